@@ -1,0 +1,133 @@
+#include "converter/entry/appearance.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/names.h"
+#include "foundation/dpg/memory.h"
+#include "platform/plat/env.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+constexpr int kSide = 0;  // which side of a surface is asked for
+
+constexpr int kColourFromMap = 1;
+constexpr int kColourExplicit = 2;
+
+// The material of the table; a new one is given up for an equal one that is there.
+dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
+  dappMaterial* material = dappMaterialCreate();
+  const bool blackHighlight =
+      std::all_of(props.highlightColor, props.highlightColor + 3, [](double c) { return c == 0; });
+  for (int i = 0; i < 3; i++) {
+    material->ambient[i] = static_cast<float>(props.color[i] * props.ambient);
+    material->diffuse[i] = static_cast<float>(props.color[i] * props.diffuse);
+    material->specular[i] = static_cast<float>(
+        blackHighlight ? props.highlight : props.highlightColor[i] * props.highlight);
+  }
+  material->shininess = static_cast<float>(pow(std::max(props.shininess, 0.0), 1.3) * 127 + 1);
+  if (job->useTransparency) material->opacity = static_cast<float>(1 - props.transparency);
+
+  dappMaterial* kept = dappFileAddMaterial(job->file->appearances, material);
+  if (kept != material) dappMaterialDelete(material);
+  return kept;
+}
+
+dappAppearance* addAppearance(dtarnFile* job, dappAppearance* appearance) {
+  dappAppearance* kept = dappFileAddAppearance(job->file->appearances, appearance);
+  if (kept != appearance) dappAppearanceDelete(appearance);
+  return kept;
+}
+
+// The name that the host gives, made different from that of another appearance in the table.
+void setName(dtarnFile* job, dappAppearance* appearance, const char16_t* hostName) {
+  if (!hostName[0]) {
+    dappAppearanceSetDefaultName(appearance);
+    return;
+  }
+  std::string name = dtarnNarrow(hostName);
+  if (plat::GetEnv("KSTEL_DATA_BASE")) name += "_AssingedAppearanceName";
+  dappAppearanceSetName(appearance, name.c_str());
+  const dappAppearance* other = dappFileFindAppearance(job->file->appearances, name.c_str());
+  if (other && dappAppearanceCompare(other, appearance) != 0) {
+    const dpgOwned<char> digest(dappAppearanceDigest(appearance));
+    dappAppearanceSetName(appearance, (name + "_" + digest.get()).c_str());
+  }
+}
+
+// The look of an item as it is seen in its assembly.
+bool getVisibleProps(const dtarnFile* job, const ZemModelitem* item, ZemAppearanceProps* props) {
+  return ZemMdlVisibleSideAppearancepropsGet(item, &job->model->path, kSide, props) == 0;
+}
+
+bool isSolidWeld(const ZemModelitem* item) {
+  ZemFeature feature = {};
+  int flag = 0;
+  return ZemGeomitemFeatureGet(item, &feature) == 0 &&
+         ZemMdlIsSolidWeld(feature.owner, &flag) == 0 && flag != 0;
+}
+
+}  // namespace
+
+dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int32_t id,
+                                              const ZemModelitem* item) {
+  ZemAppearanceProps props = {};
+  const bool found =
+      ZemSurfaceSideAppearancepropsGet(item, kSide, &props) == 0 ||
+      ((type == ZEM_ITEM_SURFACE || isSolidWeld(item)) && getVisibleProps(job, item, &props));
+  if (!found) return nullptr;
+  auto record = std::make_shared<dtarnItemAppearance>();
+  record->type = type;
+  record->id = id;
+  record->props = props;
+  return record;
+}
+
+dtarnItemAppearancePtr dtarnItemAppearanceCopy(const dtarnItemAppearancePtr& record) {
+  return record ? std::make_shared<dtarnItemAppearance>(*record) : nullptr;
+}
+
+dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* record) {
+  if (!record) return nullptr;
+  if (record->appearance) return record->appearance;
+
+  // Most faces of a model look the same, so the last answer is usually the next one.
+  dtarnLastAppearance& last = job->lastAppearance;
+  if (!last.appearance || memcmp(&last.props, &record->props, sizeof last.props) != 0) {
+    dappAppearance* appearance = dappAppearanceCreate();
+    appearance->material = addMaterial(job, record->props);
+    setName(job, appearance, record->props.name);
+    last.props = record->props;
+    last.appearance = addAppearance(job, appearance);
+  }
+  record->appearance = last.appearance;
+  return record->appearance;
+}
+
+dappAppearance* dtarnPropsAppearanceAdd(dtarnFile* job, const ZemAppearanceProps* props) {
+  if (!props) return nullptr;
+  dappAppearance* appearance = dappAppearanceCreate();
+  appearance->material = addMaterial(job, *props);
+  dappAppearanceSetDefaultName(appearance);
+  return addAppearance(job, appearance);
+}
+
+dappAppearance* dtarnColourAppearanceGet(dtarnFile* job, const ZemColor* colour) {
+  if (!colour) return nullptr;
+  double rgb[3];
+  if (colour->method == kColourExplicit) {
+    std::copy(colour->rgb, colour->rgb + 3, rgb);
+  } else if (colour->method != kColourFromMap || colour->index == 0 ||
+             ZemColormapGet(colour->index, rgb) != 0) {
+    return nullptr;
+  }
+  const float values[3] = {static_cast<float>(rgb[0]), static_cast<float>(rgb[1]),
+                           static_cast<float>(rgb[2])};
+  return dappFileGetColourAppearance(job->file->appearances, values);
+}

@@ -1,0 +1,256 @@
+#include "converter/entry/component.h"
+
+#include <algorithm>
+#include <string>
+
+#include "converter/entry/error.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/load.h"
+#include "converter/entry/names.h"
+#include "converter/entry/pending.h"
+#include "converter/models/convert.h"
+#include "driver/drcp/recipe.h"
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/hash.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/monitor.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+constexpr uint32_t kMonitorFeature = 0x80;
+
+bool isDrawingType(int32_t fileType) {
+  return fileType == ZEM_MDL_DRAWING || fileType == ZEM_MDL_LAYOUT || fileType == ZEM_MDL_DWGFORM ||
+         fileType == ZEM_MDL_DIAGRAM;
+}
+
+// The progress text "Processing NAME : ", which a component's own line interrupts. The depth is odd
+// while a line is open: each conversion adds one, and one more when it interrupts.
+class ProgressLine {
+ public:
+  explicit ProgressLine(const std::string& name) : name_(name) {
+    if (dtarnState.nestingDepth % 2 != 0) {
+      dpgPrintConsole("...\n");
+      dtarnState.nestingDepth++;
+    }
+    depth_ = ++dtarnState.nestingDepth;
+    dvconStageReport(DVF_STAGE_LONG, ("Processing " + name_).c_str());
+  }
+  ProgressLine(const ProgressLine&) = delete;
+  ProgressLine& operator=(const ProgressLine&) = delete;
+  ~ProgressLine() { dtarnState.nestingDepth = depth_ - 1; }
+
+  void Complete() {
+    if (dtarnState.nestingDepth != depth_) {
+      dpgPrintConsole("... %s : ", name_.c_str());
+      dtarnState.nestingDepth = depth_;
+    }
+    dvconProgressComplete();
+  }
+
+ private:
+  std::string name_;
+  int32_t depth_;
+};
+
+int convertModel(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  if (isDrawingType(model->fileType)) {
+    dtarnPendingReport("Drawings", model->fileName.c_str());
+    return 0;
+  }
+  if (!dtarnModelIsAssembly(model) && !dtarnModelIsPart(model) &&
+      !dtarnFileTypeIsForeign(model->fileType)) {
+    dpgError(56129, 1, "Internal: Unexpected type given to dtarnFileConvertComponent (%d)\n",
+             model->fileType);
+    return 0;
+  }
+  if (dtarnModelIsAssembly(model)) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Converting assembly in mode %d fflag %d\n",
+               model->mode, static_cast<int>(model->featureFlags));
+  }
+  return dtarnModelConvert(job);
+}
+
+int convertComponent(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  const bool isJobModel = job->depth == 1;
+  if (isJobModel) {
+    if (dtarnPendingCheckRecipe(job) != 0) return 0;
+    if (!model->model) {
+      if (dtarnFileConvertLoad(job) != 0 || dpgErrors.jobFailed) return 0;
+      if (!model->model) {
+        dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Export successful - returning empty file\n");
+        return 1;
+      }
+    }
+    const int32_t fileType = dtarnModelFileTypeGet(model->model);
+    if (fileType != -1) model->fileType = fileType;
+  }
+
+  ProgressLine line(model->modelName + "." + dtarnFileTypeName(model->fileType));
+  const int result = convertModel(job);
+  if (result < 1 || dpgErrors.jobFailed) return std::min(result, 0);
+  line.Complete();
+  return result;
+}
+
+bool contains(const std::vector<int32_t>& types, int32_t type) {
+  return std::find(types.begin(), types.end(), type) != types.end();
+}
+
+// A component whose model comes from another system, when such components become branches.
+bool isForeignBranch(const dtarnFile* job, const ZemModelitem* feature) {
+  if (drcpFileGetInteger(job->file->recipe->adapter, "convAsBranchLink", 1) != 0) return false;
+  int fileType = 0;
+  char16_t name[ZEM_MDLNAME_SIZE];
+  return ZemAsmcompMdlMdlnameGet(feature, &fileType, name) == 0 && dtarnFileTypeIsForeign(fileType);
+}
+
+// Action of a visit over the features of an assembly.
+int testFeature(const ZemModelitem* feature, int, void* data) {
+  auto* job = static_cast<dtarnFile*>(data);
+  uint32_t& flags = job->model->featureFlags;
+  int status = 0, visibility = 1, type = 0;
+  if (ZemFeatureStatusGet(feature, &status) != 0) {
+    dpgWarning(1, "ZemFeatureStatusGet failed\n");
+  } else if (status != ZEM_FEAT_ACTIVE) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature, "Got Feature %d - Not Active\n",
+               feature->id);
+    return 0;
+  }
+  if (ZemFeatureVisibilityGet(feature, &visibility) != 0) {
+    dpgWarning(1, "ZemFeatureVisibilityGet failed\n");
+  } else if (visibility != 1) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature, "Got Feature %d - Not Visible\n",
+               feature->id);
+    return 0;
+  }
+  if (ZemFeatureTypeGet(feature, &type) != 0) {
+    dpgWarning(1, "ZemFeatureTypeGet failed in dtarnFileConvertFeature");
+    return 0;
+  }
+
+  if (type == ZEM_FEAT_PROCESS_STEP) flags |= DTARN_FEATURE_PROCESS;
+  if (type == ZEM_FEAT_COMPONENT) {
+    int flexible = 0;
+    if (ZemAsmcompIsFlexible(feature, &flexible) == 0 && flexible) {
+      flags |= DTARN_FEATURE_ASSEMBLY;
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature,
+                 "Call: dtarnSolidFeatIsAssemblyFeat id %d, type %d - is Flexible Component %d\n",
+                 feature->id, type, flexible);
+      return 0;
+    }
+    if (isForeignBranch(job, feature)) {
+      flags |= DTARN_FEATURE_FOREIGN;
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature,
+                 "Call: dtarnSolidFeatIsAssemblyFeat id %d, type %d - is THA Component %d\n",
+                 feature->id, type, 1);
+      return 0;
+    }
+  }
+  if (contains(job->harnessFeatList, type)) flags |= DTARN_FEATURE_HARNESS;
+  if (contains(job->assyFeatList, type)) flags |= DTARN_FEATURE_ASSEMBLY;
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature,
+             "Call: dtarnSolidFeatIsAssemblyFeat id %d, type %d - hasFeat %d\n", feature->id, type,
+             static_cast<int>(flags));
+  return 0;
+}
+
+}  // namespace
+
+int dtarnFileConvertComponent(dtarnFile* job) {
+  job->depth++;
+  int result = convertComponent(job);
+  job->depth--;
+  if (job->depth > 0) return result;
+
+  // The job's own model. What went wrong may have been reported too quietly to be seen.
+  const char* name = job->model->fileName.c_str();
+  if (result < 1) {
+    const std::string reason = dpgErrorGetLastText();
+    dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted: %s", name, reason.c_str());
+  } else if (job->incomplete) {
+    dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted completely\n", name);
+    result = 0;
+  }
+  return result;
+}
+
+uint32_t dtarnAssemblyTestForFeature(dtarnFile* job) {
+  uint32_t& flags = job->model->featureFlags;
+  flags = 0;
+  ZemSolidFeatVisit(job->model->model, testFeature, nullptr, job);
+  dpgMonitor(DPG_MONITOR_APPLICATION, 0x40, "Call: dtarnAssemblyTestForFeature returns %d\n",
+             static_cast<int>(flags));
+  return flags;
+}
+
+int dtarnProcessComponentLoad(const ZemModelitem* feature, int, void* data) {
+  const auto* job = static_cast<const dtarnFile*>(data);
+  int type = 0;
+  int status = ZemFeatureTypeGet(feature, &type);
+  if (status != 0) {
+    dpgError(56109, 1, "Failed to get feature type (err = %d)\n", status);
+    return status;
+  }
+  if (type != ZEM_FEAT_COMPONENT) return 0;
+
+  int fileType = 0;
+  char16_t wideName[ZEM_MDLNAME_SIZE] = {};
+  status = ZemAsmcompMdlMdlnameGet(feature, &fileType, wideName);
+  if (status != 0) {
+    dpgError(56110, 1, "Failed to get type and name of design model (err = %d)\n", status);
+    return status;
+  }
+  const std::string name = dtarnNarrow(wideName);
+  ZemMdl model = nullptr;
+  status = ZemMdlnameRetrieve(wideName, fileType, &model);
+  if (status != 0) {
+    dpgWarning(1, "Failed to retrieve design assembly component \"%s.%s\" (err = %d).\n",
+               name.c_str(), dtarnFileTypeName(fileType), status);
+    return 0;
+  }
+  void* errors = nullptr;
+  if (ZemSolidRetrievalErrorsGet(job->model->model, &errors) == 0) {
+    dpgError(56111, 2, "Tarn Retrieval errors occurred while loading subcomponent \"%s.%s\"\n",
+             name.c_str(), dtarnFileTypeName(fileType));
+    if (dpgErrors.jobFailed) return -1;
+  }
+  return 0;
+}
+
+int dtarnComponentFindModel(dtarnModel* model) {
+  const std::string name = model->fileName.substr(0, model->fileName.rfind('.'));
+  ZemMdl found = nullptr;
+  const int status = ZemMdlInit(dtarnWide(name.c_str()).c_str(), model->fileType, &found);
+  if (status == 0 && found) {
+    model->model = model->secondModel = found;
+    int modelType = 0;
+    if (ZemMdlTypeGet(found, &modelType) == 0) model->modelType = modelType;
+    model->counter = 0;
+    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Found component %s loaded\n",
+               model->fileName.c_str());
+  } else if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgError(56128, 1, "ZemMdlInit failed in dtarnComponentFindModel for model %s (%d)\n",
+             name.c_str(), status);
+  }
+  return 0;
+}
+
+void dtarnAssemblyChildAdd(dtarnFile* job, dtarnModel* model, dvfAssembly* parent) {
+  dvfAssembly* child = dvfAssemblyCreate();
+  if (job->stripAssemblyExt != 0) {
+    const size_t length = model->fileName.size();
+    dvfAssemblySetName(child,
+                       model->fileName.substr(0, length - std::min<size_t>(length, 4)).c_str());
+  }
+  dvfAssemblyAddChild(parent, child);
+  dvfAssemblySetAssemblyInstance(child, model->node);
+}

@@ -1,0 +1,182 @@
+#include "converter/entry/job.h"
+
+#include <string>
+
+#include "converter/entry/component.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/names.h"
+#include "converter/entry/pending.h"
+#include "converter/entry/session.h"
+#include "converter/entry/start.h"
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/request.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+constexpr uint32_t kMonitorJob = 0x10;
+constexpr uint32_t kMonitorSession = 0x20;
+
+enum Pass { PASS_NEXT, PASS_LEAVE, PASS_REENTER };
+
+void monitorJob(const char* line) { dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorJob, "%s", line); }
+
+bool endsTheApplication() {
+  if (dtarnState.terminateOnExit == -1) {
+    dtarnState.terminateOnExit = dpgGetenv("KSTEL_TARN2KS_NOEXIT") ? 0 : 1;
+  }
+  return dtarnState.terminateOnExit == 1;
+}
+
+bool isDescription(const char* file) {
+  const std::string name = file ? file : "";
+  return name.size() > 4 && dpgStricmp(name.c_str() + name.size() - 4, ".xml") == 0;
+}
+
+// Tells whoever started the host how the run went; the plug-in has no other way to say so.
+void writeResult() {
+  const std::string comment = "tarn2ks finished, " + std::to_string(dvconJobNumberGet() - 1) +
+                              " jobs, " + std::to_string(dvconFailureCountGet()) + " failed";
+  ZemTrailfileCommentWrite(dtarnWide(comment.c_str()).c_str());
+}
+
+// The host couldn't erase its models: it does so itself once it is idle, and then calls the command
+// again. It runs the last macro first.
+void eraseByMacros() {
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession,
+             "dtarnFileConvertMain: ZemModelErase failed, using macros\n");
+  dtarnMacroReenter();
+  dtarnMacroEraseAll();
+  dtarnMacroWindowsClose();
+  dtarnState.firstModel = nullptr;
+}
+
+Pass convertNext() {
+  if (dtarnState.closeStatus == -1) {
+    dpgError(56290, 1, "Failed to erase all models from Tarn\n");
+  }
+  if (dpgErrors.pendingAction != DPG_ABORT_NONE) return PASS_LEAVE;
+
+  monitorJob("dtarnFileConvertMain: Getting next command\n");
+  const char *recipe, *file, *workspace, *part, *form, *outputName, *outputPath;
+  if (dvconChildMultiFileCommandGet(&recipe, &file, &workspace, &part, &form, &outputName,
+                                    &outputPath) != 1) {
+    monitorJob("dtarnFileConvertMain: dvconChildMultiFileCommandGet return exit\n");
+    return PASS_LEAVE;
+  }
+
+  int status = 0;
+  dvfFile* structureFile = nullptr;
+  if (isDescription(file)) {
+    dtarnPendingReport("Product-link descriptions", file);
+  } else if (dvconInputTypeGet() != DVCON_CONTENT_NONE ||
+             dvconOutputTypeGet() != DVCON_CONTENT_NONE) {
+    dtarnPendingReport("Documents of other systems", file);
+  } else {
+    status = dtarnFileConvertStart(recipe, file, workspace, part, form, outputName, outputPath,
+                                   &structureFile);
+  }
+  if (dvconChildMultiFileCommandComplete(status, structureFile, dtarnFileConvertComplete) != 0) {
+    monitorJob("dtarnFileConvertMain: dvconChildMultiFileCommandComplete returned error\n");
+    return PASS_LEAVE;
+  }
+
+  if (dpgErrors.pendingAction != DPG_ABORT_NONE) return PASS_LEAVE;
+  if (dtarnState.closeStatus != -1 || !dtarnState.useTarnMacros || --dtarnState.macroCount < 0) {
+    return PASS_NEXT;
+  }
+  eraseByMacros();
+  return PASS_REENTER;
+}
+
+void monitorSession() {
+  if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, kMonitorSession)) return;
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession,
+             "dtarnFileConvertContinue: macros can be used another %d times\n",
+             dtarnState.macroCount);
+  int index = 0;
+  for (const int type : {ZEM_MDL_ASSEMBLY, ZEM_MDL_PART, ZEM_MDL_DRAWING}) {
+    ZemMdl* models = nullptr;
+    int count = 0;
+    const int status = ZemSessionMdlList(type, &models, &count);
+    if (status == 0) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession, "%d ZemSessionMdlList returned %d\n",
+                 index, count);
+      ZemArrayFree(&models);
+    } else if (status == ZEM_TK_E_NOT_FOUND) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession,
+                 "%d ZemSessionMdlList returned NOT_FOUND\n", index);
+    } else {
+      dpgWarning(2, "%d ZemSessionMdlList failed\n", index);
+    }
+    ++index;
+  }
+}
+
+}  // namespace
+
+int dtarnFileConvertContinue(int, void*) {
+  static bool entered = false;
+  if (entered) {
+    monitorSession();
+    dtarnState.closeStatus = dtarnModelCloseAll(true);
+  }
+  entered = true;
+  dtarnFileConvertMain();
+  return 0;
+}
+
+void dtarnFileConvertMain() {
+  Pass pass = PASS_NEXT;
+  while (pass == PASS_NEXT) pass = convertNext();
+  if (pass == PASS_REENTER) return;
+  writeResult();
+  if (endsTheApplication()) zem_term();
+}
+
+int dtarnFileConvertStart(const char* recipe, const char* file, const char* workspace,
+                          const char* part, const char* form, const char* outputName,
+                          const char* outputPath, dvfFile** structureFile) {
+  dtarnFile* job =
+      dtarnFileConvertInit(recipe, file, workspace, part, form, outputName, outputPath);
+  if (!job) return 0;
+  if (!job->model->model && dtarnState.firstModel) dtarnModelCloseAll(false);
+  if (dvconLevelGet() == 1) dtarnState.subAssemblySimpreps = false;
+  const int status = dtarnFileConvertComponent(job);
+  if (status == 1) {
+    *structureFile = job->file;
+    job->file = nullptr;
+  }
+  dtarnFileFree(job);
+  return status;
+}
+
+int dtarnFileConvertComplete() {
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession, "dtarnFileConvertComplete - %d %d\n",
+             endsTheApplication(), dtarnState.displayState);
+  dtarnState.subAssemblySimpreps = false;
+  dtarnState.jobFlags = 0;
+  if (dtarnState.modelWindow != 0) {
+    dtarnModelWindowDelete(dtarnState.modelWindow);
+    dtarnState.modelWindow = 0;
+  }
+  if (dtarnState.displayState == 1) {
+    // The user's own models stay.
+    dtarnState.closeStatus = 0;
+    int window = 0;
+    if (dtarnState.lastDisplayedModel) ZemMdlDisplay(dtarnState.lastDisplayedModel);
+    if (ZemWindowCurrentGet(&window) == 0) ZemWindowRepaint(window);
+  } else {
+    dtarnState.closeStatus = dtarnModelCloseAll(true);
+  }
+  dtarnState.copyrightNotice.clear();
+  if (dtarnState.simprepData) ZemSimprepdataFree(&dtarnState.simprepData);
+  dtarnState.lastDisplayedModel = nullptr;
+  dtarnState.displayState = 0;
+  return 0;
+}

@@ -1,0 +1,361 @@
+// Making and freeing the context of a job: its switches from the recipe, its first model record
+// from the request.
+
+#include <cctype>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#include "converter/entry/component.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/job.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "converter/entry/pending.h"
+#include "converter/entry/session.h"
+#include "driver/drcp/recipe.h"
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/request.h"
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/file_attributes.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+constexpr uint32_t kMonitor = 0x10;
+
+// ---- Switches of the recipe
+
+struct Switch {
+  const char* key;
+  int32_t defaultValue;
+  int32_t dtarnFile::*field;
+};
+
+constexpr Switch switches[] = {
+    {"convSkeleton", 0, &dtarnFile::convSkeleton},
+    {"convLayerState", 1, &dtarnFile::convLayerState},
+    {"convInvisibleLayer", 1, &dtarnFile::convInvisibleLayer},
+    {"convDrawingModels", 0, &dtarnFile::convDrawingModels},
+    {"useTarnTess", 1, &dtarnFile::useTarnTess},
+    {"useTarnPlanarAnnotTess", 0, &dtarnFile::useTarnPlanarAnnotTess},
+    {"useTarnScreenAnnotTess", 0, &dtarnFile::useTarnScreenAnnotTess},
+    {"useTarnPlanarNoteTess", 0, &dtarnFile::useTarnPlanarNoteTess},
+    {"useTarnScreenNoteTess", 0, &dtarnFile::useTarnScreenNoteTess},
+    {"useTarnEdge", 1, &dtarnFile::useTarnEdge},
+    {"useTransparency", 0, &dtarnFile::useTransparency},
+    {"convCables", 0, &dtarnFile::convCables},
+    {"convQuiltAsDatum", 1, &dtarnFile::convQuiltAsDatum},
+    {"useCableTess", 1, &dtarnFile::useCableTess},
+    {"stripAssemblyExt", 1, &dtarnFile::stripAssemblyExt},
+    {"regenerateModel", 0, &dtarnFile::regenerateModel},
+    {"regenerateDrawing", 1, &dtarnFile::regenerateDrawing},
+    {"drawingKeepSize", 0, &dtarnFile::drawingKeepSize},
+    {"drawingSizeX", 0, &dtarnFile::drawingSizeX},
+    {"drawingSizeY", 0, &dtarnFile::drawingSizeY},
+    {"convPMISemantic", 0, &dtarnFile::convPMISemantic},
+    {"useDefExportProfile", 0, &dtarnFile::useDefExportProfile},
+};
+
+// Keys that set a bit of a flag word.
+struct FlagKey {
+  const char* key;
+  uint32_t flag;
+};
+
+constexpr FlagKey stateKeys[] = {
+    {"convAllStates", DTARN_STATE_ALL},     {"simplifiedReps", DTARN_STATE_SIMPREPS},
+    {"convExplodes", DTARN_STATE_EXPLODES}, {"convViews", DTARN_STATE_VIEWS},
+    {"convXsec", DTARN_STATE_SECTIONS},     {"convZemProSeqences", DTARN_STATE_PROCESS},
+};
+
+constexpr FlagKey planarKeys[] = {
+    {"convPlanarGTol", DTARN_PLANAR_GTOL},
+    {"convPlanarNote", DTARN_PLANAR_NOTE},
+    {"convPlanarSurfFin", DTARN_PLANAR_SURFACE_FINISH},
+    {"convPlanarRefDim", DTARN_PLANAR_REF_DIMENSION},
+    {"convPlanarDrvnDim", DTARN_PLANAR_DIMENSION},
+    {"convPlanarSymbol", DTARN_PLANAR_SYMBOL},
+    {"convPlanarSDTag", DTARN_PLANAR_SET_DATUM},
+    {"convPlanarSDTarget", DTARN_PLANAR_SET_DATUM},
+};
+
+constexpr FlagKey floatKeys[] = {
+    {"convFloatGTol", DTARN_FLOAT_GTOL},
+    {"convFloatNote", DTARN_FLOAT_NOTE},
+    {"convFloatSurfFin", DTARN_FLOAT_SURFACE_FINISH},
+    {"convFloatRefDim", DTARN_FLOAT_REF_DIMENSION},
+    {"convFloatDrvnDim", DTARN_FLOAT_DIMENSION},
+};
+
+constexpr FlagKey screenKeys[] = {
+    {"convScreenNote", DTARN_SCREEN_NOTE},
+    {"convScreenSurfFin", DTARN_SCREEN_SURFACE_FINISH},
+    {"convScreenSymbol", DTARN_SCREEN_SYMBOL},
+};
+
+template <size_t count>
+uint32_t readFlags(const dregNode* recipe, const FlagKey (&keys)[count]) {
+  uint32_t flags = 0;
+  for (const FlagKey& entry : keys) {
+    if (drcpFileGetInteger(recipe, entry.key, 1) != 0) flags |= entry.flag;
+  }
+  return flags;
+}
+
+void readStateFlags(dtarnFile* job, const dregNode* recipe) {
+  job->stateFlags = readFlags(recipe, stateKeys);
+  if ((job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS)) &&
+      drcpFileGetInteger(recipe, "convSubstituteRep", 0) != 0) {
+    job->stateFlags |= DTARN_STATE_SUBSTITUTES;
+  }
+}
+
+void readAnnotationFlags(dtarnFile* job, const dregNode* recipe) {
+  constexpr uint32_t kDimensions = DTARN_PLANAR_REF_DIMENSION | DTARN_PLANAR_DIMENSION |
+                                   DTARN_FLOAT_REF_DIMENSION | DTARN_FLOAT_DIMENSION;
+  const uint32_t outputs = job->file->outputFlags;
+  uint32_t flags = 0;
+  if (outputs & DVF_OUTPUT_ANNOT_PLANAR) flags |= readFlags(recipe, planarKeys);
+  if (outputs & DVF_OUTPUT_ANNOT_FLOAT) flags |= readFlags(recipe, floatKeys);
+  if (outputs & DVF_OUTPUT_ANNOT_SCREEN) flags |= readFlags(recipe, screenKeys);
+  if ((flags & DTARN_PLANAR_ANY) && drcpFileGetInteger(recipe, "convPlanarFeatLay", 0) != 0) {
+    flags |= DTARN_PLANAR_FEATURE_LAYERS;
+  }
+  if ((flags & kDimensions) && drcpFileGetInteger(recipe, "convFeatDimLayers", 0) != 0) {
+    flags |= DTARN_FEATURE_DIMENSION_LAYERS;
+  }
+  job->annotationFlags = flags;
+}
+
+// Every run of digits is one feature type.
+std::vector<int32_t> readFeatureTypes(const dregNode* recipe, const char* key) {
+  std::vector<int32_t> types;
+  for (const char* text = drcpFileGetString(recipe, key, ""); *text;) {
+    if (!isdigit(static_cast<unsigned char>(*text))) {
+      ++text;
+      continue;
+    }
+    char* end;
+    types.push_back(static_cast<int32_t>(strtol(text, &end, 10)));
+    text = end;
+  }
+  return types;
+}
+
+int32_t readConversionMode(const dregNode* recipe) {
+  if (dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE) return DTARN_MODE_MINIMUM;
+  const int32_t mode = drcpFileGetInteger(recipe, "conversionMode", DTARN_MODE_FULL);
+  const bool noMinimum = drcpFileGetInteger(recipe, "noMinimumMemoryMode", 0) != 0;
+  return mode == DTARN_MODE_MINIMUM && noMinimum ? DTARN_MODE_COMPONENT : mode;
+}
+
+void readTextSettings(dtarnFile* job, const dregNode* recipe) {
+  if (!drcpFileGetString(recipe, "language", nullptr) && dtarnState.languageCode != 0) {
+    dpgLanguageSet(dtarnState.languageCode);
+  }
+  if (!drcpFileGetString(recipe, "charSet", nullptr)) dpgCharSetSetDapi(DPG_CHARSET_UTF8);
+  const char* copyright = drcpFileGetString(recipe, "copyrightParamName", "");
+  if (!*copyright) return;
+  if (dtarnState.copyrightNotice.empty()) {
+    job->copyrightParamName = copyright;
+  } else {
+    dvfFileSetCopyrightNotice(job->file, dtarnState.copyrightNotice.c_str());
+  }
+}
+
+void readSwitches(dtarnFile* job, const dregNode* recipe) {
+  for (const Switch& entry : switches) {
+    job->*entry.field = drcpFileGetInteger(recipe, entry.key, entry.defaultValue);
+  }
+  if (job->drawingSizeX < 1) job->drawingSizeX = 600;
+  if (job->drawingSizeY < 1) job->drawingSizeY = 600;
+  if (job->useTarnEdge) job->file->optionFlags |= DVF_OPTION_HOST_EDGES;
+  if (job->convCables) dtarnThickCablesEnable();
+  // Older viewers can't show text.
+  job->outputTextAsLines = drcpFileGetInteger(recipe, "outputKStel", INT32_MAX) >= 1300
+                               ? drcpFileGetInteger(recipe, "outputTextAsLines", 0)
+                               : 1;
+  if (job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) readStateFlags(job, recipe);
+  readAnnotationFlags(job, recipe);
+  if (job->file->outputFlags & DVF_OUTPUT_MASS_PROPS) {
+    job->convMassProperty = drcpFileGetInteger(recipe, "convMassProperty", 1);
+  }
+  job->textureFlags = static_cast<uint32_t>(drcpFileGetInteger(recipe, "useTexture", 0));
+  if (job->textureFlags && drcpFileGetInteger(recipe, "modifyTexturePath", 0) != 0) {
+    job->textureFlags |= DTARN_TEXTURE_MODIFY_PATH;
+  }
+  job->assyFeatList = readFeatureTypes(recipe, "assyFeatList");
+  job->harnessFeatList = readFeatureTypes(recipe, "harnessFeatList");
+}
+
+void readProcessSettings(const dregNode* recipe) {
+  dtarnState.useTarnMacros = drcpFileGetInteger(recipe, "useTarnMacros", 1);
+  dtarnState.closeRemaining = drcpFileGetInteger(recipe, "closeRemaining", 0);
+  dtarnState.eraseNotDisplayed = drcpFileGetInteger(recipe, "eraseNotDisplayed", 0);
+  if (dtarnState.macroCount == -1) {
+    dtarnState.macroCount = drcpFileGetInteger(recipe, "maxTarnMacroCount", 250);
+  }
+}
+
+// ---- The request's names
+
+std::string given(const char* text) { return text ? text : ""; }
+
+struct FileName {
+  std::string directory;  // with its separator
+  std::string name;
+  std::string extension;  // without '.' and version number
+};
+
+FileName splitName(const std::string& path) {
+  std::string text = path;
+  if (const char* version = dtarnStringGetTrailingNumber(text.c_str())) {
+    text.resize(static_cast<size_t>(version - text.c_str()));
+  }
+  char *directory, *name, *extension;
+  dpgFileNameSplit(text.c_str(), &directory, &name, &extension);
+  const FileName parts = {given(directory), given(name), given(extension)};
+  for (char* part : {directory, name, extension}) free(part);
+  return parts;
+}
+
+std::string lower(std::string text) {
+  dpgStrlwr(text.data());
+  return text;
+}
+
+std::string upper(std::string text) {
+  dpgStrupr(text.data());
+  return text;
+}
+
+bool endsWithExtension(const std::string& name, const std::string& extension) {
+  return name.size() > extension.size() && name.ends_with("." + extension);
+}
+
+// The file name that an instance of a family would have, in lower case: its generic's extension is
+// added when it has none. "" without a part, and for one of another type.
+std::string instanceFileName(const char* part, const std::string& extension) {
+  std::string name = lower(given(part));
+  if (name.empty() || endsWithExtension(name, extension)) return name;
+  if (dtarnFileTypeFromExt(name.c_str() + name.rfind('.') + 1) == -1) return name + "." + extension;
+  dpgWarning(1, "Strange part name given [%s] - ignoring\n", name.c_str());
+  return "";
+}
+
+// Names the record after the model file and, for an instance of a family, after the part.
+void nameModel(dtarnModel* model, const std::string& path, const std::string& part) {
+  const FileName file = splitName(path);
+  const std::string whole = file.extension.empty() ? file.name : file.name + "." + file.extension;
+  model->directory = file.directory;
+  model->fileType = dtarnFileTypeFromExt(file.extension.c_str());
+  model->fileName = whole;
+  model->modelName = file.name;
+  if (!part.empty() && part != lower(whole)) {
+    const std::string instance = part.substr(0, part.rfind('.'));
+    model->instanceFileName = model->fileName = part;
+    model->modelName = instance + "<" + file.name + ">";
+  }
+  model->fileName = upper(model->fileName);
+  model->modelName = lower(model->modelName);
+}
+
+void nameTopNodes(const dtarnFile* job) {
+  const std::string& name = job->model->fileName;
+  const size_t stripped = name.size() > 4 ? name.size() - 4 : name.size();
+  if (job->stripAssemblyExt == 2) {
+    dvfAssemblySetName(job->file->rootDefinition, name.c_str());
+    dvfAssemblySetName(job->file->top, name.c_str());
+  } else if (job->stripAssemblyExt == 1) {
+    dvfAssemblySetName(job->file->top, name.substr(0, stripped).c_str());
+  }
+}
+
+void monitorRequest(const char* file, const char* workspace, const char* part, const char* form,
+                    const char* outputName, const char* outputPath) {
+  const auto shown = [](const char* text) { return text ? text : "NULL"; };
+  char masked[1024];
+  dpgPasswordMask(shown(workspace), masked, sizeof masked);
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+             "dtarnFileConvertInit: file %s, work %s, part %s, form %s, outName %s outPath %s\n",
+             shown(file), masked, shown(part), shown(form), shown(outputName), shown(outputPath));
+}
+
+// Requests that name a model of the running session, not a file.
+bool refuseSessionModel(const char* file, const char* workspace, const char* part) {
+  if (part && strncmp(part, ":SubComp:", 9) == 0) {
+    return dtarnPendingReport("Components inside a model of the session", part) != 0;
+  }
+  if (!file) return dtarnPendingReport("The session's current model", "no file is named") != 0;
+  if (workspace && strncmp(workspace, "KS", 2) == 0) {
+    return dtarnPendingReport("Models of the running session", file) != 0;
+  }
+  return false;
+}
+
+}  // namespace
+
+dtarnFile* dtarnFileCreate(dvfFile* structureFile) {
+  auto* job = new dtarnFile;
+  job->file = structureFile;
+  job->model = new dtarnModel;
+  const dregNode* recipe = structureFile->recipe->adapter;
+  readTextSettings(job, recipe);
+  readProcessSettings(recipe);
+  readSwitches(job, recipe);
+  job->model->mode = readConversionMode(recipe);
+  for (int32_t i = 0; i < DTARN_ATTR_COUNT; ++i) {
+    job->attributes[i] = dvfFileRegisterAttribute(structureFile, dtarnAttributeNames[i]);
+  }
+  dvfFileSetSkipName(structureFile, "Hidden Items", false);
+  dvfFileSetSkipName(structureFile, "SHOWN ITEMS", true);
+  dvfFileSetSkipName(structureFile, "ksSUPPLEMENTAL ITEMS", true);
+  return job;
+}
+
+void dtarnFileFree(dtarnFile* job) {
+  if (!job) return;
+  dtarnModelFree(job->model);
+  if (job->file) dvfFileDelete(job->file);
+  delete job;
+}
+
+dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char* workspace,
+                                const char* part, const char* form, const char* outputName,
+                                const char* outputPath) {
+  monitorRequest(file, workspace, part, form, outputName, outputPath);
+  if (refuseSessionModel(file, workspace, part)) return nullptr;
+
+  const FileName name = splitName(file);
+  const std::string extension = lower(name.extension);
+  const std::string path =
+      name.directory + lower(name.name) + (extension.empty() ? "" : "." + extension);
+  const std::string partName = instanceFileName(part, extension);
+
+  dvfFile* structureFile =
+      dvfFileInit(recipe, path.c_str(), workspace, partName.empty() ? nullptr : partName.c_str(),
+                  form, outputName, outputPath);
+  if (!structureFile) return nullptr;
+  dtarnFile* job = dtarnFileCreate(structureFile);
+  dtarnModel* model = job->model;
+  const dvfSource* source = structureFile->rootSource;
+  nameModel(model, source && source->path ? source->path : path, partName);
+  model->node = structureFile->rootDefinition;
+  nameTopNodes(job);
+
+  if (model->mode == DTARN_MODE_MINIMUM && dtarnModelIsPart(model)) dtarnComponentFindModel(model);
+  if (dtarnState.displayState == 0) {
+    const bool shown = model->model ? dvconLevelGet() == 1 : model->fileType == ZEM_MDL_UNUSED;
+    dtarnState.displayState = shown ? 1 : -1;
+  }
+  if (model->model) dtarnModelDisplay(job);
+  return job;
+}

@@ -1,0 +1,139 @@
+#include "converter/entry/options.h"
+
+#include <cstdlib>
+
+#include "converter/entry/client.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/names.h"
+#include "driver/dvcon/settings.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/monitor.h"
+
+namespace {
+
+// The host's working directory before the last change, in the host's form; empty: nothing to
+// restore.
+std::u16string savedDirectory;
+
+bool thickCablesEnabled = false;
+bool thickPipesEnabled = false;
+
+void toBackslashes(std::u16string& path) {
+  for (char16_t& c : path) {
+    if (c == u'/') c = u'\\';
+  }
+}
+
+int thickDisplayEnable(const char* option, bool* enabled, int32_t errorCode, const char* what) {
+  const bool everyTime = dvconRunModeGet() == DVF_RUN_INTERACTIVE || (dtarnState.jobFlags & 0x1);
+  if (*enabled && !everyTime) return 0;
+  if (dtarnConfigoptSet(option, "yes") != 0) {
+    return dpgError(errorCode, 1, "Call to ZemConfigoptSet to enable thick %s failed\n", what);
+  }
+  *enabled = true;
+  return 0;
+}
+
+}  // namespace
+
+int dtarnConfigoptGet(const char* option, std::string* value) {
+  if (!option || !value) return -1;
+  char16_t wide[ZEM_PATH_SIZE] = {};
+  const int status = ZemConfigoptGet(dtarnWide(option).c_str(), wide);
+  if (status != 0) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10,
+               "ZemConfigoptGet failed for option{%s] with err[%d]\n", option, status);
+    return status;
+  }
+  *value = dtarnNarrow(wide);
+  return 0;
+}
+
+int dtarnConfigoptSet(const char* option, const char* value) {
+  if (!option || !value) return -1;
+  const int status = ZemConfigoptSet(dtarnWide(option).c_str(), dtarnWide(value).c_str());
+  if (status != 0) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10,
+               "ZemConfigoptSet failed for option{%s] and value[%s] with err[%d]\n", option, value,
+               status);
+  }
+  return status;
+}
+
+int dtarnTexturePathSet(const char* directory) {
+  ZemTextureResetSearchpath();
+  if (directory) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Adding texture search path [%s]\n", directory);
+    std::string path = directory;
+    for (char& c : path) {
+      if (c == '/') c = '\\';
+    }
+    if (dtarnConfigoptSet("texture_path", path.c_str()) == 0) return 0;
+  }
+  return dpgError(56286, 1, "Call to ZemConfigoptSet to set texture search path failed\n");
+}
+
+int dtarnThickCablesEnable() {
+  return thickDisplayEnable("show_thick_cables", &thickCablesEnabled, 56285, "cables");
+}
+
+int dtarnThickPipesEnable() {
+  return thickDisplayEnable("show_thick_pipes", &thickPipesEnabled, 56333, "pipeline");
+}
+
+int dtarnDirectoryChange(const char* path) {
+  std::u16string wanted = dtarnWide(path);
+  if (wanted.size() >= ZEM_PATH_SIZE) {
+    return dpgError(56287, 1, "Path [%s] given to dtarnDirectoryChange too long\n", path);
+  }
+  char16_t current[ZEM_PATH_SIZE] = {};
+  savedDirectory = ZemDirectoryCurrentGet(current) == 0 ? current : u"";
+  toBackslashes(savedDirectory);
+  toBackslashes(wanted);
+  if (savedDirectory == wanted) {
+    savedDirectory.clear();
+    return 0;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Changing to Directory [%s]\n", path);
+  if (ZemDirectoryChange(wanted.c_str()) != 0) {
+    savedDirectory.clear();
+    return dpgError(56288, 1, "ZemDirectoryChange failed changing to %s\n", path);
+  }
+  return 0;
+}
+
+int dtarnDirectoryRestore() {
+  if (savedDirectory.empty()) return 0;
+  if (ZemDirectoryChange(savedDirectory.c_str()) != 0) {
+    return dpgError(56289, 1, "ZemDirectoryChange failed changing back to initial path %s\n",
+                    dtarnNarrow(savedDirectory.c_str()).c_str());
+  }
+  savedDirectory.clear();
+  return 0;
+}
+
+int dtarnReleaseGet(int32_t* release, int32_t* dateCode) {
+  if (!release && !dateCode) return 0;
+  if (release) {
+    int number = 0;
+    *release = 0;
+    if (get_host_release(&number) != 0) {
+      dpgWarning(1, "Failed to get Tarn Release Version Number\n");
+      return 0;
+    }
+    *release = number;
+  }
+  if (dateCode) {
+    *dateCode = 0;
+    char* text = nullptr;
+    if (ZemHostDisplaydatecodeGet(&text) != 0 || !text) {
+      dpgWarning(1, "Failed to get Tarn datecode\n");
+      return 0;
+    }
+    if (text[0] == 'M') *dateCode = atoi(text + 1);
+    ZemStringFree(text);
+  }
+  return 1;
+}

@@ -1,0 +1,83 @@
+#include "converter/entry/pending.h"
+
+#include "converter/entry/error.h"
+#include "converter/entry/file.h"
+#include "driver/drcp/recipe.h"
+#include "foundation/dpg/error.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+// Switches of the structure file that ask for content of their own.
+const struct {
+  uint32_t flag;
+  const char* key;
+  const char* content;
+} pendingOutputs[] = {
+    {DVF_OUTPUT_SOURCE, "outputSource", "Source files"},
+    {DVF_OUTPUT_ANALYTICAL, "outputAnalytical", "Exact surfaces"},
+    {DVF_OUTPUT_WIREFRAME, "outputWireframe", "Edges"},
+    {DVF_OUTPUT_COSMETIC_GEOM, "outputCosmeticGeom", "Cosmetic features"},
+    {DVF_OUTPUT_DATUM_QUILT, "outputDatumQuilt", "Quilts"},
+    {DVF_OUTPUT_DATUM_PLANE, "outputDatumPlane", "Datum planes"},
+    {DVF_OUTPUT_DATUM_CURVE, "outputDatumCurve", "Datum curves"},
+    {DVF_OUTPUT_DATUM_POINT, "outputDatumPoint", "Datum points"},
+    {DVF_OUTPUT_DATUM_AXIS, "outputDatumAxis", "Datum axes"},
+    {DVF_OUTPUT_DATUM_CSYS, "outputDatumCsys", "Datum coordinate systems"},
+};
+
+// Attributes that the converter has to collect from the model.
+const struct {
+  dtarnAttribute attribute;
+  const char* content;
+} pendingAttributes[] = {
+    {DTARN_ATTR_PARAMETER, "Parameters"},
+    {DTARN_ATTR_LAYER, "Layers"},
+    {DTARN_ATTR_WELD_INFO, "Weld data"},
+    {DTARN_ATTR_CABLE_PARAMETERS, "Cable parameters"},
+    {DTARN_ATTR_MASS_PARAMETERS, "Mass properties"},
+    {DTARN_ATTR_ALT_MASS_PARAMETERS, "Alternate mass properties"},
+    {DTARN_ATTR_PROCESS_STEP, "Process steps"},
+    {DTARN_ATTR_CABLE, "Cables"},
+    {DTARN_ATTR_PIPELINE, "Pipelines"},
+};
+
+}  // namespace
+
+int dtarnPendingReport(const char* content, const char* reason) {
+  return dpgError(DTARN_ERROR_PENDING, 1, "%s can't be converted yet (%s)\n", content, reason);
+}
+
+int dtarnPendingCheckRecipe(const dtarnFile* job) {
+  const dvfFile* file = job->file;
+  int result = 0;
+  const auto report = [&result](bool wanted, const char* content, const char* reason) {
+    if (wanted) result = dtarnPendingReport(content, reason);
+  };
+  for (const auto& output : pendingOutputs) {
+    report(file->outputFlags & output.flag, output.content, output.key);
+  }
+  for (const auto& pending : pendingAttributes) {
+    report(file->attributeFlags[job->attributes[pending.attribute]] != 0, pending.content,
+           dtarnAttributeNames[pending.attribute]);
+  }
+  report(job->stateFlags != 0, "Views and states", "outputAuthorState");
+  report(job->annotationFlags != 0, "Annotations",
+         "outputAnnotPlanar, outputAnnotFloat or outputAnnotScreen");
+  report(job->textureFlags != 0, "Textures", "useTexture");
+  report(job->convMassProperty != 0, "Mass properties", "outputMassProps");
+  report(job->convCables != 0, "Cables", "convCables");
+  report(job->convInvisibleLayer == 0, "Layers", "convInvisibleLayer=0");
+  report(job->useTarnTess == 0, "Exact surfaces", "useTarnTess=0");
+  report(job->regenerateModel != 0, "Regenerated models", "regenerateModel");
+  report(!job->copyrightParamName.empty(), "Copyright notices", "copyrightParamName");
+  const dregNode* recipe = file->recipe ? file->recipe->adapter : nullptr;
+  report(drcpFileGetInteger(recipe, "convPipelines", 0) != 0, "Pipelines", "convPipelines");
+  report(drcpFileGetInteger(recipe, "notifyLoad", 0) != 0, "Load notifications", "notifyLoad");
+
+  const dvfSource* source = file->rootSource;
+  report(source && source->workspace && source->workspace[0], "Data-management workspaces",
+         "the request names one");
+  return result;
+}

@@ -1,0 +1,194 @@
+#include "converter/entry/session.h"
+
+#include <climits>
+#include <cstdio>
+#include <string>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/names.h"
+#include "converter/entry/pending.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/monitor.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+constexpr uint32_t kMonitor = 0x20;
+
+// Types of models in the order in which they leave the session: what refers to others goes first.
+constexpr int sweptTypes[] = {
+    ZEM_MDL_DRAWING, ZEM_MDL_MFG,     ZEM_MDL_ASSEMBLY,   ZEM_MDL_PART,
+    ZEM_MDL_DWGFORM, ZEM_MDL_DIAGRAM, ZEM_MDL_SECTION_2D, ZEM_MDL_SECTION_3D,
+    ZEM_MDL_REPORT,  ZEM_MDL_MARKUP,  ZEM_MDL_LAYOUT,     ZEM_MDL_UNUSED,
+};
+
+struct Sweep {
+  int listed = 0;  // with those that were listed again
+  int left = 0;
+  bool erased = false;
+};
+
+std::string shownName(ZemMdl model) {
+  const std::string name = dtarnModelNameExtGet(model);
+  if (!name.empty()) return name;
+  char unknown[40];
+  snprintf(unknown, sizeof unknown, "<unknown:%p>", static_cast<void*>(model));
+  return unknown;
+}
+
+void deleteWindowOf(ZemMdl model) {
+  int window = 0;
+  if (ZemMdlWindowGet(model, &window) == 0) dtarnModelWindowDelete(window);
+}
+
+int eraseModel(ZemMdl model, bool single) {
+  return single ? ZemMdlErase(model) : ZemMdlEraseAll(model);
+}
+
+// True when one model of the list was erased. The rest may have gone with it.
+bool eraseOne(const ZemMdl* models, int count, int type) {
+  for (int i = 0; i < count; ++i) {
+    const std::string name = shownName(models[i]);
+    deleteWindowOf(models[i]);
+    const int status = ZemMdlEraseAll(models[i]);
+    if (status == 0) return true;
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Erasing model [%s] type %s failed (%d)\n",
+               name.c_str(), dtarnFileTypeName(type), status);
+  }
+  return false;
+}
+
+void eraseType(int type, Sweep* sweep) {
+  // A host may report success and keep the model: only a shrinking list is progress.
+  for (int previous = INT_MAX;;) {
+    ZemMdl* models = nullptr;
+    int count = 0;
+    if (ZemSessionMdlList(type, &models, &count) != 0 || count == 0) return;
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "ZemMdlEraseAll Type %d: Files: %d (%p)\n", type,
+               count, static_cast<void*>(models[0]));
+    sweep->listed += count;
+    const bool erased = count < previous && eraseOne(models, count, type);
+    ZemArrayFree(&models);
+    if (!erased) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+                 "ZemMdlEraseAll Type %d (%s) failed to free %d files\n", type,
+                 dtarnFileTypeName(type), count);
+      sweep->left += count;
+      return;
+    }
+    sweep->erased = true;
+    previous = count;
+  }
+}
+
+bool needsWindow(const dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (!dtarnModelIsAssembly(model) && !dtarnModelIsPart(model)) return true;
+  const dvfSource* source = job->file->rootSource;
+  return job->annotationFlags != 0 || job->textureFlags != 0 || (source && source->form);
+}
+
+}  // namespace
+
+void dtarnModelDisplay(dtarnFile* job) {
+  if (!needsWindow(job)) return;
+  dtarnPendingReport("Models that must be shown in a window", job->model->fileName.c_str());
+  job->incomplete = true;
+}
+
+void dtarnModelWindowDelete(int window) {
+  int& baseWindow = dtarnState.baseWindow;
+  if (baseWindow == 0 || baseWindow == window) {
+    const std::string name =
+        "_KSTEL_EMPTY_WINDOW_" + std::to_string(dtarnState.baseWindowCounter++);
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Creating base window [%s]\n", name.c_str());
+    const int status =
+        ZemObjectwindowMdlnameCreate(dtarnWide(name.c_str()).c_str(), ZEM_MDL_PART, &baseWindow);
+    if (status != 0) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Failed to create base Window err[%d]\n",
+                 status);
+      baseWindow = 0;
+    }
+  }
+  if (baseWindow != 0) {
+    const int status = ZemWindowCurrentSet(baseWindow);
+    if (status != 0) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+                 "ZemWindowCurrentSet failed for Window[%d] - err[%d]\n", baseWindow, status);
+    }
+  }
+  const int status = ZemWindowDelete(window);
+  if (status != 0) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "ZemWindowDelete failed %d - %d\n", window,
+               status);
+  }
+}
+
+int dtarnModelClose(ZemMdl model, bool single) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Erasing model [%s] using %s\n",
+             shownName(model).c_str(), single ? "ZemMdlErase" : "ZemMdlEraseAll");
+  deleteWindowOf(model);
+  int status = eraseModel(model, single);
+  if (status == 0) return 0;
+  dpgError(56104, 2, "dtarnModelClose failed first time: %d, error %d\n", single, status);
+  status = eraseModel(model, single);
+  if (status == 0) return 0;
+  return dpgError(56105, 2, "dtarnModelClose failed: %d, error %d\n", single, status);
+}
+
+int dtarnModelCloseAll(bool all) {
+  if (dtarnState.firstModel) {
+    dtarnModelClose(dtarnState.firstModel, false);
+    dtarnState.firstModel = nullptr;
+  }
+  const int status = all || dtarnState.closeRemaining
+                         ? dtarnSessionModelsErase(dtarnState.eraseNotDisplayed != 0)
+                         : 0;
+  if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, kMonitor)) return status;
+
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnModelCloseAll - %d\n", all);
+  int index = 0;
+  for (const int type : {ZEM_MDL_DRAWING, ZEM_MDL_ASSEMBLY, ZEM_MDL_PART}) {
+    ZemMdl* models = nullptr;
+    int count = 0;
+    const int listed = ZemSessionMdlList(type, &models, &count);
+    if (listed == 0) {
+      if (count > 0) {
+        dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "ZemSessionMdlList Type %d: Files: %d\n",
+                   index, count);
+      }
+      ZemArrayFree(&models);
+    } else if (listed != ZEM_TK_E_NOT_FOUND) {
+      dpgWarning(1, "ZemSessionMdlList failed for type %d\n", index);
+    }
+    ++index;
+  }
+  return status;
+}
+
+int dtarnSessionModelsErase(bool eraseNotDisplayed) {
+  int previous = 0;
+  Sweep sweep;
+  for (bool first = true;; first = false) {
+    sweep = Sweep();
+    for (const int type : sweptTypes) eraseType(type, &sweep);
+    if (sweep.left == 0) return 0;
+    if (!first && (!sweep.erased || sweep.listed >= previous)) break;
+    previous = sweep.listed;
+  }
+  constexpr char kFailed[] = "Failed to erase %d files in session (%d %d)\n";
+  if (!eraseNotDisplayed) {
+    return dpgError(56321, 1, kFailed, sweep.left, previous, sweep.listed);
+  }
+  dpgWarning(1, kFailed, sweep.left, previous, sweep.listed);
+  const int status = ZemMdlEraseNotDisplayed();
+  if (status != 0) {
+    return dpgError(
+        56321, 1, "Failed to erase all models not referenced in session with error [%d]\n", status);
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+             "All models not referenced in session erased successfully.\n");
+  return 0;
+}

@@ -1,0 +1,23 @@
+// Models and windows of the host's session. The job loop takes every model out again after its job.
+#pragma once
+
+#include "host/interface/zem.h"
+
+struct dtarnFile;
+
+// Shows the job's model in a window when its conversion needs one. Without one, what needs it is
+// switched off.
+void dtarnModelDisplay(dtarnFile* job);
+
+// Deletes a window. One empty window always stays.
+void dtarnModelWindowDelete(int window);
+
+// Erases a model, with all that it references unless `single`. 0 or -1 (reported).
+int dtarnModelClose(ZemMdl model, bool single);
+
+// Erases the models of the last job, and with `all` whatever else the session holds. 0, or -1 when
+// the host kept some.
+int dtarnModelCloseAll(bool all);
+
+// Erases every model of the session, type by type. 0 or -1 (reported).
+int dtarnSessionModelsErase(bool eraseNotDisplayed);

@@ -1,0 +1,165 @@
+#include "converter/entry/start.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#include "converter/entry/client.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/job.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "driver/dvcon/options.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/settings.h"
+#include "driver/dvcon/start.h"
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/option.h"
+#include "foundation/dpg/system.h"
+#include "structure/dvf/assembly.h"
+#include "writers/entries/entries.h"
+
+namespace {
+
+constexpr char kProgram[] = "tarn2ks";
+constexpr char16_t kMessageFile[] = u"tarn2ks.txt";
+
+void monitorStart(const char* line) { dpgMonitor(DPG_MONITOR_APPLICATION, 0x1, "%s", line); }
+
+// Releases that know the options for programs without a user.
+bool hasBatchOptions(int32_t release, int32_t dateCode) {
+  return (release == 29 && dateCode >= 200) || (release == 31 && dateCode >= 61) || release >= 33;
+}
+
+void setHostOptions() {
+  int32_t release = 0, dateCode = 0;
+  if (dtarnReleaseGet(&release, &dateCode) == 1 && hasBatchOptions(release, dateCode) &&
+      dvconRunModeGet() != DVF_RUN_INTERACTIVE) {
+    const char* option = dvconRunModeGet() == DVF_RUN_WORKER ? "worker_mode" : "adapter_mode";
+    const int status = dtarnConfigoptSet(option, "yes");
+    if (status != 0) {
+      dpgWarning(1, "Failed to set config option %s=yes err=[%d]\n", option, status);
+    }
+  }
+  if (dtarnConfigoptSet("retrieve_harness_asm", "yes") != 0) {
+    dpgWarning(1, "This version does not support conversion of Harness parts independently\n");
+  }
+}
+
+void writeComment(const std::string& comment) {
+  ZemTrailfileCommentWrite(dtarnWide(comment.c_str()).c_str());
+}
+
+void writeStartComment() {
+  constexpr size_t kCommentBytes = 256;
+  const std::string start = std::string(kProgram) + " started, ";
+  const char* log = dpgLogFileNameGet();
+  const std::string comment = start + (log ? "using log file: " + std::string(log) : "no log file");
+  writeComment(comment.substr(0, kCommentBytes - 1));
+  if (comment.size() >= kCommentBytes) writeComment(std::string(log).substr(0, kCommentBytes - 2));
+}
+
+void queueMacro(const char* macro) { ZemMacroLoad(dtarnWide(macro).c_str()); }
+
+// How the first job begins: at once, by the user, or by the host itself as soon as it is idle.
+void enterJobLoop() {
+  if (dpgGetenv("KSTEL_TARN2KS_DIRECT_TO_MAIN")) {
+    monitorStart("Calling dtarnFileConvertMain directly\n");
+    dtarnFileConvertMain();
+  } else if (!dpgGetenv("KSTEL_TARN2KS_NO_PUSH_BUTTON")) {
+    monitorStart("Using Tarn Macro to re-enter adapter\n");
+    dtarnMacroReenter();
+  }
+}
+
+}  // namespace
+
+int user_initialize(int, void*, const char*, const char*, char16_t*) { return dtarnAdapterInit(); }
+
+void user_terminate() {}
+
+void dtarnBannerInit(const char* programName) {
+  dvconInit(programName, nullptr, "Convert Tarn files to Lumo View file formats.\n",
+            "Release " DPG_VERSION);
+  dvfWritersInit();
+  dvfRelease.hostModelKey = free;
+  dvfRelease.hostHandle = free;
+  if (const char* language = dpgGetenv("ZEM_LANG")) {
+    dtarnState.languageCode = dpgLanguageFromLocale(language);
+  }
+  dtarnReleaseGet(nullptr, &dtarnState.dateCode);
+}
+
+int dtarnAdapterInit() {
+  dtarnBannerInit(kProgram);
+  if (strcmp(dpgCurrentDirectoryGet(), dpgInitialDirectoryGet()) != 0) {
+    dtarnDirectoryChange(dpgCurrentDirectoryGet());
+  }
+
+  const char* batchFile = dpgGetenv("KSTELTARNBATCHFILE");
+  std::string program = kProgram;
+  std::string argument = batchFile ? "@" + std::string(batchFile) : "-EP";
+  char* arguments[] = {program.data(), argument.data(), nullptr};
+  char** files = nullptr;
+  const int fileCount = dvconArgumentsParse(2, arguments, true, &files);
+  setHostOptions();
+  if (batchFile) dpgRemove(argument.c_str() + 1);
+  writeStartComment();
+  dpgOptionsEnvironmentClear(nullptr);
+  if (dpgErrors.pendingAction != DPG_ABORT_NONE) {
+    zem_term();
+    return 0;
+  }
+  if (dvconRunModeGet() == DVF_RUN_INTERACTIVE) {
+    dpgWarning(1, "The commands for interactive use aren't available yet\n");
+    return 0;
+  }
+  if (dvconWorkerSetup(fileCount, files) != 0 || dtarnConvertCommandAdd() != 0) {
+    zem_term();
+    return 0;
+  }
+  dvconProgressComplete();
+  if (dpgGetenv("KSTEL_TARN2KS_OFFLINE")) {
+    dpgWarning(1, "Offline data management isn't available yet\n");
+  }
+  enterJobLoop();
+  return 0;
+}
+
+int dtarnConvertCommandAdd() {
+  constexpr char kCommand[] = "TARN2KS";
+  int command = 0;
+  int status = ZemCmdActionAdd(kCommand, dtarnFileConvertContinue, 5, nullptr, 1, 1, &command);
+  if (status != 0) {
+    return dpgError(56091, 1, "Unable to add tarn2ks menu action - %d\n", status);
+  }
+  status =
+      ZemMenubarmenuPushbuttonAdd("Utilities", kCommand, kCommand, "Lumo View to Lumo Zem Adapter",
+                                  "Utilities.util_aux", 1, command, kMessageFile);
+  if (status != 0) {
+    return dpgError(56092, 1, "Unable to add tarn2ks menu button - %d\n", status);
+  }
+  return 0;
+}
+
+void dtarnMacroReenter() {
+  queueMacro("~ Activate `main_dlg_cur` `main_dlg_cur`;~ Command `TARN2KS`;");
+}
+
+void dtarnMacroEraseAll() {
+  queueMacro(
+      "~ Activate `main_dlg_cur` `main_dlg_cur`;~ Close `main_dlg_cur` `appl_casc`;"
+      "~ Command `ZemCmdModelErase`;~ Activate `file_erase` `OK`;"
+      "~ Close `main_dlg_cur` `appl_casc`;~ Command `ZemCmdModelEraseNotDisp`;"
+      "~ Activate `file_erase_nd` `ok_pb`;");
+}
+
+void dtarnMacroWindowsClose() {
+  queueMacro("~ Activate `main_dlg_cur` `main_dlg_cur`;~ Command `ZemCmdWinCloseGroup`;");
+}

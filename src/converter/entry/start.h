@@ -1,0 +1,20 @@
+// The adapter's own start inside the host: its commands, its menu button, and the first job.
+//
+// A run with an argument file (KSTELTARNBATCHFILE) leaves a macro that calls the command "TARN2KS"
+// as soon as the host is idle; the job loop (job.h) runs inside that command.
+#pragma once
+
+#include "host/interface/zem.h"
+
+int dtarnAdapterInit();  // 0 always
+
+// Starts the conversion driver and the libraries that every conversion needs.
+void dtarnBannerInit(const char* programName);
+
+int dtarnConvertCommandAdd();  // "TARN2KS" with its button: 0 or -1 (reported)
+
+// ---- Macros, run by the host when it is idle, the last one first
+
+void dtarnMacroReenter();
+void dtarnMacroEraseAll();
+void dtarnMacroWindowsClose();

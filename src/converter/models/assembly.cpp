@@ -1,0 +1,437 @@
+#include "converter/models/assembly.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "converter/entry/annotation.h"
+#include "converter/entry/component.h"
+#include "converter/entry/error.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/names.h"
+#include "converter/models/feature.h"
+#include "driver/drcp/recipe.h"
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/request.h"
+#include "foundation/dpg/attributes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/coordinates.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/file_attributes.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/output_selection.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+constexpr uint32_t kMonitor = 0x80;
+constexpr uint32_t kMonitorRoute = 0x100;
+constexpr uint32_t kMonitorDepth = 0x200;
+constexpr uint32_t kMonitorMatrix = 0x400;
+
+constexpr uint8_t kRelationSubstitute = 4;
+
+std::string lower(std::string text) {
+  dpgStrlwr(text.data());
+  return text;
+}
+const char* orNull(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
+
+bool isProcessAssembly(const dtarnModel* model) {
+  return model->featureFlags & (DTARN_FEATURE_PROCESS | DTARN_FEATURE_PROCESS_LIBRARY);
+}
+
+bool convertsSubstitutes(const dtarnFile* job) {
+  return (job->stateFlags & DTARN_STATE_SUBSTITUTES) &&
+         (job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS));
+}
+
+// New nodes copy the identity that the file holds. Each model sets its own.
+void clearIdentity(const dtarnFile* job) {
+  for (const dtarnAttribute attribute :
+       {DTARN_ATTR_MODEL, DTARN_ATTR_INSTANCE_NAME, DTARN_ATTR_SHAPE_TYPE}) {
+    dvfFileDeleteAttributeValue(job->file, job->attributes[attribute]);
+  }
+}
+
+// ---- Which features are components to convert
+
+bool isActive(const dtarnFile* job, const ZemModelitem* feature) {
+  int status = ZEM_FEAT_ACTIVE;
+  if (ZemFeatureStatusGet(feature, &status) != 0) {
+    dpgWarning(1, "ZemFeatureStatusGet failed in dtarnFileConvertAssemblyComponent\n");
+    return true;
+  }
+  if (status == ZEM_FEAT_ACTIVE || status == ZEM_FEAT_ACTIVE_UNREGENERATED) return true;
+  if (status == ZEM_FEAT_SIMPREP_SUPPRESSED) {
+    if (isProcessAssembly(job->model)) return true;
+    if (!dtarnState.simprepNamed &&
+        (convertsSubstitutes(job) || job->model->mode == DTARN_MODE_MINIMUM)) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Processing simprep suppressed feature %d \n",
+                 feature->id);
+      return true;
+    }
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Feature %d - Not Active [%d]\n", feature->id,
+             status);
+  return false;
+}
+
+bool isVisible(const ZemModelitem* feature) {
+  int visibility = 1;
+  if (ZemFeatureVisibilityGet(feature, &visibility) != 0) {
+    dpgWarning(1, "ZemFeatureVisibilityGet failed in dtarnFileConvertAssemblyComponent\n");
+    return true;
+  }
+  if (visibility == 1) return true;
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Feature %d - Not Visible\n", feature->id);
+  return false;
+}
+
+bool isComponent(dtarnFile* job, const ZemModelitem* feature) {
+  int type = 0;
+  if (ZemFeatureTypeGet(feature, &type) != 0) {
+    dpgWarning(1, "ZemFeatureTypeGet failed in dtarnFileConvertAssemblyComponent\n");
+    job->incomplete = true;  // it may have been a component
+    return false;
+  }
+  return type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2;
+}
+
+bool isSubstitute(const ZemModelitem* feature) {
+  int flag = 0;
+  if (ZemAsmcompIsSubstitute(feature, &flag) != 0) {
+    dpgWarning(1, "ZemAsmcompIsSubstitute failed in dtarnFileConvertAssemblyComponent (%d)\n",
+               feature->id);
+  }
+  return flag == 1;
+}
+
+bool isLeftOutThingMark(const dtarnFile* job, const ZemModelitem* feature) {
+  return dtarnComponentIs(ZemAsmcompIsThingMark, feature) &&
+         drcpFileGetInteger(job->file->recipe->adapter, "convThingMark", 0) == 0;
+}
+
+// ---- Routes
+
+enum class Route { kInline, kLibrary, kLater };
+
+Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* child,
+                  bool substitute) {
+  const auto take = [child](Route route, const char* way, const char* why, uint32_t bits) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, bits, "Converting Child [%s] %s, %s - fileName [%s]\n",
+               child->modelName.c_str(), way, why, child->fileName.c_str());
+    return route;
+  };
+  const auto inPlace = [&](const char* why) {
+    return take(Route::kInline, "inline", why, kMonitorRoute);
+  };
+  const auto later = [&](const char* why) {
+    return take(Route::kLater, "later", why, kMonitorRoute);
+  };
+
+  if (child->mode == DTARN_MODE_INLINE) return inPlace("INLINE mode");
+  if (child->model && dtarnFileTypeIsForeign(child->fileType) &&
+      drcpFileGetInteger(job->file->recipe->adapter, "convAsBranchLink", 1) == 0) {
+    return inPlace("is THA Component");
+  }
+  if (child->fabUnit) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute, "Converting Child [%s] inline, fab unit\n",
+               child->modelName.c_str());
+    return Route::kInline;
+  }
+  if (child->bulkItem) return inPlace("bulk item");
+  if (child->unplaced) return later("unplaced");
+  if (child->hasAsmFeature) return inPlace("has asmFeat");
+  if (substitute || child->harness) {
+    child->mode = DTARN_MODE_INLINE;
+    return inPlace(substitute ? "substitute" : "harness");
+  }
+  if (!child->model) return later("not loaded");
+  if (dvconLevelGet() == dvconSingleLevelDepthGet()) {
+    return take(Route::kLater, "later", "depth limit", kMonitorDepth);
+  }
+  if (parent->mode == DTARN_MODE_FULL) return inPlace("FULL mode");
+  if (job->file->outputFlags & DVF_OUTPUT_LINK) return later("linked component");
+  return take(Route::kLibrary, "library", "normal component", kMonitorRoute);
+}
+
+// Makes a component the current model, one level down, and puts everything back at the end.
+class ChildScope {
+ public:
+  ChildScope(dtarnFile* job, dtarnModel* child)
+      : job_(job), parent_(job->model), child_(child), level_(dvconLevelGet()) {
+    child->runningFeatureId = parent_->runningFeatureId;
+    child->runningFeatureOwner = parent_->runningFeatureOwner;
+    job->model = child;
+    dvconLevelSet(level_ + 1);
+  }
+  ChildScope(const ChildScope&) = delete;
+  ChildScope& operator=(const ChildScope&) = delete;
+  ~ChildScope() {
+    parent_->runningFeatureId = child_->runningFeatureId;
+    parent_->runningFeatureOwner = child_->runningFeatureOwner;
+    job_->model = parent_;
+    dvfFileSetUnitScale(job_->file, parent_->unitScale);
+    dvconLevelSet(level_);
+    clearIdentity(job_);
+  }
+
+ private:
+  dtarnFile* job_;
+  dtarnModel* parent_;
+  dtarnModel* child_;
+  int32_t level_;
+};
+
+void convertChild(dtarnFile* job, const dtarnModel* child) {
+  if (dtarnFileConvertComponent(job) > 0) return;
+  const std::string reason = dpgErrorGetLastText();
+  dpgError(DTARN_ERROR_COMPONENT, 1, "Component %s is missing: %s", child->displayName.c_str(),
+           reason.c_str());
+  job->incomplete = true;
+}
+
+dvfAssembly* referenceSource(const dtarnFile* job, const dtarnModel* child, int32_t kind) {
+  return dvfAssemblyReferenceLibrary(job->file, child->node, kind, child->fileName.c_str(),
+                                     dtarnFileWorkspaceGet(job), orNull(child->instanceFileName),
+                                     orNull(child->repPathName), nullptr);
+}
+
+void convertInline(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
+                   bool isUniteChild) {
+  if (!isUniteChild) referenceSource(job, child, DVF_SOURCE_SELF);
+  const ChildScope scope(job, child);
+  if (dtarnComponentIs(ZemAsmcompIsEmbedded, feature)) child->node->mergeChildren = 1;
+  convertChild(job, child);
+}
+
+void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
+  if (child->bulkItem || (child->unplaced && !substitute)) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute,
+               "Creating child as %s instance [%s]\nfileName [%s]\n",
+               child->bulkItem ? "bulk item" : "unplaced", child->displayName.c_str(),
+               child->fileName.c_str());
+    dvfFile* file = job->file;
+    dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_MODEL],
+                             dtarnNameWithoutVersion(child->fileName).c_str());
+    if (!child->instanceFileName.empty()) {
+      dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_INSTANCE_NAME],
+                               child->instanceFileName.c_str());
+    }
+    dpgAttrListCopy(&child->node->attributes, &file->attributeLists[0]);
+    referenceSource(job, child, DVF_SOURCE_SELF);
+    clearIdentity(job);
+    return;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute,
+             "Creating child as file instance [%s]\nfileName [%s]\n", child->displayName.c_str(),
+             child->fileName.c_str());
+  if (child->fileMissing) {
+    dpgError(DTARN_ERROR_MISSING_FILE, 1, "The file of component %s wasn't found: %s\n",
+             child->displayName.c_str(), child->fileName.c_str());
+    job->incomplete = true;
+  }
+  dvfAssembly* definition = referenceSource(job, child, DVF_SOURCE_SEPARATE);
+  if (definition && job->stripAssemblyExt == 2) {
+    dvfAssemblySetName(definition, child->displayName.c_str());
+  }
+}
+
+// True when the model is in the structure file that this one belongs to.
+bool isConvertedAbove(const dtarnFile* job, const dtarnModel* child) {
+  dvfFile* top = dvconCommandGetTop();
+  return top && top != job->file &&
+         dvfFileFindSource(top, DVF_SOURCE_MODEL, child->fileName.c_str(),
+                           dtarnFileWorkspaceGet(job), orNull(child->instanceFileName),
+                           orNull(child->repPathName), nullptr, false);
+}
+
+void convertLibrary(dtarnFile* job, dtarnModel* child, bool substitute) {
+  if (isConvertedAbove(job, child)) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute, "Child converted previously, library [%s]\n",
+               child->displayName.c_str());
+    referenceLater(job, child, substitute);
+    return;
+  }
+  dvfAssembly* definition = referenceSource(job, child, DVF_SOURCE_MODEL);
+  if (!definition || definition->index != 0) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute,
+               "Creating child using existing library [%s]\n", child->displayName.c_str());
+    return;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute, "Creating child as new library [%s]\n",
+             child->displayName.c_str());
+  definition->index = 1;  // being converted, or done
+  dvfAssemblySetName(definition, job->stripAssemblyExt == 2 ? child->displayName.c_str()
+                                                            : lower(child->displayName).c_str());
+  dvfAssembly* instance = child->node;
+  {
+    if (isProcessAssembly(job->model)) child->featureFlags = DTARN_FEATURE_PROCESS_LIBRARY;
+    const ChildScope scope(job, child);
+    child->node = definition;
+    child->hiddenByLayer = false;  // that is the instance's business
+    dtarnFileSetLayerAttribute(job, nullptr, false);
+    convertChild(job, child);
+  }
+  child->node = instance;
+}
+
+// ---- The node
+
+void createNode(dtarnFile* job, const dtarnModel* parent, dtarnModel* child, int32_t featureId) {
+  child->node = dvfAssemblyCreate();
+  std::string name = child->displayName;
+  if (job->stripAssemblyExt == 1) name.resize(std::min(name.size(), name.rfind('.')));
+  dvfAssemblySetName(child->node, name.c_str());
+  dvfAssemblySetId(child->node, std::to_string(featureId).c_str());
+  dvfAssemblyAddChild(parent->node, child->node);
+}
+
+// The colour that the assembly gives the component. Today's formats hold it in the assembly, so it
+// is only needed for older ones and for geometry that isn't shared.
+void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
+                            bool substitute) {
+  const bool writesOwn = job->file->outputLevel < DVF_LEVEL_ED_V3A;
+  const bool shared = child->mode != DTARN_MODE_FULL && child->mode != DTARN_MODE_INLINE &&
+                      !substitute && !child->harness;
+  if (!writesOwn && shared) return;
+  if (!child->componentAppearance) {
+    ZemModelitem item = {};
+    if (ZemModelitemInit(feature->owner, feature->id, ZEM_ITEM_PART, &item) != 0) return;
+    child->componentAppearance = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, feature->id, &item);
+  }
+  if (!writesOwn || !child->componentAppearance) return;
+  child->node->appearance = dtarnFileAddAppearance(job, child->componentAppearance.get());
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Component Forced Appearance [%s]\n",
+             child->node->appearance ? child->node->appearance->name : "");
+}
+
+void printMatrix(const char* title, const double* m) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorMatrix,
+             "%s: (%.3f,%.3f,%.3f,%.3f) (%.3f,%.3f,%.3f,%.3f) (%.3f,%.3f,%.3f,%.3f) "
+             "(%.3f,%.3f,%.3f,%.3f)\n",
+             title, m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8], m[9], m[10], m[11], m[12],
+             m[13], m[14], m[15]);
+}
+
+bool isFinite(const double matrix[16]) {
+  for (int i = 0; i < 16; i++) {
+    if (!std::isfinite(matrix[i])) return false;
+  }
+  return true;
+}
+
+void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
+  dtarnModel* parent = job->model;
+  const bool substitute = isSubstitute(feature);
+  if (substitute && !convertsSubstitutes(job)) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Component Feature %d - Not visible\n",
+               feature->id);
+    return;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Component Feature %d (%d)\n", feature->id, 0);
+
+  dtarnModel child;
+  if (dtarnModelGetComponentInfo(job, parent, feature, &child) != 0) {
+    dpgError(56099, 1, "dtarnModelGetComponentInfo failed in dtarnFileConvertAssemblyComponent\n");
+    job->incomplete = true;
+    return;
+  }
+  if (dtarnState.saveAs && !child.model) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+               "dtarnFileConvertAssemblyComponent - Saveas mode & component handle NULL, so don't "
+               "retrieve it\n");
+    return;
+  }
+  dtarnFileSetLayerAttribute(job, feature, false);
+  createNode(job, parent, &child, feature->id);
+  const bool isUniteChild = dtarnFileTypeIsForeign(parent->fileType) && child.model &&
+                            dtarnUniteChildNameDiffers(child.model);
+  setComponentAppearance(job, feature, &child, substitute);
+  if (substitute) {
+    child.node->relation = kRelationSubstitute;
+  } else if (child.hiddenByLayer) {
+    child.node->displayFlags = DVF_HIDE_SELF | DVF_HIDE_CHILDREN;
+  }
+  dpgAttrListCopy(&child.node->attributes, &job->file->attributeLists[0]);
+
+  Route route = chooseRoute(job, parent, &child, substitute);
+  if (route == Route::kInline && !child.model && !child.fabUnit &&
+      dtarnComponentExcludeRetrieve(job, parent, feature, &child) != 0) {
+    route = Route::kLater;
+  }
+  switch (route) {
+    case Route::kInline:
+      convertInline(job, feature, &child, isUniteChild);
+      break;
+    case Route::kLibrary:
+      convertLibrary(job, &child, substitute);
+      break;
+    case Route::kLater:
+      referenceLater(job, &child, substitute);
+      break;
+  }
+  dtarnComponentSetTransform(job, parent, &child, feature->id);
+}
+
+}  // namespace
+
+int dtarnAssemblyConvertComponents(dtarnFile* job) {
+  clearIdentity(job);
+  const int status =
+      ZemSolidFeatVisit(job->model->model, dtarnFileConvertAssemblyComponent, nullptr, job);
+  if (status == ZEM_TK_GENERAL_ERROR) {
+    return dpgError(56100, 2, "dtarnFileConvertAssemblyComponent returned a general error\n");
+  }
+  return 0;
+}
+
+int dtarnFileConvertAssemblyComponent(const ZemModelitem* feature, int, void* data) {
+  auto* job = static_cast<dtarnFile*>(data);
+  if (!isActive(job, feature) || !isVisible(feature) || !isComponent(job, feature) ||
+      isLeftOutThingMark(job, feature)) {
+    return 0;
+  }
+  dvconProgressUpdate();
+  convertComponent(job, feature);
+  return 0;
+}
+
+void dtarnComponentSetTransform(dtarnFile* job, dtarnModel* parent, dtarnModel* child,
+                                int32_t featureId) {
+  const ZemAsmcomppath path = {parent->model, {featureId}, 1};
+  double matrix[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  double given[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  int status;
+  if (child->model) {
+    status = ZemAsmcomppathTrfGet(&path, 1, given);
+    printMatrix("Got Component TForm", given);
+  } else {
+    status = ZemAsmcompInternalTrfGet(&path, given);
+    given[3] = given[7] = given[11] = 0;
+    given[15] = 1;
+    printMatrix("Got Component XForm", given);
+  }
+  if (status == 0 && isFinite(given)) {
+    std::copy(given, given + 16, matrix);
+  } else {
+    dpgWarning(1, "Failed to collect right transformation info for component id[%d] err[%d]\n",
+               featureId, status);
+    job->incomplete = true;
+  }
+  for (int row = 0; row < 3; row++) {
+    double* axis = matrix + 4 * row;
+    const double length = sqrt(axis[0] * axis[0] + axis[1] * axis[1] + axis[2] * axis[2]);
+    if (length == 0) continue;
+    for (int i = 0; i < 3; i++) axis[i] /= length;
+  }
+  dvfAssemblySetTransform(job->file, child->node, matrix);
+  printMatrix("Set Component TForm", child->node->transform);
+}

@@ -1,0 +1,238 @@
+// What a component is: its model, names and classification.
+#include <cstdio>
+#include <string>
+
+#include "converter/entry/error.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/names.h"
+#include "converter/models/assembly.h"
+#include "driver/drcp/source.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/output_selection.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+constexpr uint32_t kMonitor = 0x80;
+constexpr int32_t kPathLimit = 25;
+
+std::string lower(std::string text) {
+  dpgStrlwr(text.data());
+  return text;
+}
+std::string upper(std::string text) {
+  dpgStrupr(text.data());
+  return text;
+}
+
+const char* orNullText(const std::string& text) { return text.empty() ? "<NULL>" : text.c_str(); }
+
+// Stops a visit at the first cable.
+int findCable(const ZemModelitem* feature, int, void*) {
+  int type = 0;
+  return ZemFeatureTypeGet(feature, &type) == 0 && type == ZEM_FEAT_CABLE ? -1 : 0;
+}
+
+bool isChangedByAssembly(ZemMdl model, const char16_t* name, int32_t fileType) {
+  ZemMdl loaded = nullptr;
+  if (ZemMdlnameInit(name, fileType, &loaded) != 0 || loaded != model) return true;
+  char16_t container[ZEM_MDLNAME_SIZE] = {};
+  return dtarnFileTypeIsForeign(fileType) &&
+         ZemVNQModelGenericContainerGet(model, container) == 0 && container[0];
+}
+
+void splitFileName(const std::string& fileName, std::string* directory, std::string* base,
+                   std::string* extension) {
+  const size_t separator = fileName.rfind('/');
+  *directory = separator == std::string::npos ? "" : fileName.substr(0, separator + 1);
+  std::string name = dtarnNameWithoutVersion(fileName.substr(directory->size()));
+  const size_t dot = name.rfind('.');
+  *extension = dot == std::string::npos ? "" : name.substr(dot + 1);
+  *base = name.substr(0, dot);
+}
+
+// What holds for a model wherever it occurs; null when the host can't tell where it comes from.
+dtarnModelInfo* getModelInfo(dtarnFile* job, ZemMdl model, const ZemModelitem* feature) {
+  const auto known = job->modelInfo.find(model);
+  if (known != job->modelInfo.end()) return &known->second;
+
+  dtarnModelInfo info;
+  bool isOwn = true;
+  char16_t wideName[ZEM_MDLNAME_SIZE] = {};
+  if (dtarnObjectGetInfo(model, &info.fileName, nullptr, &isOwn) != 0 ||
+      ZemMdlMdlnameGet(model, wideName) != 0) {
+    return nullptr;
+  }
+  std::string base, extension;
+  splitFileName(info.fileName, &info.directory, &base, &extension);
+  int type = 0;
+  char16_t unused[ZEM_MDLNAME_SIZE];
+  if (ZemMdlTypeGet(model, &type) == 0) info.modelType = type;
+  info.fileType = ZemAsmcompMdlMdlnameGet(feature, &type, unused) == 0
+                      ? type
+                      : dtarnFileTypeFromExt(extension.c_str());
+  const std::string name = isOwn ? base : lower(dtarnNarrow(wideName));
+  info.modelName = isOwn ? base : name + "<" + base + ">";
+  if (!isOwn) info.instanceFileName = name + "." + extension;
+  info.displayName = upper(name + "." + extension);
+  info.hasAsmFeature = isChangedByAssembly(model, wideName, info.fileType);
+  return &(job->modelInfo[model] = info);
+}
+
+bool isHidden(const ZemModelitem* feature) {
+  int hidden = 0;
+  const int status = ZemModelitemIsHidden(feature, &hidden);
+  if (status != 0) {
+    dpgWarning(1, "Call to ZemModelitemIsHidden failed for model %d type %d - error %d\n",
+               feature->id, feature->type, status);
+    return false;
+  }
+  if (hidden) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnModelGetLayerInfo: %d Is Hidden\n",
+               feature->id);
+  }
+  return hidden != 0;
+}
+
+// The file of a component that isn't loaded; "" when there is none.
+const std::string& findFile(dtarnFile* job, const std::string& fileName) {
+  const auto known = job->sourceFiles.find(fileName);
+  if (known != job->sourceFiles.end()) return known->second;
+  drcpFile* recipe = job->file->recipe;
+  const dpgOwned<char> source(
+      drcpFileCreateSourceName(recipe, fileName.c_str(), nullptr, nullptr, nullptr));
+  const char* reference = job->file->rootSource ? job->file->rootSource->path : nullptr;
+  const dpgOwned<char> found(drcpFileFindSourceFile(recipe, source.get(), reference));
+  return job->sourceFiles[fileName] = found ? found.get() : "";
+}
+
+}  // namespace
+
+int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
+                               dtarnModel* child) {
+  if (parent->path.count >= kPathLimit) {
+    return dpgError(DTARN_ERROR_TOO_DEEP, 1, "Component %d of %s lies more than %d levels deep\n",
+                    feature->id, parent->fileName.c_str(), kPathLimit);
+  }
+  child->path = parent->path;
+  child->path.ids[child->path.count++] = feature->id;
+  if (job->file->outputLevel < DVF_LEVEL_ED_V3B) child->appearance = parent->appearance;
+  child->componentAppearance = parent->componentAppearance;
+  child->mode = parent->mode;
+  child->bulkItem = dtarnComponentIs(ZemAsmcompIsBulkitem, feature);
+  int placed = 1;
+  child->unplaced = parent->unplaced || (ZemAsmcompIsPlaced(feature, &placed) == 0 && placed == 0);
+  child->fabUnit =
+      (parent->featureFlags & DTARN_FEATURE_PROCESS) && !child->bulkItem && child->unplaced;
+
+  ZemMdl model = nullptr;
+  dtarnModelInfo* info = nullptr;
+  if (!child->fabUnit && ZemAsmcompMdlGet(feature, &model) == 0 && model) {
+    child->model = model;
+    info = getModelInfo(job, model, feature);
+  }
+  if (!info) {
+    if (dtarnModelGetFilePathAndNames(job, parent, feature, child) != 0) return -1;
+  } else {
+    child->modelType = info->modelType;
+    child->fileType = info->fileType;
+    child->fileName = info->fileName;
+    child->instanceFileName = info->instanceFileName;
+    child->directory = info->directory;
+    child->modelName = info->modelName;
+    child->displayName = info->displayName;
+    child->hasAsmFeature = info->hasAsmFeature;
+    child->flexible = child->hasAsmFeature && dtarnComponentIs(ZemAsmcompIsFlexible, feature);
+    if (parent->featureFlags & DTARN_FEATURE_HARNESS) {
+      if (info->hasHarnessFeature < 0) {
+        info->hasHarnessFeature = ZemSolidFeatVisit(model, findCable, nullptr, nullptr) == -1;
+      }
+      child->harness = info->hasHarnessFeature == 1;
+    }
+  }
+  child->hiddenByLayer = parent->hiddenByLayer || isHidden(feature);
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+             "Got Component info: %x [%s] [%s] [%s] [%s] [%s] [%s] %d %d %d %d\n",
+             static_cast<unsigned>(reinterpret_cast<uintptr_t>(child->model)),
+             child->modelName.c_str(), child->displayName.c_str(), child->fileName.c_str(),
+             orNullText(child->instanceFileName), orNullText(child->directory),
+             orNullText(child->repPathName), child->unplaced, child->fabUnit, child->bulkItem,
+             child->hiddenByLayer);
+  return 0;
+}
+
+int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
+                                  dtarnModel* child) {
+  int fileType = 0;
+  char16_t wideName[ZEM_MDLNAME_SIZE] = {};
+  if (ZemAsmcompMdlMdlnameGet(feature, &fileType, wideName) != 0) {
+    return dpgError(56093, 1, "ZemAsmcompMdlMdlnameGet failed in dtarnModelGetFilePathAndNames\n");
+  }
+  child->fileType = fileType;
+  child->modelName = lower(dtarnNarrow(wideName));
+  const std::string extension = std::string(".") + dtarnFileTypeName(fileType);
+
+  std::string name = child->modelName, generic = child->modelName;
+  const size_t bracket = name.find('<');
+  if (bracket != std::string::npos && name.back() == '>') {
+    generic = name.substr(bracket + 1, name.size() - bracket - 2);
+    name.resize(bracket);
+    child->instanceFileName = name + extension;
+  }
+  child->displayName = upper(name + extension);
+  child->fileName = generic + extension;
+
+  if (child->fabUnit || dtarnFileWorkspaceGet(job)) return 0;
+  const std::string& found = findFile(job, child->fileName);
+  child->fileMissing = found.empty();
+  if (child->fileMissing) return 0;
+  child->fileName = found;
+  std::string unusedBase, unusedExtension;
+  splitFileName(found, &child->directory, &unusedBase, &unusedExtension);
+  if (child->directory.empty()) child->directory = parent->directory;
+  return 0;
+}
+
+int dtarnComponentExcludeRetrieve(dtarnFile*, dtarnModel* parent, const ZemModelitem* feature,
+                                  dtarnModel* child) {
+  static int counter = 0;
+  char name[ZEM_NAME_SIZE];
+  snprintf(name, sizeof name, "EXCLUDETMP%d", counter++);
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Retrieving sub-component %d [%s]\n", feature->id,
+             child->modelName.c_str());
+  ZemSimprepdata* data = nullptr;
+  int status = ZemSimprepdataAlloc(dtarnWide(name).c_str(), 1, ZEM_SIMPREP_EXCLUDE, &data);
+  if (status != 0) return dpgError(56094, 2, "ZemSimprepdataAlloc failed (%d)\n", status);
+
+  const int ids[kPathLimit] = {feature->id};
+  ZemSimprepAction action = {};
+  ZemSimprepdataItem item = {};
+  ZemMdl assembly = nullptr;
+  int result = 0;
+  ZemSimprepActionInit(ZEM_SIMPREP_INCLUDE, nullptr, &action);
+  if ((status = ZemSimprepdataitemInit(ids, 1, -1, &action, &item)) != 0) {
+    result = dpgError(56095, 2, "ZemSimprepdataitemInit failed (%d)\n", status);
+  } else if ((status = ZemSimprepdataitemAdd(data, &item)) != 0) {
+    result = dpgError(56096, 2, "ZemSimprepdataitemAdd failed (%d)\n", status);
+  } else if ((status = ZemAssemblySimprepMdlnameRetrieve(
+                  dtarnWide(parent->modelName.c_str()).c_str(), parent->fileType, nullptr, data,
+                  &assembly)) != 0) {
+    result = dpgError(56097, 2, "ZemAssemblySimprepMdlnameRetrieve failed (%d)\n", status);
+  } else if ((status = ZemAsmcompMdlGet(feature, &child->model)) != 0 || !child->model) {
+    child->model = nullptr;
+    result = dpgError(56098, 2, "ZemAsmcompMdlGet failed (%d - %x %x %x)\n", 0,
+                      static_cast<unsigned>(reinterpret_cast<uintptr_t>(feature->owner)),
+                      static_cast<unsigned>(reinterpret_cast<uintptr_t>(assembly)), 0u);
+  }
+  ZemSimprepdataFree(&data);
+  if (result == 0) {
+    int type = 0;
+    if (ZemMdlTypeGet(child->model, &type) == 0) child->modelType = type;
+  }
+  return result;
+}

@@ -1,0 +1,298 @@
+#include "converter/models/convert.h"
+
+#include <string>
+
+#include "converter/entry/appearance.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/names.h"
+#include "converter/entry/units.h"
+#include "converter/models/assembly.h"
+#include "converter/models/layer.h"
+#include "converter/models/part.h"
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/settings.h"
+#include "foundation/dpg/attributes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/string_table.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/coordinates.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/file_attributes.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/output_selection.h"
+#include "structure/dvf/overrides.h"
+#include "structure/dvf/source.h"
+#include "structure/dvf/units.h"
+
+namespace {
+
+constexpr uint32_t kMonitorUnits = 0x10;
+constexpr uint32_t kMonitorExplode = 0x100;
+
+constexpr char kAsmFeatureAttribute[] = "Structure_has_assembly_features";
+
+// Which components of the top assembly were changed by an assembly.
+enum AsmFeatureMark : int32_t { MARK_NONE = 0, MARK_DIRECT = 1, MARK_INDIRECT = 2, MARK_BOTH = 3 };
+
+bool isTopLevel() { return dvconLevelGet() == 1; }
+
+void setAttribute(dvfAssembly* node, const char* name, const char* value) {
+  dpgAttrListSetValue(&node->attributes, dpgAttrKeyFromName(name, true), dpgStringShare(value));
+}
+
+bool isAttributeOn(const dtarnFile* job, dtarnAttribute attribute) {
+  return job->file->attributeFlags[job->attributes[attribute]] & 0x1;
+}
+
+bool isSkippedSkeleton(const dtarnFile* job) {
+  int flag = 0;
+  return !job->convSkeleton && !isTopLevel() && job->model->model &&
+         ZemMdlIsSkeleton(job->model->model, &flag) == 0 && flag == 1;
+}
+
+void setUnits(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  model->unitScale = 0.0254;
+  model->lengthUnitCode = model->massUnitCode = 0;
+  if (model->model) {
+    const bool showName = dpgMonitorIsOn(DPG_MONITOR_APPLICATION, kMonitorUnits);
+    std::string name;
+    double factor = 1.0;
+    if (dtarnUnitFactorGet(model->model, ZEM_UNIT_LENGTH, &factor, showName ? &name : nullptr) ==
+        0) {
+      model->unitScale = factor;
+      model->lengthUnitCode = dvfLengthUnitCode(factor);
+      model->metric = model->lengthUnitCode >= DVF_LENGTH_KILOMETRE &&
+                      model->lengthUnitCode <= DVF_LENGTH_NANOMETRE;
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorUnits,
+                 "Model Length units are: %s - %g meters \n", name.c_str(), factor);
+    } else {
+      dpgWarning(1, "%s is taken to be in inches\n", model->fileName.c_str());
+      job->incomplete = true;
+    }
+    dtarnModelMassFactorSet(model);
+  }
+  model->node->lengthUnit = model->node->displayLengthUnit = model->lengthUnitCode;
+  model->node->massUnit = model->node->displayMassUnit = model->massUnitCode;
+  dvfFileSetUnitScale(job->file, model->unitScale);
+}
+
+void setIdentity(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  dvfFile* file = job->file;
+  dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_MODEL],
+                           dtarnNameWithoutVersion(model->fileName).c_str());
+  if (model->instanceFileName.empty()) {
+    dvfFileDeleteAttributeValue(file, job->attributes[DTARN_ATTR_INSTANCE_NAME]);
+  } else {
+    dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_INSTANCE_NAME],
+                             model->instanceFileName.c_str());
+  }
+  if (!model->bulkItem) {
+    dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_SHAPE_TYPE], "OL");
+  }
+}
+
+// Tells the structure's root that a component was changed by an assembly: "1" when only direct
+// components of the root were, "2" when only deeper ones, "3" for both.
+void markChangedComponent(const dtarnFile* job, const dvfAssembly* node) {
+  const dvfFile* outer = dvconFileCacheGet();
+  dvfAssembly* root = outer ? outer->rootDefinition : job->file->rootDefinition;
+  const bool direct = !outer && node->parent == root;
+  const char* mine = direct ? "1" : "2";
+  const char* others = direct ? "2" : "1";
+
+  const dpgAttrEntry* entry = dpgAttrListGetValue(&root->attributes, kAsmFeatureAttribute);
+  const std::string value = entry && entry->count ? entry->values[0] : "0";
+  if (value == others) {
+    setAttribute(root, kAsmFeatureAttribute, "3");
+    dtarnState.asmFeatureMark = MARK_BOTH;
+  } else if (value == "0") {
+    setAttribute(root, kAsmFeatureAttribute, mine);
+    dtarnState.asmFeatureMark = direct ? MARK_DIRECT : MARK_INDIRECT;
+  }
+}
+
+// `node` is the one that the walk made, above the level path.
+void markAssemblyFeatures(const dtarnFile* job, const dvfAssembly* node) {
+  const dtarnModel* model = job->model;
+  if (isTopLevel()) {
+    dtarnState.asmFeatureMark = MARK_NONE;
+    if (dtarnModelIsAssembly(model)) {
+      const bool has = model->featureFlags != DTARN_FEATURE_UNKNOWN &&
+                       (model->featureFlags & (DTARN_FEATURE_ASSEMBLY | DTARN_FEATURE_HARNESS));
+      setAttribute(job->file->rootDefinition, kAsmFeatureAttribute, has ? "1" : "0");
+      if (has) dtarnState.asmFeatureMark = MARK_DIRECT;
+    }
+  }
+  if (model->hasAsmFeature && dtarnState.asmFeatureMark != MARK_BOTH) {
+    markChangedComponent(job, node);
+    if (model->flexible) setAttribute(model->node, "Source_flexible_assembly", "1");
+    setAttribute(model->node, "Source_not_standard", "1");
+  }
+  if (model->harness) setAttribute(model->node, "Source_not_standard", "1");
+
+  if (isAttributeOn(job, DTARN_ATTR_INSTANCE_NAME)) {
+    const dvfSource* source = job->file->rootSource;
+    if (isTopLevel() && source && source->form) {
+      setAttribute(model->node, "Simprep_Name", source->form);
+    }
+    if (model->hasAsmFeature) setAttribute(model->node, "ksComponent_Has_Asm_Feature", "1");
+  }
+}
+
+void setRevision(const dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  int revision = 0;
+  if (job->file->attributeFlags[job->attributes[DTARN_ATTR_REVISION]] != 0 && model->model &&
+      ZemMdlRevnumGet(model->model, &revision) == 0) {
+    setAttribute(model->node, "Model_RevNum", std::to_string(revision).c_str());
+  }
+}
+
+// The look that an assembly gives to one item below it.
+void addOverride(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearanceProps& props) {
+  std::string path;
+  for (int32_t i = 0; i < applied.path.count; i++) {
+    path += (i ? ":" : "") + std::to_string(applied.path.ids[i]);
+  }
+  std::string itemName;
+  if (applied.item.id != -1) {
+    int type = 0;
+    const bool isComponent =
+        ZemFeatureTypeGet(&applied.item, &type) == 0 && type == ZEM_FEAT_COMPONENT && path.empty();
+    if (isComponent) {
+      path = std::to_string(applied.item.id);
+    } else {
+      itemName = "A" + std::to_string(applied.item.id);
+    }
+  }
+  if (path.empty()) return;
+  dvfAssemblyAddComponentAppearance(job->model->node, dtarnPropsAppearanceAdd(job, &props), 1,
+                                    dpgStringShare(path.c_str()),
+                                    itemName.empty() ? nullptr : itemName.c_str());
+}
+
+void addOverrides(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (job->file->outputLevel < DVF_LEVEL_ED_V3A || !dtarnModelIsAssembly(model)) return;
+  ZemAppliedItem* items = nullptr;
+  ZemAppearanceProps* props = nullptr;
+  ZemTexturePlacement* placements = nullptr;
+  void* unused = nullptr;
+  const int status =
+      ZemMdlAppliedSurfacepropsGet(model->model, &items, &props, &placements, &unused);
+  if (status == 0) {
+    int count = 0, propsCount = 0;
+    if (ZemArraySizeGet(items, &count) == 0 && ZemArraySizeGet(props, &propsCount) == 0) {
+      if (count > 0) job->file->overrideOrder = true;
+      for (int i = 0; i < count && i < propsCount; i++) addOverride(job, items[i], props[i]);
+    }
+  } else if (status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "Failed to get appearance override info for %s, [%d]", model->modelName.c_str(),
+               status);
+  }
+  ZemArrayFree(&items);
+  ZemArrayFree(&props);
+  if (placements) ZemMdlAppliedTextureplacementpropsArrayFree(&placements);
+  ZemArrayFree(&unused);
+}
+
+// The node that the model fills, below the levels that the recipe puts above it. The walk's node
+// is back in its place afterwards.
+class NodeScope {
+ public:
+  explicit NodeScope(dtarnFile* job) : model_(job->model), node_(job->model->node) {
+    model_->node = dvfAssemblyCreateLevelPath(job->file, node_);
+    dpgAttrListCopy(&model_->node->attributes, &job->file->attributeLists[0]);
+  }
+  NodeScope(const NodeScope&) = delete;
+  NodeScope& operator=(const NodeScope&) = delete;
+  ~NodeScope() { model_->node = node_; }
+
+  const dvfAssembly* Node() const { return node_; }
+
+ private:
+  dtarnModel* model_;
+  dvfAssembly* node_;
+};
+
+// An assembly is converted unexploded. Somebody who looks at it gets it back as it was.
+class UnexplodedScope {
+ public:
+  explicit UnexplodedScope(const dtarnModel* model) {
+    if (!dtarnModelIsAssembly(model) || !model->model) return;
+    if (dvconRunModeGet() == DVF_RUN_INTERACTIVE || dtarnState.saveAs) {
+      int flag = 0;
+      if (ZemAssemblyIsExploded(model->model, &flag) != 0) {
+        dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorExplode,
+                   "Failed in ZemAssemblyIsExploded; Will not restore the assembly state, if "
+                   "exploded\n");
+      } else if (flag) {
+        exploded_ = model->model;
+      }
+    }
+    ZemAssemblyUnexplode(model->model);
+  }
+  UnexplodedScope(const UnexplodedScope&) = delete;
+  UnexplodedScope& operator=(const UnexplodedScope&) = delete;
+  ~UnexplodedScope() {
+    if (exploded_ && ZemAssemblyExplode(exploded_) != 0) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorExplode,
+                 "Failed in ZemAssemblyExplode; Will not restore the assembly explode\n");
+    }
+  }
+
+ private:
+  ZemMdl exploded_ = nullptr;
+};
+
+void setModelAppearance(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  ZemModelitem item = {};
+  ZemMdlToModelitem(model->model, &item);
+  dtarnItemAppearancePtr appearance = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, -1, &item);
+  if (!appearance) return;
+  if (dtarnModelIsAssembly(model) && job->file->outputLevel >= DVF_LEVEL_ED_V3B) {
+    dvfAssemblyDetailsMake(model->node)->defaultAppearance =
+        dtarnFileAddAppearance(job, appearance.get());
+  } else {
+    model->appearance = appearance;
+  }
+}
+
+// 0 or -1.
+int convertContent(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (!model->unplaced) {
+    if (dpgErrors.jobFailed) return -1;
+    if (job->file->shapeWriterCount > 0 && dtarnFileConvertPart(job) != 0) return -1;
+  }
+  if ((job->file->outputFlags & DVF_OUTPUT_SUB_COMPONENT) && dtarnModelIsAssembly(model)) {
+    return dtarnAssemblyConvertComponents(job);
+  }
+  return 0;
+}
+
+}  // namespace
+
+int dtarnModelConvert(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  if (isSkippedSkeleton(job)) return 1;
+
+  setUnits(job);
+  if (model->model) dtarnModelGetDetailOptions(job);
+  if (!model->fabUnit) setIdentity(job);
+  const NodeScope node(job);
+  markAssemblyFeatures(job, node.Node());
+  setRevision(job);
+  if (model->model) addOverrides(job);
+  if (model->fabUnit) return 1;
+
+  const UnexplodedScope unexploded(model);
+  if (model->model) setModelAppearance(job);
+  return convertContent(job) == 0 ? 1 : 0;
+}

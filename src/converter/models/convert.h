@@ -1,0 +1,15 @@
+// Parts and assemblies: host model in, structure node and shape out.
+//
+//   convert.h   one model: units, identity, look, then its own content and its components
+//   assembly.h  the components of an assembly
+//   part.h      what a model carries itself
+//   face.h      its faces
+//   feature.h   which feature and which layers the current geometry belongs to
+//   layer.h     layers, and the detail options of annotations
+#pragma once
+
+struct dtarnFile;
+
+// Converts the job's current model into its structure node, one level: the walk calls it again for
+// the components. 1 on success, also for a model that is left out; 0 on failure.
+int dtarnModelConvert(dtarnFile* job);

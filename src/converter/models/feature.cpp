@@ -1,0 +1,157 @@
+#include "converter/models/feature.h"
+
+#include <cstdio>
+#include <string>
+
+#include "converter/entry/annotation.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/names.h"
+#include "converter/models/layer.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/hash.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/string_table.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/file_attributes.h"
+
+namespace {
+
+constexpr uint32_t kMonitor = 0x80000;
+
+void clearAttribute(dtarnFile* job, dtarnAttribute attribute) {
+  dvfFileDeleteAttributeValue(job->file, job->attributes[attribute]);
+}
+
+void setAttribute(dtarnFile* job, dtarnAttribute attribute, const char* value) {
+  dvfFileSetAttributeValue(job->file, job->attributes[attribute], value);
+}
+
+// The feature's own name, or its default name "ROUND_EDGE" as "Round edge"; "" when it has neither.
+std::string featureName(const ZemModelitem* feature) {
+  char16_t wide[ZEM_NAME_SIZE] = {};
+  if (ZemModelitemNameGet(feature, wide) == 0 && wide[0]) return dtarnNarrow(wide);
+  if (ZemModelitemDefaultnameGet(feature, wide) != 0 || !wide[0]) return "";
+  std::string name = dtarnNarrow(wide);
+  dpgStrlwr(name.data() + 1);
+  for (size_t i = 1; i < name.size(); i++) {
+    if (name[i] == '_') name[i] = ' ';
+  }
+  return name;
+}
+
+void addLayer(dtarnFile* job, const char* name, uint32_t mark) {
+  dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], name);
+  job->layerMarks |= mark;
+}
+
+// Somebody showed this very item, whatever its layers say. Only today's viewers know of that.
+bool isShownByHost(dtarnFile* job, const ZemModelitem* item) {
+  if (!item || !dtarnFileIsKStelOutput(job->file)) return false;
+  int shown = 0;
+  const int status = ZemModelitemIsShown(item, &shown);
+  if (status != 0) {
+    if (status != ZEM_TK_INVALID_TYPE) {
+      dpgWarning(1, "Call to ZemModelitemIsShown failed for item %d type %d - error %d\n", item->id,
+                 item->type, status);
+    }
+    return false;
+  }
+  if (!shown) return false;
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnFileLayerAttrAddItem: %d (%d) is shown\n",
+             item->id, item->type);
+  job->layerMarks |= DTARN_MARK_SHOWN_ITEMS;
+  return true;
+}
+
+// Members of a pattern of datum curves are hidden with its leader.
+bool isCurveOfHiddenPattern(const dtarnModel* model, const ZemModelitem* item) {
+  if (model->currentFeatureType != ZEM_FEAT_CURVE) return false;
+  ZemFeature feature = {}, leader = {};
+  ZemPattern pattern = nullptr;
+  int hidden = 0;
+  return ZemGeomitemFeatureGet(item, &feature) == 0 &&
+         ZemFeaturePatternGet(&feature, 0, &pattern) == 0 &&
+         ZemPatternHeaderGet(pattern, &leader) == 0 &&
+         ZemModelitemIsHidden(&leader, &hidden) == 0 && hidden;
+}
+
+}  // namespace
+
+void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, bool naming) {
+  dtarnModel* model = job->model;
+  if (!feature) {
+    model->runningFeatureId = -1;
+    model->runningFeatureOwner = nullptr;
+    model->featureIdString = nullptr;
+    clearAttribute(job, DTARN_ATTR_FEATURE_ID);
+    clearAttribute(job, DTARN_ATTR_FEATURE_NAME);
+    return;
+  }
+  if (feature->id == model->runningFeatureId && feature->owner == model->runningFeatureOwner) {
+    return;
+  }
+  model->runningFeatureId = feature->id;
+  model->runningFeatureOwner = feature->owner;
+  char* id = model->itemIdBuffer + model->itemIdPos;
+  snprintf(id, sizeof model->itemIdBuffer - static_cast<size_t>(model->itemIdPos), "F%d",
+           feature->id);
+  if (job->annotationFlags) model->featureIdString = dpgStringShare(model->itemIdBuffer);
+  setAttribute(job, DTARN_ATTR_FEATURE_ID, id + 1);
+
+  model->featureName.clear();
+  const bool wanted = job->file->attributeFlags[job->attributes[DTARN_ATTR_FEATURE_NAME]] != 0;
+  if (!naming && !wanted) return;
+  model->featureName = featureName(feature);
+  if (model->featureName.empty()) {
+    clearAttribute(job, DTARN_ATTR_FEATURE_NAME);
+  } else {
+    setAttribute(job, DTARN_ATTR_FEATURE_NAME, model->featureName.c_str());
+  }
+}
+
+bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t id, int32_t type) {
+  const dtarnModel* model = job->model;
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnFileLayerAttrAddItem: %x %d %d\n",
+             static_cast<unsigned>(reinterpret_cast<uintptr_t>(item)), id, type);
+  const bool shownByHost = isShownByHost(job, item);
+
+  bool shown = true;
+  const void* key = dpgHashIntKey(dtarnLayerKey(type, id));
+  for (size_t i = model->layers.size(); i-- > 0;) {
+    const dtarnLayer& layer = model->layers[i];
+    if (!dpgHashFindEntry(layer.items, key)) continue;
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Creating part layer %d: %d %s\n",
+               static_cast<int>(i), layer.flags, layer.name);
+    addLayer(job, layer.name, 0);
+    if (!(layer.flags & DTARN_LAYER_SHOWN) && !shownByHost) shown = false;
+  }
+  if (id == -1 && type == ZEM_ITEM_SOLID_GEOMETRY && model->modelHidden) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+               "dtarnFileLayerAttrAddItem: Solid Geometry is hidden\n");
+    addLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
+    shown = false;
+  }
+  if (!item || model->variant) return shown;
+  if (shownByHost) {
+    addLayer(job, "SHOWN ITEMS", DTARN_MARK_SHOWN_ITEMS);
+    return true;
+  }
+
+  // The host is asked about the item as what the caller sees in it.
+  ZemModelitem asked = *item;
+  asked.type = type;
+  int hidden = 0;
+  const int status = ZemModelitemIsHidden(&asked, &hidden);
+  if (status != 0 && status != ZEM_TK_INVALID_TYPE) {
+    dpgWarning(1, "Call to ZemModelitemIsHidden failed for item %d type %d - error %d\n", id, type,
+               status);
+    return shown;
+  }
+  if ((status != 0 || !hidden) && !isCurveOfHiddenPattern(model, &asked)) return shown;
+  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnFileLayerAttrAddItem: %d (%d) is hidden\n",
+             id, type);
+  addLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
+  return false;
+}

@@ -1,0 +1,17 @@
+// The feature and the layers that geometry belongs to while it is converted, kept as attributes of
+// the structure file that every new face, curve or datum copies.
+#pragma once
+
+#include <cstdint>
+
+#include "host/interface/zem.h"
+
+struct dtarnFile;
+
+// Makes a feature the running one; null: none. With `naming`, its name is read even when the recipe
+// doesn't want names.
+void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, bool naming);
+
+// Whether an item is shown; adds the names of its layers to the current "Layer" attribute. The item
+// may be null; `id` and `type` are what the layers know it by.
+bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t id, int32_t type);

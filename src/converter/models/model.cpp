@@ -1,0 +1,60 @@
+#include "converter/models/model.h"
+
+#include "converter/entry/names.h"
+#include "foundation/dpg/hash.h"
+
+dtarnModel::~dtarnModel() {
+  for (const dtarnLayer& layer : layers) dpgHashFree(layer.items);
+  for (dpgHash* table : {datumCurves, annotationRecords, edges}) {
+    if (table) dpgHashFree(table);
+  }
+}
+
+void dtarnModelFree(dtarnModel* model) { delete model; }
+
+bool dtarnFileTypeIsForeign(int32_t fileType) {
+  switch (fileType) {
+    case 737:
+    case 740:
+    case 819:
+    case 872:
+    case 881:
+    case 882:
+    case 886:
+    case 890:
+    case 1013:
+    case 1014:
+    case 1015:
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool dtarnModelIsAssembly(const dtarnModel* model) {
+  if (model->modelType > 0) return model->modelType == ZEM_MDL_ASSEMBLY;
+  switch (model->fileType) {
+    case ZEM_MDL_ASSEMBLY:
+    case 737:
+    case 882:
+    case 890:
+    case 1014:
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool dtarnModelIsPart(const dtarnModel* model) {
+  if (model->modelType > 0) return model->modelType == ZEM_MDL_PART;
+  switch (model->fileType) {
+    case ZEM_MDL_PART:
+    case 740:
+    case 881:
+    case 886:
+    case 1013:
+      return true;
+    default:
+      return false;
+  }
+}

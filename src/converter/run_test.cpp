@@ -1,0 +1,148 @@
+// Whole runs: the host program loads the plug-in, which takes its jobs from an argument file or
+// from a parent process.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <string>
+
+namespace {
+
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+std::string readFile(const fs::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return std::string((std::istreambuf_iterator<char>(file)), {});
+}
+
+class Run : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::string name = fs::temp_directory_path() / "run_test_XXXXXX";
+    folder_ = mkdtemp(name.data());
+    fs::create_directory(folder_ / "models");
+    for (const char* part : {"wedge", "lid"}) {
+      write(std::string(part) + ".prt", R"({
+        "points": [[0, 0, 0], [40, 0, 0], [0, 30, 0], [0, 0, 20]],
+        "features": [{"id": 5, "type": 917}],
+        "faces": [{"id": 11, "feature": 5, "corners": [0, 2, 1]},
+                  {"id": 12, "feature": 5, "corners": [0, 1, 3]},
+                  {"id": 13, "feature": 5, "corners": [0, 3, 2]},
+                  {"id": 14, "feature": 5, "corners": [1, 2, 3]}]})");
+    }
+    write("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+                                          {"id": 41, "model": "wedge.prt", "at": [0, 0, 50]},
+                                          {"id": 42, "model": "lid.prt"}]})");
+    write("torn.asm", R"({"components": [{"id": 40, "model": "nowhere.prt"}]})");
+  }
+  void TearDown() override { fs::remove_all(folder_); }
+
+  void write(const std::string& name, const std::string& text) {
+    std::ofstream(folder_ / "models" / name) << text;
+  }
+  std::string model(const std::string& name) const { return (folder_ / "models" / name).string(); }
+
+  // Runs the host with these options in the argument file; its exit status.
+  int run(const std::string& options, const std::string& input = "") {
+    std::ofstream(folder_ / "jobs") << options;
+    std::ofstream(folder_ / "input") << input;
+    const std::string at = folder_.string();
+    const std::string command = "cd " + at +
+                                " && KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" + at +
+                                "/jobs " HOST " " PLUGIN " <input >output 2>errors";
+    const int status = system(command.c_str());
+    output_ = readFile(folder_ / "output");
+    errors_ = readFile(folder_ / "errors");
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+
+  // Name and content of what a job wrote.
+  std::map<std::string, std::string> written(const std::string& directory) const {
+    std::map<std::string, std::string> files;
+    if (!fs::exists(folder_ / directory)) return files;
+    for (const auto& entry : fs::directory_iterator(folder_ / directory)) {
+      files[entry.path().filename()] = readFile(entry.path());
+    }
+    return files;
+  }
+
+  fs::path folder_;
+  std::string output_, errors_;
+};
+
+TEST_F(Run, TheSecondJobIsAsCleanAsTheFirst) {
+  const std::string at = folder_.string();
+  EXPECT_EQ(run("-p" + at + "/alone " + model("frame.asm")), 0) << errors_;
+  EXPECT_FALSE(fs::exists(folder_ / "jobs")) << "the argument file is read once";
+  const auto alone = written("alone");
+  EXPECT_THAT(alone, testing::ElementsAre(testing::Key("frame.kss"), testing::Key("frame.ol"),
+                                          testing::Key("frame_2.ol")));
+
+  EXPECT_EQ(run("-p" + at + "/both " + model("wedge.prt") + " " + model("frame.asm")), 0)
+      << errors_;
+  auto both = written("both");
+  EXPECT_EQ(both.erase("wedge.kss") + both.erase("wedge.ol"), 2u);
+  EXPECT_TRUE(both == alone);
+}
+
+TEST_F(Run, AFailedJobIsReportedAndTheNextOneRuns) {
+  const std::string at = folder_.string();
+  const std::string jobs = model("missing.prt") + " " + model("torn.asm") + " " + model("lid.prt");
+  EXPECT_EQ(run("-p" + at + "/out " + jobs), 1);
+  EXPECT_THAT(errors_, HasSubstr("missing.prt"));
+  EXPECT_THAT(errors_, HasSubstr("nowhere.prt"));
+  EXPECT_THAT(written("out"),
+              testing::ElementsAre(testing::Key("lid.kss"), testing::Key("lid.ol")));
+}
+
+TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
+  const std::string at = folder_.string();
+  EXPECT_EQ(run("-EW CAD -DA me -CP -Dradapter/timeoutShort 30 -Dradapter/timeoutLong 300",
+                "$SERVER$ hqn 1000\n"
+                "$RUN$ frame asm master_rep - " +
+                    at + "/models " + at +
+                    "/one\n"
+                    "$RUN$ missing prt master_rep - " +
+                    at + "/models " + at +
+                    "/one\n"
+                    "$RUN$ frame asm master_rep - " +
+                    at + "/models " + at +
+                    "/two\n"
+                    "$RUN$ lid prt master_rep - " +
+                    at + "/models " + at + "/cut"),
+            1)
+      << errors_;
+  EXPECT_THAT(output_, testing::StartsWith("WORKER2 me CAD$MSG$ file.encoding=UTF-8\n"));
+  const size_t first = output_.find("$DONE$ " + at + "/one/frame.kss\n");
+  const size_t failed = output_.find("$ERROR$ ");
+  const size_t second = output_.find("$DONE$ " + at + "/two/frame.kss\n");
+  EXPECT_LT(first, failed) << output_;
+  EXPECT_LT(failed, second) << output_;
+  EXPECT_NE(second, std::string::npos) << output_;
+  EXPECT_THAT(output_.substr(0, first), HasSubstr("$TIME$ 300 Loading frame.asm\n"));
+  EXPECT_TRUE(written("one") == written("two"));
+  EXPECT_TRUE(written("cut").empty()) << "the parent never finished that request";
+}
+
+TEST_F(Run, AWorkerEndsWithItsParent) { EXPECT_EQ(run("-EW CAD -CP"), 0) << errors_; }
+
+TEST_F(Run, ModelsThatTheHostKeepsAreErasedByItsMacros) {
+  std::ofstream(folder_ / "host.json") << R"({"answers": {"ZemMdlEraseAll": -1}})";
+  const std::string jobs = model("wedge.prt") + " " + model("frame.asm") + " " + model("lid.prt");
+  EXPECT_EQ(run("-p" + folder_.string() + "/out " + jobs), 0) << errors_;
+  EXPECT_THAT(errors_, HasSubstr("Error:56321: Failed to erase"));
+  EXPECT_THAT(written("out"), testing::Contains(testing::Key("lid.kss")));
+}
+
+TEST_F(Run, NothingRunsAfterAWrongOption) {
+  EXPECT_EQ(run("-x " + model("lid.prt")), 1);
+  EXPECT_THAT(errors_, HasSubstr("unrecognised parameter -x"));
+}
+
+}  // namespace

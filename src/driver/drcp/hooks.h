@@ -1,0 +1,26 @@
+// What the recipes ask of the layers above them. Those fill in the functions when they start.
+#pragma once
+
+#include <cstdint>
+
+struct dvfAssembly;
+
+enum drcpOrientation : int32_t {
+  DRCP_ORIENTATION_STANDARD = 0,
+  DRCP_ORIENTATION_MOCKUP = 1,
+  DRCP_ORIENTATION_COLLABORATION = 2,
+};
+
+struct drcpHookTable {
+  // From the driver. Chooses the recipe of the mode.
+  int32_t (*orientationGet)();
+
+  // From the structure model: one node of the assembly tree.
+  dvfAssembly* (*assemblyNext)(const dvfAssembly* node);  // sibling
+  dvfAssembly* (*assemblyFirstChild)(const dvfAssembly* node);
+  dvfAssembly* (*assemblyInstanceOf)(const dvfAssembly* node);
+  const char* (*assemblyId)(const dvfAssembly* node);  // its "!ksId"; may be null
+  int32_t (*assemblyKind)(const dvfAssembly* node);
+  int32_t (*assemblyRefCount)(const dvfAssembly* node);
+};
+extern drcpHookTable drcpHooks;

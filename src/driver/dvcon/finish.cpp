@@ -1,0 +1,139 @@
+#include "driver/dvcon/finish.h"
+
+#include <string>
+
+#include "driver/drcp/recipe.h"
+#include "driver/dvcon/start.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/pool.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/output.h"
+
+namespace {
+
+const char* recipeText(const dvfFile* file, const char* key) {
+  return drcpFileGetString(file->recipe->adapter, key, "");
+}
+
+// A step that a job asks for and that isn't built: the job fails, since its output would lack it.
+bool refuseStep(const char* what) {
+  dpgError(13052, 1, "%s can't be made yet\n", what);
+  return false;
+}
+
+// What this version can't do is refused before anything else is written.
+bool stepsAreBuilt(const dvfFile* file) {
+  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) {
+    dpgError(13009, 1, "Failed to condense to a single shape file\n");
+    return refuseStep("A single shape file of a whole assembly");
+  }
+  if ((file->outputFlags & DVF_OUTPUT_SOURCE) && file->sourceOutputPath) {
+    return refuseStep("A package of the source files");
+  }
+  if (file->optionFlags & DVF_OPTION_PACKAGE) return refuseStep("A package of the output");
+  if (dvconTextures.children) return refuseStep("Texture files");
+  for (const char* key : {"externalProcessPost", "externalProcessFinal"}) {
+    if (*recipeText(file, key))
+      return refuseStep(("What \"" + std::string(key) + "\" does").c_str());
+  }
+  return true;
+}
+
+// A missing thumbnail never fails a job.
+void makeThumbnail(const dvfFile* file) {
+  constexpr uint32_t kKinds = DVF_OUTPUT_SOURCE | DVF_OUTPUT_DRAWING | DVF_OUTPUT_SUB_COMPONENT;
+  const bool sourceOnly =
+      (file->outputFlags & kKinds) == DVF_OUTPUT_SOURCE && file->shapeWriterCount == 0;
+  const std::string& output = dvconRunState.outputFile;
+  const bool suits =
+      output.ends_with(".kss") || output.ends_with(".ksz") || output.ends_with(".ed");
+  if (sourceOnly || !suits) return;
+
+  const std::string properties = std::string(file->outputDirectory) + "/thumbnail.properties";
+  const bool wanted = dvconRunState.runMode == DVF_RUN_WORKER
+                          ? dpgFileExists(properties.c_str())
+                          : drcpFileGetInteger(file->recipe->adapter, "outputThumbnail", 0) != 0;
+  if (wanted) dpgWarning(1, "Thumbnails can't be made yet\n");
+}
+
+bool writeOutput(dvfFile* file) {
+  if (!stepsAreBuilt(file)) return false;
+  if (file->overrideOrder) dvfFileOrderSubstitutes(file->rootDefinition);
+  if (dvfFileGenerateOutput(file) != 1 || dpgErrors.jobFailed) return false;
+  if (!dvconRunState.outputFile.empty() && dvconCommandIsTopLevel()) makeThumbnail(file);
+  return true;
+}
+
+// Frees the file, which requests still name.
+void deleteStructureFile(dvfFile* file) {
+  if (!file) return;
+  for (dvconCommand* command = dvconCurrent; command; command = command->parent) {
+    if (command->structureFile == file) command->structureFile = nullptr;
+  }
+  dvfFileDelete(file);
+}
+
+// Drops what a failed job still had to do. The top-level request becomes the current one.
+void unwindCommands(const dvfFile* file) {
+  while (dvconCurrent != &dvconRoot && !dvconCommandIsTopLevel()) {
+    dvconCommandLeave();
+    if (!dvconCurrent->nested && dvconCurrent->structureFile != file) {
+      deleteStructureFile(dvconCurrent->structureFile);
+    }
+  }
+}
+
+// The folders that this job made for itself. Whatever was there before it stays.
+void cleanUp(const dvfFile* file, bool succeeded) {
+  if ((file->optionFlags & DVF_OPTION_PACKAGE) && file->packageFolderMade) {
+    dpgDirectoryRemoveTree(file->outputDirectory);
+  }
+  if (!file->sourceOutputPath || !file->sourceOutputPathMade) return;
+  enum { REMOVE_AFTER_SUCCESS = 1, REMOVE_AFTER_FAILURE = 2 };
+  const int remove = *recipeText(file, "sourceOutputPath")
+                         ? drcpFileGetInteger(file->recipe->adapter, "sourceOutputRemove", 0)
+                         : REMOVE_AFTER_SUCCESS | REMOVE_AFTER_FAILURE;
+  if (remove & (succeeded ? REMOVE_AFTER_SUCCESS : REMOVE_AFTER_FAILURE)) {
+    dpgDirectoryRemoveTree(file->sourceOutputPath);
+  }
+}
+
+// The end of a top-level request. The answer goes out even when the callback wants to stop.
+int completeJob(bool succeeded, dvconCompleteFunction complete) {
+  const int result = complete && complete() == -1 ? -1 : 0;
+  if (dpgErrors.pendingAction == DPG_ABORT_RESTART) {
+    dvconServerRestart();
+    dpgErrors.pendingAction = DPG_ABORT_EXIT;
+  }
+  if (dvconRunState.runMode != DVF_RUN_RESTARTING) {
+    const bool failed = !succeeded || dpgErrors.jobFailed || dvconRunState.partFailed;
+    dvconChildCompleteCommand(failed ? -1 : 0);
+  }
+  dpgPurge();
+  return result;
+}
+
+}  // namespace
+
+int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction complete,
+                   bool nested) {
+  bool succeeded = status == 1 && !dpgErrors.jobFailed;
+  if (succeeded && structureFile) succeeded = writeOutput(structureFile);
+  if (!succeeded && !nested) unwindCommands(structureFile);
+  if (structureFile) {
+    cleanUp(structureFile, succeeded);
+    deleteStructureFile(structureFile);
+  }
+
+  int result = 0;
+  if (!nested && dvconCommandIsTopLevel()) {
+    dvconCommandListFree(dvconTextures.children);
+    dvconTextures.children = nullptr;
+    result = completeJob(succeeded, complete);
+  }
+  dpgErrors.jobFailed = false;
+  return result;
+}

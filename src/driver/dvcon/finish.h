@@ -1,0 +1,10 @@
+// The end of a job: writes the output, frees the structure file and answers the parent.
+#pragma once
+
+#include "driver/dvcon/request.h"
+
+struct dvfFile;
+
+// Takes over `structureFile`, which may be null. `status` is 1 when the conversion succeeded.
+// `nested` is set when the caller reports the result itself. 0, or -1 when the run must stop.
+int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction complete, bool nested);

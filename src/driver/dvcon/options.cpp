@@ -1,0 +1,216 @@
+#include "driver/dvcon/options.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <vector>
+
+#include "driver/drcp/recipe.h"
+#include "driver/dvcon/start.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/option.h"
+#include "foundation/dpg/system.h"
+
+namespace {
+
+enum OptionCode : int32_t { OPTION_HELP = 1, OPTION_OUTPUT_NAME = 27, OPTION_OUTPUT_PATH = 28 };
+
+int fileCount;
+char** fileList;
+
+// The line to the parent that the options ask for.
+struct Channel {
+  int32_t kind = DVCON_CHANNEL_NONE;
+  std::string host;
+  std::string port;
+};
+Channel channel;
+
+// File names of the command line come in UTF-8. One that the system's set can't hold stays as it
+// is.
+std::string fileNameFrom(const char* utf8) {
+  const std::string name = dpgStringUtf8ToSystem(utf8);
+  return strcmp(dpgStringSystemToUtf8(name.c_str()), utf8) == 0 ? name : utf8;
+}
+
+uint32_t hexadecimal(const char* text) { return static_cast<uint32_t>(strtoul(text, nullptr, 16)); }
+
+void changeLevel(int32_t* level, const char* number) {
+  *level = number ? atoi(number) : *level + 1;
+}
+
+void setConsole(int32_t console) {
+  dpgMessageSetConsole(console);
+  dvconRunState.consoleChosen = true;
+}
+
+void setMonitorFlags(const char* module, const char* flags) {
+  const int32_t index =
+      module && *module ? dpgMonitorModuleRegister(module) : DPG_MONITOR_APPLICATION;
+  dpgMonitorModuleGet(index)->flags = hexadecimal(flags) | DPG_MONITOR_SET;
+}
+
+void startWorker(const char* type) {
+  dvconRunState.runMode = DVF_RUN_WORKER;
+  dvconRunState.workerType = type;
+  dvconTimeoutsSet(nullptr);
+}
+
+// An option that needs something which isn't built.
+void refuse(const char* option) {
+  dpgError(13053, 1, "Option -%s can't be used yet\n", option);
+  dvconRunStop();
+}
+
+// What an option does with its values; null for one that isn't used any more.
+using Effect = void (*)(const char* first, const char* second);
+
+struct Option {
+  dpgOption entry;
+  Effect apply;
+};
+
+// clang-format off
+#define EFFECT(...) \
+  []([[maybe_unused]] const char* a, [[maybe_unused]] const char* b) { __VA_ARGS__; }
+
+// The first name that begins an argument wins.
+const Option builtInOptions[] = {
+    {{"?", DPG_OPTION_FLAG, OPTION_HELP}, EFFECT(dvconUsage(false))},
+    {{"h", DPG_OPTION_FLAG, OPTION_HELP}, EFFECT(dvconUsage(false))},
+    {{"CP", DPG_OPTION_FLAG, 2}, EFFECT(channel.kind = DVCON_CHANNEL_PIPES)},
+    {{"CS", DPG_OPTION_JOINED_AND_NEXT, 3}, EFFECT(channel = Channel{DVCON_CHANNEL_SOCKET, a, b})},
+    {{"DA", DPG_OPTION_VALUE, 4}, EFFECT(dvconRunState.workerAlias = a)},
+    {{"De", DPG_OPTION_JOINED_AND_NEXT, 5}, EFFECT(dpgPutenv((std::string(a) + "=" + b).c_str()))},
+    {{"Dr", DPG_OPTION_JOINED_AND_NEXT, 6}, EFFECT(drcpGlobalSetValue(a, b))},
+    {{"ED", DPG_OPTION_FLAG, 7}, EFFECT(dvconRunState.runMode = DVF_RUN_CHILD)},
+    {{"EP", DPG_OPTION_FLAG, 8}, EFFECT(dvconRunState.runMode = DVF_RUN_INTERACTIVE)},
+    {{"EW", DPG_OPTION_VALUE, 9}, EFFECT(startWorker(a))},
+    {{"H", DPG_OPTION_FLAG, 17}, EFFECT(dvconUsage(true))},
+    {{"I", DPG_OPTION_FLAG, 18}, EFFECT(dvconVersionPrint())},
+    {{"TI", DPG_OPTION_VALUE, 19}, nullptr},
+    {{"TD", DPG_OPTION_VALUE, 20}, nullptr},
+    {{"d", DPG_OPTION_VALUE, 21}, EFFECT(dvconRunState.startDepth = dvconRunState.depth = atoi(a))},
+    {{"qavconnect", DPG_OPTION_FLAG, 22}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_COLLABORATION))},
+    {{"mockup", DPG_OPTION_FLAG, 23}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_MOCKUP))},
+    {{"jzip", DPG_OPTION_FLAG, 24}, EFFECT(refuse("jzip"))},
+    {{"j", DPG_OPTION_FLAG, 25}, EFFECT(refuse("j"))},
+    {{"attrxml", DPG_OPTION_VALUE, 26}, EFFECT(refuse("attrxml"))},
+    {{"o", DPG_OPTION_VALUE, OPTION_OUTPUT_NAME}, EFFECT(dvconRunState.outputName = a)},
+    {{"p", DPG_OPTION_VALUE, OPTION_OUTPUT_PATH}, EFFECT(dvconRunState.outputPath = fileNameFrom(a))},
+    {{"r", DPG_OPTION_VALUE, 29}, EFFECT(dvconRunState.recipeName = a)},
+    {{"vc1", DPG_OPTION_FLAG, 30}, EFFECT(setConsole(DPG_CONSOLE_OUTPUT))},
+    {{"vc2", DPG_OPTION_FLAG, 31}, EFFECT(setConsole(DPG_CONSOLE_ERROR))},
+    {{"vc", DPG_OPTION_FLAG, 32}, EFFECT(setConsole(DPG_CONSOLE_NONE))},
+    {{"vd", DPG_OPTION_JOINED_OPTIONAL_AND_NEXT, 33},
+     EFFECT(dpgWarning(1, "No debugging information, -vd option will have no effect\n"))},
+    {{"ve", DPG_OPTION_JOINED_OPTIONAL, 34}, EFFECT(changeLevel(&dpgMessage.errorLevel, a))},
+    {{"vL", DPG_OPTION_VALUE, 35}, EFFECT(dvconLogFileSet(a, DVCON_LOG_APPEND))},
+    {{"vl", DPG_OPTION_VALUE, 36}, EFFECT(dvconLogFileSet(fileNameFrom(a).c_str(), DVCON_LOG_REPLACE))},
+    {{"vm", DPG_OPTION_JOINED_OPTIONAL_AND_NEXT, 37}, EFFECT(setMonitorFlags(a, b))},
+    {{"vn", DPG_OPTION_VALUE, 38}, EFFECT(dvconLogFileSet(a, DVCON_LOG_NUMBERED))},
+    {{"vs", DPG_OPTION_FLAG, 39}, EFFECT(dvconRunState.newLogPerJob = true)},
+    {{"vp", DPG_OPTION_VALUE, 40}, EFFECT(dpgProcessVerbosity = hexadecimal(a))},
+    {{"vT", DPG_OPTION_FLAG, 41}, EFFECT(dpgMessage.stampMode = DPG_STAMP_ELAPSED)},
+    {{"vt", DPG_OPTION_FLAG, 42}, EFFECT(dpgMessage.stampMode = DPG_STAMP_DATE)},
+    {{"vw", DPG_OPTION_JOINED_OPTIONAL, 43}, EFFECT(changeLevel(&dpgMessage.warningLevel, a))},
+    {{"a", DPG_OPTION_VALUE, 44}, EFFECT(refuse("a"))},
+    {{"Smiley", DPG_OPTION_FLAG, 1000}, EFFECT(dvconRunState.smileySpinner = true)},
+};
+// clang-format on
+#undef EFFECT
+
+std::vector<dpgOption> options;  // ends with a terminating entry
+
+// False for an option that nobody knows.
+bool applyOption(int32_t code, const char* first, const char* second) {
+  const bool namesOutput = code == OPTION_OUTPUT_NAME || code == OPTION_OUTPUT_PATH;
+  if (namesOutput && (dvconFlagsGet() & 0xF) == 0) code = OPTION_HELP;
+  for (const Option& option : builtInOptions) {
+    if (option.entry.code != code) continue;
+    if (option.apply) option.apply(first, second);
+    return true;
+  }
+  if (code != DVCON_OPTION_FILTER) return false;
+  refuse("filtercompxml");
+  return true;
+}
+
+void connectToParent() {
+  if (channel.kind == DVCON_CHANNEL_PIPES) dvconCommsPipeSet();
+  if (channel.kind == DVCON_CHANNEL_SOCKET &&
+      dvconServerConnect(channel.host.c_str(), atoi(channel.port.c_str())) != 0) {
+    dpgFatal("Failed to initialize socket connection to %s:%s\n", channel.host.c_str(),
+             channel.port.c_str());
+  }
+}
+
+}  // namespace
+
+void dvconOptionsInit() {
+  if (!options.empty()) return;
+  for (const Option& option : builtInOptions) options.push_back(option.entry);
+  options.push_back({"", DPG_OPTION_END, 0});
+}
+
+void dvconOptionsAdd(const dpgOption* entries, size_t size) {
+  const size_t count = size / sizeof(dpgOption);
+  if (count < 2) return;
+  dvconOptionsInit();
+  options.pop_back();
+  options.insert(options.end(), entries, entries + count);
+}
+
+bool dvconOptionExists(int32_t code) {
+  for (const dpgOption& option : options) {
+    if (option.code == code) return true;
+  }
+  return false;
+}
+
+int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*** files) {
+  dvconOptionsInit();
+  dvconRunState.outputPath.clear();
+  dvconRunState.outputName.clear();
+  dvconRunState.recipeName.clear();
+  channel = Channel();
+  dpgArgsFree(fileCount, fileList);
+  fileCount = 0;
+  fileList = nullptr;
+
+  const char* first = nullptr;
+  const char* second = nullptr;
+  int code = 0;
+  while (dpgErrors.pendingAction == DPG_ABORT_NONE &&
+         (code = dpgOptionNext(argumentCount, arguments, nullptr, options.data(), &fileCount,
+                               &fileList, &first, &second)) != 0) {
+    const bool known = code > 0 && applyOption(code, first, second);
+    if (!known) {
+      dpgPrint("Option -h gives further help\n");
+      dvconRunStop();
+    }
+  }
+  dpgOptionNext(0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+  if (dpgErrors.pendingAction != DPG_ABORT_NONE) return 0;
+
+  dvconCoreDumpSetup();
+  if (connect) connectToParent();
+  *files = fileList;
+  return fileCount;
+}
+
+int dvconLogFileSet(const char* file, int32_t mode) {
+  uint32_t flags = 0;
+  if (mode == DVCON_LOG_APPEND) flags = DPG_LOG_APPEND;
+  if (mode == DVCON_LOG_NUMBERED) flags = DPG_LOG_NUMBERED;
+  const int status = dpgLogFileOpen(file, flags);
+  if (status == 0) {
+    const int32_t console = dpgMessage.console;
+    dpgMessage.console = DPG_CONSOLE_LOG_ONLY;
+    dvconBannerPrint();
+    dpgMessage.console = console;
+  }
+  return status;
+}

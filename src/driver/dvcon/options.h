@@ -1,0 +1,38 @@
+// The command line: options, usage text and console questions.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+struct dpgOption;
+
+// Puts the options into force and returns the number of other arguments, the files, in `files`: a
+// list of the driver's that lasts until the next call. After a request for help, or an unknown
+// option, it returns 0 and dpgErrors.pendingAction is set. `connect` opens the line to the parent.
+int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*** files);
+
+void dvconOptionsInit();
+enum : int32_t { DVCON_OPTION_FILTER = 45 };  // for programs that offer it
+// Adds a block of `size` bytes, whose last entry ends the table.
+void dvconOptionsAdd(const dpgOption* entries, size_t size);
+bool dvconOptionExists(int32_t code);
+
+void dvconUsage(bool extended);
+void dvconVersionPrint();
+void dvconBannerPrint();
+
+enum dvconLogMode : int32_t {
+  DVCON_LOG_REPLACE = 0,
+  DVCON_LOG_APPEND = 1,
+  DVCON_LOG_NUMBERED = 2,
+};
+int dvconLogFileSet(const char* file, int32_t mode);  // 0 or -1
+
+// Ends the process with a message when it is asked to end or crashes. With KSTEL_CORE_DUMP set,
+// crashes are left to the system. The handlers of before are back when the library is unloaded.
+void dvconCoreDumpSetup();
+
+// Questions to the user, or to the parent of a child.
+enum dvconFlipAnswer : int { DVCON_FLIP_NO = 0, DVCON_FLIP_YES = 1, DVCON_FLIP_QUIT = 2 };
+int dvconFlipPrompt(int32_t keptTriangles, int32_t flippedTriangles);
+int dvconPausePrompt(const char* text);  // 1 to quit

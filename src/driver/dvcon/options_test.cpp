@@ -1,0 +1,89 @@
+#include "driver/dvcon/options.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "driver/drcp/recipe.h"
+#include "driver/dvcon/start.h"
+#include "driver/dvcon/state.h"
+#include "driver/dvcon/test_home.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+
+namespace {
+
+class Options : public testing::Test {
+ protected:
+  void SetUp() override {
+    testHome.WriteRecipe("");
+    dpgMessage = dpgMessageSettings();
+    dpgProgramNameSet("tarn2ks");
+  }
+  void TearDown() override {
+    dvconReset();
+    dpgMessage = dpgMessageSettings();
+  }
+
+  // The number of files among the arguments.
+  int Parse(std::vector<std::string> arguments, char*** files) {
+    arguments.insert(arguments.begin(), "tarn2ks");
+    std::vector<char*> vector;
+    for (std::string& argument : arguments) vector.push_back(argument.data());
+    vector.push_back(nullptr);
+    return dvconArgumentsParse(static_cast<int>(arguments.size()), vector.data(), false, files);
+  }
+};
+
+TEST_F(Options, SetTheRun) {
+  char** files = nullptr;
+  EXPECT_EQ(Parse({"-d2", "-ve0", "-vw", "-vmdvcon", "3", "-Dradapter/forced", "7", "-mockup", "-r",
+                   "my", "-p/out", "a.prt", "b.prt"},
+                  &files),
+            2);
+  EXPECT_STREQ(files[1], "b.prt");
+  EXPECT_EQ(dvconSingleLevelDepthGet(), 2);
+  EXPECT_EQ(dpgMessage.errorLevel, 0);
+  EXPECT_EQ(dpgMessage.warningLevel, 2);
+  dpgMonitorModule* module = dpgMonitorModuleGet(dpgMonitorModuleRegister("dvcon"));
+  EXPECT_EQ(module->flags, 0x80000003);
+  module->flags = 0;
+  EXPECT_EQ(dvconNameCaseGet(), DVF_ORIENTATION_MOCKUP);
+  EXPECT_STREQ(dvconRecipeNameGet(), "my");
+  EXPECT_STREQ(dvconOutputPathGet(), "/out");
+
+  dvconNameCaseSet(DVF_ORIENTATION_STANDARD);  // the only one that has a recipe here
+  drcpFile* recipe = drcpFileOpen("tarn2ks", nullptr);
+  ASSERT_NE(recipe, nullptr);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "forced", 0), 7);
+  drcpFileClose(recipe);
+}
+
+TEST_F(Options, HelpShowsWhatCanBeUsed) {
+  const struct {
+    const char* name;
+    const char* option;
+    uint32_t flags;
+    bool extended, output;
+  } cases[] = {
+      {"basic", "-h", 0xF7, false, true},
+      {"extended", "-H", 0xF7, true, true},
+      {"no outputs to name", "-oname", 0xF0, false, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dvconFlagsSet(c.flags);
+    char** files = nullptr;
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(Parse({c.option, "a.prt"}, &files), 0);
+    const std::string text = testing::internal::GetCapturedStdout();
+    EXPECT_THAT(text, testing::HasSubstr("Command Line : tarn2ks [options] <files>"));
+    EXPECT_EQ(text.find("  -CP ") != std::string::npos, c.extended);
+    EXPECT_EQ(text.find("  -o<name>") != std::string::npos, c.output);
+    EXPECT_EQ(dpgErrors.pendingAction, DPG_ABORT_EXIT);
+    dvconReset();
+    dpgProgramNameSet("tarn2ks");
+  }
+  dvconFlagsSet(0xF7);
+}
+
+}  // namespace

@@ -1,0 +1,181 @@
+#include "driver/dvcon/protocol.h"
+
+#include <poll.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+
+#include "driver/dvcon/state.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "platform/plat/process.h"
+
+namespace {
+
+constexpr int kUnendedLineMs = 1000;
+constexpr char kPadding[] = "<!>";  // some servers fill their packets with it
+
+struct LineBuffer {
+  char bytes[1024];
+  int position = 0;
+  int count = 0;
+  bool parentEndsLines = false;  // it sent a "\n" before
+};
+LineBuffer buffer;
+
+void waitFor(int descriptor, short event) {
+  pollfd ready = {descriptor, event, 0};
+  poll(&ready, 1, -1);
+}
+
+bool bytesFollow() {
+  pollfd ready = {dvconRunState.input, POLLIN, 0};
+  return poll(&ready, 1, kUnendedLineMs) != 0;
+}
+
+// Writing to a parent that is gone must not end the process by SIGPIPE: the host may handle the
+// signal for itself, so it is held back around the write alone.
+class PipeSignalHeld {
+ public:
+  PipeSignalHeld() {
+    sigemptyset(&pipeSignal_);
+    sigaddset(&pipeSignal_, SIGPIPE);
+    sigset_t pending;
+    sigpending(&pending);
+    wasPending_ = sigismember(&pending, SIGPIPE) == 1;
+    pthread_sigmask(SIG_BLOCK, &pipeSignal_, &saved_);
+  }
+  ~PipeSignalHeld() {
+    const timespec noWait = {0, 0};
+    if (!wasPending_) sigtimedwait(&pipeSignal_, nullptr, &noWait);
+    pthread_sigmask(SIG_SETMASK, &saved_, nullptr);
+  }
+  PipeSignalHeld(const PipeSignalHeld&) = delete;
+  PipeSignalHeld& operator=(const PipeSignalHeld&) = delete;
+
+ private:
+  sigset_t pipeSignal_;
+  sigset_t saved_;
+  bool wasPending_;
+};
+
+}  // namespace
+
+int32_t dvconCommsGet() { return dvconRunState.channel; }
+
+void dvconCommsClose() {
+  if (dvconRunState.channel == DVCON_CHANNEL_SOCKET) close(dvconRunState.input);
+  dvconRunState.channel = DVCON_CHANNEL_NONE;
+  dvconRunState.input = STDIN_FILENO;
+  dvconRunState.output = STDOUT_FILENO;
+  buffer = LineBuffer();
+}
+
+void dvconCommsPipeSet() {
+  dvconCommsClose();
+  dvconRunState.channel = DVCON_CHANNEL_PIPES;
+}
+
+int dvconChildRead(char* bytes, int size) {
+  while (true) {
+    const ssize_t count = read(dvconRunState.input, bytes, static_cast<size_t>(size));
+    if (count > 0) return static_cast<int>(count);
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0 && errno == EAGAIN) {
+      waitFor(dvconRunState.input, POLLIN);
+      continue;
+    }
+    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES,
+               "dvconChildRead - read bailed out %d %d\n", static_cast<int>(count),
+               count < 0 ? errno : 0);
+    dpgWarning(1, "Child lost connection to Parent\n");
+    return -1;
+  }
+}
+
+int dvconChildReadLine(char* line, int size) {
+  int length = 0;
+  while (length < size - 1) {
+    if (buffer.position == buffer.count) {
+      const bool mayBeWhole =
+          length > 0 && dvconRunState.runMode == DVF_RUN_WORKER && !buffer.parentEndsLines;
+      if (mayBeWhole && !bytesFollow()) break;
+      buffer.position = buffer.count = 0;
+      const int count = dvconChildRead(buffer.bytes, sizeof buffer.bytes);
+      if (count < 0) return -1;
+      buffer.count = count;
+    }
+    const char byte = buffer.bytes[buffer.position++];
+    if (byte == '\n' && length > 0 && line[length - 1] == '\r') --length;
+    line[length++] = byte;
+    if (byte == '\n') {
+      buffer.parentEndsLines = true;
+      break;
+    }
+  }
+  line[length] = 0;
+  if (buffer.count - buffer.position == 3 &&
+      memcmp(buffer.bytes + buffer.position, kPadding, 3) == 0) {
+    buffer.position = buffer.count;
+  }
+  if (dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_LINES)) {
+    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES,
+               "dvconChildReadLine returning %d [%s]\n", length,
+               dvconMasked(line, static_cast<size_t>(length)).c_str());
+  }
+  return length;
+}
+
+void dvconChildWrite(const char* bytes, int length) {
+  if (dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_LINES)) {
+    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES, "dvconChildWrite %d [%s]\n", length,
+               dvconMasked(bytes, static_cast<size_t>(length)).c_str());
+  }
+  const PipeSignalHeld held;
+  int done = 0;
+  while (done < length) {
+    const ssize_t count =
+        write(dvconRunState.output, bytes + done, static_cast<size_t>(length - done));
+    if (count >= 0) {
+      done += static_cast<int>(count);
+    } else if (errno == EAGAIN) {
+      waitFor(dvconRunState.output, POLLOUT);
+    } else if (errno != EINTR) {
+      dpgFatal(dvconRunState.channel == DVCON_CHANNEL_SOCKET ? "Lost connection to Parent\n"
+                                                             : "Failed to write to pipe\n");
+    }
+  }
+}
+
+int dvconChildBytesAvailable() { return plat::BytesWaiting(dvconRunState.input); }
+
+int32_t dvconServerTypeGet() { return dvconRunState.serverType; }
+int32_t dvconServerVersionGet() { return dvconRunState.serverVersion; }
+
+int dvconServerMessageSend(int length, const char* text) {
+  if (dvconRunState.serverType == DVF_SERVER_NONE) return -1;
+  dvconChildWrite(text, length);
+  return 0;
+}
+
+void dvconServerLineSend(const std::string& line) {
+  std::string sent = line;
+  while (sent.ends_with('\n')) sent.pop_back();
+  for (char& byte : sent) {
+    if (static_cast<unsigned char>(byte) < ' ') byte = ' ';
+  }
+  if (dvconRunState.serverVersion >= 800) sent += '\n';
+  dvconChildWrite(sent.c_str(), static_cast<int>(sent.size()));
+}
+
+std::string dvconMasked(const char* text, size_t length) {
+  constexpr char kPassword[] = ":passwd:";
+  const std::string shown(text, length);
+  for (const std::string& form : {shown, dvconDecoded(shown, false)}) {
+    const size_t marker = form.find(kPassword);
+    if (marker != std::string::npos) return form.substr(0, marker + strlen(kPassword)) + "***";
+  }
+  return shown;
+}

@@ -1,0 +1,213 @@
+#include "driver/dvcon/request.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+
+#include "driver/dvcon/finish.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/system.h"
+#include "platform/plat/time.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/output.h"
+
+namespace {
+
+using Texts = const char**;
+
+void give(const dvconCommand* command, Texts recipe, Texts file, Texts workspace, Texts part,
+          Texts form, Texts outputName, Texts outputDirectory) {
+  *recipe = command->recipe;
+  *file = command->file;
+  *workspace = command->workspace;
+  *part = command->part;
+  *form = command->form;
+  *outputName = command->outputName;
+  *outputDirectory = command->outputDirectory;
+}
+
+dvconCommand* nextCommand() {
+  return dvconCurrent->children ? dvconCurrent->children : dvconCurrent->next;
+}
+
+void makeCurrent(dvconCommand* command) {
+  dvconCurrent = command;
+  // What an earlier job reported must not become the answer of this one.
+  if (dvconCommandIsTopLevel()) dpgErrorClearLast();
+}
+
+// -1 when there are no more requests, else 0: one may have been added.
+int readRequest() {
+  char *recipe, *file, *workspace, *part, *form, *outputName, *outputDirectory;
+  const int result = dvconChildCommandRead(&recipe, &file, &workspace, &part, &form, &outputName,
+                                           &outputDirectory);
+  if (result == 1) {
+    dvconCommandFileAdd(&dvconRoot, recipe, file, workspace, part, form, outputName,
+                        outputDirectory, 1, false, nullptr);
+  }
+  for (char* text : {recipe, file, workspace, part, form, outputName, outputDirectory}) free(text);
+  return result == 0 ? -1 : 0;
+}
+
+// The structure file of a nested request becomes part of the one that asked for it.
+void mergeIntoOwner(dvfFile* file) {
+  dpgError(13051, 1, "Structure files can't be merged yet: [%s] is missing from the output\n",
+           dvconCurrent->file ? dvconCurrent->file : "");
+  dvfFileDelete(file);
+  dvconCurrent->structureFile = nullptr;
+  dvconRunState.partFailed = true;
+}
+
+// Finishes the current request and those above it whose requests are all done.
+int finishDone(dvconCompleteFunction complete) {
+  while (dvconCurrent != &dvconRoot && !dvconCurrent->children) {
+    if (!dvconCurrent->nested &&
+        dvconJobFinish(1, dvconCurrent->structureFile, complete, false) != 0) {
+      return -1;
+    }
+    if (dvconCurrent->next) return 0;
+    dvconCommandLeave();
+  }
+  return 0;
+}
+
+// ---- The answer to the parent
+
+// For tests of the parent's time-outs.
+void sleepBeforeAnswer() {
+  static const double seconds = [] {
+    const char* text = dpgGetenv("KSTEL_COMPLETE_SLEEP");
+    return text ? std::max(atof(text), 0.0) : 0.0;
+  }();
+  if (seconds <= 0) return;
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION, "KSTEL_COMPLETE_SLEEP set to %g\n",
+             seconds);
+  const int32_t timeout = dvconRunState.timeoutLong;
+  dvconRunState.timeoutLong = std::max(timeout, static_cast<int32_t>(seconds) + 1);
+  dvconStageReport(DVF_STAGE_LONG, "Complete Sleep");
+  plat::SleepMs(static_cast<int>(seconds * 1000));
+  dvconRunState.timeoutLong = timeout;
+  dvconProgressComplete();
+}
+
+// Servers that give names with a drive letter want them with backslashes.
+std::string nameForServer(std::string name) {
+  if (name.size() > 2 && isalpha(static_cast<unsigned char>(name[0])) && name[1] == ':') {
+    std::replace(name.begin(), name.end(), '/', '\\');
+  }
+  return name;
+}
+
+void answerServer(int status) {
+  if (dvconRunState.translationFailed) {
+    dvconServerLineSend("$ERROR$ ZRL Creation Failed");
+  } else if (status == -1) {
+    const std::string reason = dpgErrorGetLastText();
+    dvconServerLineSend("$ERROR$ " + (reason.empty() ? "The conversion failed" : reason));
+  } else {
+    dvconServerLineSend("$DONE$ " + nameForServer(dvconRunState.outputFile));
+  }
+}
+
+}  // namespace
+
+int dvconChildMultiFileCommandGet(Texts recipe, Texts file, Texts workspace, Texts part, Texts form,
+                                  Texts outputName, Texts outputDirectory) {
+  while (dpgErrors.pendingAction == DPG_ABORT_NONE) {
+    if (dvconCommand* next = nextCommand()) {
+      makeCurrent(next);
+      give(next, recipe, file, workspace, part, form, outputName, outputDirectory);
+      return 1;
+    }
+    const bool hasParent =
+        dvconRunState.runMode != DVF_RUN_INTERACTIVE && dvconRunState.channel != DVCON_CHANNEL_NONE;
+    if (!hasParent || readRequest() != 0) return 0;
+  }
+  return 0;
+}
+
+int dvconChildMultiFileCommandCurrent(Texts recipe, Texts file, Texts workspace, Texts part,
+                                      Texts form, Texts outputName, Texts outputDirectory) {
+  dvconCommand* next = nextCommand();
+  if (!next) return -1;
+  makeCurrent(next);
+  give(next, recipe, file, workspace, part, form, outputName, outputDirectory);
+  return 0;
+}
+
+int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
+                                       dvconCompleteFunction complete) {
+  if (structureFile) dvfFileClearNameLists(structureFile);
+  const bool failed = status != 1;
+  if ((failed && dvconCommandIsTopLevel()) || dpgErrors.jobFailed) {
+    if (dvconJobFinish(failed ? 0 : 1, structureFile, complete, false) != 0) return -1;
+    if (!dvconCurrent->next) dvconCommandLeave();
+    return 0;
+  }
+
+  if (failed) {
+    dvconRunState.partFailed = true;
+    if (structureFile) dvfFileDelete(structureFile);
+    structureFile = nullptr;
+  }
+  dvconCurrent->structureFile = structureFile;
+  if (structureFile) {
+    dvconCommandFilesCollect(dvconCurrent);
+    if (dvconCurrent->nested) {
+      mergeIntoOwner(structureFile);
+    } else if (!(structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE)) {
+      dvfFileWriteAllShapes(structureFile);
+    }
+  }
+  return finishDone(complete);
+}
+
+void dvconChildCompleteCommand(int status) {
+  dvconRun& run = dvconRunState;
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION,
+             "dvconChildCompleteCommand status %d (%d)\n", status, dpgErrors.jobFailed);
+  sleepBeforeAnswer();
+  if (run.runMode == DVF_RUN_WORKER && status != -1 && run.outputFile.empty()) {
+    status = dpgError(13004, 1, "Output file name has not been specified\n");
+  }
+  if (status == -1 || run.translationFailed) ++run.failures;
+  if (run.runMode == DVF_RUN_CHILD) {
+    dvconChildWrite(status == -1 ? "\x01"
+                                   "FE\n"
+                                 : "\x01"
+                                   "FS\n",
+                    4);
+  } else if (run.runMode == DVF_RUN_WORKER) {
+    answerServer(status);
+  }
+
+  run.outputFile.clear();
+  run.partFailed = run.translationFailed = false;
+  ++run.jobsCompleted;
+  run.depth = run.startDepth;
+  run.singleLevelMode = DVCON_LEVELS_ALL;
+  run.inputType = run.outputType = DVCON_CONTENT_NONE;
+  run.fileType = DVCON_FILE_UNKNOWN;
+  run.dummyDocument = false;
+  run.testFlags = 0;
+}
+
+int32_t dvconFileTypeGet() { return dvconRunState.fileType; }
+void dvconFileTypeSet(int32_t type) { dvconRunState.fileType = type; }
+int32_t dvconSingleLevelModeGet() { return dvconRunState.singleLevelMode; }
+void dvconSingleLevelModeSet(int32_t mode) { dvconRunState.singleLevelMode = mode; }
+int32_t dvconSingleLevelDepthGet() { return dvconRunState.depth; }
+int32_t dvconInputTypeGet() { return dvconRunState.inputType; }
+void dvconInputTypeSet(int32_t type) { dvconRunState.inputType = type; }
+int32_t dvconOutputTypeGet() { return dvconRunState.outputType; }
+void dvconOutputTypeSet(int32_t type) { dvconRunState.outputType = type; }
+bool dvconDummyZrlGet() { return dvconRunState.dummyDocument; }
+int32_t dvconAutomatedTestGet() { return dvconRunState.testFlags; }
+void dvconAutomatedTestSet(int32_t flags) { dvconRunState.testFlags = flags; }
+int32_t dvconJobNumberGet() { return dvconRunState.jobsCompleted + 1; }
+int32_t dvconFailureCountGet() { return dvconRunState.failures; }
+void dvconFailureCountSet(int32_t count) { dvconRunState.failures = count; }
+int32_t dvconExitCommandCountGet() { return dvconRunState.exitCommandCount; }
+void dvconExitCommandCountSet(int32_t count) { dvconRunState.exitCommandCount = count; }

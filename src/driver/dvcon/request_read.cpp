@@ -1,0 +1,345 @@
+// Requests as the parent process sends them.
+//
+//   server:  $SERVER$ KIND VERSION [$RUN$ ...]
+//            $RUN$ NAME TYPE [REPRESENTATION [- [LOCATION [OUTPUT]]]]
+//            $JOB$ FILE
+//            $EXIT$
+//   driver:  C, then lines F M N O P R W with a text each, then C; T, V and X for itself
+
+#include <cstdlib>
+#include <cstring>
+#include <sstream>
+
+#include "driver/dvcon/start.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+
+namespace {
+
+constexpr int kLineBytes = 32768;
+constexpr int32_t kJobServerVersion = 1000;  // of servers that don't introduce themselves
+constexpr int32_t kRunServerVersion = 700;
+
+struct Request {
+  std::string recipe, file, workspace, part, form, outputName, outputDirectory;
+};
+
+enum LineState { LINE_LOST, LINE_WHOLE, LINE_UNUSABLE };
+
+// A line without its "\n". One that is too long or holds a zero is skipped to its end and unusable:
+// cut short, it would name something else.
+LineState readLine(std::string* line) {
+  static char bytes[kLineBytes];
+  const auto isCut = [](int length) {
+    return length == kLineBytes - 1 && bytes[length - 1] != '\n';
+  };
+  int length = dvconChildReadLine(bytes, kLineBytes);
+  if (length < 0) return LINE_LOST;
+  line->assign(bytes, static_cast<size_t>(length));
+  if (line->ends_with('\n')) line->pop_back();
+  if (!isCut(length)) { return line->find('\0') == std::string::npos ? LINE_WHOLE : LINE_UNUSABLE; }
+  while (isCut(length)) length = dvconChildReadLine(bytes, kLineBytes);
+  return length < 0 ? LINE_LOST : LINE_UNUSABLE;
+}
+
+// Fails a request that never became a job. The parent gets the text of the last error.
+int refuse() {
+  dvconChildCompleteCommand(-1);
+  return -1;
+}
+
+// ---- Requests of a server
+
+void assumeServerVersion(int32_t version) {
+  if (dvconRunState.serverVersion == 0) dvconRunState.serverVersion = version;
+  if (dvconRunState.serverVersion < 800) return;
+  const char* log = dpgLogFileNameGet();
+  const std::string line =
+      std::string("$MSG$ LOGID: ") + (log ? dpgFileNameSkipPath(log) : "<NO LOG>") + "\n";
+  dvconChildWrite(line.c_str(), static_cast<int>(line.size()));
+}
+
+void readServer(const std::string& line) {
+  std::istringstream fields(line);
+  std::string word, kind;
+  int32_t version = 0;
+  if (fields >> word >> kind >> version) {
+    if (dpgStricmp(kind.c_str(), "helper") == 0) dvconRunState.serverType = DVF_SERVER_HELPER;
+    if (dpgStricmp(kind.c_str(), "hqn") == 0) dvconRunState.serverType = DVF_SERVER_HQN;
+    dvconRunState.serverVersion = version;
+  }
+  if (dvconProgramState.encodingSent || !dpgUtf8IsEnabled()) return;
+  constexpr char kEncoding[] = "$MSG$ file.encoding=UTF-8\n";
+  dvconProgramState.encodingSent = dvconServerMessageSend(strlen(kEncoding), kEncoding) == 0;
+}
+
+// Job files come with their own reader; until then each one is answered as failed.
+int readJob(const std::string& line) {
+  assumeServerVersion(kJobServerVersion);
+  const std::string file = line.size() > 6 ? line.substr(6) : "";
+  dpgPrint("Job files can't be read yet\n");
+  dpgError(13035, 1, "Failed to process job file [%s]\n", file.c_str());
+  return refuse();
+}
+
+// How the second field of a "$RUN$" line changes the request.
+struct ObjectType {
+  const char* word;
+  const char* type;  // null: the word itself
+  bool nameIsWhole;  // with its extension, and no instance name in it
+  int32_t singleLevelMode;
+};
+const ObjectType objectTypes[] = {
+    {"ignore", nullptr, true, DVCON_LEVELS_ALL},
+    {"ignoreviewsingle", nullptr, true, DVCON_LEVELS_VIEW_SINGLE},
+    {"viewsingle", "asm", false, DVCON_LEVELS_VIEW_SINGLE},
+    {"singlelevel", "asm", false, DVCON_LEVELS_SINGLE},
+    {"view", "asm", false, DVCON_LEVELS_ALL},
+    {"drwall", "drw", false, DVCON_LEVELS_ALL},
+};
+
+int32_t fileTypeOf(const std::string& type) {
+  if (type == "asm") return DVCON_FILE_ASSEMBLY;
+  if (type == "prt") return DVCON_FILE_PART;
+  return type == "drw" ? DVCON_FILE_DRAWING : DVCON_FILE_UNKNOWN;
+}
+
+// "INSTANCE<GENERIC>" and "<INSTANCE><GENERIC>" name an instance in the file of its generic.
+void splitInstance(std::string* name, std::string* instance) {
+  const size_t bracket = name->rfind('<');
+  if (!name->ends_with('>') || bracket == std::string::npos) return;
+  *instance = name->substr(0, bracket);
+  *name = name->substr(bracket + 1, name->size() - bracket - 2);
+  if (instance->size() >= 2 && instance->front() == '<' && instance->back() == '>') {
+    *instance = instance->substr(1, instance->size() - 2);
+  }
+}
+
+int readRun(const std::string& line, Request* request) {
+  constexpr char kWorkspace[] = "wsname:";
+  assumeServerVersion(kRunServerVersion);
+  std::istringstream fields(line);
+  std::string word, name, type, representation, unused, location, output;
+  fields >> word >> name >> type >> representation >> unused >> location >> output;
+  if (type.empty()) {
+    dpgError(13050, 1, "Request without a name and a type [%s]\n",
+             dvconMasked(line.c_str(), line.size()).c_str());
+    return refuse();
+  }
+  if (representation != "master_rep") request->form = dvconDecoded(representation);
+
+  dpgStrlwr(type.data());
+  bool nameIsWhole = false;
+  for (const ObjectType& known : objectTypes) {
+    if (type != known.word) continue;
+    nameIsWhole = known.nameIsWhole;
+    dvconSingleLevelModeSet(known.singleLevelMode);
+    if (known.singleLevelMode != DVCON_LEVELS_ALL) dvconRunState.depth = 1;
+    if (known.type) type = known.type;
+    break;
+  }
+  dvconFileTypeSet(fileTypeOf(type));
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
+             "Conversion Type 0x%x, Object type [%s], File type[%d]\n",
+             static_cast<unsigned>(dvconRunState.singleLevelMode), type.c_str(),
+             dvconRunState.fileType);
+
+  if (!nameIsWhole) {
+    splitInstance(&name, &request->part);
+    request->part = dvconDecoded(request->part);
+    const std::string extension = "." + type;
+    const bool hasExtension =
+        name.size() >= extension.size() &&
+        dpgStricmp(name.c_str() + name.size() - extension.size(), extension.c_str()) == 0;
+    if (!hasExtension) name += extension;
+  }
+  if (location.starts_with(kWorkspace)) {
+    request->workspace = dvconDecoded(location.substr(strlen(kWorkspace)));
+  } else if (!location.empty()) {
+    name = location + (location.ends_with('/') ? "" : "/") + name;
+  }
+  request->file = dvconDecoded(name);
+  request->recipe = dvconRunState.recipeName;
+  request->outputDirectory = output.empty() ? dvconRunState.outputPath : dvconDecoded(output);
+  dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read $RUN$\n");
+  return 1;
+}
+
+int readFromServer(Request* request) {
+  if (dvconRunState.serverType == DVF_SERVER_HELPER) {
+    constexpr char kReady[] = "$HELPER$ READY\n";
+    dvconServerMessageSend(strlen(kReady), kReady);
+  }
+  while (true) {
+    std::string line;
+    const LineState state = readLine(&line);
+    if (state == LINE_LOST) {
+      dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read error return exit\n");
+      return 0;
+    }
+    if (state == LINE_UNUSABLE) {
+      if (!line.starts_with("$RUN$") && !line.starts_with("$JOB$")) continue;
+      dpgError(13050, 1, "Request is too long or damaged\n");
+      return refuse();
+    }
+    if (line.starts_with("$SERV")) {
+      readServer(line);
+      const size_t run = line.find("$RUN$");
+      if (run == std::string::npos) continue;
+      line.erase(0, run);
+    }
+    if (line.starts_with("$RUN$")) return readRun(line, request);
+    if (line.starts_with("$JOB$")) return readJob(line);
+    if (line.starts_with("$EXIT$")) {
+      dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read $EXIT$\n");
+      return 0;
+    }
+  }
+}
+
+// ---- Requests of a parent driver
+
+int readConvert(Request* request) {
+  bool whole = true;
+  while (true) {
+    std::string line;
+    const LineState state = readLine(&line);
+    if (state == LINE_LOST) {
+      dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read error - exit\n");
+      return 0;
+    }
+    whole = whole && state == LINE_WHOLE;
+    if (line.empty()) continue;
+    const std::string text = line.substr(1);
+    switch (line[0]) {
+      case 'F':
+        request->file = text;
+        break;
+      case 'M':
+        request->form = text;
+        break;
+      case 'N':
+        request->outputName = text;
+        break;
+      case 'O':
+        request->outputDirectory = text;
+        break;
+      case 'P':
+        request->part = text;
+        break;
+      case 'R':
+        request->recipe = text;
+        break;
+      case 'W':
+        request->workspace = text;
+        break;
+      case 'C':
+        if (!whole) {
+          dpgError(13050, 1, "Request is too long or damaged\n");
+          return refuse();
+        }
+        dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read Convert\n");
+        return 1;
+      default:
+        break;
+    }
+  }
+}
+
+void readTimeouts(const char* text) {
+  int version = 0, shortTime = 0, longTime = 0;
+  sscanf(text, "%d %d %d", &version, &shortTime, &longTime);
+  if (shortTime < 1 || longTime < 1) shortTime = longTime = 0;
+  dvconRunState.serverVersion = version;
+  dvconRunState.timeoutShort = dvconRunState.progressInterval = shortTime;
+  dvconRunState.timeoutLong = longTime;
+  dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read Timeout values\n");
+}
+
+void readVerbosity(const std::string& text) {
+  if (text.starts_with('M')) {
+    std::istringstream fields(text.substr(1));
+    std::string module, flags;
+    if (fields >> module >> flags) {
+      dpgMonitorModuleGet(dpgMonitorModuleRegister(module.c_str()))->flags =
+          static_cast<uint32_t>(strtoul(flags.c_str(), nullptr, 16)) | DPG_MONITOR_SET;
+    }
+  } else if (!text.starts_with('D')) {
+    sscanf(text.c_str(), "%d %d %x", &dpgMessage.errorLevel, &dpgMessage.warningLevel,
+           &dpgProcessVerbosity);
+  }
+  dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read Verbose\n");
+}
+
+int readFromDriver(Request* request) {
+  while (true) {
+    std::string line;
+    const LineState state = readLine(&line);
+    if (state == LINE_LOST) {
+      dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read error return exit\n");
+      return 0;
+    }
+    if (state == LINE_UNUSABLE || line.empty()) continue;
+    switch (line[0]) {
+      case 'C':
+        return readConvert(request);
+      case 'T':
+        readTimeouts(line.c_str() + 1);
+        break;
+      case 'V':
+        readVerbosity(line.substr(1));
+        break;
+      case 'X':
+        dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read eXit\n");
+        return 0;
+      default:
+        dpgError(13003, 1, "Unknown command %c given\n", line[0]);
+        break;
+    }
+  }
+}
+
+// A worker may have to end after a number of requests, so that a fresh one takes its place.
+bool limitReached() {
+  const int32_t limit = dvconRunState.exitCommandCount;
+  if (limit <= 0 || dvconRunState.requestsRead < limit) return false;
+  dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read exit command count\n");
+  if (dpgErrors.configuredAction == DPG_ABORT_RESTART &&
+      dpgErrors.pendingAction == DPG_ABORT_NONE) {
+    dpgPrint("Restarting after %d conversions\n", dvconRunState.requestsRead);
+    dvconServerRestart();
+  } else {
+    dpgPrint("Exiting after %d conversions\n", dvconRunState.requestsRead);
+  }
+  return true;
+}
+
+}  // namespace
+
+int dvconChildCommandRead(char** recipe, char** file, char** workspace, char** part, char** form,
+                          char** outputName, char** outputDirectory) {
+  for (char** text : {recipe, file, workspace, part, form, outputName, outputDirectory}) {
+    *text = nullptr;
+  }
+  if (limitReached()) return 0;
+
+  Request request;
+  const int result =
+      dvconRunState.runMode == DVF_RUN_WORKER ? readFromServer(&request) : readFromDriver(&request);
+  if (result != 1) return result;
+  const auto copy = [](const std::string& text) { return dpgStrdup(dvconTextOrNull(text)); };
+  *recipe = copy(request.recipe);
+  *file = copy(request.file);
+  *workspace = copy(request.workspace);
+  *part = copy(request.part);
+  *form = copy(request.form);
+  *outputName = copy(request.outputName);
+  *outputDirectory = copy(request.outputDirectory);
+  ++dvconRunState.requestsRead;
+  return 1;
+}

@@ -1,0 +1,67 @@
+#include "driver/dvcon/settings.h"
+
+#include "driver/drcp/recipe.h"
+#include "driver/dvcon/protocol.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+
+dvconProgram dvconProgramState;
+dvconRun dvconRunState;
+
+void dvconRunStop() {
+  dpgErrors.pendingAction = DPG_ABORT_EXIT;
+  dpgErrors.jobFailed = true;
+}
+
+int32_t dvconRunModeGet() { return dvconRunState.runMode; }
+
+int dvconRunModeSet(int32_t mode) {
+  dvconRunState.runMode = mode;
+  return 0;
+}
+
+int32_t dvconNameCaseGet() { return dvconRunState.orientation; }
+void dvconNameCaseSet(int32_t orientation) { dvconRunState.orientation = orientation; }
+uint32_t dvconFlagsGet() { return dvconProgramState.flags; }
+void dvconFlagsSet(uint32_t flags) { dvconProgramState.flags = flags; }
+
+const char* dvconVersionGet() { return dvconProgramState.version; }
+const char* dvconRecipeNameGet() { return dvconTextOrNull(dvconRunState.recipeName); }
+const char* dvconOutputPathGet() { return dvconTextOrNull(dvconRunState.outputPath); }
+const char* dvconOutputNameGet() { return dvconTextOrNull(dvconRunState.outputName); }
+
+drcpFile* dvconRecipeLoad() { return drcpFileOpen(dpgProgramNameGet(), dvconRecipeNameGet()); }
+
+int32_t dvconTimeoutShortGet() { return dvconRunState.timeoutShort; }
+int32_t dvconTimeoutLongGet() { return dvconRunState.timeoutLong; }
+
+void dvconTimeoutsSet(drcpFile* recipe) {
+  dvconRun& run = dvconRunState;
+  const bool helper = run.serverType == DVF_SERVER_HELPER;
+  run.timeoutLong = helper ? 3600 : 0;
+  run.timeoutShort = helper ? 60 : 0;
+  if (recipe) {
+    run.timeoutLong = drcpFileGetInteger(
+        recipe->adapter, helper ? "timeoutLongHelper" : "timeoutLong", run.timeoutLong);
+    run.timeoutShort = drcpFileGetInteger(
+        recipe->adapter, helper ? "timeoutShortHelper" : "timeoutShort", run.timeoutShort);
+  }
+  if (run.timeoutLong <= 0 || run.timeoutShort <= 0) run.timeoutLong = run.timeoutShort = 0;
+  run.progressInterval = run.timeoutShort;
+  if (helper && run.timeoutLong != run.timeoutAnnounced) {
+    const std::string line = "$HELPER$ TIMEOUT " + std::to_string(run.timeoutLong) + "\n";
+    dvconServerMessageSend(static_cast<int>(line.size()), line.c_str());
+    run.timeoutAnnounced = run.timeoutLong;
+  }
+}
+
+void dvconErrorFlagSet(bool failed) { dvconRunState.translationFailed = failed; }
+bool dvconErrorFlagGet() { return dvconRunState.translationFailed; }
+
+void dvconPackageSyncReset() {
+  dvconRunState.packageSync = false;
+  dvconRunState.packageSyncDirectory.clear();
+}
+
+const char* dvconPackageSyncDirGet() { return dvconTextOrNull(dvconRunState.packageSyncDirectory); }

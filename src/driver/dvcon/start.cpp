@@ -1,0 +1,169 @@
+#include "driver/dvcon/start.h"
+
+#include <unistd.h>
+
+#include <cstdlib>
+
+#include "driver/drcp/hooks.h"
+#include "driver/drcp/recipe.h"
+#include "driver/drcp/source.h"
+#include "driver/dvcon/options.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dpg/driver_hooks.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/init.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/system.h"
+#include "platform/plat/time.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+void fillHooks() {
+  dpgDriver.messageSend = dvconMessageSend;
+  dpgDriver.progressUpdate = dvconProgressUpdate;
+  dpgDriver.flipPrompt = dvconFlipPrompt;
+  drcpHooks.orientationGet = dvconNameCaseGet;
+
+  dvfDriver.runModeGet = dvconRunModeGet;
+  dvfDriver.orientationGet = dvconNameCaseGet;
+  dvfDriver.flagsGet = dvconFlagsGet;
+  dvfDriver.serverTypeGet = dvconServerTypeGet;
+  dvfDriver.newLogPerJobGet = [] { return dvconRunState.newLogPerJob; };
+  dvfDriver.timeoutsSet = dvconTimeoutsSet;
+  dvfDriver.jobNumberGet = dvconJobNumberGet;
+  dvfDriver.levelGet = dvconLevelGet;
+  dvfDriver.singleLevelDepthGet = dvconSingleLevelDepthGet;
+  dvfDriver.singleLevelModeGet = dvconSingleLevelModeGet;
+  dvfDriver.commandGetTop = dvconCommandGetTop;
+  dvfDriver.fileCacheGet = dvconFileCacheGet;
+  dvfDriver.outputPathGet = dvconOutputPathGet;
+  dvfDriver.stageReport = dvconStageReport;
+  dvfDriver.progressPercent = dvconProgressPercent;
+  dvfDriver.progressComplete = dvconProgressComplete;
+  dvfDriver.outputFileSet = dvconOutputFileSet;
+  dvfDriver.packageSyncReset = dvconPackageSyncReset;
+  dvfDriver.packageSyncFlagSet = [] { dvconRunState.packageSync = true; };
+  dvfDriver.packageSyncFlagGet = [] { return dvconRunState.packageSync; };
+  dvfDriver.packageSyncDirGet = dvconPackageSyncDirGet;
+}
+
+std::string hostName() {
+  char name[1024] = "";
+  gethostname(name, sizeof name - 1);
+  return name;
+}
+
+void registerWorker() {
+  drcpFile* recipe = dvconRecipeLoad();
+  if (!recipe) dpgFatal("Failed to load recipe file, cannot setup worker\n");
+  dvconRun& run = dvconRunState;
+  run.serverVersion = drcpFileGetInteger(recipe->adapter, "serverVersion", 0);
+  const std::string alias = run.workerAlias.empty() ? hostName() : run.workerAlias;
+  const char* tag = run.serverVersion >= 1000                            ? "3"
+                    : run.serverVersion >= 800 || run.serverVersion == 0 ? "2"
+                                                                         : "";
+  const std::string line = std::string("WORKER") + tag + " " + alias + " " + run.workerType;
+  dvconChildWrite(line.c_str(), static_cast<int>(line.size()));
+  dpgPrint("Registering as %s\n", alias.c_str());
+  run.exitCommandCount = drcpFileGetInteger(recipe->adapter, "exitCommandCount", 0);
+  drcpFileSetCharSets(recipe);
+  drcpFileClose(recipe);
+}
+
+// One request for a file of the command line, which may be a source name with tagged parts.
+void addFileRequest(drcpFile* recipe, const char* argument) {
+  char *file, *workspace, *part, *form;
+  dpgSourceNameParse(argument, &file, nullptr, &workspace, &part, &form);
+  if (file && !workspace) {
+    if (char* found = drcpFileFindSourceFile(recipe, file, nullptr)) {
+      free(file);
+      file = found;
+    }
+  }
+  dvconCommandFileAdd(&dvconRoot, nullptr, file, workspace, part, form, nullptr, nullptr, 1, false,
+                      nullptr);
+  for (char* text : {file, workspace, part, form}) free(text);
+}
+
+}  // namespace
+
+void dvconInit(const char* programName, const char* banner, const char* description,
+               const char* version) {
+  dpgProgramNameSet(programName);
+  dvconProgram& program = dvconProgramState;
+  if (banner) program.banner = banner;
+  if (description) program.description = description;
+  if (version) program.version = version;
+  if (program.module == 0) {
+    fillHooks();
+    dpgInit();
+    dvfInit();
+    program.module = dpgMonitorModuleRegister("dvcon");
+    dpgMonitorModuleSetInfo(program.module, "Conversion Utility Library", DPG_VERSION);
+  }
+  dvconOptionsInit();
+  if (const char* seconds = dpgGetenv("KSTEL_STARTUP_SLEEP")) {
+    plat::SleepMs(static_cast<int>(atof(seconds) * 1000));
+  }
+}
+
+int dvconWorkerSetup(int fileCount, char** files) {
+  const dvconRun& run = dvconRunState;
+  if (run.runMode != DVF_RUN_INTERACTIVE && run.channel != DVCON_CHANNEL_NONE) {
+    if (run.runMode == DVF_RUN_CHILD) {
+      dvconChildWrite("\x01R\n", 3);
+      return 0;
+    }
+    if (run.runMode != DVF_RUN_WORKER) dpgFatal("Incompatible Mode and Comms\n");
+    registerWorker();
+    return 0;
+  }
+  if (fileCount == 0) {
+    if (run.runMode != DVF_RUN_INTERACTIVE) {
+      dpgFatal("No input files given.\nOption -h gives further help\n");
+    }
+    dvconCommandFileAdd(&dvconRoot, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                        1, false, nullptr);
+    return 0;
+  }
+  if (fileCount > 1 && !run.outputName.empty()) {
+    return dpgError(13051, 1, "Several files can't be written into one structure file yet\n");
+  }
+  drcpFile* recipe = dvconRecipeLoad();
+  if (!recipe) dpgFatal("Failed to load recipe file.\n");
+  for (int i = 0; i < fileCount; ++i) addFileRequest(recipe, files[i]);
+  drcpFileClose(recipe);
+  return 0;
+}
+
+void dvconReset() {
+  dvconCommsClose();
+  dvconCommandsReset();
+  dvconRunState = dvconRun();
+  dpgMessageReset();
+}
+
+int dvconMain(int argumentCount, char** arguments, dvconConvertFunction convert,
+              dvconCompleteFunction complete) {
+  char** files = nullptr;
+  const int fileCount = dvconArgumentsParse(argumentCount, arguments, true, &files);
+  if (dpgErrors.pendingAction != DPG_ABORT_NONE || dvconWorkerSetup(fileCount, files) != 0) {
+    return -1;
+  }
+  return dvconJobsRun(convert, complete);
+}
+
+int dvconJobsRun(dvconConvertFunction convert, dvconCompleteFunction complete) {
+  const char *recipe, *file, *workspace, *part, *form, *outputName, *outputDirectory;
+  while (dvconChildMultiFileCommandGet(&recipe, &file, &workspace, &part, &form, &outputName,
+                                       &outputDirectory) == 1) {
+    dvfFile* structureFile = nullptr;
+    const int status =
+        convert(recipe, file, workspace, part, form, outputName, outputDirectory, &structureFile);
+    if (dvconChildMultiFileCommandComplete(status, structureFile, complete) != 0) break;
+  }
+  return dvconRunState.failures;
+}

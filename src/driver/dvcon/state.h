@@ -1,0 +1,110 @@
+// The driver's process-wide state, for its own sources.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/protocol.h"
+#include "driver/dvcon/request.h"
+#include "driver/dvcon/settings.h"
+#include "foundation/dpg/monitor.h"
+
+enum dvconMonitorBit : uint32_t {
+  DVCON_MONITOR_LINES = 0x1,
+  DVCON_MONITOR_REQUESTS = 0x2,
+  DVCON_MONITOR_QUEUE = 0x4,
+  DVCON_MONITOR_COMPLETION = 0x10,
+  DVCON_MONITOR_STRUCTURE_FILES = 0x8000000,
+};
+
+// Set by the program that uses the driver; dvconReset leaves it.
+struct dvconProgram {
+  int32_t module = 0;  // monitor module
+  const char* version = DPG_VERSION;
+  const char* banner = nullptr;
+  const char* description = nullptr;
+  uint32_t flags = 0xF7;
+  bool encodingSent = false;  // the server knows that texts are UTF-8
+};
+extern dvconProgram dvconProgramState;
+
+// One run, from dvconArgumentsParse to dvconReset. Texts that are empty are absent.
+struct dvconRun {
+  int32_t runMode = DVF_RUN_NONE;
+  int32_t orientation = DVF_ORIENTATION_STANDARD;
+  std::string recipeName;
+  std::string outputPath;
+  std::string outputName;
+  std::string workerAlias;
+  std::string workerType;
+  bool smileySpinner = false;
+  bool newLogPerJob = false;
+  bool consoleChosen = false;
+
+  int32_t channel = DVCON_CHANNEL_NONE;
+  int input = 0;  // standard input and output until the channel is a socket
+  int output = 1;
+  int32_t serverType = DVF_SERVER_NONE;
+  int32_t serverVersion = 0;
+
+  int32_t timeoutShort = 0;
+  int32_t timeoutLong = 0;
+  int32_t timeoutAnnounced = 0;
+  int32_t progressInterval = 0;  // seconds
+  int64_t nextTick = 0;          // plat::TickMs
+  int64_t nextPercentTick = 0;
+  int32_t lastPercent = -1;
+  int32_t spinner = -1;
+
+  int32_t exitCommandCount = 0;
+  int32_t requestsRead = 0;
+  int32_t jobsCompleted = 0;
+  int32_t failures = 0;
+
+  // The job at work.
+  std::string outputFile;
+  bool partFailed = false;  // a request that it asked for
+  bool translationFailed = false;
+  int32_t singleLevelMode = DVCON_LEVELS_ALL;
+  int32_t startDepth = -1;
+  int32_t depth = -1;
+  int32_t fileType = DVCON_FILE_UNKNOWN;
+  int32_t inputType = DVCON_CONTENT_NONE;
+  int32_t outputType = DVCON_CONTENT_NONE;
+  bool dummyDocument = false;
+  int32_t testFlags = 0;
+  bool packageSync = false;
+  std::string packageSyncDirectory;
+};
+extern dvconRun dvconRunState;
+
+// Nothing is converted any more, and what is at work has failed.
+void dvconRunStop();
+
+// The tree of requests. `dvconCurrent` is the root while none is at work.
+extern dvconCommand dvconRoot;
+extern dvconCommand dvconTextures;
+extern dvconCommand* dvconCurrent;
+void dvconCommandsReset();
+
+// The current request's parent takes its place and loses its list.
+void dvconCommandLeave();
+
+inline const char* dvconTextOrNull(const std::string& text) {
+  return text.empty() ? nullptr : text.c_str();
+}
+
+inline void dvconMonitorLine(uint32_t bits, const char* line) {
+  dpgMonitor(dvconProgramState.module, bits, "%s", line);
+}
+
+// Decodes the '@' escapes of a request. What can't be decoded is left as it is and reported.
+std::string dvconDecoded(const std::string& text, bool report = true);
+
+// For logs: without passwords, also in escaped texts.
+std::string dvconMasked(const char* text, size_t length);
+
+// Lines for a server. From version 800 on they end with "\n"; control characters inside become
+// blanks, so that no name or message can pass for a line of its own.
+void dvconServerLineSend(const std::string& line);

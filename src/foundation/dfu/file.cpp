@@ -1,0 +1,222 @@
+#include "foundation/dfu/file.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+#include <zlib.h>
+
+#include <cerrno>
+#include <clocale>
+#include <cstring>
+#include <string>
+
+#include "foundation/dfu/file_private.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/init.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/pool.h"
+#include "platform/plat/file.h"
+#include "platform/plat/path.h"
+
+int32_t dfuModule = 0;
+
+namespace {
+
+dfuReadSourceHooks sourceHooks = {};
+void* currentSource = nullptr;
+
+// The numeric locale is the process's. It goes back when the last stream that wanted "C" closes,
+// in whatever order they do.
+int localeHolders = 0;
+std::string savedLocale;  // empty when it was "C" anyway
+
+void HoldLocale(dfuFile* file) {
+  if (file->localeForced) return;
+  file->localeForced = true;
+  if (localeHolders++ > 0) return;
+  const char* current = setlocale(LC_NUMERIC, nullptr);
+  if (!current || strcmp(current, "C") == 0) return;
+  savedLocale = current;
+  setlocale(LC_NUMERIC, "C");
+  dpgMonitor(dfuModule, DFU_MONITOR_LOCALE, "Changed numeric locale [%s] -> [%s]\n",
+             savedLocale.c_str(), "C");
+}
+
+void ReleaseLocale(dfuFile* file) {
+  if (!file->localeForced) return;
+  file->localeForced = false;
+  if (--localeHolders > 0 || savedLocale.empty()) return;
+  setlocale(LC_NUMERIC, savedLocale.c_str());
+  dpgMonitor(dfuModule, DFU_MONITOR_LOCALE, "Restored numeric locale to [%s]\n",
+             savedLocale.c_str());
+  savedLocale.clear();
+}
+
+// Opens what `file` writes to.
+bool StartWriting(dfuFile* file, FILE* stream) {
+  if (!stream) {
+    if (dpgPathCreate(file->name, false) < 0) return false;
+    if (file->flags & DFU_COMPRESSED) return (file->gzip = dfuGzOpen(file->name, "wb"));
+    return (file->stream = plat::Fopen(file->name, "wb"));
+  }
+  file->stream = stream;
+  if (!(file->flags & DFU_COMPRESSED)) return true;
+  int descriptor = dfuDuplicate(stream);
+  if (descriptor < 0) return false;
+  if (!(file->gzip = gzdopen(descriptor, "wb"))) close(descriptor);
+  return file->gzip;
+}
+
+bool StartReading(dfuFile* file, FILE* stream) {
+  if (currentSource) {
+    if (sourceHooks.prepare) sourceHooks.prepare(currentSource);
+    file->source = currentSource;
+    file->flags &= ~DFU_COMPRESSED;
+    return true;
+  }
+  file->stream = stream ? stream : plat::Fopen(file->name, "rb");
+  return file->stream && dfuFileDetectSection(file) == 0;
+}
+
+}  // namespace
+
+void dfuInit() {
+  if (dfuModule) return;
+  dpgInit();
+  dfuModule = dpgMonitorModuleRegister("dfu");
+  dpgMonitorModuleSetInfo(dfuModule, "File Utility Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(dpgMonitorModuleRegister("zlib"), "General purpose compression library",
+                          zlibVersion());
+}
+
+int dfuDuplicate(FILE* stream) { return fcntl(fileno(stream), F_DUPFD_CLOEXEC, 3); }
+
+gzFile_s* dfuGzOpen(const char* name, const char* mode) {
+  if (!name || !*name || !mode || !*mode) return nullptr;
+  std::string path = strchr(mode, 'r') ? plat::ExistingPath(name) : plat::NewPath(name);
+  if (path.empty()) return nullptr;
+  // 'e' keeps the descriptor from child programs.
+  gzFile file = gzopen(path.c_str(), (std::string(mode) + 'e').c_str());
+  if (file) gzbuffer(file, 1 << 16);
+  return file;
+}
+
+dfuFile* dfuFileOpen(const char* name, FILE* stream, uint32_t flags) {
+  if (!name && !stream) return nullptr;
+  if (stream) flags |= DFU_CALLERS_STREAM;
+  if (!name) name = "<pipe>";
+  dpgMonitor(dfuModule, DFU_MONITOR_OPEN, "Opening file \"%s\" (%x)\n", name, flags);
+
+  dfuFile* file = static_cast<dfuFile*>(dpgCalloc(1, sizeof(dfuFile)));
+  file->name = dpgStrdup(name);
+  file->flags = flags;
+  file->size = -1;
+  dfuFileSetByteOrder(file, flags);
+  if (flags & DFU_LOCALE) HoldLocale(file);
+  if (flags & DFU_WRITE ? StartWriting(file, stream) : StartReading(file, stream)) return file;
+
+  int error = errno;
+  dfuFileClose(file);
+  errno = error;
+  return nullptr;
+}
+
+dfuFile* dfuFileOpenRead(const char* name, FILE* stream, uint32_t flags) {
+  return dfuFileOpen(name, stream, flags | DFU_READ);
+}
+
+dfuFile* dfuFileOpenWrite(const char* name, uint32_t flags) {
+  return dfuFileOpen(name, nullptr, flags | DFU_WRITE);
+}
+
+int dfuFileClose(dfuFile* file) {
+  if (!file) return -1;
+  dpgMonitor(dfuModule, DFU_MONITOR_OPEN, "Closing file \"%s\"\n", file->name);
+
+  int result = file->writeError ? -1 : 0;
+  if (file->gzip && gzclose(file->gzip) != Z_OK) result = -1;
+  dfuFileEndInflate(file);
+  if (file->stream) {
+    bool callers = file->flags & DFU_CALLERS_STREAM;
+    // The caller's stream stays open, but what was written must be out to be judged.
+    if (callers ? (file->flags & DFU_WRITE) && fflush(file->stream) != 0
+                : fclose(file->stream) != 0) {
+      result = -1;
+    }
+  }
+  ReleaseLocale(file);
+
+  free(file->name);
+  free(file->buffer);
+  free(file->input);
+  free(file->printBuffer);
+  free(file->token.classes);
+  free(file->token.commentStarts);
+  free(file->token.commentEnds);
+  free(file->token.text);
+  free(file);
+  return result;
+}
+
+int dfuFileFinish(dfuFile* file, int status) {
+  if (!file) return -1;
+  std::string name = file->flags & DFU_CALLERS_STREAM ? "" : file->name;
+  if (dfuFileClose(file) == 0 && status == 0) return 0;
+  struct stat information;  // a device or a pipe isn't ours to remove
+  if (plat::Stat(name.c_str(), &information) == 0 && S_ISREG(information.st_mode)) {
+    plat::Remove(name.c_str());
+  }
+  return -1;
+}
+
+void dfuFileForceNumericLocale(dfuFile* file) { HoldLocale(file); }
+
+void dfuFileSetByteOrder(dfuFile* file, uint32_t flags) {
+  file->flags &= ~DFU_SWAPPING;
+  if (flags & DFU_SWAP) file->flags |= DFU_SWAPPING;
+}
+
+int dfuFileCompressMove(const char* destination, const char* source) {
+  // Opening the destination would empty the source.
+  bool same = plat::SameFile(destination, source);
+  FILE* from = same ? nullptr : plat::Fopen(source, "rb");
+  dfuFile* to = from ? dfuFileOpenWrite(destination, DFU_COMPRESSED) : nullptr;
+  if (!to) {
+    if (from) fclose(from);
+    return dpgError(2030, 1, "Unable to compress move file \"%s\" to \"%s\"\n", source,
+                    destination);
+  }
+  int status = 0;
+  char block[4096];
+  while (size_t count = fread(block, 1, sizeof block, from)) {
+    if ((status = dfuFileWrite(to, count, 1, block)) != 0) break;
+  }
+  if (ferror(from)) status = -1;
+  fclose(from);
+  if (dfuFileFinish(to, status) != 0) {
+    return dpgError(2031, 1, "Failed to compress move file \"%s\" to \"%s\"\n", source,
+                    destination);
+  }
+  plat::Remove(source);
+  return 0;
+}
+
+void dfuReadSourceSetHooks(const dfuReadSourceHooks* hooks) {
+  sourceHooks = hooks ? *hooks : dfuReadSourceHooks{};
+}
+void dfuReadSourceGetHooks(dfuReadSourceHooks* hooks) { *hooks = sourceHooks; }
+void dfuReadSourceSet(void* source) { currentSource = source; }
+void* dfuReadSourceGet() { return currentSource; }
+
+uint8_t dfuByteValueGet(const uint8_t* value) { return value ? *value : 0; }
+
+void dfuByteValueSet(uint8_t** value, uint8_t byte) {
+  if (!*value) *value = dpgPoolNew<uint8_t>();
+  **value = byte;
+}
+
+void dfuByteValueFree(uint8_t** value) {
+  dpgPoolDelete(*value);
+  *value = nullptr;
+}

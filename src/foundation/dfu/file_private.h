@@ -1,0 +1,26 @@
+// Shared by the sources of the file streams.
+#pragma once
+
+#include "foundation/dfu/file.h"
+
+constexpr int32_t kFileBufferSize = 8192;
+
+enum dfuMonitorBit : uint32_t {
+  DFU_MONITOR_OPEN = 0x1,
+  DFU_MONITOR_LOCALE = 0x2,
+  DFU_MONITOR_REMOVE = 0x10,
+  DFU_MONITOR_REMOVED = 0x100,
+};
+extern int32_t dfuModule;
+
+// Looks at what begins at file->sectionStart and gets ready to read it. 0, or -1 (reported).
+int dfuFileDetectSection(dfuFile* file);
+
+// Ends what decompresses the current section.
+void dfuFileEndInflate(dfuFile* file);
+
+// Remembers errno as the stream's write error unless there is one. Returns -1.
+int dfuFileFailWrite(dfuFile* file);
+
+// A duplicate of the stream's descriptor, or -1. It shares the position and isn't inherited.
+int dfuDuplicate(FILE* stream);

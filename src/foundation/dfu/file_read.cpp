@@ -1,0 +1,355 @@
+#include <fcntl.h>
+#include <unistd.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+#include "foundation/dfu/file.h"
+#include "foundation/dfu/file_private.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "platform/plat/file.h"
+
+namespace {
+
+constexpr int kRawDeflate = -MAX_WBITS;  // a gzip member behind its header
+constexpr int kZlibWrapped = MAX_WBITS;  // with the zlib header
+constexpr int64_t kGzipHeaderSize = 10;  // without optional fields
+constexpr uint8_t kGzipMagic[2] = {0x1f, 0x8b};
+constexpr int64_t kSkipByReading = 127;  // works on pipes
+
+// ---- Raw bytes, from the read source or the C stream
+
+dfuReadSourceHooks Source() {
+  dfuReadSourceHooks hooks;
+  dfuReadSourceGetHooks(&hooks);
+  return hooks;
+}
+
+int64_t RawRead(dfuFile* file, void* buffer, int64_t count) {
+  if (file->source) {
+    auto read = Source().read;
+    return read ? read(file->source, buffer, count) : -1;
+  }
+  return file->stream ? fread_unlocked(buffer, 1, count, file->stream) : 0;
+}
+
+int RawSeek(dfuFile* file, int64_t offset, int whence) {
+  if (file->source) {
+    auto seek = Source().seek;
+    return seek && seek(file->source, offset, whence) == 0 ? 0 : -1;
+  }
+  return file->stream && fseeko(file->stream, offset, whence) == 0 ? 0 : -1;
+}
+
+int64_t RawTell(dfuFile* file) {
+  if (file->source) {
+    auto tell = Source().tell;
+    return tell ? tell(file->source) : -1;
+  }
+  return file->stream ? ftello(file->stream) : -1;
+}
+
+// ---- The compressed section
+
+bool IsCompressed(const dfuFile* file) { return file->flags & DFU_COMPRESSED; }
+
+void ResetSection(dfuFile* file, int64_t start) {
+  file->flags &= ~(DFU_COMPRESSED | DFU_CHAR_HELD | DFU_TOKEN_HELD);
+  file->sectionStart = start;
+  file->size = -1;
+  file->readFailed = false;
+  file->bufferStart = 0;
+  file->bufferCursor = file->bufferFill = 0;
+}
+
+void NeedBuffers(dfuFile* file) {
+  if (!file->buffer) file->buffer = static_cast<uint8_t*>(dpgMalloc(kFileBufferSize));
+  if (!file->input) file->input = static_cast<uint8_t*>(dpgMalloc(kFileBufferSize));
+}
+
+// Starts to inflate at the current raw position.
+int StartInflate(dfuFile* file, int windowBits, int64_t limit) {
+  NeedBuffers(file);
+  file->flags |= DFU_COMPRESSED;
+  file->sectionLimit = limit;
+  file->inflate = static_cast<z_stream*>(dpgCalloc(1, sizeof(z_stream)));
+  if (inflateInit2(file->inflate, windowBits) == Z_OK) return 0;
+  free(file->inflate);
+  file->inflate = nullptr;
+  return dpgError(2000, 1, "Failed to initialize compress for file [%s]\n", file->name);
+}
+
+int FailInflate(dfuFile* file, bool seeking, int code) {
+  file->readFailed = true;
+  return dpgError(seeking ? 2004 : 2013, 1, "inflate failed %d\n", code);
+}
+
+// Decompresses into the buffer. Returns the count of bytes, 0 at the end, -1 for data that is
+// damaged or cut short.
+int64_t Decompress(dfuFile* file, bool seeking) {
+  if (file->readFailed) return -1;
+  if (file->gzip) {
+    int count = gzread(file->gzip, file->buffer, kFileBufferSize);
+    if (count > 0) return count;
+    int code = Z_OK;
+    gzerror(file->gzip, &code);
+    return code == Z_OK || code == Z_STREAM_END ? 0 : FailInflate(file, seeking, code);
+  }
+  z_stream* stream = file->inflate;
+  if (!stream) return 0;
+  stream->next_out = file->buffer;
+  stream->avail_out = kFileBufferSize;
+  for (;;) {
+    if (stream->avail_in > 0) {
+      int code = inflate(stream, seeking ? Z_SYNC_FLUSH : Z_NO_FLUSH);
+      int64_t produced = kFileBufferSize - stream->avail_out;
+      if (code == Z_STREAM_END) return produced;
+      if (code != Z_OK) return FailInflate(file, seeking, code);
+      if (produced > 0) return produced;
+    }
+    int64_t wanted = kFileBufferSize;
+    if (file->sectionLimit > 0) {
+      wanted = std::min<int64_t>(wanted, file->sectionLimit - stream->total_in);
+    }
+    int64_t count = wanted > 0 ? RawRead(file, file->input, wanted) : 0;
+    if (count <= 0) {
+      int code = inflate(stream, Z_NO_FLUSH);  // knows whether the stream ended
+      return code == Z_STREAM_END ? 0 : FailInflate(file, seeking, code);
+    }
+    stream->next_in = file->input;
+    stream->avail_in = count;
+  }
+}
+
+// Moves on to the next bytes of the section. Without any, the cursor stays at the end.
+bool NextBuffer(dfuFile* file, bool seeking) {
+  int64_t count = Decompress(file, seeking);
+  if (count < 0) {  // what the buffer held is gone
+    file->bufferStart += file->bufferFill;
+    file->bufferFill = 0;
+  }
+  if (count <= 0) {
+    file->bufferCursor = file->bufferFill;
+    return false;
+  }
+  file->bufferStart += file->bufferFill;
+  file->bufferFill = count;
+  file->bufferCursor = 0;
+  return true;
+}
+
+int ReadCompressed(dfuFile* file, char* to, int64_t size) {
+  if (size > 0 && (file->flags & DFU_CHAR_HELD)) {
+    *to++ = file->heldChar;
+    file->flags &= ~DFU_CHAR_HELD;
+    ++file->bufferCursor;
+    --size;
+  }
+  while (size > 0) {
+    if (file->bufferCursor == file->bufferFill && !NextBuffer(file, false)) return -1;
+    int64_t step = std::min<int64_t>(size, file->bufferFill - file->bufferCursor);
+    memcpy(to, file->buffer + file->bufferCursor, step);
+    file->bufferCursor += step;
+    to += step;
+    size -= step;
+  }
+  return 0;
+}
+
+// Back to the start of the section.
+int Restart(dfuFile* file) {
+  if (file->gzip) {
+    if (gzrewind(file->gzip) != 0) return -1;
+  } else if (file->inflate) {
+    if (RawSeek(file, file->sectionStart, SEEK_SET) != 0) return -1;
+    // Keeps the form that the section began with.
+    if (inflateReset(file->inflate) != Z_OK) {
+      dfuFileEndInflate(file);
+      return dpgError(2003, 1, "Failed to initialize compress for file [%s] (ii)\n", file->name);
+    }
+    file->inflate->avail_in = 0;
+  }
+  file->readFailed = false;
+  file->bufferStart = 0;
+  file->bufferCursor = file->bufferFill = 0;
+  return 0;
+}
+
+int64_t Position(const dfuFile* file) { return file->bufferStart + file->bufferCursor; }
+
+int SeekCompressed(dfuFile* file, int64_t offset, int whence) {
+  if (!file->buffer) return -1;  // a stream for writing
+  int64_t target = offset;
+  if (whence == SEEK_CUR) target += Position(file);
+  if (whence == SEEK_END) {
+    if (file->size < 0) {
+      file->flags &= ~DFU_CHAR_HELD;
+      while (NextBuffer(file, true)) continue;
+      file->size = Position(file);
+    }
+    target += file->size;
+  }
+  if (target < 0) return -1;
+  file->flags &= ~DFU_CHAR_HELD;
+  if (target < file->bufferStart && Restart(file) != 0) return -1;
+  while (target > file->bufferStart + file->bufferFill) {
+    if (!NextBuffer(file, true)) return -1;
+  }
+  file->bufferCursor = target - file->bufferStart;
+  return 0;
+}
+
+// Gets the stream ready for another section: ends the last one and reopens the file if need be.
+int StartReopen(dfuFile* file) {
+  if (!file || !(file->flags & DFU_READ)) {
+    return dpgError(2011, 1, "Bad file passed to dfuFileReadReopen\n");
+  }
+  if (file->gzip) gzclose(file->gzip);
+  file->gzip = nullptr;
+  dfuFileEndInflate(file);
+  if (file->source || file->stream) return 0;
+  if ((file->stream = plat::Fopen(file->name, "rb"))) return 0;
+  return dpgError(2012, 1, "Failed to reopen file [%s]\n", file->name);
+}
+
+bool AtGzipMember(dfuFile* file, bool* isGzip) {
+  uint8_t magic[2];
+  if (RawRead(file, magic, 2) != 2) return false;
+  *isGzip = memcmp(magic, kGzipMagic, 2) == 0;
+  return RawSeek(file, file->sectionStart, SEEK_SET) == 0;
+}
+
+// Reads the gzip member at the section's start through zlib's own file functions.
+int OpenMember(dfuFile* file) {
+  bool callers = file->flags & DFU_CALLERS_STREAM;
+  int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDONLY);
+  if (descriptor < 0 || lseek(descriptor, file->sectionStart, SEEK_SET) < 0) {
+    if (descriptor >= 0) close(descriptor);
+    return dpgError(2001, 1, "Failed to reopen file [%s]\n", file->name);
+  }
+  file->gzip = gzdopen(descriptor, "rb");
+  if (!file->gzip) {
+    close(descriptor);
+    return dpgError(2002, 1, "Failed to reopen file [%s]\n", file->name);
+  }
+  NeedBuffers(file);
+  file->flags |= DFU_COMPRESSED;
+  return 0;
+}
+
+}  // namespace
+
+int dfuFileDetectSection(dfuFile* file) {
+  bool isGzip = false;
+  if (!AtGzipMember(file, &isGzip)) {
+    return dpgError(2000, 1, "Failed to read header section for file  [%s]\n", file->name);
+  }
+  file->flags &= ~DFU_COMPRESSED;
+  return isGzip ? OpenMember(file) : 0;
+}
+
+void dfuFileEndInflate(dfuFile* file) {
+  if (!file->inflate) return;
+  inflateEnd(file->inflate);
+  free(file->inflate);
+  file->inflate = nullptr;
+}
+
+int dfuFileReadReopen(dfuFile* file, int zlibSection, int64_t offset, int64_t limit) {
+  if (StartReopen(file) != 0) return -1;
+  ResetSection(file, offset);
+  if (RawSeek(file, offset, SEEK_SET) != 0) return -1;
+  return zlibSection ? StartInflate(file, kZlibWrapped, limit) : dfuFileDetectSection(file);
+}
+
+int dfuFileReadReopenSource(dfuFile* file, int, int64_t offset, int64_t limit) {
+  if (StartReopen(file) != 0) return -1;
+  ResetSection(file, offset);
+  bool isGzip = false;
+  if (RawSeek(file, offset, SEEK_SET) != 0 || !AtGzipMember(file, &isGzip)) {
+    return dpgError(2001, 1, "Failed to read header section for file  [%s]\n", file->name);
+  }
+  if (!isGzip) return 0;
+  if (!file->source) return OpenMember(file);
+  file->sectionStart += kGzipHeaderSize;
+  if (RawSeek(file, file->sectionStart, SEEK_SET) != 0) return -1;
+  return StartInflate(file, kRawDeflate, limit);
+}
+
+int dfuFileRead(dfuFile* file, int64_t count, int64_t size, void* buffer) {
+  if (count <= 0 || size <= 0) return 0;
+  int64_t total = count * size;
+  char* bytes = static_cast<char*>(buffer);
+  if (IsCompressed(file) ? ReadCompressed(file, bytes, total) != 0
+                         : RawRead(file, bytes, total) != total) {
+    return -1;
+  }
+  if ((file->flags & DFU_SWAPPING) && (size == 2 || size == 4 || size == 8)) {
+    for (char* item = bytes; item < bytes + total; item += size) std::reverse(item, item + size);
+  }
+  return 0;
+}
+
+int dfuFileReadChar(dfuFile* file) {
+  if (file->stream && !IsCompressed(file)) return getc_unlocked(file->stream);
+  uint8_t character;
+  return dfuFileRead(file, 1, 1, &character) == 0 ? character : -1;
+}
+
+int dfuFileUngetChar(dfuFile* file, int character) {
+  if (file->source && !IsCompressed(file)) return RawSeek(file, -1, SEEK_CUR);
+  if (!IsCompressed(file)) {
+    return file->stream && ungetc(character, file->stream) != EOF ? 0 : -1;
+  }
+  if ((file->flags & DFU_CHAR_HELD) || Position(file) == 0) return -1;
+  file->heldChar = character;
+  file->flags |= DFU_CHAR_HELD;
+  --file->bufferCursor;
+  return 0;
+}
+
+int dfuFileReadLine(dfuFile* file, int size, char* buffer) {
+  if (size < 2) return -1;
+  int length = 0;
+  while (length < size - 1) {
+    int character = dfuFileReadChar(file);
+    if (character < 0) return -1;
+    if (character == '\n' && length > 0 && buffer[length - 1] == '\r') --length;
+    buffer[length++] = character;
+    if (character == '\n') break;
+  }
+  buffer[length] = '\0';
+  return length;
+}
+
+int dfuFileSkip(dfuFile* file, int64_t count) {
+  if (IsCompressed(file) || count > kSkipByReading || count < 0) {
+    return dfuFileSeek(file, count, SEEK_CUR);
+  }
+  char skipped[kSkipByReading];
+  return dfuFileRead(file, count, 1, skipped);
+}
+
+int dfuFileSeek(dfuFile* file, int64_t offset, int whence) {
+  return IsCompressed(file) ? SeekCompressed(file, offset, whence) : RawSeek(file, offset, whence);
+}
+
+int64_t dfuFileTell(dfuFile* file) { return IsCompressed(file) ? Position(file) : RawTell(file); }
+
+int64_t dfuFileSize(dfuFile* file) {
+  int64_t position = dfuFileTell(file);
+  if (position < 0 || dfuFileSeek(file, 0, SEEK_END) != 0) return -1;
+  file->size = dfuFileTell(file);
+  return dfuFileSeek(file, position, SEEK_SET) == 0 ? file->size : -1;
+}
+
+bool dfuFileReadFailed(const dfuFile* file) {
+  return file->readFailed || (file->stream && ferror(file->stream));
+}
+
+int dfuFileError(const dfuFile* file) {
+  return IsCompressed(file) || file->source || (file->stream && ferror(file->stream));
+}

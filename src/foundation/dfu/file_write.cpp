@@ -1,0 +1,186 @@
+#include <fcntl.h>
+#include <unistd.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdarg>
+#include <cstring>
+
+#include "foundation/dfu/file.h"
+#include "foundation/dfu/file_private.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "platform/plat/file.h"
+
+namespace {
+
+int Put(dfuFile* file, const void* data, size_t size) {
+  size_t done = 0;
+  if (file->gzip) {
+    const char* bytes = static_cast<const char*>(data);
+    while (done < size) {
+      int step = gzwrite(file->gzip, bytes + done, std::min<size_t>(size - done, 1 << 30));
+      if (step <= 0) break;
+      done += step;
+    }
+  } else if (file->stream && (file->flags & DFU_WRITE)) {
+    done = fwrite_unlocked(data, 1, size, file->stream);
+  } else {
+    errno = EBADF;
+  }
+  file->written += done;
+  return done == size ? 0 : dfuFileFailWrite(file);
+}
+
+template <class T>
+int PutNumber(dfuFile* file, T number) {
+  char* bytes = reinterpret_cast<char*>(&number);
+  if (file->flags & DFU_SWAPPING) std::reverse(bytes, bytes + sizeof number);
+  return Put(file, bytes, sizeof number);
+}
+
+// Ends a running gzip member.
+int EndMember(dfuFile* file) {
+  if (!file->gzip) return 0;
+  int result = gzclose(file->gzip);
+  file->gzip = nullptr;
+  return result == Z_OK ? 0 : dfuFileFailWrite(file);
+}
+
+int CloseStream(dfuFile* file) {
+  if (!file->stream || (file->flags & DFU_CALLERS_STREAM)) return 0;
+  int result = fclose(file->stream);
+  file->stream = nullptr;
+  return result == 0 ? 0 : dfuFileFailWrite(file);
+}
+
+int FailReopen(dfuFile* file, int code) {
+  dfuFileFailWrite(file);
+  return dpgError(code, 1, "Failed to reopen file [%s]\n", file->name);
+}
+
+int StoreSize(dfuFile* file, int64_t* sizeOut) {
+  if (!file->stream && !(file->stream = plat::Fopen(file->name, "rb+"))) {
+    return FailReopen(file, 2015);
+  }
+  if (fseeko(file->stream, 0, SEEK_END) != 0) return FailReopen(file, 2015);
+  *sizeOut = ftello(file->stream);
+  return 0;
+}
+
+// A gzip member over the descriptor of the caller's stream, or at a place within the file.
+int StartMemberAt(dfuFile* file, int64_t offset) {
+  bool callers = file->flags & DFU_CALLERS_STREAM;
+  int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDWR);
+  if (descriptor < 0) return FailReopen(file, 2016);
+  // A pipe has one place only.
+  if (lseek(descriptor, std::max<int64_t>(offset, 0), offset < 0 ? SEEK_END : SEEK_SET) < 0 &&
+      errno != ESPIPE) {
+    close(descriptor);
+    return FailReopen(file, 2016);
+  }
+  if ((file->gzip = gzdopen(descriptor, "wb"))) return 0;
+  close(descriptor);
+  return FailReopen(file, 2017);
+}
+
+int StartMember(dfuFile* file, int64_t offset) {
+  if (offset >= 0 || (file->flags & DFU_CALLERS_STREAM)) return StartMemberAt(file, offset);
+  return (file->gzip = dfuGzOpen(file->name, "ab")) ? 0 : FailReopen(file, 2017);
+}
+
+int StartPlain(dfuFile* file, int64_t offset) {
+  if (!file->stream && !(file->stream = plat::Fopen(file->name, "rb+"))) {
+    return FailReopen(file, 2018);
+  }
+  if (fseeko(file->stream, std::max<int64_t>(offset, 0), offset < 0 ? SEEK_END : SEEK_SET) != 0 &&
+      errno != ESPIPE) {
+    return FailReopen(file, 2018);
+  }
+  return 0;
+}
+
+int Reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, bool keepStream) {
+  if (!file || !(file->flags & DFU_WRITE)) {
+    return dpgError(2014, 1, "Bad file passed to dfuFileWriteReopen\n");
+  }
+  EndMember(file);
+  file->flags &= ~DFU_COMPRESSED;
+  if (file->stream && fflush(file->stream) != 0) dfuFileFailWrite(file);
+  if (file->writeError) return -1;
+
+  if (sizeOut && StoreSize(file, sizeOut) != 0) return -1;
+  if (!keepStream && CloseStream(file) != 0) return -1;
+  if (!(flags & DFU_COMPRESSED)) return StartPlain(file, offset);
+  if (StartMember(file, keepStream ? -1 : offset) != 0) return -1;
+  file->flags |= DFU_COMPRESSED;
+  return 0;
+}
+
+}  // namespace
+
+int dfuFileFailWrite(dfuFile* file) {
+  if (!file->writeError) file->writeError = errno ? errno : EIO;
+  return -1;
+}
+
+int dfuFileWriteError(const dfuFile* file) { return file ? file->writeError : EBADF; }
+
+int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer) {
+  if (count == 0 || size == 0) return 0;
+  if (count < 0 || size < 0) return -1;
+  bool swap = (file->flags & DFU_SWAPPING) && (size == 2 || size == 4 || size == 8);
+  if (!swap) return Put(file, buffer, count * size);
+
+  const char* from = static_cast<const char*>(buffer);
+  char block[4096];
+  while (count > 0) {
+    int64_t items = std::min<int64_t>(count, sizeof block / size);
+    memcpy(block, from, items * size);
+    for (char* item = block; item < block + items * size; item += size) {
+      std::reverse(item, item + size);
+    }
+    if (Put(file, block, items * size) != 0) return -1;
+    from += items * size;
+    count -= items;
+  }
+  return 0;
+}
+
+int dfuFileWriteByte(dfuFile* file, uint8_t byte) { return Put(file, &byte, 1); }
+int dfuFileWriteChar(dfuFile* file, char character) { return Put(file, &character, 1); }
+int dfuFileWriteShort(dfuFile* file, int16_t number) { return PutNumber(file, number); }
+int dfuFileWriteUShort(dfuFile* file, uint16_t number) { return PutNumber(file, number); }
+int dfuFileWriteInt(dfuFile* file, int32_t number) { return PutNumber(file, number); }
+int dfuFileWriteUInt(dfuFile* file, uint32_t number) { return PutNumber(file, number); }
+int dfuFileWriteFloat(dfuFile* file, float number) { return PutNumber(file, number); }
+int dfuFileWriteDouble(dfuFile* file, double number) { return PutNumber(file, number); }
+int dfuFileWriteString(dfuFile* file, const char* text) { return Put(file, text, strlen(text)); }
+
+int dfuFilePrintf(dfuFile* file, const char* format, ...) {
+  if (!file->printBuffer) {
+    file->printCapacity = 8192;
+    file->printBuffer = static_cast<char*>(dpgMalloc(file->printCapacity));
+  }
+  for (;;) {
+    va_list arguments;
+    va_start(arguments, format);
+    int length = vsnprintf(file->printBuffer, file->printCapacity, format, arguments);
+    va_end(arguments);
+    if (length < 0) return dfuFileFailWrite(file);
+    if (static_cast<size_t>(length) < file->printCapacity) {
+      return Put(file, file->printBuffer, length);
+    }
+    file->printCapacity = length + 1;
+    file->printBuffer = static_cast<char*>(dpgRealloc(file->printBuffer, file->printCapacity));
+  }
+}
+
+int dfuFileWriteReopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut) {
+  return Reopen(file, flags, offset, sizeOut, false);
+}
+
+int dfuFileWriteReopenSection(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut) {
+  return Reopen(file, flags, offset, sizeOut, true);
+}

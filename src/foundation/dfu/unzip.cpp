@@ -1,0 +1,204 @@
+#include <fcntl.h>
+#include <minizip/unzip.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "foundation/dfu/zip.h"
+#include "foundation/dfu/zip_private.h"
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/regex.h"
+#include "platform/plat/file.h"
+#include "platform/plat/find.h"
+
+namespace {
+
+constexpr uLong kUtf8Names = 0x800;       // general-purpose flag of an entry
+constexpr int64_t kMostExpansion = 1032;  // what deflate can make of one byte
+
+// The entry's name below the target folder, with single slashes. "" when it would lead out: for an
+// absolute name, a drive (wherever it stands) or "..", also after turning backslashes.
+std::string NameBelow(std::string name) {
+  std::replace(name.begin(), name.end(), '\\', '/');
+  if (name.starts_with('/') || name.find(':') != std::string::npos) return "";
+  std::string below;
+  for (size_t begin = 0; begin < name.size();) {
+    const size_t end = std::min(name.find('/', begin), name.size());
+    const std::string part = name.substr(begin, end - begin);
+    if (part == "..") return "";
+    if (!part.empty() && part != ".") below += part + (end < name.size() ? "/" : "");
+    begin = end + 1;
+  }
+  return below;
+}
+
+// True when a folder on the way from `folder` to the file is a link, which may lead anywhere.
+bool LeadsThroughLink(const std::string& folder, const std::string& name) {
+  for (size_t slash = name.find('/'); slash != std::string::npos;
+       slash = name.find('/', slash + 1)) {
+    if (plat::IsLink((folder + name.substr(0, slash)).c_str())) return true;
+  }
+  return false;
+}
+
+class Unpacker {
+ public:
+  Unpacker(const char* archiveName, const char* directory, char*** paths, int32_t* count)
+      : archive_(archiveName ? archiveName : ""), paths_(paths), count_(count) {
+    const dpgOwned<char> folder(dpgFileNameBuild(directory, "", nullptr));  // ends with '/'
+    folder_ = folder.get();
+  }
+  ~Unpacker() {
+    if (zip_) unzClose(zip_);
+  }
+
+  int run() {
+    if (dfuZipIsEmpty(archive_.c_str())) return 1;
+    zip_ = dfuUnzOpen(archive_.c_str());
+    if (!zip_) { return dpgError(2032, 1, "Failed to open zip file \"%s\"\n", archive_.c_str()); }
+    struct stat information;
+    if (dpgStat(archive_.c_str(), &information) == 0) {
+      bytesLeft_ = information.st_size * kMostExpansion;
+    }
+    int status = unzGoToFirstFile(zip_);
+    if (status != UNZ_OK) {
+      return fail("Failed to set the current file to the first file of the zipfile \"%s\"\n");
+    }
+    for (; status == UNZ_OK; status = unzGoToNextFile(zip_)) {
+      if (extractEntry() != 0) return -1;
+    }
+    if (status == UNZ_END_OF_LIST_OF_FILE) return 1;
+    return fail("Failed to get the current file info of the zipfile \"%s\"\n");
+  }
+
+ private:
+  // `format` takes the one name.
+  int fail(const char* format) const { return dpgError(2033, 1, format, archive_.c_str()); }
+  static int failFile(const char* format, const std::string& path) {
+    return dpgError(2033, 1, format, path.c_str());
+  }
+
+  // 0 also for an entry that is left out.
+  int extractEntry() {
+    char stored[2049] = "";
+    unz_file_info64 information;
+    if (unzGetCurrentFileInfo64(zip_, &information, stored, sizeof stored - 1, nullptr, 0, nullptr,
+                                0) != UNZ_OK) {
+      return fail("Failed to get the current file info of the zipfile \"%s\"\n");
+    }
+    if (!*stored) {
+      dpgWarning(1, "Failed to unzip an empty filename as part of zip file \"%s\"\n",
+                 archive_.c_str());
+      return 0;
+    }
+    const std::string name =
+        NameBelow(information.flag & kUtf8Names ? dpgStringUtf8ToSystem(stored) : stored);
+    if (name.empty() || information.size_filename >= sizeof stored ||
+        LeadsThroughLink(folder_, name)) {
+      dpgWarning(1, "Left out \"%s\" of zip file \"%s\": it has no place in the folder\n", stored,
+                 archive_.c_str());
+      return 0;
+    }
+    if (unzOpenCurrentFile(zip_) != UNZ_OK) {
+      return fail("Failed to open Current file of the zipfile \"%s\"\n");
+    }
+    const std::string path = folder_ + name;
+    if (dpgPathCreate(path.c_str(), false) < 0) return -1;
+    return writeFile(path, information.uncompressed_size);
+  }
+
+  int writeFile(const std::string& path, uint64_t size) {
+    if (plat::IsLink(path.c_str())) plat::Remove(path.c_str());
+    const int descriptor = plat::Open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW);
+    FILE* to = descriptor < 0 ? nullptr : fdopen(descriptor, "wb");
+    if (!to) return failFile("Failed to create the current file \"%s\"\n", path);
+
+    int status = copy(to, path, size);
+    if (fclose(to) != 0 && status == 0) {
+      status = failFile("Failed to write the current file \"%s\"\n", path);
+    }
+    // The checksum is compared here.
+    if (unzCloseCurrentFile(zip_) != UNZ_OK && status == 0) {
+      status = failFile("Failed to read the current file \"%s\"\n", path);
+    }
+    if (status != 0) {
+      plat::Remove(path.c_str());
+      return -1;
+    }
+    if (paths_ && count_) {
+      *paths_ = static_cast<char**>(dpgRealloc(*paths_, (*count_ + 1) * sizeof **paths_));
+      (*paths_)[(*count_)++] = dpgStrdup(path.c_str());
+    }
+    return 0;
+  }
+
+  int copy(FILE* to, const std::string& path, uint64_t size) {
+    char block[8192];
+    uint64_t written = 0;
+    int count;
+    while ((count = unzReadCurrentFile(zip_, block, sizeof block)) > 0) {
+      bytesLeft_ -= count;
+      // Only entries that share their bytes can hold more than that.
+      if (bytesLeft_ < 0) return fail("The zipfile \"%s\" holds more than it has room for\n");
+      if (fwrite(block, 1, count, to) != static_cast<size_t>(count)) {
+        return failFile("Failed to write the current file \"%s\"\n", path);
+      }
+      written += count;
+    }
+    if (count == 0 && written == size) return 0;
+    return failFile("Failed to read the current file \"%s\"\n", path);
+  }
+
+  std::string archive_;
+  std::string folder_;
+  char*** paths_;
+  int32_t* count_;
+  unzFile zip_ = nullptr;
+  int64_t bytesLeft_ = 0;
+};
+
+// The structure file in `folder`: that of the package's name, else the only one there is.
+char* FindStructureFile(const char* folder, const char* base) {
+  char* found = dpgFileFindInPath(base, ".kss", DPG_FIND_LIST, folder);
+  if (found) return found;
+  std::string other;
+  meRegex pattern;
+  meRegexComp(&pattern, ".*\\.kss", 0);
+  for (const plat::FoundFile& file : plat::Find(std::string(folder) + "*")) {
+    if (file.directory || dpgRegexMatch(&pattern, file.name.c_str()) != 1) continue;
+    if (!other.empty()) return nullptr;
+    other = folder + file.name;
+  }
+  return other.empty() ? nullptr : dpgStrdup(other.c_str());
+}
+
+}  // namespace
+
+int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut) {
+  return Unpacker(archiveName, directory, pathsOut, countOut).run();
+}
+
+char* dfuPackageUnpack(const char* packageName) {
+  char* text = nullptr;
+  dpgFileNameSplit(packageName, nullptr, &text, nullptr);
+  const dpgOwned<char> base(text);
+  const dpgOwned<char> folder(dpgTempDirectoryCreate(nullptr, base.get()));
+  if (!folder) return nullptr;
+  char* found = nullptr;
+  if (dfuUnzip(packageName, folder.get(), nullptr, nullptr) != 1) {
+    dpgError(2033, 1, "Failed to unzip KSZ file %s\n", packageName);
+  } else if (!(found = FindStructureFile(folder.get(), base.get()))) {
+    dpgError(2033, 1, "Failed to find %s.kss in %s.ksz\n", base.get(), base.get());
+  }
+  if (!found) dpgDirectoryRemoveTree(folder.get());
+  return found;
+}

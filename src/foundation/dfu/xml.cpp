@@ -1,0 +1,312 @@
+#include "foundation/dfu/xml.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "foundation/dfu/token_private.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/system.h"
+#include "platform/plat/text.h"
+
+namespace {
+
+constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";
+constexpr uint32_t kLastCharacter = 0x10FFFF;
+
+int32_t Fail(const dfuFile* file, int32_t code, const char* problem) {
+  if (file->readFailed) return DFU_XML_ERROR;  // the stream has said what is wrong
+  return dpgError(code, 1, "%s in file %s on line %d\n", problem, file->name, file->token.line);
+}
+
+bool Ends(const char* terminators, int character) {
+  return character < 0 || dpgIsSpace(character) || (character && strchr(terminators, character));
+}
+
+// Appends up to white space or one of `terminators`, which is returned; -1 at the end of input.
+int ReadWord(dfuFile* file, const char* terminators) {
+  for (;;) {
+    const int character = dfuTokenNextChar(file);
+    if (Ends(terminators, character)) return character;
+    if (!dfuTokenAppend(file, character)) return -1;
+  }
+}
+
+int32_t CurrentNameId(const dfuFile* file) {
+  const dfuKeyword* keyword = dfuTokenFindName(file, false);
+  return keyword ? keyword->id : 0;
+}
+
+// The character that "&#NUMBER;" at the start of `text` stands for, with the length of the
+// reference. "" when it stands for none.
+std::string NumberedCharacter(const char* text, size_t* length) {
+  const char* digit = text + 2;
+  uint32_t code = 0;
+  for (; *digit >= '0' && *digit <= '9'; ++digit) {
+    code = std::min<uint32_t>(code * 10 + (*digit - '0'), kLastCharacter + 1);
+  }
+  *length = digit - text + (*digit == ';');
+  if (digit == text + 2) return "";
+  if (!dpgUtf8IsEnabled()) return std::string(1, static_cast<char>(code));
+  if (code == 0 || code > kLastCharacter || (code >= 0xD800 && code < 0xE000)) return "";
+  if (code < 0x10000) return plat::ToUtf8(std::u16string(1, static_cast<char16_t>(code)));
+  code -= 0x10000;
+  const char16_t pair[] = {static_cast<char16_t>(0xD800 | code >> 10),
+                           static_cast<char16_t>(0xDC00 | (code & 0x3FF))};
+  return plat::ToUtf8({pair, 2});
+}
+
+// Replaces the references in the token's text. No character is longer than its reference.
+void DecodeReferences(dfuFile* file) {
+  constexpr struct {
+    const char* reference;
+    char character;
+  } kNamed[] = {{"&quot;", '"'}, {"&amp;", '&'}, {"&lt;", '<'}, {"&gt;", '>'}};
+
+  char* to = file->token.text;
+  for (const char* from = to; from < file->token.text + file->token.textLength;) {
+    if (from[0] == '&' && from[1] == '#') {
+      size_t length;
+      const std::string character = NumberedCharacter(from, &length);
+      if (!character.empty()) {
+        to = std::copy(character.begin(), character.end(), to);
+        from += length;
+        continue;
+      }
+    } else if (from[0] == '&') {
+      const auto* named = std::find_if(std::begin(kNamed), std::end(kNamed), [&](const auto& row) {
+        return strncmp(from, row.reference, strlen(row.reference)) == 0;
+      });
+      if (named != std::end(kNamed)) {
+        *to++ = named->character;
+        from += strlen(named->reference);
+        continue;
+      }
+    }
+    *to++ = *from++;
+  }
+  *to = '\0';
+  file->token.textLength = static_cast<int32_t>(to - file->token.text);
+}
+
+// Reads up to the closing quote. False at the end of input.
+bool ReadQuoted(dfuFile* file) {
+  for (;;) {
+    const int character = dfuTokenNextChar(file);
+    if (character == '"') break;
+    if (character < 0 || !dfuTokenAppend(file, character)) return false;
+  }
+  DecodeReferences(file);
+  return true;
+}
+
+void TrimText(dfuFile* file) {
+  dfuTokenState* token = &file->token;
+  while (token->textLength > 0 && dpgIsSpace(token->text[token->textLength - 1])) {
+    --token->textLength;
+  }
+  int32_t first = 0;
+  while (first < token->textLength && dpgIsSpace(token->text[first])) ++first;
+  token->textLength -= first;
+  memmove(token->text, token->text + first, token->textLength);
+  token->text[token->textLength] = '\0';
+}
+
+// `first` has been read.
+int32_t ReadText(dfuFile* file, int first) {
+  dfuTokenClear(file);
+  int character = first;
+  if (character == '"') {
+    if (!ReadQuoted(file)) return Fail(file, 2029, "Unexpected end of a text");
+  } else {
+    while (character >= 0 && character != '<' && character != '>' &&
+           dfuTokenAppend(file, character)) {
+      character = dfuTokenNextChar(file);
+    }
+    if (character != '<' && character != '>') return Fail(file, 2029, "Unexpected end of a text");
+    dfuTokenGiveBack(file, character);
+  }
+  TrimText(file);
+  return DFU_XML_TEXT;
+}
+
+int32_t ReadAttribute(dfuFile* file, int first) {
+  constexpr char kTerminators[] = "<>=/";
+  dfuTokenGiveBack(file, first);
+  dfuTokenClear(file);
+  int character = ReadWord(file, kTerminators);
+  if (character < 0) return Fail(file, 2028, "Unexpected end of an attribute");
+  if (character != '=') return Fail(file, 2027, "Expected '='");
+  file->token.id = CurrentNameId(file);
+
+  dfuTokenClear(file);
+  character = dfuTokenNextChar(file);
+  if (character == '"') {
+    if (ReadQuoted(file)) return DFU_XML_ATTRIBUTE;
+    return Fail(file, 2028, "Unexpected end of an attribute");
+  }
+  if (dpgIsSpace(character)) {  // belongs to the value
+    dfuTokenAppend(file, character);
+  } else {
+    dfuTokenGiveBack(file, character);
+  }
+  character = ReadWord(file, kTerminators);
+  if (character < 0) return Fail(file, 2028, "Unexpected end of an attribute");
+  dfuTokenGiveBack(file, character);
+  return DFU_XML_ATTRIBUTE;
+}
+
+// Behind "<!--": up to "-->".
+int32_t SkipComment(dfuFile* file) {
+  int dashes = 0;
+  for (;;) {
+    const int character = dfuTokenNextChar(file);
+    if (character < 0) return Fail(file, 2021, "Unexpected end of a comment");
+    if (character == '>' && dashes >= 2) return 0;
+    dashes = character == '-' ? dashes + 1 : 0;
+  }
+}
+
+// Behind "<!" or "<?": up to '>', or a comment. 0 when skipped.
+int32_t SkipDeclaration(dfuFile* file, int mark) {
+  int character = dfuTokenNextChar(file);
+  if (mark == '!' && character == '-') {
+    character = dfuTokenNextChar(file);
+    if (character == '-') return SkipComment(file);
+  }
+  while (character >= 0 && character != '>') character = dfuTokenNextChar(file);
+  return character < 0 ? Fail(file, 2022, "Unexpected end of a declaration") : 0;
+}
+
+int32_t ReadEndTag(dfuFile* file) {
+  dfuTokenClear(file);
+  if (ReadWord(file, "<>") != '>') return Fail(file, 2023, "expected '>'");
+  file->token.id = CurrentNameId(file);
+  return DFU_XML_END;
+}
+
+int32_t ReadStartTag(dfuFile* file, int first) {
+  dfuTokenGiveBack(file, first);
+  dfuTokenClear(file);
+  const int character = ReadWord(file, "<>");
+  if (character < 0) return Fail(file, 2024, "Unexpected end of a tag");
+  file->token.id = CurrentNameId(file);
+  if (character != '>') {
+    dfuTokenGiveBack(file, character);
+    file->token.openElement = file->token.id;
+  }
+  return DFU_XML_START;
+}
+
+// 0 when something was skipped and reading goes on.
+int32_t ReadMarkup(dfuFile* file) {
+  if (file->token.openElement) return Fail(file, 2020, "Unexpected '<'");
+  const int character = dfuTokenNextChar(file);
+  if (character < 0) return Fail(file, 2024, "Unexpected end of a tag");
+  if (character == '!' || character == '?') return SkipDeclaration(file, character);
+  if (character == '/') return ReadEndTag(file);
+  return ReadStartTag(file, character);
+}
+
+int32_t ReadSlash(dfuFile* file) {
+  if (dfuTokenNextChar(file) != '>') return Fail(file, 2026, "Expected '>'");
+  file->token.id = file->token.openElement;
+  file->token.openElement = 0;
+  return DFU_XML_END;
+}
+
+int32_t ReadToken(dfuFile* file) {
+  for (;;) {
+    int character = dfuTokenNextChar(file);
+    while (character >= 0 && dpgIsSpace(character)) character = dfuTokenNextChar(file);
+
+    int32_t type = 0;
+    if (character < 0) {
+      if (dfuFileReadFailed(file)) return Fail(file, 2029, "Read error");
+      return DFU_XML_END_OF_INPUT;
+    }
+    if (character == '<') {
+      type = ReadMarkup(file);
+    } else if (character == '>') {
+      if (!file->token.openElement) return Fail(file, 2025, "Unexpected '>'");
+      file->token.openElement = 0;
+    } else if (!file->token.openElement) {
+      type = ReadText(file, character);
+      if (type == DFU_XML_TEXT && strcmp(file->token.text, kByteOrderMark) == 0) type = 0;
+    } else {
+      type = character == '/' ? ReadSlash(file) : ReadAttribute(file, character);
+    }
+    if (type != 0) return type;
+  }
+}
+
+const char* NameOf(const dfuFile* file, int32_t id) {
+  for (const dfuKeyword* keyword = file->token.keywords; id && *keyword->name; ++keyword) {
+    if (keyword->id == id) return keyword->name;
+  }
+  return "<UNKNOWN>";
+}
+
+}  // namespace
+
+dfuFile* dfuXmlFileOpen(const char* name, FILE* stream, uint32_t flags, dfuKeyword* keywords) {
+  if (!keywords) return nullptr;
+  dfuFile* file = dfuFileOpen(name, stream, flags);
+  if (file && !(file->flags & DFU_WRITE)) dfuXmlAttach(file, flags, keywords);
+  return file;
+}
+
+int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords) {
+  if (dfuTokenAttach(file, DFU_XML, flags, keywords) != 0) return -1;
+  dfuFileForceNumericLocale(file);
+  return 0;
+}
+
+int32_t dfuXmlTokenRead(dfuFile* file) { return file->token.type = ReadToken(file); }
+
+const char* dfuXmlTokenName(const dfuFile* file) { return NameOf(file, file->token.id); }
+
+int dfuXmlError(const dfuFile* file, int32_t expectedType, int32_t expectedId) {
+  const std::string name = dfuXmlTokenName(file);
+  const std::string expected = NameOf(file, expectedId);
+  std::string message;
+  switch (file->token.type) {
+    case DFU_XML_END_OF_INPUT:
+      message = "Unexpected [EOF]";
+      break;
+    case DFU_XML_ERROR:
+      message = "Read error";
+      break;
+    case DFU_XML_START:
+      message = "Unexpected token <" + name + ">";
+      break;
+    case DFU_XML_END:
+      message = "Unexpected token </" + name + ">";
+      break;
+    case DFU_XML_ATTRIBUTE:
+      message = "Unexpected attribute " + name;
+      break;
+    case DFU_XML_TEXT:
+      message = "Unexpected value";
+      break;
+  }
+  message += std::string(" in file ") + file->name + " on line " + std::to_string(file->token.line);
+  switch (expectedType) {
+    case DFU_XML_END_OF_INPUT:
+      message += " - expected [EOF]";
+      break;
+    case DFU_XML_START:
+      message += " - expected token <" + expected + ">";
+      break;
+    case DFU_XML_END:
+      message += " - expected token </" + expected + ">";
+      break;
+    case DFU_XML_ATTRIBUTE:
+      message += " - expected attribute " + expected;
+      break;
+    case DFU_XML_TEXT:
+      message += " - expected a value";
+      break;
+  }
+  return dpgError(2019, 1, "%s\n", message.c_str());
+}

@@ -1,0 +1,269 @@
+#include "foundation/dfu/zip.h"
+
+#include <minizip/unzip.h>
+#include <minizip/zip.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "foundation/dfu/file_private.h"
+#include "foundation/dfu/zip_private.h"
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/driver_hooks.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/file.h"
+#include "platform/plat/find.h"
+
+namespace {
+
+constexpr uLong kUtf8Names = 0x800;         // general-purpose flag of an entry
+constexpr size_t kLongestEntryName = 2047;  // what reading an archive gives back
+constexpr int64_t kLarge = 0xFFFF0000;      // leaves room for what compression may add
+
+enum DriverMonitorBit : uint32_t { MONITOR_PROGRESS = 0x1 };
+
+// The packer tells its progress under the driver's name.
+int32_t DriverModule() { return dpgMonitorModuleRegister("dvcon"); }
+
+void* OpenFile(void*, const void* name, int mode) {
+  const char* how = "w+b";
+  if ((mode & ZLIB_FILEFUNC_MODE_READWRITEFILTER) == ZLIB_FILEFUNC_MODE_READ) {
+    how = "rb";
+  } else if (mode & ZLIB_FILEFUNC_MODE_EXISTING) {
+    how = "r+b";
+  }
+  return plat::Fopen(static_cast<const char*>(name), how);
+}
+
+int FailFile(const char* file, const char* step) {
+  return dpgError(2033, 1, "Failed to add file \"%s\" to zip file - %s\n", file, step);
+}
+
+// An archive in the making. It stands under another name until it is finished.
+class Packer {
+ public:
+  ~Packer() {
+    if (zip_) zipClose(zip_, nullptr);
+    if (!workName_.empty()) plat::Remove(workName_.c_str());
+  }
+
+  int open(const char* archiveName, bool append) {
+    name_ = archiveName ? archiveName : "";
+    if (!name_.empty() && (!append || dpgFileExists(archiveName))) {
+      const dpgOwned<char> freeName(dpgFileNameCreateTemp((name_ + ".new").c_str()));
+      workName_ = freeName ? freeName.get() : "";
+      if (!append || dfuZipIsEmpty(archiveName)) {
+        zip_ = dfuZipOpen(workName_.c_str(), APPEND_STATUS_CREATE);
+      } else if (dpgFileCopy(workName_.c_str(), archiveName) == 0) {
+        zip_ = dfuZipOpen(workName_.c_str(), APPEND_STATUS_ADDINZIP);
+      }
+    }
+    if (zip_) return 0;
+    return dpgError(2032, 1,
+                    append ? "Failed to append zip \"%s\"\n" : "Failed to open zip \"%s\"\n",
+                    name_.c_str());
+  }
+
+  // 0, 1 for a file that can't be opened and is left out, -1 when the archive is spoilt.
+  int add(const char* file, const char* entryName) {
+    struct stat information;
+    const bool isFile = dpgStat(file, &information) == 0 && S_ISREG(information.st_mode);
+    FILE* from = isFile ? dpgFopen(file, "rb") : nullptr;
+    if (!from) {
+      FailFile(file, "sopen");
+      return 1;
+    }
+    int status = 0;
+    if (strlen(entryName) > kLongestEntryName ||
+        dfuZipOpenNewFile(zip_, entryName, information.st_size >= kLarge) != ZIP_OK) {
+      status = FailFile(file, "zadd");
+    } else {
+      if (!copy(from)) status = FailFile(file, "zwrite");
+      if (zipCloseFileInZip(zip_) != ZIP_OK) status = FailFile(file, "zclose");
+    }
+    dpgDriver.progressUpdate();
+    fclose(from);
+    return status;
+  }
+
+  // Puts the archive into its place.
+  int close() {
+    const int status = zipClose(zip_, nullptr);
+    zip_ = nullptr;
+    if (status == ZIP_OK && dpgRename(workName_.c_str(), name_.c_str()) == 0) {
+      workName_.clear();
+      return 0;
+    }
+    return dpgError(2033, 1, "Failed to close zip file \"%s\"\n", name_.c_str());
+  }
+
+  // The archive may lie in the folder that is packed.
+  bool isItself(const char* file) const {
+    return plat::SameFile(file, workName_.c_str()) || plat::SameFile(file, name_.c_str());
+  }
+
+ private:
+  bool copy(FILE* from) {
+    char block[4096];
+    while (const size_t count = fread(block, 1, sizeof block, from)) {
+      if (zipWriteInFileInZip(zip_, block, static_cast<unsigned>(count)) != ZIP_OK) return false;
+    }
+    return !ferror(from);
+  }
+
+  zipFile zip_ = nullptr;
+  std::string name_;
+  std::string workName_;  // removed in the end unless it is empty
+};
+
+struct NameList {
+  const char* const* names;  // null: everything is packed
+  int32_t count;
+};
+
+// `folder` ends with '/'; its first `rootLength` characters don't show in the archive.
+int AddTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
+  if (!plat::IsDirectory(folder.c_str()) || plat::Access(folder.c_str(), R_OK | X_OK) != 0) {
+    return dpgError(2032, 1, "Failed to get directory listing of \"%s\" - cannot add to zip file\n",
+                    folder.c_str());
+  }
+  const int32_t monitor = DriverModule();
+  const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
+  dpgMonitor(monitor, MONITOR_PROGRESS,
+             list.names ? "Number of files to archieve in list: %d\n"
+                        : "Number of files to archieve: %d\n",
+             static_cast<int>(files.size()));
+  for (size_t i = 0; i < files.size(); ++i) {
+    dpgMonitor(monitor, MONITOR_PROGRESS, "Input file name(%d) :%s%s \n", static_cast<int>(i),
+               files[i].name.c_str(), files[i].directory ? "/" : "");
+  }
+  for (const plat::FoundFile& file : files) {
+    const std::string path = folder + file.name;
+    if (file.directory) {
+      // A link may lead out of the folder or in a circle.
+      if (!file.link && AddTree(packer, path + "/", rootLength, list) != 0) return -1;
+    } else if (packer->isItself(path.c_str())) {
+      continue;
+    } else if (list.names && !dfuZipNameIncluded(file.name.c_str(), list.names, list.count)) {
+      dpgMonitor(monitor, MONITOR_PROGRESS, "Excluding file \"%s\" from archieve.\n",
+                 file.name.c_str());
+    } else if (packer->add(path.c_str(), path.c_str() + rootLength) < 0) {
+      return -1;
+    }
+  }
+  dpgMonitor(monitor, MONITOR_PROGRESS, "Files Zip successful:\n");
+  return 0;
+}
+
+int PackFolder(const char* directory, const char* archiveName, const NameList& list) {
+  std::string folder = directory ? directory : "";
+  if (!folder.empty() && folder.back() != '/') folder += '/';
+  Packer packer;
+  if (packer.open(archiveName, false) != 0) return -1;
+  return AddTree(&packer, folder, folder.size(), list) == 0 ? packer.close() : -1;
+}
+
+}  // namespace
+
+bool dfuZipIsEmpty(const char* name) {
+  char end[22];  // the record at the end of an archive, here also its beginning
+  FILE* file = dpgFopen(name, "rb");
+  if (!file) return false;
+  const bool isEmpty =
+      fread(end, 1, sizeof end, file) == sizeof end && memcmp(end, "PK\x05\x06", 4) == 0;
+  fclose(file);
+  return isEmpty;
+}
+
+void dfuZipFileFuncsUtf8(zlib_filefunc64_def_s* functions) {
+  fill_fopen64_filefunc(functions);
+  functions->zopen64_file = OpenFile;
+}
+
+void* dfuZipOpen(const char* name, int appendMode) {
+  if (!name || !*name) return nullptr;
+  zlib_filefunc64_def functions;
+  dfuZipFileFuncsUtf8(&functions);
+  return zipOpen2_64(name, appendMode, nullptr, &functions);
+}
+
+void* dfuUnzOpen(const char* name) {
+  if (!name || !*name) return nullptr;
+  zlib_filefunc64_def functions;
+  dfuZipFileFuncsUtf8(&functions);
+  return unzOpen2_64(name, &functions);
+}
+
+int dfuZipOpenNewFile(void* archive, const char* entryName, bool large) {
+  const zip_fileinfo information = {};
+  return zipOpenNewFileInZip4_64(archive, dpgStringSystemToUtf8(entryName), &information, nullptr,
+                                 0, nullptr, 0, nullptr, Z_DEFLATED, Z_DEFAULT_COMPRESSION, 0,
+                                 -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY, nullptr, 0, 0,
+                                 dpgUtf8IsEnabled() ? kUtf8Names : 0, large);
+}
+
+int dfuZipAddFiles(const char* archiveName, const char* const* files, int32_t count,
+                   bool removeAfter, bool append) {
+  Packer packer;
+  if (packer.open(archiveName, append) != 0) return -1;
+  std::vector<const char*> packed;
+  for (int32_t i = 0; i < count; ++i) {
+    if (packer.isItself(files[i])) continue;
+    const int status = packer.add(files[i], dpgFileNameSkipPath(files[i]));
+    if (status < 0) return -1;
+    if (status == 0) packed.push_back(files[i]);
+  }
+  if (packer.close() != 0) return -1;
+  if (!removeAfter) return 0;
+
+  dpgMonitor(dfuModule, DFU_MONITOR_REMOVE, "Removing Files\n");
+  for (const char* file : packed) {
+    dpgMonitor(dfuModule, DFU_MONITOR_REMOVED, "Rm: %s\n", file);
+    dpgRemove(file);
+  }
+  return 0;
+}
+
+int dfuZipAppendFiles(const char* archiveName, const char* const* files, int32_t count,
+                      bool removeAfter) {
+  return dfuZipAddFiles(archiveName, files, count, removeAfter, true);
+}
+
+int dfuZipCreateFromFiles(const char* archiveName, const char* const* files, int32_t count,
+                          bool removeAfter) {
+  return dfuZipAddFiles(archiveName, files, count, removeAfter, false);
+}
+
+int dfuZipCreate(const char* directory, const char* archiveName) {
+  return PackFolder(directory, archiveName, {nullptr, 0});
+}
+
+int dfuZipCreateFiltered(const char* directory, const char* archiveName, const char* const* names,
+                         int32_t count) {
+  static const char* const kNone[] = {nullptr};
+  return PackFolder(directory, archiveName, {names ? names : kNone, count});
+}
+
+bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t count) {
+  std::string name = fileName;
+  // A version is a positive number without leading zeros.
+  const size_t dot = name.rfind('.');
+  if (dot != std::string::npos && name[dot + 1] >= '1' && name[dot + 1] <= '9' &&
+      name.find_first_not_of("0123456789", dot + 1) == std::string::npos) {
+    name.resize(dot);
+  }
+  name = dpgStringSystemToUtf8(name.c_str());
+  for (int32_t i = 0; i < count; ++i) {
+    if (dpgStricmp(name.c_str(), names[i]) == 0) return true;
+  }
+  return false;
+}

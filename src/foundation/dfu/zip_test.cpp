@@ -1,0 +1,222 @@
+#include "foundation/dfu/zip.h"
+
+#include <gtest/gtest.h>
+#include <minizip/unzip.h>
+#include <minizip/zip.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <cstring>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/test_folder.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class dfuZip : public testing::Test {
+ protected:
+  dfuZip() {
+    fs::create_directory(folder.path + "in");
+    fs::create_directory(folder.path + "out");
+  }
+
+  // An archive with entries under exactly these names.
+  void Pack(const std::vector<std::pair<std::string, std::string>>& entries) const {
+    void* zip = dfuZipOpen(archive.c_str(), APPEND_STATUS_CREATE);
+    for (const auto& [name, contents] : entries) {
+      ASSERT_EQ(dfuZipOpenNewFile(zip, name.c_str()), ZIP_OK);
+      zipWriteInFileInZip(zip, contents.data(), contents.size());
+      zipCloseFileInZip(zip);
+    }
+    ASSERT_EQ(zipClose(zip, nullptr), ZIP_OK);
+  }
+
+  // "NAME NAME ", in the order of the archive.
+  std::string Entries() const {
+    std::string names;
+    void* zip = dfuUnzOpen(archive.c_str());
+    if (!zip) return "no archive";
+    for (int status = unzGoToFirstFile(zip); status == UNZ_OK; status = unzGoToNextFile(zip)) {
+      char name[100];
+      unz_file_info information;
+      unzGetCurrentFileInfo(zip, &information, name, sizeof name, nullptr, 0, nullptr, 0);
+      names += std::string(name) + " ";
+      EXPECT_EQ(information.flag & 0x800, 0x800u) << name;
+      EXPECT_EQ(information.size_file_extra, 0u) << name;
+    }
+    unzClose(zip);
+    return names;
+  }
+
+  int Unpack() const { return dfuUnzip(archive.c_str(), Out().c_str(), nullptr, nullptr); }
+  std::string Out() const { return folder.path + "out"; }
+
+  const TestFolder folder;
+  const std::string archive = folder.path + "a.zip";
+};
+
+TEST_F(dfuZip, AFolderThereAndBack) {
+  fs::create_directories(folder.path + "in/sub/empty");
+  fs::create_directory_symlink(folder.path + "in", folder.path + "in/sub/circle");
+  folder.write("in/a.txt", std::string(20000, 'a') + "end");
+  folder.write("in/sub/größe", "");
+  folder.write("in/old.zip", "replaced by the archive itself");
+  fs::rename(folder.path + "in/old.zip", folder.path + "in/a.zip");
+
+  const std::string inside = folder.path + "in/a.zip";
+  ASSERT_EQ(dfuZipCreate((folder.path + "in").c_str(), inside.c_str()), 0);
+  fs::rename(inside, archive);
+  EXPECT_EQ(Entries(), "a.txt sub/größe ");
+
+  char** paths = nullptr;
+  int32_t count = 0;
+  EXPECT_EQ(dfuUnzip(archive.c_str(), Out().c_str(), &paths, &count), 1);
+  ASSERT_EQ(count, 2);
+  EXPECT_EQ(paths[1], Out() + "/sub/größe");
+  EXPECT_EQ(folder.read("out/a.txt"), folder.read("in/a.txt"));
+  EXPECT_TRUE(folder.has("out/sub/größe"));
+  for (int i = 0; i < count; ++i) free(paths[i]);
+  free(paths);
+}
+
+TEST_F(dfuZip, OnlyListedNames) {
+  for (const char* name : {"part.prt.12", "part.prt.x2", "part.prt.02", "PART.prt", "lid.prt"}) {
+    folder.write(std::string("in/") + name, "x");
+  }
+  const char* names[] = {"PART.PRT"};
+  ASSERT_EQ(dfuZipCreateFiltered((folder.path + "in/").c_str(), archive.c_str(), names, 1), 0);
+  EXPECT_EQ(Entries(), "PART.prt part.prt.12 ");
+}
+
+TEST_F(dfuZip, FilesAreAddedAndRemoved) {
+  const std::string a = folder.write("in/a", "1");
+  const std::string b = folder.write("in/b", "2");
+  const std::string absent = folder.path + "in/absent";
+  const char* files[] = {a.c_str(), absent.c_str(), b.c_str()};
+  EXPECT_EQ(dfuZipAppendFiles(archive.c_str(), files, 1, false), -1) << "nothing to append to";
+  EXPECT_EQ(dpgErrorGetLastCode(), 2032);
+
+  EXPECT_EQ(dfuZipCreateFromFiles(archive.c_str(), files, 2, false), 0);
+  EXPECT_EQ(dfuZipAppendFiles(archive.c_str(), files + 1, 2, true), 0);
+  EXPECT_EQ(Entries(), "a b ");
+  EXPECT_TRUE(folder.has("in/a"));
+  EXPECT_FALSE(folder.has("in/b"));
+}
+
+TEST_F(dfuZip, AFullDiskLeavesArchiveAndFiles) {
+  Pack({{"old", "1"}});
+  const std::string before = folder.read("a.zip");
+  std::string noise;
+  for (uint32_t i = 0, state = 1; i < 200000; ++i) noise += (state = state * 69069 + 1) >> 24;
+  const std::string big = folder.write("in/big", noise);
+  const char* files[] = {big.c_str()};
+
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit unlimited;
+  getrlimit(RLIMIT_FSIZE, &unlimited);
+  const rlimit limit = {100000, unlimited.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &limit);
+  const int appended = dfuZipAppendFiles(archive.c_str(), files, 1, true);
+  const int created = dfuZipCreateFromFiles(archive.c_str(), files, 1, true);
+  setrlimit(RLIMIT_FSIZE, &unlimited);
+
+  EXPECT_EQ(appended, -1);
+  EXPECT_EQ(created, -1);
+  EXPECT_EQ(folder.read("a.zip"), before);
+  EXPECT_TRUE(folder.has("in/big"));
+  const auto left = std::distance(fs::directory_iterator(folder.path), fs::directory_iterator());
+  EXPECT_EQ(left, 3) << "unfinished archives are removed";
+}
+
+TEST_F(dfuZip, NoNameLeavesTheFolder) {
+  folder.write("in/kept", "kept");
+  fs::create_directory_symlink(folder.path + "in", folder.path + "out/Link");
+  fs::create_symlink(folder.path + "in/kept", folder.path + "out/file");
+  Pack({{"../up", "x"},
+        {"/tmp/absolute", "x"},
+        {"..\\up", "x"},
+        {"\\absolute", "x"},
+        {"sub/../../up", "x"},
+        {"c:\\drive", "x"},
+        {"sub/abc:/tmp/drive", "x"},
+        {"link/kept", "x"},
+        {std::string(3000, 'n'), "x"},
+        {"file", "replaces the link"},
+        {"sub\\a//./b", "inside"}});
+  EXPECT_EQ(Unpack(), 1);
+  EXPECT_EQ(folder.read("in/kept"), "kept");
+  EXPECT_EQ(folder.read("out/file"), "replaces the link");
+  EXPECT_EQ(folder.read("out/sub/a/b"), "inside");
+  std::string files;
+  for (const auto& entry : fs::recursive_directory_iterator(folder.path)) {
+    if (entry.is_regular_file()) files += entry.path().filename().string() + " ";
+  }
+  EXPECT_EQ(files.size(), strlen("a.zip kept file b ")) << files;
+}
+
+TEST_F(dfuZip, DamagedArchivesAreReported) {
+  Pack({{"first", "whole"}, {"text", std::string(500, 'x') + "0123456789"}});
+  const std::string whole = folder.read("a.zip");
+  for (size_t size = 0; size < whole.size(); size += 7) {
+    SCOPED_TRACE(testing::Message() << size << " of " << whole.size());
+    folder.write("a.zip", whole.substr(0, size));
+    EXPECT_EQ(Unpack(), -1);
+  }
+  std::string damaged = whole;
+  damaged[damaged.find("PK\x01\x02") - 8] ^= 1;  // within the second entry's data
+  folder.write("a.zip", damaged);
+  EXPECT_EQ(Unpack(), -1);
+  EXPECT_EQ(dpgErrorGetLastCode(), 2033);
+  EXPECT_EQ(folder.read("out/first"), "whole");
+  EXPECT_FALSE(folder.has("out/text"));
+
+  Pack({});
+  EXPECT_EQ(Unpack(), 1) << "an archive without entries";
+  Pack({{"folder/", ""}});
+  EXPECT_EQ(Unpack(), -1);
+}
+
+// Many entries over the same bytes: a small archive that would fill a disk.
+TEST_F(dfuZip, EntriesDoNotShareTheirBytes) {
+  Pack({{"zeros", std::string(1000000, '\0')}});
+  const std::string one = folder.read("a.zip");
+  const size_t directory = one.find("PK\x01\x02");
+  const size_t end = one.find("PK\x05\x06");
+  std::string bomb = one.substr(0, directory);
+  for (int i = 0; i < 100; ++i) bomb += one.substr(directory, end - directory);
+  std::string trailer = one.substr(end);
+  trailer[8] = trailer[10] = 100;
+  const uint32_t size = 100 * (end - directory);
+  memcpy(&trailer[12], &size, sizeof size);
+  folder.write("a.zip", bomb + trailer);
+  EXPECT_EQ(Unpack(), -1);
+}
+
+TEST_F(dfuZip, PackageGivesItsStructureFile) {
+  setenv("TEMP", folder.path.c_str(), 1);
+  const struct {
+    const char* name;
+    std::vector<std::pair<std::string, std::string>> entries;
+    const char* found;
+  } cases[] = {
+      {"by name", {{"other.kss", ""}, {"a.kss", ""}}, "a.kss"},
+      {"the only one", {{"other.kss", ""}, {"a.ol", ""}}, "other.kss"},
+      {"none", {{"a.ol", ""}}, ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Pack(c.entries);
+    const dpgOwned<char> found(dfuPackageUnpack(archive.c_str()));
+    EXPECT_EQ(found ? fs::path(found.get()).filename() : "", c.found);
+    if (found) fs::remove_all(fs::path(found.get()).parent_path());
+  }
+  EXPECT_FALSE(folder.has("a0")) << "nothing stays of a package that can't be used";
+}
+
+}  // namespace

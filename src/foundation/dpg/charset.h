@@ -1,0 +1,52 @@
+// Character sets and languages. Conversions: convert.h.
+//
+// Two sets matter: that of the system (environment, command line, file names) and the adapter's
+// own. Both read as UTF-8 in UTF-8 mode.
+#pragma once
+
+#include <cstdint>
+
+enum dpgCharSet : int32_t {
+  DPG_CHARSET_UNKNOWN = 0,
+  DPG_CHARSET_DEFAULT = 1,  // the system's code page
+  DPG_CHARSET_UTF8 = 2,
+  DPG_CHARSET_ASCII = 3,
+  DPG_CHARSET_LATIN1 = 4,
+  DPG_CHARSET_CP1252 = 29,
+  DPG_CHARSET_BUILT_IN = 36,
+  DPG_CHARSET_MAX = 46,  // ten more names can be installed
+};
+
+enum dpgLanguage : int32_t {
+  DPG_LANGUAGE_DEFAULT = 0,
+  DPG_LANGUAGE_CHINESE_SIMPLIFIED = 8,
+  DPG_LANGUAGE_CHINESE_TRADITIONAL = 9,
+  DPG_LANGUAGE_ENGLISH = 14,
+  DPG_LANGUAGE_FRENCH = 19,
+  DPG_LANGUAGE_GERMAN = 21,
+  DPG_LANGUAGE_JAPANESE = 29,
+  DPG_LANGUAGE_KOREAN = 30,
+  DPG_LANGUAGE_COUNT = 52,
+};
+
+int32_t dpgCharSetGetSystem();
+int32_t dpgCharSetGetDapi();
+void dpgCharSetSetDapi(int32_t set);       // 1 or no such set: the default of the language
+void dpgCharSetInstall(const char* name);  // selects a set by name, adding the name when new
+const char* dpgCharSetGetName(int32_t set);
+
+// What the writers convert their text to: the language's set unless another was chosen.
+void dpgWriterCharSetSet(int32_t set);  // 1: back to the language's set
+int32_t dpgWriterCharSetGet();
+int32_t dpgLanguageCharSetGet();
+
+void dpgLanguageSet(int32_t language);        // outside 1 to 51: the system's language
+void dpgLanguageSetByName(const char* name);  // null or unknown: the system's language
+bool dpgLanguageIsEnglish();                  // the system's language
+int32_t dpgLanguageGetSystem();
+int32_t dpgLanguageGetDapi();
+const char* dpgLanguageGetName(int32_t language);
+int32_t dpgLanguageFromLocale(const char* text);  // 0 when not recognised
+
+// Reads language and set from the environment. Called by dpgInit.
+void dpgSystemLanguageInit();

@@ -1,0 +1,204 @@
+#include "foundation/dpg/directory.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "foundation/dpg/driver_hooks.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/module.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/env.h"
+#include "platform/plat/file.h"
+#include "platform/plat/find.h"
+
+namespace {
+
+constexpr size_t kBufferBytes = 4096;
+
+std::string initialDirectory;
+std::string currentDirectory;
+std::string rootDirectory;
+std::string tempDirectory;
+std::string privateTempDirectory;  // made by this process, "" when TEMP names one
+
+std::string withSlashes(std::string path) {
+  std::replace(path.begin(), path.end(), '\\', '/');
+  if (path.size() > 1 && path.back() == '/') path.pop_back();
+  return path;
+}
+
+int copyTo(char* buffer, const std::string& text) {
+  const size_t length = std::min(text.size(), kBufferBytes - 1);
+  memcpy(buffer, text.c_str(), length);
+  buffer[length] = '\0';
+  return static_cast<int>(length);
+}
+
+void rememberProcessDirectory() {
+  initialDirectory = currentDirectory = withSlashes(plat::GetCwd());
+}
+
+// Without TEMP the shared folder of the system is all there is. Names in it are easy to guess, so
+// this process works in a folder of its own there.
+const std::string& makePrivateTempDirectory() {
+  std::string name = plat::TempFolder() + "/adapter-XXXXXX";
+  if (mkdtemp(name.data())) privateTempDirectory = name;
+  return privateTempDirectory;
+}
+
+bool askToCreate(const std::string& directory) {
+  const std::string prompt = "Create path [" + directory + "] (y/n) ? ";
+  return dpgPromptKey(prompt.c_str(), "yn", DPG_PROMPT_ALWAYS) == 'y';
+}
+
+// True when the folder itself is gone.
+bool removeTree(const std::string& path) {
+  dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Removing directory [%s]\n", path.c_str());
+  if (plat::Access(path.c_str(), R_OK | X_OK) != 0) {
+    dpgWarning(3, "Failed to get directory listing of \"%s\"\n", path.c_str());
+  }
+  for (const plat::FoundFile& file : plat::Find(path + "*")) {
+    const std::string name = path + file.name;
+    if (file.directory && !file.link) {
+      removeTree(name + "/");
+    } else {
+      plat::Remove(name.c_str());
+    }
+  }
+  if (plat::Rmdir(path.c_str()) == 0) return true;
+  dpgWarning(3, "Failed to remove directory \"%s\"\n", path.c_str());
+  return false;
+}
+
+}  // namespace
+
+void dpgWorkingDirectoryInit() {
+  rememberProcessDirectory();
+  dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Current directory is [%s]\n",
+             currentDirectory.c_str());
+  if (dpgDriver.initDoneGet()) return;
+  if (const char* wanted = dpgGetenv("KSTEL_WORKING_DIR")) dpgChangeDirectory(wanted);
+}
+
+int dpgChangeDirectory(const char* path) {
+  if (!path) return 0;
+  const dpgOwned<char> corrected(dpgFileNameCorrect(path));
+  dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Changing current directory to [%s]\n",
+             corrected.get());
+  if (dpgChdir(corrected.get()) != 0) {
+    dpgWarning(1, "Failed to change to directory [%s]\n", corrected.get());
+    return -1;
+  }
+  currentDirectory = corrected.get();
+  return 1;
+}
+
+const char* dpgCurrentDirectoryGet() {
+  if (currentDirectory.empty()) rememberProcessDirectory();
+  return currentDirectory.c_str();
+}
+
+const char* dpgInitialDirectoryGet() {
+  if (initialDirectory.empty()) rememberProcessDirectory();
+  return initialDirectory.c_str();
+}
+
+char* dpgRootDirectoryGet() {
+  if (rootDirectory.empty()) {
+    std::string program = dpgProgramNameGet();
+    dpgStrupr(program.data());
+    const char* root = dpgGetenv(("KSTEL_" + program + "_HOME").c_str());
+    if (!root) root = dpgGetenv("KSTEL_HOME");
+    if (!root) return nullptr;
+    const dpgOwned<char> corrected(dpgFileNameCorrect(root));
+    rootDirectory = corrected.get();
+    dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Got root [%s]\n", rootDirectory.c_str());
+  }
+  return dpgStrdup(rootDirectory.c_str());
+}
+
+char* dpgTempDirectoryGet() {
+  if (tempDirectory.empty()) {
+    const char* wanted = dpgGetenv("TEMP");
+    if (!wanted) wanted = dpgGetenv("TMP");
+    tempDirectory = withSlashes(wanted ? wanted : makePrivateTempDirectory());
+    if (!dpgIsDirectory(tempDirectory.c_str())) {
+      dpgDriver.messageSend("Error:TEMP directory is not accessible\n");
+    }
+  }
+  return dpgStrdup(tempDirectory.c_str());
+}
+
+void dpgTempDirectoryRelease() {
+  if (dpgIsDirectory(privateTempDirectory.c_str())) {
+    dpgDirectoryRemoveTree(privateTempDirectory.c_str());
+  }
+  privateTempDirectory.clear();
+  tempDirectory.clear();
+}
+
+int dpgHomeDirectoryGet(char* buffer) {
+  const char* home = dpgGetenv("HOME");
+  return copyTo(buffer, home ? withSlashes(home) : dpgCurrentDirectoryGet());
+}
+
+int dpgDriveDirectoryGet(char drive, char* buffer) {
+  // Drive C: is the Linux root; there is no other.
+  if (dpgToLower(drive) == 'c') return copyTo(buffer, plat::GetCwd());
+  return copyTo(buffer, {static_cast<char>(dpgToLower(drive)), ':', '/'});
+}
+
+int dpgPathCreate(const char* path, bool ask) {
+  const std::string whole = path ? path : "";
+  int made = 0;
+  for (size_t slash = 1; (slash = whole.find('/', slash)) != std::string::npos; ++slash) {
+    const std::string directory = whole.substr(0, slash);
+    if (directory.back() == ':' || dpgFileExists(directory.c_str())) continue;
+    if (ask && !askToCreate(directory)) return -1;
+    if (dpgMkdir(directory.c_str()) == 0) {
+      ++made;
+    } else if (!dpgIsDirectory(directory.c_str())) {  // another process may have been faster
+      return dpgError(1009, 1, "Failed to create path [%s]\n", directory.c_str());
+    }
+  }
+  return made;
+}
+
+char* dpgTempDirectoryCreate(const char* parent, const char* base) {
+  const dpgOwned<char> temporary(parent ? nullptr : dpgTempDirectoryGet());
+  if (!parent) parent = temporary.get();
+  for (int number = 0; number < 1000; ++number) {
+    const std::string name = (base ? base : "") + std::to_string(number) + "/";
+    dpgOwned<char> path(dpgFileNameBuild(parent, name.c_str(), nullptr));
+    if (dpgFileExists(path.get())) continue;
+    const int made = dpgPathCreate(path.get(), false);
+    if (made > 0) return path.release();
+    if (made < 0) return nullptr;  // no other number would fare better
+  }
+  dpgError(1027, 1,
+           "Failed to create temporary Directory \"%s*\" because all sequence numbers "
+           "used.\nPlease delete all files of this name.\n",
+           parent);
+  return nullptr;
+}
+
+int dpgDirectoryRemoveTree(const char* path) {
+  std::string directory = path ? path : "";
+  while (!directory.empty() && directory.back() == '/') directory.pop_back();
+  bool removed = false;
+  if (plat::IsLink(directory.c_str())) {
+    removed = plat::Remove(directory.c_str()) == 0;
+  } else if (!directory.empty()) {
+    removed = removeTree(directory + "/");
+  }
+  return removed ? 0 : dpgError(1035, 1, "Failed to remove directory \"%s\"\n", path ? path : "");
+}

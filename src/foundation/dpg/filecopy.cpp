@@ -1,0 +1,228 @@
+#include "foundation/dpg/filecopy.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/module.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/env.h"
+#include "platform/plat/file.h"
+#include "platform/plat/process.h"
+
+namespace {
+
+constexpr const char* kProgramExtensions[] = {".com", ".exe", ".btm", ".bat", ".cmd"};
+
+bool endsWith(const std::string& name, const char* ending) {
+  const size_t length = strlen(ending);
+  return name.size() >= length && dpgStricmp(name.c_str() + name.size() - length, ending) == 0;
+}
+
+// Copies into a name beside the destination, so that a failure leaves the old file alone.
+int copyContents(const char* destination, const char* source) {
+  FILE* in = dpgFopen(source, "rb");
+  if (!in) return dpgError(1023, 1, "Copy failed to open source file [%s]\n", source);
+  const dpgOwned<char> random(dpgStringRandom(8));
+  const std::string partial = std::string(destination) + "." + random.get();
+  FILE* out = dpgFopen(partial.c_str(), "wb");
+  if (!out) {
+    fclose(in);
+    return dpgError(1024, 1, "Copy failed to open destination file [%s]\n", destination);
+  }
+  char block[4096];
+  bool written = true;
+  while (written) {
+    const size_t count = fread(block, 1, sizeof block, in);
+    if (count == 0) break;
+    written = fwrite(block, 1, count, out) == count;
+  }
+  const bool wasRead = !ferror(in);
+  fclose(in);
+  written &= fclose(out) == 0;
+  if (wasRead && written && dpgRename(partial.c_str(), destination) == 0) return 0;
+  dpgRemove(partial.c_str());
+  return wasRead ? dpgError(1026, 1, "Copy failed to write destination file [%s]\n", destination)
+                 : dpgError(1025, 1, "Copy failed to read source file [%s]\n", source);
+}
+
+// The place of a file's backup; null when backups are switched off.
+char* backupName(const char* path) {
+  char* parts[3];
+  dpgFileNameSplit(path, &parts[0], &parts[1], &parts[2]);
+  const dpgOwned<char> directory(parts[0]);
+  const dpgOwned<char> base(parts[1]);
+  const dpgOwned<char> extension(parts[2]);
+  const char* choice = dpgGetenv("KSTEL_SAVE");
+  if (!choice) choice = "kstel.sav";
+  if (dpgStrcmp(choice, "DISABLE") == 0) return nullptr;
+  const bool hasDrive = choice[0] && choice[1] == ':';
+  const dpgOwned<char> backup(dpgFileNameBuild(hasDrive ? nullptr : directory.get(), choice, ""));
+  return dpgFileNameBuild(backup.get(), base.get(), extension.get());
+}
+
+int removeOldBackup(const char* backup) {
+  if (!dpgFileExists(backup)) return 0;
+  struct stat information;
+  if (dpgStat(backup, &information) != 0) {
+    return dpgError(1015, 1, "Failed to get stats on file %s\n", backup);
+  }
+  if (S_ISDIR(information.st_mode)) {
+    return dpgError(1016, 1, "Backup file %s is a directory\n", backup);
+  }
+  if (!dpgFileIsWritable(backup)) {
+    return dpgError(1017, 1, "No write permission for backup file %s\n", backup);
+  }
+  if (dpgRemove(backup) != 0) {
+    return dpgError(1018, 1, "Failed to remove back-up file [%s]\n", backup);
+  }
+  return 0;
+}
+
+std::vector<std::string> splitPathList(const std::string& list) {
+  std::vector<std::string> folders;
+  for (size_t begin = 0; begin < list.size();) {
+    const size_t end = std::min(list.find(';', begin), list.size());
+    if (end > begin) folders.push_back(list.substr(begin, end - begin));
+    begin = end + 1;
+  }
+  return folders;
+}
+
+// The corrected name when something is there, else null.
+char* existingFile(const std::string& name) {
+  dpgOwned<char> corrected(dpgFileNameCorrect(name.c_str()));
+  return dpgFileExists(corrected.get()) ? corrected.release() : nullptr;
+}
+
+}  // namespace
+
+int dpgFileCopy(const char* destination, const char* source) {
+  if (!destination || !source) return dpgErrorNullPointer("dpgFileCopy", __LINE__);
+  dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Copy [%s] to [%s]\n", source, destination);
+  return plat::SameFile(destination, source) ? 0 : copyContents(destination, source);
+}
+
+int dpgFileMove(const char* destination, const char* source) {
+  if (!destination || !source) return dpgErrorNullPointer("dpgFileMove", __LINE__);
+  dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Move [%s] to [%s]\n", source, destination);
+  if (plat::SameFile(destination, source)) return 0;
+  if (dpgRename(source, destination) == 0) return 0;
+  if (copyContents(destination, source) != 0) return -1;
+  return dpgRemove(source) == 0 ? 0 : dpgError(1013, 1, "Failed to remove file [%s]\n", source);
+}
+
+int dpgFileBackup(const char* path, char** backup) {
+  if (backup) *backup = nullptr;
+  if (!dpgFileExists(path)) return 1;
+  struct stat information;
+  if (dpgStat(path, &information) != 0) {
+    return dpgError(1010, 1, "Failed to get stats on file [%s]\n", path);
+  }
+  if (S_ISDIR(information.st_mode)) return dpgError(1011, 1, "File [%s] is a directory\n", path);
+  if (!dpgFileIsWritable(path)) {
+    return dpgError(1012, 1, "No write permission for file [%s]\n", path);
+  }
+
+  dpgOwned<char> name(backupName(path));
+  if (!name) {
+    return dpgRemove(path) == 0 ? 0 : dpgError(1013, 1, "Failed to remove file [%s]\n", path);
+  }
+  const int made = dpgPathCreate(name.get(), false);
+  if (made < 0 || removeOldBackup(name.get()) != 0) return -1;
+  if (dpgRename(path, name.get()) != 0 && dpgFileMove(name.get(), path) != 0) {
+    return dpgError(1019, 1, "Could not rename [%s] -> [%s]\n", path, name.get());
+  }
+  if (backup) *backup = name.release();
+  return made;
+}
+
+int dpgFileNameRemoveBackup(const char* backup, int levels) {
+  if (dpgRemove(backup) != 0) {
+    return dpgError(1020, 1, "Failed to remove backup file [%s]\n", backup);
+  }
+  std::string directory = backup ? backup : "";
+  for (int level = 0; level < levels; ++level) {
+    const size_t slash = directory.rfind('/');
+    if (slash == std::string::npos) {
+      return dpgError(
+          1021, 1, "Invalid number of dirs given to dpgFileNameRemoveBackup for file [%s] (%d)\n",
+          backup, levels);
+    }
+    directory.resize(slash);
+    if (!dpgRmdir(directory.c_str())) {
+      return dpgError(1022, 1, "Failed to remove backup directory [%s]\n", directory.c_str());
+    }
+  }
+  return 0;
+}
+
+char* dpgFileReadContents(const char* path, uint32_t flags) {
+  FILE* file = dpgFopen(path, "rb");
+  if (!file) return nullptr;
+  std::string contents;
+  char block[65536];
+  while (const size_t count = fread(block, 1, sizeof block, file)) contents.append(block, count);
+  const bool failed = ferror(file) != 0;
+  fclose(file);
+  if (failed || (contents.empty() && (flags & DPG_READ_EMPTY_IS_NULL))) return nullptr;
+
+  if (flags & DPG_READ_TEXT) {
+    constexpr char kControlZ = 26;
+    if (contents.ends_with(kControlZ)) contents.pop_back();
+    size_t kept = 0;
+    for (size_t i = 0; i < contents.size(); ++i) {
+      const bool lineEnd =
+          contents[i] == '\r' && i + 1 < contents.size() && contents[i + 1] == '\n';
+      if (!lineEnd) contents[kept++] = contents[i];
+    }
+    contents.resize(kept);
+  }
+  char* result = static_cast<char*>(dpgMalloc(contents.size() + 1));
+  memcpy(result, contents.c_str(), contents.size() + 1);
+  return result;
+}
+
+char* dpgFileFindInPath(const char* name, const char* extension, uint32_t flags,
+                        const char* pathList) {
+  if (!name || !*name) return nullptr;
+  std::string file = name;
+  if (extension && !endsWith(file, extension)) file += extension;
+  if (flags & DPG_FIND_AS_GIVEN) {
+    if (char* found = existingFile(file)) return found;
+  }
+  std::vector<std::string> folders;
+  if (flags & DPG_FIND_PATH) {
+    folders = plat::PathList();
+  } else if (flags & DPG_FIND_LIST) {
+    folders = splitPathList(pathList ? pathList : "");
+  }
+  for (const std::string& folder : folders) {
+    const char* separator = folder.ends_with('/') ? "" : "/";
+    if (char* found = existingFile(folder + separator + file)) return found;
+  }
+  return nullptr;
+}
+
+char* dpgFileFindExecutable(const char* name) {
+  if (!name || !*name) return nullptr;
+  const uint32_t flags = strchr(name, '/') ? DPG_FIND_AS_GIVEN : DPG_FIND_AS_GIVEN | DPG_FIND_PATH;
+  const bool complete = std::any_of(std::begin(kProgramExtensions), std::end(kProgramExtensions),
+                                    [&](const char* ending) { return endsWith(name, ending); });
+  for (const char* extension : kProgramExtensions) {
+    if (char* found = dpgFileFindInPath(name, complete ? nullptr : extension, flags, nullptr)) {
+      return found;
+    }
+  }
+  // Programs of this system have no extension.
+  const std::string program = plat::FindProgram(name);
+  return program.empty() ? nullptr : dpgFileNameCorrect(program.c_str());
+}

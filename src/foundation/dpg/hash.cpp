@@ -1,0 +1,128 @@
+#include "foundation/dpg/hash.h"
+
+#include <cstring>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/pool.h"
+
+namespace {
+
+// Puts the iterator on the first node of `bucket` or a later one.
+void* FirstFrom(dpgHashIter* iter, uint32_t bucket, const void** keyOut) {
+  iter->node = iter->previous = nullptr;
+  for (; bucket < iter->table->bucketCount; ++bucket) {
+    if (!iter->table->buckets[bucket]) continue;
+    iter->node = iter->table->buckets[bucket];
+    break;
+  }
+  iter->bucket = bucket;
+  if (!iter->node) return nullptr;
+  if (keyOut) *keyOut = iter->node->key;
+  return iter->node->value;
+}
+
+}  // namespace
+
+dpgHash* dpgHashCreate(uint32_t bucketCount, dpgHashFunction hash, dpgHashCompare compare) {
+  size_t size = sizeof(dpgHash) + bucketCount * sizeof(dpgHashNode*);
+  dpgHash* table = static_cast<dpgHash*>(dpgCalloc(1, size));
+  table->hash = hash;
+  table->compare = compare;
+  table->bucketCount = bucketCount;
+  return table;
+}
+
+static void FreeTable(dpgHash* table, bool withKeys) {
+  if (!table) return;
+  for (uint32_t i = 0; i < table->bucketCount; ++i) {
+    for (dpgHashNode* node = table->buckets[i]; node;) {
+      dpgHashNode* next = node->next;
+      if (withKeys) free(const_cast<void*>(node->key));
+      dpgPoolDelete(node);
+      node = next;
+    }
+  }
+  free(table);
+}
+
+void dpgHashFree(dpgHash* table) { FreeTable(table, false); }
+void dpgHashFreeWithKeys(dpgHash* table) { FreeTable(table, true); }
+
+dpgHashNode* dpgHashAdd(dpgHash* table, const void* key, void* value) {
+  dpgHashNode** head = &table->buckets[table->hash(key, table->bucketCount)];
+  dpgHashNode* node = static_cast<dpgHashNode*>(dpgPoolAlloc(dpgPoolWords<dpgHashNode>(), false));
+  *node = {*head, key, value};
+  return *head = node;
+}
+
+dpgHashNode* dpgHashFindEntry(const dpgHash* table, const void* key) {
+  dpgHashNode* node = table->buckets[table->hash(key, table->bucketCount)];
+  while (node && table->compare(node->key, key) != 0) node = node->next;
+  return node;
+}
+
+void* dpgHashFind(const dpgHash* table, const void* key) {
+  const dpgHashNode* node = dpgHashFindEntry(table, key);
+  return node ? node->value : nullptr;
+}
+
+void* dpgHashRemove(dpgHash* table, const void* key, const void* value, const void** keyOut) {
+  dpgHashNode** link = &table->buckets[table->hash(key, table->bucketCount)];
+  for (; dpgHashNode* node = *link; link = &node->next) {
+    if (table->compare(node->key, key) != 0 || (value && node->value != value)) continue;
+    void* removed = node->value;
+    if (keyOut) *keyOut = node->key;
+    *link = node->next;
+    dpgPoolDelete(node);
+    return removed;
+  }
+  return nullptr;
+}
+
+void* dpgHashIterFirst(dpgHashIter* iter, dpgHash* table, const void** keyOut) {
+  iter->table = table;
+  return FirstFrom(iter, 0, keyOut);
+}
+
+void* dpgHashIterNext(dpgHashIter* iter, const void** keyOut) {
+  if (!iter->node) return nullptr;
+  if (!iter->node->next) return FirstFrom(iter, iter->bucket + 1, keyOut);
+  iter->previous = iter->node;
+  iter->node = iter->node->next;
+  if (keyOut) *keyOut = iter->node->key;
+  return iter->node->value;
+}
+
+void* dpgHashIterRemove(dpgHashIter* iter, const void** keyOut) {
+  dpgHashNode* removed = iter->node;
+  if (!removed) return nullptr;
+  dpgHashNode* next = removed->next;
+  (iter->previous ? iter->previous->next : iter->table->buckets[iter->bucket]) = next;
+  dpgPoolDelete(removed);
+  if (!next) return FirstFrom(iter, iter->bucket + 1, keyOut);
+  iter->node = next;
+  if (keyOut) *keyOut = next->key;
+  return next->value;
+}
+
+// The ELF hash over signed characters.
+uint32_t dpgHashString(const void* text, uint32_t bucketCount) {
+  uint32_t hash = 0;
+  for (const signed char* c = static_cast<const signed char*>(text); *c; ++c) {
+    hash = (hash << 4) + static_cast<uint32_t>(*c);
+    uint32_t high = hash & 0xF0000000;
+    hash ^= high >> 24;
+    hash ^= high;
+  }
+  return hash % bucketCount;
+}
+
+int dpgHashCompareString(const void* a, const void* b) {
+  return strcmp(static_cast<const char*>(a), static_cast<const char*>(b));
+}
+
+uint32_t dpgHashInt(const void* key, uint32_t bucketCount) {
+  return static_cast<uint32_t>(reinterpret_cast<uint64_t>(key) % bucketCount);
+}
+
+int dpgHashCompareInt(const void* a, const void* b) { return a != b; }

@@ -1,0 +1,67 @@
+#include "foundation/dpg/init.h"
+
+#include <bit>
+#include <cstdlib>
+
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/message_line.h"
+#include "foundation/dpg/module.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/string_table.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/time.h"
+
+int32_t dpgModule;
+dpgLengthUnit dpgUnit = {"m", 1.0f, 1.0f};
+
+namespace {
+
+constexpr struct {
+  const char* name;
+  dpgLengthUnit unit;
+} kUnits[] = {
+    {"metre", {"m", 1.0f, 1.0f}},
+    {"millimetre", {"mm", 0.001f, 1000.0f}},
+    {"centimetre", {"cm", 0.01f, 100.0f}},
+    {"kilometre", {"km", 1000.0f, 0.001f}},
+    {"inch", {"in", 0.0254f, 39.370079f}},
+    {"foot", {"ft", 0.3048f, 3.2808399f}},
+    {"yard", {"yd", 0.9144f, 1.0936133f}},
+    {"meter", {"m", 1.0f, 1.0f}},
+    {"millimeter", {"mm", 0.001f, 1000.0f}},
+    {"centimeter", {"cm", 0.01f, 100.0f}},
+    {"kilometer", {"km", 1000.0f, 0.001f}},
+};
+
+void readUnit() {
+  const char* wanted = dpgGetenv("KSTEL_UNIT");
+  if (!wanted) return;
+  for (const auto& row : kUnits) {
+    if (dpgStrcmp(wanted, row.name) == 0 || dpgStrcmp(wanted, row.unit.abbreviation) == 0) {
+      dpgUnit = row.unit;
+      return;
+    }
+  }
+  dpgWarning(1, "Unknown units [%s] set by KSTEL_UNIT\n", wanted);
+}
+
+}  // namespace
+
+void dpgInit() {
+  if (dpgModule) return;
+  plat::ElapsedMs();  // starts the clock of the time stamps
+  atexit(dpgExitHandler);
+  dpgModule = dpgMonitorModuleRegister("dpg");
+  dpgMonitorModuleSetInfo(dpgModule, "General Utility Library", DPG_VERSION);
+  if constexpr (std::endian::native != std::endian::little) {
+    dpgFatal("This machine is defined to be a Little endian machine but doesn't appear to be!\n");
+  }
+  readUnit();
+  dpgStringTableInit();
+  dpgWorkingDirectoryInit();
+  dpgSystemLanguageInit();
+}

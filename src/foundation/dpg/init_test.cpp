@@ -1,0 +1,88 @@
+#include "foundation/dpg/init.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <vector>
+
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/test_folder.h"
+
+namespace {
+
+// Starts the library in a process of its own and prints what it made of the environment.
+[[noreturn]] void reportStart(const std::vector<std::string>& environment) {
+  for (const char* name : {"KSTEL_UTF8_ENCODING", "LANG", "LC_ALL", "TEMP", "TMP"}) unsetenv(name);
+  for (const std::string& assignment : environment) putenv(strdup(assignment.c_str()));
+  dpgInit();
+  const dpgOwned<char> temporary(dpgTempDirectoryGet());
+  fprintf(stderr, "unit %s %g %g, sets %d %d, language %d, folder %s, temporary %s\n",
+          dpgUnit.abbreviation, double{dpgUnit.metresPerUnit}, double{dpgUnit.unitsPerMetre},
+          dpgCharSetGetSystem(), dpgCharSetGetDapi(), dpgLanguageGetSystem(),
+          dpgCurrentDirectoryGet(), temporary.get());
+  exit(0);
+}
+
+TEST(dpgInitDeathTest, Environment) {
+  const TestFolder folder;
+  const std::string home = folder.path.substr(0, folder.path.size() - 1);
+  const struct {
+    const char* name;
+    std::vector<std::string> environment;
+    std::string report;  // a regular expression
+  } cases[] = {
+      {"nothing set", {}, "^unit m 1 1, sets 2 2, language 14"},
+      {"unit", {"KSTEL_UNIT=mm"}, "^unit mm 0.001 1000,"},
+      {"unknown unit", {"KSTEL_UNIT=Inch"}, "Warning: Unknown units .Inch. set.*\nunit m 1 1,"},
+      {"old character sets",
+       {"KSTEL_UTF8_ENCODING=false", "LANG=ja_JP.UTF-8"},
+       "sets 23 1, language 29,"},
+      {"working folder", {"KSTEL_WORKING_DIR=" + home}, "folder " + home + ","},
+      {"temporary folder", {"TEMP=" + folder.path}, "temporary " + home + "\n"},
+      {"private temporary folder", {"TMPDIR=" + home}, "temporary " + home + "/adapter-......\n"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EXIT(reportStart(c.environment), testing::ExitedWithCode(0), c.report);
+    EXPECT_TRUE(std::filesystem::is_empty(home));  // the private folder is gone
+  }
+}
+
+TEST(dpgPromptKey, AsksUntilAKnownKeyIsTyped) {
+  const struct {
+    const char* name;
+    const char* keys;
+    uint32_t flags;
+    const char* typed;
+    int key;
+  } cases[] = {
+      {"any case", "yn", DPG_PROMPT_ALWAYS, "Y", 'y'},
+      {"exact case", "yn", DPG_PROMPT_ALWAYS | DPG_PROMPT_EXACT_CASE, "Yn", 'n'},
+      {"any key", nullptr, DPG_PROMPT_ALWAYS, "x", 'x'},
+      {"end of input", "yn", DPG_PROMPT_ALWAYS, "ab", -1},
+      {"no console", "yn", 0, "y", -1},
+  };
+  const int terminal = dup(STDIN_FILENO);
+  const int32_t console = dpgMessage.console;
+  dpgMessage.console = DPG_CONSOLE_NONE;
+  for (const auto& c : cases) {
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    EXPECT_GT(write(ends[1], c.typed, strlen(c.typed)), 0);
+    close(ends[1]);
+    dup2(ends[0], STDIN_FILENO);
+    close(ends[0]);
+    EXPECT_EQ(dpgPromptKey("Go on?\n", c.keys, c.flags), c.key) << c.name;
+  }
+  dpgMessage.console = console;
+  dup2(terminal, STDIN_FILENO);
+  close(terminal);
+}
+
+}  // namespace

@@ -1,0 +1,263 @@
+#include "foundation/dpg/message.h"
+
+#include <termios.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/message_line.h"
+#include "foundation/dpg/module.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/time.h"
+
+dpgMessageSettings dpgMessage;
+uint32_t dpgProcessVerbosity;
+
+namespace {
+
+constexpr size_t kLineBytes = 4096;  // with the zero at the end
+constexpr const char* kUnknownProgram = "<unknown program>";
+
+enum FlushMode { FLUSH_UNDECIDED, FLUSH_ALWAYS, FLUSH_NEVER };
+
+std::string programName = kUnknownProgram;
+FILE* logFile;
+std::string logFileName;
+FlushMode flushMode = FLUSH_UNDECIDED;
+size_t statusLength;  // characters of the status line now on the console
+
+void closeLog() {
+  if (logFile) fclose(logFile);
+  logFile = nullptr;
+  logFileName.clear();
+}
+
+std::string timeStamp() {
+  char stamp[64] = "";
+  if (dpgMessage.stampMode == DPG_STAMP_ELAPSED) {
+    snprintf(stamp, sizeof stamp, "[%.3f] ", static_cast<double>(plat::ElapsedMs()) / 1000);
+  } else if (dpgMessage.stampMode == DPG_STAMP_DATE) {
+    const time_t now = time(nullptr);
+    tm local;
+    localtime_r(&now, &local);
+    strftime(stamp, sizeof stamp, "[%Y-%m-%d %H:%M:%S] ", &local);
+  }
+  return stamp;
+}
+
+size_t characterCount(const std::string& utf8) {
+  size_t count = 0;
+  for (const char c : utf8) count += (c & 0xC0) != 0x80;
+  return count;
+}
+
+void writeConsole(const std::string& text) {
+  if (dpgMessage.console > 0) {
+    dpgWrite(dpgMessage.console, text.data(), static_cast<int>(text.size()));
+  }
+}
+
+void writeLog(const std::string& text) {
+  if (!logFile) return;
+  fwrite(text.data(), 1, text.size(), logFile);
+  if (flushMode == FLUSH_ALWAYS) fflush(logFile);
+}
+
+std::string numberedLogName(const std::string& base) {
+  for (int number = 1;; ++number) {
+    const std::string name = base + "_" + std::to_string(number) + ".log";
+    if (!dpgFileExists(name.c_str())) return name;
+  }
+}
+
+int readKey() {
+  unsigned char key;
+  return read(STDIN_FILENO, &key, 1) == 1 ? key : -1;
+}
+
+// Drops what was typed before the question. Input that isn't typed stays: it may be a job list.
+void flushInput() {
+  if (isatty(STDIN_FILENO)) tcflush(STDIN_FILENO, TCIFLUSH);
+}
+
+}  // namespace
+
+std::string dpgMessageFormat(const char* format, va_list arguments) {
+  char line[kLineBytes];
+  return vsnprintf(line, sizeof line, format, arguments) < 0 ? "" : line;
+}
+
+void dpgMessageWrite(bool stamped, const std::string& text) {
+  if (dpgMessage.console == DPG_CONSOLE_NONE) return;
+  const std::string backspaces(statusLength, '\b');
+  statusLength = 0;
+  std::string line = stamped ? timeStamp() + text : text;
+  if (line.size() >= kLineBytes) line.resize(kLineBytes - 1);
+  writeConsole(backspaces + line);
+  writeLog(line);
+}
+
+void dpgPrint(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  dpgMessageWrite(false, dpgMessageFormat(format, arguments));
+  va_end(arguments);
+}
+
+void dpgPrintStamped(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  dpgMessageWrite(true, dpgMessageFormat(format, arguments));
+  va_end(arguments);
+}
+
+void dpgPrintString(const char* text) {
+  if (text) dpgMessageWrite(false, text);
+}
+
+void dpgPrintConsole(const char* format, ...) {
+  if (dpgMessage.console <= 0) return;
+  va_list arguments;
+  va_start(arguments, format);
+  writeConsole(std::string(statusLength, '\b') + dpgMessageFormat(format, arguments));
+  statusLength = 0;
+  va_end(arguments);
+}
+
+void dpgPrintStatus(const char* format, ...) {
+  if (dpgMessage.console != DPG_CONSOLE_OUTPUT && dpgMessage.console != DPG_CONSOLE_ERROR) return;
+  va_list arguments;
+  va_start(arguments, format);
+  const std::string text = dpgMessageFormat(format, arguments);
+  va_end(arguments);
+  writeConsole(std::string(statusLength, '\b') + text);
+  statusLength = characterCount(text);
+}
+
+int dpgWrite(int descriptor, const char* text, int length) {
+  if (!text || length < 1) return -1;
+  return static_cast<int>(write(descriptor, text, static_cast<size_t>(length)));
+}
+
+int dpgPromptKey(const char* prompt, const char* keys, uint32_t flags) {
+  int console = dpgMessage.console;
+  if (console < 1) {
+    if (!(flags & DPG_PROMPT_ALWAYS)) return -1;
+    console = DPG_CONSOLE_ERROR;
+  }
+  const auto show = [console](const std::string& text) {
+    dpgWrite(console, text.data(), static_cast<int>(text.size()));
+  };
+  const std::string question = prompt ? prompt : "Press key to continue...\n";
+  show("\n" + question);
+  while (true) {
+    flushInput();
+    const int key = readKey();
+    if (key < 0 || !keys) return key;
+    for (const char* known = keys; *known; ++known) {
+      const int code = static_cast<unsigned char>(*known);
+      if (code == key) return code;
+      if (!(flags & DPG_PROMPT_EXACT_CASE) && dpgToLower(code) == dpgToLower(key)) return code;
+    }
+    show("Invalid key, must be one of: " + std::string(keys) + "\n" + question);
+  }
+}
+
+int dpgMessageSetConsole(int32_t console) {
+  if (console == DPG_CONSOLE_OUTPUT || console == DPG_CONSOLE_ERROR) {
+    dpgMessage.console = console;
+  } else {
+    dpgMessage.console = logFile ? DPG_CONSOLE_LOG_ONLY : DPG_CONSOLE_NONE;
+  }
+  return 0;
+}
+
+void dpgMessageReset() {
+  closeLog();
+  dpgMessage.console = DPG_CONSOLE_ERROR;
+  dpgErrorClearLast();
+  dpgErrors.jobFailed = false;
+  dpgErrors.pendingAction = DPG_ABORT_NONE;
+  programName = kUnknownProgram;
+}
+
+void dpgProgramNameSet(const char* path) {
+  if (!path) return;
+  const std::string name = path;
+  const size_t slash = name.rfind('/');
+  const size_t begin = slash == std::string::npos ? 0 : slash + 1;
+  const size_t backslash = name.rfind('\\');
+  programName =
+      name.substr(backslash != std::string::npos && backslash >= begin ? backslash + 1 : begin);
+}
+
+const char* dpgProgramNameGet() { return programName.c_str(); }
+
+int dpgLogFileOpen(const char* name, uint32_t flags) {
+  const std::string given = name ? name : "";  // `name` may be the open log's own
+  closeLog();
+  std::string path = given;
+  if (path.starts_with('>')) {
+    path.erase(0, 1);
+    flags |= DPG_LOG_APPEND;
+  }
+  if (name && (flags & DPG_LOG_NUMBERED)) path = numberedLogName(path);
+  logFile = dpgFopen(path.c_str(), flags & DPG_LOG_APPEND ? "a+" : "w+");
+  if (!logFile) {
+    if (dpgMessage.console == DPG_CONSOLE_LOG_ONLY) dpgMessage.console = DPG_CONSOLE_NONE;
+    if (!name) return 0;
+    dpgWarning(1, "Failed to open log file [%s]\n", path.c_str());
+    return -1;
+  }
+  if (dpgMessage.console == DPG_CONSOLE_NONE) dpgMessage.console = DPG_CONSOLE_LOG_ONLY;
+  logFileName = path;
+  if (flushMode == FLUSH_UNDECIDED) {
+    const char* choice = dpgGetenv("KSTEL_FLUSH_LOG");
+    flushMode = !choice || atoi(choice) != 0 ? FLUSH_ALWAYS : FLUSH_NEVER;
+  }
+  return 0;
+}
+
+int dpgLogFileReset() {
+  if (!logFile) {
+    dpgWarning(1, "Failed to reset log file \n");
+    return -1;
+  }
+  // A log that was opened without a number keeps its name in front of the new number.
+  const size_t nameBegin = logFileName.rfind('/') + 1;
+  const size_t cut = logFileName.rfind('_');
+  const bool numbered = cut != std::string::npos && cut >= nameBegin;
+  return dpgLogFileOpen((numbered ? logFileName.substr(0, cut) : logFileName).c_str(),
+                        DPG_LOG_NUMBERED);
+}
+
+const char* dpgLogFileNameGet() { return logFile ? logFileName.c_str() : nullptr; }
+
+void dpgFatal(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  const std::string text = dpgMessageFormat(format, arguments);
+  va_end(arguments);
+  if (dpgMessage.console < 1) dpgMessage.console = DPG_CONSOLE_ERROR;
+  const std::string line = "\n" + timeStamp() + programName + " Fatal: " + text;
+  writeConsole(line);
+  writeLog(line);
+  if (dpgMessage.fatalHook) dpgMessage.fatalHook();
+  if (dpgGetenv("KSTEL_FATAL_PROMPT")) dpgPromptKey(nullptr, nullptr, 0);
+  while (dpgGetenv("KSTEL_FATAL_SPIN")) plat::SleepMs(1000);  // until a debugger looks
+  exit(-1);
+}
+
+void dpgFatalHookSet(void (*hook)()) { dpgMessage.fatalHook = hook; }
+
+void dpgExitHandler() {
+  if (dpgMessage.exitHook) dpgMessage.exitHook();
+  dpgTempDirectoryRelease();
+  closeLog();
+}

@@ -1,0 +1,14 @@
+// How a message line is put together, for this library's own reporters.
+#pragma once
+
+#include <cstdarg>
+#include <string>
+
+// The formatted text, cut at the length of a message line.
+std::string dpgMessageFormat(const char* format, va_list arguments);
+
+// Writes stamp (when asked for and switched on) and text to the console and the log.
+void dpgMessageWrite(bool stamped, const std::string& text);
+
+// Ends the log at process exit, after the driver's own exit hook. Registered by dpgInit.
+void dpgExitHandler();

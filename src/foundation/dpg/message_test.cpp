@@ -1,0 +1,189 @@
+#include "foundation/dpg/message.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/test_folder.h"
+
+// An allocation that is too large gives null, as it does without the sanitizer.
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
+  return "allocator_may_return_null=1";
+}
+
+namespace {
+
+class dpgMessageTest : public testing::Test {
+ protected:
+  dpgMessageTest() {
+    dpgMessageReset();
+    dpgMessage = {};
+    dpgErrors = {};
+    dpgErrorCountsReset();
+    dpgProgramNameSet("/bin/adapter");
+  }
+  ~dpgMessageTest() override {
+    dpgMessageReset();
+    dpgErrorFailListAdd(-1);
+    dpgErrorAbortListAdd(-1);
+  }
+
+  TestFolder folder;
+};
+
+using dpgErrorTest = dpgMessageTest;
+
+TEST_F(dpgMessageTest, AStatusLineIsErasedOnTheConsoleAndNeverReachesTheLog) {
+  ASSERT_EQ(dpgLogFileOpen((folder.path + "job.log").c_str(), 0), 0);
+  testing::internal::CaptureStderr();
+  dpgPrintStatus("%d%%é", 7);
+  dpgPrint("done %s\n", "a");
+  dpgPrint("next\n");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "7%é\b\b\bdone a\nnext\n");
+  EXPECT_EQ(folder.read("job.log"), "done a\nnext\n");
+}
+
+TEST_F(dpgMessageTest, TheConsoleSelectorDecidesWhereALineGoes) {
+  const std::string log = folder.path + "job.log";
+  dpgLogFileOpen(log.c_str(), 0);
+  const struct {
+    int32_t selector;
+    const char* output;
+    const char* error;
+    const char* log;
+  } cases[] = {
+      {DPG_CONSOLE_OUTPUT, "x\n", "", "x\n"},
+      {DPG_CONSOLE_ERROR, "", "x\n", "x\n"},
+      {DPG_CONSOLE_LOG_ONLY, "", "", "x\n"},
+      {DPG_CONSOLE_NONE, "", "", ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.selector);
+    dpgLogFileOpen(log.c_str(), 0);
+    dpgMessage.console = c.selector;
+    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
+    dpgPrint("x\n");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), c.output);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), c.error);
+    EXPECT_EQ(folder.read("job.log"), c.log);
+  }
+}
+
+TEST_F(dpgMessageTest, LogNames) {
+  dpgMessageSetConsole(DPG_CONSOLE_NONE);
+  folder.write("run_1.log", "old");
+  folder.write("run_2.log", "old");
+  folder.write("trace.txt", "old ");
+
+  EXPECT_EQ(dpgLogFileOpen((folder.path + "run").c_str(), DPG_LOG_NUMBERED), 0);
+  EXPECT_EQ(dpgLogFileNameGet(), folder.path + "run_3.log");
+  EXPECT_EQ(dpgMessage.console, DPG_CONSOLE_LOG_ONLY);
+  EXPECT_EQ(dpgLogFileReset(), 0);
+  EXPECT_EQ(dpgLogFileNameGet(), folder.path + "run_4.log");
+
+  EXPECT_EQ(dpgLogFileOpen((">" + folder.path + "trace.txt").c_str(), 0), 0);
+  dpgPrint("new");
+  EXPECT_EQ(folder.read("trace.txt"), "old new");
+
+  EXPECT_EQ(dpgLogFileOpen((folder.path + "missing/a.log").c_str(), 0), -1);
+  EXPECT_EQ(dpgMessage.console, DPG_CONSOLE_NONE);
+  EXPECT_EQ(dpgLogFileReset(), -1);
+}
+
+TEST_F(dpgMessageTest, ALineIsCutAtTheEndOfItsBuffer) {
+  testing::internal::CaptureStderr();
+  dpgPrint("%s", std::string(10000, 'x').c_str());
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), std::string(4095, 'x'));
+}
+
+TEST_F(dpgMessageTest, AFailedAllocationEndsTheProcess) {
+  volatile size_t tooMuch = SIZE_MAX / 2;
+  EXPECT_EXIT(dpgMalloc(tooMuch), testing::ExitedWithCode(255),
+              "\nadapter Fatal: Malloc failure allocating 9223372036854775807 bytes - Enough");
+  EXPECT_EQ(dpgMalloc(0), nullptr);
+  EXPECT_EQ(dpgCalloc(0, 0), nullptr);
+  EXPECT_EQ(dpgRealloc(dpgMalloc(8), 0), nullptr);  // the sanitizer tells whether it was freed
+}
+
+TEST_F(dpgMessageTest, MonitorLinesNeedTheirBit) {
+  const int32_t module = dpgMonitorModuleRegister("first");
+  EXPECT_EQ(module, DPG_MONITOR_FIRST_LIBRARY);
+  EXPECT_EQ(dpgMonitorModuleRegister("second"), module + 1);
+  EXPECT_EQ(dpgMonitorModuleRegister("first"), module);
+  testing::internal::CaptureStderr();
+  dpgMonitor(DPG_MONITOR_NONE, ~0u, "unregistered\n");
+  dpgMonitor(module, 0x4, "off\n");
+  dpgMonitorModuleGet(module)->flags |= 0x6;
+  dpgMonitor(module, 0x4, "%d faces\n", 3);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "adapter MONITOR:first: 3 faces\n");
+}
+
+TEST_F(dpgErrorTest, SeverityAndListsDecideWhatIsShown) {
+  dpgErrorFailListAdd(10);
+  dpgErrorFailListAdd(30);
+  dpgErrorAbortListAdd(20);
+  dpgErrorAbortListAdd(30);
+  const struct {
+    const char* name;
+    int code;
+    int severity;
+    dpgAbortAction configured;
+    dpgAbortAction pending;  // before
+    const char* shown;
+    dpgAbortAction pendingAfter;
+    bool fails;
+  } cases[] = {
+      {"plain", 1, 1, DPG_ABORT_EXIT, DPG_ABORT_NONE, "adapter Error:1: text\n", DPG_ABORT_NONE,
+       false},
+      {"too mild", 1, 2, DPG_ABORT_EXIT, DPG_ABORT_NONE, "", DPG_ABORT_NONE, false},
+      {"mild but listed", 10, 2, DPG_ABORT_NONE, DPG_ABORT_NONE,
+       "adapter Error:10: text\nThe adapter has been configured to fail the current job when this "
+       "error occurs\n",
+       DPG_ABORT_NONE, true},
+      {"abort list without an action", 20, 2, DPG_ABORT_NONE, DPG_ABORT_NONE, "", DPG_ABORT_NONE,
+       false},
+      {"restart", 20, 1, DPG_ABORT_RESTART, DPG_ABORT_NONE,
+       "adapter Error:20: text\nThe adapter has been configured to restart after the current job "
+       "when this error occurs\n",
+       DPG_ABORT_RESTART, false},
+      {"exit beats restart", 20, 1, DPG_ABORT_EXIT, DPG_ABORT_RESTART,
+       "adapter Error:20: text\nThe adapter has been configured to exit after the current job "
+       "when this error occurs\n",
+       DPG_ABORT_EXIT, false},
+      {"a pending exit stays", 20, 1, DPG_ABORT_RESTART, DPG_ABORT_EXIT, "adapter Error:20: text\n",
+       DPG_ABORT_EXIT, false},
+      {"both lists", 30, 1, DPG_ABORT_RESTART, DPG_ABORT_NONE,
+       "adapter Error:30: text\nThe adapter has been configured to fail the current job and exit "
+       "when this error occurs\n",
+       DPG_ABORT_RESTART, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dpgErrors = {c.configured, c.pending, false};
+    dpgErrorCountsReset();
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(dpgError(c.code, c.severity, "%s\n", "text"), -1);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), c.shown);
+    EXPECT_EQ(dpgErrors.pendingAction, c.pendingAfter);
+    EXPECT_EQ(dpgErrors.jobFailed, c.fails);
+    EXPECT_EQ(dpgErrorGetCount(), *c.shown ? 1 : 0);
+  }
+}
+
+TEST_F(dpgErrorTest, ASilentConsoleStillRemembersTheError) {
+  dpgErrorFailListAdd(10);
+  dpgMessage.console = DPG_CONSOLE_NONE;
+  dpgError(10, 1, "lost %d\n", 5);
+  EXPECT_EQ(dpgWarning(1, "w\n"), 1);
+  EXPECT_EQ(dpgWarning(2, "w\n"), 0);
+  EXPECT_EQ(dpgErrorGetCount() + dpgWarningGetCount(), 0);
+  EXPECT_TRUE(dpgErrors.jobFailed);
+  EXPECT_STREQ(dpgErrorGetLastText(), "lost 5\n");
+  EXPECT_EQ(dpgErrorGetLastCode(), 10);
+}
+
+}  // namespace

@@ -1,0 +1,50 @@
+#include "foundation/dpg/monitor.h"
+
+#include <cstdarg>
+#include <deque>
+#include <string>
+
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/message_line.h"
+
+namespace {
+
+// Deques, so that entries and names stay where they are.
+std::deque<std::string> names;
+std::deque<dpgMonitorModule> modules = {
+    {nullptr, nullptr, nullptr, 0},
+    {"", nullptr, nullptr, DPG_MONITOR_SET},
+};
+
+}  // namespace
+
+int32_t dpgMonitorModuleRegister(const char* name) {
+  for (size_t i = DPG_MONITOR_FIRST_LIBRARY; name && i < modules.size(); ++i) {
+    if (modules[i].name && std::string(name) == modules[i].name) return static_cast<int32_t>(i);
+  }
+  const char* kept = name ? names.emplace_back(name).c_str() : nullptr;
+  modules.push_back({kept, nullptr, nullptr, DPG_MONITOR_SET});
+  return dpgMonitorModuleCount() - 1;
+}
+
+void dpgMonitorModuleSetInfo(int32_t index, const char* description, const char* version) {
+  dpgMonitorModule* module = dpgMonitorModuleGet(index);
+  module->description = description;
+  module->version = version;
+}
+
+int32_t dpgMonitorModuleCount() { return static_cast<int32_t>(modules.size()); }
+
+dpgMonitorModule* dpgMonitorModuleGet(int32_t index) {
+  return &modules[static_cast<size_t>(index)];
+}
+
+void dpgMonitor(int32_t index, uint32_t bits, const char* format, ...) {
+  if (!dpgMonitorIsOn(index, bits)) return;
+  const char* name = dpgMonitorModuleGet(index)->name;
+  dpgPrintStamped("%s MONITOR:%s: ", dpgProgramNameGet(), name ? name : "");
+  va_list arguments;
+  va_start(arguments, format);
+  dpgMessageWrite(false, dpgMessageFormat(format, arguments));
+  va_end(arguments);
+}

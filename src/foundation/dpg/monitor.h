@@ -1,0 +1,45 @@
+// Monitor modules: each library registers one, and its debug lines appear only while a bit of the
+// module's flag word is set.
+//
+//   static int32_t module;
+//   void dglInit() {
+//     if (module) return;
+//     module = dpgMonitorModuleRegister("dgl");
+//     dpgMonitorModuleSetInfo(module, "Analytical Geometry Library", DPG_VERSION);
+//   }
+//   ... dpgMonitor(module, 0x4, "%d faces\n", count);
+#pragma once
+
+#include <cstdint>
+
+#define DPG_VERSION "7.0.0.0 - (17.0.0.25)"
+
+enum dpgMonitorSlot : int32_t {
+  DPG_MONITOR_NONE = 0,         // libraries that haven't registered: never prints
+  DPG_MONITOR_APPLICATION = 1,  // the converter and the driver
+  DPG_MONITOR_FIRST_LIBRARY = 2,
+};
+
+constexpr uint32_t DPG_MONITOR_SET = 0x80000000;  // the flag word holds a value of its own
+
+struct dpgMonitorModule {
+  const char* name;         // null in slot 0, "" in slot 1
+  const char* description;  // static text or null
+  const char* version;      // static text or null
+  uint32_t flags;
+};
+
+// The index of the module with exactly this name, which is added when new.
+int32_t dpgMonitorModuleRegister(const char* name);
+void dpgMonitorModuleSetInfo(int32_t index, const char* description, const char* version);
+
+int32_t dpgMonitorModuleCount();
+dpgMonitorModule* dpgMonitorModuleGet(int32_t index);  // valid as long as the process
+
+inline bool dpgMonitorIsOn(int32_t index, uint32_t bits) {
+  return (dpgMonitorModuleGet(index)->flags & bits) != 0;
+}
+
+// Prints "PROGRAM MONITOR:MODULE: " and the line when one of `bits` is set.
+void dpgMonitor(int32_t index, uint32_t bits, const char* format, ...)
+    __attribute__((format(printf, 3, 4)));

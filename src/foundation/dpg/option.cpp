@@ -1,0 +1,390 @@
+#include "foundation/dpg/option.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/init.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/module.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/find.h"
+
+namespace {
+
+constexpr int kMaxNestedFiles = 20;
+
+struct Parser {
+  char** vector;              // of the parse under way
+  dpgArgFrame* frame;         // where arguments come from now
+  dpgArgFrame* finished;      // kept, since values handed out point into them
+  const char* combinedFlags;  // rest of an argument such as -vq
+};
+Parser parser;
+
+std::string programVariable() {
+  std::string program = dpgProgramNameGet();
+  dpgStrupr(program.data());
+  return "KSTEL_" + program;
+}
+
+void enterFrame(dpgArgFrame* frame) {
+  frame->previous = parser.frame;
+  parser.frame = frame;
+}
+
+void leaveFrame() {
+  dpgArgFrame* frame = parser.frame;
+  parser.frame = frame->previous;
+  frame->previous = parser.finished;
+  parser.finished = frame;
+}
+
+void endParse() {
+  while (parser.frame) leaveFrame();
+  while (dpgArgFrame* frame = parser.finished) {
+    parser.finished = frame->previous;
+    dpgArgFrameFree(frame);
+  }
+  parser = {};
+}
+
+dpgArgFrame* newFrame() { return static_cast<dpgArgFrame*>(dpgCalloc(1, sizeof(dpgArgFrame))); }
+
+// A frame's own copy of a vector, since frames release what they hold.
+dpgArgFrame* commandLineFrame(int count, char** arguments) {
+  dpgArgFrame* frame = newFrame();
+  frame->arguments = static_cast<char**>(dpgCalloc(static_cast<size_t>(count) + 1, sizeof(char*)));
+  std::copy_n(arguments, count, frame->arguments);
+  frame->count = count;
+  return frame;
+}
+
+void startParse(int argumentCount, char** arguments, const char* environmentName) {
+  dpgInit();
+  while (parser.frame) leaveFrame();
+  parser.vector = arguments;
+  parser.combinedFlags = nullptr;
+  if (argumentCount > 0 && strcmp(dpgProgramNameGet(), "<unknown program>") == 0) {
+    dpgProgramNameSet(arguments[0]);
+  }
+  enterFrame(commandLineFrame(argumentCount, arguments));
+  if (dpgArgFrame* environment = dpgOptionsFromEnvironment(environmentName)) {
+    enterFrame(environment);
+  }
+}
+
+const char* nextArgument() {
+  dpgArgFrame* frame = parser.frame;
+  return frame->index + 1 < frame->count ? frame->arguments[++frame->index] : nullptr;
+}
+
+int enterResponseFile(const char* path) {
+  int depth = 0;
+  for (const dpgArgFrame* frame = parser.frame; frame; frame = frame->previous) ++depth;
+  if (depth > kMaxNestedFiles) return dpgError(1002, 1, "Failed to read [%s]\n", path);
+  dpgArgFrame* frame = dpgArgsReadFile(path);
+  if (!frame) return -1;
+  enterFrame(frame);
+  return 0;
+}
+
+// Takes the values of `option`, whose name `joined` follows. False when one is missing (reported).
+bool takeValues(const dpgOption& option, const char* joined, const char** first,
+                const char** second) {
+  if (!*joined) joined = nullptr;
+  switch (option.type) {
+    case DPG_OPTION_FLAG:
+      parser.combinedFlags = joined;
+      return true;
+    case DPG_OPTION_VALUE:
+      *first = joined ? joined : nextArgument();
+      if (*first) return true;
+      dpgError(1003, 1, "String expected joining or after option %s\n", option.name);
+      return false;
+    case DPG_OPTION_VALUE_OPTIONAL:
+      *first = joined ? joined : nextArgument();
+      return true;
+    case DPG_OPTION_JOINED_OPTIONAL:
+      *first = joined;
+      return true;
+    case DPG_OPTION_NEXT_OPTIONAL:
+      *first = nextArgument();
+      return true;
+    case DPG_OPTION_JOINED:
+    case DPG_OPTION_JOINED_AND_NEXT_OPTIONAL:
+      if (!joined) {
+        dpgError(1004, 1, "String expected joining option %s\n", option.name);
+        return false;
+      }
+      *first = joined;
+      if (option.type == DPG_OPTION_JOINED_AND_NEXT_OPTIONAL) *second = nextArgument();
+      return true;
+    case DPG_OPTION_NEXT:
+    case DPG_OPTION_JOINED_OPTIONAL_AND_NEXT: {
+      const char* next = nextArgument();
+      if (!next) {
+        dpgError(1005, 1, "String expected after option %s\n", option.name);
+        return false;
+      }
+      const bool alone = option.type == DPG_OPTION_NEXT;
+      *first = alone ? next : joined;
+      *second = alone ? nullptr : next;
+      return true;
+    }
+    case DPG_OPTION_JOINED_AND_NEXT:
+      *first = joined;
+      *second = joined ? nextArgument() : nullptr;
+      if (*second) return true;
+      dpgError(1006, 1, "String expected joining and after option %s\n", option.name);
+      return false;
+    case DPG_OPTION_ANY:
+      *first = joined ? joined : nextArgument();
+      *second = joined ? nextArgument() : nullptr;
+      return true;
+    default:
+      dpgError(1007, 1, "Option %s is an invalid type [%d]\n", option.name, option.type);
+      return false;
+  }
+}
+
+std::string masked(const char* text) {
+  char shown[1024];
+  dpgPasswordMask(text, shown, sizeof shown);
+  return shown;
+}
+
+// The code of the option that `text` begins with; 0 when it may be skipped, -1 on an error.
+int matchOption(const char* text, const dpgOption* table, const char** first, const char** second) {
+  parser.combinedFlags = nullptr;
+  for (const dpgOption* option = table; option->type != DPG_OPTION_END; ++option) {
+    const size_t length = strnlen(option->name, sizeof option->name);
+    if (strncmp(text, option->name, length) != 0) continue;
+    if (!takeValues(*option, text + length, first, second)) return -1;
+    dpgMonitor(dpgModule, DPG_MONITOR_OPTIONS, "Got option %s, Arguments: %s %s\n", option->name,
+               masked(*first).c_str(), masked(*second).c_str());
+    return option->code;
+  }
+  if (parser.frame->fromEnvironment) return 0;
+  return dpgError(1008, 1, "unrecognised parameter -%s\n", text);
+}
+
+void appendName(const std::string& name, char*** files, int* fileCount) {
+  const size_t count = static_cast<size_t>(*fileCount);
+  *files = static_cast<char**>(dpgRealloc(*files, (count + 2) * sizeof(char*)));
+  (*files)[count] = dpgStrdup(name.c_str());
+  (*files)[count + 1] = nullptr;
+  ++*fileCount;
+  dpgMonitor(dpgModule, DPG_MONITOR_ARGUMENT_FILES, "Got file [%s]\n",
+             masked(name.c_str()).c_str());
+}
+
+bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
+
+int hexDigit(char c) {
+  if (c >= '0' && c <= '9') return c - '0';
+  const int lower = dpgToLower(c);
+  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+}
+
+// Reads what follows a backslash and moves `text` behind it; -1 when it is incomplete.
+int readEscape(const char** text) {
+  const char c = *(*text)++;
+  switch (c) {
+    case '\0':
+      --*text;
+      return -1;
+    case 'b':
+      return '\b';
+    case 'n':
+      return '\n';
+    case 'r':
+      return '\r';
+    case 't':
+      return '\t';
+    case 'x': {
+      const int high = hexDigit((*text)[0]);
+      const int low = high < 0 ? -1 : hexDigit((*text)[1]);
+      if (low < 0) return -1;
+      *text += 2;
+      return high * 16 + low;
+    }
+    default:
+      return static_cast<unsigned char>(c);
+  }
+}
+
+}  // namespace
+
+int dpgOptionNext(int argumentCount, char** arguments, const char* environmentName,
+                  const dpgOption* table, int* fileCount, char*** files, const char** firstValue,
+                  const char** secondValue) {
+  if (!arguments) {
+    endParse();
+    return 0;
+  }
+  if (arguments != parser.vector) {
+    startParse(argumentCount, arguments, environmentName);
+    *files = static_cast<char**>(dpgCalloc(1, sizeof(char*)));
+    *fileCount = 0;
+  }
+  *firstValue = nullptr;
+  *secondValue = nullptr;
+  while (parser.frame) {
+    int code = 0;
+    if (parser.combinedFlags) {
+      code = matchOption(parser.combinedFlags, table, firstValue, secondValue);
+    } else if (const char* argument = nextArgument(); !argument) {
+      leaveFrame();
+    } else if (parser.frame->onlyFiles || (*argument != '-' && *argument != '@')) {
+      if (!parser.frame->fromEnvironment) {
+        const dpgOwned<char> pattern(dpgStrdup(argument));
+        dpgArgsAddFile(pattern.get(), files, fileCount);
+      }
+    } else if (*argument == '@') {
+      code = enterResponseFile(argument + 1);
+    } else if (argument[1] == '-') {
+      parser.frame->onlyFiles = true;
+    } else {
+      code = matchOption(argument + 1, table, firstValue, secondValue);
+    }
+    if (code != 0) return code;
+  }
+  return 0;
+}
+
+void dpgArgsAddFile(char* pattern, char*** files, int* fileCount) {
+  dpgFileNameToSlashes(pattern);
+  // A plain name is taken as it is: the search would also find its twin in other letters.
+  if (strpbrk(pattern, "*?")) {
+    const std::string whole = pattern;
+    const std::string directory = whole.substr(0, whole.rfind('/') + 1);
+    const auto found = plat::Find(pattern);
+    for (const plat::FoundFile& file : found) appendName(directory + file.name, files, fileCount);
+    if (!found.empty()) return;
+  }
+  appendName(pattern, files, fileCount);
+}
+
+void dpgArgsFree(int count, char** list) {
+  for (int i = 0; list && i < count; ++i) free(list[i]);
+  free(list);
+}
+
+int dpgArgsTokenize(char* text, int count, char*** vector) {
+  if (!*vector && count == 0) count = 1;
+  const auto grow = [&](size_t entries) {
+    const bool isNew = !*vector;
+    *vector = static_cast<char**>(dpgRealloc(*vector, entries * sizeof(char*)));
+    if (isNew) (*vector)[0] = nullptr;
+  };
+  grow(static_cast<size_t>(count) + 1);
+  while (true) {
+    while (dpgIsSpace(*text)) ++text;
+    if (!*text) break;
+    const bool quoted = *text == '"';
+    if (quoted) ++text;
+    grow(static_cast<size_t>(count) + 2);
+    (*vector)[count++] = text;
+    char* end = text;  // of the token, which gets shorter than its text
+    while (*text && (quoted ? *text != '"' : !dpgIsSpace(*text))) {
+      if (quoted && *text == '\\' && text[1]) ++text;
+      *end++ = *text++;
+    }
+    if (*text) ++text;
+    *end = '\0';
+  }
+  (*vector)[count] = nullptr;
+  return count;
+}
+
+dpgArgFrame* dpgArgsReadFile(const char* path) {
+  if (dpgAccess(path, 4) != 0) {
+    dpgError(1001, 1, "Failed to open [%s] for reading\n", path);
+    return nullptr;
+  }
+  char* text = dpgFileReadContents(path, 0);
+  if (!text) {
+    dpgError(1002, 1, "Failed to read [%s]\n", path);
+    return nullptr;
+  }
+  dpgArgFrame* frame = newFrame();
+  frame->texts[0] = text;
+  frame->count = dpgArgsTokenize(text, 0, &frame->arguments);
+  return frame;
+}
+
+dpgArgFrame* dpgOptionsFromEnvironment(const char* variableName) {
+  dpgArgFrame* frame = newFrame();
+  frame->texts[0] = dpgStrdup(dpgGetenv(variableName));
+  frame->texts[1] = dpgStrdup(dpgGetenv(programVariable().c_str()));
+  for (char* text : frame->texts) {
+    if (text) frame->count = dpgArgsTokenize(text, frame->count, &frame->arguments);
+  }
+  frame->fromEnvironment = true;
+  if (frame->arguments) return frame;
+  dpgArgFrameFree(frame);
+  return nullptr;
+}
+
+void dpgArgFrameFree(dpgArgFrame* frame) {
+  if (!frame) return;
+  for (char* text : frame->texts) free(text);
+  free(frame->arguments);
+  free(frame);
+}
+
+void dpgOptionsEnvironmentClear(const char* variableName) {
+  if (dpgGetenv(variableName)) dpgPutenv((std::string(variableName) + "=").c_str());
+  const std::string variable = programVariable();
+  if (dpgGetenv(variable.c_str())) dpgPutenv((variable + "=").c_str());
+}
+
+int dpgTokenNext(const char** cursor, char terminator, char* output) {
+  const char*& text = *cursor;
+  while (isBlank(*text)) ++text;
+  if (!*text) return 0;
+  const char quote = *text == '\'' || *text == '"' ? *text++ : '\0';
+  while (*text && (quote ? *text != quote : *text != terminator && !isBlank(*text))) {
+    int c = static_cast<unsigned char>(*text++);
+    if (c == '\\') c = readEscape(&text);
+    if (c < 0) return -1;
+    *output++ = static_cast<char>(c);
+  }
+  *output = '\0';
+  if (quote && !*text) return -1;
+  if (quote) ++text;
+  while (isBlank(*text)) ++text;
+  if (!*text) return 1;
+  return *text++ == terminator ? 1 : -1;
+}
+
+int dpgKeyValueListParse(const char* text, char*** keys, char*** values, char separator) {
+  *keys = nullptr;
+  *values = nullptr;
+  int count = 0;
+  const char* cursor = text ? text : "";
+  std::string key(strlen(cursor) + 1, '\0');
+  std::string value = key;
+  while (true) {
+    const int status = dpgTokenNext(&cursor, '=', key.data());
+    if (status == 0) return count;
+    if (status < 0 || dpgTokenNext(&cursor, separator, value.data()) != 1) break;
+    const size_t bytes = (static_cast<size_t>(count) + 1) * sizeof(char*);
+    *keys = static_cast<char**>(dpgRealloc(*keys, bytes));
+    *values = static_cast<char**>(dpgRealloc(*values, bytes));
+    (*keys)[count] = dpgStrdup(key.c_str());
+    (*values)[count++] = dpgStrdup(value.c_str());
+  }
+  dpgArgsFree(count, *keys);
+  dpgArgsFree(count, *values);
+  *keys = *values = nullptr;
+  return -1;
+}

@@ -1,0 +1,265 @@
+#include "foundation/dpg/regex.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+#include <set>
+#include <string_view>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/regex_steps.h"
+#include "foundation/dpg/system.h"
+
+namespace {
+
+// Tries everything that can match from one start position on, each state once: what follows a state
+// depends on step and position alone (and on the captures, where the expression refers to them).
+// States that led nowhere from one start position need no second look from the next.
+class Search {
+ public:
+  Search(const meRegex& expression, std::string_view text, uint32_t flags)
+      : expression_(expression),
+        text_(text),
+        flags_(flags),
+        slots_(2 * static_cast<size_t>(expression.groupCount) + 2, -1),
+        visited_(expression.hasReferences ? 0 : expression.steps.size() * (text.size() + 1)) {}
+
+  // The end of the longest match that starts at `start`, -1 without one.
+  int32_t run(int32_t start) {
+    int32_t best = -1;
+    stack_.push_back({0, start});
+    while (!stack_.empty()) {
+      const Entry entry = stack_.back();
+      stack_.pop_back();
+      if (entry.step < 0) {
+        slots_[static_cast<size_t>(~entry.step)] = entry.position;
+        continue;
+      }
+      const int32_t end = follow(entry.step, entry.position);
+      if (end <= best) continue;
+      if ((flags_ & ME_REGEX_WHOLE) && end != length()) continue;
+      best = end;
+      captures = slots_;
+    }
+    return best;
+  }
+
+  std::vector<int32_t> captures;  // of the match found last
+
+ private:
+  // A place to go on from later; with a negative step, the old value of slot ~step.
+  struct Entry {
+    int32_t step;
+    int32_t position;
+  };
+
+  int32_t length() const { return static_cast<int32_t>(text_.size()); }
+
+  // Follows one way up to a match, whose end it returns, or to a dead end (-1).
+  int32_t follow(int32_t index, int32_t position) {
+    while (visit(index, position)) {
+      const meRegexStep& step = expression_.steps[static_cast<size_t>(index++)];
+      switch (step.operation) {
+        case ME_STEP_MATCH:
+          return position;
+        case ME_STEP_BYTES:
+          if (position == length() || !byteSet(step)[byteAt(position)]) return -1;
+          ++position;
+          break;
+        case ME_STEP_ASSERT:
+          if (!isPlace(step.first, position)) return -1;
+          break;
+        case ME_STEP_REFERENCE: {
+          const int32_t size = referenceLength(step.first, position);
+          if (size < 0) return -1;
+          position += size;
+          break;
+        }
+        case ME_STEP_SAVE: {
+          int32_t& slot = slots_[static_cast<size_t>(step.first)];
+          stack_.push_back({~step.first, slot});
+          slot = position;
+          break;
+        }
+        case ME_STEP_JUMP:
+          index = step.first;
+          break;
+        case ME_STEP_SPLIT:
+          stack_.push_back({step.second, position});
+          index = step.first;
+          break;
+        case ME_STEP_REPEAT:
+          index = wasVisited(step.first, position) ? step.second : step.first;
+          break;
+      }
+    }
+    return -1;
+  }
+
+  size_t stateNumber(int32_t step, int32_t position) const {
+    return static_cast<size_t>(step) * (text_.size() + 1) + static_cast<size_t>(position);
+  }
+
+  std::vector<int32_t> stateWithCaptures(int32_t step, int32_t position) const {
+    std::vector<int32_t> state = slots_;
+    state.push_back(step);
+    state.push_back(position);
+    return state;
+  }
+
+  bool wasVisited(int32_t step, int32_t position) const {
+    return expression_.hasReferences ? visitedStates_.count(stateWithCaptures(step, position)) > 0
+                                     : visited_[stateNumber(step, position)];
+  }
+
+  // False when the state was there before.
+  bool visit(int32_t step, int32_t position) {
+    if (expression_.hasReferences) {
+      return visitedStates_.insert(stateWithCaptures(step, position)).second;
+    }
+    const size_t state = stateNumber(step, position);
+    if (visited_[state]) return false;
+    return visited_[state] = true;
+  }
+
+  size_t byteAt(int32_t position) const {
+    return static_cast<unsigned char>(text_[static_cast<size_t>(position)]);
+  }
+
+  const std::bitset<256>& byteSet(const meRegexStep& step) const {
+    return expression_.byteSets[static_cast<size_t>(step.first)];
+  }
+
+  bool isWordAt(int32_t position) const {
+    if (position < 0 || position >= length()) return false;
+    const int byte = static_cast<int>(byteAt(position));
+    return isalnum(byte) || byte == '_';
+  }
+
+  bool isPlace(int32_t assertion, int32_t position) const {
+    const bool before = isWordAt(position - 1);
+    const bool after = isWordAt(position);
+    switch (assertion) {
+      case '^':
+        return position == 0 || byteAt(position - 1) == '\n';
+      case '$':
+        return position == length() || byteAt(position) == '\n';
+      case '`':
+        return position == 0 && (flags_ & ME_REGEX_BUFFER_START);
+      case '\'':
+        return position == length() && (flags_ & ME_REGEX_BUFFER_END);
+      case '<':
+        return !before && after;
+      case '>':
+        return before && !after;
+      case 'b':
+        return before != after;
+      default:
+        return before == after;
+    }
+  }
+
+  // How many bytes a reference takes at `position`, -1 when they differ from the group's.
+  int32_t referenceLength(int32_t group, int32_t position) const {
+    const int32_t start = slots_[static_cast<size_t>(2 * group)];
+    const int32_t end = slots_[static_cast<size_t>(2 * group) + 1];
+    if (start < 0 || end < start) return -1;
+    const std::string_view captured =
+        text_.substr(static_cast<size_t>(start), static_cast<size_t>(end - start));
+    return text_.substr(static_cast<size_t>(position)).starts_with(captured) ? end - start : -1;
+  }
+
+  const meRegex& expression_;
+  std::string_view text_;
+  uint32_t flags_;
+  std::vector<int32_t> slots_;  // start and end of each group
+  std::vector<Entry> stack_;
+  std::vector<bool> visited_;
+  std::set<std::vector<int32_t>> visitedStates_;  // of an expression with references
+};
+
+void storeGroups(meRegex* expression, int32_t start, int32_t end,
+                 const std::vector<int32_t>& captures) {
+  expression->groups.assign(static_cast<size_t>(expression->groupCount) + 1, {-1, -1});
+  expression->groups[0] = {start, end};
+  for (size_t group = 1; group < expression->groups.size(); ++group) {
+    if (captures[2 * group + 1] < 0) continue;
+    expression->groups[group] = {captures[2 * group] - start, captures[2 * group + 1] - start};
+  }
+}
+
+// The expression for a list of patterns in which '*' and '?' have their meaning for file names.
+std::string expressionFromList(const std::string& text, const char* separators) {
+  std::string expression;
+  for (size_t begin = 0; begin < text.size();) {
+    const size_t end = std::min(text.find_first_of(separators, begin), text.size());
+    size_t first = begin;
+    size_t last = end;
+    while (first < last && dpgIsSpace(text[first])) ++first;
+    while (first < last && dpgIsSpace(text[last - 1])) --last;
+    begin = end + 1;
+    if (first == last) continue;
+    expression += expression.empty() ? "\\(" : "\\|\\(";
+    for (const char c : text.substr(first, last - first)) {
+      if (c == '*') {
+        expression += ".*";
+      } else if (c == '?') {
+        expression += '.';
+      } else {
+        if (strchr("$.^", c)) expression += '\\';
+        expression += c;
+      }
+    }
+    expression += "\\)";
+  }
+  return expression;
+}
+
+}  // namespace
+
+int meRegexExec(meRegex* expression, const char* text, int length, int startMin, int startMax,
+                uint32_t search) {
+  if (!(expression->flags & ME_REGEX_COMPILED) || startMin < 0 || startMax > length) return 0;
+  if ((expression->flags & ME_REGEX_ANCHORED) || (search & ME_REGEX_WHOLE)) {
+    if (startMin > 0) return 0;
+    startMax = 0;
+  }
+  Search attempts(*expression, {text, static_cast<size_t>(length)}, search);
+  for (int i = 0; i <= startMax - startMin; ++i) {
+    const int start = search & ME_REGEX_BACKWARD ? startMax - i : startMin + i;
+    const int end = attempts.run(start);
+    if (end < 0) continue;
+    storeGroups(expression, start, end, attempts.captures);
+    return 1;
+  }
+  return 0;
+}
+
+void meRegexFree(meRegex* expression) { *expression = {}; }
+
+meRegex* RegexFromStr(const char* text, const char* separators, bool ignoreCase) {
+  if (!text) return nullptr;
+  const std::string pattern = dpgGetenv("KSTEL_REGEX_DONT_MODIFY_STR")
+                                  ? text
+                                  : expressionFromList(text, separators ? separators : "");
+  auto* expression = new meRegex;
+  const uint32_t flags = ignoreCase ? uint32_t{ME_REGEX_IGNORE_CASE} : 0;
+  const int status = meRegexComp(expression, pattern.c_str(), flags);
+  if (status == ME_REGEX_OK) return expression;
+  dpgError(1, 1, "Failed to compile expression with meRegexComp for [%s][%d]\n", pattern.c_str(),
+           status);
+  delete expression;
+  return nullptr;
+}
+
+int dpgRegexMatch(meRegex* expression, const char* text) {
+  if (!expression) return -1;
+  const int length = text ? static_cast<int>(strlen(text)) : 0;
+  return meRegexExec(expression, text ? text : "", length, 0, length,
+                     ME_REGEX_BUFFER_START | ME_REGEX_BUFFER_END | ME_REGEX_WHOLE);
+}
+
+void dpgRegexFree(meRegex** expression) {
+  delete *expression;
+  *expression = nullptr;
+}

@@ -1,0 +1,255 @@
+// Registry files: reading with includes, and writing.
+#include <cstdio>
+#include <cstring>
+#include <memory>
+#include <string>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "foundation/dreg/registry.h"
+#include "foundation/dreg/registry_private.h"
+#include "platform/plat/file.h"
+
+namespace {
+
+constexpr size_t kLineLength = 4096;
+constexpr int kIncludeDepth = 32;
+constexpr int kIncludeCount = 1000;  // files that include themselves twice grow fast
+constexpr char kCtrlZ = 26;
+constexpr char kInclude[] = "#include=";
+
+int includeDepth = 0;
+int includeCount = 0;  // below the file that was opened first
+
+struct CloseFile {
+  void operator()(FILE* file) const { fclose(file); }
+};
+using File = std::unique_ptr<FILE, CloseFile>;
+
+// ---- Reading
+
+void IncludeFile(dregNode* root, std::string name) {
+  for (size_t from = 0; (from = name.find("${", from)) != std::string::npos;) {
+    size_t end = name.find('}', from);
+    if (end == std::string::npos) {
+      dpgError(3022, 1, "Badly formatted registry #include file name, missing '}' in \"%s\"\n",
+               name.c_str());
+      return;
+    }
+    const char* value = dpgGetenv(name.substr(from + 2, end - from - 2).c_str());
+    std::string text = value ? value : "";
+    name.replace(from, end + 1 - from, text);
+    from += text.size();
+  }
+  if (name.empty()) return;
+  if (includeDepth == 0) includeCount = 0;
+  if (includeDepth >= kIncludeDepth || ++includeCount > kIncludeCount) {
+    dpgError(3021, 1, "Registry files include one another without end at \"%s\"\n", name.c_str());
+    return;
+  }
+  dpgMonitor(dregModule, DREG_MONITOR_LINE, "Including file \"%s\"\n", name.c_str());
+  ++includeDepth;
+  dregOpen(root, name.c_str());
+  --includeDepth;
+}
+
+// What the text of a value stands for.
+std::string ExpandValue(std::string text) {
+  size_t from = text.find("${");
+  size_t end = from == std::string::npos ? from : text.find('}', from);
+  if (end != std::string::npos) {
+    if (const char* value = dpgGetenv(text.substr(from + 2, end - from - 2).c_str())) {
+      std::string path = value;
+      dpgFileNameToSlashes(path.data());
+      text.replace(from, end + 1 - from, path);
+    }
+  }
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '\\' && ++i == text.size()) break;
+    result += text[i];
+  }
+  return result;
+}
+
+void ReadLine(dregNode* root, const std::string& line) {
+  dpgMonitor(dregModule, DREG_MONITOR_LINE, "Processing input line [%s]\n", line.c_str());
+  if (line[0] == ';') {
+    dpgMonitor(dregModule, DREG_MONITOR_LINE, "Ignoring line\n");
+    return;
+  }
+  if (line[0] == '#') {
+    if (line.compare(0, strlen(kInclude), kInclude) == 0) {
+      return IncludeFile(root, line.substr(strlen(kInclude)));
+    }
+    dpgMonitor(dregModule, DREG_MONITOR_LINE,
+               "Ignoring line as it has unknown registry directive \"%s\"\n", line.c_str());
+    return;
+  }
+  size_t equals = line.find('=');
+  if (equals == std::string::npos) {
+    dregNodeGetCreateChildFromName(root, line.c_str(), true);
+    return;
+  }
+  std::string key = line.substr(0, equals);
+  size_t slash = key.rfind('/');
+  dregNode* node = root;
+  if (slash != std::string::npos) {
+    node = dregNodeGetCreateChildFromName(root, key.substr(0, slash).c_str(), true);
+    key.erase(0, slash + 1);
+  }
+  if (!node) return;
+  dregNodeSetCreateValue(node, key.c_str(), ExpandValue(line.substr(equals + 1)).c_str());
+}
+
+void ReadLines(dregNode* root, FILE* file) {
+  std::string line;
+  for (int number = 1;;) {
+    int c = getc_unlocked(file);
+    bool last = c == EOF || c == kCtrlZ || c == '\0';
+    if (!last && c != '\n') {
+      if (c != '\r' && line.size() < kLineLength) line += static_cast<char>(c);
+      continue;
+    }
+    dpgMonitor(dregModule, DREG_MONITOR_OPEN, "%04d: %s\n", number++, line.c_str());
+    if (!line.empty()) ReadLine(root, line);
+    if (last) return;
+    line.clear();
+  }
+}
+
+// ---- Writing
+
+// The names from below the root, each with a '/' behind it.
+std::string PathPrefix(const dregNode* node) {
+  if (!node->parent) return "";
+  return PathPrefix(node->parent) + node->name + '/';
+}
+
+std::string Escape(const char* text) {
+  std::string result;
+  for (; text && *text; ++text) {
+    if (strchr("/=\\", *text)) result += '\\';
+    result += *text;
+  }
+  return result;
+}
+
+// A name from a model may hold what ends a line. Written as it is, its rest would be read back as
+// a setting of its own.
+bool FitsOnLine(const std::string& text) {
+  if (text.find_first_of("\n\r\x1a") == std::string::npos) return true;
+  dpgWarning(1, "A registry file can't hold a name or value with line breaks, left out [%s]\n",
+             text.c_str());
+  return false;
+}
+
+void WriteValue(FILE* file, const std::string& prefix, const dregValue* value) {
+  std::string line = prefix + Escape(value->name) + '=' + Escape(value->string);
+  if (FitsOnLine(line)) fprintf(file, "%s\n", line.c_str());
+}
+
+bool IsUnchanged(const dregValue* value, const dregNode* other) {
+  const char* string = nullptr;
+  return other && dregNodeGetValue(other, value->name, &string) &&
+         dpgStrcmp(value->string, string) == 0;
+}
+
+void Export(FILE* file, const dregNode* node, std::string prefix, const dregNode* other) {
+  for (const dregValue* value = node->firstValue; value; value = value->next) {
+    if (!IsUnchanged(value, other)) WriteValue(file, prefix, value);
+  }
+  if (!node->firstValue && !node->firstChild && !prefix.empty() && !other && FitsOnLine(prefix)) {
+    fprintf(file, "%.*s\n", static_cast<int>(prefix.size()) - 1, prefix.c_str());
+  }
+  for (const dregNode* child = node->firstChild; child; child = child->next) {
+    Export(file, child, prefix + child->name + '/',
+           other ? dregNodeFindChild(other, child->name) : nullptr);
+  }
+}
+
+void WriteAdded(FILE* file, const dregNode* node, const std::string& prefix) {
+  for (const dregValue* value = node->firstValue; value; value = value->next) {
+    if (value->added) WriteValue(file, prefix, value);
+  }
+  for (const dregNode* child = node->firstChild; child; child = child->next) {
+    WriteAdded(file, child, prefix + child->name + '/');
+  }
+}
+
+int Finish(File file, const char* fileName, int code) {
+  bool failed = ferror(file.get());
+  if (fclose(file.release()) == 0 && !failed) return 0;
+  return dpgError(code, 1, "Failed to write file \"%s\".\n", fileName);
+}
+
+// Ends a last line that has no line feed, so that the next one is read by itself.
+void EndLastLine(FILE* file) {
+  if (fseeko(file, -1, SEEK_END) != 0) return;  // empty
+  int last = getc(file);
+  fseeko(file, 0, SEEK_END);
+  if (last != '\n') putc('\n', file);
+}
+
+}  // namespace
+
+dregNode* dregOpen(dregNode* root, const char* fileName) {
+  dpgMonitor(dregModule, DREG_MONITOR_OPEN, "dregOpen [%s]\n", fileName ? fileName : "NULL");
+  bool isNew = !root;
+  if (root && !dregIsRoot(root)) {
+    dpgError(3001, 1, "The registry is invalid.\n");
+    return nullptr;
+  }
+  File file(fileName ? plat::Fopen(fileName, "rb") : nullptr);
+  // Folders open, but can't be read.
+  if (file && plat::IsDirectory(fileName)) file.reset();
+  if (!file && (fileName || root)) {
+    dpgError(3000, 1, "Failed to open registry file \"%s\".\n", fileName ? fileName : "NULL");
+    return nullptr;
+  }
+  if (isNew) {
+    root = dregNodeCreate("");
+    root->root = root;
+  }
+  if (file) ReadLines(root, file.get());
+  dpgMonitor(dregModule, DREG_MONITOR_OPEN, "dregOpen finished [%s]\n",
+             fileName ? fileName : "NULL");
+  return root;
+}
+
+int dregExport(const dregNode* node, const char* fileName) {
+  return dregExportChanges(node, fileName, nullptr);
+}
+
+int dregExportChanges(const dregNode* node, const char* fileName, const dregNode* other) {
+  if (!node) return dpgError(3005, 1, "The registry is invalid.\n");
+  dpgMonitor(dregModule, DREG_MONITOR_EXPORT, "Exporting registry tree [%s] to file [%s]\n",
+             node->name, fileName ? fileName : "stdout");
+  File file(fileName ? plat::Fopen(fileName, "wb") : nullptr);
+  if (fileName && !file) {
+    return dpgError(3006, 1, "Failed to open file \"%s\" for writing.\n", fileName);
+  }
+  Export(file ? file.get() : stdout, node, PathPrefix(node), other);
+  int result = file ? Finish(std::move(file), fileName, 3006) : 0;
+  dpgMonitor(dregModule, DREG_MONITOR_EXPORT, "Done export\n");
+  return result;
+}
+
+int dregAppendAddedValues(const dregNode* root, const char* fileName) {
+  if (!root) return dpgError(3007, 1, "The registry is invalid.\n");
+  dpgMonitor(dregModule, DREG_MONITOR_EXPORT,
+             "Appending added registry values of [%s] to file [%s]\n", root->name,
+             fileName ? fileName : "stdout");
+  File file(fileName ? plat::Fopen(fileName, "ab+") : nullptr);
+  if (fileName && !file) {
+    return dpgError(3008, 1, "Failed to open file \"%s\" for appending.\n", fileName);
+  }
+  if (file) EndLastLine(file.get());
+  WriteAdded(file ? file.get() : stdout, root, PathPrefix(root));
+  int result = file ? Finish(std::move(file), fileName, 3008) : 0;
+  dpgMonitor(dregModule, DREG_MONITOR_EXPORT, "Done appending\n");
+  return result;
+}

@@ -1,0 +1,165 @@
+#include "foundation/dreg/registry.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string>
+
+namespace {
+
+class dregTest : public testing::Test {
+ protected:
+  dregTest() {
+    std::string pattern = testing::TempDir() + "dregXXXXXX";
+    folder = mkdtemp(pattern.data());
+  }
+  ~dregTest() override { std::filesystem::remove_all(folder); }
+
+  std::string Path(const char* name) const { return folder + "/" + name; }
+
+  std::string Store(const char* name, const std::string& text) const {
+    std::ofstream(Path(name), std::ios::binary) << text;
+    return Path(name);
+  }
+  std::string Text(const char* name) const {
+    std::ostringstream text;
+    text << std::ifstream(Path(name), std::ios::binary).rdbuf();
+    return text.str();
+  }
+
+  // The tree that a file gives, as it is exported.
+  std::string Read(const std::string& text) const {
+    dregNode* root = dregOpen(nullptr, Store("in", text).c_str());
+    std::string result = Export(root);
+    dregClose(root);
+    return result;
+  }
+  std::string Export(const dregNode* node) const {
+    EXPECT_EQ(dregExport(node, Path("out").c_str()), 0);
+    return Text("out");
+  }
+
+  std::string folder;
+};
+
+TEST_F(dregTest, LinesOfAFile) {
+  setenv("DREG_PATH", "C:\\models\\new", 1);
+  unsetenv("DREG_UNSET");
+  const struct {
+    const char* name;
+    std::string text;
+    std::string tree;
+  } cases[] = {
+      {"values and nodes", "a/b/c=1\nx=\nempty/node", "x=\na/b/c=1\nempty/node\n"},
+      {"later lines win, in any case", "a/b/c=1\nA/B/C=2\n", "a/b/c=2\n"},
+      {"brackets hold a name together", "x/[p/q]/y\n", "x/[p/q]/y\n"},
+      {"children are sorted", "b/v=1\nA/v=2\nc/v=3\na/w=4\n", "A/v=2\nA/w=4\nb/v=1\nc/v=3\n"},
+      {"comments and directives", ";a=1\n#other\n   ;=2\n", "   ;=2\n"},
+      {"line ends", "a=1\r\n\r\n\nb=2\r\nc\r=3", "a=1\nb=2\nc=3\n"},
+      {"the end of the text", "a=1\x1a\nb=2", "a=1\n"},
+      {"a NUL ends it too", std::string("a=1\0b=2", 7), "a=1\n"},
+      {"blanks belong to names and values", " a = 1 \n", " a = 1 \n"},
+      {"backslashes", "k=C:\\dir\\file\\\nl=a\\\\b", "k=C:dirfile\nl=a\\\\b\n"},
+      {"the environment, once", "k=${DREG_PATH}/x${DREG_PATH}",
+       "k=C:\\/models\\/new\\/x${DREG_PATH}\n"},
+      {"not in the environment", "k=${DREG_UNSET}/x\nl=${open", "k=${DREG_UNSET}\\/x\nl=${open\n"},
+      {"names aren't unescaped", "a\\=b=v", "a\\\\=b\\=v\n"},
+      {"a long line is cut", "k=" + std::string(5000, 'x'), "k=" + std::string(4094, 'x') + "\n"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(Read(c.text), c.tree);
+  }
+}
+
+TEST_F(dregTest, IncludesStandInPlace) {
+  Store("inner.ksr", "a=inner\nb=inner\n");
+  setenv("DREG_FOLDER", folder.c_str(), 1);
+  unsetenv("DREG_UNSET");
+  EXPECT_EQ(Read("a=1\n#include=${DREG_FOLDER}/inner.ksr\nb=2\n"), "a=inner\nb=2\n");
+  EXPECT_EQ(Read("#include=" + Path("absent") + "\n#include=${DREG_UNSET}\n#include=${x\nb=2\n"),
+            "b=2\n");
+  const std::string self = Path("self");
+  Store("self", "#include=" + self + "\n#include=" + self + "\na=1\n");
+  EXPECT_EQ(Read("#include=" + self), "a=1\n");
+}
+
+TEST_F(dregTest, WhatIsNoFileFails) {
+  dregNode* root = dregOpen(nullptr, nullptr);
+  EXPECT_EQ(dregOpen(nullptr, folder.c_str()), nullptr);
+  EXPECT_EQ(dregOpen(root, Path("absent").c_str()), nullptr);
+  EXPECT_EQ(dregExport(root, folder.c_str()), -1);
+  dregNodeSetCreateValue(root, "a", "1");
+  EXPECT_EQ(dregExport(root, "/dev/full"), -1);
+
+  dregNode* child = dregNodeGetCreateChildFromName(root, "child", true);
+  EXPECT_EQ(dregOpen(child, Store("in", "a=1").c_str()), nullptr) << "not a root";
+  EXPECT_EQ(dregClose(child), -1);
+  EXPECT_EQ(dregNodeGetCreateChildFromName(root, "child/other", false), nullptr);
+  EXPECT_EQ(dregNodeGetCreateChildFromName(root, "", true), nullptr);
+  EXPECT_EQ(dregClose(root), 0);
+}
+
+TEST_F(dregTest, ManyValuesAreFoundAndDeleted) {
+  dregNode* root = dregOpen(nullptr, nullptr);
+  auto name = [](int i) { return "Value" + std::to_string(i); };
+  for (int i = 0; i < 200; ++i) {
+    dregNodeSetCreateValue(root, name(i).c_str(), std::to_string(i).c_str());
+  }
+  for (int i = 0; i < 200; i += 3) {
+    dregValueDelete(dregNodeGetValue(root, name(i).c_str(), nullptr));
+  }
+  dregNodeSetCreateValue(root, "last", "x");
+  std::string expected;
+  for (int i = 0; i < 200; ++i) {
+    const char* string = nullptr;
+    bool found = dregNodeGetValue(root, ("vALUE" + std::to_string(i)).c_str(), &string);
+    ASSERT_EQ(found, i % 3 != 0) << i;
+    if (found) {
+      ASSERT_EQ(string, std::to_string(i));
+      expected += name(i) + "=" + std::to_string(i) + "\n";
+    }
+  }
+  EXPECT_EQ(Export(root), expected + "last=x\n");
+  EXPECT_EQ(dregNodeSetValue(root, "Value0", "y"), nullptr) << "only dregNodeSetCreateValue adds";
+  dregClose(root);
+}
+
+TEST_F(dregTest, CopyMergeMoveAndChanges) {
+  dregNode* root = dregOpen(nullptr, Store("in", "v=1\na/x=1\na/y=2\nb/z=3\nc\n").c_str());
+  dregNode* copy = dregCopy(root);
+  EXPECT_EQ(Export(copy), Export(root));
+
+  dregNodeSetValue(dregNodeGetCreateChildFromName(copy, "A", false), "x", "changed");
+  dregNodeSetCreateValue(dregNodeGetCreateChildFromName(copy, "new/node", true), "n", "4");
+  EXPECT_EQ(dregExportChanges(copy, Path("out").c_str(), root), 0);
+  EXPECT_EQ(Text("out"), "a/x=changed\nnew/node/n=4\n");
+
+  idregNodeMerge(root, copy);
+  EXPECT_EQ(Export(root), Export(copy));
+
+  dregNode* a = dregNodeGetCreateChildFromName(root, "a", false);
+  dregNodeLinkChild(dregNodeGetCreateChildFromName(root, "new", false), a);
+  EXPECT_EQ(Export(a), "new/a/x=changed\nnew/a/y=2\n");
+  dregNodeDelete(a);
+  EXPECT_EQ(Export(root), "v=1\nb/z=3\nc\nnew/node/n=4\n");
+  dregClose(copy);
+  dregClose(root);
+}
+
+TEST_F(dregTest, AddedValuesAreAppendedAsLinesOfTheirOwn) {
+  dregNode* root = dregOpen(nullptr, Store("in", "filter/old=1").c_str());  // no line feed behind
+  dregNode* filter = dregNodeGetCreateChildFromName(root, "filter", false);
+  dregNodeSetCreateValue(filter, "bolt", "1")->added = 1;
+  dregNodeSetCreateValue(filter, "x\nadapter/program=rm", "1")->added = 1;
+  dregNodeSetCreateValue(filter, "unmarked", "1");
+  EXPECT_EQ(dregAppendAddedValues(root, Path("in").c_str()), 0);
+  EXPECT_EQ(Text("in"), "filter/old=1\nfilter/bolt=1\n");
+  dregClose(root);
+}
+
+}  // namespace

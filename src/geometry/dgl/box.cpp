@@ -1,0 +1,220 @@
+#include "geometry/dgl/box.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dnrb/curve.h"
+
+void dglBoxClear(double box[6]) {
+  std::fill_n(box, 3, kNoLimit);
+  std::fill_n(box + 3, 3, -kNoLimit);
+}
+
+void dglBoxAddPoint(double box[6], const double point[3]) {
+  for (int k = 0; k < 3; k++) {
+    box[k] = std::min(box[k], point[k]);
+    box[k + 3] = std::max(box[k + 3], point[k]);
+  }
+}
+
+// ---- By kind of curve
+
+static int AddAt(const dglCurve* curve, double t, double box[6]) {
+  double point[3];
+  if (dglCurveGetPoint(curve, t, point)) return -1;
+  dglBoxAddPoint(box, point);
+  return 0;
+}
+
+static int AddEnds(const dglCurve* curve, double box[6]) {
+  return AddAt(curve, curve->range[0], box) || AddAt(curve, curve->range[1], box) ? -1 : 0;
+}
+
+// In each coordinate the arc is a cosine: beside the ends, its peaks count that lie in the range.
+int dglBoxAddArc(const dglCurve* curve, double box[6]) {
+  const auto* arc = static_cast<const dglCurveEllipse*>(curve->data);
+  const double *range = curve->range, pi = std::numbers::pi;
+  for (int k = 0; k < 3; k++) {
+    const double peak = std::atan2(arc->axisY[k], arc->axisX[k]);
+    const double reach = std::hypot(arc->axisX[k], arc->axisY[k]);
+    const auto isPassed = [&](double angle) {
+      return angle + 2 * pi * std::ceil((range[0] - angle) / (2 * pi)) <= range[1];
+    };
+    if (isPassed(peak)) box[k + 3] = std::max(box[k + 3], arc->point[k] + reach);
+    if (isPassed(peak + pi)) box[k] = std::min(box[k], arc->point[k] - reach);
+  }
+  return AddEnds(curve, box);
+}
+
+int dglBoxAddLineCurve(const dglCurve* curve, double box[6]) { return AddEnds(curve, box); }
+
+// With the points next to the ends of the range.
+int dglBoxAddPointList(const dglCurve* curve, double box[6]) {
+  const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
+  const double last = list->pointCount - 1;
+  const auto first = static_cast<int32_t>(std::floor(std::clamp(curve->range[0], 0.0, last)));
+  const auto end = static_cast<int32_t>(std::ceil(std::clamp(curve->range[1], 0.0, last)));
+  for (int32_t i = first; i <= end; i++) dglBoxAddPoint(box, list->points[i]);
+  return 0;
+}
+
+int dglPointCurveAddBox(const dglCurve* curve, double box[6]) {
+  dglBoxAddPoint(box, static_cast<const dglCurvePoint*>(curve->data)->point);
+  return 0;
+}
+
+void dglBoxAddControlPolygon(const dnrbControlPolygon* polygon, double box[6]) {
+  for (int32_t i = 0; i < polygon->controlPointCount; i++) {
+    const double* p = polygon->controlPoints[i];
+    const double point[3] = {p[0] / p[3], p[1] / p[3], p[2] / p[3]};
+    dglBoxAddPoint(box, point);
+  }
+}
+
+int dglBoxAddNurbCurve(const dnrbCurve* curve, double box[6]) {
+  dglBoxAddControlPolygon(curve->polygon, box);
+  return 0;
+}
+
+static int AddExact(const dglCurve* curve, int32_t depth, double box[6]);
+
+static int AddMembers(const dglCurve* curve, int32_t depth, double box[6]) {
+  const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
+  if (depth >= DGL_MAX_NESTING) return -1;
+  const double last = composite->curveCount;
+  const auto first = static_cast<int32_t>(std::clamp(std::floor(curve->range[0]), 0.0, last));
+  const auto end = static_cast<int32_t>(std::clamp(std::ceil(curve->range[1]), 0.0, last));
+  for (int32_t i = first; i < end; i++) {
+    const dglCurve* member = composite->curves[i];
+    if (!member || AddExact(member, depth + 1, box)) return -1;
+  }
+  return first < end ? 0 : -1;
+}
+
+// -1 when the kind of curve isn't known.
+static int AddExact(const dglCurve* curve, int32_t depth, double box[6]) {
+  switch (curve->type) {
+    case DGL_CURVE_CIRCLE:
+    case DGL_CURVE_ELLIPSE:
+      return dglBoxAddArc(curve, box);
+    case DGL_CURVE_COMPOSITE:
+      return AddMembers(curve, depth, box);
+    case DGL_CURVE_DEGENERATE:
+      return dglPointCurveAddBox(curve, box);
+    case DGL_CURVE_LINE:
+      return dglBoxAddLineCurve(curve, box);
+    case DGL_CURVE_NURB:
+      return dglBoxAddNurbCurve(static_cast<const dnrbCurve*>(curve->data), box);
+    case DGL_CURVE_POLYLINE:
+    case DGL_CURVE_PSLIST:
+      return dglBoxAddPointList(curve, box);
+  }
+  return -1;
+}
+
+int dglCompositeCurveCheckBoxes(const dglCurve* curve, double box[6]) {
+  return AddMembers(curve, 0, box);
+}
+
+int dglCurveGetBoundingBox(const dglCurve* curve, uint32_t mode, double box[6]) {
+  if (mode & DGL_BOX_EXACT && AddExact(curve, 0, box) == 0) return 0;
+  const bool isConic = curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE;
+  if (mode & DGL_BOX_CONICS && isConic) return dglBoxAddArc(curve, box);
+  const double start = curve->range[0], span = curve->range[1] - start;
+  int status = AddAt(curve, start + 0.5 * span, box);
+  if (status == 0 && mode & DGL_BOX_SAMPLES) status = AddEnds(curve, box);
+  if (status == 0 && mode & (DGL_BOX_QUARTERS | DGL_BOX_EXACT)) {
+    status = AddAt(curve, start + 0.25 * span, box) || AddAt(curve, start + 0.75 * span, box);
+  }
+  return status ? -1 : 0;
+}
+
+int dglCurveGetBox(const dglCurve* curve, uint32_t mode, double box[6]) {
+  return dglCurveGetBoundingBox(curve, mode, box);
+}
+
+int dglMSCurveAddBox(const dglMSCurve* msCurve, uint32_t mode, double box[6]) {
+  return msCurve->curve ? dglCurveGetBoundingBox(msCurve->curve, mode, box) : -1;
+}
+
+// ---- Surfaces, loops, faces
+
+static int AddSurfacePoint(const dglSurface* surface, const double uv[2], double box[6]) {
+  double point[3];
+  if (dglSurfaceGetPoint(surface, uv, point)) return -1;
+  dglBoxAddPoint(box, point);
+  return 0;
+}
+
+int dglSurfaceAddToBox(const dglSurface* surface, uint32_t mode, double box[6]) {
+  if (surface->flags & DGL_SURFACE_FRAMELESS) return -1;
+  const double *u = surface->rangeU, *v = surface->rangeV;
+  const double middle[2] = {0.5 * (u[0] + u[1]), 0.5 * (v[0] + v[1])};
+  if (AddSurfacePoint(surface, middle, box)) return -1;
+  if (!(mode & DGL_BOX_SAMPLES)) return 0;
+  for (int corner = 0; corner < 4; corner++) {
+    const double uv[2] = {u[corner & 1], v[corner >> 1]};
+    if (AddSurfacePoint(surface, uv, box)) return -1;
+  }
+  return 0;
+}
+
+static int AddAlongPSCurve(const dglSurface* surface, const dglCurve* curve, uint32_t mode,
+                           double box[6]) {
+  const double start = curve->range[0], end = curve->range[1];
+  const auto addAt = [&](double t) {
+    double uv[3];
+    return dglCurveGetPoint(curve, t, uv) ? -1 : AddSurfacePoint(surface, uv, box);
+  };
+  if (addAt(0.5 * (start + end))) return -1;
+  return mode & DGL_BOX_SAMPLES && (addAt(start) || addAt(end)) ? -1 : 0;
+}
+
+int dglLoopAddToBox(const dglFace* face, const dglLoop* loop, uint32_t mode, double box[6]) {
+  int status = -1;
+  for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+    if (edge->edge && edge->edge->curve) {
+      if (dglMSCurveAddBox(edge->edge, mode, box)) continue;
+    } else if (edge->primaryPSCurve && face->surface) {
+      if (AddAlongPSCurve(face->surface, edge->primaryPSCurve, mode, box)) continue;
+    } else {
+      continue;
+    }
+    // A rough measure: further edges count with their middles only.
+    mode &= ~(DGL_BOX_ENDS | DGL_BOX_CONICS);
+    status = 0;
+  }
+  return status;
+}
+
+int dglLoopAddBox(const dglLoop* loop, uint32_t mode, double box[6]) {
+  return loop->face ? dglLoopAddToBox(loop->face, loop, mode, box) : -1;
+}
+
+int dglFaceAddBox(const dglFace* face, uint32_t mode, double box[6]) {
+  if (!face->surface) return -1;
+  int status = -1;
+  uint32_t loopMode = mode;
+  for (const dglLoop* loop = mode & DGL_BOX_SAMPLES ? face->loops : nullptr; loop;
+       loop = loop->next) {
+    if (loop->edges && loop->type == DGL_LOOP_INNER && !(mode & DGL_BOX_EXACT)) continue;
+    if (loop->edges ? dglLoopAddToBox(face, loop, loopMode, box)
+                    : dglSurfaceAddToBox(face->surface, loopMode, box)) {
+      continue;
+    }
+    status = 0;
+    loopMode &= ~(DGL_BOX_ENDS | DGL_BOX_CONICS);
+    if (!(mode & (DGL_BOX_QUARTERS | DGL_BOX_EXACT))) break;
+  }
+  return status == 0 ? 0 : dglSurfaceAddToBox(face->surface, mode, box);
+}

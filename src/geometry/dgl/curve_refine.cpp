@@ -1,0 +1,380 @@
+// One smooth piece of a curve as a polyline.
+//
+// Trial samples are planted where the curve or the surface below it changes its formula. A span
+// between two samples is accepted when all trial samples in it lie within the chord height of its
+// chord and the way over none of them turns too sharply; a span without any gets three. Otherwise
+// it is halved at its middle sample.
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/pool.h"
+#include "geometry/dgl/breaks.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/curve_tess.h"
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dmd/vector.h"
+#include "geometry/dnrb/polyline.h"
+#include "geometry/dnrb/surface_eval.h"
+#include "platform/plat/env.h"
+
+namespace {
+
+dmdVector Position(const dglCTessContext* context, const dglCTessPoint* p) {
+  return context->onSurface ? p->surfacePoint : p->point;
+}
+
+// Shares of squared lengths: two points are one, and a point is as good as at an end.
+constexpr double kOnePoint = 1e-20, kLopsided = 1e6;
+
+// "dglCURVE_MAX" is read once.
+int32_t DepthLimit() {
+  static const int32_t limit = [] {
+    constexpr uint8_t kUsual = 30;
+    const char* text = plat::GetEnv("dglCURVE_MAX");
+    const auto value = static_cast<uint8_t>(text ? strtol(text, nullptr, 10) : 0);
+    return value ? value : kUsual;
+  }();
+  return limit;
+}
+
+double SquaredDistanceFromSegment(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
+  const dmdVector chord = b - a, way = p - a;
+  const double size = squaredLength(chord);
+  const double share = size > 0 ? std::clamp(dot(way, chord) / size, 0.0, 1.0) : 0;
+  return squaredLength(way - share * chord);
+}
+
+// What rounding alone can move a point of this size.
+double SquaredNoise(const dmdVector& a, const dmdVector& b) {
+  constexpr double kRounding = 1e-14;
+  return kRounding * kRounding * (squaredLength(a) + squaredLength(b));
+}
+
+// ---- Trial samples
+
+// Behind a, which `b` follows.
+int PlantBreaks(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b,
+                std::vector<dglBreak>* breaks) {
+  constexpr double kSamePlace = 1e-10;  // of the span
+  const double apart = kSamePlace * (b->t - a->t);
+  std::sort(breaks->begin(), breaks->end(),
+            [](const dglBreak& p, const dglBreak& q) { return p.t < q.t; });
+  for (const dglBreak& place : *breaks) {
+    if (b->t - place.t <= apart) break;
+    if (place.t - a->t > apart) {
+      a = dglCTessPointCreate(context, a, place.t);
+      if (!a) return -1;
+    }
+    a->corner |= place.corner;
+  }
+  return 0;
+}
+
+// Where the way from a to b, taken as straight in the parameters, crosses breaks of the surface.
+int PlantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+  std::vector<dglBreak> breaks;
+  for (int direction = 0; direction < 2; direction++) {
+    const double first = a->point[direction], last = b->point[direction];
+    if (first == last) continue;
+    const size_t old = breaks.size();
+    dglSurfaceAddBreaks(context->surface, direction, std::min(first, last), std::max(first, last),
+                        &breaks);
+    for (size_t i = old; i < breaks.size(); i++) {
+      breaks[i].t = a->t + (breaks[i].t - first) / (last - first) * (b->t - a->t);
+    }
+  }
+  if (breaks.empty()) return 0;
+  if (PlantBreaks(context, a, b, &breaks)) return -1;
+  // Along the way the degrees of both directions add up.
+  for (dglCTessPoint *p = a, *next; p != b; p = next) {
+    next = p->next;
+    if (!dglCTessPointCreate(context, p, 0.5 * (p->t + next->t))) return -1;
+  }
+  return 0;
+}
+
+int PlantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+  std::vector<dglBreak> breaks;
+  dglCurveAddBreaks(context->curve, a->t, b->t, &breaks);
+  if (PlantBreaks(context, a, b, &breaks)) return -1;
+  for (dglCTessPoint *p = a, *next; context->onSurface && p != b; p = next) {
+    next = p->next;
+    if (PlantCrossings(context, p, next)) return -1;
+  }
+  return 0;
+}
+
+// Corners stay where the polyline of all corners needs them.
+bool KeepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+  constexpr double kTurnInParameters = 1.309;
+  std::vector<dglCTessPoint*> corners = {a};
+  for (dglCTessPoint* p = a->next; p != b; p = p->next) {
+    if (p->corner) corners.push_back(p);
+  }
+  if (corners.size() == 1) return false;
+  std::vector<dmdVector> points, uv;
+  for (const dglCTessPoint* p : corners) points.push_back(Position(context, p));
+  for (const dglCTessPoint* p : corners) uv.push_back(p->point);
+  points.push_back(Position(context, b));
+  uv.push_back(b->point);
+  const auto count = static_cast<int32_t>(points.size());
+  std::vector<uint32_t> unseen(count), straight(count, DNRB_POINT_REMOVED);
+  dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(points.data()), unseen.data(),
+                   dglLimits.maxChordHeight, dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
+  if (context->onSurface) {
+    dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(uv.data()), straight.data(),
+                     kNoLimit, kTurnInParameters, -1, 1);
+  }
+  bool any = false;
+  for (size_t i = 1; i < corners.size(); i++) {
+    corners[i]->keep = !unseen[i] || !straight[i];
+    any |= corners[i]->keep;
+  }
+  return any;
+}
+
+// ---- Tests of a span
+
+// What the trial samples between two samples say.
+struct Span {
+  dglCTessPoint* middle = nullptr;
+  int32_t samples = 0;
+  double height = 0;  // squared; of the sample farthest from the chord
+  bool turns = false;
+};
+
+Span Measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+  Span span;
+  const dmdVector first = Position(context, a), last = Position(context, b);
+  double from[3], to[3], over[3];
+  first.store(from);
+  last.store(to);
+  span.middle = a;
+  for (const dglCTessPoint* p = a->next; p != b; p = p->next) {
+    if (span.samples++ % 2 == 0) span.middle = span.middle->next;
+    const dmdVector point = Position(context, p);
+    const double height = SquaredDistanceFromSegment(point, first, last);
+    span.height = std::max(span.height, height);
+    // Kinks smaller than the tolerance aren't seen; without this, halving would go on around them.
+    const bool isSeen = dglLimits.tolerance >= kNoLimit || height > dglLimits.toleranceSquared;
+    point.store(over);
+    if (isSeen && dglCTessTurnCheck(from, to, over) == DGL_TURN_SHARP) span.turns = true;
+  }
+  return span;
+}
+
+double Angle(const dmdVector& a, const dmdVector& b) {
+  return std::acos(std::clamp(dot(a, b), -1.0, 1.0));
+}
+
+// The direction of the curve in space. False where it can't be found.
+bool GetDirection(const dglCTessContext* context, const dglCTessPoint* p, dmdVector* direction) {
+  double tangent[3];
+  if (dglCurveGetTangent(context->curve, p->t, tangent)) return false;
+  if (context->onSurface && dglCTessSurfaceTangent(context->surface, p->point, tangent, tangent)) {
+    return false;
+  }
+  *direction = tangent;
+  return true;
+}
+
+bool GetSurfaceNormal(const dglCTessContext* context, const dglCTessPoint* p, dmdVector* normal) {
+  double value[3];
+  if (dglSurfaceGetNormal(context->surface, p->point, value)) return false;
+  *normal = value;
+  return true;
+}
+
+// Whether a whole curve looks like one arc, to catch shapes that the samples happen to miss: its
+// direction, or the surface normal below it, turns evenly.
+bool IsOneArc(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* m,
+              const dglCTessPoint* b) {
+  const bool onNurb = context->onSurface && context->surface->type == DGL_SURFACE_NURB;
+  if (!context->onSurface && context->curve->type != DGL_CURVE_NURB) return true;
+  dmdVector first, middle, last;
+  const auto get = [&](auto find) {
+    return find(context, a, &first) && find(context, m, &middle) && find(context, b, &last);
+  };
+  const bool byDirection = (!context->onSurface || onNurb) && get(GetDirection);
+  if (!byDirection && (!context->onSurface || !get(GetSurfaceNormal))) return true;
+
+  const double alpha = Angle(first, middle), beta = Angle(last, middle);
+  const double limit = dglLimits.maxEdgeAngle;
+  if (!(std::fabs(alpha - beta) < limit)) return false;
+  if (!(std::fabs(Angle(last, first) - (alpha + beta)) < limit)) return false;
+  const dmdVector chord = Position(context, b) - Position(context, a);
+  const double size = length(chord);
+  return !byDirection || size == 0 || std::fabs(dot(middle, chord)) > std::cos(limit) * size;
+}
+
+// The tip of a slender ellipse turns more than its samples show.
+bool TurnsRoundTip(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* b) {
+  if (context->onSurface || context->curve->type != DGL_CURVE_ELLIPSE) return false;
+  dmdVector first, last;
+  if (!GetDirection(context, a, &first) || !GetDirection(context, b, &last)) return false;
+  return b->t - a->t > std::numbers::pi * (1 + 1e-9) ||
+         Angle(first, last) > 2 * dglLimits.maxEdgeAngle + 1e-9;
+}
+
+int Split(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* m, dglCTessPoint* b,
+          int32_t depth) {
+  m->keep = 1;
+  return dglCTessRefine(context, a, m, depth + 1) || dglCTessRefine(context, m, b, depth + 1) ? -1
+                                                                                              : 0;
+}
+
+// Whether all samples from `a` to `b` lie that near to one of the two.
+bool AreNear(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* b,
+             const dmdVector& end, double squaredDistance) {
+  for (; a != b; a = a->next) {
+    if (squaredLength(Position(context, a) - end) > squaredDistance) return false;
+  }
+  return squaredLength(Position(context, b) - end) <= squaredDistance;
+}
+
+// Takes out the trial samples and frees the rest of a failed chain with `all`.
+void DropSamples(dglCTessPoint* chain, bool all) {
+  for (dglCTessPoint* p = chain; p->next;) {
+    if (p->next->keep && !all) {
+      p = p->next;
+      continue;
+    }
+    dglCTessPoint* dropped = p->next;
+    p->next = dropped->next;
+    dpgPoolDelete(dropped);
+  }
+  if (all) dpgPoolDelete(chain);
+}
+
+int RefinePieces(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b) {
+  if (PlantTrialSamples(context, a, b)) return -1;
+  const int32_t depth = KeepCorners(context, a, b) ? 1 : 0;
+  for (dglCTessPoint *from = a, *to; from != b; from = to) {
+    for (to = from->next; !to->keep;) to = to->next;
+    if (dglCTessRefine(context, from, to, depth)) return -1;
+  }
+  DropSamples(a, false);
+  for (dglCTessPoint *p = a, *next; p != b; p = next) {
+    next = p->next;
+    if (dglCTessSplitLong(context, p)) return -1;
+  }
+  return 0;
+}
+
+}  // namespace
+
+int32_t dglCTessTurnCheck(const double a[3], const double b[3], const double m[3]) {
+  const dmdVector in = dmdVector(m) - dmdVector(a), out = dmdVector(b) - dmdVector(m);
+  const double in2 = squaredLength(in), out2 = squaredLength(out);
+  const double inLength = std::sqrt(in2), outLength = std::sqrt(out2);
+  if (length(dmdVector(b) - dmdVector(a)) == inLength + outLength) return DGL_TURN_FLAT;
+  const double onePoint = squaredLength(dmdVector(a) + dmdVector(b)) * kOnePoint;
+  if (in2 <= onePoint) return out2 <= onePoint ? DGL_TURN_AT_BOTH : DGL_TURN_NEAR_A;
+  if (out2 <= onePoint) return DGL_TURN_NEAR_B;
+  if (in2 > out2 && in2 >= out2 * kLopsided) return DGL_TURN_NEAR_B;
+  if (out2 >= in2 && out2 >= in2 * kLopsided) return DGL_TURN_NEAR_A;
+  return dot(in, out) < dglLimits.maxEdgeAngleCos * inLength * outLength ? DGL_TURN_SHARP
+                                                                         : DGL_TURN_FLAT;
+}
+
+int dglCTessSurfaceTangent(const dglSurface* surface, const double uv[2], const double direction[2],
+                           double tangent[3]) {
+  if (direction[0] == 0 && direction[1] == 0) return -1;
+  double values[2][2][3];
+  double(*const rows[2])[3] = {values[0], values[1]};
+  dnrbSurfaceGetDerivatives(static_cast<const dnrbSurface*>(surface->data), uv[0], uv[1], 1, rows);
+  const dmdVector way =
+      direction[0] * dmdVector(values[1][0]) + direction[1] * dmdVector(values[0][1]);
+  const double speed = length(way);
+  if (!(speed > 0)) return -1;
+  (1 / speed * way).store(tangent);
+  return 0;
+}
+
+int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b, int32_t depth) {
+  if (depth > DepthLimit()) return 0;
+  const auto sampleBehind = [&](dglCTessPoint* after) {
+    return dglCTessPointCreate(context, after, 0.5 * (after->t + after->next->t));
+  };
+  if (a->next == b && !sampleBehind(a)) return -1;
+  if (a->next->next == b && (!sampleBehind(a->next) || !sampleBehind(a))) return -1;
+  const Span span = Measure(context, a, b);
+  dglCTessPoint* m = span.middle;
+  const dmdVector first = Position(context, a), last = Position(context, b);
+  const dmdVector over = Position(context, m);
+  double values[3][3];
+  first.store(values[0]);
+  last.store(values[1]);
+  over.store(values[2]);
+
+  const double onePoint = squaredLength(first + last) * kOnePoint;
+  const double whole = squaredLength(last - first) / kLopsided;
+  switch (dglCTessTurnCheck(values[0], values[1], values[2])) {
+    case DGL_TURN_AT_BOTH:  // a pole, or a curve that has come back
+      if (AreNear(context, a, b, last, onePoint)) return 0;
+      return Split(context, a, m, b, depth);
+    case DGL_TURN_NEAR_B:
+      if (!AreNear(context, m, b, last, std::max(onePoint, whole))) break;
+      return dglCTessRefine(context, a, m, depth + 1);
+    case DGL_TURN_NEAR_A:
+      if (!AreNear(context, a, m, first, std::max(onePoint, whole))) break;
+      return dglCTessRefine(context, m, b, depth + 1);
+  }
+  const double limit = std::max(dglLimits.maxChordHeightSquared, SquaredNoise(first, last));
+  const bool isSeen = dglLimits.tolerance >= kNoLimit || span.height > dglLimits.toleranceSquared;
+  if (span.turns || span.height >= limit || (isSeen && TurnsRoundTip(context, a, b)) ||
+      (depth == 0 && !IsOneArc(context, a, m, b))) {
+    return Split(context, a, m, b, depth);
+  }
+  a->height = std::sqrt(span.height);
+  return 0;
+}
+
+int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a) {
+  const dglCTessPoint* b = a->next;
+  const double limit = dglLimits.maxEdgeLength;
+  if (!(limit > 0)) return 0;
+  const double pieces = std::ceil(length(Position(context, b) - Position(context, a)) / limit);
+  if (pieces < 2) return 0;
+  for (double i = pieces - 1; i >= 1; i--) {
+    dglCTessPoint* sample =
+        dglCTessPointCreate(context, a, a->t + i / (i + 1) * (a->next->t - a->t));
+    if (!sample) return -1;
+    sample->keep = 1;
+    sample->height = a->height;
+  }
+  // Even steps of the parameter needn't be even in space.
+  for (dglCTessPoint *p = a, *next; p != b; p = next) {
+    next = p->next;
+    const double size = length(Position(context, next) - Position(context, p));
+    if (size > limit * (1 + 1e-9) && p->t != next->t && dglCTessSplitLong(context, p)) return -1;
+  }
+  return 0;
+}
+
+int dglCTessEvaluateCurve(dglCTessContext* context, double t0, double t1, uint8_t sense) {
+  if (t0 > t1) {
+    std::swap(t0, t1);
+    sense = !sense;
+  }
+  dglCTessPoint* a = dglCTessPointCreate(context, nullptr, t0);
+  dglCTessPoint* b = a ? dglCTessPointCreate(context, a, t1) : nullptr;
+  if (!b) {
+    if (a) dpgPoolDelete(a);
+    return dpgError(9015, 2, "dglCTessEvaluateCurve failed to initialise (%g,%g)\n", t0, t1);
+  }
+  a->keep = b->keep = 1;
+  if (RefinePieces(context, a, b)) {
+    DropSamples(a, true);
+    return -1;
+  }
+  dglCTessAppend(context, a, sense);
+  return 0;
+}

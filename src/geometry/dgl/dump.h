@@ -1,0 +1,46 @@
+// Text of exact geometry and meshes on the console and in the log, for people who look for a fault.
+//
+// The environment variable "dglDUMP_FLAGS" (a decimal number, 31 when unset) chooses what is
+// printed of a face: 1 secondary surfaces and curves, 2 curves in space, 4 curves in parameters.
+// Datums and features: structure/dvf/dump.h.
+#pragma once
+
+#include <cstdint>
+
+struct dappAppearance;
+struct dglCurve;
+struct dglEdge;
+struct dglEdgeList;
+struct dglFace;
+struct dglLoop;
+struct dglMSCurve;
+struct dglSurface;
+struct dotGroup;
+struct dotLod;
+struct dpgAttrList;
+
+void dglFaceDump(const dglFace* face, int32_t indent);
+void dglLoopDump(const dglLoop* loop, int32_t indent);
+void dglCoedgeDump(const dglEdge* edge, int32_t indent);
+void dglEdgeListDump(const dglEdgeList* list, int32_t indent);
+
+// The second one is for callers that have printed the first line of the block.
+void dglMSCurveDump(dglMSCurve* msCurve, int32_t indent);
+void dglMSCurveDumpBody(dglMSCurve* msCurve, int32_t indent);
+
+// Nothing for null.
+void dglCurveDump(const dglCurve* curve, int32_t indent);
+void dglCurveDumpNamed(const dglCurve* curve, const char* name, int32_t indent);
+void dglSurfaceDump(const dglSurface* surface, int32_t indent);
+void dglSurfaceDumpNamed(const dglSurface* surface, const char* name, int32_t indent);
+
+void dglLodDump(const dotLod* lod, const char* name, int32_t indent);
+void dglGroupDump(const dotGroup* group, int32_t indent);
+void dglAttrListDump(const dpgAttrList* list, int32_t indent);
+
+void dglDumpInit();  // reads "dglDUMP_FLAGS"
+
+// The line of an appearance's colour, under a name padded to its column; nothing without a
+// material. The structure model says where the colour is.
+void dglColourDump(const dappAppearance* appearance, const char* name, int32_t indent);
+extern const float* (*dglAppearanceColour)(const dappAppearance* appearance);

@@ -1,0 +1,109 @@
+#include "geometry/dgl/edge.h"
+
+#include <utility>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/pool.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_space.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/surface.h"
+
+dglEdge* dglEdgeAlloc() {
+  dglEdge* edge = dpgPoolNew<dglEdge>();
+  edge->edgeSense = 1;
+  return edge;
+}
+
+dglEdge* dglEdgeCreate(dglMSCurve* msCurve, uint8_t sense, dglCurve* psCurve) {
+  dglEdge* edge = dglEdgeAlloc();
+  if (msCurve) {
+    dglEdgeSetMSCurve(edge, msCurve);
+    edge->edgeSense = sense;
+  }
+  dglEdgeSetPSCurve(edge, psCurve);
+  return edge;
+}
+
+dglEdge* dglEdgeCopy(dotOctree* octree, const dglEdge* edge, const double matrix[16]) {
+  const auto copyCurve = [](const dglCurve* c) { return c ? dglCurveCopy(c, nullptr) : nullptr; };
+  dglEdge* copy = dglEdgeAlloc();
+  if (edge->edge) dglEdgeSetMSCurve(copy, dglMSCurveCopy(octree, edge->edge, matrix));
+  dglEdgeSetPSCurve(copy, copyCurve(edge->primaryPSCurve));
+  dglEdgeSetSecondaryPSCurve(copy, copyCurve(edge->secondaryPSCurve));
+  copy->edgeSense = edge->edgeSense;
+  copy->prefer = edge->prefer;
+  return copy;
+}
+
+void dglEdgeDelete(dglEdge* edge) {
+  dglEdgeUnlink(edge);
+  dglEdgeSetMSCurve(edge, nullptr);
+  dglEdgeSetPSCurve(edge, nullptr);
+  dglEdgeSetSecondaryPSCurve(edge, nullptr);
+  dpgPoolDelete(edge);
+}
+
+void dglEdgeUnlink(dglEdge* edge) {
+  if (edge->loop) {
+    dglEdge** link = &edge->loop->edges;
+    while (*link && *link != edge) link = &(*link)->next;
+    if (*link) *link = edge->next;
+  }
+  edge->loop = nullptr;
+  edge->next = nullptr;
+}
+
+void dglEdgeSetMSCurve(dglEdge* edge, dglMSCurve* msCurve) {
+  if (msCurve) msCurve->refCount++;  // first, as it may be the old one
+  if (dglMSCurve* old = edge->edge) {
+    if (old->firstEdge == edge) old->firstEdge = std::exchange(old->secondEdge, nullptr);
+    if (old->secondEdge == edge) old->secondEdge = nullptr;
+    dglMSCurveRelease(old);
+  }
+  edge->edge = msCurve;
+  if (msCurve) (msCurve->firstEdge ? msCurve->secondEdge : msCurve->firstEdge) = edge;
+}
+
+static void SetCurve(dglCurve** field, dglCurve* curve) {
+  if (curve) curve->refCount++;
+  dglCurveRelease(*field);
+  *field = curve;
+}
+
+void dglEdgeSetPSCurve(dglEdge* edge, dglCurve* curve) { SetCurve(&edge->primaryPSCurve, curve); }
+
+void dglEdgeSetSecondaryPSCurve(dglEdge* edge, dglCurve* curve) {
+  SetCurve(&edge->secondaryPSCurve, curve);
+}
+
+void dglEdgeClearSecondaryPSCurve(dglEdge* edge) { dglEdgeSetSecondaryPSCurve(edge, nullptr); }
+
+int dglEdgeSwapPSCurves(dglEdge* edge) {
+  if (!edge->secondaryPSCurve) return edge->primaryPSCurve ? -1 : 0;
+  std::swap(edge->primaryPSCurve, edge->secondaryPSCurve);
+  return 0;
+}
+
+dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge) {
+  dglCurve* curve = dglMSCurveFromPSCurve(face->surface, edge->primaryPSCurve);
+  if (!curve) return nullptr;
+  curve->flags |= face->surface->flags & DGL_PASS_UNITS;
+  dglEdgeSetMSCurve(edge, dglMSCurveCreate(curve));
+  edge->edgeSense = 1;
+  edge->prefer = DGL_PREFER_PS;
+  return edge->edge;
+}
+
+int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge) {
+  dglCurve* curve = edge->edge->curve;
+  if (!edge->edgeSense) dglCurveFlipSense(curve);
+  dglCurve* psCurve = dglPSCurveFromMSCurve(face->surface, curve);
+  if (!edge->edgeSense) dglCurveFlipSense(curve);
+  if (!psCurve) return dpgError(9066, 1, "Failed to generate a PS curve from an Edge\n");
+  dglEdgeSetPSCurve(edge, psCurve);
+  edge->prefer = DGL_PREFER_MS;
+  return 0;
+}

@@ -1,0 +1,108 @@
+#include "geometry/dgl/edge_list.h"
+
+#include <cstdlib>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/pool.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+
+static constexpr int32_t kBlock = 128;
+
+dglEdgeList* dglEdgeListCreate() { return dpgPoolNew<dglEdgeList>(); }
+
+// The curve may live on in the loops, and may be listed anew.
+static void ReleaseCurve(dglMSCurve* curve) {
+  curve->flags &= ~DGL_MSCURVE_LISTED;
+  dglMSCurveRelease(curve);
+}
+
+void dglEdgeListDelete(dglEdgeList* list) {
+  dglEdgeListDetach(list);
+  while (list->count > 0) ReleaseCurve(list->curves[--list->count]);
+  free(list->curves);
+  dpgPoolDelete(list);
+}
+
+void dglEdgeListLink(dglEdgeList** head, dvfContainer* owner, dglEdgeList* list) {
+  dglEdgeListDetach(list);
+  dglEdgeList** link = head;
+  while (*link) link = &(*link)->next;
+  *link = list;
+  list->list = head;
+  list->owner = owner;
+}
+
+void dglEdgeListDetach(dglEdgeList* list) {
+  if (list->list) {
+    dglEdgeList** link = list->list;
+    while (*link && *link != list) link = &(*link)->next;
+    if (*link) *link = list->next;
+  }
+  list->next = nullptr;
+  list->list = nullptr;
+  list->owner = nullptr;
+}
+
+static void Resize(dglEdgeList* list, int32_t entries) {
+  list->curves = static_cast<dglMSCurve**>(dpgRealloc(list->curves, entries * sizeof(dglMSCurve*)));
+}
+
+static void Append(dglEdgeList* list, dglMSCurve* curve) {
+  if (!list->capacity) {
+    if (list->count % kBlock == 0) Resize(list, list->count + kBlock);
+  } else if (list->capacity <= list->count) {
+    list->capacity += kBlock;
+    Resize(list, list->capacity);
+  }
+  list->curves[list->count++] = curve;
+  curve->flags |= DGL_MSCURVE_LISTED;
+  curve->refCount++;
+}
+
+void dglEdgeListAdd(dglEdgeList* list, dglMSCurve* curve) {
+  if (curve && !(curve->flags & DGL_MSCURVE_LISTED)) Append(list, curve);
+}
+
+void dglEdgeListAddFaceEdges(dglEdgeList* list, const dglFace* face) {
+  for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+    dglEdgeListAddLoopEdges(list, loop);
+  }
+}
+
+void dglEdgeListAddLoopEdges(dglEdgeList* list, const dglLoop* loop) {
+  for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+    dglMSCurve* curve = edge->edge;
+    const bool visible = curve && (curve->tessellation ||
+                                   (curve->curve && !(curve->curve->flags & DGL_CURVE_POINT)));
+    if (visible) dglEdgeListAdd(list, curve);
+  }
+}
+
+void dglEdgeListRemove(dglEdgeList* list, const dglMSCurve* curve) {
+  int32_t kept = 0;
+  for (int32_t i = 0; i < list->count; i++) {
+    if (list->curves[i] == curve) {
+      ReleaseCurve(list->curves[i]);
+    } else {
+      list->curves[kept++] = list->curves[i];
+    }
+  }
+  list->count = kept;
+}
+
+void dglEdgeListReserve(dglEdgeList* list, int32_t more) {
+  list->capacity = (list->capacity ? list->capacity : list->count) + more;
+  Resize(list, list->capacity);
+}
+
+dglEdgeList* dglEdgeListCopy(dotOctree* octree, const dglEdgeList* list, const double matrix[16]) {
+  dglEdgeList* copy = dglEdgeListCreate();
+  for (int32_t i = 0; i < list->count; i++) {
+    Append(copy, dglMSCurveCopy(octree, list->curves[i], matrix));
+  }
+  return copy;
+}

@@ -1,0 +1,162 @@
+// What a face's surface takes from the face's boundary: a plane its frame, any surface its ranges.
+
+#include <algorithm>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "geometry/dgl/box.h"
+#include "geometry/dgl/breaks.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/curve_tess.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dmd/vector.h"
+
+int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[3]) {
+  constexpr double kFlat = 1e-8;
+  const dmdVector origin = points[0];
+  dmdVector longest(0, 0, 0), normal(0, 0, 0);
+  for (int32_t i = 1; i < count - 1; i++) {
+    const dmdVector spoke = dmdVector(points[i]) - origin;
+    if (squaredLength(spoke) > squaredLength(longest)) longest = spoke;
+    if (i < count - 2) normal = normal + cross(spoke, dmdVector(points[i + 1]) - origin);
+  }
+  const double area = length(normal), reach = length(longest);
+  if (!(area >= kFlat * reach) || area == 0) return -1;
+  normal = 1 / area * normal;
+
+  auto* frame = static_cast<dglSurfaceFrame*>(plane->data);
+  origin.store(frame->point);
+  longest.store(frame->axisX);
+  const dmdVector across = cross(normal, longest);
+  (reach / length(across) * across).store(frame->axisY);
+  normal.store(frame->axisZ);
+  plane->flags &= ~DGL_SURFACE_FRAMELESS;
+  return 0;
+}
+
+// Every loop has edges in space, and none in the parameters that don't exist yet.
+static bool IsReadyForFit(const dglFace* face) {
+  for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+    if (!loop->edges) return false;
+    for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+      if (edge->primaryPSCurve || !edge->edge || !edge->edge->curve) return false;
+    }
+  }
+  return face->loops;
+}
+
+int dglFaceFitPlane(dglFace* face) {
+  constexpr int32_t kTriangle = 4;  // with the repeated point
+  const dglSurface* surface = face->surface;
+  if (!surface || surface->type != DGL_SURFACE_PLANE || !(surface->flags & DGL_SURFACE_FRAMELESS) ||
+      !IsReadyForFit(face)) {
+    return -1;
+  }
+  dglCTessContext context = {};
+  context.closed = 1;
+  int status = 0;
+  for (const dglEdge* edge = face->loops->edges; edge && status == 0; edge = edge->next) {
+    context.curve = edge->edge->curve;
+    status = dglCTessConvertCurve(&context, edge->edgeSense);
+  }
+  double(*points)[3] = nullptr;
+  const int32_t count = status ? 0 : dglCTessGetPoints(&context, nullptr, nullptr, &points);
+  const dpgOwned<void> owned(points);
+  dglCTessClear(&context);
+  return count < kTriangle ? -1 : dglPlaneFitPolygon(face->surface, count, points);
+}
+
+// ---- Ranges
+
+// Widens the box by the extreme of one coordinate between two parameters, where it has one at most.
+static void AddExtreme(const dglCurve* curve, int axis, int sign, double low, double high,
+                       double box[6]) {
+  constexpr double kGolden = 0.6180339887498949;
+  constexpr int kSteps = 48;
+  double point[3];
+  const auto valueAt = [&](double t) {
+    return dglCurveGetPoint(curve, t, point) ? -1e300 : sign * point[axis];
+  };
+  double a = high - kGolden * (high - low), b = low + kGolden * (high - low);
+  double valueA = valueAt(a), valueB = valueAt(b);
+  for (int i = 0; i < kSteps; i++) {
+    if (valueA > valueB) {
+      high = b;
+      b = a;
+      valueB = valueA;
+      valueA = valueAt(a = high - kGolden * (high - low));
+    } else {
+      low = a;
+      a = b;
+      valueA = valueB;
+      valueB = valueAt(b = low + kGolden * (high - low));
+    }
+  }
+  if (dglCurveGetPoint(curve, valueA > valueB ? a : b, point) == 0) dglBoxAddPoint(box, point);
+}
+
+// The extents in u and v, neither wider nor narrower than the curve.
+static int AddParameterBox(const dglCurve* curve, double box[6]) {
+  constexpr int kSteps = 4;
+  std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
+  dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
+  std::sort(breaks.begin(), breaks.end(),
+            [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
+  const bool bends = curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE ||
+                     curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_COMPOSITE;
+  std::vector<double> parameters;
+  for (size_t i = 0; i + 1 < breaks.size(); i++) {
+    for (int step = 0; step < (bends ? kSteps : 1); step++) {
+      parameters.push_back(breaks[i].t + step * (breaks[i + 1].t - breaks[i].t) / kSteps);
+    }
+  }
+  parameters.push_back(breaks.back().t);
+
+  std::vector<dmdVector> points;
+  for (const double t : parameters) {
+    double point[3];
+    if (dglCurveGetPoint(curve, t, point)) return -1;
+    dglBoxAddPoint(box, point);
+    points.push_back(point);
+  }
+  if (!bends) return 0;
+  for (int axis = 0; axis < 2; axis++) {
+    for (const int sign : {-1, 1}) {
+      const auto value = [&](const dmdVector& p) { return sign * (axis == 0 ? p.x : p.y); };
+      const auto top = std::max_element(points.begin(), points.end(),
+                                        [&](const dmdVector& a, const dmdVector& b) {
+                                          return value(a) < value(b);
+                                        }) -
+                       points.begin();
+      const auto last = static_cast<ptrdiff_t>(points.size()) - 1;
+      AddExtreme(curve, axis, sign, parameters[std::max<ptrdiff_t>(top - 1, 0)],
+                 parameters[std::min(top + 1, last)], box);
+    }
+  }
+  return 0;
+}
+
+int dglFaceSetSurfacePSRange(dglFace* face) {
+  dglSurface* surface = face->surface;
+  if (face->defaultLoop || !surface || surface->flags & DGL_SURFACE_FITTED) return 0;
+  double box[6];
+  dglBoxClear(box);
+  bool measured = false;
+  for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+    if (loop->type == DGL_LOOP_INNER) continue;
+    for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+      if (edge->primaryPSCurve && AddParameterBox(edge->primaryPSCurve, box) == 0) measured = true;
+    }
+  }
+  if (!measured) return dpgError(9028, 3, "Set surface PS range failed\n");
+  double rangeU[2] = {box[0], box[3]}, rangeV[2] = {box[1], box[4]};
+  dglSurfaceSetRange(surface, rangeU, rangeV);
+  surface->flags |= DGL_SURFACE_FITTED;
+  return 0;
+}

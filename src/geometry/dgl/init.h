@@ -1,0 +1,24 @@
+// Registers the geometry and mesh libraries once: "dnrb", "dmd", "dot", "dm" and "dgl".
+#pragma once
+
+#include <cstdint>
+
+void dglInit();
+
+// The monitor module "dgl"; silent before dglInit.
+extern int32_t dglModule;
+
+enum dglMonitorFlag : uint32_t {
+  DGL_MONITOR_SURFACES = 0x1,
+  DGL_MONITOR_CURVES = 0x10,
+  DGL_MONITOR_MS_CURVES = 0x20,
+  DGL_MONITOR_SETTINGS = 0x80,
+  DGL_MONITOR_FACE_CHECK = 0x200,
+  DGL_MONITOR_NURB_FORMS = 0x400,
+  DGL_MONITOR_IDS = 0x2000,  // dumped curves get ids
+};
+
+enum dglErrorCode : int32_t {
+  DGL_ERROR_GEOMETRY = 9070,  // data that make no curve, surface or face
+  DGL_ERROR_NOT_BUILT = 9079,
+};

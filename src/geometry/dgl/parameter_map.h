@@ -1,0 +1,13 @@
+// Maps of a parameter plane. The curves in it: dglPSCurveTransform (transform.h).
+//
+// A map is a dmdMatrix that takes (u, v, 0) to (u', v', 0). Begin with dglMatrixSetIdentity; each
+// further call adds a step behind those before.
+#pragma once
+
+void dglMatrixSetIdentity(double matrix[16]);
+
+// from[0] to to[0], from[1] to to[1]; everything to to[0] when one of the ranges is empty.
+void dglSurfaceMapRangeU(double matrix[16], const double from[2], const double to[2]);
+void dglSurfaceMapRangeV(double matrix[16], const double from[2], const double to[2]);
+
+void dglMatrixSwapUV(double matrix[16]);

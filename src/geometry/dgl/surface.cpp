@@ -1,0 +1,103 @@
+#include "geometry/dgl/surface.h"
+
+#include "foundation/dpg/pool.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/transform.h"
+#include "geometry/dnrb/surface.h"
+
+template <class Data>
+static Data* CopyData(const dglSurface* surface) {
+  Data* copy = dpgPoolNew<Data>();
+  *copy = *static_cast<const Data*>(surface->data);
+  return copy;
+}
+
+static dglCurve* CopyCurve(const dglCurve* curve) {
+  dglCurve* copy = curve ? dglCurveCopy(curve, nullptr) : nullptr;
+  if (copy) copy->refCount++;
+  return copy;
+}
+
+static void* CopyGeometry(const dglSurface* surface) {
+  switch (surface->type) {
+    case DGL_SURFACE_CONE:
+      return CopyData<dglSurfaceCone>(surface);
+    case DGL_SURFACE_CYLINDER:
+    case DGL_SURFACE_PLANE:
+    case DGL_SURFACE_SPHERE:
+      return CopyData<dglSurfaceFrame>(surface);
+    case DGL_SURFACE_TORUS:
+      return CopyData<dglSurfaceTorus>(surface);
+    case DGL_SURFACE_NURB:
+      return dnrbSurfaceCopy(static_cast<const dnrbSurface*>(surface->data));
+    case DGL_SURFACE_EXTRUSION: {
+      auto* copy = CopyData<dglSurfaceExtrusion>(surface);
+      copy->curve = CopyCurve(copy->curve);
+      return copy;
+    }
+    case DGL_SURFACE_REVOLVE: {
+      auto* copy = CopyData<dglSurfaceRevolve>(surface);
+      copy->curve = CopyCurve(copy->curve);
+      return copy;
+    }
+    case DGL_SURFACE_RULED: {
+      auto* copy = CopyData<dglSurfaceRuled>(surface);
+      copy->curve1 = CopyCurve(copy->curve1);
+      copy->curve2 = CopyCurve(copy->curve2);
+      return copy;
+    }
+  }
+  return nullptr;
+}
+
+dglSurface* dglSurfaceCopy(const dglSurface* surface, const double matrix[16]) {
+  dglSurface* copy = dpgPoolNew<dglSurface>();
+  *copy = *surface;
+  copy->refCount = 0;
+  copy->data = surface->data ? CopyGeometry(surface) : nullptr;
+  if (matrix) dglSurfaceTransform(copy, matrix, 0);
+  return copy;
+}
+
+static void FreeGeometry(dglSurface* surface) {
+  switch (surface->type) {
+    case DGL_SURFACE_CONE:
+      dpgPoolDelete(static_cast<dglSurfaceCone*>(surface->data));
+      break;
+    case DGL_SURFACE_CYLINDER:
+    case DGL_SURFACE_PLANE:
+    case DGL_SURFACE_SPHERE:
+      dpgPoolDelete(static_cast<dglSurfaceFrame*>(surface->data));
+      break;
+    case DGL_SURFACE_TORUS:
+      dpgPoolDelete(static_cast<dglSurfaceTorus*>(surface->data));
+      break;
+    case DGL_SURFACE_NURB:
+      dnrbSurfaceDelete(static_cast<dnrbSurface*>(surface->data));
+      break;
+    case DGL_SURFACE_EXTRUSION: {
+      auto* extrusion = static_cast<dglSurfaceExtrusion*>(surface->data);
+      dglCurveRelease(extrusion->curve);
+      dpgPoolDelete(extrusion);
+      break;
+    }
+    case DGL_SURFACE_REVOLVE: {
+      auto* revolve = static_cast<dglSurfaceRevolve*>(surface->data);
+      dglCurveRelease(revolve->curve);
+      dpgPoolDelete(revolve);
+      break;
+    }
+    case DGL_SURFACE_RULED: {
+      auto* ruled = static_cast<dglSurfaceRuled*>(surface->data);
+      dglCurveRelease(ruled->curve1);
+      dglCurveRelease(ruled->curve2);
+      dpgPoolDelete(ruled);
+    }
+  }
+}
+
+void dglSurfaceRelease(dglSurface* surface) {
+  if (!surface || --surface->refCount > 0) return;
+  if (surface->data) FreeGeometry(surface);
+  dpgPoolDelete(surface);
+}

@@ -1,0 +1,271 @@
+#include <cmath>
+#include <numbers>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dnrb/surface.h"
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+constexpr double kSameEnd = 1e-8;  // of the natural range
+
+// One parameter direction: its rules and the names of its flags.
+struct Direction {
+  double natural[2] = {0, 1};
+  bool snaps = false;  // to quarter turns
+  uint32_t naturalFlag;
+  uint32_t trimmedFlag;
+  uint32_t closedFlag;
+  uint32_t startPoleFlag;
+  uint32_t endPoleFlag;
+};
+
+// How a range lies on the natural one.
+struct Hits {
+  bool start = true;
+  bool end = true;
+  bool whole = true;
+  double tolerance = 0;
+};
+
+template <class Data>
+const Data* As(const dglSurface* surface) {
+  return static_cast<const Data*>(surface->data);
+}
+
+void SetNatural(Direction* direction, double first, double last, bool snaps) {
+  direction->natural[0] = first;
+  direction->natural[1] = last;
+  direction->snaps = snaps;
+}
+
+void SetNatural(Direction* direction, const dnrbKnotVector* knots) {
+  SetNatural(direction, knots->knots[0], knots->knots[knots->knotCount - 1], false);
+}
+
+// False for an unknown type and for a surface that still lacks its curves.
+bool FindNaturalRanges(const dglSurface* surface, Direction* u, Direction* v) {
+  switch (surface->type) {
+    case DGL_SURFACE_CONE:
+    case DGL_SURFACE_CYLINDER:
+      SetNatural(u, 0, 2 * kPi, true);
+      return true;
+    case DGL_SURFACE_EXTRUSION: {
+      const dglCurve* curve = As<dglSurfaceExtrusion>(surface)->curve;
+      if (curve) SetNatural(u, curve->range[0], curve->range[1], false);
+      return curve;
+    }
+    case DGL_SURFACE_NURB:
+      SetNatural(u, As<dnrbSurface>(surface)->knotsU);
+      SetNatural(v, As<dnrbSurface>(surface)->knotsV);
+      return true;
+    case DGL_SURFACE_PLANE:
+      return true;
+    case DGL_SURFACE_REVOLVE: {
+      const dglCurve* curve = As<dglSurfaceRevolve>(surface)->curve;
+      SetNatural(u, 0, 2 * kPi, true);
+      if (curve) SetNatural(v, curve->range[0], curve->range[1], false);
+      return curve;
+    }
+    case DGL_SURFACE_RULED:
+      return As<dglSurfaceRuled>(surface)->curve1 && As<dglSurfaceRuled>(surface)->curve2;
+    case DGL_SURFACE_SPHERE:
+      SetNatural(u, 0, 2 * kPi, true);
+      SetNatural(v, -kPi / 2, kPi / 2, true);
+      return true;
+    case DGL_SURFACE_TORUS:
+      SetNatural(u, 0, 2 * kPi, true);
+      SetNatural(v, 0, 2 * kPi, true);
+      return true;
+  }
+  dpgError(9054, 1, "Unknown surface type!\n");
+  return false;
+}
+
+// Moves an end that lies next to a quarter turn onto it, `inwards` being +1 at the start and -1 at
+// the end of a range.
+double SnapToQuarterTurn(double end, int inwards, bool widen) {
+  if (end == 0) return end;
+  const double quarter = std::floor(end / (kPi / 2) + 0.5) * (kPi / 2);
+  const double excess = inwards * (end - quarter);
+  return excess > (widen ? 0 : -1e-7) && excess < 1e-5 ? quarter : end;
+}
+
+bool SnapToNatural(double* end, double natural, int inwards, double tolerance, bool widen) {
+  const double excess = inwards * (*end - natural);
+  if (!(excess <= tolerance && excess >= (widen ? 0 : -tolerance))) return false;
+  *end = natural;
+  return true;
+}
+
+// Sets one range of the surface and its flags for a natural or trimmed range.
+Hits SetRange(dglSurface* surface, const Direction& direction, bool widen, double range[2],
+              double stored[2]) {
+  Hits hits;
+  surface->flags &= ~(direction.naturalFlag | direction.trimmedFlag | direction.closedFlag |
+                      direction.startPoleFlag | direction.endPoleFlag);
+  const double *natural = direction.natural, span = natural[1] - natural[0];
+  if (!range) {
+    surface->flags |= direction.naturalFlag;
+    stored[0] = natural[0];
+    stored[1] = natural[1];
+    return hits;
+  }
+  if (direction.snaps) {
+    range[0] = SnapToQuarterTurn(range[0], 1, widen);
+    range[1] = SnapToQuarterTurn(range[1], -1, widen);
+  }
+  hits.tolerance = span * kSameEnd;
+  hits.start = SnapToNatural(&range[0], natural[0], 1, hits.tolerance, widen);
+  hits.end = SnapToNatural(&range[1], natural[1], -1, hits.tolerance, widen);
+  hits.whole = (hits.start && hits.end) || span - (range[1] - range[0]) <= hits.tolerance;
+  if (!hits.start || !hits.end) surface->flags |= direction.trimmedFlag;
+  stored[0] = range[0];
+  stored[1] = range[1];
+  return hits;
+}
+
+bool IsClosed(const dglCurve* curve) { return curve->flags & DGL_CURVE_CLOSED; }
+
+uint32_t ClosureU(const dglSurface* surface, const Hits& hits) {
+  bool closed = false;
+  uint32_t flags = 0;
+  switch (surface->type) {
+    case DGL_SURFACE_CONE:
+    case DGL_SURFACE_CYLINDER:
+    case DGL_SURFACE_REVOLVE:
+    case DGL_SURFACE_SPHERE:
+    case DGL_SURFACE_TORUS:
+      closed = true;
+      break;
+    case DGL_SURFACE_EXTRUSION:
+      closed = IsClosed(As<dglSurfaceExtrusion>(surface)->curve);
+      break;
+    case DGL_SURFACE_RULED:
+      closed = IsClosed(As<dglSurfaceRuled>(surface)->curve1) &&
+               IsClosed(As<dglSurfaceRuled>(surface)->curve2);
+      break;
+    case DGL_SURFACE_NURB: {
+      const uint8_t shape = As<dnrbSurface>(surface)->shape;
+      closed = shape & DNRB_CLOSED_U;
+      if (hits.start && shape & DNRB_COLLAPSED_U_START) flags |= DGL_SURFACE_POLE_U_START;
+      if (hits.end && shape & DNRB_COLLAPSED_U_END) flags |= DGL_SURFACE_POLE_U_END;
+    }
+  }
+  return closed && hits.whole ? flags | DGL_SURFACE_CLOSED_U : flags;
+}
+
+uint32_t ClosureV(const dglSurface* surface, const Hits& hits) {
+  bool closed = false, startPole = false, endPole = false;
+  switch (surface->type) {
+    case DGL_SURFACE_NURB: {
+      const uint8_t shape = As<dnrbSurface>(surface)->shape;
+      closed = shape & DNRB_CLOSED_V;
+      startPole = hits.start && shape & DNRB_COLLAPSED_V_START;
+      endPole = hits.end && shape & DNRB_COLLAPSED_V_END;
+      break;
+    }
+    case DGL_SURFACE_REVOLVE:
+      closed = IsClosed(As<dglSurfaceRevolve>(surface)->curve);
+      break;
+    case DGL_SURFACE_SPHERE:
+      startPole = hits.start;
+      endPole = hits.end;
+      break;
+    case DGL_SURFACE_TORUS: {
+      const double axisCos = As<dglSurfaceTorus>(surface)->axisCos;
+      const auto isOnAxis = [&](double v) {
+        return axisCos <= 1 && std::fabs(std::cos(v) - axisCos) < 1e-7;
+      };
+      closed = true;
+      startPole = isOnAxis(surface->rangeV[0]);
+      endPole = isOnAxis(surface->rangeV[1]);
+      break;
+    }
+    case DGL_SURFACE_CONE: {
+      const double apexV = As<dglSurfaceCone>(surface)->apexV;
+      startPole = std::fabs(surface->rangeV[0] - apexV) <= hits.tolerance;
+      endPole = !startPole && std::fabs(surface->rangeV[1] - apexV) <= hits.tolerance;
+    }
+  }
+  return (closed && hits.whole ? DGL_SURFACE_CLOSED_V : 0u) |
+         (startPole ? DGL_SURFACE_POLE_V_START : 0u) | (endPole ? DGL_SURFACE_POLE_V_END : 0u);
+}
+
+}  // namespace
+
+void dglSurfaceCalculateInfo(dglSurface* surface, uint32_t mode, double rangeU[2],
+                             double rangeV[2]) {
+  Direction u, v;
+  u.naturalFlag = DGL_SURFACE_NATURAL_U;
+  u.trimmedFlag = DGL_SURFACE_TRIMMED_U;
+  u.closedFlag = DGL_SURFACE_CLOSED_U;
+  u.startPoleFlag = DGL_SURFACE_POLE_U_START;
+  u.endPoleFlag = DGL_SURFACE_POLE_U_END;
+  v.naturalFlag = DGL_SURFACE_NATURAL_V;
+  v.trimmedFlag = DGL_SURFACE_TRIMMED_V;
+  v.closedFlag = DGL_SURFACE_CLOSED_V;
+  v.startPoleFlag = DGL_SURFACE_POLE_V_START;
+  v.endPoleFlag = DGL_SURFACE_POLE_V_END;
+  if (!FindNaturalRanges(surface, &u, &v)) return;
+
+  const bool widen = mode & DGL_RANGE_WIDEN;
+  if (mode & DGL_RANGE_U) {
+    const Hits hits = SetRange(surface, u, widen, rangeU, surface->rangeU);
+    surface->flags |= ClosureU(surface, hits);
+  }
+  if (mode & DGL_RANGE_V) {
+    const Hits hits = SetRange(surface, v, widen, rangeV, surface->rangeV);
+    surface->flags |= ClosureV(surface, hits);
+  }
+}
+
+void dglSurfaceSetRange(dglSurface* surface, double rangeU[2], double rangeV[2]) {
+  dglSurfaceCalculateInfo(surface, DGL_RANGE_U | DGL_RANGE_V, rangeU, rangeV);
+}
+
+void dglSurfaceSetRangeU(dglSurface* surface, double range[2]) {
+  dglSurfaceCalculateInfo(surface, DGL_RANGE_U, range, nullptr);
+}
+
+void dglSurfaceSetRangeV(dglSurface* surface, double range[2]) {
+  dglSurfaceCalculateInfo(surface, DGL_RANGE_V, nullptr, range);
+}
+
+static void CopyRange(double out[2], const double range[2]) {
+  out[0] = range[0];
+  out[1] = range[1];
+}
+
+void dglSurfaceGetRange(const dglSurface* surface, double rangeU[2], double rangeV[2]) {
+  if (rangeU) CopyRange(rangeU, surface->rangeU);
+  if (rangeV) CopyRange(rangeV, surface->rangeV);
+}
+
+void dglSurfaceGetInfo(const dglSurface* surface, uint32_t* flags, double rangeU[2],
+                       double rangeV[2]) {
+  *flags = surface->flags;
+  dglSurfaceGetRange(surface, rangeU, rangeV);
+}
+
+void dglSurfaceSetInfo(dglSurface* surface, uint32_t flags, const double rangeU[2],
+                       const double rangeV[2]) {
+  surface->flags = flags;
+  CopyRange(surface->rangeU, rangeU);
+  CopyRange(surface->rangeV, rangeV);
+}
+
+void dglSurfaceFlipSense(dglSurface* surface) { surface->flags ^= DGL_SURFACE_BACKWARD; }
+
+bool dglSurfaceIsForward(const dglSurface* surface) {
+  return !(surface->flags & DGL_SURFACE_BACKWARD);
+}
+
+void dglSurfaceSetOffset(dglSurface* surface, double distance) {
+  surface->flags &= ~DGL_SURFACE_OFFSET;
+  if (distance == 0) return;
+  surface->offset = distance;
+  surface->flags |= DGL_SURFACE_OFFSET;
+}

@@ -1,0 +1,343 @@
+#include "geometry/dgl/transform.h"
+
+#include <cmath>
+#include <cstddef>
+#include <initializer_list>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/frame.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dmd/matrix.h"
+#include "geometry/dmd/vec3.h"
+#include "geometry/dnrb/curve.h"
+#include "geometry/dnrb/surface.h"
+
+namespace {
+
+// Takes the place of a mask of 0 while a call is at work, since one curve can serve both sides of a
+// seam, two rails or a composite more than once.
+constexpr uint32_t kOnce = 0x80000000;
+
+// One pass is either a uniform scaling or a transform. A direction keeps its part in the shape, a
+// unit vector its length.
+struct Pass {
+  double scale = 1;
+  const double* matrix = nullptr;
+  bool inParameters = false;  // of a surface: the map can't move normals
+
+  void Point(double p[3]) const {
+    matrix ? dmdMatrixTransformPoint(p, p, matrix) : vec3::Scale(p, scale);
+  }
+  void Direction(double v[3]) const {
+    matrix ? dmdMatrixTransformDirection(v, v, matrix) : vec3::Scale(v, scale);
+  }
+  void Unit(double v[3]) const {
+    if (!matrix) return;
+    dmdMatrixTransformDirection(v, v, matrix);
+    vec3::Normalise(v);
+  }
+  void ControlPoint(double p[4], bool rational) const {
+    if (!matrix || !rational || p[3] == 1 || p[3] == 0) return Point(p);
+    vec3::Scale(p, 1 / p[3]);
+    Point(p);
+    vec3::Scale(p, p[3]);
+  }
+  double MeanScale() const {
+    if (!matrix) return scale;
+    double s[3];
+    dmdMatrixDecompose(nullptr, nullptr, s, matrix);
+    return (s[0] + s[1] + std::fabs(s[2])) / 3;  // a mirror has a negative one
+  }
+};
+
+// Null curves and those without geometry stay unmarked.
+void Apply(const Pass& pass, dglCurve* curve, uint32_t mask) {
+  if (!curve || !curve->data || curve->flags & mask) return;
+  curve->flags |= mask;
+  switch (curve->type) {
+    case DGL_CURVE_CIRCLE:
+    case DGL_CURVE_ELLIPSE: {
+      auto* ellipse = static_cast<dglCurveEllipse*>(curve->data);
+      pass.Point(ellipse->point);
+      pass.Direction(ellipse->axisX);
+      pass.Direction(ellipse->axisY);
+      if (pass.inParameters) {
+        dglFrameFromAxes(ellipse->axisZ, nullptr, 1, ellipse->axisX, ellipse->axisY, 0);
+      } else {
+        pass.Unit(ellipse->axisZ);
+      }
+      break;
+    }
+    case DGL_CURVE_COMPOSITE: {
+      auto* composite = static_cast<dglCurveComposite*>(curve->data);
+      for (int32_t i = 0; i < composite->curveCount; i++) Apply(pass, composite->curves[i], mask);
+      break;
+    }
+    case DGL_CURVE_DEGENERATE:
+      pass.Point(static_cast<dglCurvePoint*>(curve->data)->point);
+      break;
+    case DGL_CURVE_LINE: {
+      auto* line = static_cast<dglCurveLine*>(curve->data);
+      pass.Point(line->point);
+      pass.Direction(line->direction);
+      break;
+    }
+    case DGL_CURVE_NURB: {
+      auto* nurb = static_cast<dnrbCurve*>(curve->data);
+      for (int32_t i = 0; i < nurb->polygon->controlPointCount; i++) {
+        pass.ControlPoint(nurb->polygon->controlPoints[i], nurb->rational);
+      }
+      dnrbCurveForgetSamples(nurb);
+      break;
+    }
+    case DGL_CURVE_POLYLINE:
+    case DGL_CURVE_PSLIST: {
+      auto* list = static_cast<dglCurvePolyline*>(curve->data);
+      for (int32_t i = 0; i < list->pointCount; i++) pass.Point(list->points[i]);
+      break;
+    }
+    default:
+      dpgError(pass.matrix ? 9059 : 9058, 1, "Unknown curve type!\n");
+  }
+}
+
+void ApplyToTorus(const Pass& pass, dglSurfaceTorus* torus) {
+  pass.Point(torus->point);
+  for (double* axis :
+       {torus->majorAxisX, torus->majorAxisY, torus->minorAxisX, torus->minorAxisY}) {
+    pass.Direction(axis);
+  }
+  pass.Unit(torus->majorAxisZ);
+  pass.Unit(torus->minorAxisZ);
+  vec3::Copy(torus->unitMajorAxisX, torus->majorAxisX);
+  vec3::Copy(torus->unitMajorAxisY, torus->majorAxisY);
+  vec3::Normalise(torus->unitMajorAxisX);
+  vec3::Normalise(torus->unitMajorAxisY);
+}
+
+void Apply(const Pass& pass, dglSurface* surface, uint32_t mask) {
+  if (!surface || !surface->data || surface->flags & mask) return;
+  switch (surface->type) {
+    case DGL_SURFACE_CONE:
+    case DGL_SURFACE_CYLINDER:
+    case DGL_SURFACE_SPHERE:
+    case DGL_SURFACE_PLANE: {
+      static_assert(offsetof(dglSurfaceCone, frame) == 0);
+      auto* frame = static_cast<dglSurfaceFrame*>(surface->data);
+      pass.Point(frame->point);
+      pass.Direction(frame->axisX);
+      pass.Direction(frame->axisY);
+      surface->type == DGL_SURFACE_PLANE ? pass.Unit(frame->axisZ) : pass.Direction(frame->axisZ);
+      break;
+    }
+    case DGL_SURFACE_EXTRUSION: {
+      auto* extrusion = static_cast<dglSurfaceExtrusion*>(surface->data);
+      Apply(pass, extrusion->curve, mask);
+      pass.Direction(extrusion->direction);
+      break;
+    }
+    case DGL_SURFACE_NURB: {
+      auto* nurb = static_cast<dnrbSurface*>(surface->data);
+      for (int32_t u = 0; u < nurb->net->controlPointCountU; u++) {
+        for (int32_t v = 0; v < nurb->net->controlPointCountV; v++) {
+          pass.ControlPoint(nurb->net->rows[u][v], nurb->rational);
+        }
+      }
+      dnrbSurfaceForgetSamples(nurb);
+      break;
+    }
+    case DGL_SURFACE_REVOLVE: {
+      auto* revolve = static_cast<dglSurfaceRevolve*>(surface->data);
+      Apply(pass, revolve->curve, mask);
+      pass.Point(revolve->point);
+      pass.Unit(revolve->axis);
+      pass.Unit(revolve->planeNormal);
+      break;
+    }
+    case DGL_SURFACE_RULED: {
+      auto* ruled = static_cast<dglSurfaceRuled*>(surface->data);
+      Apply(pass, ruled->curve1, mask);
+      Apply(pass, ruled->curve2, mask);
+      break;
+    }
+    case DGL_SURFACE_TORUS:
+      ApplyToTorus(pass, static_cast<dglSurfaceTorus*>(surface->data));
+      break;
+    default:
+      dpgError(pass.matrix ? 9061 : 9060, 1, "Unknown surface type!\n");
+  }
+  if (surface->flags & DGL_SURFACE_OFFSET) surface->offset *= pass.MeanScale();
+  surface->flags |= mask;
+}
+
+void Apply(const Pass& pass, dglMSCurve* msCurve, uint32_t mask) {
+  if (msCurve) Apply(pass, msCurve->curve, mask);
+}
+
+void Apply(const Pass& pass, dglEdge* edge, uint32_t mask) { Apply(pass, edge->edge, mask); }
+
+void Apply(const Pass& pass, dglLoop* loop, uint32_t mask) {
+  for (dglEdge* edge = loop->edges; edge; edge = edge->next) Apply(pass, edge, mask);
+}
+
+void Apply(const Pass& pass, dglFace* face, uint32_t mask) {
+  Apply(pass, face->surface, mask);
+  Apply(pass, face->secondarySurface, mask);
+  for (dglLoop* loop = face->loops; loop; loop = loop->next) Apply(pass, loop, mask);
+}
+
+// Clears the mark kOnce again, by the same ways.
+void Forget(dglCurve* curve) {
+  if (!curve || !(curve->flags & kOnce)) return;
+  curve->flags &= ~kOnce;
+  if (curve->type != DGL_CURVE_COMPOSITE) return;
+  const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
+  for (int32_t i = 0; i < composite->curveCount; i++) Forget(composite->curves[i]);
+}
+
+void Forget(dglSurface* surface) {
+  if (!surface || !(surface->flags & kOnce)) return;
+  surface->flags &= ~kOnce;
+  if (surface->type == DGL_SURFACE_EXTRUSION) {
+    Forget(static_cast<dglSurfaceExtrusion*>(surface->data)->curve);
+  } else if (surface->type == DGL_SURFACE_REVOLVE) {
+    Forget(static_cast<dglSurfaceRevolve*>(surface->data)->curve);
+  } else if (surface->type == DGL_SURFACE_RULED) {
+    Forget(static_cast<dglSurfaceRuled*>(surface->data)->curve1);
+    Forget(static_cast<dglSurfaceRuled*>(surface->data)->curve2);
+  }
+}
+
+void Forget(dglMSCurve* msCurve) {
+  if (msCurve) Forget(msCurve->curve);
+}
+
+void Forget(dglEdge* edge) { Forget(edge->edge); }
+
+void Forget(dglLoop* loop) {
+  for (dglEdge* edge = loop->edges; edge; edge = edge->next) Forget(edge);
+}
+
+void Forget(dglFace* face) {
+  Forget(face->surface);
+  Forget(face->secondarySurface);
+  for (dglLoop* loop = face->loops; loop; loop = loop->next) Forget(loop);
+}
+
+template <class Record>
+void Run(const Pass& pass, Record* record, uint32_t mask) {
+  Apply(pass, record, mask ? mask : kOnce);
+  if (!mask) Forget(record);
+}
+
+// A datum: its point and its axes.
+void ApplyToDatum(const Pass& pass, double point[3], std::initializer_list<double*> axes,
+                  uint32_t* flags, uint32_t mask) {
+  constexpr uint32_t kAxesHaveLength = 0x1;
+  if (*flags & mask) return;
+  pass.Point(point);
+  for (double* axis : axes) {
+    if (*flags & kAxesHaveLength) {
+      pass.Direction(axis);
+    } else {
+      const double length = vec3::Length(axis);
+      pass.Unit(axis);
+      if (pass.matrix) vec3::Scale(axis, length);
+    }
+  }
+  *flags |= mask;
+}
+
+}  // namespace
+
+void dglCurveScale(dglCurve* curve, double scale, uint32_t mask) { Run({scale}, curve, mask); }
+
+void dglCurveTransform(dglCurve* curve, const double matrix[16], uint32_t mask) {
+  Run({1, matrix}, curve, mask);
+}
+
+void dglSurfaceScale(dglSurface* surface, double scale, uint32_t mask) {
+  Run({scale}, surface, mask);
+}
+
+uint32_t dglSurfaceTransform(dglSurface* surface, const double matrix[16], uint32_t mask) {
+  Run({1, matrix}, surface, mask);
+  return surface->flags;
+}
+
+void dglEdgeScale(dglEdge* edge, double scale, uint32_t mask) { Run({scale}, edge, mask); }
+
+void dglEdgeTransform(dglEdge* edge, const double matrix[16], uint32_t mask) {
+  Run({1, matrix}, edge, mask);
+}
+
+void dglMSCurveScale(dglMSCurve* msCurve, double scale, uint32_t mask) {
+  Run({scale}, msCurve, mask);
+}
+
+void dglMSCurveTransform(dglMSCurve* msCurve, const double matrix[16], uint32_t mask) {
+  Run({1, matrix}, msCurve, mask);
+}
+
+void dglLoopScale(dglLoop* loop, double scale, uint32_t mask) { Run({scale}, loop, mask); }
+
+void dglLoopTransform(dglLoop* loop, const double matrix[16], uint32_t mask) {
+  Run({1, matrix}, loop, mask);
+}
+
+void dglFaceScale(dglFace* face, double scale, uint32_t mask) { Run({scale}, face, mask); }
+
+void dglFaceTransform(dglFace* face, const double matrix[16], uint32_t mask) {
+  Run({1, matrix}, face, mask);
+}
+
+void dglPSCurveTransform(dglCurve* curve, const double matrix[16]) {
+  Run({1, matrix, true}, curve, 0);
+}
+
+void dglFaceTransformPSCurves(dglFace* face, const double matrix[16]) {
+  const Pass pass = {1, matrix, true};
+  const auto forEachCurve = [face](auto action) {
+    for (dglLoop* loop = face->loops; loop; loop = loop->next) {
+      for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
+        action(edge->primaryPSCurve);
+        action(edge->secondaryPSCurve);
+      }
+    }
+  };
+  forEachCurve([&](dglCurve* curve) { Apply(pass, curve, kOnce); });
+  forEachCurve([](dglCurve* curve) { Forget(curve); });
+}
+
+void dglPointScale(double point[3], uint32_t* flags, double scale, uint32_t mask) {
+  ApplyToDatum({scale}, point, {}, flags, mask);
+}
+
+void dglPointTransform(double point[3], uint32_t* flags, const double matrix[16], uint32_t mask) {
+  ApplyToDatum({1, matrix}, point, {}, flags, mask);
+}
+
+void dglDatumAxisScale(double point[3], double axis[3], uint32_t* flags, double scale,
+                       uint32_t mask) {
+  ApplyToDatum({scale}, point, {axis}, flags, mask);
+}
+
+void dglDatumAxisTransform(double point[3], double axis[3], uint32_t* flags,
+                           const double matrix[16], uint32_t mask) {
+  ApplyToDatum({1, matrix}, point, {axis}, flags, mask);
+}
+
+void dglDatumCsysScale(double point[3], double axisX[3], double axisZ[3], uint32_t* flags,
+                       double scale, uint32_t mask) {
+  ApplyToDatum({scale}, point, {axisX, axisZ}, flags, mask);
+}
+
+void dglDatumCsysTransform(double point[3], double axisX[3], double axisZ[3], uint32_t* flags,
+                           const double matrix[16], uint32_t mask) {
+  ApplyToDatum({1, matrix}, point, {axisX, axisZ}, flags, mask);
+}

@@ -1,0 +1,34 @@
+// Single-precision transforms: sixteen floats in row order.
+//
+// Points are row vectors, p' = p * M: rows 0 to 2 are the images of the axes, elements 12 to 14 the
+// translation. Angles are radians. An output may be the same array as an input.
+#pragma once
+
+// The fourth column is ignored.
+inline void dmMatrixTransformPoint(float out[3], const float point[3], const float m[16]) {
+  const float x = point[0], y = point[1], z = point[2];
+  for (int k = 0; k < 3; k++) out[k] = x * m[k] + y * m[4 + k] + z * m[8 + k] + m[12 + k];
+}
+
+// Without the translation.
+inline void dmMatrixTransformDirection(float out[3], const float vector[3], const float m[16]) {
+  const float x = vector[0], y = vector[1], z = vector[2];
+  for (int k = 0; k < 3; k++) out[k] = x * m[k] + y * m[4 + k] + z * m[8 + k];
+}
+
+void dmMatrixMultiply(float out[16], const float a[16], const float b[16]);  // a first, then b
+
+// What is applied after the transform.
+void dmMatrixRotateX(float matrix[16], float angle);
+void dmMatrixRotateY(float matrix[16], float angle);
+void dmMatrixRotateZ(float matrix[16], float angle);
+void dmMatrixScale(float matrix[16], const float scale[3]);
+void dmMatrixTranslate(float matrix[16], const float translation[3]);
+
+// The nearest rotation of a matrix that is almost one already. The 4x4 forms leave the translation
+// and the fourth column as they are.
+void dmMatrix3Orthonormalise(float matrix[9]);
+void dmMatrixOrthonormalise(float out[16], const float matrix[16]);
+
+// Keeps the lengths of the rows. 0 when one of them is 0; nothing is written then.
+int dmMatrixOrthonormaliseScaled(float out[16], const float matrix[16]);

@@ -1,0 +1,137 @@
+#include "geometry/dm/matrix.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <random>
+
+#include "geometry/dm/box.h"
+#include "geometry/dm/quaternion.h"
+#include "geometry/dm/vector.h"
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+
+// Rotations about the axes in the order of the angles' names, as row-vector matrices.
+void Rotation(float matrix[16], const char* order, const double angles[3]) {
+  for (int i = 0; i < 16; i++) matrix[i] = i % 5 == 0;
+  for (; *order; order++) {
+    const auto angle = static_cast<float>(angles[*order - 'X']);
+    if (*order == 'X') dmMatrixRotateX(matrix, angle);
+    if (*order == 'Y') dmMatrixRotateY(matrix, angle);
+    if (*order == 'Z') dmMatrixRotateZ(matrix, angle);
+  }
+}
+
+TEST(dmMatrix, RotationsTurnCounterClockwise) {
+  const struct {
+    const char* axis;
+    float from[3];
+    float to[3];
+  } cases[] = {
+      {"X", {0, 1, 0}, {0, 0, 1}}, {"Y", {0, 0, 1}, {1, 0, 0}}, {"Z", {1, 0, 0}, {0, 1, 0}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.axis);
+    const double angles[3] = {kPi / 2, kPi / 2, kPi / 2};
+    float matrix[16];
+    Rotation(matrix, c.axis, angles);
+    float out[3];
+    dmMatrixTransformPoint(out, c.from, matrix);
+    for (int k = 0; k < 3; k++) EXPECT_NEAR(out[k], c.to[k], 1e-6);
+  }
+}
+
+TEST(dmQuaternion, EulerAnglesGoThereAndBack) {
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> angle(-1.5, 1.5);
+  for (int i = 0; i < 200; i++) {
+    const double angles[3] = {angle(random), angle(random), angle(random)};
+    for (const char* order : {"XYZ", "ZXY"}) {
+      float single[16];
+      Rotation(single, order, angles);
+      double matrix[16];
+      for (int k = 0; k < 16; k++) matrix[k] = single[k];
+      double back[3];
+      order[0] == 'X' ? dmMatrixToEulerXYZ(back, matrix) : dmMatrixToEulerZXY(back, matrix);
+      for (int k = 0; k < 3; k++) EXPECT_NEAR(back[k], angles[k], 1e-4) << order;
+
+      float q[4];
+      dmMatrixToQuaternion(q, single);
+      EXPECT_GE(q[3], 0);
+      const double wide[4] = {q[0], q[1], q[2], q[3]};
+      dmQuaternionToMatrix(matrix, wide);
+      for (int k = 0; k < 16; k++) EXPECT_NEAR(matrix[k], single[k], 1e-5);
+    }
+  }
+}
+
+TEST(dmQuaternion, GimbalLock) {
+  const double angles[3] = {0, kPi / 2, 0};
+  float single[16];
+  Rotation(single, "Y", angles);
+  double matrix[16];
+  for (int k = 0; k < 16; k++) matrix[k] = single[k];
+  double back[3];
+  dmMatrixToEulerXYZ(back, matrix);
+  EXPECT_DOUBLE_EQ(back[0], 0);
+  EXPECT_DOUBLE_EQ(back[1], kPi / 2);
+}
+
+TEST(dmMatrix, OrthonormaliseMendsASlightlyWrongRotation) {
+  const double angles[3] = {0.3, -0.7, 1.1};
+  float matrix[16];
+  Rotation(matrix, "XYZ", angles);
+  matrix[1] += 0.02f;
+  matrix[6] -= 0.01f;
+  matrix[12] = 5;
+  dmMatrixOrthonormalise(matrix, matrix);
+  for (int i = 0; i < 3; i++) {
+    for (int j = 0; j < 3; j++) {
+      const float* a = matrix + 4 * i;
+      const float* b = matrix + 4 * j;
+      EXPECT_NEAR(a[0] * b[0] + a[1] * b[1] + a[2] * b[2], i == j, 1e-5);
+    }
+  }
+  EXPECT_EQ(matrix[12], 5);
+}
+
+TEST(dmBox, Rays) {
+  const float box[6] = {0, 0, 0, 2, 2, 2};
+  const struct {
+    const char* name;
+    float origin[3];
+    float direction[3];
+    int result;
+    float distance;
+  } cases[] = {
+      {"from inside", {1, 1, 1}, {2, 0, 0}, 1, 0.5f},
+      {"from outside", {-1, 1, 1}, {1, 0, 0}, 2, 1},
+      {"away from the box", {-1, 1, 1}, {-1, 0, 0}, 0, 0},
+      {"past a corner", {-1, 1, 1}, {1, 2, 0}, 0, 0},
+      {"on a face", {0, 1, 1}, {1, 0, 0}, 1, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    float distance = 0;
+    EXPECT_EQ(dmRayBoxIntersect(box, c.origin, c.direction, &distance), c.result);
+    EXPECT_FLOAT_EQ(distance, c.distance);
+  }
+  const float point[3] = {1, 1, 1};
+  const float direction[3] = {1, -4, 0};
+  float exit[3];
+  EXPECT_EQ(dmBoxExitFace(box, point, direction, exit), 1);
+  EXPECT_FLOAT_EQ(exit[0], 1.25f);
+}
+
+TEST(dmVector, Tolerances) {
+  const float a[2] = {100, 0};
+  const float b[2] = {100.5f, 0};
+  EXPECT_EQ(dmVectorEqualAbs(a, a, 2, 0), -1);
+  EXPECT_EQ(dmVectorEqualAbs(a, b, 2, 0.5f), 0);
+  EXPECT_EQ(dmVectorEqualRel(a, b, 2, 0.01f), 0);
+  EXPECT_EQ(dmVectorEqualRel(a, b, 2, 0.001f), -1);
+}
+
+}  // namespace

@@ -1,0 +1,103 @@
+#include "geometry/dm/quaternion.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "geometry/dm/rotation.h"
+
+namespace {
+
+constexpr double kGimbal = 0.9999999;  // squared sine from which two of the angles are one
+
+// Angles of M = R(first) R(second) R(third).
+struct EulerOrder {
+  int first;
+  int second;
+  int third;
+};
+
+void MatrixToEuler(double angles[3], const double m[16], const EulerOrder& order) {
+  const auto at = [m](int row, int column) { return m[4 * row + column]; };
+  const auto [a, b, c] = order;
+  const double sine = -at(a, c);
+  if (sine * sine < kGimbal) {
+    angles[b] = std::atan2(sine, std::sqrt(1 - sine * sine));
+    angles[a] = std::atan2(at(b, c), at(c, c));
+    angles[c] = std::atan2(at(a, b), at(a, a));
+  } else {
+    angles[b] = sine < 0 ? -std::numbers::pi / 2 : std::numbers::pi / 2;
+    angles[a] = 0;
+    angles[c] = std::atan2(-at(b, a), at(b, b));
+  }
+}
+
+}  // namespace
+
+int dmQuaternionIdentity(float quaternion[4]) {
+  for (int i = 0; i < 4; i++) quaternion[i] = i == 3 ? 1.0f : 0.0f;
+  return 0;
+}
+
+void dmScaleIdentity(float scale[3]) { std::fill_n(scale, 3, 1.0f); }
+
+void dmQuaternionInverse(float out[4], const float quaternion[4]) {
+  dmRotationInverse(out, quaternion);
+}
+
+void dmQuaternionMultiply(float out[4], const float a[4], const float b[4]) {
+  dmRotationProduct(out, a, b);
+}
+
+void dmMatrixToQuaternion(float quaternion[4], const float matrix[16]) {
+  dmRotationToQuaternion(quaternion, matrix);
+}
+
+void dmQuaternionToMatrix(double matrix[16], const double quaternion[4]) {
+  const auto [x, y, z, w] =
+      std::array<double, 4>{quaternion[0], quaternion[1], quaternion[2], quaternion[3]};
+  const double m[16] = {1 - 2 * (y * y + z * z),
+                        2 * (x * y + z * w),
+                        2 * (x * z - y * w),
+                        0,
+                        2 * (x * y - z * w),
+                        1 - 2 * (x * x + z * z),
+                        2 * (y * z + x * w),
+                        0,
+                        2 * (x * z + y * w),
+                        2 * (y * z - x * w),
+                        1 - 2 * (x * x + y * y),
+                        0,
+                        0,
+                        0,
+                        0,
+                        1};
+  std::copy_n(m, 16, matrix);
+}
+
+void dmQuaternionToAxisAngle(double axis[3], double* angle, const double quaternion[4]) {
+  const double length = std::hypot(quaternion[0], quaternion[1], quaternion[2]);
+  for (int i = 0; i < 3; i++) axis[i] = length > 0 ? quaternion[i] / length : i == 0;
+  *angle = length > 0 ? 2 * std::acos(quaternion[3]) : 0;
+}
+
+void dmMatrixToEulerXYZ(double angles[3], const double matrix[16]) {
+  MatrixToEuler(angles, matrix, {0, 1, 2});
+}
+
+void dmMatrixToEulerZXY(double angles[3], const double matrix[16]) {
+  MatrixToEuler(angles, matrix, {2, 0, 1});
+}
+
+void dmQuaternionToEulerXYZ(double angles[3], const double quaternion[4]) {
+  double matrix[16];
+  dmQuaternionToMatrix(matrix, quaternion);
+  dmMatrixToEulerXYZ(angles, matrix);
+}
+
+void dmQuaternionToEulerZXY(double angles[3], const double quaternion[4]) {
+  double matrix[16];
+  dmQuaternionToMatrix(matrix, quaternion);
+  dmMatrixToEulerZXY(angles, matrix);
+}

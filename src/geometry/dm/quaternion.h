@@ -1,0 +1,24 @@
+// Quaternions (x, y, z, w) and Euler angles.
+//
+// Rotations have w >= 0. Angles are radians; rotation matrices are sixteen numbers for row vectors.
+// The double-precision product and inverse are in geometry/dmd/quaternion.h.
+#pragma once
+
+int dmQuaternionIdentity(float quaternion[4]);  // returns 0
+void dmScaleIdentity(float scale[3]);
+
+void dmQuaternionInverse(float out[4], const float quaternion[4]);
+void dmQuaternionMultiply(float out[4], const float a[4], const float b[4]);
+void dmMatrixToQuaternion(float quaternion[4], const float matrix[16]);
+
+void dmQuaternionToMatrix(double matrix[16], const double quaternion[4]);
+
+// No rotation gives the axis (1, 0, 0).
+void dmQuaternionToAxisAngle(double axis[3], double* angle, const double quaternion[4]);
+
+// Angles about x, y and z, in this order whatever the order of the rotations: first about X, then
+// Y, then Z; or first about Z, then X, then Y.
+void dmMatrixToEulerXYZ(double angles[3], const double matrix[16]);
+void dmMatrixToEulerZXY(double angles[3], const double matrix[16]);
+void dmQuaternionToEulerXYZ(double angles[3], const double quaternion[4]);
+void dmQuaternionToEulerZXY(double angles[3], const double quaternion[4]);

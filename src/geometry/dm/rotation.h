@@ -1,0 +1,83 @@
+// Rotations that the single and the double-precision library share, for either number type.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+// The quaternion (x, y, z, w) with w >= 0 of the rotation rows of a 4x4 matrix.
+template <class T>
+void dmRotationToQuaternion(T q[4], const T m[16]) {
+  const auto at = [m](int row, int column) { return m[4 * row + column]; };
+  const T trace = at(0, 0) + at(1, 1) + at(2, 2);
+  if (trace > 0) {
+    const T s = std::sqrt(trace + 1);
+    const T f = T(0.5) / s;
+    q[0] = (at(1, 2) - at(2, 1)) * f;
+    q[1] = (at(2, 0) - at(0, 2)) * f;
+    q[2] = (at(0, 1) - at(1, 0)) * f;
+    q[3] = s / 2;
+  } else {
+    int i = at(1, 1) > at(0, 0) ? 1 : 0;
+    if (at(2, 2) > at(i, i)) i = 2;
+    const int j = (i + 1) % 3;
+    const int k = (j + 1) % 3;
+    const T s = std::sqrt(at(i, i) - (at(j, j) + at(k, k)) + 1);
+    const T f = T(0.5) / s;
+    q[i] = s / 2;
+    q[j] = (at(i, j) + at(j, i)) * f;
+    q[k] = (at(i, k) + at(k, i)) * f;
+    q[3] = (at(j, k) - at(k, j)) * f;
+  }
+  if (q[3] < 0) {
+    for (int i = 0; i < 4; i++) q[i] = -q[i];
+  }
+}
+
+// a times b; all four negated when w comes out negative.
+template <class T>
+void dmRotationProduct(T out[4], const T a[4], const T b[4]) {
+  const T q[4] = {a[3] * b[0] + a[0] * b[3] + a[1] * b[2] - a[2] * b[1],
+                  a[3] * b[1] - a[0] * b[2] + a[1] * b[3] + a[2] * b[0],
+                  a[3] * b[2] + a[0] * b[1] - a[1] * b[0] + a[2] * b[3],
+                  a[3] * b[3] - a[0] * b[0] - a[1] * b[1] - a[2] * b[2]};
+  for (int i = 0; i < 4; i++) out[i] = q[3] < 0 ? -q[i] : q[i];
+}
+
+template <class T>
+void dmRotationInverse(T out[4], const T q[4]) {
+  const T square = q[0] * q[0] + q[1] * q[1] + q[2] * q[2] + q[3] * q[3];
+  for (int i = 0; i < 3; i++) out[i] = -q[i] / square;
+  out[3] = q[3] / square;
+}
+
+// M (MᵀM)^(-1/2), the orthogonal factor of a 3x3 matrix that is almost orthonormal, by the binomial
+// series of (1 + E)^(-1/2) with E = MᵀM - 1.
+template <class T>
+void dmRotationOrthonormalise(T matrix[9]) {
+  constexpr T kSeries[] = {T(-1.0 / 2),      T(3.0 / 8),        T(-5.0 / 16),
+                           T(35.0 / 128),    T(-63.0 / 256),    T(231.0 / 1024),
+                           T(-429.0 / 2048), T(6435.0 / 32768), T(-12155.0 / 65536)};
+  const auto multiply = [](T out[9], const T a[9], const T b[9]) {
+    T product[9];
+    for (int i = 0; i < 3; i++) {
+      for (int j = 0; j < 3; j++) {
+        product[3 * i + j] = a[3 * i] * b[j] + a[3 * i + 1] * b[3 + j] + a[3 * i + 2] * b[6 + j];
+      }
+    }
+    std::copy_n(product, 9, out);
+  };
+  T error[9];
+  for (int i = 0; i < 3; i++) {
+    for (int j = 0; j < 3; j++) {
+      error[3 * i + j] = matrix[i] * matrix[j] + matrix[3 + i] * matrix[3 + j] +
+                         matrix[6 + i] * matrix[6 + j] - T(i == j);
+    }
+  }
+  T power[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+  T root[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+  for (const T coefficient : kSeries) {
+    multiply(power, power, error);
+    for (int i = 0; i < 9; i++) root[i] += coefficient * power[i];
+  }
+  multiply(matrix, matrix, root);
+}

@@ -1,0 +1,4 @@
+// Registers the monitor module "dmd" once. dnrbInit calls it.
+#pragma once
+
+void dmdInit();

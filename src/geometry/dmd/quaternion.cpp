@@ -1,0 +1,42 @@
+#include "geometry/dmd/quaternion.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "geometry/dm/rotation.h"
+
+void dmdQuaternionInverse(double out[4], const double quaternion[4]) {
+  dmRotationInverse(out, quaternion);
+}
+
+void dmdQuaternionMultiply(double out[4], const double a[4], const double b[4]) {
+  dmRotationProduct(out, a, b);
+}
+
+void dmdQuaternionFromAxisAngle(double out[4], const double axis[3], double angle) {
+  const double sign = std::cos(angle / 2) < 0 ? -1 : 1;
+  for (int i = 0; i < 3; i++) out[i] = sign * std::sin(angle / 2) * axis[i];
+  out[3] = sign * std::cos(angle / 2);
+}
+
+// The point gets the scalar part 1: it commutes with the quaternion, and comes out as 1 again, so
+// the sign rule of the products can't turn the point over.
+void dmdQuaternionRotatePoint(double out[3], const double point[3], const double quaternion[4]) {
+  const double extended[4] = {point[0], point[1], point[2], 1};
+  double inverse[4];
+  double product[4];
+  dmdQuaternionInverse(inverse, quaternion);
+  dmdQuaternionMultiply(product, extended, inverse);
+  dmdQuaternionMultiply(product, quaternion, product);
+  std::copy_n(product, 3, out);
+}
+
+void dmdQuaternionFromVector(double out[4], const double axis[3], double angle) {
+  constexpr double kTiny = 4 * std::numeric_limits<double>::epsilon();
+  const double length = std::hypot(axis[0], axis[1], axis[2]);
+  const bool turns = length >= kTiny;
+  const double unit[3] = {axis[0] / length, axis[1] / length, axis[2] / length};
+  const double none[3] = {};
+  dmdQuaternionFromAxisAngle(out, turns ? unit : none, turns ? angle : 0);
+}

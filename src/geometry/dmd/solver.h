@@ -1,0 +1,29 @@
+// Direct solvers for the kernel's small linear systems: dense, banded and symmetric.
+//
+// A matrix is an array of columns: element (row i, column j) is matrix[j][i]. Factoring works in
+// place and answers 0, or -1 for a singular system, whose matrix is then of no more use. The
+// right-hand side `b` becomes the solution. Pivots are row numbers counted from 1.
+//
+// A band matrix with `ml` diagonals below and `mu` above the main one has columns of
+// 2 * ml + mu + 1 doubles: element (i, j) lies at matrix[j][ml + mu + i - j]. The first `ml` rows
+// belong to the factoring.
+#pragma once
+
+#include <cstdint>
+
+double** dglMatrixAlloc(int32_t rows, int32_t columns);  // values not set
+void dglMatrixFree(double** matrix);                     // null is ignored
+
+int dglLUFactor(double** matrix, int32_t n, int32_t* pivots);
+void dglLUSolve(const double* const* matrix, int32_t n, const int32_t* pivots, double* b);
+void dglLUSolveTransposed(const double* const* matrix, int32_t n, const int32_t* pivots, double* b);
+
+int dglBandLUFactor(double** matrix, int32_t n, int32_t ml, int32_t mu, int32_t* pivots);
+void dglBandLUSolve(const double* const* matrix, int32_t n, int32_t ml, int32_t mu,
+                    const int32_t* pivots, double* b);
+void dglBandLUSolveTransposed(const double* const* matrix, int32_t n, int32_t ml, int32_t mu,
+                              const int32_t* pivots, double* b);
+
+// For symmetric, positive definite matrices; only the upper triangle is read and written.
+int dglCholeskyFactor(double** matrix, int32_t n);
+void dglCholeskySolve(const double* const* matrix, int32_t n, double* b);

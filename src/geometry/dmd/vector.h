@@ -1,0 +1,37 @@
+// Vectors with operators, for the insides of functions. Interfaces pass plain double[3].
+#pragma once
+
+#include <cmath>
+
+struct dmdVector {
+  double x;
+  double y;
+  double z;
+
+  dmdVector() = default;
+  dmdVector(double x, double y, double z) : x(x), y(y), z(z) {}
+  dmdVector(const double p[3]) : x(p[0]), y(p[1]), z(p[2]) {}
+
+  void store(double p[3]) const {
+    p[0] = x;
+    p[1] = y;
+    p[2] = z;
+  }
+};
+
+inline dmdVector operator+(const dmdVector& a, const dmdVector& b) {
+  return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+inline dmdVector operator-(const dmdVector& a, const dmdVector& b) {
+  return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+inline dmdVector operator*(double f, const dmdVector& a) { return {f * a.x, f * a.y, f * a.z}; }
+
+inline double dot(const dmdVector& a, const dmdVector& b) {
+  return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+inline dmdVector cross(const dmdVector& a, const dmdVector& b) {
+  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+inline double squaredLength(const dmdVector& a) { return dot(a, a); }
+inline double length(const dmdVector& a) { return std::sqrt(dot(a, a)); }

@@ -1,0 +1,17 @@
+// Inside the library: records out of finished parts.
+//
+// They take the parts over and compute closure and shape. When a part is null the others are freed
+// and the result is null.
+#pragma once
+
+#include <cstdint>
+
+struct dnrbControlNet;
+struct dnrbControlPolygon;
+struct dnrbCurve;
+struct dnrbKnotVector;
+struct dnrbSurface;
+
+dnrbCurve* dnrbCurveAssemble(dnrbKnotVector* vector, dnrbControlPolygon* polygon, bool rational);
+dnrbSurface* dnrbSurfaceAssemble(dnrbKnotVector* knotsU, dnrbKnotVector* knotsV,
+                                 dnrbControlNet* net, bool rational);

@@ -1,0 +1,75 @@
+// Inside the library: basis functions for hot loops.
+//
+// dnrbWithDegree calls its work with the degree as a constant for the common ones, so that the
+// compiler unrolls every loop over it, and as a plain number for the rest.
+#pragma once
+
+#include <cstdint>
+#include <type_traits>
+
+#include "geometry/dnrb/knot_vector.h"
+
+template <class Work>
+inline void dnrbWithDegree(const dnrbKnotVector* vector, const Work& work) {
+  switch (vector->order) {
+    case 2:
+      return work(std::integral_constant<int32_t, 1>());
+    case 3:
+      return work(std::integral_constant<int32_t, 2>());
+    case 4:
+      return work(std::integral_constant<int32_t, 3>());
+    default:
+      return work(static_cast<int32_t>(vector->order) - 1);
+  }
+}
+
+// Basis functions for a degree: the length of local tables.
+template <class Degree>
+constexpr int32_t dnrbTableSize = DNRB_MAX_ORDER;
+template <int32_t degree>
+constexpr int32_t dnrbTableSize<std::integral_constant<int32_t, degree>> = degree + 1;
+
+// The triangle of de Boor and Cox. `knots` points at the first knot of u's interval.
+template <class Degree>
+inline void dnrbBasis(Degree degree, const double* knots, double u, double* values) {
+  values[0] = 1;
+  for (int32_t j = 1; j <= degree; j++) {
+    double saved = 0;
+    for (int32_t r = 0; r < j; r++) {
+      const double right = knots[r + 1] - u;
+      const double left = u - knots[r + 1 - j];
+      const double part = values[r] / (right + left);
+      values[r] = saved + right * part;
+      saved = left * part;
+    }
+    values[j] = saved;
+  }
+}
+
+// values[k][j]: the k-th derivative for k up to `count`, which is no more than the degree.
+//
+// A derivative of degree j is j times the difference of two functions of degree j - 1, each
+// divided by the length it spans. So the k-th derivatives grow out of the functions of degree
+// `degree - k` in k steps.
+template <class Degree, int32_t size>
+inline void dnrbBasisDerivatives(Degree degree, const double* knots, double u, int32_t count,
+                                 double (*values)[size]) {
+  for (int32_t k = 0; k <= count; k++) {
+    double* row = values[k];
+    dnrbBasis(degree - k, knots, u, row);
+    for (int32_t j = degree - k + 1; j <= degree; j++) {
+      double previous = 0;
+      for (int32_t r = 0; r < j; r++) {
+        const double part = row[r] / (knots[r + 1] - knots[r + 1 - j]);
+        row[r] = j * (previous - part);
+        previous = part;
+      }
+      row[j] = j * previous;
+    }
+  }
+}
+
+// The nearest parameter within the range; its start for what is no number.
+inline double dnrbLimit(double u, double first, double last) {
+  return u > first ? (u < last ? u : last) : first;
+}

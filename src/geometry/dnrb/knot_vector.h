@@ -1,0 +1,32 @@
+// Knot vectors of NURB curves and surfaces.
+//
+// Always: orders from 2 to 50, knots that never fall. A vector is clamped when its first `order`
+// knots are equal and its last `order` knots too; the parameters then run from the first knot to
+// the last. In an unclamped one they run from knots[order - 1] to knots[knotCount - order].
+// Constructors for curves of all kinds: knot_vector_create.h.
+#pragma once
+
+#include <cstdint>
+
+constexpr uint32_t DNRB_MIN_ORDER = 2;
+constexpr uint32_t DNRB_MAX_ORDER = 50;
+
+struct dnrbKnotVector {
+  uint32_t order;  // degree + 1
+  int32_t knotCount;
+  double* knots;
+};
+
+dnrbKnotVector* dnrbKnotVectorCreate(uint32_t order, int32_t knotCount);  // values not set
+dnrbKnotVector* dnrbKnotVectorCopy(const dnrbKnotVector* vector);         // null for null
+void dnrbKnotVectorDelete(dnrbKnotVector* vector);                        // null is ignored
+
+// 0 when the knots never fall and are clamped at both ends, else -1.
+int dnrbKnotVectorCheck(const dnrbKnotVector* vector);
+
+// The i with knots[i] <= u < knots[i + 1]. From the end of the domain on it is the last interval
+// that isn't empty, up to its start the first one.
+int32_t dnrbKnotVectorFindSpan(const dnrbKnotVector* vector, double u);
+
+// Maps the knots onto [first, last]; equal knots stay equal.
+void dnrbKnotVectorNormalise(dnrbKnotVector* vector, double first, double last);

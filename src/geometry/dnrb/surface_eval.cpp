@@ -1,0 +1,180 @@
+#include "geometry/dnrb/surface_eval.h"
+
+#include <algorithm>
+
+#include "geometry/dnrb/basis_inline.h"
+#include "geometry/dnrb/homogeneous.h"
+#include "geometry/dnrb/knot_edit.h"
+#include "geometry/dnrb/surface.h"
+#include "geometry/dnrb/tangent_plane.h"
+
+namespace {
+
+double limited(const dnrbKnotVector* vector, double u) {
+  return dnrbLimit(u, vector->knots[0], vector->knots[vector->knotCount - 1]);
+}
+
+// Brings (u, v) into range and calls `work` with the degrees, the first knots of their intervals
+// and the control points that count, as rows from column `column` on.
+template <class Work>
+void atParameters(const dnrbSurface* surface, double* u, double* v, const Work& work) {
+  *u = limited(surface->knotsU, *u);
+  *v = limited(surface->knotsV, *v);
+  const int32_t spanU = dnrbKnotVectorFindSpan(surface->knotsU, *u);
+  const int32_t spanV = dnrbKnotVectorFindSpan(surface->knotsV, *v);
+  dnrbWithDegree(surface->knotsU, [&](auto p) {
+    dnrbWithDegree(surface->knotsV, [&](auto q) {
+      work(p, q, surface->knotsU->knots + spanU, surface->knotsV->knots + spanV,
+           surface->net->rows + (spanU - p), spanV - q);
+    });
+  });
+}
+
+void add(double factor, const double point[4], double sum[4]) {
+  for (int k = 0; k < 4; k++) sum[k] += factor * point[k];
+}
+
+// derivatives[k][l] for k up to `order` and l up to what `lastL(k)` says.
+template <class LastL>
+void getDerivatives(const dnrbSurface* surface, double u, double v, int32_t order,
+                    const LastL& lastL, double (*const derivatives[])[3]) {
+  atParameters(
+      surface, &u, &v,
+      [&](auto p, auto q, const double* knotsU, const double* knotsV, double(**rows)[4],
+          int32_t column) {
+        constexpr int32_t sizeU = dnrbTableSize<decltype(p)>;
+        constexpr int32_t sizeV = dnrbTableSize<decltype(q)>;
+        // Above the degree the homogeneous derivatives are zero.
+        const int32_t topU = std::min<int32_t>(order, p);
+        const int32_t topV = std::min<int32_t>(order, q);
+        double valuesU[sizeU][sizeU];
+        double valuesV[sizeV][sizeV];
+        dnrbBasisDerivatives(p, knotsU, u, topU, valuesU);
+        dnrbBasisDerivatives(q, knotsV, v, topV, valuesV);
+        double sums[sizeU][sizeV][4];
+        for (int32_t k = 0; k <= topU; k++) {
+          for (int32_t l = 0; l <= std::min(topV, lastL(k)); l++) {
+            std::fill_n(sums[k][l], 4, 0.0);
+            for (int32_t r = 0; r <= p; r++) {
+              double sum[4] = {};
+              for (int32_t s = 0; s <= q; s++) add(valuesV[l][s], rows[r][column + s], sum);
+              add(valuesU[k][r], sum, sums[k][l]);
+            }
+          }
+        }
+
+        for (int32_t k = 0; k <= order; k++) {
+          for (int32_t l = 0; l <= lastL(k); l++) {
+            dmdVector d = k <= topU && l <= topV ? dmdVector(sums[k][l]) : dmdVector(0, 0, 0);
+            if (surface->rational) {  // the quotient rule, solved for the highest derivative
+              double chooseK = 1;
+              for (int32_t i = 0; i <= std::min(k, topU); i++) {
+                double choose = chooseK;
+                for (int32_t j = 0; j <= std::min(l, topV); j++) {
+                  if (i + j > 0) {
+                    d = d - choose * sums[i][j][3] * dmdVector(derivatives[k - i][l - j]);
+                  }
+                  choose = choose * (l - j) / (j + 1);
+                }
+                chooseK = chooseK * (k - i) / (i + 1);
+              }
+              d = 1 / sums[0][0][3] * d;
+            }
+            d.store(derivatives[k][l]);
+          }
+        }
+      });
+}
+
+}  // namespace
+
+void dnrbSurfaceGetPoint(const dnrbSurface* surface, double u, double v, double point[3]) {
+  atParameters(surface, &u, &v,
+               [&](auto p, auto q, const double* knotsU, const double* knotsV, double(**rows)[4],
+                   int32_t column) {
+                 double valuesU[dnrbTableSize<decltype(p)>];
+                 double valuesV[dnrbTableSize<decltype(q)>];
+                 dnrbBasis(p, knotsU, u, valuesU);
+                 dnrbBasis(q, knotsV, v, valuesV);
+                 double total[4] = {};
+                 for (int32_t r = 0; r <= p; r++) {
+                   double sum[4] = {};
+                   for (int32_t s = 0; s <= q; s++) add(valuesV[s], rows[r][column + s], sum);
+                   add(valuesU[r], sum, total);
+                 }
+                 const double weight = surface->rational ? total[3] : 1;
+                 for (int k = 0; k < 3; k++) point[k] = total[k] / weight;
+               });
+}
+
+dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v) {
+  double sums[4][4] = {};  // point, by u, by v, mixed
+  atParameters(surface, &u, &v,
+               [&](auto p, auto q, const double* knotsU, const double* knotsV, double(**rows)[4],
+                   int32_t column) {
+                 double valuesU[2][dnrbTableSize<decltype(p)>];
+                 double valuesV[2][dnrbTableSize<decltype(q)>];
+                 dnrbBasisDerivatives(p, knotsU, u, 1, valuesU);
+                 dnrbBasisDerivatives(q, knotsV, v, 1, valuesV);
+                 for (int32_t r = 0; r <= p; r++) {
+                   double along[2][4] = {};
+                   for (int32_t s = 0; s <= q; s++) {
+                     const double* point = rows[r][column + s];
+                     add(valuesV[0][s], point, along[0]);
+                     add(valuesV[1][s], point, along[1]);
+                   }
+                   add(valuesU[0][r], along[0], sums[0]);
+                   add(valuesU[1][r], along[0], sums[1]);
+                   add(valuesU[0][r], along[1], sums[2]);
+                   add(valuesU[1][r], along[1], sums[3]);
+                 }
+               });
+  if (!surface->rational) return {sums[0], sums[1], sums[2], sums[3]};
+  const double inverse = 1 / sums[0][3];
+  const double weightU = inverse * sums[1][3];
+  const double weightV = inverse * sums[2][3];
+  dnrbTangentPlane plane;
+  plane.point = inverse * dmdVector(sums[0]);
+  plane.byU = inverse * dmdVector(sums[1]) - weightU * plane.point;
+  plane.byV = inverse * dmdVector(sums[2]) - weightV * plane.point;
+  plane.mixed = inverse * dmdVector(sums[3]) - inverse * sums[3][3] * plane.point -
+                weightU * plane.byV - weightV * plane.byU;
+  return plane;
+}
+
+void dnrbSurfaceGetDerivatives(const dnrbSurface* surface, double u, double v, int32_t order,
+                               double (*const derivatives[])[3]) {
+  getDerivatives(
+      surface, u, v, order, [order](int32_t k) { return order - k; }, derivatives);
+}
+
+void dnrbSurfaceGetDerivativeGrid(const dnrbSurface* surface, double u, double v, int32_t order,
+                                  double (*const derivatives[])[3]) {
+  getDerivatives(
+      surface, u, v, order, [order](int32_t) { return order; }, derivatives);
+}
+
+void dnrbSurfaceGetTangentU(const dnrbSurface* surface, double u, double v, double tangent[3]) {
+  const dmdVector byU = dnrbSurfaceGetTangentPlane(surface, u, v).byU;
+  if (length(byU) != 0) (1 / length(byU) * byU).store(tangent);
+}
+
+void dnrbSurfaceGetTangentV(const dnrbSurface* surface, double u, double v, double tangent[3]) {
+  const dmdVector byV = dnrbSurfaceGetTangentPlane(surface, u, v).byV;
+  if (length(byV) != 0) (1 / length(byV) * byV).store(tangent);
+}
+
+void dnrbSurfaceGetSecondDerivativeLengths(const dnrbSurface* surface, double u, double v,
+                                           double* lengthU, double* lengthV) {
+  double values[3][3][3];
+  double(*const rows[])[3] = {values[0], values[1], values[2]};
+  dnrbSurfaceGetDerivatives(surface, u, v, 2, rows);
+  *lengthU = length(values[2][0]);
+  *lengthV = length(values[0][2]);
+}
+
+void dnrbSurfaceGetBreakpoints(const dnrbSurface* surface, uint32_t* countU, double** valuesU,
+                               uint32_t* countV, double** valuesV) {
+  dnrbKnotVectorGetBreakpoints(surface->knotsU, countU, valuesU);
+  dnrbKnotVectorGetBreakpoints(surface->knotsV, countV, valuesV);
+}

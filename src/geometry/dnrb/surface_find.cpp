@@ -1,0 +1,250 @@
+#include "geometry/dnrb/surface_find.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "geometry/dnrb/homogeneous.h"
+#include "geometry/dnrb/surface.h"
+#include "geometry/dnrb/surface_eval.h"
+#include "geometry/dnrb/surface_grid.h"
+#include "geometry/dnrb/tangent_plane.h"
+
+namespace {
+
+constexpr int kBudget = 100;             // steps from one start
+constexpr double kSmallestGain = 1e-4;   // of the squared tolerance
+constexpr double kSameDistance = 1.01;   // ratio of squared distances that count as equal
+constexpr double kSmallestShare = 0.01;  // of a step that is worth repeating
+
+struct Step {
+  double u;
+  double v;
+};
+
+struct Place {
+  double u;
+  double v;
+  dnrbTangentPlane plane;
+  double distance;  // of the target, squared
+};
+
+// The descent from one start: Gauss-Newton steps on the squared distance. A step that helped is
+// repeated with the length that suits it; where one makes things worse, others are tried in turn.
+class Descent {
+ public:
+  Descent(const dnrbSurface* surface, const double target[3], double enough)
+      : surface_(surface), target_(target), enough_(enough) {
+    dnrbSurfaceGetRange(surface, rangeU_, rangeV_);
+  }
+
+  Place run(const double start[2]);
+
+  Place at(double u, double v) const {
+    const dnrbTangentPlane plane = dnrbSurfaceGetTangentPlane(surface_, u, v);
+    return {u, v, plane, squaredLength(target_ - plane.point)};
+  }
+
+  // Two searches may end in one place.
+  bool areApart(const Place& a, const Place& b) const {
+    constexpr double kApart = 1e-3;  // of the ranges
+    return std::abs(a.u - b.u) > kApart * (rangeU_[1] - rangeU_[0]) ||
+           std::abs(a.v - b.v) > kApart * (rangeV_[1] - rangeV_[0]);
+  }
+
+ private:
+  enum Kind {
+    Repeated,
+    GaussNewton,
+    Corrected,     // the Gauss-Newton step, changed in one direction by what it missed
+    CorrectedToo,  // in the other one
+    Scaled,
+    OneDirection,
+    OtherDirection,
+    None,
+  };
+
+  bool repeat();
+  bool gaussNewton();
+  bool propose(int kind);
+  bool limit();
+
+  // How much of a way from here leads to the point beside the target.
+  double shareOf(const dmdVector& way) const {
+    const double size = squaredLength(way);
+    return size == 0 ? 0 : dot(target_ - here_.plane.point, way) / size;
+  }
+
+  const dnrbSurface* surface_;
+  dmdVector target_;
+  double enough_;
+  double rangeU_[2];
+  double rangeV_[2];
+
+  Place here_;
+  Step step_;         // to be tried
+  bool alone_;        // the surface moves in one direction only
+  Step newton_;       // the Gauss-Newton step that made things worse
+  dmdVector missed_;  // where it led
+  dmdVector way_;     // of the last step that helped
+};
+
+Place Descent::run(const double start[2]) {
+  here_ = at(std::clamp(start[0], rangeU_[0], rangeU_[1]),
+             std::clamp(start[1], rangeV_[0], rangeV_[1]));
+  int kind = GaussNewton;
+  for (int budget = kBudget; budget > 0 && kind != None; budget--) {
+    if (kind == Repeated && !repeat()) kind = GaussNewton;
+    if (kind != Repeated && !propose(kind)) break;
+    if (!limit()) {
+      // Nothing is left of the step; single directions may still lead along the edge.
+      kind = kind == GaussNewton ? OneDirection : kind + 1;
+      continue;
+    }
+    const Place next = at(here_.u + step_.u, here_.v + step_.v);
+    if (next.distance < here_.distance) {
+      const double gain = here_.distance - next.distance;
+      if (kind != Repeated) way_ = next.plane.point - here_.plane.point;
+      here_ = next;
+      if (next.distance <= enough_ || gain < kSmallestGain * enough_) break;
+      kind = kind == Repeated ? GaussNewton : Repeated;
+      continue;
+    }
+    if (kind == GaussNewton) {
+      newton_ = step_;
+      missed_ = next.plane.point;
+    }
+    kind++;
+  }
+  return here_;
+}
+
+bool Descent::repeat() {
+  const double share = shareOf(way_);
+  if (!(std::abs(share) > kSmallestShare)) return false;
+  const Step step = {share * step_.u, share * step_.v};
+  const auto leaves = [](double change, double at, const double range[2]) {
+    return (change > 0 && at >= range[1]) || (change < 0 && at <= range[0]);
+  };
+  if (leaves(step.u, here_.u, rangeU_) || leaves(step.v, here_.v, rangeV_)) return false;
+  step_ = step;
+  return true;
+}
+
+bool Descent::gaussNewton() {
+  const dnrbTangentPlane& plane = here_.plane;
+  const dmdVector offset = target_ - plane.point;
+  const double a = squaredLength(plane.byU);
+  const double b = dot(plane.byU, plane.byV);
+  const double c = squaredLength(plane.byV);
+  const double gainU = dot(offset, plane.byU);
+  const double gainV = dot(offset, plane.byV);
+  alone_ = a == 0 || c == 0;
+  if (alone_) {
+    step_ = {a == 0 ? 0 : gainU / a, c == 0 ? 0 : gainV / c};
+    return a != c;
+  }
+  const double determinant = a * c - b * b;
+  step_ = {(c * gainU - b * gainV) / determinant, (a * gainV - b * gainU) / determinant};
+  return determinant != 0;
+}
+
+// False when there is nothing more to try.
+bool Descent::propose(int kind) {
+  if (kind == GaussNewton) return gaussNewton();
+  if (alone_ || kind == Scaled) {
+    const double share = shareOf(missed_ - here_.plane.point);
+    if (alone_ && (kind != Corrected || share == 0)) return false;
+    if (share != 0) {
+      step_ = {share * newton_.u, share * newton_.v};
+      return true;
+    }
+  }
+
+  // What is left in each direction, from here or from where the Gauss-Newton step led.
+  const bool corrects = kind == Corrected || kind == CorrectedToo;
+  const dmdVector rest = target_ - (corrects ? missed_ : here_.plane.point);
+  const double a = squaredLength(here_.plane.byU);
+  const double c = squaredLength(here_.plane.byV);
+  const double restU = dot(rest, here_.plane.byU) / a;
+  const double restV = dot(rest, here_.plane.byV) / c;
+  const bool moreInU = restU * restU * a > restV * restV * c;
+  if (corrects) {
+    const bool changeU = moreInU == (kind == CorrectedToo);
+    step_ = {newton_.u + (changeU ? restU : 0), newton_.v + (changeU ? 0 : restV)};
+  } else {
+    const bool alongU = moreInU == (kind != OtherDirection);
+    step_ = {alongU ? restU : 0, alongU ? 0 : restV};
+  }
+  return true;
+}
+
+// Keeps the step within the surface. False when nothing is left of it.
+bool Descent::limit() {
+  step_.u = std::clamp(here_.u + step_.u, rangeU_[0], rangeU_[1]) - here_.u;
+  step_.v = std::clamp(here_.v + step_.v, rangeV_[0], rangeV_[1]) - here_.v;
+  return step_.u != 0 || step_.v != 0;
+}
+
+void store(const Place& place, double parameters[2], double point[3]) {
+  parameters[0] = place.u;
+  parameters[1] = place.v;
+  place.plane.point.store(point);
+}
+
+}  // namespace
+
+int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const double start[2],
+                             const double point[3], double best[2], double bestPoint[3],
+                             double second[2], double secondPoint[3]) {
+  const double enough = tolerance * tolerance;
+  double starts[2][2];
+  int32_t count = 1;
+  if (start) {
+    std::copy_n(start, 2, starts[0]);
+  } else {
+    count = dnrbSurfaceFindStartPoints(surface, point, starts);
+  }
+
+  Descent descent(surface, point, enough);
+  Place nearest = descent.run(starts[count - 1]);
+  int32_t flags = DNRB_FIND_FOUND;
+  if (count == 2) {
+    Place other = descent.run(starts[0]);
+    if (other.distance < nearest.distance) std::swap(nearest, other);
+    const bool asNear =
+        other.distance < enough || other.distance < kSameDistance * nearest.distance;
+    if (asNear && descent.areApart(nearest, other)) {
+      flags |= DNRB_FIND_SECOND;
+      if (other.distance >= enough) flags |= DNRB_FIND_SECOND_FAR;
+      if (second) store(other, second, secondPoint);
+    }
+  }
+  if (nearest.distance >= enough) flags |= DNRB_FIND_FAR;
+
+  // On a side that is one point the parameter along it means nothing: take the caller's.
+  const auto snap = [&](int32_t uSide, int32_t vSide, bool atEnd) {
+    if (!(surface->shape & (uSide | vSide))) return;
+    const dnrbControlNet* net = surface->net;
+    const double* corner = atEnd
+                               ? net->rows[net->controlPointCountU - 1][net->controlPointCountV - 1]
+                               : net->rows[0][0];
+    if (squaredLength(nearest.plane.point - dnrbCartesian(corner)) >= enough) return;
+    double range[2][2];
+    dnrbSurfaceGetRange(surface, range[0], range[1]);
+    double u = start ? start[0] : nearest.u;
+    double v = start ? start[1] : nearest.v;
+    if (surface->shape & uSide) {
+      u = range[0][atEnd];
+      flags |= DNRB_FIND_V_UNDETERMINED;
+    } else {
+      v = range[1][atEnd];
+      flags |= DNRB_FIND_U_UNDETERMINED;
+    }
+    const Place pole = descent.at(u, v);
+    if (pole.distance <= std::max(nearest.distance, enough)) nearest = pole;
+  };
+  snap(DNRB_COLLAPSED_U_START, DNRB_COLLAPSED_V_START, false);
+  snap(DNRB_COLLAPSED_U_END, DNRB_COLLAPSED_V_END, true);
+  store(nearest, best, bestPoint);
+  return flags;
+}

@@ -1,0 +1,176 @@
+#include "geometry/dnrb/surface_grid.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "geometry/dnrb/surface.h"
+#include "geometry/dnrb/surface_eval.h"
+#include "geometry/dnrb/surface_find.h"
+
+namespace {
+
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+constexpr int32_t kSide = dnrbSurfaceSampleGrid::kSide;
+using Block = dnrbSurfaceSampleGrid::Block;
+using Box = dnrbSurfaceSampleGrid::Box;
+
+// The middles of `order` equal parts of each knot interval.
+std::vector<double> sampleParameters(const dnrbKnotVector* vector) {
+  const auto order = static_cast<int32_t>(vector->order);
+  const double* knots = vector->knots;
+  std::vector<double> parameters;
+  for (int32_t i = order - 1; i < vector->knotCount - order; i++) {
+    if (knots[i] == knots[i + 1]) continue;
+    const double part = (knots[i + 1] - knots[i]) / order;
+    for (int32_t k = 0; k < order; k++) parameters.push_back(knots[i] + (k + 0.5) * part);
+  }
+  return parameters;
+}
+
+struct Sample {
+  int32_t u = 0;
+  int32_t v = 0;
+  double distance = std::numeric_limits<double>::max();  // squared
+
+  // Of equal ones the last counts.
+  bool isBetterThan(const Sample& other) const {
+    if (distance != other.distance) return distance < other.distance;
+    return u != other.u ? u > other.u : v > other.v;
+  }
+};
+
+// One search: the squared distances of samples from a point.
+class Search {
+ public:
+  Search(dnrbSurfaceSampleGrid* grid, const double point[3]) : grid_(grid), point_(point) {
+    for (size_t b = 0; b < grid->boxes.size(); b++) {
+      grid->boxes[b].distance = boxDistance(grid->boxes[b]);
+      if (grid->boxes[b].distance < grid->boxes[nearest_].distance) nearest_ = b;
+    }
+  }
+
+  // Calls `visit` with every sample no further away than `*limit`, which it may lower. With the
+  // nearest block first, the limit is low for all others.
+  template <class Visit>
+  void forEachWithin(const double* limit, const Visit& visit) const {
+    visitBlock(nearest_, limit, visit);
+    for (size_t b = 0; b < grid_->boxes.size(); b++) {
+      if (b != nearest_ && grid_->boxes[b].distance <= *limit) visitBlock(b, limit, visit);
+    }
+  }
+
+  double distance(int32_t u, int32_t v) const {
+    const Block& block = grid_->blocks[u / kSide * grid_->blocksV + v / kSide];
+    return distanceIn(block, u % kSide * kSide + v % kSide);
+  }
+
+ private:
+  template <class Visit>
+  void visitBlock(size_t b, const double* limit, const Visit& visit) const {
+    const Block& block = grid_->blocks[b];
+    double distances[kSide * kSide];
+    for (int32_t i = 0; i < kSide * kSide; i++) distances[i] = distanceIn(block, i);
+    const int32_t u = static_cast<int32_t>(b) / grid_->blocksV * kSide;
+    const int32_t v = static_cast<int32_t>(b) % grid_->blocksV * kSide;
+    for (int32_t i = 0; i < kSide * kSide; i++) {
+      if (distances[i] <= *limit) visit(Sample{u + i / kSide, v + i % kSide, distances[i]});
+    }
+  }
+
+  double distanceIn(const Block& block, int32_t i) const {
+    const double x = block.x[i] - point_[0];
+    const double y = block.y[i] - point_[1];
+    const double z = block.z[i] - point_[2];
+    return x * x + y * y + z * z;
+  }
+
+  double boxDistance(const Box& box) const {
+    double sum = 0;
+    for (int k = 0; k < 3; k++) {
+      // Of the two, the positive one if any.
+      const double below = box.limits[k] - point_[k];
+      const double above = point_[k] - box.limits[3 + k];
+      const double outside = std::max(0.0, std::max(below, above));
+      sum += outside * outside;
+    }
+    return sum;
+  }
+
+  const dnrbSurfaceSampleGrid* grid_;
+  const double* point_;
+  size_t nearest_ = 0;  // block
+};
+
+}  // namespace
+
+dnrbSurfaceSampleGrid* dnrbSurfaceSampleGridCreate(const dnrbSurface* surface) {
+  auto* grid = new dnrbSurfaceSampleGrid;
+  grid->uParameters = sampleParameters(surface->knotsU);
+  grid->vParameters = sampleParameters(surface->knotsV);
+  const auto countU = static_cast<int32_t>(grid->uParameters.size());
+  const auto countV = static_cast<int32_t>(grid->vParameters.size());
+  grid->blocksV = (countV + kSide - 1) / kSide;
+  const int32_t blocksU = (countU + kSide - 1) / kSide;
+  for (int32_t b = 0; b < blocksU * grid->blocksV; b++) {
+    Block& block = grid->blocks.emplace_back();
+    Box& box = grid->boxes.emplace_back();
+    std::fill_n(box.limits, 3, kInfinity);
+    std::fill_n(box.limits + 3, 3, -kInfinity);
+    for (int32_t i = 0; i < kSide * kSide; i++) {
+      const int32_t u = b / grid->blocksV * kSide + i / kSide;
+      const int32_t v = b % grid->blocksV * kSide + i % kSide;
+      double point[3] = {kInfinity, kInfinity, kInfinity};
+      if (u < countU && v < countV) {
+        dnrbSurfaceGetPoint(surface, grid->uParameters[u], grid->vParameters[v], point);
+        for (int k = 0; k < 3; k++) {
+          box.limits[k] = std::min(box.limits[k], point[k]);
+          box.limits[3 + k] = std::max(box.limits[3 + k], point[k]);
+        }
+      }
+      block.x[i] = point[0];
+      block.y[i] = point[1];
+      block.z[i] = point[2];
+    }
+  }
+  return grid;
+}
+
+void dnrbSurfaceSampleGridDelete(dnrbSurfaceSampleGrid* grid) { delete grid; }
+
+int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
+                                   double (*starts)[2]) {
+  constexpr double kNearEnough = 100;  // times the smallest squared distance
+  if (!surface->sampleGrid) surface->sampleGrid = dnrbSurfaceSampleGridCreate(surface);
+  dnrbSurfaceSampleGrid* grid = surface->sampleGrid;
+  const Search search(grid, point);
+  const auto store = [grid](const Sample& sample, double start[2]) {
+    start[0] = grid->uParameters[sample.u];
+    start[1] = grid->vParameters[sample.v];
+  };
+
+  Sample nearest;
+  search.forEachWithin(&nearest.distance, [&](const Sample& sample) {
+    if (sample.isBetterThan(nearest)) nearest = sample;
+  });
+  store(nearest, starts[0]);
+
+  // Another valley of the distance: the sample halfway lies higher than both.
+  Sample other;
+  other.distance = std::min(kNearEnough * nearest.distance, other.distance);
+  bool found = false;
+  search.forEachWithin(&other.distance, [&](const Sample& sample) {
+    if (std::abs(sample.u - nearest.u) + std::abs(sample.v - nearest.v) <= 2) return;
+    if (found ? !sample.isBetterThan(other) : sample.distance >= other.distance) return;
+    const int32_t u = (sample.u + nearest.u) / 2;
+    const int32_t v = (sample.v + nearest.v) / 2;
+    const double halfway =
+        search.distance(u == sample.u ? nearest.u : u, v == sample.v ? nearest.v : v);
+    if (halfway <= sample.distance) return;
+    other = sample;
+    found = true;
+  });
+  if (!found) return 1;
+  store(other, starts[1]);
+  return 2;
+}

@@ -1,0 +1,16 @@
+// Inside the library: a surface point with its first derivatives, the inner loop of normals and
+// searches.
+#pragma once
+
+#include "geometry/dmd/vector.h"
+
+struct dnrbSurface;
+
+struct dnrbTangentPlane {
+  dmdVector point;
+  dmdVector byU;
+  dmdVector byV;
+  dmdVector mixed;  // by u and v
+};
+
+dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v);

@@ -1,0 +1,127 @@
+#include "host/standin/functions.h"
+
+#include <map>
+#include <stdexcept>
+
+#include "host/standin/session.h"
+#include "host/standin/trace.h"
+
+namespace host {
+
+static std::map<std::string, Function> functions;
+static Function idle;  // nothing runs for the plug-in
+static Function* running = &idle;
+
+Function* runningFunction() { return running; }
+
+Function* findFunction(const std::string& name) {
+  auto found = functions.find(name);
+  if (found == functions.end()) throw std::runtime_error("there is no function " + name);
+  return &found->second;
+}
+
+// The status that the session's settings want for this call; 0 to work as usual.
+static int answerAsTold(const Function& function) {
+  size_t call = function.answersAlways ? 0 : function.calls - 1;
+  return call < function.answers.size() ? function.answers[call] : 0;
+}
+
+// Handles without which no function can work.
+template <class T>
+static bool isMissing(T) {
+  return false;
+}
+static bool isMissing(ZemMdl model) { return model == nullptr; }
+static bool isMissing(ZemSurface surface) { return surface == nullptr; }
+static bool isMissing(ZemTessellation tessellation) { return tessellation == nullptr; }
+static bool isMissing(const ZemModelitem* item) {
+  return item == nullptr || item->owner == nullptr;
+}
+
+// What every host function does around its work. `P` are the parameters after the application id.
+template <class... P>
+static int call(Function* function, int (*work)(P...), P... arguments) {
+  Function* caller = running;
+  running = function;
+  function->calls++;
+  trace::begin(function->name.c_str(), arguments...);
+  int status = answerAsTold(*function);
+  if (status == 0 && (isMissing(arguments) || ...)) status = ZEM_TK_BAD_INPUTS;
+  if (status == 0) status = work != nullptr ? work(arguments...) : ZEM_TK_GENERAL_ERROR;
+  trace::end(function->name.c_str(), status, arguments...);
+  running = caller;
+  return status;
+}
+
+static void endApplication(int) {
+  session.isEnding = true;
+  trace::begin("zem_term");
+  trace::end("zem_term", 0);
+}
+
+// ---- The table --------------------------------------------------------------------------------
+
+static std::map<std::string, void (*)()> entries;
+
+template <class Entry>
+static Function* add(const char* name, bool isServed, Entry entry) {
+  entries[std::string(name) + "_v"] = reinterpret_cast<void (*)()>(entry);
+  Function* function = &functions[name];
+  function->name = name;
+  function->isServed = isServed;
+  return function;
+}
+
+// One entry for each function of the list: a function of its own type that knows which one it is.
+#define ZEM_ENTRY(name, parameters, arguments)           \
+  struct name##Entry {                                   \
+    static inline Function* function;                    \
+    static int run parameters { return call arguments; } \
+  };
+#define ZEM_FUNCTION(name, ...)                                     \
+  ZEM_ENTRY(name, (int __VA_OPT__(, ) ZEM_PARAMETERS(__VA_ARGS__)), \
+            (function, &serve::name __VA_OPT__(, ) ZEM_ARGUMENTS(__VA_ARGS__)))
+#define ZEM_FUNCTION_WITH_MESSAGE_DIR(name, ...)                              \
+  ZEM_ENTRY(name, (int, ZEM_PARAMETERS(__VA_ARGS__), const char* messageDir), \
+            (function, &serve::name, ZEM_ARGUMENTS(__VA_ARGS__), messageDir))
+#include "host/interface/functions.inc"
+
+static bool fillEntries() {
+#define ZEM_FUNCTION(name, ...) \
+  name##Entry::function = add(#name, &serve::name != nullptr, &name##Entry::run);
+#define ZEM_FUNCTION_WITH_MESSAGE_DIR(name, ...) \
+  name##Entry::function = add(#name, &serve::name != nullptr, &name##Entry::run);
+#include "host/interface/functions.inc"
+  entries["zem_term_plus"] = reinterpret_cast<void (*)()>(&endApplication);
+  return true;
+}
+// Before main, so that the settings find every function.
+static const bool isFilled = fillEntries();
+
+const std::vector<HostFunctionEntry>& functionTable() {
+  static std::vector<HostFunctionEntry> table;
+  if (!table.empty()) return table;
+  for (auto& [name, entry] : entries) {  // a map is sorted in plain byte order
+    auto function = functions.find(name.substr(0, name.size() - 2));
+    if (function != functions.end() && function->second.isAbsent) continue;
+    table.push_back({entry, name.c_str()});
+  }
+  return table;
+}
+
+// ---- Report -----------------------------------------------------------------------------------
+
+std::string reportFunctions() {
+  std::string report;
+  for (auto& [name, function] : functions) {
+    if (function.calls > 0 && !function.isServed && function.answers.empty()) {
+      report += "asked in vain: " + name + " (" + std::to_string(function.calls) + " calls)\n";
+    }
+    if (function.held != 0) {
+      report += "never given back: " + std::to_string(function.held) + " of " + name + "\n";
+    }
+  }
+  return report;
+}
+
+}  // namespace host

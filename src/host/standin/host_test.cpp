@@ -1,0 +1,207 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <fstream>
+#include <set>
+#include <sstream>
+#include <string>
+
+using testing::HasSubstr;
+using testing::Not;
+
+// A tetrahedron with a right angle: 40 * 30 * 20 / 6 = 4000.
+static const char kWedge[] = R"({
+  "units": "mm",
+  "points": [[0, 0, 0], [40, 0, 0], [0, 30, 0], [0, 0, 20]],
+  "features": [{"id": 5, "type": 917, "name": "BODY"}],
+  "faces": [
+    {"id": 11, "feature": 5, "corners": [0, 2, 1]},
+    {"id": 12, "feature": 5, "corners": [0, 1, 3]},
+    {"id": 13, "feature": 5, "corners": [0, 3, 2]},
+    {"id": 14, "feature": 5,
+     "mesh": {"points": [[40, 0, 0], [0, 30, 0], [0, 0, 20]], "triangles": [[0, 1, 2]],
+              "normals": [[0.38, 0.51, 0.77], [0.38, 0.51, 0.77], [0.38, 0.51, 0.77]]}}
+  ]
+})";
+
+static const char kFrame[] = R"({
+  "components": [
+    {"id": 40, "model": "wedge.prt"},
+    {"id": 41, "model": "WEDGE.prt", "at": [0, 0, 50], "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]]}
+  ]
+})";
+
+// Runs the host with the probe on the models of a folder of its own.
+class Host : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::string name = (std::filesystem::temp_directory_path() / "host_test_XXXXXX").string();
+    folder_ = mkdtemp(name.data());
+    std::filesystem::create_directory(folder_ / "models");
+    write("wedge.prt", kWedge);
+    write("frame.asm", kFrame);
+  }
+  void TearDown() override { std::filesystem::remove_all(folder_); }
+
+  void write(const std::string& name, const std::string& text) {
+    std::ofstream(folder_ / "models" / name) << text;
+  }
+
+  std::string read(const std::string& name) {
+    std::stringstream text;
+    text << std::ifstream(folder_ / name).rdbuf();
+    return text.str();
+  }
+
+  // `options` are the host's options beside the name of the model.
+  int run(const std::string& model, const std::string& options = "", const std::string& more = "") {
+    write("host.json", "{\"options\": {\"probe\": \"" + model + "\"" + options + "}" + more + "}");
+    return start(PROBE);
+  }
+
+  int start(const std::string& plugin) {
+    std::string at = folder_.string();
+    std::string command = std::string(HOST) + " " + plugin + " --models " + at +
+                          "/models --trace " + at + "/trace >" + at + "/output 2>" + at + "/errors";
+    int status = system(command.c_str());
+    output_ = read("output");
+    errors_ = read("errors");
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+
+  std::filesystem::path folder_;
+  std::string output_, errors_;
+};
+
+TEST_F(Host, StartsServesAndEndsAPlugIn) {
+  EXPECT_EQ(run("wedge.prt"), 0);
+  EXPECT_EQ(output_,
+            "version 36, release 36\n"
+            "started\n"
+            "4 faces, volume 4000\n"
+            "box 0 0 0 to 40 30 20\n"
+            "outline 0 0 0 to 40 30 20\n"
+            "terminated\n");
+  EXPECT_EQ(errors_, "");
+  EXPECT_THAT(read("trace"), HasSubstr("ZemMdlnameRetrieve(\"wedge\", 2) = 0, wedge.prt\n"));
+}
+
+TEST_F(Host, PlacesComponentsAndSharesTheirModel) {
+  EXPECT_EQ(run("frame.asm"), 0);
+  EXPECT_THAT(output_, HasSubstr("8 faces, volume 8000\n"
+                                 "box -30 0 0 to 40 40 70\n"
+                                 "outline -30 0 0 to 40 40 70\n"));
+  EXPECT_THAT(output_, Not(HasSubstr("left")));
+}
+
+TEST_F(Host, TakesTheNewestVersionOfAFile) {
+  write("tip.prt.2", "{}");
+  write("tip.prt.10", kWedge);
+  EXPECT_EQ(run("TIP.prt"), 0);
+  EXPECT_THAT(output_, HasSubstr("volume 4000"));
+}
+
+TEST_F(Host, NamesTheFileAndTheKeyOfAFault) {
+  const struct {
+    const char* name;
+    const char* model;
+    const char* text;
+    const char* message;
+  } cases[] = {
+      {"missing file", "none.prt", nullptr, "none.prt: no such file"},
+      {"missing component", "a.asm", R"({"components": [{"id": 7, "model": "none.prt"}]})",
+       "none.prt: no such file"},
+      {"component outside", "a.asm", R"({"components": [{"id": 7, "model": "../x.prt"}]})",
+       "components[0].model names a file outside"},
+      {"own component", "a.asm", R"({"components": [{"id": 7, "model": "A.asm"}]})",
+       "is a component of itself"},
+      {"no JSON", "a.prt", "{\"units\": ", "a.prt: [json.exception.parse_error"},
+      {"misspelt key", "a.prt", R"({"faces": [], "colr": 1})", "a.prt: colr is unknown"},
+      {"deep misspelt key", "a.prt", R"({"features": [{"id": 1, "type": 2, "typ": 3}]})",
+       "a.prt: features[0].typ is unknown"},
+      {"wrong type", "a.prt", R"({"features": [{"id": "x", "type": 2}]})",
+       "a.prt: features[0].id has a wrong value"},
+      {"corner that isn't there", "a.prt",
+       R"({"points": [[0, 0, 0]], "faces": [{"id": 1, "corners": [0, 0, 1]}]})",
+       "a.prt: faces[0].corners name a point"},
+      {"id used twice", "a.prt", R"({"features": [{"id": 1, "type": 2}, {"id": 1, "type": 2}]})",
+       "a.prt: features[1].id is used twice"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    if (c.text != nullptr) write(c.model, c.text);
+    EXPECT_EQ(run(c.model), 1);
+    EXPECT_THAT(output_, HasSubstr("status -"));
+    EXPECT_THAT(errors_, HasSubstr(c.message));
+  }
+}
+
+TEST_F(Host, AnswersAsTold) {
+  EXPECT_EQ(run("wedge.prt", "", R"(, "answers": {"ZemMdlnameRetrieve": [-4]})"), 1);
+  EXPECT_THAT(output_, HasSubstr("status -4"));
+  EXPECT_EQ(run("wedge.prt", "", R"(, "answers": {"ZemRunmodeGet": -2})"), 1);
+  EXPECT_THAT(errors_, HasSubstr("doesn't start: -1"));
+  EXPECT_EQ(run("wedge.prt", "", R"(, "answers": {"ZemNoSuch": 0})"), 1);
+  EXPECT_THAT(errors_, HasSubstr("there is no function ZemNoSuch"));
+}
+
+TEST_F(Host, AFunctionThatIsAbsentFailsWithAWarning) {
+  EXPECT_EQ(run("frame.asm", "", R"(, "answers": {"ZemAsmcompMdlGet": "absent"})"), 0);
+  EXPECT_THAT(output_, HasSubstr("40 isn't loaded\n41 isn't loaded\n"));
+  EXPECT_THAT(errors_, HasSubstr("ZemAsmcompMdlGet_v"));
+}
+
+TEST_F(Host, ReportsWhatWasKeptAndAskedInVain) {
+  EXPECT_EQ(run("wedge.prt", R"(, "keep": "yes")"), 0);
+  EXPECT_EQ(errors_,
+            "never given back: 1 of ZemHostDisplaydatecodeGet\n"
+            "asked in vain: ZemMdlIsVariantfeatMdl (1 calls)\n");
+}
+
+TEST_F(Host, FailsWithoutAWordAboutTheJobs) {
+  EXPECT_EQ(run("wedge.prt", R"(, "silent": "yes")"), 1);
+  EXPECT_THAT(errors_, HasSubstr("without a word"));
+}
+
+// Both jobs run in one process; the function fails at its first call, within the first job.
+TEST_F(Host, TheConverterSurvivesEachFunctionThatFails) {
+  const std::string at = folder_.string();
+  setenv("KSTEL_HOME", INSTALLATION, 1);
+  setenv("KSTELTARNBATCHFILE", (at + "/jobs").c_str(), 1);
+  auto convert = [&](const std::string& settings) {
+    write("host.json", settings);
+    std::filesystem::remove_all(folder_ / "out");
+    std::ofstream(folder_ / "jobs")
+        << "-p" << at << "/out " << at << "/models/frame.asm " << at << "/models/wedge.prt";
+    return start(PLUGIN);
+  };
+  ASSERT_EQ(convert("{}"), 0) << errors_;
+  const std::string structure = read("out/wedge.kss");
+  const std::string shape = read("out/wedge.ol");
+  ASSERT_NE(shape, "");
+
+  std::set<std::string> functions;
+  std::istringstream trace(read("trace"));
+  bool isInJob = false;
+  for (std::string line; std::getline(trace, line);) {
+    std::string name = line.substr(0, line.find('('));
+    name.erase(0, name.find_first_not_of(' '));
+    isInJob |= name == "ZemMdlnameRetrieve";
+    if (isInJob) functions.insert(name);
+  }
+  functions.erase("zem_term");
+  functions.erase("ZemTrailfileCommentWrite");  // it tells how the jobs went
+  EXPECT_GT(functions.size(), 40u);
+  for (const std::string& function : functions) {
+    SCOPED_TRACE(function);
+    int status = convert("{\"answers\": {\"" + function + "\": [-1]}}");
+    EXPECT_TRUE(status == 0 || status == 1) << status;
+    EXPECT_THAT(errors_, Not(HasSubstr("Sanitizer")));
+    EXPECT_THAT(errors_, Not(HasSubstr("runtime error")));
+    EXPECT_EQ(read("out/wedge.kss"), structure) << errors_;
+    EXPECT_EQ(read("out/wedge.ol"), shape) << errors_;
+  }
+}

@@ -1,0 +1,90 @@
+#include "host/standin/memory.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+#include "host/standin/functions.h"
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
+namespace host {
+
+struct alignas(16) Header {
+  unsigned magic;
+  int count;
+  int elementSize;
+  int growthStep;
+  int capacity;  // in elements
+  Function* maker;
+};
+
+static const unsigned kAlive = 0x5A454D21;
+
+// What the plug-in keeps is reported by its maker, so the leak checker needn't see it too.
+static void hideFromLeakChecker([[maybe_unused]] Header* header) {
+#ifdef __SANITIZE_ADDRESS__
+  __lsan_ignore_object(header);
+#endif
+}
+
+static Header* headerOf(const void* piece) {
+  Header* header = static_cast<Header*>(const_cast<void*>(piece)) - 1;
+  if (header->magic != kAlive) {
+    fprintf(stderr, "host: %s got memory that isn't the host's\n", runningFunction()->name.c_str());
+    abort();
+  }
+  return header;
+}
+
+static Header* resize(Header* header, int capacity) {
+  size_t elementSize = header->elementSize;
+  auto moved = static_cast<Header*>(realloc(header, sizeof(Header) + capacity * elementSize));
+  if (moved == nullptr) abort();
+  hideFromLeakChecker(moved);
+  moved->capacity = capacity;
+  return moved;
+}
+
+void* newArray(int count, int elementSize, int growthStep) {
+  auto header = static_cast<Header*>(calloc(1, sizeof(Header) + size_t(count) * elementSize));
+  if (header == nullptr) abort();
+  *header = {kAlive, count, elementSize, growthStep, count, runningFunction()};
+  header->maker->held++;
+  hideFromLeakChecker(header);
+  return header + 1;
+}
+
+int arraySize(const void* array) { return headerOf(array)->count; }
+
+void appendToArray(void** array, int count, const void* elements) {
+  Header* header = headerOf(*array);
+  if (header->count + count > header->capacity) {
+    int step = std::max(header->growthStep, header->capacity / 2);
+    header = resize(header, header->count + std::max(count, step));
+  }
+  if (count > 0) {
+    memcpy(reinterpret_cast<char*>(header + 1) + size_t(header->count) * header->elementSize,
+           elements, size_t(count) * header->elementSize);
+  }
+  header->count += count;
+  *array = header + 1;
+}
+
+void giveBack(void* piece) {
+  if (piece == nullptr) return;
+  Header* header = headerOf(piece);
+  header->maker->held--;
+  header->magic = 0;
+  free(header);
+}
+
+char* handOutText(const std::string& text) {
+  void* copy = newArray(static_cast<int>(text.size()) + 1, 1, 1);
+  return static_cast<char*>(memcpy(copy, text.c_str(), text.size() + 1));
+}
+
+}  // namespace host

@@ -1,0 +1,89 @@
+#include "host/standin/trace.h"
+
+#include <cstdio>
+#include <string>
+
+#include "host/standin/model.h"
+#include "platform/plat/text.h"
+
+namespace host::trace {
+
+FILE* file = nullptr;
+static int depth = 0;
+static bool isLineOpen = false;
+static const char* separator = "";
+
+static void indent() {
+  for (int i = 0; i < depth; i++) fputs("  ", file);
+}
+
+static void add(const std::string& text) {
+  fprintf(file, "%s%s", separator, text.c_str());
+  separator = ", ";
+}
+
+static std::string quote(const std::string& text) { return std::string("\"").append(text) += "\""; }
+
+void open(const char* function) {
+  if (isLineOpen) fputs(") …\n", file);
+  indent();
+  fprintf(file, "%s(", function);
+  separator = "";
+  isLineOpen = true;
+  depth++;
+}
+
+void close(const char* function, int status) {
+  depth--;
+  if (!isLineOpen) {
+    indent();
+    fprintf(file, "%s(…", function);
+  }
+  fprintf(file, ") = %d", status);
+  separator = ", ";
+}
+
+void endLine() {
+  fputs("\n", file);
+  isLineOpen = false;
+}
+
+static std::string nameOf(ZemMdl handle) {
+  auto model = reinterpret_cast<const Model*>(handle);
+  return model != nullptr ? model->name + "." + model->extension : "none";
+}
+
+void showIn(int value) { add(std::to_string(value)); }
+void showIn(double value) {
+  char text[32];
+  snprintf(text, sizeof(text), "%g", value);
+  add(text);
+}
+void showIn(const char* text) { add(text != nullptr ? quote(text) : "none"); }
+void showIn(const char16_t* text) { add(text != nullptr ? quote(plat::ToUtf8(text)) : "none"); }
+void showIn(ZemMdl model) { add(nameOf(model)); }
+void showIn(ZemSurface surface) {
+  if (surface == nullptr) return add("none");
+  add("face " + std::to_string(reinterpret_cast<const Face*>(surface)->id));
+}
+void showIn(const ZemModelitem* item) {
+  if (item == nullptr) return add("none");
+  char numbers[32];
+  snprintf(numbers, sizeof(numbers), "{%d, %d, ", item->type, item->id);
+  add(numbers + nameOf(item->owner) + "}");
+}
+void showIn(const ZemAsmcomppath* path) {
+  if (path == nullptr) return add("none");
+  std::string text = nameOf(path->owner);
+  for (int i = 0; i < path->count; i++) text.append("/") += std::to_string(path->ids[i]);
+  add(text);
+}
+
+void showOut(int* value) { showIn(*value); }
+void showOut(double* value) { showIn(*value); }
+void showOut(char** text) { showIn(const_cast<const char*>(*text)); }
+void showOut(char16_t* text) { showIn(const_cast<const char16_t*>(text)); }
+void showOut(ZemMdl* model) { showIn(*model); }
+void showOut(ZemModelitem* item) { showIn(const_cast<const ZemModelitem*>(item)); }
+
+}  // namespace host::trace

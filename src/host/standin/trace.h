@@ -1,0 +1,56 @@
+// The trace of calls: one line for each, with what went in, the status and what came out. Calls
+// inside a callback are indented below the visit.
+//
+//   ZemMdlTypeGet(frame.asm) = 0, 1
+#pragma once
+
+#include <cstdio>
+
+#include "host/interface/zem.h"
+
+namespace host::trace {
+
+extern FILE* file;  // null: no trace
+
+void open(const char* function);
+void close(const char* function, int status);
+void endLine();
+
+void showIn(int value);
+void showIn(double value);
+void showIn(const char* text);
+void showIn(const char16_t* text);
+void showIn(ZemMdl model);
+void showIn(ZemSurface surface);
+void showIn(const ZemModelitem* item);
+void showIn(const ZemAsmcomppath* path);
+
+void showOut(int* value);
+void showOut(double* value);
+void showOut(char** text);
+void showOut(char16_t* text);
+void showOut(ZemMdl* model);
+void showOut(ZemModelitem* item);
+
+// What has no form of its own: callbacks, caller's data, arrays, opaque handles.
+template <class T>
+void showIn(T) {}
+template <class T>
+void showOut(T) {}
+
+template <class... P>
+void begin(const char* function, P... arguments) {
+  if (file == nullptr) return;
+  open(function);
+  (showIn(arguments), ...);
+}
+
+template <class... P>
+void end(const char* function, int status, P... arguments) {
+  if (file == nullptr) return;
+  close(function, status);
+  if (status == 0) (showOut(arguments), ...);
+  endLine();
+}
+
+}  // namespace host::trace

@@ -1,0 +1,318 @@
+#include "mesh/dot/group.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/pool.h"
+#include "geometry/dm/matrix.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/primitive.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
+
+dotGroup* dotGroupCreate() { return dpgPoolNew<dotGroup>(); }
+
+void dotGroupUnlink(dotGroup* group) {
+  if (!group->lod) return;
+  dotGroup** link = &group->lod->groups;
+  while (*link && *link != group) link = &(*link)->next;
+  if (*link) *link = group->next;
+  group->next = nullptr;
+  group->lod = nullptr;
+}
+
+void dotGroupEmpty(dotGroup* group) {
+  while (group->triangles) dotTriangleDelete(group->triangles);
+  while (group->lines) dotLineDelete(group->lines);
+  while (group->points) dotPointDelete(group->points);
+  while (group->texts) dotTextDelete(group->texts);
+  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
+}
+
+void dotGroupDelete(dotGroup* group) {
+  dotGroupEmpty(group);
+  dotGroupUnlink(group);
+  dpgPoolDelete(group);
+}
+
+static void FreeStrips(dotStrip** list) {
+  while (dotStrip* strip = *list) {
+    *list = strip->next;
+    free(strip->vertices);
+    dpgPoolDelete(strip);
+  }
+}
+
+void dotGroupClearRecords(dotGroup* group, uint32_t kinds) {
+  if (kinds & DOT_RECORDS_TRIANGLES) {
+    FreeStrips(&group->strips);
+    FreeStrips(&group->fans);
+    group->singleTriangles = nullptr;
+    group->flags &= ~DOT_GROUP_TRIANGLES_RECORDED;
+  }
+  if (kinds & DOT_RECORDS_LINES) {
+    while (dotPolyline* polyline = group->polylines) {
+      group->polylines = polyline->next;
+      dpgPoolDelete(polyline);
+    }
+    group->singleLines = nullptr;
+    group->flags &= ~DOT_GROUP_LINES_RECORDED;
+  }
+}
+
+// Whether the next primitive may be recorded: the records stay complete only when all before it are
+// in them.
+static bool RecordsTriangles(const dotGroup* group) {
+  return group->flags & DOT_GROUP_TRIANGLES_RECORDED || !group->triangles;
+}
+
+static bool RecordsLines(const dotGroup* group) {
+  return group->flags & DOT_GROUP_LINES_RECORDED || !group->lines;
+}
+
+dotTriangle* dotGroupAddTriangle(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b,
+                                 dotVertex* c) {
+  const bool record = RecordsTriangles(group);
+  dotTriangle* triangle = dotTriangleCreate(octree, group, a, b, c);
+  if (triangle && record) {
+    triangle->stripNext = group->singleTriangles;
+    group->singleTriangles = triangle;
+    group->flags |= DOT_GROUP_TRIANGLES_RECORDED;
+  }
+  return triangle;
+}
+
+static dotStrip* PushStrip(dotStrip** list) {
+  dotStrip* strip = dpgPoolNew<dotStrip>();
+  strip->next = *list;
+  *list = strip;
+  return strip;
+}
+
+static dotStrip* PushArray(dotStrip** list, int32_t count, dotVertex* const* vertices) {
+  dotStrip* strip = PushStrip(list);
+  strip->vertices = static_cast<dotVertex**>(dpgMalloc(count * sizeof(dotVertex*)));
+  if (count) memcpy(strip->vertices, vertices, count * sizeof(dotVertex*));
+  strip->count = count;
+  return strip;
+}
+
+// Adds the triangles that `corners(i, out)` names for i = 2 ... count - 1 and records them on
+// `list` as one chain, or not at all.
+template <class Corners>
+static dotStrip* AddChain(dotOctree* octree, dotGroup* group, dotStrip** list, int32_t count,
+                          Corners corners) {
+  const bool record = RecordsTriangles(group);
+  dotTriangle* first = nullptr;
+  dotTriangle** tail = &first;
+  bool complete = true;
+  for (int32_t i = 2; i < count; i++) {
+    dotVertex* v[3];
+    corners(i, v);
+    if (dotTriangle* triangle = dotTriangleCreate(octree, group, v[0], v[1], v[2])) {
+      *tail = triangle;
+      tail = &triangle->stripNext;
+    } else {
+      complete = false;
+    }
+  }
+  if (!first || !record) return nullptr;
+  if (!complete) {
+    if (group->flags & DOT_GROUP_TRIANGLES_RECORDED) {
+      dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
+    }
+    return nullptr;
+  }
+  group->flags |= DOT_GROUP_TRIANGLES_RECORDED;
+  dotStrip* strip = PushStrip(list);
+  strip->first = first;
+  return strip;
+}
+
+dotStrip* dotGroupAddTristrip(dotOctree* octree, dotGroup* group, int32_t count,
+                              dotVertex* const* w) {
+  if (group->flags & DOT_GROUP_ARRAY_MODE) {
+    return count < 0 ? nullptr : PushArray(&group->strips, count, w);
+  }
+  return AddChain(octree, group, &group->strips, count, [w](int32_t i, dotVertex** v) {
+    const bool odd = i & 1;
+    v[0] = w[i - 2];
+    v[1] = w[odd ? i : i - 1];
+    v[2] = w[odd ? i - 1 : i];
+  });
+}
+
+dotStrip* dotGroupAddTrifan(dotOctree* octree, dotGroup* group, int32_t count,
+                            dotVertex* const* w) {
+  if (count < 3) return nullptr;
+  if (group->flags & DOT_GROUP_ARRAY_MODE) return PushArray(&group->fans, count, w);
+  return AddChain(octree, group, &group->fans, count, [w](int32_t i, dotVertex** v) {
+    v[0] = w[0];
+    v[1] = w[i - 1];
+    v[2] = w[i];
+  });
+}
+
+dotLine* dotGroupAddLine(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b) {
+  const bool record = RecordsLines(group);
+  dotLine* line = dotLineCreate(octree, group, a, b);
+  if (line && record) {
+    line->chainNext = group->singleLines;
+    group->singleLines = line;
+    group->flags |= DOT_GROUP_LINES_RECORDED;
+  }
+  return line;
+}
+
+dotPolyline* dotGroupAddPolyline(dotOctree* octree, dotGroup* group, int32_t count,
+                                 dotVertex* const* vertices) {
+  const bool record = RecordsLines(group);
+  dotLine* first = nullptr;
+  dotLine** tail = &first;
+  bool complete = true;
+  for (int32_t i = 1; i < count; i++) {
+    if (dotLine* line = dotLineCreate(octree, group, vertices[i - 1], vertices[i])) {
+      *tail = line;
+      tail = &line->chainNext;
+    } else {
+      complete = false;
+    }
+  }
+  if (!first || !record) return nullptr;
+  if (!complete) {
+    if (group->flags & DOT_GROUP_LINES_RECORDED) dotGroupClearRecords(group, DOT_RECORDS_LINES);
+    return nullptr;
+  }
+  group->flags |= DOT_GROUP_LINES_RECORDED;
+  dotPolyline* polyline = dpgPoolNew<dotPolyline>();
+  polyline->first = first;
+  polyline->next = group->polylines;
+  group->polylines = polyline;
+  return polyline;
+}
+
+dotPoint* dotGroupAddPoint(dotOctree*, dotGroup* group, dotVertex* vertex) {
+  dotPoint* point = dpgPoolNew<dotPoint>();
+  point->group = group;
+  point->vertex = vertex;
+  point->next = group->points;
+  if (group->points) group->points->prev = point;
+  group->points = point;
+  dotPointLinkVertex(point);
+  return point;
+}
+
+dotText* dotGroupAddText(dotOctree*, dotGroup* group, dotVertex* vertex, const float axis1[3],
+                         const float axis2[3], const char* string) {
+  dotText* text = dpgPoolNew<dotText>();
+  text->group = group;
+  text->vertex = vertex;
+  memcpy(text->axis1, axis1, sizeof text->axis1);
+  memcpy(text->axis2, axis2, sizeof text->axis2);
+  text->text = dpgStrdup(string);
+  text->next = group->texts;
+  if (group->texts) group->texts->prev = text;
+  group->texts = text;
+  dotTextRegister(text);
+  return text;
+}
+
+dotGroup* dotGroupCopy(dotOctree* octree, dotGroup* group, const float matrix[16]) {
+  dotGroup* copy = dotGroupCreate();
+  copy->appearance = group->appearance;
+  copy->kind = group->kind;
+  copy->flags = group->flags & DOT_GROUP_ARRAY_MODE;
+  dotGroupCopyContents(octree, copy, group, matrix);
+  group->copy = copy;
+  return copy;
+}
+
+void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* source,
+                          const float matrix[16]) {
+  const dotLodSet* set = source->lod ? source->lod->set : nullptr;
+  const bool shared = !matrix && set && set->octree == octree;
+  const auto counterpart = [&](dotVertex* vertex) {
+    return shared ? vertex : dotVertexCopy(octree, vertex, matrix);
+  };
+
+  for (const dotTriangle* triangle = source->triangles; triangle; triangle = triangle->next) {
+    dotVertex* const a = counterpart(triangle->corners[0]);
+    dotVertex* const b = counterpart(triangle->corners[1]);
+    dotTriangleCreate(octree, target, a, b, counterpart(triangle->corners[2]));
+  }
+  if (target->flags & DOT_GROUP_TRIANGLES_RECORDED) {
+    dotGroupClearRecords(target, DOT_RECORDS_TRIANGLES);
+  }
+
+  for (const dotLine* line = source->lines; line; line = line->next) {
+    dotVertex* const a = counterpart(line->ends[0]);
+    dotLineCreate(octree, target, a, counterpart(line->ends[1]));
+  }
+  if (target->flags & DOT_GROUP_LINES_RECORDED) dotGroupClearRecords(target, DOT_RECORDS_LINES);
+
+  for (const dotPoint* point = source->points; point; point = point->next) {
+    dotGroupAddPoint(octree, target, counterpart(point->vertex));
+  }
+  for (const dotText* text = source->texts; text; text = text->next) {
+    dotText* copy = dotGroupAddText(octree, target, counterpart(text->vertex), text->axis1,
+                                    text->axis2, text->text);
+    if (!matrix) continue;
+    dmMatrixTransformDirection(copy->axis1, copy->axis1, matrix);
+    dmMatrixTransformDirection(copy->axis2, copy->axis2, matrix);
+  }
+}
+
+int dotGroupGetBBox(const dotGroup* group, float box[6]) {
+  dotBoxClear(box);
+  return dotGroupExtendBBox(group, box);
+}
+
+int dotGroupExtendBBox(const dotGroup* group, float box[6]) {
+  for (const dotTriangle* triangle = group->triangles; triangle; triangle = triangle->next) {
+    for (const dotVertex* corner : triangle->corners) dotBoxExtend(box, corner->coord->pos);
+  }
+  for (const dotLine* line = group->lines; line; line = line->next) {
+    for (const dotVertex* end : line->ends) dotBoxExtend(box, end->coord->pos);
+  }
+  for (const dotPoint* point = group->points; point; point = point->next) {
+    dotBoxExtend(box, point->vertex->coord->pos);
+  }
+  for (const dotText* text = group->texts; text; text = text->next) {
+    dotBoxExtend(box, text->vertex->coord->pos);
+  }
+  return 0;
+}
+
+uint32_t dotGroupCountLines(const dotGroup* group) {
+  uint32_t count = 0;
+  for (const dotLine* line = group->lines; line; line = line->next) count++;
+  return count;
+}
+
+void dotGroupClearTriangleMarks(dotGroup* group) { dotGroupSetTriangleMarks(group, 0); }
+
+void dotGroupSetTriangleMarks(dotGroup* group, uint32_t value) {
+  for (dotTriangle* triangle = group->triangles; triangle; triangle = triangle->next) {
+    triangle->mark = value;
+  }
+}
+
+void dotGroupClearLineMarks(dotGroup* group) {
+  for (dotLine* line = group->lines; line; line = line->next) line->mark = 0;
+}
+
+void dotListReverse(void* head) {
+  struct Record {
+    Record* next;
+  };
+  Record** list = static_cast<Record**>(head);
+  Record* reversed = nullptr;
+  while (Record* record = *list) {
+    *list = record->next;
+    record->next = reversed;
+    reversed = record;
+  }
+  *list = reversed;
+}

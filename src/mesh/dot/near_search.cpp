@@ -1,0 +1,116 @@
+#include "mesh/dot/near_search.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "mesh/dot/coord_edit.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/stage.h"
+
+namespace {
+
+constexpr int kChildOrder[] = {0, 4, 2, 6, 1, 5, 3, 7};
+constexpr double kSlack = 1 + 1e-6;  // for rounding, when cells are left out
+
+struct Cell {
+  double low[3];
+  double high[3];
+};
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+constexpr Cell kSpace = {{-kInfinity, -kInfinity, -kInfinity}, {kInfinity, kInfinity, kInfinity}};
+
+Cell ChildCell(const dotOctreeNode* node, const Cell& cell, int child) {
+  Cell result = cell;
+  for (int axis = 0; axis < 3; axis++) {
+    (child >> axis & 1 ? result.low : result.high)[axis] = node->split[axis];
+  }
+  return result;
+}
+
+bool HasTriangles(const dotCoord* coord, float distance) {
+  for (const dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
+    if (dotVertexHasTriangles(vertex, distance)) return true;
+  }
+  return false;
+}
+
+class SegmentSearch {
+ public:
+  SegmentSearch(float distance, const dotCoord* a, const dotCoord* b, const dmdVector& start,
+                const dmdVector& along, double reach)
+      : distance_(distance),
+        a_(a),
+        b_(b),
+        start_(start),
+        along_(along),
+        square_(squaredLength(along)),
+        best_(reach * reach),
+        reach_(reach) {}
+
+  void visit(const dotOctreeNode* node, const Cell& cell) {
+    if (!meets(cell)) return;
+    if (node->count < 0) {
+      for (int child : kChildOrder) visit(&node->children[child], ChildCell(node, cell, child));
+      return;
+    }
+    for (dotCoord* coord = node->coords; coord; coord = coord->next) {
+      const dmdVector v = dotCoordPosition(coord) - start_;
+      const double t = dot(v, along_) / square_;
+      if (!(t >= 0 && t <= 1)) continue;
+      const double gap = squaredLength(v - t * along_);
+      if (!(gap < best_) || coord == a_ || coord == b_ || !HasTriangles(coord, distance_)) continue;
+      best_ = gap;
+      reach_ = std::sqrt(gap) * kSlack;
+      result = coord;
+    }
+  }
+
+  dotCoord* result = nullptr;
+  double found() const { return std::sqrt(best_); }
+
+ private:
+  // Whether the segment comes as close to the cell as the best position so far.
+  bool meets(const Cell& cell) const {
+    const double start[] = {start_.x, start_.y, start_.z};
+    const double along[] = {along_.x, along_.y, along_.z};
+    double enter = 0, leave = 1;
+    for (int axis = 0; axis < 3; axis++) {
+      const double low = cell.low[axis] - reach_ - start[axis];
+      const double high = cell.high[axis] + reach_ - start[axis];
+      if (along[axis] == 0) {
+        if (low > 0 || high < 0) return false;
+        continue;
+      }
+      const double t0 = low / along[axis], t1 = high / along[axis];
+      enter = std::max(enter, std::min(t0, t1));
+      leave = std::min(leave, std::max(t0, t1));
+      if (enter > leave) return false;
+    }
+    return true;
+  }
+
+  float distance_;
+  const dotCoord* a_;
+  const dotCoord* b_;
+  dmdVector start_;
+  dmdVector along_;
+  double square_;
+  double best_;   // squared
+  double reach_;  // a little more than its root
+};
+
+}  // namespace
+
+dotCoord* dotOctreeFindNearSegment(const dotOctree* octree, float distance, const dotCoord* a,
+                                   const dotCoord* b, double from, double to, double reach,
+                                   double* found) {
+  const dmdVector ab = dotCoordPosition(b) - dotCoordPosition(a);
+  const dmdVector along = (to - from) * ab;
+  if (!(to > from) || !(squaredLength(along) > 0)) return nullptr;
+  SegmentSearch search(distance, a, b, dotCoordPosition(a) + from * ab, along, reach);
+  search.visit(octree->root, kSpace);
+  if (search.result && found) *found = search.found();
+  return search.result;
+}

@@ -1,0 +1,14 @@
+// Finds positions near a place or an edge. Only positions with triangles of the selected LODs
+// count.
+#pragma once
+
+#include <cstdint>
+
+struct dotCoord;
+struct dotOctree;
+
+// The position nearest to the part of the edge a-b between the parameters `from` and `to`, less
+// than `reach` away and beside it, not beyond its ends. Null when there is none.
+dotCoord* dotOctreeFindNearSegment(const dotOctree* octree, float distance, const dotCoord* a,
+                                   const dotCoord* b, double from, double to, double reach,
+                                   double* found);

@@ -1,0 +1,215 @@
+#include "mesh/dot/octree.h"
+
+#include <algorithm>
+#include <bit>
+#include <cfloat>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/pool.h"
+#include "geometry/dm/init.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/vertex.h"
+
+static constexpr float kSameValue = 0.0001f;
+
+void dotInit() {
+  static int32_t module;
+  if (module) return;
+  dmInit();
+  module = dpgMonitorModuleRegister("dot");
+  dpgMonitorModuleSetInfo(module, "Kivor Octree Library", DPG_VERSION);
+}
+
+dotOctree* dotOctreeCreate() {
+  dotOctree* octree = dpgPoolNew<dotOctree>();
+  octree->root = dotOctreeNodeCreate();
+  dotBoxClear(octree->bbox);
+  return octree;
+}
+
+void dotOctreeDelete(dotOctree* octree) {
+  while (octree->lodSets) dotLodSetDelete(octree->lodSets);
+  dotOctreeNodeFree(octree, octree->root);
+  while (dotCoord* coord = octree->looseCoords) {
+    octree->looseCoords = coord->next;
+    dotCoordFree(octree, coord);
+  }
+  free(octree->nodeStack);
+  free(octree->childStack);
+  dpgPoolDelete(octree);
+}
+
+void dotOctreeAddLodSet(dotOctree* octree, dotLodSet* set) {
+  dotLodSetUnlink(set);
+  set->octree = octree;
+  set->next = octree->lodSets;
+  if (octree->lodSets) octree->lodSets->prev = set;
+  octree->lodSets = set;
+}
+
+void dotBoxClear(float box[6]) {
+  for (int i = 0; i < 3; i++) {
+    box[i] = FLT_MAX;
+    box[3 + i] = -FLT_MAX;
+  }
+}
+
+void dotBoxExtend(float box[6], const float pos[3]) {
+  for (int i = 0; i < 3; i++) {
+    if (pos[i] < box[i]) box[i] = pos[i];
+    if (pos[i] > box[3 + i]) box[3 + i] = pos[i];
+  }
+}
+
+static bool Same(const float* a, const float* b, int count) {
+  for (int i = 0; i < count; i++) {
+    if (std::fabs(a[i] - b[i]) > kSameValue) return false;
+  }
+  return true;
+}
+
+bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float normal[3],
+                      const float colour[4], const float uv[2], const float extra[3]) {
+  if (vertex->format != format) return false;
+  // With both, the colour took the normal's place.
+  if ((format & DOT_VERTEX_COLOUR) && colour) {
+    if (!Same(vertex->colour, colour, 4)) return false;
+  } else if ((format & DOT_VERTEX_NORMAL) && normal && !Same(vertex->normal, normal, 3)) {
+    return false;
+  }
+  if ((format & DOT_VERTEX_UV) && uv && !Same(vertex->uv, uv, 2)) return false;
+  return !(format & DOT_VERTEX_EXTRA) || !extra || Same(vertex->extra, extra, 3);
+}
+
+// A new vertex on a position, the first in its list.
+static dotVertex* AddVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
+                            const float normal[3], const float colour[4], const float uv[2],
+                            const float extra[3]) {
+  dotVertex* vertex = dotVertexCreate();
+  vertex->format = format;
+  if ((format & DOT_VERTEX_NORMAL) && normal) std::copy_n(normal, 3, vertex->normal);
+  if ((format & DOT_VERTEX_COLOUR) && colour) std::copy_n(colour, 4, vertex->colour);
+  if ((format & DOT_VERTEX_UV) && uv) std::copy_n(uv, 2, vertex->uv);
+  if ((format & DOT_VERTEX_EXTRA) && extra) std::copy_n(extra, 3, vertex->extra);
+  vertex->coord = coord;
+  vertex->next = coord->vertices;
+  coord->vertices = vertex;
+  octree->vertexCount++;
+  return vertex;
+}
+
+// The positions entered or found lately, one for each hash value: most corners of a mesh name one
+// of them. They are kept while a mesh of some size is being entered, that is, until the first
+// position is freed.
+static constexpr uint32_t kRecentBits = 13;
+static constexpr uint32_t kRecentFrom = 512;  // positions in the tree
+
+static dotCoord** RecentSlot(dotOctree* octree, const float pos[3]) {
+  if (!octree->recent) {
+    if (octree->coordCount != kRecentFrom) return nullptr;
+    octree->recent = static_cast<dotCoord**>(dpgCalloc(1 << kRecentBits, sizeof(dotCoord*)));
+  }
+  uint64_t hash = 0;
+  for (int i = 0; i < 3; i++) {
+    hash = (hash ^ std::bit_cast<uint32_t>(pos[i])) * 0x9E3779B97F4A7C15;
+    hash ^= hash >> 32;
+  }
+  return &octree->recent[hash >> (64 - kRecentBits)];
+}
+
+void dotOctreeForgetRecent(dotOctree* octree) {
+  free(octree->recent);
+  octree->recent = nullptr;
+}
+
+dotCoord* dotOctreeAddCoord(dotOctree* octree, const float pos[3]) {
+  if (!std::isfinite(pos[0]) || !std::isfinite(pos[1]) || !std::isfinite(pos[2])) return nullptr;
+  dotCoord** slot = RecentSlot(octree, pos);
+  if (slot && *slot && memcmp((*slot)->pos, pos, sizeof(*slot)->pos) == 0) return *slot;
+
+  int depth = 0;
+  dotOctreeNode* leaf = octree->root;
+  for (; leaf->count < 0; depth++) leaf = &leaf->children[dotOctreeChildIndex(leaf, pos)];
+  dotCoord* coord = dotOctreeLeafFindCoord(leaf, pos);
+  if (!coord) {
+    coord = dotCoordCreate();
+    std::copy_n(pos, 3, coord->pos);
+    dotOctreeCellAddCoord(octree, leaf, coord);
+    dotOctreeBalance(octree, pos, depth);
+  }
+  if (slot) *slot = coord;
+  return coord;
+}
+
+dotVertex* dotCoordAddVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
+                             const float normal[3], const float colour[4], const float uv[2],
+                             const float extra[3]) {
+  for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
+    if (dotVertexMatches(vertex, format, normal, colour, uv, extra)) return vertex;
+  }
+  return AddVertex(octree, coord, format, normal, colour, uv, extra);
+}
+
+dotVertex* dotOctreeInsertVertex(dotOctree* octree, uint8_t format, const float pos[3],
+                                 const float normal[3], const float colour[4], const float uv[2],
+                                 const float extra[3]) {
+  dotCoord* coord = dotOctreeAddCoord(octree, pos);
+  return coord ? dotCoordAddVertex(octree, coord, format, normal, colour, uv, extra) : nullptr;
+}
+
+dotVertex* dotOctreeAddVertexFull(dotOctree* octree, uint8_t format, const float pos[3],
+                                  const float normal[3], const float colour[4], const float uv[2],
+                                  const float extra[3]) {
+  return dotOctreeInsertVertex(octree, format, pos, normal, colour, uv, extra);
+}
+
+dotVertex* dotOctreeAddVertex(dotOctree* octree, uint8_t format, const float pos[3],
+                              const float normal[3], const float colour[4], const float uv[2]) {
+  dotVertex* vertex = dotOctreeInsertVertex(octree, format, pos, normal, colour, uv, nullptr);
+  if (!vertex) dpgFatal("Bad vertex point found!\n");
+  return vertex;
+}
+
+dotVertex* dotOctreeAddVertexEx(dotOctree* octree, uint8_t format, const float pos[3],
+                                const float normal[3], const float colour[4], const float uv[2],
+                                uint32_t* bad) {
+  dotVertex* vertex = dotOctreeInsertVertex(octree, format, pos, normal, colour, uv, nullptr);
+  *bad = !vertex;
+  return vertex;
+}
+
+dotVertex* dotOctreeAddLooseVertex(dotOctree* octree, uint8_t format, const float pos[3],
+                                   const float normal[3], const float colour[4],
+                                   const float uv[2]) {
+  dotCoord* coord = dotCoordCreate();
+  std::copy_n(pos, 3, coord->pos);
+  coord->next = octree->looseCoords;
+  octree->looseCoords = coord;
+  return AddVertex(octree, coord, format, normal, colour, uv, nullptr);
+}
+
+void dotOctreeCompact(dotOctree* octree) {
+  const uint32_t before = octree->coordCount;
+  dotOctreeForEachCoord(octree, octree->root);
+  if (octree->coordCount == before) return;
+  dotBoxClear(octree->bbox);
+  dotOctreeNodeExtendBBox(octree->root, octree->bbox);
+}
+
+void dotOctreeReplaceAppearance(dotOctree* octree, const dappAppearance* old,
+                                dappAppearance* appearance) {
+  for (dotLodSet* set = octree->lodSets; set; set = set->next) {
+    dotLodSetReplaceAppearance(set, old, appearance);
+  }
+}
+
+void dotOctreeSetAppearance(dotOctree* octree, dappAppearance* appearance) {
+  for (dotLodSet* set = octree->lodSets; set; set = set->next) {
+    dotLodSetSetAppearance(set, appearance);
+  }
+}

@@ -1,0 +1,52 @@
+// Keeps the tree of positions shallow.
+//
+// Leaves split at the mean of their first positions. Meshes arrive along curves, where all that
+// follows lies on one side of each split, and the tree would become a chain as long as the mesh. So
+// when a position ends up too deep, the lowest subtree on its path that is too high for its size is
+// split afresh: a scapegoat tree (Galperin and Rivest, 1993), at logarithmic cost for each
+// position.
+
+#include <bit>
+#include <cstddef>
+#include <vector>
+
+#include "mesh/dot/octree.h"
+
+// The height that a subtree of `count` positions may reach.
+static int AllowedHeight(const dotOctree* octree, uint32_t count) {
+  return 8 + 2 * std::bit_width(count / kOctreeLeafSize) + octree->extraHeight;
+}
+
+static uint32_t CountBelow(const dotOctreeNode* node) {
+  if (node->count >= 0) return node->count;
+  uint32_t count = 0;
+  for (int i = 0; i < 8; i++) count += CountBelow(&node->children[i]);
+  return count;
+}
+
+static std::vector<dotOctreeNode*> PathTo(dotOctreeNode* node, const float pos[3]) {
+  std::vector<dotOctreeNode*> path = {node};
+  while (node->count < 0) path.push_back(node = &node->children[dotOctreeChildIndex(node, pos)]);
+  return path;
+}
+
+void dotOctreeBalance(dotOctree* octree, const float pos[3], int depth) {
+  if (depth <= AllowedHeight(octree, octree->coordCount)) return;
+
+  const std::vector<dotOctreeNode*> path = PathTo(octree->root, pos);
+  uint32_t count = path.back()->count;
+  for (size_t height = 1; height < path.size(); height++) {
+    dotOctreeNode* node = path[path.size() - 1 - height];
+    const dotOctreeNode* known = path[path.size() - height];
+    for (int i = 0; i < 8; i++) {
+      if (&node->children[i] != known) count += CountBelow(&node->children[i]);
+    }
+    if (static_cast<int>(height) <= AllowedHeight(octree, count)) continue;
+
+    dotOctreeRebuild(octree, node);
+    // Positions in steps that shrink by powers stay deep. Don't try again at each of them.
+    const int rebuilt = static_cast<int>(PathTo(node, pos).size()) - 1;
+    if (rebuilt > AllowedHeight(octree, count)) octree->extraHeight += 8;
+    return;
+  }
+}

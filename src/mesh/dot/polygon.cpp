@@ -1,0 +1,494 @@
+// A loop is cut along its diagonals until triangles are left.
+//
+// Diagonals start at the straightest corner, or behind the sharpest, and leave it as nearly at a
+// right angle as possible. This search takes time for each corner, so of a large loop ears are cut
+// first (polygon_ears.h).
+
+#include "mesh/dot/polygon.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <vector>
+
+#include "mesh/dot/group.h"
+#include "mesh/dot/polygon_ears.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
+
+dotPolygonMarks dotPolygonMark;
+
+int dotOrient2d(const double a[2], const double b[2], const double c[2]) {
+  const double ab[2] = {b[0] - a[0], b[1] - a[1]};
+  const double ac[2] = {c[0] - a[0], c[1] - a[1]};
+  const double bc[2] = {c[0] - b[0], c[1] - b[1]};
+  // The same value twice, rounded differently.
+  const double atA = ab[0] * ac[1] - ab[1] * ac[0];
+  const double atB = ab[0] * bc[1] - ab[1] * bc[0];
+  const double area = std::fabs(atA) > std::fabs(atB) ? atA : atB;
+  return area > 0 ? -1 : area < 0 ? 1 : 0;
+}
+
+enum Meeting { AT_C = 3, AT_D = 4 };  // results of dotSegmentsIntersect2d that block a diagonal
+
+int dotSegmentsIntersect2d(const double a[2], const double b[2], const double c[2],
+                           const double d[2]) {
+  const double e[2] = {b[0] - a[0], b[1] - a[1]};
+  const double f[2] = {d[0] - c[0], d[1] - c[1]};
+  const double area = f[0] * e[1] - f[1] * e[0];
+  if (area == 0) return 0;
+
+  // Near its end a parameter is measured from there, so that it is 0 exactly when they touch.
+  constexpr double kNearEnd = 0.9;
+  const auto cross = [](const double p[2], const double q[2], const double v[2]) {
+    return (q[1] - p[1]) * v[0] - (q[0] - p[0]) * v[1];
+  };
+  const double t = cross(a, c, f) / area;
+  if (t < 0) return 0;
+  if (t == 0) return 1;
+  if (t > kNearEnd) {
+    const double left = -cross(b, d, f) / area;
+    if (left < 0) return 0;
+    if (left == 0) return 2;
+  }
+  const double s = cross(a, c, e) / area;
+  if (s < 0) return 0;
+  if (s == 0) return AT_C;
+  if (s <= kNearEnd) return 5;
+  const double left = -cross(b, d, e) / area;
+  return left > 0 ? 5 : left < 0 ? 0 : AT_D;
+}
+
+namespace {
+
+enum Side { LEFT = -1, RIGHT = 1 };  // results of dotOrient2d
+
+constexpr size_t kSmallLoop = 48;  // corners up to which diagonals are searched for
+
+bool SamePoint(const PolygonCorner& a, const PolygonCorner& b) {
+  return a.point[0] == b.point[0] && a.point[1] == b.point[1];
+}
+
+int Orient(const PolygonCorner& a, const PolygonCorner& b, const PolygonCorner& c) {
+  return dotOrient2d(a.point, b.point, c.point);
+}
+
+// The interior of a counter-clockwise loop lies to its left everywhere. One that runs the other
+// way, such as a lobe of a figure of eight, is cut as its mirror image.
+void MakeCounterClockwise(std::vector<PolygonCorner>* loop) {
+  const double* origin = loop->front().point;
+  double area = 0;
+  for (size_t i = 2; i < loop->size(); i++) {
+    const double *b = (*loop)[i - 1].point, *c = (*loop)[i].point;
+    area += (b[0] - origin[0]) * (c[1] - origin[1]) - (b[1] - origin[1]) * (c[0] - origin[0]);
+  }
+  if (area >= 0) return;
+  for (PolygonCorner& corner : *loop) corner.point[0] = -corner.point[0];
+}
+
+bool HasRepeatedPoint(const std::vector<PolygonCorner>& loop) {
+  for (size_t i = 0; i < loop.size(); i++) {
+    for (size_t j = i + 1; j < loop.size(); j++) {
+      if (SamePoint(loop[i], loop[j])) return true;
+    }
+  }
+  return false;
+}
+
+// Whether `other` lies to the left of the way that leads through a corner.
+bool IsLeftOfWay(const PolygonCorner& from, const PolygonCorner& corner, const PolygonCorner& to,
+                 const PolygonCorner& other) {
+  const bool first = Orient(from, corner, other) == LEFT;
+  const bool second = Orient(corner, to, other) == LEFT;
+  return Orient(from, corner, to) == RIGHT ? first || second : first && second;
+}
+
+struct Diagonal {
+  int low, high;
+};
+
+// The search for a diagonal of a small counter-clockwise loop.
+class DiagonalSearch {
+ public:
+  DiagonalSearch(const PolygonCorner* loop, int count) : loop_(loop), count_(count) {}
+
+  // False when there is none; then `useless` is a corner that the loop can do without.
+  bool run(Diagonal* diagonal, int* useless) const {
+    const Start start = chooseStart();
+    if (findFrom(start.first, diagonal)) return true;
+    if (start.second == kNone) {  // an ear
+      const int before = wrap(start.first - 1), after = wrap(start.first + 1);
+      *diagonal = {std::min(before, after), std::max(before, after)};
+      return true;
+    }
+    *useless = start.second;
+    return findFrom(start.second, diagonal);
+  }
+
+ private:
+  static constexpr int kNone = -1;
+  struct Start {
+    int first, second;
+  };
+  struct Vector {
+    double x, y;
+  };
+
+  int wrap(int i) const { return i < 0 ? i + count_ : i >= count_ ? i - count_ : i; }
+  const PolygonCorner& at(int i) const { return loop_[wrap(i)]; }
+
+  // Unit vector from one corner to another, and their distance.
+  Vector direction(int from, int to, double* distance) const {
+    const double *a = at(from).point, *b = at(to).point;
+    const Vector v = {b[0] - a[0], b[1] - a[1]};
+    *distance = std::sqrt(v.x * v.x + v.y * v.y);
+    return *distance > 0 ? Vector{v.x / *distance, v.y / *distance} : Vector{0, 0};
+  }
+
+  // The corner whose edges are nearest to one line. Where they fold back into a spike, the far end
+  // of the longer one comes first.
+  Start chooseStart() const {
+    double best = -1, inLength, outLength;
+    Start start = {0, kNone};
+    Vector in = direction(-1, 0, &inLength);
+    for (int i = 0; i < count_; i++) {
+      const Vector out = direction(i, i + 1, &outLength);
+      const double cosine = in.x * out.x + in.y * out.y;
+      if (std::fabs(cosine) > best) {
+        best = std::fabs(cosine);
+        const bool isSpike = cosine < 0 && in.x * out.y - in.y * out.x >= 0;
+        start = isSpike ? Start{wrap(inLength > outLength ? i - 1 : i + 1), i} : Start{i, kNone};
+      }
+      in = out;
+      inLength = outLength;
+    }
+    return start;
+  }
+
+  // The diagonal from `start` that leaves it most nearly at a right angle; among directions closer
+  // than ten degrees a short one.
+  bool findFrom(int start, Diagonal* diagonal) const {
+    constexpr double kTenDegrees = 0.17453;
+    double length;
+    const Vector in = direction(start - 1, start, &length);
+    const Vector out = direction(start, start + 1, &length);
+    Vector along = {in.x + out.x, in.y + out.y};
+    length = std::sqrt(along.x * along.x + along.y * along.y);
+    if (length == 0) return false;
+    along = {along.x / length, along.y / length};
+
+    bool found = false;
+    double bestAngle = 2, bestDeviation = 4, bestDistance = 0;
+    for (int i = 0; i < count_; i++) {
+      const int apart = std::abs(i - start);
+      if (apart < 2 || apart > count_ - 2) continue;
+      double distance;
+      const Vector to = direction(start, i, &distance);
+      if (distance == 0) continue;
+      const double angle = std::acos(std::clamp(to.x * along.x + to.y * along.y, -1.0, 1.0));
+      const double deviation = std::fabs(angle - std::numbers::pi / 2);
+      const bool isStraighter = deviation < bestDeviation - kTenDegrees;
+      const bool isNearer = std::fabs(angle - bestAngle) < kTenDegrees && distance < bestDistance;
+      if (!isStraighter && !isNearer) continue;
+      const Diagonal candidate = {std::min(start, i), std::max(start, i)};
+      if (!isValid(candidate)) continue;
+      found = true;
+      *diagonal = candidate;
+      bestDistance = distance;
+      if (deviation < bestDeviation) {
+        bestAngle = angle;
+        bestDeviation = deviation;
+      }
+    }
+    return found;
+  }
+
+  bool isValid(Diagonal d) const {
+    return leavesInside(d.low, d.high) && leavesInside(d.high, d.low) &&
+           !meetsEdges(d, d.low + 1, d.high - 1) && !meetsEdges(d, d.high + 1, d.low - 1 + count_);
+  }
+
+  bool leavesInside(int from, int to) const {
+    return IsLeftOfWay(at(from - 1), at(from), at(from + 1), at(to));
+  }
+
+  // The edges between the corners `begin` and `end`. Ones that only touch an end of the diagonal
+  // belong to a part of the loop that passes there.
+  bool meetsEdges(Diagonal d, int begin, int end) const {
+    for (int i = begin; i < end; i++) {
+      if (dotSegmentsIntersect2d(at(d.low).point, at(d.high).point, at(i).point, at(i + 1).point) >=
+          AT_C) {
+        return true;
+      }
+    }
+    return false;
+  }
+
+  const PolygonCorner* loop_;
+  int count_;
+};
+
+class Cutter {
+ public:
+  Cutter(dotOctree* octree, uint32_t flags, dotGroup* group, const double* normal,
+         dotTriangle** chain)
+      : octree_(octree), flags_(flags), group_(group), normal_(normal), chain_(chain) {
+    const bool isRecorded = group && group->flags & DOT_GROUP_TRIANGLES_RECORDED;
+    if (isRecorded && !(flags & DOT_POLYGON_CHECK)) {
+      dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
+    }
+  }
+
+  bool splitLoops(std::vector<PolygonCorner> loop);
+  bool cutSimple(std::vector<PolygonCorner> loop);
+
+ private:
+  bool isTolerant() const { return flags_ & DOT_POLYGON_TOLERANT; }
+  // A check fails with its first triangle, also a tolerant one.
+  bool forgives() const { return isTolerant() && !(flags_ & DOT_POLYGON_CHECK); }
+
+  bool cut(PolygonCorner* loop, int count);
+  bool emit(const PolygonCorner& a, const PolygonCorner& b, const PolygonCorner& c);
+  bool facesNormal(const float normal[3]) const {
+    return normal[0] * normal_[0] + normal[1] * normal_[1] + normal[2] * normal_[2] > 0;
+  }
+
+  dotOctree* octree_;
+  uint32_t flags_;
+  dotGroup* group_;
+  const double* normal_;
+  dotTriangle** chain_;
+};
+
+bool Cutter::emit(const PolygonCorner& a, const PolygonCorner& b, const PolygonCorner& c) {
+  dotVertex *va = a.vertex, *vb = b.vertex, *vc = c.vertex;
+  if ((flags_ & DOT_POLYGON_POINTS) && (va == vb || vb == vc || vc == va)) return true;
+  if (flags_ & DOT_POLYGON_CHECK) {
+    float normal[3];
+    dotCalcNormal(normal, va->coord->pos, vb->coord->pos, vc->coord->pos);
+    return !normal_ || facesNormal(normal);
+  }
+
+  if (flags_ & DOT_POLYGON_REVERSE) std::swap(vb, vc);
+  dotTriangle* triangle = dotTriangleCreate(octree_, group_, va, vb, vc);
+  if (!triangle) return isTolerant();
+  const bool faces = !normal_ || facesNormal(triangle->normal);
+  if (!faces && isTolerant() && (flags_ & DOT_POLYGON_WIDE)) {
+    dotTriangleDelete(triangle);
+    return true;
+  }
+  if (chain_) {
+    triangle->stripNext = *chain_;
+    *chain_ = triangle;
+  }
+  return faces || isTolerant();
+}
+
+// Where a loop passes twice through a point it consists of two loops, and each is cut by itself.
+// But when the two ways through the point lie to the right of one another, the one is a hole in the
+// other: then they stay one loop, whose inside is in one piece.
+bool Cutter::splitLoops(std::vector<PolygonCorner> loop) {
+  if (loop.size() <= kSmallLoop && !HasRepeatedPoint(loop)) return cutSimple(std::move(loop));
+  MakeCounterClockwise(&loop);
+  using Point = std::pair<double, double>;
+  std::map<Point, std::vector<size_t>> places;  // where the points stand in `open`
+  const auto pointOf = [](const PolygonCorner& c) { return Point(c.point[0], c.point[1]); };
+
+  std::vector<PolygonCorner> open;
+  for (size_t i = 0; i < loop.size(); i++) {
+    const PolygonCorner& corner = loop[i];
+    const PolygonCorner& next = loop[(i + 1) % loop.size()];
+    std::vector<size_t>& earlier = places[pointOf(corner)];
+    if (!earlier.empty() && !isTolerant()) return false;
+    const auto closesAt = [&](size_t start) {
+      if (open.size() - start <= 2) return true;  // there and back
+      const PolygonCorner& before = start > 0 ? open[start - 1] : loop.back();
+      const PolygonCorner &after = open[start + 1], &last = open.back();
+      return IsLeftOfWay(before, corner, after, last) || IsLeftOfWay(before, corner, after, next) ||
+             IsLeftOfWay(last, corner, next, before) || IsLeftOfWay(last, corner, next, after);
+    };
+    const auto start = std::find_if(earlier.rbegin(), earlier.rend(), closesAt);
+    if (start == earlier.rend()) {
+      earlier.push_back(open.size());
+      open.push_back(corner);
+      continue;
+    }
+    const size_t begin = *start;
+    if (open.size() - begin > 2 && !cutSimple({open.begin() + begin, open.end()})) return false;
+    while (open.size() > begin + 1) {
+      places[pointOf(open.back())].pop_back();
+      open.pop_back();
+    }
+  }
+  return open.size() < 3 || cutSimple(std::move(open));
+}
+
+bool Cutter::cutSimple(std::vector<PolygonCorner> loop) {
+  MakeCounterClockwise(&loop);
+  if (loop.size() > kSmallLoop) {
+    const auto take = [this](const PolygonCorner& a, const PolygonCorner& b,
+                             const PolygonCorner& c) { return emit(a, b, c) || forgives(); };
+    if (!PolygonCutEars(&loop, kSmallLoop, isTolerant(), take)) return false;
+  }
+  return cut(loop.data(), static_cast<int>(loop.size())) || forgives();
+}
+
+// Overwrites the loop.
+bool Cutter::cut(PolygonCorner* loop, int count) {
+  const auto removeBetween = [&](int low, int high) {
+    std::copy(loop + high, loop + count, loop + low + 1);
+    count -= high - low - 1;
+  };
+  while (count > 3) {
+    Diagonal diagonal;
+    int useless;
+    if (!DiagonalSearch(loop, count).run(&diagonal, &useless)) {
+      if (!isTolerant()) return false;
+      removeBetween(useless - 1, useless + 1);
+      continue;
+    }
+    const auto [low, high] = diagonal;
+    const PolygonCorner ends[2] = {loop[low], loop[high]};
+    if (!cut(loop + low, high - low + 1) && !forgives()) return false;
+    loop[low] = ends[0];
+    loop[high] = ends[1];
+    removeBetween(low, high);
+  }
+  return emit(loop[0], loop[1], loop[2]);
+}
+
+std::vector<PolygonCorner> MakeLoop(int32_t count, dotVertex* const* vertices,
+                                    const double (*points)[2]) {
+  std::vector<PolygonCorner> loop(std::max(count, 0));
+  for (int32_t i = 0; i < count; i++) {
+    loop[i].vertex = vertices[i];
+    if (points) std::copy_n(points[i], 2, loop[i].point);
+  }
+  return loop;
+}
+
+// Removes corners that are `alike` with the one before. False when there are any, unless tolerant.
+template <class Alike>
+bool DropRepeated(std::vector<PolygonCorner>* loop, bool tolerant, Alike alike) {
+  const size_t count = loop->size();
+  loop->erase(std::unique(loop->begin(), loop->end(), alike), loop->end());
+  while (loop->size() > 1 && alike(loop->back(), loop->front())) loop->pop_back();
+  return tolerant || loop->size() == count;
+}
+
+// Twice the area of the loop along each axis, as a unit vector. False when it is zero.
+bool CalcNormal(const std::vector<PolygonCorner>& loop, double normal[3]) {
+  const float* origin = loop[0].vertex->coord->pos;
+  double u[3], v[3];
+  std::fill_n(normal, 3, 0.0);
+  for (size_t i = 1; i < loop.size(); i++) {
+    for (int k = 0; k < 3; k++) v[k] = double{loop[i].vertex->coord->pos[k]} - origin[k];
+    if (i > 1) {
+      normal[0] += u[1] * v[2] - u[2] * v[1];
+      normal[1] += u[2] * v[0] - u[0] * v[2];
+      normal[2] += u[0] * v[1] - u[1] * v[0];
+    }
+    std::copy_n(v, 3, u);
+  }
+  const double length = std::hypot(normal[0], normal[1], normal[2]);
+  if (!(length > 0)) return false;
+  for (int k = 0; k < 3; k++) normal[k] /= length;
+  return true;
+}
+
+// Sets the points to the positions as seen against the normal. False for a normal of zero.
+bool Project(std::vector<PolygonCorner>* loop, const double normal[3]) {
+  // The largest component m and a neighbour l give a vector at a right angle.
+  int m = 0;
+  if (std::fabs(normal[1]) > std::fabs(normal[m])) m = 1;
+  if (std::fabs(normal[2]) > std::fabs(normal[m])) m = 2;
+  const int l = (m + 2) % 3;
+  double u[3] = {};
+  u[m] = normal[l];
+  u[l] = -normal[m];
+  const double v[3] = {normal[1] * u[2] - normal[2] * u[1], normal[2] * u[0] - normal[0] * u[2],
+                       normal[0] * u[1] - normal[1] * u[0]};
+  const double lengthU = std::hypot(u[0], u[1], u[2]), lengthV = std::hypot(v[0], v[1], v[2]);
+  if (!(lengthU > 0) || !(lengthV > 0)) return false;
+  for (PolygonCorner& corner : *loop) {
+    const float* p = corner.vertex->coord->pos;
+    corner.point[0] = (u[0] * p[0] + u[1] * p[1] + u[2] * p[2]) / lengthU;
+    corner.point[1] = (v[0] * p[0] + v[1] * p[1] + v[2] * p[2]) / lengthV;
+  }
+  return true;
+}
+
+// Marks candidates to the left of the line from the first to the last corner and no farther beyond
+// its ends than the corridor allows.
+void MarkBesideClosingEdge(const std::vector<PolygonCorner>& loop, bool wide) {
+  const auto markOf = [](const PolygonCorner& c) {
+    return static_cast<int32_t>(c.vertex->coord->mark);
+  };
+  const PolygonCorner &first = loop.front(), &last = loop.back();
+  const int kept = (markOf(first) == 1) + (markOf(last) == 1);
+  if (kept < (wide ? 1 : 2)) return;
+
+  const double e[2] = {last.point[0] - first.point[0], last.point[1] - first.point[1]};
+  const double square = e[0] * e[0] + e[1] * e[1];
+  const double margin = wide ? 0.707 * square : 0;
+  for (size_t i = loop.size() - 2; i > 0; i--) {
+    if (markOf(loop[i]) != 2) continue;
+    const double d[2] = {loop[i].point[0] - first.point[0], loop[i].point[1] - first.point[1]};
+    const double along = d[0] * e[0] + d[1] * e[1];
+    if (d[1] * e[0] - d[0] * e[1] < 0 || along < -margin || along > square + margin) continue;
+    uint64_t& mark = loop[i].vertex->coord->mark;
+    mark = (mark & ~uint64_t{0xFFFFFFFF}) | static_cast<uint32_t>(dotPolygonMark.value);
+    dotPolygonMark.count++;
+  }
+}
+
+bool IsFinite(const PolygonCorner& corner) {
+  const float* pos = corner.vertex->coord->pos;
+  return std::isfinite(pos[0]) && std::isfinite(pos[1]) && std::isfinite(pos[2]) &&
+         std::isfinite(corner.point[0]) && std::isfinite(corner.point[1]);
+}
+
+}  // namespace
+
+int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
+                          dotVertex* const* vertices, const double (*points)[2],
+                          const double normal[3], dotTriangle** chain) {
+  const bool tolerant = flags & DOT_POLYGON_TOLERANT;
+  if (!points) flags &= ~DOT_POLYGON_POINTS;
+  std::vector<PolygonCorner> loop = MakeLoop(count, vertices, points);
+
+  const size_t unusable = std::erase_if(loop, [](const auto& corner) { return !IsFinite(corner); });
+  if (unusable && !tolerant) return -1;
+  const auto sameVertex = [flags](const PolygonCorner& a, const PolygonCorner& b) {
+    return flags & DOT_POLYGON_POINTS ? a.vertex == b.vertex : a.vertex->coord == b.vertex->coord;
+  };
+  if (!DropRepeated(&loop, tolerant, sameVertex) || loop.size() < 3) return -1;
+
+  double ownNormal[3];
+  if (!points) {
+    if (!normal) {
+      if (!CalcNormal(loop, ownNormal)) return -1;
+      normal = ownNormal;
+    }
+    if (!Project(&loop, normal)) return -1;
+  }
+  if (!DropRepeated(&loop, tolerant, SamePoint) || loop.size() < 3) return -1;
+
+  if (flags & DOT_POLYGON_MARK) MarkBesideClosingEdge(loop, flags & DOT_POLYGON_WIDE);
+  return Cutter(octree, flags, group, normal, chain).splitLoops(std::move(loop)) ? 0 : -1;
+}
+
+int dotPolygonSplitLoops(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
+                         dotVertex* const* vertices, const double (*points)[2],
+                         const double normal[3], dotTriangle** chain) {
+  Cutter cutter(octree, flags, group, normal, chain);
+  return cutter.splitLoops(MakeLoop(count, vertices, points)) ? 0 : -1;
+}
+
+int dotPolygonTriangulateSimple(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
+                                dotVertex* const* vertices, const double (*points)[2],
+                                const double normal[3], dotTriangle** chain) {
+  Cutter cutter(octree, flags, group, normal, chain);
+  return cutter.cutSimple(MakeLoop(count, vertices, points)) ? 0 : -1;
+}

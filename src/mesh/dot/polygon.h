@@ -1,0 +1,61 @@
+// Triangulation of a closed loop of mesh vertices: a plane polygon, which may touch itself.
+//
+// The loop runs counter-clockwise around its normal and doesn't repeat its first vertex at the end.
+// It is cut along diagonals, so no vertex is added.
+#pragma once
+
+#include <cstdint>
+
+struct dotGroup;
+struct dotOctree;
+struct dotTriangle;
+struct dotVertex;
+
+enum dotPolygonFlag : uint32_t {
+  DOT_POLYGON_CHECK = 0x1,    // make nothing, only say whether all triangles would face the normal
+  DOT_POLYGON_REVERSE = 0x2,  // make the triangles clockwise
+  DOT_POLYGON_POINTS = 0x4,   // cut in the plane of `points`; vertices may share positions
+
+  // Leave out what repeats or can't be cut instead of failing, and split the loop where it touches
+  // itself.
+  DOT_POLYGON_TOLERANT = 0x100,
+  DOT_POLYGON_MARK = 0x200,  // see dotPolygonMark
+  DOT_POLYGON_WIDE = 0x400,  // with MARK: a wider corridor; with TOLERANT: drop triangles that face
+                             // away from the normal
+};
+
+// 0, or -1 with the triangles made so far left in the group. When tolerant it fails only for fewer
+// than three usable vertices or a normal of zero.
+//
+// `points` are the loop's plane coordinates, needed with DOT_POLYGON_POINTS; null: projected along
+// the normal. `normal` may be null: then it is the polygon's own, and with given points nothing is
+// checked. New triangles are put at the front of `chain` through their stripNext; it may be null.
+int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
+                          dotVertex* const* vertices, const double (*points)[2],
+                          const double normal[3], dotTriangle** chain);
+
+// Its steps, for loops without neighbours at the same point: the split where the loop touches
+// itself, and the cut of a loop that doesn't.
+int dotPolygonSplitLoops(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
+                         dotVertex* const* vertices, const double (*points)[2],
+                         const double normal[3], dotTriangle** chain);
+int dotPolygonTriangulateSimple(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
+                                dotVertex* const* vertices, const double (*points)[2],
+                                const double normal[3], dotTriangle** chain);
+
+// DOT_POLYGON_MARK serves whoever removes positions pass by pass (mark 1: to keep, 2: a candidate).
+// Candidates beside the line from the loop's last to its first vertex, when these two are to be
+// kept, get `value` as their new mark and are counted.
+struct dotPolygonMarks {
+  int32_t value;
+  int32_t count;
+};
+extern dotPolygonMarks dotPolygonMark;
+
+// -1 when c lies to the left of the line from a to b, 1 to the right, 0 on it.
+int dotOrient2d(const double a[2], const double b[2], const double c[2]);
+
+// Where the segment c-d meets a-b: 0 not at all (or they are parallel), 1 at a, 2 at b, 3 at c,
+// 4 at d, 5 inside both.
+int dotSegmentsIntersect2d(const double a[2], const double b[2], const double c[2],
+                           const double d[2]);

@@ -1,0 +1,67 @@
+// Removal of slivers: triangles that are almost flat, and needles with one very short edge.
+//
+//   dotGroupSetThinTriangleTolerance(tolerance, 10);
+//   dotGroupRemoveThinTriangles(octree, distance);   // needles: their short edge is collapsed
+//   dotGroupRemoveSmallTriangles(octree, distance);  // flat ones: their tip goes into the long
+//   edge
+//
+// A removal that would turn a triangle over or make a worse one is refused.
+#pragma once
+
+#include <cstdint>
+
+struct dotCoord;
+struct dotOctree;
+struct dotOctreeNode;
+struct dotTriangle;
+
+// `tolerance` is the height below which a triangle is small. The removal of small ones stops at
+// `maxPercent` of all triangles. At first 0.0001 and 10.
+void dotGroupSetThinTriangleTolerance(float tolerance, float maxPercent);
+
+void dotGroupRemoveSmallTriangles(dotOctree* octree, float distance);  // not below tolerance 0
+void dotGroupRemoveThinTriangles(dotOctree* octree, float distance);   // only above tolerance 0
+
+enum dotThinFlag : uint32_t {
+  DOT_THIN_KEEP_MARKS = 0x10,  // positions that become one keep mark 1, else the greater mark
+};
+
+// The removal of needles without the stage around it: how many went.
+int dotOctreeRemoveThinTriangles(dotOctree* octree, float distance, uint32_t flags);
+bool dotTriangleIsThin(const dotTriangle* triangle);
+
+// 1 when the triangle was thin and could be collapsed. `next`, the caller's next triangle, steps
+// off those that go with it.
+int dotTriangleCollapseThin(dotOctree* octree, dotTriangle* triangle, uint32_t flags,
+                            dotTriangle** next);
+
+// The squared height of the triangle a-b-c over its longest edge. `edges` are b - a, c - b and
+// a - c, `lengths` their squared lengths, `order` their indices from the longest to the shortest.
+float dotTriangleThinMeasure(const float a[3], const float b[3], const float c[3],
+                             float edges[3][3], float lengths[3], int32_t order[3]);
+
+// The steps of the removal of small triangles. They share the queue of stage.h, positions by the
+// measure of their flattest triangle, and the marks of positions and triangles.
+void dotOctreeQueueSmallTriangles(float distance, dotOctreeNode* node);
+
+// How many small triangles a position has that weren't looked at yet, and the flattest of them.
+int dotCoordSmallestTriangle(float distance, dotCoord* coord, float* cost, dotTriangle** triangle);
+
+// Looks at positions again and queues those with small triangles. Null is ignored.
+void dotCoordQueueSmallTriangles(float distance, dotCoord* a, dotCoord* b, dotCoord* c);
+
+// Removes the flattest triangle of a position, unless the queue holds a flatter one: then the
+// position is queued again. The result is that of dotTriangleCollapseSmall, 0 when nothing was
+// done.
+int dotCoordRemoveSmallTriangle(dotOctree* octree, float distance, dotCoord* coord);
+
+// 1: the triangle is gone; 0: it isn't small; -1: it stays, as a new record. With `requeue` the
+// positions around are queued.
+int dotTriangleCollapseSmall(dotOctree* octree, float distance, dotTriangle* triangle,
+                             bool requeue);
+
+// Whether all triangles that a split of the edge a-b at `point`, or a move of a position to
+// `point`, changes keep their side and have a measure above `bound` afterwards.
+bool dotEdgeSplitIsThick(float distance, const dotCoord* a, const dotCoord* b, const float point[3],
+                         float bound);
+bool dotCoordMoveIsThick(float distance, const dotCoord* coord, const float point[3], float bound);

@@ -1,0 +1,151 @@
+// What the clean-up and reduction stages share: the stage word, progress, the walk over the
+// triangles at a position, and the queue of candidates.
+//
+// A stage takes an octree and a near distance and treats the LODs of that distance, or all for
+// kLodEvery. Its parameters are values of the whole process, set before by its own dotGroupSet...,
+// and stay until they are set again. One stage runs at a time:
+//
+//   dotStageScope stage(DOT_STAGE_WELD);
+//   dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);
+//   dotStageProgress progress;
+//   ... progress.step(); ...
+//   dotStageReport("%d welds made\n", welds);
+//
+// Who changes or deletes a primitive calls dotGroupClearRecords for its group first, which costs
+// nothing once the records are gone.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "geometry/dm/attribute.h"
+#include "geometry/dm/skip_list.h"
+#include "geometry/dmd/vector.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
+
+enum dotStage : int32_t {
+  DOT_STAGE_NONE = 0,
+  DOT_STAGE_DUPLICATES = 1,
+  DOT_STAGE_WELD = 2,  // points, edges and normals
+  DOT_STAGE_SMALL_TRIANGLES = 3,
+  DOT_STAGE_FLIP = 4,
+  DOT_STAGE_NORMALS = 5,
+  DOT_STAGE_DECIMATE = 6,
+  DOT_STAGE_BOUNDING_VOLUME = 7,
+  DOT_STAGE_REDUCE_EDGES = 8,
+};
+
+// The stage that is running.
+extern dotStage dotOptimiseStage;
+
+class dotStageScope {
+ public:
+  explicit dotStageScope(dotStage stage) { dotOptimiseStage = stage; }
+  ~dotStageScope() { dotOptimiseStage = DOT_STAGE_NONE; }
+  dotStageScope(const dotStageScope&) = delete;
+};
+
+// Prints while the library's debug lines are on (bit value 4).
+bool dotStageIsReported();
+void dotStageReport(const char* format, ...) __attribute__((format(printf, 1, 2)));
+
+// Calls the progress display at the first step and then after every `interval` further ones.
+class dotStageProgress {
+ public:
+  explicit dotStageProgress(int32_t interval = 1000) : interval_(interval) {}
+  void step() {
+    if (--left_ >= 0) return;
+    left_ = interval_;
+    update();
+  }
+
+ private:
+  static void update();
+  int32_t interval_;
+  int32_t left_ = 0;
+};
+
+inline bool dotGroupIsSelected(const dotGroup* group, float distance) {
+  return distance == kLodEvery || (group->lod && group->lod->nearDist == distance);
+}
+
+// For computing in double precision.
+inline dmdVector dotCoordPosition(const dotCoord* coord) {
+  return {coord->pos[0], coord->pos[1], coord->pos[2]};
+}
+
+inline bool dotTriangleHasCoord(const dotTriangle* triangle, const dotCoord* coord) {
+  return triangle->corners[0]->coord == coord || triangle->corners[1]->coord == coord ||
+         triangle->corners[2]->coord == coord;
+}
+
+// The selected triangles at a position: vertices newest first, their references newest first.
+//
+//   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) { ... }
+//
+// The body may delete or re-point the triangle at hand. After any other change start again.
+class dotTrianglesAt {
+ public:
+  dotTrianglesAt(const dotCoord* coord, float distance)
+      : vertex_(coord->vertices), distance_(distance) {}
+
+  class iterator {
+   public:
+    iterator(const dotVertex* vertex, float distance)
+        : vertex_(vertex), ref_(vertex ? vertex->refs : nullptr), distance_(distance) {
+      ++*this;
+    }
+    dotTriangle* operator*() const { return triangle_; }
+    bool operator!=(std::nullptr_t) const { return triangle_ != nullptr; }
+    iterator& operator++() {
+      for (triangle_ = nullptr; vertex_;) {
+        while (ref_) {
+          const dmAttribute* ref = ref_;
+          ref_ = ref_->next;
+          if (ref->tag != DOT_REF_TRIANGLE) continue;
+          auto* triangle = static_cast<dotTriangle*>(ref->value);
+          if (!dotGroupIsSelected(triangle->group, distance_)) continue;
+          triangle_ = triangle;
+          return *this;
+        }
+        vertex_ = vertex_->next;
+        ref_ = vertex_ ? vertex_->refs : nullptr;
+      }
+      return *this;
+    }
+
+   private:
+    const dotVertex* vertex_;
+    const dmAttribute* ref_;  // the next one to look at
+    float distance_;
+    dotTriangle* triangle_;
+  };
+  iterator begin() const { return {vertex_, distance_}; }
+  std::nullptr_t end() const { return nullptr; }
+
+ private:
+  const dotVertex* vertex_;
+  float distance_;
+};
+
+// The queue of candidates, one for the whole process: cheapest first, among equal costs the newest.
+// A position may be in it more than once.
+struct dotCandidate {
+  dmSkipListItem item;
+  dotCoord* coord;  // null once dropped
+  float cost;
+};
+
+void dotQueueInit();  // before use; forgets what was in it
+void dotQueueFree();
+dotCandidate* dotQueueAdd(dotCoord* coord, float cost);
+
+// Takes a candidate out at any place, at constant cost also among many of equal cost. It must not
+// be used afterwards.
+void dotQueueDrop(dotCandidate* candidate);
+
+const dotCandidate* dotQueueFirst();  // null when the queue is empty
+dotCoord* dotQueuePop();              // the position of the first one; null when empty

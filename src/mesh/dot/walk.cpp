@@ -1,0 +1,140 @@
+#include "mesh/dot/walk.h"
+
+#include <limits>
+
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/triangle.h"
+
+static bool Selected(const dotLod* lod, float distance) {
+  return distance == kLodEvery || lod->nearDist == distance;
+}
+
+// The successor is taken first, so `visit` may delete the LOD.
+template <class Visit>
+static void ForEachLod(const dotOctree* octree, float distance, Visit visit) {
+  for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
+    for (dotLod *lod = set->lods, *next; lod; lod = next) {
+      next = lod->next;
+      if (Selected(lod, distance)) visit(lod);
+    }
+  }
+}
+
+template <class Visit>
+static void ForEachGroup(const dotOctree* octree, float distance, Visit visit) {
+  ForEachLod(octree, distance, [&](dotLod* lod) {
+    for (dotGroup* group = lod->groups; group; group = group->next) visit(group);
+  });
+}
+
+float dotOctreeGetLodDistanceAbove(const dotOctree* octree, float distance) {
+  float result = kLodNone;
+  ForEachLod(octree, kLodEvery, [&](const dotLod* lod) {
+    if (lod->nearDist > distance && (result == kLodNone || lod->nearDist < result)) {
+      result = lod->nearDist;
+    }
+  });
+  return result;
+}
+
+float dotOctreeGetLodDistanceBelow(const dotOctree* octree, float distance) {
+  float result = kLodNone;
+  ForEachLod(octree, kLodEvery, [&](const dotLod* lod) {
+    if (lod->nearDist < distance && (result == kLodNone || lod->nearDist > result)) {
+      result = lod->nearDist;
+    }
+  });
+  return result;
+}
+
+float dotOctreeGetFirstLodDistance(const dotOctree* octree) {
+  return dotOctreeGetNextLodDistance(octree, kLodNone);
+}
+
+float dotOctreeGetNextLodDistance(const dotOctree* octree, float distance) {
+  if (!octree->farFirst) return dotOctreeGetLodDistanceAbove(octree, distance);
+  if (distance == kLodNone) distance = std::numeric_limits<float>::infinity();
+  return dotOctreeGetLodDistanceBelow(octree, distance);
+}
+
+uint32_t dotOctreeCountTriangles(const dotOctree* octree, float distance) {
+  uint32_t count = 0;
+  ForEachGroup(octree, distance, [&](const dotGroup* group) { count += group->triangleCount; });
+  return count;
+}
+
+uint32_t dotOctreeCountLines(const dotOctree* octree, float distance) {
+  uint32_t count = 0;
+  ForEachGroup(octree, distance,
+               [&](const dotGroup* group) { count += dotGroupCountLines(group); });
+  return count;
+}
+
+dotLod* dotOctreeFindLod(const dotOctree* octree, float distance) {
+  for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
+    for (dotLod* lod = set->lods; lod; lod = lod->next) {
+      if (Selected(lod, distance)) return lod;
+    }
+  }
+  return nullptr;
+}
+
+// The first triangle from a place in the hierarchy on: the groups from `group` on, the LODs after
+// `lod`, the sets after `set`.
+static dotTriangle* FirstFrom(float distance, const dotLodSet* set, const dotLod* lod,
+                              const dotGroup* group) {
+  for (;;) {
+    for (; group; group = group->next) {
+      if (group->triangles) return group->triangles;
+    }
+    lod = lod ? lod->next : nullptr;
+    while (!lod) {
+      if (!set) return nullptr;
+      lod = set->lods;
+      set = set->next;
+    }
+    if (Selected(lod, distance)) group = lod->groups;
+  }
+}
+
+dotTriangle* dotOctreeGetFirstTriangle(const dotOctree* octree, float distance) {
+  return FirstFrom(distance, octree->lodSets, nullptr, nullptr);
+}
+
+dotTriangle* dotOctreeGetNextTriangle(float distance, const dotTriangle* triangle) {
+  if (triangle->next) return triangle->next;
+  const dotGroup* group = triangle->group;
+  const dotLod* lod = group->lod;
+  const dotLodSet* set = lod ? lod->set : nullptr;
+  return FirstFrom(distance, set ? set->next : nullptr, lod, group->next);
+}
+
+void dotOctreeDeleteLods(dotOctree* octree, float distance) {
+  ForEachLod(octree, distance, dotLodDelete);
+}
+
+void dotOctreeDiscardStrips(dotOctree* octree, float distance, uint32_t kinds) {
+  ForEachGroup(octree, distance, [=](dotGroup* group) { dotGroupClearRecords(group, kinds); });
+}
+
+void dotOctreeClearLineMarks(dotOctree* octree, float distance) {
+  ForEachLod(octree, distance, dotLodClearLineMarks);
+}
+
+void dotOctreeClearTriangleMarks(dotOctree* octree, float distance) {
+  ForEachLod(octree, distance, dotLodClearTriangleMarks);
+}
+
+void dotOctreeSetTriangleMarks(dotOctree* octree, float distance, uint32_t value) {
+  ForEachLod(octree, distance, [=](dotLod* lod) { dotLodSetTriangleMarks(lod, value); });
+}
+
+void dotOctreeSetLodDistance(dotOctree* octree, float distance, float value) {
+  ForEachLod(octree, distance, [=](dotLod* lod) { lod->nearDist = value; });
+}
+
+void dotOctreeSetLodSecondDistance(dotOctree* octree, float distance, float value) {
+  ForEachLod(octree, distance, [=](dotLod* lod) { lod->farDist = value; });
+}

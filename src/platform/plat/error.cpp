@@ -1,0 +1,9 @@
+#include "platform/plat/error.h"
+
+#include <cstring>
+
+namespace plat {
+
+std::string ErrorText(int errorNumber) { return strerror(errorNumber); }
+
+}  // namespace plat

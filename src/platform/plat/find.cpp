@@ -1,0 +1,71 @@
+#include "platform/plat/find.h"
+
+#include <dirent.h>
+#include <strings.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cctype>
+
+#include "platform/plat/path.h"
+
+namespace plat {
+
+bool MatchName(std::string_view pattern, std::string_view name) {
+  if (pattern == "*.*") pattern = "*";
+  // After a mismatch the last '*' takes one more character; earlier ones never need to.
+  size_t p = 0;
+  size_t n = 0;
+  size_t star = std::string_view::npos;
+  size_t taken = 0;
+  while (n < name.size()) {
+    if (p < pattern.size() && pattern[p] == '*') {
+      star = p++;
+      taken = n;
+    } else if (p < pattern.size() &&
+               (pattern[p] == '?' || tolower(static_cast<unsigned char>(pattern[p])) ==
+                                         tolower(static_cast<unsigned char>(name[n])))) {
+      p++;
+      n++;
+    } else if (star != std::string_view::npos) {
+      p = star + 1;
+      n = ++taken;
+    } else {
+      return false;
+    }
+  }
+  return pattern.find_first_not_of('*', p) == std::string_view::npos;
+}
+
+std::vector<FoundFile> Find(std::string_view pattern) {
+  std::vector<FoundFile> files;
+  const std::string path = LinuxPath(pattern);
+  const size_t slash = path.rfind('/');
+  const std::string folder =
+      slash == std::string::npos ? "./" : ExistingPath(path.substr(0, slash)) + "/";
+  const std::string last = slash == std::string::npos ? path : path.substr(slash + 1);
+
+  DIR* listing = opendir(folder.c_str());
+  if (!listing) return files;
+  while (const dirent* entry = readdir(listing)) {
+    const std::string name = entry->d_name;
+    if (name == "." || name == ".." || name.find('\\') != std::string::npos) continue;
+    if (!MatchName(last, name)) continue;
+    struct stat info;
+    struct stat own;
+    if (lstat((folder + name).c_str(), &own) != 0) continue;
+    const bool link = S_ISLNK(own.st_mode);
+    if (stat((folder + name).c_str(), &info) != 0) info = own;  // a link that leads nowhere
+    files.push_back({name, static_cast<uint64_t>(info.st_size), info.st_mtime,
+                     S_ISDIR(info.st_mode), link,
+                     (info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0});
+  }
+  closedir(listing);
+  std::sort(files.begin(), files.end(), [](const FoundFile& a, const FoundFile& b) {
+    const int order = strcasecmp(a.name.c_str(), b.name.c_str());
+    return order != 0 ? order < 0 : a.name < b.name;
+  });
+  return files;
+}
+
+}  // namespace plat

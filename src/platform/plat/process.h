@@ -1,0 +1,40 @@
+// Child programs, started with an argument vector: no shell reads the arguments.
+#pragma once
+
+#include <sys/types.h>
+
+#include <string>
+#include <vector>
+
+namespace plat {
+
+struct Child {
+  pid_t pid = -1;
+  int input = -1;   // writes to its standard input
+  int output = -1;  // reads its standard output, and its standard error when asked for
+};
+
+enum ChildPipes { CHILD_INPUT = 1, CHILD_OUTPUT = 2, CHILD_ERRORS_TOO = 4 };
+
+// Starts arguments[0], found along PATH when it has no folder. Streams without a pipe are
+// inherited, every other descriptor is closed in the child. False with errno when it can't be
+// started.
+bool Start(const std::vector<std::string>& arguments, int pipes, Child* child);
+
+// Waits at most `milliseconds` (-1: without end). Returns the exit status, 128 + the signal that
+// ended it, or -1 while it still runs.
+int Wait(const Child& child, int milliseconds);
+
+// Asks the program to end, and after `graceMs` ends it. Reaps it.
+void Kill(const Child& child, int graceMs = 2000);
+
+// Closes the pipes that are still open.
+void ClosePipes(Child* child);
+
+// Bytes that can be read without waiting; -1 when the descriptor can't tell.
+int BytesWaiting(int descriptor);
+
+// Full name of a program: as given, along PATH, without ".exe" when that isn't there; "" when none.
+std::string FindProgram(const std::string& name);
+
+}  // namespace plat

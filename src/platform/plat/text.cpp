@@ -1,0 +1,130 @@
+#include "platform/plat/text.h"
+
+#include <iconv.h>
+
+#include <cerrno>
+#include <cstdint>
+
+namespace plat {
+namespace {
+
+constexpr uint32_t kRawByte = 0xDC00;  // a byte b that isn't UTF-8 is the lone surrogate 0xDC00 + b
+
+// Length of the valid UTF-8 sequence at `text`, 0 when there is none.
+size_t Sequence(std::string_view text, uint32_t* character) {
+  const auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
+  const uint8_t first = byte(0);
+  if (first < 0x80) {
+    *character = first;
+    return 1;
+  }
+  const size_t length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+  if (first < 0xC2 || first > 0xF4 || text.size() < length) return 0;
+  uint32_t value = first & (0x7F >> length);
+  for (size_t i = 1; i < length; i++) {
+    if ((byte(i) & 0xC0) != 0x80) return 0;
+    value = value << 6 | (byte(i) & 0x3F);
+  }
+  const bool shortest = length == 2 || (length == 3 ? value >= 0x800 : value >= 0x10000);
+  if (!shortest || value > 0x10FFFF || (value >= 0xD800 && value < 0xE000)) return 0;
+  *character = value;
+  return length;
+}
+
+void AppendUtf8(uint32_t c, std::string* text) {
+  if (c < 0x80) {
+    *text += static_cast<char>(c);
+    return;
+  }
+  const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
+  static constexpr uint8_t kLead[] = {0, 0xC0, 0xE0, 0xF0};
+  *text += static_cast<char>(kLead[more] | c >> (6 * more));
+  for (int i = more - 1; i >= 0; i--) *text += static_cast<char>(0x80 | (c >> (6 * i) & 0x3F));
+}
+
+bool Convert(const char* from, const char* to, std::string_view text, std::string* result) {
+  result->clear();
+  iconv_t converter = iconv_open(to, from);
+  if (converter == reinterpret_cast<iconv_t>(-1)) return false;
+  bool complete = true;
+  char* in = const_cast<char*>(text.data());
+  size_t left = text.size();
+  while (left > 0) {
+    char buffer[1024];
+    char* out = buffer;
+    size_t room = sizeof buffer;
+    const size_t status = iconv(converter, &in, &left, &out, &room);
+    const int error = errno;
+    result->append(buffer, out);
+    if (status == static_cast<size_t>(-1) && error != E2BIG) {
+      complete = false;
+      *result += '?';
+      // Past the whole character: its UTF-8 continuation bytes would each give one more '?'.
+      do {
+        in++;
+        left--;
+      } while (left > 0 && from == std::string_view("UTF-8") && (*in & 0xC0) == 0x80);
+    }
+  }
+  iconv_close(converter);
+  return complete;
+}
+
+}  // namespace
+
+std::u16string ToUtf16(std::string_view utf8) {
+  std::u16string wide;
+  wide.reserve(utf8.size());
+  while (!utf8.empty()) {
+    uint32_t c = 0;
+    const size_t length = Sequence(utf8, &c);
+    if (length == 0) {
+      wide += static_cast<char16_t>(kRawByte + static_cast<uint8_t>(utf8[0]));
+    } else if (c >= 0x10000) {
+      wide += static_cast<char16_t>(0xD800 + ((c - 0x10000) >> 10));
+      wide += static_cast<char16_t>(0xDC00 + ((c - 0x10000) & 0x3FF));
+    } else {
+      wide += static_cast<char16_t>(c);
+    }
+    utf8.remove_prefix(length == 0 ? 1 : length);
+  }
+  return wide;
+}
+
+std::string ToUtf8(std::u16string_view utf16) {
+  std::string text;
+  text.reserve(utf16.size());
+  for (size_t i = 0; i < utf16.size(); i++) {
+    const uint32_t c = utf16[i];
+    const uint32_t next = i + 1 < utf16.size() ? utf16[i + 1] : 0;
+    if (c >= 0xD800 && c < 0xDC00 && next >= 0xDC00 && next < 0xE000) {
+      AppendUtf8(0x10000 + ((c - 0xD800) << 10) + (next - 0xDC00), &text);
+      i++;
+    } else if (c >= kRawByte + 0x80 && c <= kRawByte + 0xFF) {
+      text += static_cast<char>(c - kRawByte);
+    } else {
+      AppendUtf8(c, &text);
+    }
+  }
+  return text;
+}
+
+bool IsUtf8(std::string_view text) {
+  uint32_t c = 0;
+  while (!text.empty()) {
+    const size_t length = Sequence(text, &c);
+    if (length == 0) return false;
+    text.remove_prefix(length);
+  }
+  return true;
+}
+
+bool FromCodePage(const char* codePage, std::string_view text, std::string* utf8) {
+  return Convert(codePage, "UTF-8", text, utf8);
+}
+
+bool ToCodePage(const char* codePage, std::string_view utf8, std::string* text) {
+  return Convert("UTF-8", codePage, utf8, text);
+}
+
+}  // namespace plat

@@ -1,0 +1,39 @@
+#include "platform/plat/text.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(Text, BytesSurviveTheWayThroughWideText) {
+  const struct {
+    const char* name;
+    std::string bytes;
+    std::u16string wide;
+  } cases[] = {
+      {"plain", "part", u"part"},
+      {"two, three and four bytes", "\xC3\xA9\xE2\x82\xAC\xF0\x9F\x94\xA7",
+       u"\u00e9\u20ac\U0001F527"},
+      {"Latin-1 byte", "caf\xE9", std::u16string(u"caf") + char16_t(0xDCE9)},
+      {"overlong slash", "\xC0\xAF", {char16_t(0xDCC0), char16_t(0xDCAF)}},
+      {"cut sequence", "\xE2\x82", {char16_t(0xDCE2), char16_t(0xDC82)}},
+      {"surrogate in UTF-8",
+       "\xED\xA0\x80",
+       {char16_t(0xDCED), char16_t(0xDCA0), char16_t(0xDC80)}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(plat::ToUtf16(c.bytes), c.wide);
+    EXPECT_EQ(plat::ToUtf8(c.wide), c.bytes);
+  }
+}
+
+TEST(Text, CodePages) {
+  std::string text;
+  EXPECT_TRUE(plat::FromCodePage("CP932", "\x83\x65", &text));
+  EXPECT_EQ(text, "\u30c6");
+  EXPECT_FALSE(plat::ToCodePage("CP1252", "a\u30c6b", &text));
+  EXPECT_EQ(text, "a?b");
+  EXPECT_FALSE(plat::FromCodePage("no such page", "a", &text));
+}
+
+}  // namespace

@@ -1,0 +1,127 @@
+// How a table finds its entries: materials, textures and image references by their content,
+// appearances by name. The lists of the table keep the order.
+#pragma once
+
+#include <algorithm>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+
+// Entries with equal keys, in the order of addition.
+template <class T>
+class dappEntries {
+ public:
+  const std::vector<T*>& find(const std::string& key) const {
+    static const std::vector<T*> none;
+    auto found = entries_.find(key);
+    return found == entries_.end() ? none : found->second;
+  }
+
+  void add(const std::string& key, T* entry) { entries_[key].push_back(entry); }
+
+  // Whoever changed an entry behind the table's back left it under an old key.
+  void remove(const std::string& key, T* entry) {
+    auto found = entries_.find(key);
+    if (found != entries_.end() && removeFrom(found, entry)) return;
+    for (auto at = entries_.begin(); at != entries_.end(); ++at) {
+      if (removeFrom(at, entry)) return;
+    }
+  }
+
+ private:
+  using Map = std::unordered_map<std::string, std::vector<T*>>;
+
+  bool removeFrom(typename Map::iterator at, T* entry) {
+    std::vector<T*>& list = at->second;
+    auto position = std::find(list.begin(), list.end(), entry);
+    if (position == list.end()) return false;
+    list.erase(position);
+    if (list.empty()) entries_.erase(at);
+    return true;
+  }
+
+  Map entries_;
+};
+
+struct dappIndex {
+  dappEntries<dappMaterial> materials;
+  dappEntries<dappImageRef> imageRefs;
+  dappEntries<dappTexture> textures;
+  dappEntries<dappAppearance> appearances;
+};
+
+std::string dappKey(const dappMaterial* material);
+std::string dappKey(const dappImageRef* imageRef);
+std::string dappKey(const dappTexture* texture);
+std::string dappKey(const dappAppearance* appearance);
+
+inline dappList<dappMaterial>& dappListOf(dappFile* table, const dappMaterial*) {
+  return table->materials;
+}
+inline dappList<dappImageRef>& dappListOf(dappFile* table, const dappImageRef*) {
+  return table->imageRefs;
+}
+inline dappList<dappTexture>& dappListOf(dappFile* table, const dappTexture*) {
+  return table->textures;
+}
+inline dappList<dappAppearance>& dappListOf(dappFile* table, const dappAppearance*) {
+  return table->appearances;
+}
+
+inline dappEntries<dappMaterial>& dappEntriesOf(dappFile* table, const dappMaterial*) {
+  return table->index->materials;
+}
+inline dappEntries<dappImageRef>& dappEntriesOf(dappFile* table, const dappImageRef*) {
+  return table->index->imageRefs;
+}
+inline dappEntries<dappTexture>& dappEntriesOf(dappFile* table, const dappTexture*) {
+  return table->index->textures;
+}
+inline dappEntries<dappAppearance>& dappEntriesOf(dappFile* table, const dappAppearance*) {
+  return table->index->appearances;
+}
+
+template <class T>
+void dappAppend(dappFile* table, T* entry) {
+  dappList<T>& list = dappListOf(table, entry);
+  entry->next = nullptr;
+  entry->owner = table;
+  (list.last ? list.last->next : list.first) = entry;
+  list.last = entry;
+  dappEntriesOf(table, entry).add(dappKey(entry), entry);
+}
+
+// Nothing for an entry that belongs to no table.
+template <class T>
+void dappRemove(T* entry) {
+  dappFile* table = entry->owner;
+  if (!table) return;
+  dappList<T>& list = dappListOf(table, entry);
+  T* previous = nullptr;
+  for (T** link = &list.first; *link; previous = *link, link = &previous->next) {
+    if (*link != entry) continue;
+    *link = entry->next;
+    if (list.last == entry) list.last = previous;
+    break;
+  }
+  dappEntriesOf(table, entry).remove(dappKey(entry), entry);
+  entry->next = nullptr;
+  entry->owner = nullptr;
+}
+
+// For a change of an entry that may be in a table: keeps it findable.
+template <class T, class Change>
+void dappChange(T* entry, Change change) {
+  if (entry->owner) dappEntriesOf(entry->owner, entry).remove(dappKey(entry), entry);
+  change();
+  if (entry->owner) dappEntriesOf(entry->owner, entry).add(dappKey(entry), entry);
+}
+
+// "ff8000"
+std::string dappColourHex(const float colour[3]);
+
+// dappAppearanceCompare without the names.
+int dappAppearanceCompareContent(const dappAppearance* a, const dappAppearance* b);

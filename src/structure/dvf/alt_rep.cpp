@@ -1,0 +1,71 @@
+#include "structure/dvf/alt_rep.h"
+
+#include <cstring>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/pool.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
+
+static void replaceText(char** field, const char* text) {
+  char* copy = dpgStrdup(text);
+  free(*field);
+  *field = copy;
+}
+
+dvfAltRep* dvfAssemblyFindAltRep(dvfAssembly* node, const char* id, const char* fileName) {
+  for (dvfAltRep* altRep = dvfAssemblyDetailsGet(node).altReps; altRep; altRep = altRep->next) {
+    if (!dpgStrcmp(altRep->id, id) && !dpgStrcmp(altRep->fileName, fileName)) return altRep;
+  }
+  dvfAltRep* altRep = dvfAltRepCreate(id, fileName);
+  dvfAssemblyPushAltRep(node, altRep);
+  return altRep;
+}
+
+dvfAltRep* dvfAltRepCreate(const char* id, const char* fileName) {
+  dvfAltRep* altRep = dpgPoolNew<dvfAltRep>();
+  altRep->id = dpgStrdup(id);
+  altRep->fileName = dpgStrdup(fileName);
+  for (int i = 0; i < 3; i++) {
+    altRep->boundingBox[i] = DVF_BOX_LIMIT;
+    altRep->boundingBox[i + 3] = -DVF_BOX_LIMIT;
+  }
+  return altRep;
+}
+
+void dvfAltRepDelete(dvfAltRep* altRep) {
+  if (!altRep) return;
+  free(altRep->name);
+  free(altRep->id);
+  free(altRep->fileName);
+  dpgPoolDelete(altRep);
+}
+
+void dvfAltRepSetName(dvfAltRep* altRep, const char* name) { replaceText(&altRep->name, name); }
+
+void dvfAltRepSetId(dvfAltRep* altRep, const char* id) { replaceText(&altRep->id, id); }
+
+void dvfAltRepSetFileName(dvfAltRep* altRep, const char* fileName) {
+  replaceText(&altRep->fileName, fileName);
+}
+
+void dvfAltRepSetBox(dvfAltRep* altRep, const float box[6]) {
+  memcpy(altRep->boundingBox, box, sizeof altRep->boundingBox);
+}
+
+dvfAltRep* dvfAssemblyPushAltRep(dvfAssembly* node, dvfAltRep* altRep) {
+  dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
+  dvfAltRep* former = details->altReps;
+  altRep->next = former;
+  details->altReps = altRep;
+  return former;
+}
+
+void dvfAssemblyFreeAltReps(dvfAssembly* node) {
+  if (!node->details) return;
+  while (dvfAltRep* altRep = node->details->altReps) {
+    node->details->altReps = altRep->next;
+    dvfAltRepDelete(altRep);
+  }
+}

@@ -1,0 +1,182 @@
+#include "structure/dvf/assembly.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/hash.h"
+#include "foundation/dpg/memory.h"
+#include "structure/dvf/alt_rep.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/coordinates.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/key_frames.h"
+#include "structure/dvf/layer_group.h"
+#include "structure/dvf/overrides.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/source.h"
+#include "structure/dvf/viewable.h"
+
+dvfReleaseHooks dvfRelease;
+
+namespace {
+
+enum ErrorCode : int32_t { BAD_INSTANCE = 11000 };
+
+void replaceText(char** field, const char* text) {
+  char* copy = dpgStrdup(text);
+  free(*field);
+  *field = copy;
+}
+
+void freeDetails(dvfAssembly* node) {
+  dvfAssemblyDetails* details = node->details;
+  if (!details) return;
+  dvfLayerGroupsFree(details->layerGroups);
+  dvfComponentOverridesFree(details->componentOverrides);
+  dvfComponentOverridesRelinked(node);
+  dvfFaceOverridesFree(details->faceOverrides);
+  dvfAssemblyFreeAltReps(node);
+  dvfKeyFramesDelete(details->keyFrames);
+  free(details->light);
+  while (details->viewables) dvfViewableDelete(details->viewables);
+  free(details->note);
+  if (details->hostModelKey && dvfRelease.hostModelKey) {
+    dvfRelease.hostModelKey(details->hostModelKey);
+  }
+  if (details->hostHandle && dvfRelease.hostHandle) dvfRelease.hostHandle(details->hostHandle);
+  if (details->componentHash) dpgHashFree(details->componentHash);
+  if (details->secondHash) dpgHashFree(details->secondHash);
+  free(details->extra);
+  delete details;
+}
+
+// The node must be out of its chain, or about to go with the whole of it.
+void freeNode(dvfAssembly* node) {
+  if (node->source && node->source->library == node) node->source->library = nullptr;
+  free(node->id);
+  free(node->name);
+  free(node->shapeFileName);
+  dpgAttrListFree(&node->attributes);
+  while (node->attributeGroups) dvfAttributeGroupDelete(node->attributeGroups);
+  if (node->shape) dvfShapeDelete(node->shape);
+  freeDetails(node);
+  free(node);
+}
+
+}  // namespace
+
+dvfAssembly* dvfAssemblyCreate() {
+  auto* node = static_cast<dvfAssembly*>(dpgCalloc(1, sizeof(dvfAssembly)));
+  for (int i = 0; i < 16; i += 5) node->transform[i] = 1;
+  for (int i = 0; i < 3; i++) {
+    node->boundingBox[i] = DVF_BOX_LIMIT;
+    node->boundingBox[i + 3] = -DVF_BOX_LIMIT;
+  }
+  return node;
+}
+
+void dvfAssemblyDelete(dvfAssembly* node) {
+  if (!node) return;
+  if (dvfFile* file = node->owner ? node->owner : node->parent ? node->parent->owner : nullptr) {
+    if (file->rootLibrary == node) file->rootLibrary = file->rootDefinition = nullptr;
+    if (file->rootDefinition == node) file->rootDefinition = nullptr;
+  }
+  dvfAssemblyUnlink(node);
+  dvfAssemblyDeleteTree(node->firstChild);
+  freeNode(node);
+}
+
+void dvfAssemblyDeleteTree(dvfAssembly* firstSibling) {
+  for (dvfAssembly* node = firstSibling; node;) {
+    dvfAssembly* next = node->nextSibling;
+    dvfAssemblyDeleteTree(node->firstChild);
+    freeNode(node);
+    node = next;
+  }
+}
+
+void dvfAssemblyAddChild(dvfAssembly* parent, dvfAssembly* child) {
+  dvfAssemblyUnlink(child);
+  child->previousSibling = parent->lastChild;
+  (parent->lastChild ? parent->lastChild->nextSibling : parent->firstChild) = child;
+  parent->lastChild = child;
+  child->flags |= DVF_ASSEMBLY_CHILD;
+  child->nextSibling = nullptr;
+  child->parent = parent;
+}
+
+void dvfAssemblyUnlink(dvfAssembly* node) {
+  dvfAssembly** first;
+  dvfAssembly** last;
+  if (node->parent) {
+    first = &node->parent->firstChild;
+    last = &node->parent->lastChild;
+  } else if (!node->owner) {
+    return;
+  } else if (node->owner->top == node) {
+    node->owner->top = nullptr;
+    node->owner = nullptr;
+    return;
+  } else {
+    first = &node->owner->libraries;
+    last = &node->owner->lastLibrary;
+    if (node->source && node->source->library == node) node->source->library = nullptr;
+  }
+  (node->previousSibling ? node->previousSibling->nextSibling : *first) = node->nextSibling;
+  (node->nextSibling ? node->nextSibling->previousSibling : *last) = node->previousSibling;
+  node->nextSibling = nullptr;
+  node->previousSibling = nullptr;
+  node->parent = nullptr;
+  node->owner = nullptr;
+  node->flags &= ~(DVF_ASSEMBLY_CHILD | DVF_ASSEMBLY_LIBRARY);
+}
+
+void dvfAssemblySetName(dvfAssembly* node, const char* name) { replaceText(&node->name, name); }
+
+void dvfAssemblySetId(dvfAssembly* node, const char* id) { replaceText(&node->id, id); }
+
+void dvfAssemblySetShapeFileName(dvfAssembly* node, const char* name) {
+  replaceText(&node->shapeFileName, name);
+}
+
+void dvfAssemblySetTransform(const dvfFile* file, dvfAssembly* node, const double matrix[16]) {
+  memmove(node->transform, matrix, sizeof node->transform);
+  dvfFileScaleMatrix(file, node->transform);
+}
+
+void dvfAssemblySetSource(dvfAssembly* node, dvfSource* source) {
+  if (node->source && node->source->library == node) node->source->library = nullptr;
+  node->source = source;
+  if (source && (node->flags & DVF_ASSEMBLY_LIBRARY)) source->library = node;
+}
+
+int dvfAssemblySetAssemblyInstance(dvfAssembly* node, dvfAssembly* definition) {
+  const bool isLibrary = definition && (definition->flags & DVF_ASSEMBLY_LIBRARY);
+  const bool inLibrary =
+      definition && definition->parent && (definition->parent->flags & DVF_ASSEMBLY_LIBRARY);
+  if (!inLibrary && !(isLibrary && !definition->firstChild)) {
+    return dpgError(BAD_INSTANCE, 1, "Bad dvfAssemblySetAssemblyInstance\n");
+  }
+  node->instanceOf = definition;
+  definition->refCount++;
+  if (isLibrary) definition->flags |= DVF_ASSEMBLY_REFERENCED;
+  return 0;
+}
+
+void dvfAssemblySetSelectFlags(dvfAssembly* node, int32_t value) {
+  if (!node) return;
+  node->secondFlags |= DVF_ASSEMBLY_SELECT_SET;
+  node->secondFlags &= ~DVF_ASSEMBLY_SELECTED;
+  if (value == 1) node->secondFlags |= DVF_ASSEMBLY_SELECTED;
+}
+
+bool dvfAssemblyIsInstanceType(const dvfAssembly* node) {
+  return node && (node->componentType == 2 || node->componentType == 3);
+}
+
+uint8_t dvfAssemblyGetMergeFlag(const dvfAssembly* node) {
+  if (node->mergeChildren == 1 || !node->instanceOf) return node->mergeChildren;
+  return node->instanceOf->mergeChildren;
+}

@@ -1,0 +1,61 @@
+#include "structure/dvf/attribute_group.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "foundation/dpg/pool.h"
+#include "foundation/dpg/string_table.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/list.h"
+#include "structure/dvf/shape.h"
+
+dvfAttributeGroup* dvfAttributeGroupCreate() { return dpgPoolNew<dvfAttributeGroup>(); }
+
+void dvfAttributeGroupDetach(dvfAttributeGroup* group) {
+  if (group->owner) dvfListRemove(&group->owner->attributeGroups, group);
+  group->owner = nullptr;
+}
+
+void dvfAttributeGroupDelete(dvfAttributeGroup* group) {
+  dvfAttributeGroupDetach(group);
+  free(group->name);
+  dpgAttrListFree(&group->attributes);
+  dpgPoolDelete(group);
+}
+
+void dvfAttributeGroupSetName(dvfAttributeGroup* group, const char* name) {
+  dvfContainerSetName(&group->name, name);
+}
+
+dvfAttributeGroup* dvfAssemblyFindAttributeGroup(dvfAssembly* node, const char* name) {
+  for (dvfAttributeGroup* group = node->attributeGroups; group; group = group->next) {
+    if (dpgStrcmp(group->name, name) == 0) return group;
+  }
+  dvfAttributeGroup* group = dvfAttributeGroupCreate();
+  dvfAttributeGroupSetName(group, name);
+  return group;
+}
+
+void dvfAssemblyAddAttributeGroup(dvfAssembly* node, dvfAttributeGroup* group) {
+  if (group->owner == node) return;
+  dvfAttributeGroupDetach(group);
+  dvfListAppend(&node->attributeGroups, group);
+  group->owner = node;
+}
+
+void dvfAttributeGroupAddValue(dvfFile*, dvfAttributeGroup* group, const char* name,
+                               const char* value) {
+  dpgAttrListAddValue(&group->attributes, dpgAttrKeyFromName(name, true), dpgStringShare(value));
+}
+
+void dvfAttributeGroupAddFlaggedValue(dvfFile*, dvfAttributeGroup* group, const char* name,
+                                      const char* value) {
+  dpgAttrListAddValueFlagged(&group->attributes, dpgAttrKeyFromName(name, true),
+                             dpgStringShare(value));
+}
+
+bool dvfIsLoadCaseName(const dvfAttributeGroup* group) {
+  constexpr char kPrefix[] = "KS_Load_Case_";
+  return group && group->name && strncmp(group->name, kPrefix, sizeof kPrefix - 1) == 0;
+}

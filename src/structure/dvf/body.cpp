@@ -1,0 +1,285 @@
+#include "structure/dvf/body.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "foundation/dpg/driver_hooks.h"
+#include "foundation/dpg/pool.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dmd/matrix.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "structure/dvf/curve_array.h"
+#include "structure/dvf/datum.h"
+#include "structure/dvf/list.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/shape.h"
+
+namespace {
+
+constexpr double kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+
+// A double matrix as the mesh library takes it; none stays none.
+struct FloatMatrix {
+  explicit FloatMatrix(const double* matrix) : present(matrix != nullptr) {
+    if (matrix) std::copy_n(matrix, 16, values);
+  }
+  const float* get() const { return present ? values : nullptr; }
+
+  float values[16];
+  bool present;
+};
+
+// Deletes the records of a list one by one from its head.
+template <class T>
+void deleteAll(T** head, void (*deleteRecord)(T*), bool tickEach) {
+  if (!tickEach) dpgDriver.progressUpdate();
+  while (*head) {
+    if (tickEach) dpgDriver.progressUpdate();
+    deleteRecord(*head);
+  }
+}
+
+template <class T>
+T* findByIndex(T* first, int32_t index) {
+  while (first && first->index != index) first = first->next;
+  return first;
+}
+
+}  // namespace
+
+// ---- Containers
+
+dvfContainer* dvfContainerCreate() { return dpgPoolNew<dvfContainer>(); }
+
+void dvfContainerDetach(dvfContainer* container) {
+  if (container->owner) dvfListRemove(&container->owner->containers, container);
+  container->owner = nullptr;
+}
+
+void dvfContainerDelete(dvfContainer* container) {
+  dvfContainerDetach(container);
+  deleteAll(&container->faces, dglFaceDelete, true);
+  deleteAll(&container->curveArrays, dvfCurveArrayDelete, true);
+  deleteAll(&container->edgeLists, dglEdgeListDelete, true);
+  deleteAll(&container->points, dvfPointDelete, false);
+  deleteAll(&container->datumAxes, dvfDatumAxisDelete, false);
+  deleteAll(&container->datumCsyses, dvfDatumCsysDelete, false);
+  dpgPoolDelete(container);
+}
+
+dvfContainer* dvfContainerCopy(dvfShape* shape, const dvfContainer* container,
+                               const double transform[16]) {
+  dvfContainer* copy = dvfContainerCreate();
+  copy->index = container->index;
+  for (const dglFace* face = container->faces; face; face = face->next) {
+    dvfContainerAddFace(copy, dglFaceCopy(shape->octree, face, transform));
+  }
+  for (const dvfCurveArray* array = container->curveArrays; array; array = array->next) {
+    dvfContainerAddCurveArray(copy, dvfCurveArrayCopy(shape, array, transform));
+  }
+  for (const dglEdgeList* list = container->edgeLists; list; list = list->next) {
+    dvfContainerAddEdgeList(copy, dglEdgeListCopy(shape->octree, list, transform));
+  }
+  for (const dvfPoint* point = container->points; point; point = point->next) {
+    dvfContainerAddPoint(copy, dvfPointCopy(point, transform));
+  }
+  for (const dvfDatumAxis* axis = container->datumAxes; axis; axis = axis->next) {
+    dvfContainerAddDatumAxis(copy, dvfDatumAxisCopy(axis, transform));
+  }
+  for (const dvfDatumCsys* csys = container->datumCsyses; csys; csys = csys->next) {
+    dvfContainerAddDatumCsys(copy, dvfDatumCsysCopy(csys, transform));
+  }
+  return copy;
+}
+
+void dvfContainerAddFace(dvfContainer* container, dglFace* face) {
+  dglFaceLink(&container->faces, container, face);
+}
+
+void dvfContainerAddCurveArray(dvfContainer* container, dvfCurveArray* array) {
+  dvfCurveArrayDetach(array);
+  dvfListPush(&container->curveArrays, array);
+  array->owner = container;
+}
+
+void dvfContainerAddEdgeList(dvfContainer* container, dglEdgeList* list) {
+  dglEdgeListLink(&container->edgeLists, container, list);
+}
+
+void dvfContainerAddPoint(dvfContainer* container, dvfPoint* point) {
+  dvfPointDetach(point);
+  dvfListAppend(&container->points, point);
+  point->owner = container;
+}
+
+void dvfContainerAddDatumAxis(dvfContainer* container, dvfDatumAxis* axis) {
+  dvfDatumAxisDetach(axis);
+  dvfListAppend(&container->datumAxes, axis);
+  axis->owner = container;
+}
+
+void dvfContainerAddDatumCsys(dvfContainer* container, dvfDatumCsys* csys) {
+  dvfDatumCsysDetach(csys);
+  dvfListAppend(&container->datumCsyses, csys);
+  csys->owner = container;
+}
+
+void dvfContainerSetAppearance(dvfContainer* container, dappAppearance* appearance) {
+  for (dglFace* face = container->faces; face; face = face->next) {
+    face->appearance = appearance;
+    if (face->tessellation) dotLodSetSetAppearance(face->tessellation, appearance);
+  }
+  for (dvfCurveArray* array = container->curveArrays; array; array = array->next) {
+    array->appearance = appearance;
+    for (int32_t i = 0; i < array->count; i++) {
+      dotLodSet* set = array->curves[i]->tessellation;
+      if (set) dotLodSetSetAppearance(set, appearance);
+    }
+  }
+}
+
+// ---- Levels of detail of a body
+
+dvfBodyLod* dvfBodyLodCreate() { return dpgPoolNew<dvfBodyLod>(); }
+
+void dvfBodyLodDetach(dvfBodyLod* lod) {
+  if (lod->owner) dvfListRemove(&lod->owner->lods, lod);
+  lod->owner = nullptr;
+}
+
+void dvfBodyLodDelete(dvfBodyLod* lod) {
+  dvfBodyLodDetach(lod);
+  while (lod->containers) dvfContainerDelete(lod->containers);
+  dpgPoolDelete(lod);
+}
+
+dvfBodyLod* dvfBodyLodCopy(dvfShape* shape, const dvfBodyLod* lod, const double transform[16]) {
+  dvfBodyLod* copy = dvfBodyLodCreate();
+  copy->index = lod->index;
+  for (const dvfContainer* container = lod->containers; container; container = container->next) {
+    dvfBodyLodAddContainer(copy, dvfContainerCopy(shape, container, transform));
+  }
+  return copy;
+}
+
+dvfContainer* dvfBodyLodGetContainer(dvfBodyLod* lod, int32_t index) {
+  dvfContainer* container = findByIndex(lod->containers, index);
+  if (!container) {
+    container = dvfContainerCreate();
+    container->index = index;
+    dvfBodyLodAddContainer(lod, container);
+  }
+  return container;
+}
+
+void dvfBodyLodAddContainer(dvfBodyLod* lod, dvfContainer* container) {
+  dvfContainerDetach(container);
+  dvfListPush(&lod->containers, container);
+  container->owner = lod;
+}
+
+void dvfBodyLodSetAppearance(dvfBodyLod* lod, dappAppearance* appearance) {
+  for (dvfContainer* container = lod->containers; container; container = container->next) {
+    dvfContainerSetAppearance(container, appearance);
+  }
+}
+
+// ---- Bodies
+
+dvfBody* dvfBodyCreate() {
+  dvfBody* body = dpgPoolNew<dvfBody>();
+  std::copy_n(kIdentity, 16, body->transform);
+  return body;
+}
+
+void dvfBodyDetach(dvfBody* body) {
+  if (body->owner) dvfListRemove(&body->owner->bodies, body);
+  body->owner = nullptr;
+}
+
+void dvfBodyDelete(dvfBody* body) {
+  dvfBodyDetach(body);
+  while (body->lods) dvfBodyLodDelete(body->lods);
+  dvfBodySetLodSet(body, nullptr);
+  dpgDriver.progressUpdate();
+  dpgAttrListFree(&body->attributes);
+  dpgPoolDelete(body);
+}
+
+dvfBody* dvfBodyCopy(dvfShape* shape, const dvfBody* body, const double transform[16]) {
+  dvfBody* copy = dvfBodyCreate();
+  copy->id = body->id;
+  copy->kind = body->kind;
+  std::copy_n(body->transform, 16, copy->transform);
+  dpgAttrListCopy(&copy->attributes, &body->attributes);
+  for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
+    dvfBodyAddLod(copy, dvfBodyLodCopy(shape, lod, transform));
+  }
+  if (body->lodSet) {
+    copy->lodSet = dotLodSetCopy(shape->octree, body->lodSet, FloatMatrix(transform).get());
+  }
+  return copy;
+}
+
+dvfBodyLod* dvfBodyGetLod(dvfBody* body, int32_t index) {
+  dvfBodyLod* lod = findByIndex(body->lods, index);
+  if (!lod) {
+    lod = dvfBodyLodCreate();
+    lod->index = index;
+    dvfBodyAddLod(body, lod);
+  }
+  return lod;
+}
+
+void dvfBodyAddLod(dvfBody* body, dvfBodyLod* lod) {
+  dvfBodyLodDetach(lod);
+  dvfListPush(&body->lods, lod);
+  lod->owner = body;
+}
+
+dotLodSet* dvfBodyGetLodSet(dvfShape* shape, dvfBody* body) {
+  if (!body->lodSet) {
+    body->lodSet = dotLodSetCreate();
+    dotOctreeAddLodSet(shape->octree, body->lodSet);
+  }
+  return body->lodSet;
+}
+
+void dvfBodySetLodSet(dvfBody* body, dotLodSet* set) {
+  if (body->lodSet && body->lodSet != set) dotLodSetDelete(body->lodSet);
+  body->lodSet = set;
+}
+
+void dvfBodySetAppearance(dvfBody* body, dappAppearance* appearance) {
+  if (body->lodSet) dotLodSetSetAppearance(body->lodSet, appearance);
+  for (dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
+    dvfBodyLodSetAppearance(lod, appearance);
+  }
+}
+
+void dvfBodyMerge(dvfShape* shape, dvfBody* target, const dvfBody* source,
+                  const double transform[16], dappAppearance* appearance) {
+  double matrix[16];
+  std::copy_n(source->transform, 16, matrix);
+  if (transform) dmdMatrixMultiply(matrix, matrix, transform);
+  const double* placed = memcmp(matrix, kIdentity, sizeof matrix) == 0 ? nullptr : matrix;
+
+  for (const dvfBodyLod* lod = source->lods; lod; lod = lod->next) {
+    dvfBodyLod* copy = dvfBodyLodCopy(shape, lod, placed);
+    if (appearance) dvfBodyLodSetAppearance(copy, appearance);
+    dvfBodyAddLod(target, copy);
+  }
+  if (!source->lodSet) return;
+
+  dotLodSet* copy = dotLodSetCopy(shape->octree, source->lodSet, FloatMatrix(placed).get());
+  if (appearance) dotLodSetSetAppearance(copy, appearance);
+  if (target->lodSet) {
+    dotLodSetMerge(shape->octree, target->lodSet, copy);
+    dotLodSetDelete(copy);
+  } else {
+    target->lodSet = copy;
+  }
+}

@@ -1,0 +1,42 @@
+// Free-standing curves of a container that share appearance, line style and attributes.
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/dpg/attributes.h"
+
+struct dappAppearance;
+struct dglCurve;
+struct dglEdgeLineStyle;
+struct dglMSCurve;
+struct dotLodSet;
+struct dvfContainer;
+struct dvfShape;
+
+struct dvfCurveArray {
+  dvfCurveArray* next;
+  dvfContainer* owner;
+  dappAppearance* appearance;
+  dglEdgeLineStyle* lineStyle;
+  dglMSCurve** curves;  // holds a reference to each
+  dpgAttrList attributes;
+  int32_t count;
+  bool cosmetic;
+};
+
+dvfCurveArray* dvfCurveArrayCreate();
+void dvfCurveArrayDelete(dvfCurveArray* array);
+void dvfCurveArrayDetach(dvfCurveArray* array);
+
+void dvfCurveArrayAdd(dvfCurveArray* array, dglMSCurve* curve);
+void dvfCurveArrayRemove(dvfCurveArray* array, const dglMSCurve* curve);  // every entry of it
+
+dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
+                                 const double transform[16]);
+
+dglEdgeLineStyle* dvfCurveArrayGetStyle(const dvfCurveArray* array);
+void dvfCurveArraySetStyle(dvfCurveArray* array, dglEdgeLineStyle* style);
+
+// Replace what the curve has; null clears.
+void dvfMSCurveSetCurve(dglMSCurve* msCurve, dglCurve* curve);
+void dvfMSCurveSetTessellation(dglMSCurve* msCurve, dotLodSet* set);

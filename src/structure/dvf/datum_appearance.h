@@ -1,0 +1,8 @@
+// Appearances that the structure model gives to datums. Made on first use.
+#pragma once
+
+struct dappAppearance;
+struct dvfFile;
+
+dappAppearance* dvfFileGetDatumCurveAppearance(dvfFile* file);  // "ksDatumCurve": red
+dappAppearance* dvfFileGetDatumFaceAppearance(dvfFile* file);   // "ksDatumFace": mostly transparent

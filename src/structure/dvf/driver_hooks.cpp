@@ -1,0 +1,37 @@
+#include "structure/dvf/driver_hooks.h"
+
+static int32_t zero() { return 0; }
+static int32_t one() { return 1; }
+static int32_t noLimit() { return -1; }
+static uint32_t defaultFlags() { return 0xF7; }
+static bool no() { return false; }
+static const char* noText() { return nullptr; }
+static dvfFile* noFile() { return nullptr; }
+static void nothing() {}
+
+dvfDriverHooks dvfDriver = {
+    .runModeGet = zero,
+    .orientationGet = zero,
+    .flagsGet = defaultFlags,
+    .serverTypeGet = zero,
+    .newLogPerJobGet = no,
+    .timeoutsSet = [](drcpFile*) {},
+    .jobNumberGet = one,
+    .levelGet = one,
+    .singleLevelDepthGet = noLimit,
+    .singleLevelModeGet = zero,
+    .commandGetTop = noFile,
+    .fileCacheGet = noFile,
+    .outputPathGet = noText,
+    .stageReport = [](int32_t, const char*) {},
+    .progressPercent = [](int32_t, int32_t) {},
+    .progressComplete = nothing,
+    .outputFileSet = [](const char*) {},
+    .packageSyncReset = nothing,
+    .packageSyncFlagSet = nothing,
+    .packageSyncFlagGet = no,
+    .packageSyncDirGet = noText,
+    .textureInfoRead = nullptr,
+    .dataManagementOpen = nullptr,
+    .packageExportAdd = nullptr,
+};

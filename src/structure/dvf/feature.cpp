@@ -1,0 +1,69 @@
+#include "structure/dvf/feature.h"
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/pool.h"
+#include "foundation/dpg/string_table.h"
+#include "structure/dvf/list.h"
+#include "structure/dvf/shape.h"
+
+dvfFeature* dvfFeatureCreate() { return dpgPoolNew<dvfFeature>(); }
+
+void dvfFeatureDetach(dvfFeature* feature) {
+  if (feature->hasParent) {
+    dvfListRemove(&feature->owner.parent->firstChild, feature);
+  } else if (feature->owner.shape) {
+    dvfListRemove(&feature->owner.shape->features, feature);
+  }
+  feature->owner.shape = nullptr;
+  feature->hasParent = false;
+}
+
+void dvfFeatureFreeList(dvfFeature* first) {
+  while (first) {
+    dvfFeature* next = first->next;
+    dvfFeatureFreeList(first->firstChild);
+    dpgAttrListFree(&first->attributes);
+    free(first->name);
+    dpgPoolDelete(first);
+    first = next;
+  }
+}
+
+void dvfFeatureDelete(dvfFeature* feature) {
+  dvfFeatureDetach(feature);
+  dvfFeatureFreeList(feature);
+}
+
+dvfFeature* dvfFeatureCopy(const dvfFeature* feature) {
+  dvfFeature* copy = dvfFeatureCreate();
+  copy->id = feature->id;
+  copy->name = dpgStrdup(feature->name);
+  dpgAttrListCopy(&copy->attributes, &feature->attributes);
+  dvfFeature** end = &copy->firstChild;
+  for (const dvfFeature* child = feature->firstChild; child; child = child->next) {
+    *end = dvfFeatureCopy(child);
+    (*end)->owner.parent = copy;
+    (*end)->hasParent = true;
+    end = &(*end)->next;
+  }
+  return copy;
+}
+
+void dvfFeatureSetId(dvfFeature* feature, const char* id) { feature->id = dpgStringShare(id); }
+
+void dvfFeatureSetName(dvfFeature* feature, const char* name) {
+  dvfContainerSetName(&feature->name, name);
+}
+
+void dvfContainerAddFeature(dvfShape* shape, dvfFeature* feature) {
+  dvfFeatureDetach(feature);
+  dvfListAppend(&shape->features, feature);
+  feature->owner.shape = shape;
+}
+
+void dvfFeatureAddChild(dvfFeature* parent, dvfFeature* feature) {
+  dvfFeatureDetach(feature);
+  dvfListAppend(&parent->firstChild, feature);
+  feature->owner.parent = parent;
+  feature->hasParent = true;
+}

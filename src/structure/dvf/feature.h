@@ -1,0 +1,34 @@
+// The feature tree of a shape: names and attributes of the features that made it.
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/dpg/attributes.h"
+
+struct dvfShape;
+
+struct dvfFeature {
+  dvfFeature* next;
+  union {
+    dvfShape* shape;     // of top-level features
+    dvfFeature* parent;  // when `hasParent`
+  } owner;
+  dvfFeature* firstChild;
+  const char* id;  // shared
+  char* name;
+  dpgAttrList attributes;
+  uint8_t marker;  // the converter's
+  bool hasParent;
+};
+
+dvfFeature* dvfFeatureCreate();
+void dvfFeatureDelete(dvfFeature* feature);             // with all below it
+void dvfFeatureFreeList(dvfFeature* first);             // a whole chain, unlinking nothing
+dvfFeature* dvfFeatureCopy(const dvfFeature* feature);  // with all below it, without the marker
+void dvfFeatureDetach(dvfFeature* feature);
+
+void dvfFeatureSetId(dvfFeature* feature, const char* id);
+void dvfFeatureSetName(dvfFeature* feature, const char* name);
+
+void dvfContainerAddFeature(dvfShape* shape, dvfFeature* feature);
+void dvfFeatureAddChild(dvfFeature* parent, dvfFeature* feature);

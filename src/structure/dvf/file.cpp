@@ -1,0 +1,116 @@
+#include "structure/dvf/file.h"
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dpg/hash.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/string_table.h"
+#include "geometry/dgl/edge_style.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/directory_list.h"
+#include "structure/dvf/lod_settings.h"
+#include "structure/dvf/name_cache.h"
+#include "structure/dvf/overrides.h"
+#include "structure/dvf/source.h"
+#include "structure/dvf/view_state.h"
+
+static void replaceText(char** field, const char* text) {
+  char* copy = dpgStrdup(text);
+  free(*field);
+  *field = copy;
+}
+
+void dvfFileDelete(dvfFile* file) {
+  if (!file) return;
+  if (file->copyFiles) dpgHashFree(file->copyFiles);
+  dvfFileClearNameLists(file);
+  dvfAssemblyDeleteTree(file->libraries);
+  dvfAssemblyDeleteTree(file->top);
+  while (file->views) dvfStateRemove(file->views);
+  if (!(file->optionFlags & DVF_OPTION_BORROWED_RECIPE)) drcpFileClose(file->recipe);
+  dappFileDelete(file->appearances);
+  if (file->edgeStyles) dglEdgeLineStyleListDelete(file->edgeStyles);
+  for (dpgAttrList& list : file->attributeLists) dpgAttrListFree(&list);
+  free(file->attributeKeys);
+  free(file->attributeFlags);
+  free(file->attributeIcons);
+  free(file->levelIcons);
+  free(file->hiddenNames);
+  free(file->skipRanges);
+  dvfFileFreeStringArray(file->textureFormatCount, file->textureFormats);
+  dvfLodSettingsFree(file->lodSettings);
+  dvfFileFreeSources(file);
+  dvfNameCacheDelete(file->nameCache);
+  for (char* text :
+       {file->outputLocation, file->packageDirectory, file->sourceOutputPath, file->outputDirectory,
+        file->outputSubDirectory, file->outputName, file->alternateName, file->repositoryVersion,
+        file->repositoryDescription, file->fileNameFix, file->copyrightFile}) {
+    free(text);
+  }
+  free(file);
+}
+
+void dvfFileLibraryPush(dvfFile* file, dvfAssembly* node) {
+  dvfAssemblyUnlink(node);
+  node->nextSibling = file->libraries;
+  (file->libraries ? file->libraries->previousSibling : file->lastLibrary) = node;
+  file->libraries = node;
+  node->flags &= ~DVF_ASSEMBLY_CHILD;
+  node->flags |= DVF_ASSEMBLY_LIBRARY;
+  node->owner = file;
+  if (node->source) node->source->library = node;
+}
+
+void dvfFileSetSkipName(dvfFile* file, const char* name, bool remove) {
+  const char* shared = dpgStringShare(name);
+  int32_t index = 0;
+  while (index < file->hiddenCount && file->hiddenNames[index] != shared) index++;
+  if (remove) {
+    if (index == file->hiddenCount) return;
+    file->hiddenCount--;
+    for (; index < file->hiddenCount; index++) {
+      file->hiddenNames[index] = file->hiddenNames[index + 1];
+    }
+    return;
+  }
+  if (index < file->hiddenCount) return;
+  if (index % 16 == 0) {
+    file->hiddenNames = static_cast<const char**>(
+        dpgRealloc(file->hiddenNames, (index + 16) * sizeof *file->hiddenNames));
+  }
+  file->hiddenNames[file->hiddenCount++] = shared;
+}
+
+bool dvfFileNameNotSkipped(const dvfFile* file, const char* name) {
+  const char* shared = dpgStringShare(name, false);
+  for (int32_t i = 0; shared && i < file->hiddenCount; i++) {
+    if (file->hiddenNames[i] == shared) return false;
+  }
+  return true;
+}
+
+void dvfFileSetCopyrightNotice(dvfFile* file, const char* fileName) {
+  replaceText(&file->copyrightFile, fileName);
+}
+
+void dvfFileSetOutputName(dvfFile* file, const char* name) {
+  const std::string safe = dvfSafePath(name ? name : "");
+  replaceText(&file->outputName, name ? safe.c_str() : nullptr);
+}
+
+void dvfFileSetAlternateName(dvfFile* file, const char* name) {
+  const std::string safe = dvfSafePath(name ? name : "");
+  replaceText(&file->alternateName, name ? safe.c_str() : nullptr);
+}
+
+void dvfFileClearNameLists(dvfFile* file) {
+  if (!file->nameLists) return;
+  dpgHashIter iter;
+  for (void* list = dpgHashIterFirst(&iter, file->nameLists, nullptr); list;
+       list = dpgHashIterNext(&iter, nullptr)) {
+    dvfStringArrayFree(static_cast<dvfStringArray*>(list));
+    free(list);
+  }
+  dpgHashFree(file->nameLists);
+  file->nameLists = nullptr;
+}

@@ -1,0 +1,491 @@
+// Opening the structure file of a job.
+#include <cctype>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "driver/drcp/recipe.h"
+#include "driver/drcp/source.h"
+#include "foundation/dpg/driver_hooks.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+#include "geometry/dgl/edge_style.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/limits.h"
+#include "structure/dvf/lod_settings.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/naming.h"
+#include "structure/dvf/output.h"
+#include "structure/dvf/output_selection.h"
+#include "structure/dvf/source.h"
+#include "structure/dvf/tolerance.h"
+#include "structure/dvf/writers.h"
+
+namespace {
+
+enum ErrorCode : int32_t {
+  SOURCE_NOT_FOUND = 11095,
+  NOTHING_TO_OPEN = 11096,
+  BAD_FILE_NAME_FIX = 11097,
+};
+
+// Of "outputKStel": older viewers can't read double-precision shapes.
+constexpr int kFirstDoublePrecision = 1001;
+
+constexpr uint32_t kSimpleOutputs =
+    DVF_OUTPUT_ANALYTICAL | DVF_OUTPUT_TESSELLATION | DVF_OUTPUT_TEXT_AS_LINES | DVF_OUTPUT_SOLID |
+    DVF_OUTPUT_WIREFRAME | DVF_OUTPUT_CURVE | DVF_OUTPUT_DATUM_QUILT | DVF_OUTPUT_DATUM_CURVE;
+
+// Layers that the structure model makes for datums.
+const char* const kDatumLayers[] = {
+    "ksDatumTarget",
+    "ksDatumUnmachinedSurfaceFinish",
+    "ksDatumMachinedSurfaceFinish",
+    "ksDatumCosmetic",
+    "ksDatumCsys",
+    "ksDatumAxis",
+    "ksDatumPoint",
+    "ksDatumCurve",
+    "ksDatumFace",
+    "ksDatumDimension",
+    "ksDatumTolerance",
+    "ksDatumSurfaceFinish",
+    "ksDatumSymbol",
+    "ksDatumSetDatum",
+    "ksDatumBalloon",
+    "ksDatumNote",
+};
+
+// What a job asks for, as far as it is known.
+struct Request {
+  std::string source;
+  std::string workspace;
+  std::string part;
+  std::string form;
+  std::string outputName;
+  std::string outputLocation;
+  std::string sourceDirectory;  // where the data management put the source
+  int32_t workspaceState = 0;
+};
+
+const char* orNull(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
+const char* shown(const char* text) { return text ? text : "<NULL>"; }
+
+struct RecipeCloser {
+  void operator()(drcpFile* recipe) const { drcpFileClose(recipe); }
+};
+using Recipe = std::unique_ptr<drcpFile, RecipeCloser>;
+
+bool isInteractive() { return dvfDriver.runModeGet() == DVF_RUN_INTERACTIVE; }
+bool isWorker() { return dvfDriver.runModeGet() == DVF_RUN_WORKER; }
+
+int getSwitch(const drcpFile* recipe, const char* key, int byDefault = 0) {
+  return drcpFileGetInteger(recipe->adapter, key, byDefault);
+}
+
+const char* getText(const drcpFile* recipe, const char* key) {
+  return drcpFileGetString(recipe->adapter, key, "");
+}
+
+// All decimal numbers of a text, whatever stands between them.
+std::vector<int32_t> readNumbers(const char* text) {
+  std::vector<int32_t> numbers;
+  while (*text) {
+    if (!isdigit(static_cast<unsigned char>(*text))) {
+      text++;
+      continue;
+    }
+    char* end;
+    const long long number = strtoll(text, &end, 10);
+    numbers.push_back(static_cast<int32_t>(std::min<long long>(number, INT32_MAX)));
+    text = end;
+  }
+  return numbers;
+}
+
+void setErrorPolicy(const drcpFile* recipe) {
+  dpgErrorFailListAdd(-1);
+  for (int32_t code : readNumbers(getText(recipe, "failErrorList"))) dpgErrorFailListAdd(code);
+
+  dpgErrorAbortListAdd(-1);
+  dpgErrors.configuredAction = DPG_ABORT_NONE;
+  if (isInteractive()) return;
+  const char* list = isWorker() ? "abortErrorList" : "batchAbortErrorList";
+  for (int32_t code : readNumbers(getText(recipe, list))) dpgErrorAbortListAdd(code);
+  const bool restart = isWorker() && dvfDriver.serverTypeGet() == DVF_SERVER_HELPER &&
+                       getSwitch(recipe, "useHelperRestart", 1);
+  dpgErrors.configuredAction = restart ? DPG_ABORT_RESTART : DPG_ABORT_EXIT;
+}
+
+bool mergeOverlay(drcpFile* recipe, const std::string& directory) {
+  const int merged = drcpFileOpenSourceOverlay(recipe, directory.c_str());
+  if (merged > 0) drcpFileSetCharSets(recipe);
+  return merged >= 0;
+}
+
+std::string withoutPattern(const std::string& sourceName) {
+  char *file, *workspace, *part, *form;
+  dpgSourceNameParse(sourceName.c_str(), &file, nullptr, &workspace, &part, &form);
+  const dpgOwned<char> owned[] = {dpgOwned<char>(file), dpgOwned<char>(workspace),
+                                  dpgOwned<char>(part), dpgOwned<char>(form)};
+  dpgOwned<char> name(dpgSourceNameCreate(file, nullptr, workspace, part, form));
+  return name ? name.get() : "";
+}
+
+bool fetchFromWorkspace(drcpFile* recipe, Request* request) {
+  if (!dvfDriver.dataManagementOpen) {
+    dvfNotBuilt("Models of data-management workspaces");
+    return false;
+  }
+  char* source = dpgStrdup(orNull(request->source));
+  char* workspace = dpgStrdup(request->workspace.c_str());
+  char* directory = nullptr;
+  const int status =
+      dvfDriver.dataManagementOpen(recipe, &source, &workspace, orNull(request->part),
+                                   orNull(request->form), &directory, &request->workspaceState);
+  request->source = source ? source : "";
+  request->workspace = workspace ? workspace : "";
+  request->sourceDirectory = directory ? directory : "";
+  for (char* text : {source, workspace, directory}) free(text);
+  return status >= 1;
+}
+
+// Finds the source model and merges the recipe that lies beside it.
+bool findSource(drcpFile* recipe, Request* request) {
+  if (request->source.empty() && request->outputName.empty()) {
+    dpgError(NOTHING_TO_OPEN, 1, "dvfFileInit given no source or output file name\n");
+    return false;
+  }
+  if (request->workspace.find(":hdws:") != std::string::npos &&
+      !fetchFromWorkspace(recipe, request)) {
+    return false;
+  }
+  if (request->source.empty()) return true;
+  if (request->workspace.empty()) {
+    dpgOwned<char> found(drcpFileFindSourceFile(recipe, request->source.c_str(), nullptr));
+    if (found) {
+      request->source = found.get();
+      const size_t slash = request->source.rfind('/');
+      return mergeOverlay(recipe,
+                          slash == std::string::npos ? "." : request->source.substr(0, slash + 1));
+    }
+    if (!isInteractive()) {
+      dpgError(SOURCE_NOT_FOUND, 1, "Failed to find source file [%s]\n", request->source.c_str());
+      return false;
+    }
+  }
+  request->source = withoutPattern(request->source);
+  return true;
+}
+
+// "fileNameFix": pairs "from=to" of characters. One that would make a separator is no good.
+char* readFileNameFix(const drcpFile* recipe) {
+  const std::string text = getText(recipe, "fileNameFix");
+  if (text.empty()) return nullptr;
+  std::string pairs;
+  for (size_t at = 0; at <= text.size();) {
+    const size_t end = std::min(text.find(',', at), text.size());
+    const std::string pair = text.substr(at, end - at);
+    const size_t equals = pair.find('=');
+    const bool good = equals != std::string::npos && equals > 0 && equals + 1 < pair.size() &&
+                      !strchr("/\\:", pair[equals + 1]);
+    if (!good) {
+      dpgError(BAD_FILE_NAME_FIX, 1, "Invalid recipe File Name Fix setting [%s]\n", text.c_str());
+      return nullptr;
+    }
+    pairs += pair[0];
+    pairs += pair[equals + 1];
+    at = end + 1;
+  }
+  if (dpgMonitorIsOn(dvfModule, DVF_MONITOR_FILE_NAME)) {
+    const int count = static_cast<int>(pairs.size() / 2);
+    dpgMonitor(dvfModule, DVF_MONITOR_FILE_NAME, "File Name fix [%s] has %d values:\n",
+               text.c_str(), count);
+    for (int i = 0; i < count; i++) {
+      dpgMonitor(dvfModule, DVF_MONITOR_FILE_NAME, "      Mapping %d : [%c] to [%c]\n", i,
+                 pairs[2 * i], pairs[2 * i + 1]);
+    }
+  }
+  return dpgStrdup(pairs.c_str());
+}
+
+void readTextureFormats(dvfFile* file) {
+  const std::string text = getText(file->recipe, "supportedTextureFormats");
+  std::vector<std::string> formats;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find(',', at), text.size());
+    if (end > at) formats.push_back(text.substr(at, end - at));
+    at = end + 1;
+  }
+  file->textureFormatCount = static_cast<int32_t>(formats.size());
+  file->textureFormats = static_cast<char**>(dpgCalloc(formats.size(), sizeof(char*)));
+  for (size_t i = 0; i < formats.size(); i++) {
+    file->textureFormats[i] = dpgStrdup(formats[i].c_str());
+  }
+}
+
+// "3,7-9" gives the pairs (3, 3) and (7, 9).
+void readSkipList(dvfFile* file) {
+  const char* text = drcpFileGetString(file->recipe->adapter, "!skip", nullptr);
+  file->skipInverted = text;
+  if (!text) text = getText(file->recipe, "skip");
+
+  std::vector<int32_t> ranges;
+  const std::vector<int32_t> numbers = readNumbers(text);
+  size_t next = 0;
+  for (const char* at = text; next < numbers.size();) {
+    at += strcspn(at, "0123456789");
+    const int32_t first = numbers[next++];
+    int32_t last = first;
+    at += strspn(at, "0123456789");
+    if (at[0] == '-' && isdigit(static_cast<unsigned char>(at[1]))) {
+      last = numbers[next++];
+      at++;
+      at += strspn(at, "0123456789");
+    }
+    ranges.insert(ranges.end(), {first, last});
+  }
+  file->skipCount = static_cast<int32_t>(ranges.size() / 2);
+  file->skipRanges = static_cast<int32_t*>(dpgCalloc(ranges.size(), sizeof(int32_t)));
+  std::copy(ranges.begin(), ranges.end(), file->skipRanges);
+}
+
+void readUnits(dvfFile* file) {
+  file->axisMode = getSwitch(file->recipe, "rot", 1);
+  double unit = drcpFileGetUnitScale(file->recipe);
+  if (unit <= 0) {
+    unit = 1;
+    file->unitFlags = DVF_UNIT_FOLLOWS_MODEL;
+  }
+  file->recipeScale = drcpFileGetDouble(file->recipe->adapter, "scale", 1) * unit;
+  file->scale = file->recipeScale;
+  file->modelUnit = file->extraScale = 1;
+  if (file->scale != 1) file->unitFlags |= DVF_UNIT_SCALED;
+}
+
+void hideDatumLayers(dvfFile* file) {
+  if (!(file->outputFlags & DVF_OUTPUT_KS_DATUM_LAYER)) return;
+  for (const char* name : kDatumLayers) dvfFileSetSkipName(file, name, false);
+  if (getSwitch(file->recipe, "hideDatumAnnotation")) {
+    dvfFileSetSkipName(file, "ksDatumAnnotation", false);
+  }
+}
+
+void readPrecision(dvfFile* file) {
+  if (getSwitch(file->recipe, "outputDoublePrecision") != 1) return;
+  if (getSwitch(file->recipe, "outputKStel", INT_MAX) >= kFirstDoublePrecision) {
+    file->optionFlags |= DVF_OPTION_DOUBLE_PRECISION;
+    return;
+  }
+  dpgWarning(1,
+             "Ignoring Double Precision Geometry recipe setting because of incompatible Output "
+             "Lumo View version,\n\t\t set Output Lumo View version as \"Lumo 1.0\" or above to "
+             "enable it.\n");
+}
+
+// The extension of what the job answers with; "" for nothing.
+std::string mainExtension(const dvfFile* file) {
+  const dvfWriterTable& w = dvfWriters;
+  if (file->finishStepCount > 0) {
+    const dvfFinishStep step = file->finishSteps[0];
+    if (step == w.edV1 || step == w.edV1a) return ".ed";
+    return step == w.vdiV3 || step == w.vdiV4 ? ".vdi" : ".kss";
+  }
+  if (file->shapeWriterCount > 0) {
+    const dvfShapeWriter writer = file->shapeWriters[0];
+    if (writer == w.thumbnail) return ".kst";
+    if (writer == w.bgf) return ".bgf";
+    if (writer == w.gbf) return ".gbf";
+    return writer == w.hpglShape ? ".plt" : file->shapeExtension;
+  }
+  if (isWorker()) return ".kss";
+  return file->outputFlags & DVF_OUTPUT_SOURCE ? ".kso" : "";
+}
+
+std::string mainOutput(const dvfFile* file) {
+  std::string name = file->rootSource->outputName;
+  if (file->finishStepCount > 0 && file->finishSteps[0] == dvfWriters.ps) {
+    return name.substr(0, name.rfind('/') + 1) + "_ps";
+  }
+  const std::string extension = mainExtension(file);
+  if (extension.empty()) return "";
+  if (extension == ".kss" && (file->optionFlags & DVF_OPTION_PACKAGE)) {
+    dpgOwned<char> package(dpgFileNameBuild(file->packageDirectory, file->outputName, "ksz"));
+    return package.get();
+  }
+  return name + extension;
+}
+
+void report(const dvfFile* file) {
+  const uint32_t flags = dvfDriver.flagsGet();
+  if (flags & DVF_DRIVER_REPORT_RECIPE) {
+    dpgDriver.messageSend("Recipe file: %s%s\n", shown(file->recipe->fileName),
+                          file->recipe->sourceOverlay ? " + overlay" : "");
+  }
+  if ((flags & DVF_DRIVER_REPORT_SOURCE) && file->rootSource->path) {
+    dpgDriver.messageSend("Source file: %s\n", file->rootSource->path);
+  }
+  if ((flags & DVF_DRIVER_REPORT_OUTPUT) && !dvfDriver.commandGetTop()) {
+    const std::string output = mainOutput(file);
+    if (!output.empty()) dvfDriver.outputFileSet(output.c_str());
+  }
+}
+
+void readTextureInformation(dvfFile* file) {
+  if (dvfDriver.textureInfoRead) dvfDriver.textureInfoRead(file);
+}
+
+void setPackageExport(dvfFile* file, const std::string& sourceDirectory) {
+  file->stateFlags |= DVF_STATE_PACKAGE_EXPORT;
+  free(file->sourceOutputPath);
+  file->sourceOutputPath = dpgStrdup(dvfDriver.packageSyncDirGet());
+  if (file->sourceOutputPath) return;
+  char* path = drcpFileSourceOutputPath(file->recipe);
+  if (path && !sourceDirectory.empty()) {
+    if (dvfDriver.packageExportAdd) dvfDriver.packageExportAdd(path, sourceDirectory.c_str());
+    file->sourceOutputPath = path;
+    return;
+  }
+  free(path);
+  if (!sourceDirectory.empty()) file->sourceOutputPath = dpgStrdup(sourceDirectory.c_str());
+}
+
+// The record with its tree and its names; the recipe belongs to it from now on.
+dvfFile* createFile(drcpFile* recipe, const Request& request, int32_t rootKind) {
+  auto* file = static_cast<dvfFile*>(dpgCalloc(1, sizeof(dvfFile)));
+  file->recipe = recipe;
+  file->recipeScale = file->modelUnit = file->extraScale = file->scale = 1;
+  file->workspaceState = request.workspaceState;
+  file->encodeFileNames = getSwitch(recipe, "encodeFileNames", 1);
+  file->fileNameFix = readFileNameFix(recipe);
+  file->outputLocation = dpgStrdup(orNull(request.outputLocation));
+  file->outputName = dpgStrdup(orNull(request.outputName));
+  file->top = dvfAssemblyCreate();
+  file->top->owner = file;
+  file->rootDefinition = dvfAssemblyReferenceLibrary(
+      file, file->top, rootKind, orNull(request.source), orNull(request.workspace),
+      orNull(request.part), orNull(request.form), nullptr);
+  file->rootLibrary = file->rootDefinition->parent;
+  file->rootSource = file->rootDefinition->source;
+  return file;
+}
+
+}  // namespace
+
+dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char* workspace,
+                     const char* part, const char* form, const char* outputName,
+                     const char* outputLocation) {
+  if (dvfDriver.newLogPerJobGet()) dpgLogFileReset();
+  if (dpgMonitorIsOn(dvfModule, DVF_MONITOR_OPEN)) {
+    char masked[1024];
+    dpgPasswordMask(shown(workspace), masked, sizeof masked);
+    dpgMonitor(dvfModule, DVF_MONITOR_OPEN, "dvfFileInit [%s] [%s] [%s] [%s] [%s] [%s] [%s]\n",
+               shown(userRecipe), shown(sourceName), masked, shown(part), shown(form),
+               shown(outputName), shown(outputLocation));
+  }
+
+  Recipe recipe(drcpFileOpen(dpgProgramNameGet(), userRecipe));
+  if (!recipe) return nullptr;
+  if (isWorker()) dvfDriver.timeoutsSet(recipe.get());
+  drcpFileSetCharSets(recipe.get());
+  dvfDriver.packageSyncReset();
+
+  const auto orEmpty = [](const char* text) { return text ? text : ""; };
+  Request request = {.source = orEmpty(sourceName),
+                     .workspace = orEmpty(workspace),
+                     .part = orEmpty(part),
+                     .form = orEmpty(form),
+                     .outputName = orEmpty(outputName),
+                     .outputLocation = orEmpty(outputLocation),
+                     .sourceDirectory = ""};
+  if (workspace && outputLocation && dpgFileExists((request.outputLocation + "/pkgsync").c_str())) {
+    dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Pkgsync file is present.\n");
+    dvfDriver.packageSyncFlagSet();
+  }
+  setErrorPolicy(recipe.get());
+  if (!findSource(recipe.get(), &request)) return nullptr;
+  if (!request.outputLocation.empty() &&
+      request.outputLocation.find(":RepDB:") == std::string::npos &&
+      !mergeOverlay(recipe.get(), request.outputLocation)) {
+    return nullptr;
+  }
+  if (isWorker()) dvfDriver.timeoutsSet(recipe.get());
+  if (!form) request.form = getText(recipe.get(), "formName");
+
+  dvfFile* file = createFile(recipe.release(), request, DVF_SOURCE_MODEL);
+  const bool collaboration = dvfDriver.orientationGet() == DVF_ORIENTATION_COLLABORATION;
+  if (!request.source.empty() && (!request.outputName.empty() || collaboration)) {
+    dpgOwned<char> name(dvfFileCreateStructureName(file, request.source.c_str(),
+                                                   orNull(request.part), orNull(request.form),
+                                                   nullptr, file->outputDirectory));
+    dvfAssemblySetName(file->top, name.get());
+  }
+  if (dvfFileSelectOutputs(file) < 0) {
+    dvfFileDelete(file);
+    return nullptr;
+  }
+  readTextureFormats(file);
+  report(file);
+  readUnits(file);
+  dvfFileReadLodSettings(file);
+  dvfFileReadTolerance(file);
+  readSkipList(file);
+  file->appearances = dappFileCreate();
+  file->edgeStyles = dglEdgeLineStyleListCreate();
+  hideDatumLayers(file);
+  readPrecision(file);
+
+  const int32_t mode = dvfDriver.runModeGet();
+  if (dvfDriver.packageSyncFlagGet() && (mode == DVF_RUN_CHILD || mode == DVF_RUN_WORKER)) {
+    dpgMonitor(dvfModule, DVF_MONITOR_SETUP,
+               "Halden Packages Export new mode (using pkgsync file).\n");
+    setPackageExport(file, request.sourceDirectory);
+  }
+  readTextureInformation(file);
+  return file;
+}
+
+dvfFile* dvfFileInitSimple(drcpFile* recipe, const char* sourceName, const char* workspace,
+                           const char* part, const char* form, const char* outputName,
+                           const char* outputLocation) {
+  const auto orEmpty = [](const char* text) { return text ? text : ""; };
+  const Request request = {.source = orEmpty(sourceName),
+                           .workspace = orEmpty(workspace),
+                           .part = orEmpty(part),
+                           .form = orEmpty(form),
+                           .outputName = orEmpty(outputName),
+                           .outputLocation = orEmpty(outputLocation),
+                           .sourceDirectory = ""};
+  dvfFile* file = createFile(recipe, request, DVF_SOURCE_SELF);
+  file->optionFlags |= DVF_OPTION_BORROWED_RECIPE;
+  file->unitFlags = DVF_UNIT_FOLLOWS_MODEL;
+  file->outputFlags = kSimpleOutputs;
+  file->shapeExtension = ".ol";
+  dvfSetTolerance(0);
+  file->appearances = dappFileCreate();
+  file->edgeStyles = dglEdgeLineStyleListCreate();
+  if (!dvfWriters.olV7b) {
+    dvfNotBuilt("ol v7b shape files");
+    dvfFileDelete(file);
+    return nullptr;
+  }
+  dvfFileAddShapeWriter(file, dvfWriters.olV7b);
+  report(file);
+  return file;
+}
+
+void dvfFileSetPackageExport(dvfFile* file, const char* sourcePath) {
+  const std::string path = sourcePath ? sourcePath : "";
+  setPackageExport(file, path.substr(0, path.rfind('/') + 1));
+}

@@ -1,0 +1,30 @@
+// What the naming operations share and remember for one structure file.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+
+struct dvfFile;
+
+struct dvfNameCache {
+  // Where source files were found; "" for those that weren't. A search can go through whole trees
+  // of folders, and an assembly asks for each of its components.
+  std::unordered_map<std::string, std::string> foundSources;
+
+  std::unordered_set<std::string> used;                 // names given out, with their extensions
+  std::unordered_map<std::string, int32_t> lastNumber;  // by name: of the last "_2", "_3" ...
+};
+
+dvfNameCache* dvfNameCacheGet(dvfFile* file);
+void dvfNameCacheDelete(dvfNameCache* cache);
+
+// The structure file that gives the names: that of the outermost command when `file` is nested.
+dvfFile* dvfNamingFile(dvfFile* file);
+
+// One name of a file or folder, made of a text from outside: no separators, drives, "." or "..".
+std::string dvfSafeName(std::string_view text);
+
+// The same for a path below the output folder.
+std::string dvfSafePath(std::string_view text);

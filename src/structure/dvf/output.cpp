@@ -1,0 +1,217 @@
+#include "structure/dvf/output.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/strip.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/library_order.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/naming.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/shape_optimise.h"
+#include "structure/dvf/writers.h"
+
+namespace {
+
+constexpr uint8_t kViewablesIcon = 29;  // of a model that has nothing but drawings and documents
+
+// ---- Shapes
+
+// A drawing of the shape goes into files of its own names.
+bool needsShapeFileName(const dvfFile* file) {
+  return file->shapeWriterCount > 1 ||
+         (file->shapeWriterCount == 1 && file->shapeWriters[0] != dvfWriters.hpglShape);
+}
+
+void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
+  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Got %s copyright file [%s]\n", kind, fileName);
+  dpgOwned<char> text(*fileName ? dpgFileReadContents(fileName, 0) : nullptr);
+  if (!text) {
+    dpgError(11162, 1, "Failed to load copyright file [%s]\n", fileName);
+  } else if (*text) {
+    dvfCopyright* notice = dvfCopyrightCreate();
+    dvfCopyrightSetText(notice, text.get());
+    dvfShapeAddCopyright(shape, notice);
+  }
+}
+
+int prepareShape(dvfFile* file, dvfAssembly* node) {
+  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Optimising shape for Assembly [%s]\n",
+             node->name ? node->name : "");
+  if (!(file->optionFlags & DVF_OPTION_BORROWED_RECIPE)) return dvfShapeOptimise(file, node);
+  // Raw geometry stays as it is, but writers still need strips, fans and polylines.
+  dotGroupOptimise(node->shape->octree, kLodEvery);
+  return 0;
+}
+
+// Runs all writers. 1 when one of them still needs the shape, -1 when one failed.
+int runShapeWriters(dvfFile* file, dvfAssembly* node) {
+  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing Shape for Assembly [%s] to file [%s]\n",
+             node->name ? node->name : "", node->shapeFileName ? node->shapeFileName : "");
+  if (file->copyrightFile) addCopyright(node->shape, file->copyrightFile, "file");
+  const char* global = drcpFileGetString(file->recipe->adapter, "copyrightFile", nullptr);
+  if (global && *global) addCopyright(node->shape, global, "global");
+
+  bool failed = false;
+  bool keep = false;
+  for (int32_t i = 0; i < file->shapeWriterCount; i++) {
+    const int status = file->shapeWriters[i](file, node);
+    failed |= status < 0;
+    keep |= status > 0;
+  }
+  return failed ? -1 : keep;
+}
+
+void freeShape(dvfAssembly* node) {
+  if (node->shape) dvfShapeDelete(node->shape);
+  node->shape = nullptr;
+}
+
+}  // namespace
+
+int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
+  if (!node->shape ||
+      (node->flags & (DVF_ASSEMBLY_SHAPE_WRITTEN | DVF_ASSEMBLY_SHAPE_SUPPRESSED))) {
+    return 0;
+  }
+  int status = 0;
+  if (file->shapeWriterCount > 0) {
+    if (!node->shapeFileName && needsShapeFileName(file)) {
+      node->shapeFileName = dvfFileNameShapeFile(file, node, "???");
+    }
+    status = prepareShape(file, node);
+    if (status == 0 && node->shape) {
+      status = runShapeWriters(file, node);
+    } else {
+      dvfAssemblySetShapeFileName(node, nullptr);
+    }
+  }
+  // Once, whatever came of it: a second try would find the shape half prepared.
+  node->flags |= DVF_ASSEMBLY_SHAPE_WRITTEN;
+  if (status != 1) freeShape(node);
+  if (status >= 0) return 0;
+  file->shapeFailed = true;
+  return -1;
+}
+
+int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling) {
+  int status = 0;
+  for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
+    if (dvfFileWriteNodeShape(file, node)) status = -1;
+    if (dvfFileWriteShapes(file, node->firstChild)) status = -1;
+  }
+  return status;
+}
+
+int dvfFileWriteAllShapes(dvfFile* file) {
+  const int libraries = dvfFileWriteShapes(file, file->libraries);
+  const int top = dvfFileWriteShapes(file, file->top);
+  return libraries || top ? -1 : 0;
+}
+
+int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) {
+  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) return 0;
+  return dvfFileWriteNodeShape(file, node);
+}
+
+int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node) {
+  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) return 0;
+  const int own = dvfFileWriteNodeShape(file, node);
+  const int below = dvfFileWriteShapes(file, node->firstChild);
+  return own || below ? -1 : 0;
+}
+
+// ---- Registration
+
+namespace {
+
+template <class Function, size_t kSize>
+int addFunction(Function (&slots)[kSize], int32_t* count, Function function) {
+  if (!function || std::find(slots, slots + *count, function) != slots + *count) return 0;
+  if (*count == kSize) {
+    return dpgError(11991, 1, "More than %zu output formats of a kind have been selected\n", kSize);
+  }
+  slots[(*count)++] = function;
+  return 0;
+}
+
+}  // namespace
+
+int dvfFileAddShapeWriter(dvfFile* file, dvfShapeWriter writer) {
+  return addFunction(file->shapeWriters, &file->shapeWriterCount, writer);
+}
+
+int dvfFileAddFinishStep(dvfFile* file, dvfFinishStep step) {
+  return addFunction(file->finishSteps, &file->finishStepCount, step);
+}
+
+void dvfFileClearShapeWriters(dvfFile* file) { file->shapeWriterCount = 0; }
+
+void dvfFileClearFinishSteps(dvfFile* file) { file->finishStepCount = 0; }
+
+// ---- The whole file
+
+namespace {
+
+int finishStructure(dvfFile* file) {
+  dvfFileOrderLibraries(file);
+  const dregNode* settings = file->recipe->adapter;
+  if (drcpFileGetInteger(settings, "substituteRepModifyKsa", 0)) {
+    return dvfNotBuilt("Substituted components in states (\"substituteRepModifyKsa\")");
+  }
+  const char* idAttribute = drcpFileGetString(settings, "compIdParam", nullptr);
+  if (!idAttribute || !*idAttribute) return 0;
+  if (drcpFileGetInteger(settings, "updateAuthorStateIds", 0)) {
+    return dvfNotBuilt("New component ids in states (\"updateAuthorStateIds\")");
+  }
+  dvfFileUniquifyIds(file->rootDefinition, idAttribute);
+  return 0;
+}
+
+void setIcon(dvfFile* file) {
+  const dvfAssembly* root = file->rootDefinition;
+  if (file->top && file->top->iconCode == 0 && root && root->iconCode == 0 &&
+      !root->shapeFileName && !root->firstChild && dvfAssemblyDetailsGet(root).viewables) {
+    file->top->iconCode = kViewablesIcon;
+  }
+}
+
+int writeStructure(dvfFile* file) {
+  setIcon(file);
+  int status = 1;
+  for (int32_t i = 0; i < file->finishStepCount; i++) {
+    const int result = file->finishSteps[i](file);
+    if (result == -1) return -1;
+    if (result == 0) status = 0;
+  }
+  dvfFileCopyExtraFiles(file);
+  if (file->repositoryOutput && dvfFileWriteTicket(file)) return -1;
+  return status;
+}
+
+int generateOutput(dvfFile* file) {
+  if (finishStructure(file)) return -1;
+  if (!(file->optionFlags & DVF_OPTION_NO_SHAPES)) dvfFileWriteAllShapes(file);
+  // A structure file that names shapes which aren't there would look like a good one.
+  if (file->shapeFailed) return -1;
+  return dvfDriver.flagsGet() & DVF_DRIVER_STRUCTURE ? writeStructure(file) : 1;
+}
+
+}  // namespace
+
+int dvfFileGenerateOutput(dvfFile* file) {
+  const bool report = dvfDriver.flagsGet() & DVF_DRIVER_REPORT_STAGES;
+  if (report) dvfDriver.stageReport(DVF_STAGE_LONG, "Generating Output");
+  const int status = generateOutput(file);
+  if (report) dvfDriver.progressComplete();
+  return status;
+}

@@ -1,0 +1,239 @@
+#include "structure/dvf/output_selection.h"
+
+#include <cstdlib>
+#include <limits>
+#include <string>
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/output.h"
+#include "structure/dvf/writers.h"
+
+namespace {
+
+enum ErrorCode : int32_t { NO_OUTPUT_FORMAT = 11232 };
+
+constexpr int kNewest = std::numeric_limits<int32_t>::max();  // of "outputKStel"
+
+const struct {
+  const char* key;
+  uint32_t flag;
+  int byDefault;
+} kSwitches[] = {
+    {"outputSource", DVF_OUTPUT_SOURCE, 0},
+    {"outputAuthorState", DVF_OUTPUT_AUTHOR_STATE, 0},
+    {"outputLink", DVF_OUTPUT_LINK, 0},
+    {"outputSingleShape", DVF_OUTPUT_SINGLE_SHAPE, 0},
+    {"outputAnalytical", DVF_OUTPUT_ANALYTICAL, 0},
+    {"outputTessellation", DVF_OUTPUT_TESSELLATION, 1},
+    {"outputTextAsLines", DVF_OUTPUT_TEXT_AS_LINES, 1},
+    {"outputKSDatumLayer", DVF_OUTPUT_KS_DATUM_LAYER, 1},
+    {"outputDatumPlaneFace", DVF_OUTPUT_DATUM_PLANE_FACE, 1},
+    {"outputAsciiED", DVF_OUTPUT_ASCII_ED, 0},
+    {"outputAsciiOL", DVF_OUTPUT_ASCII_OL, 0},
+    {"outputGzipCGM", DVF_OUTPUT_GZIP_CGM, 0},
+    {"outputGzipDWG", DVF_OUTPUT_GZIP_DWG, 0},
+    {"outputGzipHPGL", DVF_OUTPUT_GZIP_HPGL, 0},
+    {"outputSubComponent", DVF_OUTPUT_SUB_COMPONENT, 0},
+    {"outputMassProps", DVF_OUTPUT_MASS_PROPS, 0},
+    {"outputSolid", DVF_OUTPUT_SOLID, 1},
+    {"outputWireframe", DVF_OUTPUT_WIREFRAME, 0},
+    {"outputCurve", DVF_OUTPUT_CURVE, 0},
+    {"outputCosmeticGeom", DVF_OUTPUT_COSMETIC_GEOM, 0},
+    {"outputDatumQuilt", DVF_OUTPUT_DATUM_QUILT, 0},
+    {"outputDatumPlane", DVF_OUTPUT_DATUM_PLANE, 0},
+    {"outputDatumCurve", DVF_OUTPUT_DATUM_CURVE, 0},
+    {"outputDatumPoint", DVF_OUTPUT_DATUM_POINT, 0},
+    {"outputDatumAxis", DVF_OUTPUT_DATUM_AXIS, 0},
+    {"outputDatumCsys", DVF_OUTPUT_DATUM_CSYS, 0},
+    {"outputAnnotPlanar", DVF_OUTPUT_ANNOT_PLANAR, 0},
+    {"outputAnnotFloat", DVF_OUTPUT_ANNOT_FLOAT, 0},
+    {"outputAnnotScreen", DVF_OUTPUT_ANNOT_SCREEN, 0},
+};
+
+// The formats that the recipe names; 0 without one.
+struct Formats {
+  int viewer;  // by version: 1500 and above is the current one
+  int mockup;
+  int collaboration;
+};
+
+// A writer for every version of the viewer from `version` on, up to the next entry.
+template <class Writer>
+struct Entry {
+  int version;
+  const char* name;
+  Writer writer;
+  int32_t format;
+};
+
+int getSwitch(const dvfFile* file, const char* key, int byDefault = 0) {
+  return drcpFileGetInteger(file->recipe->adapter, key, byDefault);
+}
+
+// A folder for files named like the output, whose name may bring folders of its own.
+int makeFolder(const dvfFile* file, const char* subDirectory, bool further) {
+  dpgOwned<char> path(dpgFileNameCreateInSubDir(file->outputDirectory, subDirectory,
+                                                further ? file->outputSubDirectory : nullptr,
+                                                file->outputName, nullptr));
+  std::string folder = path.get();
+  folder.resize(folder.rfind('/') + 1);
+  return !folder.empty() && dpgPathCreate(folder.c_str(), false) < 0 ? -1 : 0;
+}
+
+int makeFolders(dvfFile* file, const Formats& formats) {
+  file->outputDirectoryMade = file->outputDirectory && !dpgFileExists(file->outputDirectory);
+  if (!file->useSubDirectories) return makeFolder(file, nullptr, true);
+  if (formats.viewer > 0 && makeFolder(file, "olfiles", true) < 0) return -1;
+  if (formats.mockup > 0) {
+    if (makeFolder(file, "vdifiles", false) < 0) return -1;
+    for (const char* name : {"geometry", "material", "texture"}) {
+      if (makeFolder(file, name, true) < 0) return -1;
+    }
+  }
+  return formats.collaboration > 0 ? makeFolder(file, "qavconnect", true) : 0;
+}
+
+int select(dvfFile* file, const char* name, dvfFinishStep step) {
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating %s assembly files\n", name);
+  if (!step) return dvfNotBuilt((std::string(name) + " assembly files").c_str());
+  return dvfFileAddFinishStep(file, step);
+}
+
+int select(dvfFile* file, const char* name, dvfShapeWriter writer) {
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating %s files\n", name);
+  if (!writer) return dvfNotBuilt((std::string(name) + " files").c_str());
+  return dvfFileAddShapeWriter(file, writer);
+}
+
+int selectStructure(dvfFile* file, const Formats& formats) {
+  const dvfWriterTable& w = dvfWriters;
+  const Entry<dvfFinishStep> viewers[] = {
+      {1500, "ed v3d", w.edV3d, DVF_LEVEL_ED_V3D}, {1400, "ed v3c", w.edV3c, DVF_LEVEL_ED_V3C},
+      {1300, "ed v3b", w.edV3b, DVF_LEVEL_ED_V3B}, {1100, "ed v3a", w.edV3a, DVF_LEVEL_ED_V3A},
+      {1010, "ed v3", w.edV3, DVF_LEVEL_ED_V3},    {910, "ed v2a", w.edV2a, DVF_LEVEL_ED_V2A},
+      {900, "ed v2", w.edV2, DVF_LEVEL_ED_V2},     {700, "ed v1a", w.edV1a, DVF_LEVEL_ED_V1},
+      {1, "ed v1", w.edV1, DVF_LEVEL_ED_V1},
+  };
+  for (const auto& entry : viewers) {
+    if (formats.viewer < entry.version) continue;
+    if (select(file, entry.name, entry.writer) < 0) return -1;
+    const bool binary =
+        entry.format != DVF_LEVEL_ED_V1 && !(file->outputFlags & DVF_OUTPUT_ASCII_ED);
+    file->outputLevel = entry.format + (binary ? 1 : 0);
+    break;
+  }
+  if (formats.mockup > 0) {
+    const bool v4 = formats.mockup >= 700;
+    if (select(file, v4 ? "vdi v4" : "vdi v3", v4 ? w.vdiV4 : w.vdiV3) < 0) return -1;
+    file->outputLevel = DVF_LEVEL_VDI;
+  }
+  if (formats.collaboration > 0) {
+    if (select(file, "_ps", w.ps) < 0) return -1;
+    file->outputLevel = DVF_LEVEL_PS;
+  }
+  return 0;
+}
+
+int selectShapes(dvfFile* file, const Formats& formats) {
+  const dvfWriterTable& w = dvfWriters;
+  const uint32_t annotations =
+      DVF_OUTPUT_ANNOT_PLANAR | DVF_OUTPUT_ANNOT_FLOAT | DVF_OUTPUT_ANNOT_SCREEN;
+  if (formats.viewer == 2000) {
+    if (select(file, "ksg v1 shape", w.ksg) < 0) return -1;
+    file->shapeFormat = DVF_SHAPE_KSG;
+    file->shapeExtension = ".ksg";
+  } else if (formats.viewer >= 1200 && (file->outputFlags & annotations)) {
+    if (select(file, "ol v9 shape", w.olV9) < 0) return -1;
+    file->shapeFormat = DVF_SHAPE_OL_V9;
+  } else {
+    const Entry<dvfShapeWriter> viewers[] = {
+        {1000, "ol v8 shape", w.olV8, DVF_SHAPE_OL_V8},
+        {800, "ol v7b shape", w.olV7b, DVF_SHAPE_OL_V7},
+        {700, "ol v7a shape", w.olV7a, DVF_SHAPE_OL_V7},
+        {621, "ol v7 shape", w.olV7, DVF_SHAPE_OL_V7},
+        {600, "ol v6 shape", w.olV6, DVF_SHAPE_OL_V6},
+        {1, "ol v4 shape", w.olV4, DVF_SHAPE_OL_V4},
+    };
+    for (const auto& entry : viewers) {
+      if (formats.viewer < entry.version) continue;
+      if (select(file, entry.name, entry.writer) < 0) return -1;
+      file->shapeFormat = entry.format;
+      break;
+    }
+  }
+  if (formats.mockup > 0) {
+    if (select(file, "bgf shape", w.bgf) < 0) return -1;
+    file->shapeFormat = DVF_SHAPE_BGF;
+  }
+  if (formats.collaboration > 0) {
+    if (select(file, "gbf shape", w.gbf) < 0) return -1;
+    file->shapeFormat = DVF_SHAPE_GBF;
+  }
+  return 0;
+}
+
+}  // namespace
+
+int dvfFileSelectOutputs(dvfFile* file) {
+  file->outputFlags = 0;
+  const Formats formats = {getSwitch(file, "outputKStel", kNewest), getSwitch(file, "outputMockup"),
+                           getSwitch(file, "outputQAVConnect")};
+  const char* external = drcpFileGetString(file->recipe->adapter, "outputExternFormat", "");
+  if (*external) {
+    // Nothing loads the libraries that write other formats yet.
+    dpgWarning(1, "Failed to load & initialize external writer (%s) skipping conversion type\n",
+               external);
+  }
+  if (formats.viewer <= 0 && formats.mockup <= 0 && formats.collaboration <= 0) {
+    dpgError(NO_OUTPUT_FORMAT, 1, "No output format has been selected.\n");
+  }
+  if (makeFolders(file, formats) < 0) return -1;
+
+  for (const auto& s : kSwitches) {
+    if (getSwitch(file, s.key, s.byDefault)) file->outputFlags |= s.flag;
+  }
+
+  const uint32_t allowed = dvfDriver.flagsGet();
+  dvfFileClearFinishSteps(file);
+  if ((allowed & DVF_DRIVER_STRUCTURE) && getSwitch(file, "outputAssembly")) {
+    if (selectStructure(file, formats) < 0) return -1;
+  }
+
+  file->shapeExtension = ".ol";
+  dvfFileClearShapeWriters(file);
+  if (getSwitch(file, "outputShape")) {
+    if ((allowed & DVF_DRIVER_SHAPES) && selectShapes(file, formats) < 0) return -1;
+    if ((allowed & DVF_DRIVER_THUMBNAILS) &&
+        select(file, "kst thumbnail", dvfWriters.thumbnail) < 0) {
+      return -1;
+    }
+  }
+
+  if ((allowed & DVF_DRIVER_DRAWINGS) && getSwitch(file, "outputDrawing") && formats.viewer > 0) {
+    if (!getSwitch(file, "generateDrawingFromShape")) {
+      dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating drawing files\n");
+    } else if (select(file, "hpgl shapeDrawing", dvfWriters.hpglShape) < 0) {
+      return -1;
+    }
+    file->outputFlags |= DVF_OUTPUT_DRAWING;
+  }
+
+  const int sided = getSwitch(file, "outputSided");
+  if (sided == 1) file->outputFlags |= DVF_OUTPUT_SIDED_1;
+  if (sided == 2) file->outputFlags |= DVF_OUTPUT_SIDED_2;
+  return 0;
+}
+
+bool dvfFileIsKStelOutput(const dregNode* adapter) {
+  return drcpFileGetInteger(adapter, "outputKStel", kNewest) >= 1500 &&
+         drcpFileGetInteger(adapter, "outputKSA", 3) >= 3;
+}

@@ -1,0 +1,408 @@
+#include "structure/dvf/output.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "foundation/dpg/pool.h"
+#include "foundation/dpg/string_table.h"
+#include "geometry/dgl/face.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/datum.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/limits.h"
+#include "structure/dvf/lod_settings.h"
+#include "structure/dvf/overrides.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/shape_add.h"
+#include "structure/dvf/shape_optimise.h"
+#include "structure/dvf/test_file.h"
+#include "structure/dvf/writers.h"
+
+using testing::ElementsAre;
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// What the writers of these tests have seen.
+std::vector<std::string> written;
+int shapeStatus;
+bool structureWritten;
+
+int writeShape(dvfFile*, dvfAssembly* node) {
+  written.push_back(std::string(node->name) + " " +
+                    (node->shapeFileName ? node->shapeFileName : "-"));
+  return shapeStatus;
+}
+int writeShapeToo(dvfFile*, dvfAssembly*) { return 0; }
+int writeStructure(dvfFile*) {
+  structureWritten = true;
+  return 1;
+}
+
+void addTriangle(dvfTestFile& file, dvfAssembly* node) {
+  const float points[3][3] = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}};
+  dotVertex* corners[3];
+  for (int i = 0; i < 3; i++) {
+    corners[i] = dvfAssemblyAddVertex(file.get(), node, 0, points[i], nullptr, nullptr, nullptr);
+  }
+  ASSERT_EQ(dvfAssemblyAddMeshTriangle(file.get(), node, corners), 0);
+}
+
+std::string read(const std::string& name) {
+  std::ifstream stream(name, std::ios::binary);
+  return std::string(std::istreambuf_iterator<char>(stream), {});
+}
+
+class dvfOutput : public testing::Test {
+ protected:
+  dvfOutput() {
+    written.clear();
+    shapeStatus = 0;
+    structureWritten = false;
+    dvfDriver.flagsGet = [] { return uint32_t{DVF_DRIVER_STRUCTURE | DVF_DRIVER_SHAPES}; };
+    plate = file.addNode(file->top, "plate");
+    bolt = file.addNode(plate, "bolt");
+    addTriangle(file, plate);
+    addTriangle(file, bolt);
+  }
+  ~dvfOutput() override { dvfDriver = hooks; }
+
+  dvfDriverHooks hooks = dvfDriver;
+  dvfTestFile file;
+  dvfAssembly* plate;
+  dvfAssembly* bolt;
+};
+
+}  // namespace
+
+TEST_F(dvfOutput, WritesEachShapeOnceAndFreesItAtOnce) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  dvfFileAddFinishStep(file.get(), writeStructure);
+  EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), plate), 0);
+  EXPECT_FALSE(plate->shape);
+  EXPECT_TRUE(bolt->shape);
+
+  EXPECT_EQ(dvfFileGenerateOutput(file.get()), 1);
+  EXPECT_FALSE(bolt->shape);
+  EXPECT_TRUE(structureWritten);
+  EXPECT_THAT(written, ElementsAre("plate frame.\?\?\?", "bolt frame_2.\?\?\?"));
+}
+
+TEST_F(dvfOutput, AFailedShapeFailsTheJob) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  dvfFileAddFinishStep(file.get(), writeStructure);
+  shapeStatus = -1;
+  EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), plate), -1);
+  EXPECT_FALSE(plate->shape);
+  shapeStatus = 0;
+  EXPECT_EQ(dvfFileGenerateOutput(file.get()), -1);
+  EXPECT_FALSE(structureWritten);
+}
+
+TEST_F(dvfOutput, AWriterCanKeepTheShape) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  dvfFileAddShapeWriter(file.get(), writeShapeToo);
+  shapeStatus = 1;
+  EXPECT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  EXPECT_TRUE(plate->shape);
+  EXPECT_EQ(dvfFileWriteAllShapes(file.get()), 0);
+  EXPECT_EQ(written.size(), 2u);
+}
+
+TEST_F(dvfOutput, NothingStaysOfAWrittenShape) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  const auto blocksAfterWriting = [&] {
+    bolt->flags &= ~DVF_ASSEMBLY_SHAPE_WRITTEN;
+    addTriangle(file, bolt);
+    const double origin[] = {0, 0, 0};
+    dvfAssemblyAddPoint(file.get(), bolt, dvfPointCreate(origin));
+    EXPECT_EQ(dvfFileWriteNodeShape(file.get(), bolt), 0);
+    uint64_t blocks = 0;
+    for (uint32_t words = 1; words < kPoolClasses; words++) blocks += dpgPoolLiveCount(words);
+    return blocks;
+  };
+  const uint64_t first = blocksAfterWriting();
+  EXPECT_EQ(blocksAfterWriting(), first);
+}
+
+TEST_F(dvfOutput, SingleShapesWaitForTheEnd) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  file->outputFlags |= DVF_OUTPUT_SINGLE_SHAPE;
+  EXPECT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  EXPECT_TRUE(written.empty());
+  EXPECT_EQ(dvfFileWriteAllShapes(file.get()), 0);
+  EXPECT_EQ(written.size(), 2u);
+}
+
+TEST_F(dvfOutput, DrawingsOfShapesNeedNoShapeName) {
+  const dvfWriterTable table = dvfWriters;
+  dvfWriters.hpglShape = writeShape;
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  EXPECT_EQ(dvfFileWriteNodeShape(file.get(), plate), 0);
+  dvfFileAddShapeWriter(file.get(), writeShapeToo);
+  EXPECT_EQ(dvfFileWriteNodeShape(file.get(), bolt), 0);
+  EXPECT_THAT(written, ElementsAre("plate -", "bolt frame.\?\?\?"));
+  dvfWriters = table;
+}
+
+TEST_F(dvfOutput, ShapesWithoutContentLeaveNoName) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  file->outputFlags = 0;  // no tessellation wanted
+  EXPECT_EQ(dvfFileWriteNodeShape(file.get(), plate), 0);
+  EXPECT_TRUE(written.empty());
+  EXPECT_FALSE(plate->shape);
+  EXPECT_FALSE(plate->shapeFileName);
+}
+
+TEST_F(dvfOutput, WhatIsNotBuiltFailsTheJob) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  file.set("adapter/prep", "fine");
+  file.set("prep/fine/rdup", "1");
+  dvfFileReadLodSettings(file.get());
+  EXPECT_EQ(dvfFileWriteNodeShape(file.get(), plate), -1);
+  EXPECT_TRUE(written.empty());
+  EXPECT_TRUE(file->shapeFailed);
+}
+
+// ---- Optimising
+
+TEST_F(dvfOutput, TheBoxHoldsATurnedBody) {
+  // The triangle reaches from (0, 0) to (1, 2): turned by 45 degrees, no two corners of that
+  // rectangle span all of it.
+  const float s = std::sqrt(0.5f);
+  const float turned[16] = {s, s, 0, 0, -s, s, 0, 0, 0, 0, 1, 0, 0, 0, 5, 1};
+  std::copy_n(turned, 16, plate->shape->bodies->transform);
+  ASSERT_EQ(dvfShapeOptimise(file.get(), plate), 0);
+  EXPECT_THAT(plate->boundingBox,
+              testing::Pointwise(testing::FloatNear(1e-6f), {-2 * s, 0.f, 5.f, s, 3 * s, 5.f}));
+}
+
+TEST_F(dvfOutput, SolidsComeFirstAndDatumsAreTagged) {
+  const double origin[] = {0, 0, 0};
+  file->context.bodyKind = DVF_BODY_DATUM;
+  dvfAssemblyAddDatumAxis(file.get(), plate, dvfDatumAxisCreate(origin, origin, false));
+  file->context.bodyKind = DVF_BODY_SOLID;
+  addTriangle(file, plate);
+  file->context.bodyKind = DVF_BODY_OTHER;
+  file->context.bodyId = 5;
+  dvfAssemblyGetCurrentContainer(file.get(), plate);  // an empty body
+
+  ASSERT_EQ(dvfShapeOptimise(file.get(), plate), 0);
+  std::vector<int> kinds;
+  for (const dvfBody* body = plate->shape->bodies; body; body = body->next) {
+    kinds.push_back(body->kind);
+  }
+  EXPECT_THAT(kinds, ElementsAre(DVF_BODY_SOLID, DVF_BODY_OTHER, DVF_BODY_DATUM));
+  const dvfBody* datums = plate->shape->bodies->next->next;
+  const dpgAttrEntry* layer =
+      dpgAttrListGetValue(&datums->lods->containers->datumAxes->attributes, "Layer");
+  ASSERT_TRUE(layer);
+  EXPECT_STREQ(layer->values[0], "ksDatumPoint");
+}
+
+TEST_F(dvfOutput, FacesReturnToTheirOrderOnce) {
+  dglFace* faces[3];
+  for (dglFace*& face : faces) {
+    face = dvfAssemblyAddFaceWithLoops(file.get(), plate, nullptr, nullptr);
+  }
+  dvfAssemblyRestoreOrder(plate);
+  dvfAssemblyRestoreOrder(plate);
+  const dglFace* second = plate->shape->bodies->lods->containers->faces->next;
+  EXPECT_EQ(second, faces[0]);  // behind the one of the triangle
+  EXPECT_EQ(second->next->next, faces[2]);
+}
+
+TEST_F(dvfOutput, LimitsOfANodeWinOverThoseOfTheJob) {
+  dvfSetMaxEdgeLength(0.5);
+  dvfSetMaxChordHeight(0.125);
+  dvfAssemblyDetailsMake(plate)->maxChordHeight = 0.25;
+  ASSERT_EQ(dvfShapeOptimise(file.get(), plate), 0);
+  EXPECT_EQ(dvfAssemblyDetailsGet(plate).maxChordHeight, 0.25);
+  EXPECT_EQ(dvfAssemblyDetailsGet(plate).maxEdgeLength, 0.5);
+}
+
+// ---- Levels of detail
+
+TEST(dvfLodSettings, ProfilesFillInDefaults) {
+  dvfTestFile file;
+  dvfFileReadLodSettings(file.get());
+  EXPECT_FALSE(file->lodSettings->prepEnabled);
+  EXPECT_FALSE(file->lodSettings->lodEnabled);
+
+  file.set("adapter/prep", "fine");
+  file.set("prep/fine/weldIAng", "60");
+  file.set("prep/fine/normFrc", "1");
+  file.set("adapter/lod", "coarse");
+  file.set("lod/coarse/lodNo", "13");
+  file.set("lod/coarse/lodType12", "4");
+  dvfFileReadLodSettings(file.get());
+  const dvfLodSettings* settings = file->lodSettings;
+  EXPECT_TRUE(settings->prepEnabled);
+  EXPECT_NEAR(settings->weldICos, 0.5, 1e-6);
+  EXPECT_EQ(settings->normRemove, 1);
+  EXPECT_EQ(settings->nwld, 0);
+  ASSERT_EQ(settings->lodNo, 13);
+  EXPECT_EQ(settings->levels[1].perc, 40);
+  EXPECT_EQ(settings->levels[11].dist, 8);
+  EXPECT_EQ(settings->levels[12].type, DVF_LOD_NOTHING);
+
+  dvfLodSettings* copy = dvfLodSettingsCopy(settings);
+  EXPECT_EQ(copy->levels[12].type, DVF_LOD_NOTHING);
+  dvfLodSettingsFree(copy);
+}
+
+TEST(dvfLodSettings, ImpossibleNumbersOfLevelsAreCorrected) {
+  for (const char* number : {"0", "-3", "2000000000"}) {
+    SCOPED_TRACE(number);
+    dvfTestFile file;
+    file.set("adapter/lod", "coarse");
+    file.set("lod/coarse/lodNo", number);
+    dvfFileReadLodSettings(file.get());
+    EXPECT_GE(file->lodSettings->lodNo, 1);
+    EXPECT_LE(file->lodSettings->lodNo, 100);
+  }
+}
+
+// ---- Ids and overrides
+
+TEST(dvfFileUniquifyIds, NeverGivesAnIdTwiceAmongSiblings) {
+  dvfTestFile file;
+  const dpgAttrKey* key = dpgAttrKeyFromName("Code", true);
+  const auto add = [&](dvfAssembly* parent, const char* code, const char* id = nullptr) {
+    dvfAssembly* node = file.addNode(parent, "node");
+    if (code) dpgAttrListSetValue(&node->attributes, key, dpgStringShare(code));
+    dvfAssemblySetId(node, id);
+    return node;
+  };
+  const dvfAssembly* nodes[] = {
+      add(file->top, "A"),   add(file->top, "A"),          add(file->top, "A"),
+      add(file->top, "A_0"), add(file->top, nullptr, "B"), add(file->top, "B"),
+  };
+  dvfAssembly* below = add(file->top->firstChild, "A");
+  dvfFileUniquifyIds(file->top->firstChild, "Code");
+  std::vector<std::string> ids;
+  for (const dvfAssembly* node : nodes) ids.push_back(node->id);
+  EXPECT_THAT(ids, ElementsAre("A", "A_1", "A_2", "A_0", "B", "B_0"));
+  EXPECT_STREQ(below->id, "A");
+}
+
+TEST(dvfFileOrderSubstitutes, PutsSubAssembliesFirstAndDropsWhatLeadsNowhere) {
+  dvfTestFile file;
+  const float colour[] = {0, 1, 0};
+  dappAppearance* green = dappFileGetColourAppearance(file->appearances, colour);
+  dvfAssembly* leaf = file.addNode(file->top, "leaf");
+  dvfAssembly* group = file.addNode(file->top, "group");
+  dvfAssembly* child = file.addNode(group, "child");
+  dvfAssemblySetId(leaf, "5");
+  dvfAssemblySetId(group, "7");
+  dvfAssemblySetId(child, "9");
+  dvfAssembly* part = file.addNode(file->top, "part");
+  dvfAssemblySetId(part, "8");
+  dvfAssemblySetAssemblyInstance(part, file->rootDefinition);
+  for (const char* path : {"8", "7", "7:9", "6", "5"}) {
+    dvfAssemblyAddComponentAppearance(file->top, green, 0, dpgStringShare(path), nullptr);
+  }
+  dvfFileOrderSubstitutes(file->top);
+  std::vector<std::string> paths;
+  for (const dvfComponentOverride* override = dvfAssemblyDetailsGet(file->top).componentOverrides;
+       override; override = override->next) {
+    paths.push_back(override->path);
+  }
+  EXPECT_THAT(paths, ElementsAre("7", "8", "5", "7:9"));
+}
+
+// ---- Names and further files
+
+TEST(dvfFileNameFix, ReplacesAndEscapes) {
+  const struct {
+    const char* name;
+    const char* pairs;
+    bool encode;
+    const char* input;
+    const char* expected;
+  } cases[] = {
+      {"nothing to do", nullptr, true, "x@y", "x@y"},
+      {"the sign of escapes is doubled", "#_", true, "x@y#", "x@@y_"},
+      {"but not without escapes", "#_", false, "x@y#", "x@y_"},
+      {"pairs follow one another", "abbc", false, "ab", "cc"},
+      {"but not on escaped names", "abbc", true, "ab\u00e9", "bc@VQ"},
+      {"beyond Latin", nullptr, true, "\u4e2d@", "@4E2D@@"},
+      {"names stay as they are", nullptr, false, "\u4e2d", "\u4e2d"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dvfTestFile file;
+    file->fileNameFix = dpgStrdup(c.pairs);
+    file->encodeFileNames = c.encode;
+    EXPECT_STREQ(dpgOwned<char>(dvfFileNameFix(file.get(), c.input)).get(), c.expected);
+  }
+}
+
+TEST(dvfFileNameRelative, LeadsFromTheFolderOfTheBase) {
+  const struct {
+    const char* base;
+    const char* path;
+    const char* expected;
+  } cases[] = {
+      {"a/d/e.kss", "a/b/c.ol", "../b/c.ol"},
+      {"a/e.kss", "a/b/c.ol", "b/c.ol"},
+      {"a/e.kss", "b/c.ol", "b/c.ol"},
+      {"e.kss", "element.ol", "element.ol"},
+      {"a/ab/e.kss", "a/abc/d.ol", "../abc/d.ol"},
+      {"a/e.kss", "a/e.kss", "e.kss"},
+      {"", "a/b", "a/b"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_STREQ(dpgOwned<char>(dvfFileNameRelative(c.base, c.path)).get(), c.expected) << c.base;
+  }
+}
+
+TEST(dvfFileCopyExtraFiles, TakesOnlyWhatLiesBesideTheModel) {
+  dvfTestFile file;
+  const std::string secret = fs::path(file.folder).filename().string() + ".secret";
+  std::ofstream(file.folder + "/../" + secret) << "secret";
+  file.write("notes.txt", "new");
+  file.write("known.txt", "new");
+  file.write("out/known.txt", "old");
+  const std::string outside = "../" + secret;
+  for (const char* name : {"notes.txt", "known.txt", "absent.txt", outside.c_str(), "..", ""}) {
+    EXPECT_EQ(dvfFileAddCopyFile(file.get(), name), 1);
+  }
+  EXPECT_EQ(dvfFileAddCopyFile(file.get(), nullptr), 0);
+  EXPECT_EQ(dvfFileCopyExtraFiles(file.get()), 1);
+  fs::remove(file.folder + "/" + outside);
+
+  std::set<std::string> names;
+  for (const auto& entry : fs::directory_iterator(file.folder + "/out")) {
+    names.insert(entry.path().filename());
+  }
+  EXPECT_THAT(names, ElementsAre("known.txt", "notes.txt"));
+  EXPECT_EQ(read(file.folder + "/out/notes.txt"), "new");
+  EXPECT_EQ(read(file.folder + "/out/known.txt"), "old");
+}
+
+TEST(dvfFileWriteTicket, KeepsEachValueOnItsLine) {
+  dvfTestFile file;
+  file->repositoryDescription = dpgStrdup("two\nkey=lines");
+  EXPECT_EQ(dvfFileWriteTicket(file.get()), 0);
+  EXPECT_EQ(read(file.folder + "/out/frame.ini"),
+            "keytype=edr\r\nkey=frame\r\nsubkey=0.0\r\ndescription=two key=lines\r\n"
+            "file=frame.ed\r\nfolder=frame\r\ndisperse=true\r\n");
+
+  fs::remove_all(file.folder + "/out");
+  EXPECT_EQ(dvfFileWriteTicket(file.get()), -1);
+}

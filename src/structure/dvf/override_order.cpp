@@ -1,0 +1,82 @@
+#include "structure/dvf/output.h"
+
+#include <cstdlib>
+#include <unordered_set>
+#include <vector>
+
+#include "driver/drcp/tree.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/overrides.h"
+
+namespace {
+
+dvfAssembly* childrenOf(const dvfAssembly* node) {
+  if (node->firstChild || !node->instanceOf) return node->firstChild;
+  return node->instanceOf->firstChild;
+}
+
+// "5:7:12" below `node`. An override of the node itself has no path.
+const dvfAssembly* resolve(const dvfAssembly* node, const char* path) {
+  if (!path) return node;
+  std::vector<int32_t> ids;
+  for (const char* text = path;; text++) {
+    char* end;
+    ids.push_back(static_cast<int32_t>(strtol(text, &end, 10)));
+    text = end;
+    if (*text != ':') break;
+  }
+  return drcpTreeFindIdPath(childrenOf(node), static_cast<int32_t>(ids.size()), ids.data(), 1);
+}
+
+int rankOf(const dvfAssembly* target) {
+  if (target->firstChild) return 0;
+  if (!target->instanceOf) return 2;
+  const dvfAssembly* child = target->instanceOf->firstChild;
+  return child && child->componentType < 2 ? 0 : 1;
+}
+
+void orderOverrides(dvfAssembly* node) {
+  dvfAssembly* owner = node;
+  if (!dvfAssemblyDetailsGet(node).componentOverrides && node->instanceOf) owner = node->instanceOf;
+  dvfComponentOverride* first = dvfAssemblyDetailsGet(owner).componentOverrides;
+  if (!first || !first->next) return;
+
+  std::vector<dvfComponentOverride*> ranks[3];
+  while (first) {
+    dvfComponentOverride* next = first->next;
+    first->next = nullptr;
+    if (const dvfAssembly* target = resolve(node, first->path)) {
+      ranks[rankOf(target)].push_back(first);
+    } else {
+      dvfComponentOverridesFree(first);
+    }
+    first = next;
+  }
+  dvfComponentOverride** end = &dvfAssemblyDetailsMake(owner)->componentOverrides;
+  *end = nullptr;
+  for (const auto& rank : ranks) {
+    for (dvfComponentOverride* override : rank) {
+      *end = override;
+      end = &override->next;
+    }
+  }
+  dvfComponentOverridesRelinked(owner);
+}
+
+}  // namespace
+
+void dvfFileOrderSubstitutes(dvfAssembly* firstSibling) {
+  // Definitions are met once for each instance.
+  std::unordered_set<const dvfAssembly*> seen;
+  std::vector<dvfAssembly*> chains = {firstSibling};
+  while (!chains.empty()) {
+    dvfAssembly* node = chains.back();
+    chains.pop_back();
+    if (!node || !seen.insert(node).second) continue;
+    for (; node; node = node->nextSibling) {
+      orderOverrides(node);
+      chains.push_back(childrenOf(node));
+    }
+  }
+}

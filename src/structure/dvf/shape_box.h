@@ -1,0 +1,28 @@
+// Bounding boxes of shapes in double precision, measured on datums. Meshes have theirs in the
+// vertex tree. Exact faces and curves can't be measured yet, which is reported.
+//
+// "Add" functions extend the box they are given and return 0 when something contributed, else -1.
+#pragma once
+
+#include <cstdint>
+
+struct dvfBody;
+struct dvfBodyLod;
+struct dvfContainer;
+struct dvfShape;
+
+enum dvfBoxMode : uint32_t {
+  DVF_BOX_ENDS = 0x1,    // curves at their ends, faces through their loops; until one contributed
+  DVF_BOX_CONICS = 0x2,  // the same, and conics exactly
+  DVF_BOX_QUARTERS = 0x8,
+  DVF_BOX_EXACT = 0x10,
+  DVF_BOX_NO_CURVES = 0x100,
+  DVF_BOX_NO_DATUMS = 0x200,
+  DVF_BOX_ANNOTATIONS = 0x400,
+};
+
+int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]);  // of an empty box
+int dvfShapeAddBox(const dvfShape* shape, uint32_t mode, double box[6]);
+int dvfBodyAddBox(const dvfBody* body, uint32_t mode, double box[6]);
+int dvfBodyLodAddBox(const dvfBodyLod* lod, uint32_t mode, double box[6]);
+int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[6]);

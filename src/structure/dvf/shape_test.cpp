@@ -1,0 +1,255 @@
+#include "structure/dvf/shape.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "foundation/dpg/string_table.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/ms_curve.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/vertex.h"
+#include "mesh/dot/walk.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/curve_array.h"
+#include "structure/dvf/datum.h"
+#include "structure/dvf/feature.h"
+#include "structure/dvf/shape_add.h"
+#include "structure/dvf/test_file.h"
+#include "structure/dvf/viewable.h"
+
+using testing::ElementsAre;
+using testing::FloatEq;
+using testing::Pointwise;
+
+namespace {
+
+void setItemLayer(dvfFile* file, const char* layer) {
+  dpgAttrListSetValue(&file->attributeLists[DVF_ATTRIBUTES_ITEM], dpgLayerKey,
+                      dpgStringShare(layer));
+}
+
+dappAppearance* red(dvfFile* file) {
+  const float colour[] = {1, 0, 0};
+  return dappFileGetColourAppearance(file->appearances, colour);
+}
+
+void addTriangle(dvfFile* file, dvfAssembly* node, float size) {
+  const float points[3][3] = {{0, 0, 0}, {size, 0, 0}, {0, size, 0}};
+  dotVertex* corners[3];
+  for (int i = 0; i < 3; i++) {
+    corners[i] = dvfAssemblyAddVertex(file, node, 0, points[i], nullptr, nullptr, nullptr);
+  }
+  ASSERT_EQ(dvfAssemblyAddMeshTriangle(file, node, corners), 0);
+}
+
+template <class T>
+int count(const T* record) {
+  int n = 0;
+  for (; record; record = record->next) n++;
+  return n;
+}
+
+}  // namespace
+
+TEST(dvfShape, VerticesTakeTheUnitsAndAxesOfTheFile) {
+  dvfTestFile file;
+  file->axisMode = DVF_AXIS_Y_UP;
+  file->scale = 0.001;
+  file->unitFlags = DVF_UNIT_SCALED;
+  const float point[] = {1000, 2000, 3000};
+  const float normal[] = {0, 1, 0};
+  const dotVertex* vertex =
+      dvfAssemblyAddVertex(file.get(), file->top, 1, point, normal, nullptr, nullptr);
+  ASSERT_TRUE(vertex);
+  EXPECT_THAT(vertex->coord->pos, Pointwise(FloatEq(), {1.f, 3.f, -2.f}));
+  EXPECT_THAT(vertex->normal, ElementsAre(0, 0, -1));
+  EXPECT_EQ(dvfAssemblyAddVertex(file.get(), file->top, 1, point, normal, nullptr, nullptr),
+            vertex);
+}
+
+TEST(dvfShape, APointThatIsNotFiniteIsRefusedAndKeptOnlyInRawGeometry) {
+  dvfTestFile file;
+  const float point[] = {0, std::numeric_limits<float>::quiet_NaN(), 0};
+  EXPECT_FALSE(dvfAssemblyAddVertex(file.get(), file->top, 0, point, nullptr, nullptr, nullptr));
+  file->optionFlags |= DVF_OPTION_BORROWED_RECIPE;
+  EXPECT_TRUE(dvfAssemblyAddVertex(file.get(), file->top, 0, point, nullptr, nullptr, nullptr));
+  file->optionFlags &= ~DVF_OPTION_BORROWED_RECIPE;
+}
+
+TEST(dvfShape, TrianglesGoToTheFaceOfTheCurrentLook) {
+  dvfTestFile file;
+  addTriangle(file.get(), file->top, 1);
+  addTriangle(file.get(), file->top, 2);
+  const dvfContainer* container = dvfAssemblyGetCurrentContainer(file.get(), file->top);
+  EXPECT_EQ(count(container->faces), 1);
+
+  file->context.appearance = red(file.get());
+  addTriangle(file.get(), file->top, 3);
+  setItemLayer(file.get(), "hidden");
+  addTriangle(file.get(), file->top, 4);
+  EXPECT_EQ(count(container->faces), 3);
+  EXPECT_EQ(dotOctreeCountTriangles(file->top->shape->octree, 0), 4u);
+
+  // Another kind of body has faces of its own.
+  file->context.bodyKind = DVF_BODY_DATUM;
+  addTriangle(file.get(), file->top, 5);
+  EXPECT_EQ(count(container->faces), 3);
+  EXPECT_EQ(count(file->top->shape->bodies), 2);
+}
+
+TEST(dvfShape, CurvesOfOneLookShareAnArray) {
+  dvfTestFile file;
+  const double point[] = {0, 0, 0};
+  const double direction[] = {1, 0, 0};
+  const auto add = [&] {
+    dvfAssemblyAddCurve(file.get(), file->top,
+                        dglMSCurveCreate(dglCurveCreateLine(point, direction)));
+  };
+  add();
+  add();
+  setItemLayer(file.get(), "other");
+  add();
+  const dvfCurveArray* newest = dvfAssemblyGetCurrentContainer(file.get(), file->top)->curveArrays;
+  ASSERT_EQ(count(newest), 2);
+  EXPECT_EQ(newest->count, 1);
+  EXPECT_EQ(newest->next->count, 2);
+}
+
+TEST(dvfCurveArray, RemovesEveryEntryOfACurveWithItsReferences) {
+  dvfCurveArray* array = dvfCurveArrayCreate();
+  dglMSCurve* twice = dglMSCurveAlloc();
+  twice->refCount++;
+  for (int i = 0; i < 40; i++) dvfCurveArrayAdd(array, i % 20 ? dglMSCurveAlloc() : twice);
+  EXPECT_EQ(twice->refCount, 3);
+  dvfCurveArrayRemove(array, twice);
+  EXPECT_EQ(array->count, 38);
+  EXPECT_EQ(twice->refCount, 1);
+  dglMSCurveRelease(twice);
+  dvfCurveArrayDelete(array);
+}
+
+TEST(dvfShape, CopiesPlaceTheirContent) {
+  dvfTestFile file;
+  addTriangle(file.get(), file->top, 1);
+  const double at[] = {1, 2, 3};
+  dvfAssemblyAddPoint(file.get(), file->top, dvfPointCreate(at));
+  dvfFeature* feature = dvfFeatureCreate();
+  dvfFeatureSetName(feature, "hole");
+  dvfContainerAddFeature(file->top->shape, feature);
+  dvfCopyright* notice = dvfCopyrightCreate();
+  dvfCopyrightSetText(notice, "ours");
+  dvfShapeAddCopyright(file->top->shape, notice);
+
+  const double moved[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 10, 0, 0, 1};
+  for (const bool merge : {false, true}) {
+    SCOPED_TRACE(merge ? "merged" : "separate");
+    dvfShape* target = dvfShapeCreate();
+    dvfShapeCopy(target, file->top->shape, moved, red(file.get()), merge);
+    dvfShapeCopy(target, file->top->shape, nullptr, nullptr, merge);
+
+    // Separate bodies are moved by their matrix, merged content itself.
+    EXPECT_EQ(count(target->bodies), merge ? 1 : 2);
+    EXPECT_EQ(dotOctreeCountTriangles(target->octree, 0), 2u);
+    EXPECT_FLOAT_EQ(target->octree->bbox[3], merge ? 11 : 1);
+    const dvfBody* first = merge ? target->bodies : target->bodies->next;
+    EXPECT_FLOAT_EQ(first->transform[12], merge ? 0 : 10);
+    const dvfBodyLod* lod = merge ? first->lods->next : first->lods;
+    EXPECT_EQ(lod->containers->points->point[0], merge ? 11 : 1);
+    EXPECT_EQ(lod->containers->faces->appearance, red(file.get()));
+
+    EXPECT_EQ(count(target->features), 2);
+    EXPECT_EQ(count(target->copyrights), 1);
+    dvfShapeDelete(target);
+  }
+}
+
+TEST(dvfShape, IdsAreMadeOnceForEachList) {
+  dvfShape* shape = dvfShapeCreate();
+  dpgAttrList lists[2] = {};
+  EXPECT_STREQ(dvfShapeMakeAttrId(shape, &lists[0]), "!_1");
+  EXPECT_STREQ(dvfShapeMakeAttrId(shape, &lists[1]), "!_2");
+  EXPECT_STREQ(dvfShapeMakeAttrId(shape, &lists[0]), "!_1");
+  for (dpgAttrList& list : lists) dpgAttrListFree(&list);
+  dvfShapeDelete(shape);
+}
+
+TEST(dvfDatum, AMissingZAxisFollowsFromTheOthers) {
+  const double origin[] = {0, 0, 0};
+  const double x[] = {2, 0, 0};
+  const double y[] = {0, 5, 0};
+  dvfDatumCsys* csys = dvfDatumCsysCreate(origin, x, y, nullptr, false);
+  EXPECT_THAT(csys->axisZ, ElementsAre(0, 0, 2));
+  dvfDatumCsysDelete(csys);
+}
+
+TEST(dvfAttributeGroup, IsListedOnlyWhenAdded) {
+  dvfTestFile file;
+  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(file->top, "Physical");
+  dvfAttributeGroupAddValue(file.get(), group, "Colour", "red");
+  EXPECT_FALSE(file->top->attributeGroups);
+
+  dvfAssemblyAddAttributeGroup(file->top, group);
+  dvfAssemblyAddAttributeGroup(file->top, group);
+  EXPECT_EQ(count(file->top->attributeGroups), 1);
+  EXPECT_EQ(dvfAssemblyFindAttributeGroup(file->top, "Physical"), group);
+}
+
+TEST(dvfAttributeGroup, LoadCasesAreKnownByTheirName) {
+  dvfAttributeGroup* group = dvfAttributeGroupCreate();
+  EXPECT_FALSE(dvfIsLoadCaseName(nullptr));
+  EXPECT_FALSE(dvfIsLoadCaseName(group));
+  dvfAttributeGroupSetName(group, "KS_Load_Case_7");
+  EXPECT_TRUE(dvfIsLoadCaseName(group));
+  dvfAttributeGroupSetName(group, "KS_Load_Ca");
+  EXPECT_FALSE(dvfIsLoadCaseName(group));
+  dvfAttributeGroupDelete(group);
+}
+
+TEST(dvfFeature, MovesWithAllBelowIt) {
+  dvfShape* shape = dvfShapeCreate();
+  dvfFeature* part = dvfFeatureCreate();
+  dvfFeature* hole = dvfFeatureCreate();
+  dvfFeature* thread = dvfFeatureCreate();
+  dvfContainerAddFeature(shape, part);
+  dvfContainerAddFeature(shape, hole);
+  dvfFeatureAddChild(hole, thread);
+  dvfFeatureAddChild(part, hole);
+  EXPECT_EQ(shape->features, part);
+  EXPECT_FALSE(part->next);
+  EXPECT_EQ(part->firstChild->firstChild, thread);
+
+  dvfFeature* copy = dvfFeatureCopy(part);
+  dvfFeatureDelete(copy->firstChild->firstChild);
+  EXPECT_FALSE(copy->firstChild->firstChild);
+  dvfFeatureDelete(copy);
+  EXPECT_EQ(hole->firstChild, thread);
+  dvfShapeDelete(shape);
+}
+
+TEST(dvfViewable, OwnsSheetsFilesAndLanguages) {
+  dvfTestFile file;
+  dvfViewable* drawing = dvfViewableCreate(DVF_VIEWABLE_DRAWING);
+  dvfViewableAddSrcLangInfo(drawing, "de", nullptr, nullptr);  // needs a language first
+  EXPECT_FALSE(drawing->language);
+  dvfViewableSetLangInfo(drawing, "en", "a.xliff", "frame");
+  dvfViewableAddSrcLangInfo(drawing, "de", nullptr, nullptr);
+  EXPECT_STREQ(drawing->language->next->code, "de");
+
+  dvfSheet* first = dvfViewableAddSheet(drawing);
+  dvfSheet* second = dvfViewableAddSheet(drawing);
+  dvfSheetSetName(second, "B");
+  dvfViewableRemoveSheet(drawing, first);
+  EXPECT_EQ(dvfViewableFirstSheet(drawing), second);
+  EXPECT_FALSE(dvfViewableDetachSheet(drawing, first));
+
+  dvfViewableAddFile(drawing, dvfViewableFileCreate());
+  dvfAssemblyAddViewable(file->top, drawing);
+  dvfViewableDelete(drawing);
+}

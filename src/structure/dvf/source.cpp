@@ -1,0 +1,188 @@
+#include "structure/dvf/source.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+
+// Records of one model, in the order of the list. Assemblies with a hundred thousand components ask
+// for each of them.
+struct dvfSourceIndex {
+  std::unordered_map<std::string, std::vector<dvfSource*>> records;
+};
+
+namespace {
+
+std::string key(const char* path, const char* workspace, const char* part, const char* form) {
+  std::string key;
+  for (const char* text : {path, workspace, part, form}) {
+    if (text) key.append("=").append(text);
+    key.push_back('\0');
+  }
+  return key;
+}
+
+const char* orNull(const char* text) { return text ? text : "<NULL>"; }
+
+std::string masked(const char* workspace) {
+  if (!workspace) return "<NULL>";
+  std::string text(strlen(workspace) + 4, '\0');
+  dpgPasswordMask(workspace, text.data(), text.size());
+  return text.c_str();
+}
+
+// Without the extension of a structure file.
+std::string withoutExtension(const char* outputName) {
+  std::string base = outputName;
+  for (const char* extension : {".kss", ".ed", ".vdi"}) {
+    const size_t length = strlen(extension);
+    if (base.size() > length && !base.compare(base.size() - length, length, extension)) {
+      base.resize(base.size() - length);
+      break;
+    }
+  }
+  return base;
+}
+
+bool isTexture(int32_t kind) {
+  return kind != DVF_SOURCE_EXTERNAL && (kind & DVF_SOURCE_TEXTURE_BIT);
+}
+
+// Whether a request may use a record of another kind; the record then takes the stronger kind.
+bool reconcile(dvfSource* source, int32_t kind) {
+  if (isTexture(source->kind) || isTexture(kind)) {
+    if (kind == DVF_SOURCE_TEXTURE && source->kind == DVF_SOURCE_TEXTURE_MISSING) {
+      source->kind = kind;
+      return true;
+    }
+    return kind == DVF_SOURCE_TEXTURE_MISSING && source->kind == DVF_SOURCE_TEXTURE;
+  }
+  if (kind == DVF_SOURCE_SELF || source->kind == DVF_SOURCE_SELF) return false;
+  if (source->kind == DVF_SOURCE_SEPARATE || source->kind == DVF_SOURCE_MISSING) {
+    if (kind == DVF_SOURCE_MODEL || kind == DVF_SOURCE_SEPARATE) {
+      source->kind = kind;
+      return true;
+    }
+    return kind == DVF_SOURCE_MISSING;
+  }
+  return source->kind == DVF_SOURCE_MODEL;
+}
+
+bool outputNameFits(const dvfSource* source, int32_t kind, const std::string& outputName) {
+  if (source->outputName && outputName == source->outputName) return true;
+  return source->kind == DVF_SOURCE_SEPARATE && kind == DVF_SOURCE_MODEL && source->outputName &&
+         !strcmp(source->outputName, dpgFileNameSkipPath(outputName.c_str()));
+}
+
+dvfSource* append(dvfFile* file, int32_t kind, const char* path, const char* workspace,
+                  const char* part, const char* form, const char* outputName) {
+  auto* source = static_cast<dvfSource*>(dpgCalloc(1, sizeof(dvfSource)));
+  source->kind = kind;
+  source->level = dvfDriver.levelGet();
+  source->path = dpgStrdup(path);
+  source->workspace = dpgStrdup(workspace);
+  source->part = dpgStrdup(part);
+  source->form = dpgStrdup(form);
+  source->outputName = dpgStrdup(outputName);
+  (file->lastSource ? file->lastSource->next : file->sources) = source;
+  file->lastSource = source;
+  if (!file->sourceIndex) file->sourceIndex = new dvfSourceIndex;
+  file->sourceIndex->records[key(path, workspace, part, form)].push_back(source);
+  return source;
+}
+
+}  // namespace
+
+dvfSource* dvfFileFindSource(dvfFile* file, int32_t kind, const char* path, const char* workspace,
+                             const char* part, const char* form, const char* outputName,
+                             bool create) {
+  const bool monitor = dpgMonitorIsOn(dvfModule, DVF_MONITOR_SETUP);
+  if (monitor) {
+    dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Looking for source %d [%s] [%s] [%s] [%s] [%s]\n",
+               kind, orNull(path), masked(workspace).c_str(), orNull(part), orNull(form),
+               orNull(outputName));
+  }
+  const std::string outputBase = outputName ? withoutExtension(outputName) : "";
+  if (outputName) outputName = outputBase.c_str();
+
+  if (file->sourceIndex) {
+    const auto found = file->sourceIndex->records.find(key(path, workspace, part, form));
+    if (found != file->sourceIndex->records.end()) {
+      for (dvfSource* source : found->second) {
+        if (source->kind == DVF_SOURCE_EXTERNAL) continue;
+        if (monitor) {
+          dpgMonitor(dvfModule, DVF_MONITOR_SETUP,
+                     "Source Cmp with %x %d [%s] [%s] [%s] [%s] [%s]\n", dvfTag(source),
+                     source->kind, orNull(source->path), masked(source->workspace).c_str(),
+                     orNull(source->part), orNull(source->form), orNull(source->outputName));
+        }
+        if (outputName && !outputNameFits(source, kind, outputBase)) continue;
+        if (source->kind != kind) {
+          if (!create) continue;
+          if (!reconcile(source, kind)) {
+            dpgWarning(1, "Source [%s] has incompatible types (%d %d)\n",
+                       orNull(path ? path : outputName), source->kind, kind);
+            continue;
+          }
+        }
+        source->level = std::min(source->level, dvfDriver.levelGet());
+        return source;
+      }
+    }
+  }
+  if (!create) {
+    dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "No match found\n");
+    return nullptr;
+  }
+  dvfSource* source = append(file, kind, path, workspace, part, form, outputName);
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Created new source: %x\n", dvfTag(source));
+  return source;
+}
+
+dvfSource* dvfFileAddExternalReference(dvfFile* file, const char* name, const char* target) {
+  if (file->sourceIndex) {
+    const auto found = file->sourceIndex->records.find(key(name, nullptr, nullptr, nullptr));
+    if (found != file->sourceIndex->records.end()) {
+      for (dvfSource* source : found->second) {
+        if (source->kind == DVF_SOURCE_EXTERNAL && !dpgStrcmp(source->outputName, target)) {
+          return source;
+        }
+      }
+    }
+  }
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Creating External Reference [%s] [%s]\n", orNull(name),
+             orNull(target));
+  return append(file, DVF_SOURCE_EXTERNAL, name, nullptr, nullptr, nullptr, target);
+}
+
+char* dvfSourceDisplayName(const dvfSource* source) {
+  const char* name = source->part && *source->part ? source->part : source->path;
+  if (!name) name = source->outputName ? source->outputName : "unnamed";
+  return dpgStringSystemToDapiDup(dpgFileNameSkipPath(name));
+}
+
+void dvfFileFreeSources(dvfFile* file) {
+  while (dvfSource* source = file->sources) {
+    file->sources = source->next;
+    free(source->path);
+    free(source->workspace);
+    free(source->part);
+    free(source->form);
+    free(source->outputName);
+    free(source);
+  }
+  file->lastSource = nullptr;
+  delete file->sourceIndex;
+  file->sourceIndex = nullptr;
+}

@@ -1,0 +1,86 @@
+#include "structure/dvf/tolerance.h"
+
+#include <algorithm>
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dpg/monitor.h"
+#include "geometry/dgl/settings.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/limits.h"
+#include "structure/dvf/module.h"
+
+namespace {
+
+constexpr double kRadiansPerDegree = 0.017453292519943295;
+
+// Limits that a recipe gives in millimetres, in metres. 0 without one.
+double readLength(const dvfFile* file, const char* key) {
+  return 0.001 * drcpFileGetDouble(file->recipe->adapter, key, 0);
+}
+
+double readFactor(const dvfFile* file, const char* key) {
+  return drcpFileGetDouble(file->recipe->adapter, key, 0);
+}
+
+}  // namespace
+
+void dvfFileReadTolerance(dvfFile* file) {
+  double limit = 0;  // metres
+  const double min = readLength(file, "dglTolMin");
+  if (min > 0) {
+    file->toleranceFlags |= DVF_TOLERANCE_MIN;
+    limit = min;
+  }
+  const double max = readLength(file, "dglTolMax");
+  if (max > 0) {
+    file->toleranceFlags |= DVF_TOLERANCE_MAX;
+    limit = min > 0 ? (min + max) / 2 : max;
+  }
+  if (limit <= 0 || readFactor(file, "dglTolPerc") > 0) {
+    file->toleranceFlags |= DVF_TOLERANCE_RELATIVE;
+  }
+  dvfSetTolerance(limit);
+
+  const double chordHeight = readFactor(file, "chordHeight");
+  if (chordHeight > 0) file->toleranceFlags |= DVF_TOLERANCE_CHORD_HEIGHT;
+  dvfSetMaxChordHeight(chordHeight > 0 ? chordHeight * limit : limit);
+
+  const double edgeLength = readFactor(file, "edgeLength");
+  if (edgeLength > 0) file->toleranceFlags |= DVF_TOLERANCE_EDGE_LENGTH;
+  dvfSetMaxEdgeLength(edgeLength > 0 ? edgeLength * limit : 0);
+
+  dvfSetMaxEdgeAngle(readFactor(file, "edgeAngle") * kRadiansPerDegree);
+  dglLimits.coedgePrefer = drcpFileGetInteger(file->recipe->adapter, "coedgePrefer", 0);
+}
+
+void dvfFileSetSourceSize(dvfFile* file, double size) {
+  const double metres = size * file->scale;
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Setting source file size to %g (%gm)\n", size, metres);
+  file->stateFlags |= DVF_STATE_SIZE_SET;
+  if (!(file->toleranceFlags & DVF_TOLERANCE_RELATIVE)) return;
+
+  double limit = drcpFileGetDouble(file->recipe->adapter, "dglTolPerc", 0.05) * metres * 0.01;
+  const double min = readLength(file, "dglTolMin");
+  if ((file->toleranceFlags & DVF_TOLERANCE_MIN) && min > limit) {
+    limit = min;
+  } else if (file->toleranceFlags & DVF_TOLERANCE_MAX) {
+    limit = std::min(limit, readLength(file, "dglTolMax"));
+  }
+
+  // A single shape is made of many parts: the limits of the largest hold for all.
+  const bool keep = (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) &&
+                    dglLimits.tolerance < kNoLimit && dglLimits.tolerance * 1000 > limit;
+  if (!keep) dvfSetTolerance(limit);
+  if (!keep || dglLimits.maxChordHeight >= kNoLimit) {
+    const double chordHeight = readFactor(file, "chordHeight");
+    dvfSetMaxChordHeight(chordHeight > 0 ? chordHeight * limit : limit);
+  }
+  const double edgeLength = readFactor(file, "edgeLength");
+  if (!keep && edgeLength > 0) dvfSetMaxEdgeLength(edgeLength * limit);
+}
+
+double dvfFileGetTolerance(const dvfFile* file) { return dglLimits.tolerance * 1000 / file->scale; }
+
+double dvfFileGetChordHeight(const dvfFile* file) { return dglLimits.maxChordHeight / file->scale; }
+
+double dvfFileGetEdgeLength(const dvfFile* file) { return dglLimits.maxEdgeLength / file->scale; }

@@ -1,0 +1,17 @@
+// How finely a job tessellates. The limits themselves are process-wide (limits.h).
+//
+// The recipe gives absolute limits in millimetres ("dglTolMin", "dglTolMax") or a share of the
+// model's size ("dglTolPerc"), which is known only when the model is open.
+#pragma once
+
+struct dvfFile;
+
+void dvfFileReadTolerance(dvfFile* file);
+
+// `size` is the diagonal of the model in its own unit.
+void dvfFileSetSourceSize(dvfFile* file, double size);
+
+// In units of the model.
+double dvfFileGetTolerance(const dvfFile* file);
+double dvfFileGetChordHeight(const dvfFile* file);
+double dvfFileGetEdgeLength(const dvfFile* file);

@@ -1,0 +1,98 @@
+// Operations whose own modules aren't there yet, each done in a plain way that is enough for a
+// conversion. When a module comes, its definition moves there and goes from here.
+
+#include <sys/stat.h>
+#include <wctype.h>
+
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+
+#include "platform/plat/path.h"
+#include "platform/plat/text.h"
+#include "toolkit/core/report.h"
+#include "toolkit/text/case.h"
+#include "toolkit/text/convert.h"
+#include "toolkit/text/language.h"
+#include "toolkit/text/message.h"
+#include "toolkit/utilities/session.h"
+
+// ---- Text -------------------------------------------------------------------------------------
+
+char16_t* str_to_wstr(char16_t* destination, const char* source) {
+  std::u16string text = plat::ToUtf16(source);
+  memcpy(destination, text.c_str(), (text.size() + 1) * sizeof(char16_t));
+  return destination;
+}
+
+char* wstr_to_str(char* destination, const char16_t* source) {
+  std::string text = plat::ToUtf8(source);
+  memcpy(destination, text.c_str(), text.size() + 1);
+  return destination;
+}
+
+// The C library knows the case of all characters only in a locale of its own.
+static int mapCase(const char16_t* source, char16_t* destination, const char* direction) {
+  locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  wctrans_t mapping = locale != nullptr ? wctrans_l(direction, locale) : nullptr;
+  for (;; source++, destination++) {
+    wint_t mapped = mapping != nullptr ? towctrans_l(*source, mapping, locale) : *source;
+    *destination = mapped <= 0xFFFF ? static_cast<char16_t>(mapped) : *source;
+    if (*source == 0) break;
+  }
+  if (locale != nullptr) freelocale(locale);
+  return 1;
+}
+
+int btk_wcsupr(const char16_t* source, char16_t* destination) {
+  return mapCase(source, destination, "toupper");
+}
+
+int btk_wcslwr(const char16_t* source, char16_t* destination) {
+  return mapCase(source, destination, "tolower");
+}
+
+int msg_printf(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  int length = vprintf(format, arguments);
+  va_end(arguments);
+  return length < 0 ? 0 : length;
+}
+
+// ---- Session ----------------------------------------------------------------------------------
+
+static int currentLanguage = -1;
+static int runMode = 0;
+
+int lang_set_current(int code) {
+  int before = currentLanguage;
+  currentLanguage = code;
+  return before;
+}
+
+const char* lang_locale_entry(int code) {
+  static const char* const names[] = {
+      "usascii",   "japanese",   "french",  "german",       "russian",    "italian",
+      "usascii",   "spanish",    "korean",  "chinese_tw",   "chinese_cn", "usascii",
+      "hebrew",    "greek",      "turkish", "czech",        "polish",     "hungarian",
+      "slovenian", "portuguese", "slovak",  "portuguese_br"};
+  int count = sizeof(names) / sizeof(names[0]);
+  return code >= 0 && code < count ? names[code] : "";
+}
+
+int set_run_mode(int mode) {
+  int before = runMode;
+  runMode = mode;
+  return before;
+}
+
+// Text of the plug-in stays UTF-8 in both modes; code pages come with the toolkit's converters.
+void btk_switch_to_narrow() {}
+
+bool path_is_directory(const char* path) {
+  struct stat status;
+  return stat(plat::ExistingPath(path).c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+int dbg_err_crash(const char*, const char*, ...) { return 0; }

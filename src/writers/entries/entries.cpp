@@ -1,0 +1,40 @@
+#include "writers/entries/entries.h"
+
+#include "foundation/dpg/monitor.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/writers.h"
+#include "writers/kss/writer.h"
+#include "writers/ol/writer.h"
+
+namespace {
+
+int WriteKss(dvfFile* file, int mode, const char* version) {
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating ed %s assembly files\n", version);
+  return dvfEd2Write(file, mode);
+}
+
+int dvfEd2WriteV2(dvfFile* file) { return WriteKss(file, 2, "v2"); }
+int dvfEd2WriteV2a(dvfFile* file) { return WriteKss(file, 3, "v2a"); }
+int dvfEd2WriteV3(dvfFile* file) { return WriteKss(file, 4, "v3"); }
+int dvfEd2WriteV3a(dvfFile* file) { return WriteKss(file, 5, "v3a"); }
+int dvfEd2WriteV3b(dvfFile* file) { return WriteKss(file, 6, "v3b"); }
+int dvfEd2WriteV3c(dvfFile* file) { return WriteKss(file, 7, "v3c"); }
+int dvfEd2WriteV3d(dvfFile* file) { return WriteKss(file, 8, "v3d"); }
+
+}  // namespace
+
+void dvfWritersInit() {
+  dvfWriters.edV2 = dvfEd2WriteV2;
+  dvfWriters.edV2a = dvfEd2WriteV2a;
+  dvfWriters.edV3 = dvfEd2WriteV3;
+  dvfWriters.edV3a = dvfEd2WriteV3a;
+  dvfWriters.edV3b = dvfEd2WriteV3b;
+  dvfWriters.edV3c = dvfEd2WriteV3c;
+  dvfWriters.edV3d = dvfEd2WriteV3d;
+  dvfWriters.olV6 = dvfOlWriteV6;
+  dvfWriters.olV7 = dvfOlWriteV7;
+  dvfWriters.olV7a = dvfOlWriteV7a;
+  dvfWriters.olV7b = dvfOlWriteV7b;
+  dvfWriters.olV8 = dvfOlWriteV8;
+  dvfWriters.olV9 = dvfOlWriteV9;
+}

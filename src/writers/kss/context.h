@@ -1,0 +1,68 @@
+// What the steps of one structure file share.
+//
+// Collect (collect.cpp) runs before the file is opened: it finds the repeated texts, the
+// appearances and the sections. The sections follow in the order of `sections`.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "writers/kss/encoding.h"
+
+struct dappAppearance;
+struct dvfAssembly;
+struct dvfAttributeGroup;
+struct dvfFile;
+
+namespace kss {
+
+enum SectionType : uint8_t { SECTION_SYMBOLS = 1, SECTION_STRUCTURE = 2, SECTION_PROPERTIES = 3 };
+
+// The group of attributes that a properties section holds; none for attributes without a group.
+using PropertiesKey = std::optional<std::string>;
+
+struct Section {
+  SectionType type;
+  PropertiesKey key;
+  int64_t offset = 0;
+};
+
+struct Context {
+  dvfFile* file;
+  int mode;
+  bool groupAttributes;
+  std::string outputName;
+  Output output;
+
+  dappAppearance* appearances = nullptr;  // linked through writerNext, then numbered
+  std::vector<Section> sections;
+  size_t startedSections = 0;
+
+  int32_t componentCount = 0;
+  int32_t currentComponent = -1;  // open references of a properties section
+  int32_t currentInstance = -1;
+};
+
+// Each of these returns false after reporting what failed.
+bool Collect(Context* context);
+bool StartSection(Context* context);  // the next one of `sections`
+bool WriteSymbols(Context* context);
+bool WriteAppearanceTable(Context* context);
+bool WriteComponents(Context* context);
+bool WriteProperties(Context* context, const PropertiesKey& key);
+
+// Where the attributes of a group go.
+PropertiesKey KeyOf(const Context& context, const dvfAttributeGroup* group);
+
+// The children of this component became part of its own shape.
+bool IsCollapsed(const dvfAssembly* node);
+bool IsLibrary(const dvfAssembly* node);
+bool IsExcluded(const dvfAssembly* node);
+
+// Generated properties: of the model file behind a component, and of the adapter on the root.
+bool WantsSourceProperties(const dvfAssembly* node);
+bool WantsAdapterProperties(const Context& context, const dvfAssembly* node);
+
+}  // namespace kss

@@ -1,0 +1,176 @@
+// Binary layout, little-endian:
+//   10  "KS-KSS0304"
+//    4  offset of the first section     (0 until the end)
+//    2  number of sections
+//    2  0
+//       for each section: type (1), 1 for compressed (1), length of the description (variable),
+//       description, length of the section (4; 0 until the end)
+//       the sections, one gzip member each
+#include "writers/kss/writer.h"
+
+#include <cstdlib>
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dfu/file.h"
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/monitor.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "writers/kss/context.h"
+
+namespace kss {
+namespace {
+
+constexpr int64_t kIndexOffset = 10;  // behind the magic
+
+const char* Version(int mode) {
+  static const char* const kVersions[] = {"0202", "0202", "0301", "0301", "0302", "0303", "0304"};
+  return kVersions[mode - 2];
+}
+
+// Everything between the magic and the first section. Its size doesn't depend on the offsets.
+std::string Index(const Context& context, int64_t end) {
+  const auto append = [](std::string* bytes, int64_t value, int count) {
+    for (int i = 0; i < count; i++) *bytes += static_cast<char>(value >> (8 * i));
+  };
+  std::string index;
+  append(&index, context.sections[0].offset, 4);
+  append(&index, static_cast<int64_t>(context.sections.size()), 2);
+  append(&index, 0, 2);
+  for (size_t i = 0; i < context.sections.size(); i++) {
+    const Section& section = context.sections[i];
+    const int64_t next = i + 1 < context.sections.size() ? context.sections[i + 1].offset : end;
+    const std::string description = section.key ? dpgStringSystemToUtf8(section.key->c_str()) : "";
+    append(&index, section.type, 1);
+    append(&index, 1, 1);
+    AppendVariable(&index, static_cast<uint32_t>(description.size()));
+    index += description;
+    append(&index, next - section.offset, 4);
+  }
+  return index;
+}
+
+bool Put(const Context& context, const std::string& bytes) {
+  return dfuFileWrite(context.output.file, static_cast<int64_t>(bytes.size()), 1, bytes.data()) ==
+         0;
+}
+
+bool WriteXmlHeader(Context* context) {
+  Output* output = &context->output;
+  bool good = dfuFilePrintf(output->file, "<KS_FILE type=\"KSS\" version=\"%s\">\n",
+                            Version(context->mode)) == 0;
+  good = good && Element(output, {0, "section_index"}).Write(true);
+  for (const Section& section : context->sections) {
+    Element element(output, {0, "internal_section"});
+    element.Integer(0, "type", section.type);
+    if (section.key) element.Text(0, "description", dpgStringSystemToUtf8(section.key->c_str()));
+    good = good && element.Write();
+  }
+  return good && End(output, {0, "section_index"});
+}
+
+bool WriteHeader(Context* context) {
+  const uint32_t flags = context->output.xml ? DFU_LOCALE : DFU_PLAIN;
+  context->output.file = dfuFileOpenWrite(context->outputName.c_str(), flags);
+  if (!context->output.file) {
+    dpgError(11163, 1, "Failed to open [%s] for writing\n", context->outputName.c_str());
+    return false;
+  }
+  const bool good = context->output.xml
+                        ? WriteXmlHeader(context)
+                        : Put(*context, std::string("KS-KSS") + Version(context->mode)) &&
+                              Put(*context, Index(*context, 0));
+  if (!good) dpgError(11164, 1, "Failed to write index of [%s]\n", context->outputName.c_str());
+  return good;
+}
+
+bool WriteStructure(Context* context) {
+  if (!StartSection(context)) {
+    dpgError(1, 1, "Failed to start writing of [%s] structure section\n",
+             context->outputName.c_str());
+    return false;
+  }
+  const bool started = Element(&context->output, kStructure).Write(true);
+  if (started && (!WriteAppearanceTable(context) || !WriteComponents(context))) return false;
+  if (started && End(&context->output, kStructure)) return true;
+  dpgError(1, 1, "Failed to write [%s] structure section\n", context->outputName.c_str());
+  return false;
+}
+
+// Ends the XML document, or fills in the offsets of the binary index.
+bool Complete(Context* context) {
+  if (context->output.xml) return Put(*context, "</KS_FILE>\n");
+  int64_t end = 0;
+  if (dfuFileWriteReopen(context->output.file, 0, kIndexOffset, &end) != 0) {
+    dpgError(11204, 1, "Failed to rewrite ed2 header\n");
+  } else if (end > UINT32_MAX) {
+    dpgError(11204, 1, "Failed to rewrite ed2 header: [%s] is larger than its index can tell\n",
+             context->outputName.c_str());
+  } else if (Put(*context, Index(*context, end))) {
+    return true;
+  }
+  dpgError(1, 1, "Failed to rewrite index of [%s]\n", context->outputName.c_str());
+  return false;
+}
+
+bool WriteFile(Context* context) {
+  if (!Collect(context) || !WriteHeader(context)) return false;
+  for (const Section& section : context->sections) {
+    const bool good = section.type == SECTION_SYMBOLS     ? WriteSymbols(context)
+                      : section.type == SECTION_STRUCTURE ? WriteStructure(context)
+                                                          : WriteProperties(context, section.key);
+    if (!good) return false;
+  }
+  return Complete(context);
+}
+
+}  // namespace
+
+bool StartSection(Context* context) {
+  Section& section = context->sections[context->startedSections++];
+  return context->output.xml ||
+         dfuFileWriteReopen(context->output.file, DFU_COMPRESSED, -1, &section.offset) == 0;
+}
+
+PropertiesKey KeyOf(const Context& context, const dvfAttributeGroup* group) {
+  return context.groupAttributes && group->name ? PropertiesKey(group->name) : std::nullopt;
+}
+
+bool IsCollapsed(const dvfAssembly* node) {
+  return (node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED) != 0;
+}
+
+bool IsLibrary(const dvfAssembly* node) { return (node->flags & DVF_ASSEMBLY_LIBRARY) != 0; }
+
+bool IsExcluded(const dvfAssembly* node) {
+  return (node->secondFlags & DVF_ASSEMBLY_EXCLUDED) != 0;
+}
+
+}  // namespace kss
+
+int dvfEd2Write(dvfFile* file, int mode) {
+  kss::Context context;
+  context.file = file;
+  context.mode = mode;
+  context.groupAttributes = drcpFileGetInteger(file->recipe->adapter, "useAttributeGroups", 1) != 0;
+  context.output.xml = (file->outputFlags & DVF_OUTPUT_ASCII_ED) != 0;
+  context.output.doubleOrientation = mode >= 4;
+  char* name = dpgFileNameCreateInOlfiles(file->outputDirectory, file->useSubDirectories, nullptr,
+                                          file->outputName, "kss");
+  context.outputName = name;
+  free(name);
+  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing KSS file to [%s]\n",
+             context.outputName.c_str());
+
+  bool good = kss::WriteFile(&context);
+  if (context.output.file && dfuFileFinish(context.output.file, good ? 0 : -1) != 0 && good) {
+    dpgError(1, 1, "Failed to write [%s]\n", context.outputName.c_str());
+    good = false;
+  }
+  if (good) dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing complete\n");
+  return good ? 1 : 0;
+}

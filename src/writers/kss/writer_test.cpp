@@ -1,0 +1,239 @@
+#include "writers/kss/writer.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <stdlib.h>
+#include <sys/resource.h>
+#include <zlib.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dpg/init.h"
+#include "foundation/dpg/pool.h"
+#include "foundation/dpg/string_table.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/overrides.h"
+#include "writers/kss/encoding.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Files can't grow beyond a few bytes while it lives.
+struct FullDisk {
+  FullDisk() {
+    signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit limit = {100, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+  }
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+  rlimit before;
+};
+
+// A job whose assembly "top" places the part "bolt" twice.
+struct KssTest : testing::Test {
+  KssTest() {
+    dvfInit();
+    char name[] = "/tmp/kss_test_XXXXXX";
+    folder = mkdtemp(name);
+    file.recipe = &recipe;
+    file.outputDirectory = const_cast<char*>(folder.c_str());
+    file.outputName = const_cast<char*>("top");
+    file.shapeExtension = ".ol";
+    file.appearances = dappFileCreate();
+
+    bolt = Define("bolt");
+    dvfAssemblySetShapeFileName(bolt, "bolt.???");
+    const float box[6] = {0, 0, 0, 1, 2, 3};
+    std::copy(box, box + 6, bolt->boundingBox);
+    file.rootDefinition = top = Define("top");
+    Place("7", 0);
+    Place("9", 0.25);
+  }
+  ~KssTest() override {
+    dvfAssemblyDeleteTree(file.libraries);
+    dappFileDelete(file.appearances);
+    dpgPurge();
+    fs::remove_all(folder);
+  }
+
+  dvfAssembly* Define(const char* name) {
+    dvfAssembly* library = dvfAssemblyCreate();
+    dvfAssemblySetName(library, (std::string("lib_") + name).c_str());
+    dvfFileLibraryPush(&file, library);
+    dvfAssembly* node = dvfAssemblyCreate();
+    dvfAssemblySetName(node, name);
+    dvfAssemblyAddChild(library, node);
+    return node;
+  }
+  dvfAssembly* Place(const char* id, double x) {
+    dvfAssembly* node = dvfAssemblyCreate();
+    dvfAssemblySetId(node, id);
+    dvfAssemblySetAssemblyInstance(node, bolt);
+    node->transform[12] = x;
+    dvfAssemblyAddChild(top, node);
+    return node;
+  }
+  // The libraries stand newest first; a definition must come before those that place it.
+  void Order() {
+    dvfAssembly* boltLibrary = bolt->parent;
+    dvfAssemblyUnlink(boltLibrary);
+    dvfFileLibraryPush(&file, boltLibrary);
+  }
+  std::string Written() {
+    std::ifstream stream(folder + "/top.kss", std::ios::binary);
+    return {std::istreambuf_iterator<char>(stream), {}};
+  }
+
+  std::string folder;
+  drcpFile recipe = {};
+  dvfFile file = {};
+  dvfAssembly* bolt;
+  dvfAssembly* top;
+};
+
+std::string Inflate(std::string_view member) {
+  z_stream stream = {};
+  inflateInit2(&stream, 15 + 16);
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(member.data()));
+  stream.avail_in = static_cast<uInt>(member.size());
+  std::string result(100000, '\0');
+  stream.next_out = reinterpret_cast<Bytef*>(result.data());
+  stream.avail_out = static_cast<uInt>(result.size());
+  EXPECT_EQ(inflate(&stream, Z_FINISH), Z_STREAM_END);
+  EXPECT_EQ(stream.avail_in, 0u);  // the member ends where the next section begins
+  result.resize(stream.total_out);
+  inflateEnd(&stream);
+  return result;
+}
+
+uint32_t Number(std::string_view bytes, size_t at, int count) {
+  uint32_t value = 0;
+  for (int i = 0; i < count; i++) value |= uint32_t{uint8_t(bytes[at + i])} << (8 * i);
+  return value;
+}
+
+TEST_F(KssTest, Xml) {
+  Order();
+  file.outputFlags = DVF_OUTPUT_ASCII_ED;
+  const float red[3] = {1, 0, 0};
+  dvfAssembly* second = top->lastChild;
+  second->appearance = dappFileGetColourAppearance(file.appearances, red);
+  second->transform[0] = -1;  // a mirror
+  dvfAssemblySetName(second, "a<b>\"&\n\x01");
+  for (const char* face : {"f1", "f2"}) {
+    dvfAssemblyAddFaceAppearance(second, second->appearance, face);
+  }
+  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(second, "Mass");
+  dvfAttributeGroupAddValue(&file, group, "kg", "0.5");
+  dvfAssemblyAddAttributeGroup(second, group);
+
+  ASSERT_EQ(dvfEd2Write(&file, 8), 1);
+  EXPECT_EQ(Written(), R"xml(<KS_FILE type="KSS" version="0304">
+<section_index>
+  <internal_section type="2"/>
+  <internal_section type="3"/>
+  <internal_section type="3" description="Mass"/>
+</section_index>
+<section_structure>
+  <appearance_table>
+    <appearance base_color="1,0,0"/>
+  </appearance_table>
+  <component name="bolt">
+    <shape_source file_name="bolt.ol" bbox="0,0,0,1,2,3"/>
+  </component>
+  <component name="top">
+    <component_instance index="0" id="7"/>
+    <component_instance index="0" translation="0.25,0,0" orientation="-1,0,0,0,1,0,0,0,1" id="9" name="a&lt;b>&quot;&amp;&#10;?" face_appearance_overrides="2" face_id="f1,f2" appearance_index="0,0">
+      <appearance_override index="0"/>
+    </component_instance>
+  </component>
+</section_structure>
+<section_properties>
+  <property_component_ref index_offset="2">
+    <property name="Adapter_name" value="&lt;unknown program>"/>
+    <property name="Adapter_version" value="7.0.0.0 - (17.0.0.25)"/>
+    <property name="Adapter_platform" value="x64_windows"/>
+  </property_component_ref>
+</section_properties>
+<section_properties>
+  <property_component_ref index_offset="2">
+    <property_instance_ref index_offset="2">
+      <property name="kg" value="0.5"/>
+    </property_instance_ref>
+  </property_component_ref>
+</section_properties>
+</KS_FILE>
+)xml");
+}
+
+TEST_F(KssTest, BinaryLayout) {
+  Order();
+  ASSERT_EQ(dvfEd2Write(&file, 8), 1);
+  const std::string bytes = Written();
+  ASSERT_EQ(bytes.substr(0, 10), "KS-KSS0304");
+  ASSERT_EQ(Number(bytes, 10, 4), 32u);  // 18 and two index entries of 7 bytes
+  ASSERT_EQ(Number(bytes, 14, 2), 2u);
+  const uint32_t length = Number(bytes, 21, 4);
+  ASSERT_EQ(32 + length + Number(bytes, 28, 4), bytes.size());
+
+  const std::string box("\0\0\0\0\0\0\0\0\0\0\0\0\0\0\x80?\0\0\0@\0\0@@", 24);
+  const std::string translation("\0\0\0\0\0\0\xD0?\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 24);
+  const auto raw = [](const char* text, size_t size) { return std::string(text, size); };
+  const std::string expected = raw("\x02\x80", 2) +                   // section_structure
+                               raw("\x20\x82\x05\x08", 4) + "bolt" +  // component
+                               raw("\x23\x12\x20\x01\x0E", 5) + "bolt.ol" + box +
+                               raw("\0\0", 2)                            // shape_source, end
+                               + raw("\x20\x82\x04\x06", 4) + "top" +    //
+                               raw("\x21\x12\x03\x08\0\x02", 6) + "7" +  // index 0, id
+                               raw("\x21\x12\x1B\x0A\0", 5) + translation + "\x02" + "9" +  //
+                               raw("\0\0\0\0", 4);
+  EXPECT_EQ(Inflate(std::string_view(bytes).substr(32, length)), expected);
+  Inflate(std::string_view(bytes).substr(32 + length));
+}
+
+TEST_F(KssTest, AFailureLeavesNoFile) {
+  Order();
+  dvfAssemblySetName(bolt, nullptr);
+  EXPECT_EQ(dvfEd2Write(&file, 8), 0);
+  EXPECT_FALSE(fs::exists(folder + "/top.kss"));
+
+  dvfAssemblySetName(bolt, "bolt");
+  const FullDisk disk;
+  EXPECT_EQ(dvfEd2Write(&file, 8), 0);
+  EXPECT_FALSE(fs::exists(folder + "/top.kss"));
+}
+
+TEST(KssSymbols, TextsThatOccurTwice) {
+  kss::Symbols symbols;
+  for (const char* text : {"ab", "ab", "one", "bolt", "bolt", "bolt", "nut", "nut"}) {
+    symbols.Offer(text);
+  }
+  EXPECT_EQ(symbols.Find("ab"), -1);
+  EXPECT_EQ(symbols.Find("one"), -1);
+  EXPECT_EQ(symbols.Find("bolt"), 0);
+  EXPECT_EQ(symbols.Find("nut"), 1);
+  EXPECT_EQ(symbols.Bytes(), 1u + 4 + 1 + 3);
+}
+
+TEST(KssEncoding, Integers) {
+  const struct {
+    uint32_t value;
+    const char* bytes;
+  } cases[] = {{127, "\x7F"}, {128, "\x80\x01"}, {300, "\xAC\x02"}, {~0u, "\xFF\xFF\xFF\xFF\x0F"}};
+  for (const auto& c : cases) {
+    std::string bytes;
+    kss::AppendVariable(&bytes, c.value);
+    EXPECT_EQ(bytes, c.bytes) << c.value;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,84 @@
+// What the steps of one shape file share.
+//
+// Prepare (prepare.cpp) runs first. It marks the appearances and line styles that the file needs,
+// gathers all attributes in one table and finds which sections there are.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/dpg/attributes.h"
+#include "writers/ol/encoding.h"
+
+struct dappAppearance;
+struct dglEdgeLineStyle;
+struct dglMSCurve;
+struct dotLodSet;
+struct dvfAssembly;
+struct dvfFile;
+struct dvfShape;
+
+namespace ol {
+
+enum Mode : int32_t { MODE_V6 = 1, MODE_V7, MODE_V7A, MODE_V7B, MODE_V8, MODE_V9 };
+
+// Every attribute of the shape with all its values, each value once. Other records refer to both by
+// their places here.
+class AttributeTable {
+ public:
+  struct Attribute {
+    const dpgAttrKey* key;
+    std::vector<const char*> values;  // shared strings
+    std::unordered_map<const char*, int32_t> places;
+  };
+
+  void Merge(const dpgAttrList& list);
+  void WriteUses(Output* output, const dpgAttrList& list) const;
+  const std::vector<Attribute>& List() const { return attributes_; }
+
+ private:
+  std::vector<Attribute> attributes_;
+  std::unordered_map<const dpgAttrKey*, int32_t> places_;
+};
+
+// What an appearance's writerIndex says until it holds the place in the file's table.
+enum Mark : int32_t { MARK_UNUSED = -3, MARK_USED = -2, MARK_FIRST = -1 };
+
+struct Section {
+  int32_t number;
+  int64_t offset = -1;
+};
+
+struct Context {
+  dvfFile* file;
+  dvfAssembly* node;
+  dvfShape* shape;
+  Mode mode;
+  bool compact;  // vertices are positions only
+  std::string fileName;
+  Output output;
+
+  AttributeTable attributes;
+  std::vector<Section> sections;
+  size_t startedSections = 0;
+  std::unordered_map<const dglEdgeLineStyle*, int32_t> lineStyles;  // -1 until it has its place
+
+  std::unordered_map<const dglMSCurve*, int32_t> edges;  // numbers in the order of first use
+};
+
+// Each returns false after reporting what failed.
+bool Prepare(Context* context);
+bool WriteTables(Context* context);    // section 0
+bool WriteTopology(Context* context);  // section 1
+
+// Starts the next section and opens its record, which ends with Close(&output, Tag::section).
+bool StartSection(Context* context);
+
+void WriteMeshes(Context* context, const dotLodSet* set);  // nothing for null
+
+// How records refer to an appearance: its place, -1 for none, -2 for "none, drawn as wireframe".
+int32_t Reference(const dappAppearance* appearance);
+
+}  // namespace ol

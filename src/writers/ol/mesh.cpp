@@ -1,0 +1,270 @@
+// Meshes: one numbered list of vertices for a whole LOD set, then the primitives as indices.
+#include <algorithm>
+
+#include "foundation/dpg/error.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/primitive.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
+#include "writers/ol/context.h"
+
+namespace ol {
+namespace {
+
+template <class Action>
+void ForEachGroup(const dotLodSet* set, Action action) {
+  for (const dotLod* lod = set->lods; lod; lod = lod->next) {
+    for (const dotGroup* group = lod->groups; group; group = group->next) action(group);
+  }
+}
+
+// In the order in which vertices are numbered.
+template <class Action>
+void ForEachVertex(const dotGroup* group, bool points, Action action) {
+  for (const dotTriangle* t = group->triangles; t; t = t->next) {
+    for (dotVertex* corner : t->corners) action(corner);
+  }
+  for (const dotStrip* first : {group->fans, group->strips}) {
+    for (const dotStrip* strip = first; strip; strip = strip->next) {
+      for (uint32_t i = 0; i < strip->count; i++) action(strip->vertices[i]);
+    }
+  }
+  for (const dotLine* line = group->lines; line; line = line->next) {
+    for (dotVertex* end : line->ends) action(end);
+  }
+  if (!points) return;
+  for (const dotPoint* point = group->points; point; point = point->next) action(point->vertex);
+}
+
+// Numbers count from 1 and stand in `degree` of the vertex and `mark` of its position. Vertices
+// without data of their own (kind 0) take the number that their position has already. The result
+// holds the numbered vertices in order.
+std::vector<const dotVertex*> NumberVertices(const dotLodSet* set, bool points) {
+  ForEachGroup(set, [&](const dotGroup* group) {
+    ForEachVertex(group, points, [](dotVertex* vertex) {
+      vertex->degree = 0;
+      vertex->coord->mark = 0;
+    });
+  });
+  std::vector<const dotVertex*> numbered;
+  for (const bool plain : {false, true}) {
+    ForEachGroup(set, [&](const dotGroup* group) {
+      if ((group->kind == 0) != plain) return;
+      ForEachVertex(group, points, [&](dotVertex* vertex) {
+        if (vertex->degree != 0) return;
+        if (!plain || vertex->coord->mark == 0) {
+          numbered.push_back(vertex);
+          vertex->coord->mark = numbered.size();
+        }
+        vertex->degree = static_cast<int32_t>(plain ? vertex->coord->mark : numbered.size());
+      });
+    });
+  }
+  return numbered;
+}
+
+uint32_t Index(const dotVertex* vertex) { return static_cast<uint32_t>(vertex->degree - 1); }
+
+void AddVertices(Record* record, const std::vector<const dotVertex*>& vertices, uint8_t type) {
+  constexpr float kNormal[3] = {0, 0, 1};
+  constexpr float kColour[4] = {0, 0, 0, 1};
+  constexpr float kUv[2] = {0, 0};
+  for (size_t i = 0; i < vertices.size(); i++) {
+    const dotVertex* vertex = vertices[i];
+    float values[12];
+    float* end = std::copy_n(vertex->coord->pos, 3, values);
+    const auto has = [&](uint8_t data) { return (vertex->format & data) != 0; };
+    if (type & DOT_VERTEX_NORMAL) {
+      end = std::copy_n(has(DOT_VERTEX_NORMAL) ? vertex->normal : kNormal, 3, end);
+    }
+    if (type & DOT_VERTEX_COLOUR) {
+      end = std::copy_n(has(DOT_VERTEX_COLOUR) ? vertex->colour : kColour, 4, end);
+    }
+    if (type & DOT_VERTEX_UV) end = std::copy_n(has(DOT_VERTEX_UV) ? vertex->uv : kUv, 2, end);
+    record->Floats(Tag::vertex, {values, end}, static_cast<int32_t>(i));
+  }
+}
+
+bool Has(const dotTriangle* triangle, const dotVertex* vertex) {
+  return std::find(triangle->corners, triangle->corners + 3, vertex) != triangle->corners + 3;
+}
+
+void WriteIndices(Output* output, Tag tag, const std::vector<uint32_t>& indices, int perLine) {
+  if (indices.empty()) return;
+  Record record(output, tag);
+  record.Indices(indices, perLine);
+  record.Write();
+}
+
+// `next` is the link that makes the chain: of the group's list or of the records.
+void WriteTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTriangle::*next) {
+  std::vector<uint32_t> indices;
+  for (const dotTriangle* t = first; t; t = t->*next) {
+    for (const dotVertex* corner : t->corners) indices.push_back(Index(corner));
+  }
+  WriteIndices(output, Tag::triangle, indices, 3);
+}
+
+// Where the list of a strip or fan begins in its first triangle; -1 when its triangles don't hang
+// together as one (reported): they are written singly then.
+int StartCorner(const dotTriangle* first, Tag tag) {
+  const dotTriangle* second = first->stripNext;
+  const dotTriangle* third = second->stripNext;
+  constexpr char kFallback[] = "falling back to triangle list representation.\n";
+
+  int start = 0;
+  while (start < 3 && Has(second, first->corners[start])) start++;
+  if (start == 3) {  // two triangles on the same three vertices
+    if (!third) return 0;
+    const auto shared = std::count_if(first->corners, first->corners + 3,
+                                      [&](const dotVertex* v) { return Has(third, v); });
+    if (shared > 1) {
+      dpgWarning(2, "Found three triangle shareing two vertices in tristrip/fan - %s", kFallback);
+      return -1;
+    }
+    start = 0;
+  } else if (tag == Tag::trifan) {
+    start = (start + 2) % 3;
+  }
+  if (tag == Tag::trifan || !third) return start;
+
+  const bool second_turns = Has(third, first->corners[(start + 1) % 3]);
+  const bool third_turns = Has(third, first->corners[(start + 2) % 3]);
+  if (third_turns && !second_turns) return start;
+  if (third_turns) {
+    dpgWarning(2, "Found duplicate turning vertex in tristrip - %s", kFallback);
+  } else if (second_turns) {
+    dpgWarning(2, "Found lefthanded tristrip - %s", kFallback);
+  } else {
+    dpgWarning(2, "Failed to find turning vertex in tristrip - %s", kFallback);
+  }
+  return -1;
+}
+
+void WriteStrip(Output* output, const dotTriangle* first, Tag tag) {
+  const int start = first->stripNext ? StartCorner(first, tag) : -1;
+  if (start < 0) {
+    WriteTriangles(output, first, &dotTriangle::stripNext);
+    return;
+  }
+  const dotVertex* window[3];  // the last triangle's vertices; a fan keeps the first of them
+  std::vector<uint32_t> indices;
+  for (int i = 0; i < 3; i++) {
+    window[i] = first->corners[(start + i) % 3];
+    indices.push_back(Index(window[i]));
+  }
+  for (const dotTriangle* t = first->stripNext; t; t = t->stripNext) {
+    if (tag == Tag::tristrip) window[0] = window[1];
+    window[1] = window[2];
+    window[2] = dotTriangleOtherVertex(t, window[0], window[1]);
+    if (!window[2]) {
+      dpgWarning(2,
+                 "Failed to find turning vertex in tristrip - falling back to triangle list "
+                 "representation.\n");
+      WriteTriangles(output, first, &dotTriangle::stripNext);
+      return;
+    }
+    indices.push_back(Index(window[2]));
+  }
+  WriteIndices(output, tag, indices, 0);
+}
+
+void WriteStrips(Output* output, const dotStrip* first, Tag tag) {
+  for (const dotStrip* strip = first; strip; strip = strip->next) {
+    if (strip->first) {
+      WriteStrip(output, strip->first, tag);
+      continue;
+    }
+    std::vector<uint32_t> indices;
+    for (uint32_t i = 0; i < strip->count; i++) indices.push_back(Index(strip->vertices[i]));
+    WriteIndices(output, tag, indices, 0);
+  }
+}
+
+void WritePolyline(Output* output, const dotPolyline* polyline) {
+  const dotLine* line = polyline->first;
+  const dotLine* next = line->chainNext;
+  const auto ends_in = [&](const dotVertex* v) { return v == next->ends[0] || v == next->ends[1]; };
+  const dotVertex* vertex = next && ends_in(line->ends[0]) ? line->ends[1] : line->ends[0];
+  std::vector<uint32_t> indices = {Index(vertex)};
+  for (; line; line = line->chainNext) {
+    vertex = dotLineOtherVertex(line, vertex);
+    indices.push_back(Index(vertex));
+  }
+  WriteIndices(output, Tag::polyline, indices, 0);
+}
+
+void WriteLines(Output* output, const dotLine* first, dotLine* dotLine::*next) {
+  std::vector<uint32_t> indices;
+  for (const dotLine* line = first; line; line = line->*next) {
+    for (const dotVertex* end : line->ends) indices.push_back(Index(end));
+  }
+  WriteIndices(output, Tag::line, indices, 2);
+}
+
+void WriteGroup(Context* context, const dotGroup* group) {
+  Output* output = &context->output;
+  Record mesh(output, Tag::mesh);
+  mesh.Int(Tag::decalOffset, group->decalOffset);
+  mesh.Int(Tag::appearance, Reference(group->appearance));
+  mesh.Byte(Tag::appearanceLock, 0);
+  mesh.Byte(Tag::renderPlane, 0);
+  mesh.Byte(Tag::vertexType, group->kind);
+  mesh.Open();
+
+  // A group that nobody arranged has no records, only its plain lists.
+  if (group->fans || group->strips || group->singleTriangles) {
+    WriteStrips(output, group->fans, Tag::trifan);
+    WriteStrips(output, group->strips, Tag::tristrip);
+    WriteTriangles(output, group->singleTriangles, &dotTriangle::stripNext);
+  } else {
+    WriteTriangles(output, group->triangles, &dotTriangle::next);
+  }
+  if (group->polylines || group->singleLines) {
+    for (const dotPolyline* p = group->polylines; p; p = p->next) WritePolyline(output, p);
+    WriteLines(output, group->singleLines, &dotLine::chainNext);
+  } else {
+    WriteLines(output, group->lines, &dotLine::next);
+  }
+  if (context->mode >= MODE_V7A) {
+    std::vector<uint32_t> indices;
+    for (const dotPoint* p = group->points; p; p = p->next) indices.push_back(Index(p->vertex));
+    WriteIndices(output, Tag::point, indices, 1);
+  }
+  Close(output, Tag::mesh);
+}
+
+}  // namespace
+
+void WriteMeshes(Context* context, const dotLodSet* set) {
+  if (!set) return;
+  Output* output = &context->output;
+  uint8_t type = 0;
+  ForEachGroup(set, [&](const dotGroup* group) { type |= group->kind; });
+  if (type & DOT_VERTEX_NORMAL) type &= ~DOT_VERTEX_COLOUR;
+  if (context->compact) type = 0;
+
+  const std::vector<const dotVertex*> vertices = NumberVertices(set, context->mode >= MODE_V7A);
+  Record polyform(output, Tag::polyform);
+  polyform.Byte(Tag::vertexType, type);
+  polyform.Int(Tag::vertexCount, static_cast<int32_t>(vertices.size()));
+  AddVertices(&polyform, vertices, type);
+  polyform.Open();
+  for (const dotLod* lod = set->lods; lod; lod = lod->next) {
+    Record level(output, Tag::lod);
+    level.Float(Tag::switchIn, lod->nearDist);
+    level.Float(Tag::switchOut, lod->farDist);
+    level.Byte(Tag::transition, lod->lodType);
+    level.Byte(Tag::referenceSet, lod->hasCentre);
+    if (lod->hasCentre) level.Floats(Tag::reference, lod->centre);
+    level.Open();
+    for (const dotGroup* group = lod->groups; group; group = group->next) {
+      WriteGroup(context, group);
+    }
+    Close(output, Tag::lod);
+  }
+  Close(output, Tag::polyform);
+}
+
+}  // namespace ol

@@ -1,0 +1,142 @@
+#include "foundation/dpg/driver_hooks.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/edge_style.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/ms_curve.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/curve_array.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/shape.h"
+#include "writers/ol/context.h"
+
+namespace ol {
+namespace {
+
+void Use(dappAppearance* appearance) {
+  if (appearance && appearance->writerIndex == MARK_UNUSED) appearance->writerIndex = MARK_USED;
+}
+
+void MarkMeshes(const dvfShape* shape) {
+  for (dotLodSet* set = shape->octree->lodSets; set; set = set->next) {
+    for (dotLod* lod = set->lods; lod; lod = lod->next) {
+      for (dotGroup* group = lod->groups; group; group = group->next) {
+        if (group->appearance != dotDefaultAppearance) Use(group->appearance);
+      }
+    }
+  }
+}
+
+// What this writer can't put into a file yet; null when there is nothing of it.
+const char* Unsupported(const dvfShape* shape, const dvfContainer* container) {
+  if (shape->features) return "a shape file with a feature tree";
+  if (container->edgeLists) return "a shape file with wireframes";
+  if (container->points || container->datumAxes || container->datumCsyses) {
+    return "a shape file with datums";
+  }
+  if (container->annotations) return "a shape file with annotations";
+  for (const dglFace* face = container->faces; face; face = face->next) {
+    if (face->surface) return "a shape file with exact surfaces";
+  }
+  for (const dvfCurveArray* a = container->curveArrays; a; a = a->next) {
+    for (int32_t i = 0; i < a->count; i++) {
+      if (a->curves[i]->curve) return "a shape file with exact curves";
+    }
+  }
+  return nullptr;
+}
+
+void PrepareContainer(Context* context, const dvfContainer* container, bool* first) {
+  for (const dvfCurveArray* a = container->curveArrays; a; a = a->next) {
+    context->attributes.Merge(a->attributes);
+    Use(a->appearance);
+    if (a->lineStyle) context->lineStyles.emplace(a->lineStyle, -1);
+    for (int32_t i = 0; i < a->count; i++) context->attributes.Merge(a->curves[i]->attributes);
+  }
+  for (const dglFace* face = container->faces; face; face = face->next) {
+    context->attributes.Merge(face->attributes);
+    if (face->appearance && *first) {
+      face->appearance->writerIndex = MARK_FIRST;
+      *first = false;
+    }
+    Use(face->appearance);
+  }
+  dpgDriver.progressUpdate();
+}
+
+}  // namespace
+
+void AttributeTable::Merge(const dpgAttrList& list) {
+  for (int32_t i = list.count - 1; i >= 0; i--) {
+    const dpgAttrEntry* entry = list.entries[i];
+    const auto [place, is_new] =
+        places_.emplace(entry->key, static_cast<int32_t>(attributes_.size()));
+    if (is_new) attributes_.push_back({entry->key, {}, {}});
+    Attribute& attribute = attributes_[place->second];
+    for (int32_t j = entry->count - 1; j >= 0; j--) {
+      const auto value_place = static_cast<int32_t>(attribute.values.size());
+      if (attribute.places.emplace(entry->values[j], value_place).second) {
+        attribute.values.push_back(entry->values[j]);
+      }
+    }
+  }
+}
+
+void AttributeTable::WriteUses(Output* output, const dpgAttrList& list) const {
+  for (int32_t i = 0; i < list.count; i++) {
+    const dpgAttrEntry* entry = list.entries[i];
+    const int32_t place = places_.at(entry->key);
+    Record record(output, Tag::attributeUse);
+    record.Int(Tag::attribute, place);
+    record.Int(Tag::valueCount, entry->count);
+    for (int32_t j = 0; j < entry->count; j++) {
+      record.Int(Tag::value, attributes_[place].places.at(entry->values[j]), j);
+    }
+    record.Write();
+  }
+}
+
+bool Prepare(Context* context) {
+  const dvfShape* shape = context->shape;
+  for (dappAppearance* a = context->file->appearances->appearances.first; a; a = a->next) {
+    a->writerIndex = MARK_UNUSED;
+  }
+  MarkMeshes(shape);
+  context->sections = {{0}};
+  bool first = true;
+  for (const dvfBody* body = shape->bodies; body; body = body->next) {
+    context->attributes.Merge(body->attributes);
+    for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
+      if (context->sections.size() == 1) context->sections.push_back({1});
+      for (const dvfContainer* container = lod->containers; container;
+           container = container->next) {
+        if (const char* what = Unsupported(shape, container)) {
+          dvfNotBuilt(what);
+          return false;
+        }
+        PrepareContainer(context, container, &first);
+      }
+    }
+  }
+  for (const dvfAttributeGroup* group = context->node->attributeGroups; group;
+       group = group->next) {
+    if (!dvfIsLoadCaseName(group)) continue;
+    dvfNotBuilt("a shape file with results of an analysis");
+    return false;
+  }
+  return true;
+}
+
+int32_t Reference(const dappAppearance* appearance) {
+  if (!appearance) return -1;
+  return appearance == dotDefaultAppearance ? -2 : appearance->writerIndex;
+}
+
+}  // namespace ol

@@ -1,0 +1,261 @@
+// Section 0: what the other sections refer to by number, and the bodies.
+#include <algorithm>
+#include <cstring>
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/edge_style.h"
+#include "mesh/dot/octree.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/shape.h"
+#include "writers/ol/context.h"
+
+namespace ol {
+namespace {
+
+constexpr float kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+
+bool IsIdentity(const float matrix[16]) { return memcmp(matrix, kIdentity, sizeof kIdentity) == 0; }
+
+void WriteCopyrights(Context* context) {
+  for (const dvfCopyright* notice = context->shape->copyrights; notice; notice = notice->next) {
+    if (!notice->text) continue;
+    Record record(&context->output, Tag::copyright);
+    record.Text(Tag::notice, notice->text);
+    record.Write();
+  }
+}
+
+// Materials and textures that were written, each with its place.
+struct AppearanceParts {
+  std::unordered_map<const dappMaterial*, int32_t> materials;
+  std::unordered_map<const dappTexture*, int32_t> textures;
+};
+
+int32_t WriteMaterial(Output* output, AppearanceParts* parts, const dappMaterial* material) {
+  if (!material) return -1;
+  const auto [place, is_new] =
+      parts->materials.emplace(material, static_cast<int32_t>(parts->materials.size()));
+  if (is_new) {
+    Record record(output, Tag::material, place->second);
+    record.Floats(Tag::ambientColor, material->ambient);
+    record.Floats(Tag::diffuseColor, material->diffuse);
+    record.Floats(Tag::specularColor, material->specular);
+    record.Float(Tag::specularPower, material->shininess);
+    record.Floats(Tag::emissiveColor, material->emissive);
+    record.Float(Tag::opacity, material->opacity);
+    record.Write();
+  }
+  return place->second;
+}
+
+int32_t WriteTexture(Output* output, AppearanceParts* parts, const dappTexture* texture) {
+  if (!texture) return -1;
+  const auto [place, is_new] =
+      parts->textures.emplace(texture, static_cast<int32_t>(parts->textures.size()));
+  if (is_new) {
+    const bool moved = !IsIdentity(texture->matrix);
+    Record record(output, Tag::texture, place->second);
+    record.Text(Tag::imageMap, texture->name);
+    record.Text(Tag::detailMap, texture->fileName);
+    record.Byte(Tag::matrixSet, moved);
+    if (moved) record.Floats(Tag::matrix, texture->matrix);
+    record.Byte(Tag::minify, static_cast<int32_t>(texture->minify));
+    record.Byte(Tag::magnify, static_cast<int32_t>(texture->magnify));
+    record.Byte(Tag::clampU, texture->clampU);
+    record.Byte(Tag::clampV, texture->clampV);
+    record.Write();
+  }
+  return place->second;
+}
+
+void WriteAppearances(Context* context) {
+  std::vector<dappAppearance*> used;
+  for (dappAppearance* a = context->file->appearances->appearances.first; a; a = a->next) {
+    if (a->writerIndex == MARK_FIRST) used.insert(used.begin(), a);
+    if (a->writerIndex == MARK_USED) used.push_back(a);
+  }
+  AppearanceParts parts;
+  Output* output = &context->output;
+  for (size_t i = 0; i < used.size(); i++) {
+    dappAppearance* appearance = used[i];
+    appearance->writerIndex = static_cast<int32_t>(i);
+    const int32_t material = WriteMaterial(output, &parts, appearance->material);
+    const int32_t diffuse = WriteTexture(output, &parts, appearance->diffuseTexture);
+    const int32_t opacity = WriteTexture(output, &parts, appearance->opacityTexture);
+    const int32_t environment = WriteTexture(output, &parts, appearance->environmentTexture);
+    const int32_t bump = WriteTexture(output, &parts, appearance->bumpTexture);
+    Record record(output, Tag::appearance, appearance->writerIndex);
+    record.Text(Tag::name, appearance->name);
+    record.Int(Tag::material, material);
+    record.Int(Tag::diffuseTexture, diffuse);
+    record.Byte(Tag::diffuseModulate, appearance->flag);
+    record.Int(Tag::opacityTexture, opacity);
+    record.Int(Tag::environmentTexture, environment);
+    record.Int(Tag::bumpTexture, bump);
+    record.Write();
+  }
+}
+
+void WriteLineStyles(Context* context) {
+  if (drcpFileGetInteger(context->file->recipe->adapter, "outputKStel", INT32_MAX) < 1300 ||
+      !context->file->edgeStyles) {
+    return;
+  }
+  int32_t count = 0;
+  for (const dglEdgeLineStyle* style = context->file->edgeStyles->head; style;
+       style = style->next) {
+    const auto used = context->lineStyles.find(style);
+    if (used == context->lineStyles.end()) continue;
+    used->second = count++;
+    Record record(&context->output, Tag::edgelinestyle, used->second);
+    record.Byte(Tag::type, style->type);
+    if (style->type == dglEDGELINESTYLE_CUSTOM) {
+      const int32_t length = style->pattern ? style->patternLength : 0;
+      record.Byte(Tag::patterndeflen, length);
+      if (length > 0) record.Floats(Tag::patterndef, {style->pattern, size_t(length)});
+    }
+    record.Byte(Tag::flags, static_cast<int32_t>(style->flags));
+    if (style->flags & DGL_STYLE_THICKNESS) record.Float(Tag::thickness, style->thickness);
+    if (style->flags & DGL_STYLE_START_OFFSET) record.Float(Tag::startoffset, style->startOffset);
+    if (style->flags & DGL_STYLE_END_OFFSET) record.Float(Tag::endoffset, style->endOffset);
+    if (style->flags & DGL_STYLE_START_STYLE) record.Byte(Tag::startstyle, style->startStyle);
+    if (style->flags & DGL_STYLE_END_STYLE) record.Byte(Tag::endstyle, style->endStyle);
+    if (style->flags & DGL_STYLE_OPACITY) record.Float(Tag::opacity, style->opacity);
+    record.Write();
+  }
+}
+
+// Which layers show: nothing is written while all do.
+void WriteLayers(Context* context, const AttributeTable::Attribute& attribute, int32_t place) {
+  const dvfFile* file = context->file;
+  if (context->mode >= MODE_V7B && file->layerRule != 0) {
+    Record rule(&context->output, Tag::attributeRule);
+    rule.Int(Tag::attribute, place);
+    rule.Byte(Tag::value, file->layerRule);
+    rule.Write();
+  }
+  std::vector<uint8_t> visible(attribute.values.size(), 1);
+  for (int32_t i = 0; i < file->hiddenCount; i++) {
+    const auto hidden = attribute.places.find(file->hiddenNames[i]);
+    if (hidden != attribute.places.end()) visible[hidden->second] = 0;
+  }
+  if (std::find(visible.begin(), visible.end(), 0) == visible.end()) return;
+  Record record(&context->output, Tag::attributeVisibility);
+  record.Int(Tag::attribute, place);
+  record.Int(Tag::valueCount, static_cast<int32_t>(visible.size()));
+  for (size_t i = 0; i < visible.size(); i++) {
+    record.Byte(Tag::value, visible[i], static_cast<int32_t>(i));
+  }
+  record.Write();
+}
+
+void WriteAttributes(Context* context) {
+  int32_t place = 0;
+  for (const AttributeTable::Attribute& attribute : context->attributes.List()) {
+    Record record(&context->output, Tag::attribute, place);
+    record.Text(Tag::name, attribute.key->name);
+    record.Int(Tag::valueCount, static_cast<int32_t>(attribute.values.size()));
+    int32_t id = 0;
+    for (const char* value : attribute.values) record.Text(Tag::value, value, id++);
+    record.Write();
+    if (attribute.key == dpgLayerKey) WriteLayers(context, attribute, place);
+    place++;
+  }
+}
+
+void WriteMassProperties(Context* context) {
+  if (!(context->file->outputFlags & DVF_OUTPUT_MASS_PROPS) ||
+      !dvfShapeHasMassProperties(context->shape)) {
+    return;
+  }
+  const dvfMassProperties& mass = context->shape->massProperties;
+  const struct {
+    uint8_t flag;
+    Tag set;
+    Tag tag;
+    std::span<const double> values;
+  } fields[] = {
+      {DVF_MASS_AREA, Tag::surfaceAreaSet, Tag::surfaceArea, {&mass.area, 1}},
+      {DVF_MASS_VOLUME, Tag::volumeSet, Tag::volume, {&mass.volume, 1}},
+      {DVF_MASS_MASS, Tag::massSet, Tag::mass, {&mass.mass, 1}},
+      {DVF_MASS_DENSITY, Tag::densitySet, Tag::density, {&mass.density, 1}},
+      {DVF_MASS_CENTRE, Tag::centerOfMassSet, Tag::centerOfMass, mass.centre},
+      {DVF_MASS_INERTIA, Tag::inertiaTensorSet, Tag::inertiaTensor, mass.inertia},
+  };
+  Record record(&context->output,
+                context->output.doubles ? Tag::massPropertyDouble : Tag::massProperty);
+  record.Text(Tag::materialName, mass.materialName);
+  for (const auto& field : fields) {
+    const bool set = (mass.valid & field.flag) != 0;
+    record.Byte(field.set, set);
+    if (set) record.Reals(field.tag, field.values);
+  }
+  record.Write();
+}
+
+void WriteTolerances(Context* context) {
+  if (context->mode < MODE_V8 ||
+      drcpFileGetInteger(context->file->recipe->adapter, "loadAttr", 1) == 0) {
+    return;
+  }
+  const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(context->node);
+  const struct {
+    Tag tag;
+    double value;
+  } limits[] = {{Tag::modelTolerance, details.tolerance},
+                {Tag::maxEdgeLengthTol, details.maxEdgeLength},
+                {Tag::maxEdgeAngleTol, details.maxEdgeAngle},
+                {Tag::maxChordHeightTol, details.maxChordHeight}};
+  int32_t flags = 0;
+  for (int i = 0; i < 4; i++) flags |= limits[i].value < DVF_LIMIT_UNSET ? 1 << i : 0;
+  if (flags == 0) return;
+  Record record(&context->output, Tag::shapeTolerances);
+  record.Byte(Tag::flags, flags);
+  for (int i = 0; i < 4; i++) {
+    if (flags & 1 << i) record.Doubles(limits[i].tag, {&limits[i].value, 1});
+  }
+  record.Write();
+}
+
+void WriteBodies(Context* context) {
+  int32_t region = 0;
+  for (const dvfBody* body = context->shape->bodies; body; body = body->next) {
+    int32_t regions = 0;
+    for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) regions++;
+    const bool moved = !IsIdentity(body->transform);
+
+    Record record(&context->output, Tag::body);
+    record.Byte(Tag::bodyType, body->kind);
+    record.Floats(Tag::boundingBox, context->shape->octree->bbox);
+    record.Byte(Tag::matrixSet, moved);
+    if (moved) record.Floats(Tag::matrix, body->transform);
+    record.Int(Tag::regionCount, regions);
+    for (int32_t i = 0; i < regions; i++) record.Int(Tag::region, region++);
+    record.Open();
+    context->attributes.WriteUses(&context->output, body->attributes);
+    WriteMeshes(context, body->lodSet);
+    Close(&context->output, Tag::body);
+  }
+}
+
+}  // namespace
+
+bool WriteTables(Context* context) {
+  if (!StartSection(context)) return false;
+  WriteCopyrights(context);
+  WriteAppearances(context);
+  WriteLineStyles(context);
+  WriteAttributes(context);
+  WriteMassProperties(context);
+  WriteTolerances(context);
+  WriteBodies(context);
+  Close(&context->output, Tag::section);
+  return true;
+}
+
+}  // namespace ol

@@ -1,0 +1,161 @@
+// Binary layout, little-endian:
+//   8   "KVR-OL08", or "KVR+OL08" with copyright notices
+//   2   "BL"
+//       header: sections + 1; for each section 0x01000000 + number and its offset; 0x00FFFFFF and
+//       the length of the file
+//       version 8 and 9: a version record
+//       the sections, one gzip member each
+#include "writers/ol/writer.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dfu/file.h"
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/monitor.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/shape.h"
+#include "writers/ol/context.h"
+
+namespace ol {
+namespace {
+
+constexpr int64_t kHeaderOffset = 10;  // behind the magic
+constexpr int32_t kSectionWord = 0x01000000;
+constexpr int32_t kEndWord = 0x00FFFFFF;
+
+void WriteVersion(Context* context) {
+  Record version(&context->output, Tag::version);
+  version.Byte(Tag::flags, 3);
+  version.Byte(Tag::majorVersion, context->mode == MODE_V9 ? 9 : 8);
+  version.Byte(Tag::minorVersion, 2);
+  version.Write();
+}
+
+// First with offsets of -1, which stay in an ASCII file, and again when all sections are written.
+void WriteHeader(Context* context, int64_t end) {
+  Output* output = &context->output;
+  const bool first = end < 0;
+  const bool version = first && context->mode >= MODE_V8;
+  Record header(output, Tag::header);
+  header.Int(Tag::sectionCount, static_cast<int32_t>(context->sections.size()) + 1);
+  for (const Section& section : context->sections) {
+    const int32_t word = first ? section.number : kSectionWord + section.number;
+    const int32_t entry[] = {word, static_cast<int32_t>(section.offset)};
+    header.Ints(Tag::section, entry);
+  }
+  const int32_t last[] = {output->ascii ? -1 : kEndWord, static_cast<int32_t>(end)};
+  header.Ints(Tag::section, last);
+  header.Open();
+  // The version stands within the braces of an ASCII header, but behind a binary one.
+  if (version && output->ascii) WriteVersion(context);
+  Close(output, Tag::header);
+  if (version && !output->ascii) WriteVersion(context);
+}
+
+bool Open(Context* context) {
+  const char* const versions[] = {"06", "07", "07", "07", "08", "09"};
+  const bool notices = context->shape->copyrights && context->mode > MODE_V6;
+  const std::string magic =
+      std::string(notices ? "KVR+OL" : "KVR-OL") + versions[context->mode - 1];
+  Output* output = &context->output;
+  output->file =
+      dfuFileOpenWrite(context->fileName.c_str(), output->ascii ? DFU_LOCALE : DFU_PLAIN);
+  if (!output->file) {
+    dpgError(11144, 1, "Failed to open output file [%s]\n", context->fileName.c_str());
+    return false;
+  }
+  dfuFileWriteString(output->file, (magic + (output->ascii ? "A \n" : "BL")).c_str());
+  return true;
+}
+
+bool RewriteHeader(Context* context) {
+  int64_t end = 0;
+  if (dfuFileWriteReopen(context->output.file, 0, kHeaderOffset, &end) != 0) {
+    dpgError(11150, 1, "Failed to rewrite ol header\n");
+    return false;
+  }
+  if (end > INT32_MAX) {
+    dpgError(11150, 1, "Failed to rewrite ol header: [%s] is larger than it can tell\n",
+             context->fileName.c_str());
+    return false;
+  }
+  WriteHeader(context, end);
+  return true;
+}
+
+bool WriteFile(Context* context) {
+  if (!Prepare(context) || !Open(context)) return false;
+  WriteHeader(context, -1);
+  if (!WriteTables(context)) return false;
+  if (context->sections.size() > 1 && !WriteTopology(context)) return false;
+  return context->output.ascii || RewriteHeader(context);
+}
+
+std::string FileName(const dvfFile* file, const dvfAssembly* node) {
+  char* path = dpgFileNameCreateInOlfiles(file->outputDirectory, file->useSubDirectories, nullptr,
+                                          node->shapeFileName, nullptr);
+  std::string name = path;
+  free(path);
+  if (name.ends_with(".???")) name.replace(name.size() - 3, 3, "ol");
+  return name;
+}
+
+int Write(dvfFile* file, dvfAssembly* node, Mode mode) {
+  if (!node->shape) return -1;
+  Context context;
+  context.file = file;
+  context.node = node;
+  context.shape = node->shape;
+  context.mode = mode;
+  context.compact = drcpFileGetInteger(file->recipe->adapter, "compactOLSize", 0) != 0;
+  context.fileName = FileName(file, node);
+  context.output.ascii = (file->outputFlags & DVF_OUTPUT_ASCII_OL) != 0;
+  context.output.doubles = (file->optionFlags & DVF_OPTION_DOUBLE_PRECISION) != 0;
+  dpgMonitor(dvfModule, 0x200, "Writing Shape for Assembly [%s] to OL v6 file [%s]\n",
+             node->name ? node->name : "", context.fileName.c_str());
+
+  const bool good = WriteFile(&context);
+  if (!context.output.file) return -1;
+  if (dfuFileFinish(context.output.file, good ? 0 : -1) == 0) return 0;
+  if (good) dpgError(11144, 1, "Failed to write output file [%s]\n", context.fileName.c_str());
+  return -1;
+}
+
+}  // namespace
+
+bool StartSection(Context* context) {
+  const size_t started = context->startedSections++;
+  Section& section = context->sections[started];
+  if (!context->output.ascii &&
+      dfuFileWriteReopen(context->output.file, DFU_COMPRESSED, -1, &section.offset) != 0) {
+    dpgError(11151 + section.number, 1, "Failed to start writing ol section\n");
+    return false;
+  }
+  Record record(&context->output, Tag::section);
+  record.Int(Tag::sectionNumber, section.number);
+  record.Open();
+  return true;
+}
+
+}  // namespace ol
+
+int dvfOlWriteV6(dvfFile* file, dvfAssembly* node) { return ol::Write(file, node, ol::MODE_V6); }
+int dvfOlWriteV7(dvfFile* file, dvfAssembly* node) { return ol::Write(file, node, ol::MODE_V7); }
+int dvfOlWriteV7a(dvfFile* file, dvfAssembly* node) { return ol::Write(file, node, ol::MODE_V7A); }
+int dvfOlWriteV7b(dvfFile* file, dvfAssembly* node) { return ol::Write(file, node, ol::MODE_V7B); }
+
+int dvfOlWriteV8(dvfFile* file, dvfAssembly* node) {
+  dpgWriterCharSetSet(DPG_CHARSET_UTF8);
+  return ol::Write(file, node, ol::MODE_V8);
+}
+
+int dvfOlWriteV9(dvfFile* file, dvfAssembly* node) {
+  dpgWriterCharSetSet(DPG_CHARSET_UTF8);
+  return ol::Write(file, node, ol::MODE_V9);
+}

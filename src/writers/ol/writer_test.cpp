@@ -1,0 +1,264 @@
+#include "writers/ol/writer.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <stdlib.h>
+#include <sys/resource.h>
+#include <zlib.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dpg/pool.h"
+#include "geometry/dgl/face.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/strip.h"
+#include "mesh/dot/vertex.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/shape.h"
+#include "writers/ol/encoding.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Files can't grow beyond a few bytes while it lives.
+struct FullDisk {
+  FullDisk() {
+    signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit limit = {100, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+  }
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+  rlimit before;
+};
+
+// A node with one red face: a unit square of two triangles that face up.
+struct OlTest : testing::Test {
+  OlTest() {
+    dvfInit();
+    char name[] = "/tmp/ol_test_XXXXXX";
+    folder = mkdtemp(name);
+    file.recipe = &recipe;
+    file.outputDirectory = const_cast<char*>(folder.c_str());
+    file.appearances = dappFileCreate();
+    node = dvfAssemblyCreate();
+    dvfAssemblySetName(node, "square");
+    dvfAssemblySetShapeFileName(node, "square.???");
+
+    dvfShape* shape = dvfAssemblyCreateShape(node);
+    const float colour[3] = {1, 0, 0};
+    red = dappFileGetColourAppearance(file.appearances, colour);
+    dotLodSet* set = dotLodSetCreate();
+    dotOctreeAddLodSet(shape->octree, set);
+    group = dotLodGetGroup(dotLodSetFindOrAddLod(set, 0, -1, nullptr), red, DOT_VERTEX_NORMAL);
+    const float up[3] = {0, 0, 1};
+    const float corners[4][3] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+    dotVertex* v[4];
+    for (int i = 0; i < 4; i++) {
+      v[i] = dotOctreeInsertVertex(shape->octree, DOT_VERTEX_NORMAL, corners[i], up, nullptr,
+                                   nullptr, nullptr);
+    }
+    dotGroupAddTriangle(shape->octree, group, v[0], v[1], v[2]);
+    dotGroupAddTriangle(shape->octree, group, v[0], v[2], v[3]);
+
+    dglFace* face = dglFaceCreate();
+    face->appearance = red;
+    dglFaceSetTessellation(face, set);
+    dpgAttrListSetFId(&face->attributes, "12");
+    dvfBody* body = dvfShapeFindBody(shape, DVF_BODY_SOLID, 0, nullptr);
+    dvfContainerAddFace(dvfBodyLodGetContainer(dvfBodyGetLod(body, 0), 0), face);
+  }
+  ~OlTest() override {
+    dvfAssemblyDelete(node);
+    dappFileDelete(file.appearances);
+    dpgPurge();
+    fs::remove_all(folder);
+  }
+  std::string Written() {
+    std::ifstream stream(folder + "/square.ol", std::ios::binary);
+    return {std::istreambuf_iterator<char>(stream), {}};
+  }
+
+  std::string folder;
+  drcpFile recipe = {};
+  dvfFile file = {};
+  dvfAssembly* node;
+  dappAppearance* red;
+  dotGroup* group;
+};
+
+uint32_t Number(std::string_view bytes, size_t at) {
+  uint32_t value = 0;
+  for (int i = 0; i < 4; i++) value |= uint32_t{uint8_t(bytes[at + i])} << (8 * i);
+  return value;
+}
+
+TEST_F(OlTest, Ascii) {
+  file.outputFlags = DVF_OUTPUT_ASCII_OL;
+  ASSERT_EQ(dvfOlWriteV8(&file, node), 0);
+  EXPECT_EQ(Written(), R"ol(KVR-OL08A 
+ header {
+  sectionCount { 3 }
+  section { 0, -1 }
+  section { 1, -1 }
+  section { -1, -1 }
+  version {
+    flags { 3 }
+    majorVersion { 8 }
+    minorVersion { 2 }
+  }
+ }
+ section {
+  sectionNumber { 0 }
+  material (0) {
+    ambientColor { 1, 0, 0 }
+    diffuseColor { 0.85, 0, 0 }
+    specularColor { 0.8, 0.8, 0.8 }
+    specularPower { 32 }
+    emissiveColor { 0, 0, 0 }
+    opacity { 1 }
+  }
+  appearance (0) {
+    name { "Cff0000" }
+    material { 0 }
+    diffuseTexture { -1 }
+    diffuseModulate { 1 }
+    opacityTexture { -1 }
+    environmentTexture { -1 }
+    bumpTexture { -1 }
+  }
+  attribute (0) {
+    name { "!ksFId" }
+    valueCount { 1 }
+    value (0) { "12" }
+  }
+  body {
+    bodyType { 1 }
+    boundingBox { 0, 0, 0, 1, 1, 0 }
+    matrixSet { 0 }
+    regionCount { 1 }
+    region { 0 }
+  }
+ }
+ section {
+  sectionNumber { 1 }
+  region (0) {
+    shell {
+      wireframeCount { 0 }
+      face {
+        appearance { 0 }
+        surface { -1 }
+        surfaceSense { 0 }
+        loopCount { 0 }
+        attributeUse {
+          attribute { 0 }
+          valueCount { 1 }
+          value (0) { 0 }
+        }
+        polyform {
+          vertexType { 1 }
+          vertexCount { 4 }
+          vertex (0) { 0, 0, 0, 0, 0, 1 }
+          vertex (1) { 1, 1, 0, 0, 0, 1 }
+          vertex (2) { 0, 1, 0, 0, 0, 1 }
+          vertex (3) { 1, 0, 0, 0, 0, 1 }
+          lod {
+            switchIn { 0 }
+            switchOut { -1 }
+            transition { 0 }
+            referenceSet { 0 }
+            mesh {
+              decalOffset { 0 }
+              appearance { 0 }
+              appearanceLock { 0 }
+              renderPlane { 0 }
+              vertexType { 1 }
+              triangle {
+                0, 1, 2,
+                0, 3, 1
+              }
+            }
+          }
+        }
+      }
+    }
+  }
+ }
+)ol");
+}
+
+// Every section must begin where the header says, inflate by itself and consist of whole records.
+TEST_F(OlTest, BinarySections) {
+  ASSERT_EQ(dvfOlWriteV9(&file, node), 0);
+  const std::string bytes = Written();
+  ASSERT_EQ(bytes.substr(0, 10), "KVR-OL09BL");
+  EXPECT_EQ(Number(bytes, 10), 1u);   // header
+  EXPECT_EQ(Number(bytes, 14), 28u);  // 8 n + 12
+  ASSERT_EQ(Number(bytes, 18), 3u);
+  EXPECT_EQ(Number(bytes, 38), 0x00FFFFFFu);
+  EXPECT_EQ(Number(bytes, 42), bytes.size());
+  EXPECT_EQ(Number(bytes, 46), 0x010000D4u);  // version
+  for (uint32_t section = 0; section < 2; section++) {
+    EXPECT_EQ(Number(bytes, 22 + 8 * section), 0x01000000 + section);
+    const uint32_t begin = Number(bytes, 26 + 8 * section);
+    const uint32_t end = Number(bytes, 34 + 8 * section);
+    z_stream stream = {};
+    inflateInit2(&stream, 15 + 16);
+    std::string content(10000, '\0');
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data())) + begin;
+    stream.avail_in = end - begin;
+    stream.next_out = reinterpret_cast<Bytef*>(content.data());
+    stream.avail_out = static_cast<uInt>(content.size());
+    ASSERT_EQ(inflate(&stream, Z_FINISH), Z_STREAM_END);
+    EXPECT_EQ(stream.avail_in, 0u);
+    content.resize(stream.total_out);
+    inflateEnd(&stream);
+
+    EXPECT_EQ(Number(content, 0), ol::Word(ol::Tag::section));
+    EXPECT_EQ(Number(content, 8), section);
+    int depth = 0;
+    size_t at = 0;
+    while (at < content.size()) {
+      const uint32_t word = Number(content, at);
+      depth += word == 0 ? -1 : word >> 24;
+      at += 8 + Number(content, at + 4);
+    }
+    EXPECT_EQ(at, content.size());
+    EXPECT_EQ(depth, 0);
+  }
+}
+
+TEST_F(OlTest, TwoTrianglesMakeAStrip) {
+  file.outputFlags = DVF_OUTPUT_ASCII_OL;
+  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
+  dotGroupOptimise(node->shape->octree, kLodEvery);
+  ASSERT_EQ(dvfOlWriteV8(&file, node), 0);
+  // The strip begins at a corner that only its first triangle has.
+  EXPECT_NE(Written().find("tristrip {\n                3, 1, 0, 2\n"), std::string::npos)
+      << Written();
+}
+
+TEST_F(OlTest, AFailureLeavesNoFile) {
+  const FullDisk disk;
+  EXPECT_EQ(dvfOlWriteV8(&file, node), -1);
+  EXPECT_FALSE(fs::exists(folder + "/square.ol"));
+}
+
+TEST(OlTags, CodesOfTheFormat) {
+  EXPECT_EQ(ol::Word(ol::Tag::section), 0x01000002u);
+  EXPECT_EQ(ol::Word(ol::Tag::volumeSet), 176u);
+  EXPECT_EQ(ol::Word(ol::Tag::backward), 180u);
+  EXPECT_EQ(ol::Word(ol::Tag::maximum), 232u);
+}
+
+}  // namespace
