@@ -6,6 +6,7 @@
 #include <unistd.h>
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -39,6 +40,26 @@ const std::vector<std::string>& names() {
   return list;
 }
 
+// What is looked up: the same texts at other addresses and in another order.
+const std::vector<std::string>& sought() {
+  static const std::vector<std::string> list = [] {
+    std::vector<std::string> copy = names();
+    std::shuffle(copy.begin(), copy.end(), std::mt19937(2));
+    return copy;
+  }();
+  return list;
+}
+
+const std::vector<uint64_t>& soughtNumbers() {
+  static const std::vector<uint64_t> list = [] {
+    std::vector<uint64_t> made;
+    for (uint64_t i = 1; i <= kKeys; ++i) made.push_back(i * 7919);
+    std::shuffle(made.begin(), made.end(), std::mt19937(3));
+    return made;
+  }();
+  return list;
+}
+
 void count(benchmark::State& state, int64_t items) {
   state.SetItemsProcessed(state.iterations() * items);
 }
@@ -57,7 +78,7 @@ BENCHMARK(hashFillOurs)->Name("hash fill/ours");
 
 void hashFillTheirs(benchmark::State& state) {
   for (auto _ : state) {
-    std::unordered_map<std::string_view, void*> table(kBuckets);
+    std::unordered_map<std::string, void*> table(kBuckets);
     for (const std::string& name : names()) table.emplace(name.c_str(), &table);
     benchmark::DoNotOptimize(table);
   }
@@ -69,7 +90,7 @@ void hashFindOurs(benchmark::State& state) {
   dpgHash* table = dpgHashCreate(kBuckets, dpgHashString, dpgHashCompareString);
   for (const std::string& name : names()) dpgHashAdd(table, name.c_str(), table);
   for (auto _ : state) {
-    for (const std::string& name : names()) {
+    for (const std::string& name : sought()) {
       benchmark::DoNotOptimize(dpgHashFind(table, name.c_str()));
     }
   }
@@ -79,10 +100,10 @@ void hashFindOurs(benchmark::State& state) {
 BENCHMARK(hashFindOurs)->Name("hash find/ours");
 
 void hashFindTheirs(benchmark::State& state) {
-  std::unordered_map<std::string_view, void*> table(kBuckets);
+  std::unordered_map<std::string, void*> table(kBuckets);
   for (const std::string& name : names()) table.emplace(name.c_str(), &table);
   for (auto _ : state) {
-    for (const std::string& name : names()) {
+    for (const std::string& name : sought()) {
       benchmark::DoNotOptimize(table.find(name.c_str())->second);
     }
   }
@@ -94,8 +115,8 @@ void hashNumbersOurs(benchmark::State& state) {
   dpgHash* table = dpgHashCreate(kBuckets, dpgHashInt, dpgHashCompareInt);
   for (uint64_t i = 1; i <= kKeys; ++i) dpgHashAdd(table, dpgHashIntKey(i * 7919), table);
   for (auto _ : state) {
-    for (uint64_t i = 1; i <= kKeys; ++i) {
-      benchmark::DoNotOptimize(dpgHashFind(table, dpgHashIntKey(i * 7919)));
+    for (uint64_t number : soughtNumbers()) {
+      benchmark::DoNotOptimize(dpgHashFind(table, dpgHashIntKey(number)));
     }
   }
   dpgHashFree(table);
@@ -107,8 +128,8 @@ void hashNumbersTheirs(benchmark::State& state) {
   std::unordered_map<uint64_t, void*> table(kBuckets);
   for (uint64_t i = 1; i <= kKeys; ++i) table.emplace(i * 7919, &table);
   for (auto _ : state) {
-    for (uint64_t i = 1; i <= kKeys; ++i) {
-      benchmark::DoNotOptimize(table.find(i * 7919)->second);
+    for (uint64_t number : soughtNumbers()) {
+      benchmark::DoNotOptimize(table.find(number)->second);
     }
   }
   count(state, kKeys);
@@ -145,7 +166,7 @@ BENCHMARK(stringsNewTheirs)->Name("strings new/theirs");
 void stringsAgainOurs(benchmark::State& state) {
   for (const std::string& name : names()) dpgStringShare(name.c_str());
   for (auto _ : state) {
-    for (const std::string& name : names()) benchmark::DoNotOptimize(dpgStringShare(name.c_str()));
+    for (const std::string& name : sought()) benchmark::DoNotOptimize(dpgStringShare(name.c_str()));
   }
   dpgPurge();
   count(state, kKeys);
@@ -156,7 +177,7 @@ void stringsAgainTheirs(benchmark::State& state) {
   std::unordered_set<std::string> strings(49157);
   for (const std::string& name : names()) strings.emplace(name.c_str());
   for (auto _ : state) {
-    for (const std::string& name : names()) {
+    for (const std::string& name : sought()) {
       benchmark::DoNotOptimize(strings.emplace(name.c_str()).first->c_str());
     }
   }

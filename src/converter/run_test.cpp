@@ -49,11 +49,12 @@ class Run : public testing::Test {
   std::string model(const std::string& name) const { return (folder_ / "models" / name).string(); }
 
   // Runs the host with these options in the argument file; its exit status.
-  int run(const std::string& options, const std::string& input = "") {
+  int run(const std::string& options, const std::string& input = "",
+          const std::string& before = "") {
     std::ofstream(folder_ / "jobs") << options;
     std::ofstream(folder_ / "input") << input;
     const std::string at = folder_.string();
-    const std::string command = "cd " + at +
+    const std::string command = before + "cd " + at +
                                 " && KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" + at +
                                 "/jobs " HOST " " PLUGIN " <input >output 2>errors";
     const int status = system(command.c_str());
@@ -99,6 +100,75 @@ TEST_F(Run, AFailedJobIsReportedAndTheNextOneRuns) {
   EXPECT_THAT(errors_, HasSubstr("nowhere.prt"));
   EXPECT_THAT(written("out"),
               testing::ElementsAre(testing::Key("lid.kss"), testing::Key("lid.ol")));
+}
+
+// What it leaves must not look like a result.
+TEST_F(Run, WhateverIsBrokenIsNamed) {
+  const std::string at = folder_.string();
+  write("cut.prt", R"({"points": [[0, 0, 0], )");
+  write("empty.prt", "");
+  write("outside.asm",
+        R"({"components": [{"id": 40, "model": "../models/../../etc/passwd.prt"}]})");
+  write("old.rcp", "file=tarn2ks-rcp\nver=4\n");
+  write("other.rcp", "no recipe at all");
+  const struct {
+    const char* name;
+    std::string job;
+    const char* message;
+  } cases[] = {
+      {"cut model", "-p" + at + "/out " + model("cut.prt"), "cut.prt"},
+      {"empty model", "-p" + at + "/out " + model("empty.prt"), "empty.prt"},
+      {"component from outside", "-p" + at + "/out " + model("outside.asm"), "outside.asm"},
+      {"output below a file", "-p" + at + "/models/lid.prt/out " + model("wedge.prt"),
+       "lid.prt/out"},
+      {"old recipe", "-r" + model("old.rcp") + " -p" + at + "/out " + model("wedge.prt"),
+       "old.rcp"},
+      {"no recipe", "-r" + model("other.rcp") + " -p" + at + "/out " + model("wedge.prt"),
+       "other.rcp"},
+      {"missing recipe", "-rnone.rcp -p" + at + "/out " + model("wedge.prt"), "none.rcp"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_NE(run(c.job), 0);
+    EXPECT_THAT(errors_, HasSubstr(c.message));
+    EXPECT_TRUE(written("out").empty());
+  }
+}
+
+TEST_F(Run, AFullDiskFailsTheJobAndLeavesNothing) {
+  const std::string at = folder_.string();
+  std::string points, faces;  // a strip of squares that needs more than a kilobyte
+  for (int i = 0; i < 400; i++) {
+    const int x = i * i % 977;
+    points += (i ? ", [" : "[") + std::to_string(x) + ", " + std::to_string(i) + ", " +
+              std::to_string(i * 37 % 101) + "]";
+    if (i < 3) continue;
+    faces += (i > 3 ? ", " : "") + std::string("{\"id\": ") + std::to_string(i) +
+             ", \"feature\": 5, \"corners\": [" + std::to_string(i - 2) + ", " +
+             std::to_string(i - 1) + ", " + std::to_string(i) + "]}";
+  }
+  write("big.prt", "{\"points\": [" + points +
+                       "], \"features\": [{\"id\": 5, \"type\": 917}], \"faces\": [" + faces +
+                       "]}");
+  EXPECT_EQ(run("-p" + at + "/out " + model("big.prt") + " " + model("lid.prt"), "",
+                "trap '' XFSZ; ulimit -f 2;"),
+            1);
+  EXPECT_THAT(errors_, HasSubstr("big.ol"));
+  EXPECT_THAT(written("out"),
+              testing::ElementsAre(testing::Key("lid.kss"), testing::Key("lid.ol")));
+}
+
+// Names in a model's text are shown, not used as paths.
+TEST_F(Run, NamesNeverLeadOutOfTheOutputFolder) {
+  const std::string at = folder_.string();
+  write("names.asm", R"({"components": [{"id": 40, "model": "lid.prt"}],
+                         "features": [{"id": 7, "type": 917, "name": "../../../escaped"}]})");
+  write("own.rcp", "file=tarn2ks-rcp\nver=5\nadapter/olNameAddAsmName=1\n");
+  run("-r" + model("own.rcp") + " -p" + at + "/a/b/out " + model("names.asm"));
+  for (const auto& entry : fs::recursive_directory_iterator(folder_)) {
+    if (entry.path().string().find("/out/") != std::string::npos) continue;
+    EXPECT_EQ(entry.path().string().find("escaped"), std::string::npos) << entry.path();
+  }
 }
 
 TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {

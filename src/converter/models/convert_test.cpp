@@ -135,7 +135,8 @@ void noteNode(const dvfAssembly* node, const std::string& path,
     for (const dvfAssembly* child = part->firstChild; child; child = child->nextSibling) {
       const std::string childPath = (path.empty() ? "" : path + "/") + child->id;
       nodes.push_back(childPath + " " + child->name +
-                      (child->instanceOf ? std::string(" > ") + child->instanceOf->name : ""));
+                      (child->instanceOf ? std::string(" > ") + child->instanceOf->name : "") +
+                      (child->displayFlags == 3 ? ", hidden" : ""));
       noteNode(child, childPath, matrices);
     }
   }
@@ -259,6 +260,17 @@ TEST_F(Convert, ConvertsAPartOnceAndNamesItsInstances) {
   EXPECT_THAT(nodes, ElementsAre("40 WEDGE > wedge.prt", "41 WEDGE > wedge.prt"));
   EXPECT_EQ(host::findFunction("ZemSurfaceTessellationGet")->held, 0);
   EXPECT_EQ(shapeCount(), 1);
+}
+
+TEST_F(Convert, TreatsSpecialComponentsAsWhatTheyAre) {
+  model("wedge.prt", kWedge);
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "hidden": true},
+                                      {"id": 41, "model": "wedge.prt", "suppressed": true},
+                                      {"id": 42, "model": "wedge.prt", "substitute": true},
+                                      {"id": 43, "model": "wedge.prt", "unplaced": true}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(nodes, ElementsAre("40 WEDGE > wedge.prt, hidden", "43 WEDGE"));
+  EXPECT_THAT(triangles, ElementsAre("40 none (0 0 0) (10000 0 0) (0 20000 0)"));
 }
 
 TEST_F(Convert, TakesColoursFromFacePartAndComponent) {

@@ -142,8 +142,9 @@ void connectToParent() {
   if (channel.kind == DVCON_CHANNEL_PIPES) dvconCommsPipeSet();
   if (channel.kind == DVCON_CHANNEL_SOCKET &&
       dvconServerConnect(channel.host.c_str(), atoi(channel.port.c_str())) != 0) {
-    dpgFatal("Failed to initialize socket connection to %s:%s\n", channel.host.c_str(),
+    dpgError(13054, 1, "Failed to initialize socket connection to %s:%s\n", channel.host.c_str(),
              channel.port.c_str());
+    dvconRunStop();
   }
 }
 

@@ -56,9 +56,12 @@ std::string hostName() {
   return name;
 }
 
-void registerWorker() {
+// What keeps a run from starting is reported, and the caller ends it: the process is the host's.
+int refuseSetup(const char* reason) { return dpgError(13054, 1, "%s", reason); }
+
+int registerWorker() {
   drcpFile* recipe = dvconRecipeLoad();
-  if (!recipe) dpgFatal("Failed to load recipe file, cannot setup worker\n");
+  if (!recipe) return refuseSetup("Failed to load recipe file, cannot setup worker\n");
   dvconRun& run = dvconRunState;
   run.serverVersion = drcpFileGetInteger(recipe->adapter, "serverVersion", 0);
   const std::string alias = run.workerAlias.empty() ? hostName() : run.workerAlias;
@@ -71,6 +74,7 @@ void registerWorker() {
   run.exitCommandCount = drcpFileGetInteger(recipe->adapter, "exitCommandCount", 0);
   drcpFileSetCharSets(recipe);
   drcpFileClose(recipe);
+  return 0;
 }
 
 // One request for a file of the command line, which may be a source name with tagged parts.
@@ -117,13 +121,12 @@ int dvconWorkerSetup(int fileCount, char** files) {
       dvconChildWrite("\x01R\n", 3);
       return 0;
     }
-    if (run.runMode != DVF_RUN_WORKER) dpgFatal("Incompatible Mode and Comms\n");
-    registerWorker();
-    return 0;
+    if (run.runMode != DVF_RUN_WORKER) return refuseSetup("Incompatible Mode and Comms\n");
+    return registerWorker();
   }
   if (fileCount == 0) {
     if (run.runMode != DVF_RUN_INTERACTIVE) {
-      dpgFatal("No input files given.\nOption -h gives further help\n");
+      return refuseSetup("No input files given.\nOption -h gives further help\n");
     }
     dvconCommandFileAdd(&dvconRoot, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
                         1, false, nullptr);
@@ -133,7 +136,7 @@ int dvconWorkerSetup(int fileCount, char** files) {
     return dpgError(13051, 1, "Several files can't be written into one structure file yet\n");
   }
   drcpFile* recipe = dvconRecipeLoad();
-  if (!recipe) dpgFatal("Failed to load recipe file.\n");
+  if (!recipe) return refuseSetup("Failed to load recipe file.\n");
   for (int i = 0; i < fileCount; ++i) addFileRequest(recipe, files[i]);
   drcpFileClose(recipe);
   return 0;

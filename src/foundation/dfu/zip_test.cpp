@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 #include <minizip/unzip.h>
 #include <minizip/zip.h>
-#include <sys/resource.h>
 
 #include <csignal>
 #include <cstring>
@@ -117,17 +116,11 @@ TEST_F(dfuZip, AFullDiskLeavesArchiveAndFiles) {
   const std::string big = folder.write("in/big", noise);
   const char* files[] = {big.c_str()};
 
-  signal(SIGXFSZ, SIG_IGN);
-  rlimit unlimited;
-  getrlimit(RLIMIT_FSIZE, &unlimited);
-  const rlimit limit = {100000, unlimited.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &limit);
-  const int appended = dfuZipAppendFiles(archive.c_str(), files, 1, true);
-  const int created = dfuZipCreateFromFiles(archive.c_str(), files, 1, true);
-  setrlimit(RLIMIT_FSIZE, &unlimited);
-
-  EXPECT_EQ(appended, -1);
-  EXPECT_EQ(created, -1);
+  {
+    const FullDisk disk(100000);
+    EXPECT_EQ(dfuZipAppendFiles(archive.c_str(), files, 1, true), -1);
+    EXPECT_EQ(dfuZipCreateFromFiles(archive.c_str(), files, 1, true), -1);
+  }
   EXPECT_EQ(folder.read("a.zip"), before);
   EXPECT_TRUE(folder.has("in/big"));
   const auto left = std::distance(fs::directory_iterator(folder.path), fs::directory_iterator());

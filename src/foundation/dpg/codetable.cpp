@@ -1,6 +1,7 @@
 #include "foundation/dpg/codetable.h"
 
 #include <algorithm>
+#include <bitset>
 #include <cstring>
 #include <vector>
 
@@ -30,6 +31,11 @@ struct FromWideTable {
 
 std::vector<uint16_t> toWideTables[DPG_CHARSET_MAX];
 FromWideTable fromWideTables[DPG_CHARSET_MAX];
+
+// Sets that a conversion found without a file. Looking again for each text would take ten times as
+// long as converting it.
+std::bitset<DPG_CHARSET_MAX> withoutToWide;
+std::bitset<DPG_CHARSET_MAX> withoutFromWide;
 
 uint32_t littleEndian(const char* bytes, int size) {
   uint32_t value = 0;
@@ -131,8 +137,10 @@ int dpgCodeTableLoadU2M(int32_t set) {
 }
 
 bool dpgCodeTableToWide(int32_t set, std::string_view text, std::u16string* wide) {
-  if (dpgCodeTableLoadM2U(set) != 0 || toWideTables[set].empty()) return false;
+  if (!isSet(set)) return false;
   const std::vector<uint16_t>& table = toWideTables[set];
+  if (table.empty() && (withoutToWide[set] || dpgCodeTableLoadM2U(set) != 0)) return false;
+  if ((withoutToWide[set] = table.empty())) return false;
   wide->clear();
   for (size_t i = 0; i < text.size();) {
     size_t block = 0;
@@ -155,10 +163,13 @@ bool dpgCodeTableToWide(int32_t set, std::string_view text, std::u16string* wide
 }
 
 bool dpgCodeTableFromWide(int32_t set, std::u16string_view wide, std::string* text) {
-  if (dpgCodeTableLoadU2M(set) != 0 || fromWideTables[set].entrySize == 0) return false;
+  if (!isSet(set)) return false;
+  const FromWideTable& table = fromWideTables[set];
+  if (!table.entrySize && (withoutFromWide[set] || dpgCodeTableLoadU2M(set) != 0)) return false;
+  if ((withoutFromWide[set] = !table.entrySize)) return false;
   text->clear();
   for (size_t i = 0; i < wide.size(); ++i) {
-    const std::string_view bytes = find(fromWideTables[set], wide[i]);
+    const std::string_view bytes = find(table, wide[i]);
     if (!bytes.empty()) {
       *text += bytes;
     } else if (wide[i] != kByteOrderMark) {

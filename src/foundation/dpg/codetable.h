@@ -16,6 +16,7 @@
 int dpgCodeTableLoadM2U(int32_t set);
 int dpgCodeTableLoadU2M(int32_t set);
 
-// False when `set` has no table. What has no mapping becomes '?'.
+// False when `set` has no table; a file that is missing then isn't looked for again. What has no
+// mapping becomes '?'.
 bool dpgCodeTableToWide(int32_t set, std::string_view text, std::u16string* wide);
 bool dpgCodeTableFromWide(int32_t set, std::u16string_view wide, std::string* text);

@@ -55,14 +55,30 @@ dpgHashNode* dpgHashAdd(dpgHash* table, const void* key, void* value) {
   return *head = node;
 }
 
-dpgHashNode* dpgHashFindEntry(const dpgHash* table, const void* key) {
+uint32_t dpgHashInt(const void* key, uint32_t bucketCount) {
+  return static_cast<uint32_t>(reinterpret_cast<uint64_t>(key) % bucketCount);
+}
+
+// For numbers and pointers the two calls would take longer than the search itself.
+static inline dpgHashNode* FindNumber(const dpgHash* table, const void* key) {
+  dpgHashNode* node = table->buckets[dpgHashInt(key, table->bucketCount)];
+  while (node && node->key != key) node = node->next;
+  return node;
+}
+
+static inline dpgHashNode* Find(const dpgHash* table, const void* key) {
+  if (table->hash == dpgHashInt && table->compare == dpgHashCompareInt) {
+    return FindNumber(table, key);
+  }
   dpgHashNode* node = table->buckets[table->hash(key, table->bucketCount)];
   while (node && table->compare(node->key, key) != 0) node = node->next;
   return node;
 }
 
+dpgHashNode* dpgHashFindEntry(const dpgHash* table, const void* key) { return Find(table, key); }
+
 void* dpgHashFind(const dpgHash* table, const void* key) {
-  const dpgHashNode* node = dpgHashFindEntry(table, key);
+  const dpgHashNode* node = Find(table, key);
   return node ? node->value : nullptr;
 }
 
@@ -105,24 +121,18 @@ void* dpgHashIterRemove(dpgHashIter* iter, const void** keyOut) {
   return next->value;
 }
 
-// The ELF hash over signed characters.
+// The ELF hash over signed characters. It works on the sum before the high four bits are folded
+// down, which makes each step one operation shorter.
 uint32_t dpgHashString(const void* text, uint32_t bucketCount) {
-  uint32_t hash = 0;
+  uint32_t sum = 0;
   for (const signed char* c = static_cast<const signed char*>(text); *c; ++c) {
-    hash = (hash << 4) + static_cast<uint32_t>(*c);
-    uint32_t high = hash & 0xF0000000;
-    hash ^= high >> 24;
-    hash ^= high;
+    sum = ((sum << 4) ^ (sum >> 20 & 0xF00)) + static_cast<uint32_t>(*c);
   }
-  return hash % bucketCount;
+  return ((sum & 0x0FFFFFFF) ^ (sum >> 24 & 0xF0)) % bucketCount;
 }
 
 int dpgHashCompareString(const void* a, const void* b) {
   return strcmp(static_cast<const char*>(a), static_cast<const char*>(b));
-}
-
-uint32_t dpgHashInt(const void* key, uint32_t bucketCount) {
-  return static_cast<uint32_t>(reinterpret_cast<uint64_t>(key) % bucketCount);
 }
 
 int dpgHashCompareInt(const void* a, const void* b) { return a != b; }

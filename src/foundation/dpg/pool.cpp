@@ -96,6 +96,7 @@ void* dpgPoolAlloc(uint32_t words, bool zero) {
   if (block) {
     ASAN_UNPOISON_MEMORY_REGION(block, size);
     pool->free = pool->free->next;
+    __builtin_prefetch(pool->free);  // the next caller's block, often long out of the cache
   } else {
     block = Grow(pool, size);
   }

@@ -39,7 +39,7 @@ constexpr uint32_t dpgPoolWords() {
 template <class T>
 T* dpgPoolNew() {
   static_assert(alignof(T) <= 8 && std::is_trivially_destructible_v<T>);
-  return new (dpgPoolAlloc(dpgPoolWords<T>(), true)) T();
+  return new (dpgPoolAlloc(dpgPoolWords<T>(), false)) T();  // T() clears all fields
 }
 
 template <class T>

@@ -1,7 +1,9 @@
-// A folder of its own for a test, with small helpers for the files in it.
+// A folder of its own for a test, with small helpers for the files in it, and a disk that is full.
 #pragma once
 
+#include <signal.h>
 #include <stdlib.h>
+#include <sys/resource.h>
 
 #include <filesystem>
 #include <fstream>
@@ -31,4 +33,18 @@ struct TestFolder {
   bool has(const std::string& name) const { return std::filesystem::exists(path + name); }
 
   std::string path;  // ends with '/'
+};
+
+// No file grows beyond so many bytes while it lives.
+struct FullDisk {
+  explicit FullDisk(rlim_t bytes) {
+    signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit limit = {bytes, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+  }
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+  FullDisk(const FullDisk&) = delete;
+
+  rlimit before;
 };

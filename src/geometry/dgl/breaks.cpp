@@ -14,20 +14,14 @@ void AddBetween(double t, double low, double high, bool corner, std::vector<dglB
   if (low < t && t < high) breaks->push_back({t, corner});
 }
 
-// A polynomial of degree n can cross a line n - 2 times between two knots where it meets it: with
-// n - 1 places in between, none is missed.
 void AddKnots(const dnrbKnotVector* vector, double low, double high,
               std::vector<dglBreak>* breaks) {
   const double *knots = vector->knots, *end = knots + vector->knotCount;
   const auto degree = static_cast<int32_t>(vector->order) - 1;
   const double* knot = std::upper_bound(knots, end, low);
-  if (knot != knots) knot = std::lower_bound(knots, knot, knot[-1]);  // the span that holds `low`
   while (knot != end && *knot < high) {
     const double* next = std::upper_bound(knot, end, *knot);
-    AddBetween(*knot, low, high, next - knot >= degree, breaks);
-    for (int32_t i = 1; next != end && i < degree; i++) {
-      AddBetween(*knot + i * (*next - *knot) / degree, low, high, false, breaks);
-    }
+    breaks->push_back({*knot, next - knot >= degree});
     knot = next;
   }
 }

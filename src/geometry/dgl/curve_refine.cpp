@@ -20,6 +20,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dmd/vector.h"
+#include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/polyline.h"
 #include "geometry/dnrb/surface_eval.h"
 #include "platform/plat/env.h"
@@ -59,8 +60,10 @@ double SquaredNoise(const dmdVector& a, const dmdVector& b) {
 
 // ---- Trial samples
 
+enum Joint : uint8_t { kSmooth = 1, kCorner = 2 };
+
 // Behind a, which `b` follows.
-int PlantBreaks(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b,
+int PlantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b,
                 std::vector<dglBreak>* breaks) {
   constexpr double kSamePlace = 1e-10;  // of the span
   const double apart = kSamePlace * (b->t - a->t);
@@ -71,42 +74,94 @@ int PlantBreaks(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint*
     if (place.t - a->t > apart) {
       a = dglCTessPointCreate(context, a, place.t);
       if (!a) return -1;
+      a->joint = kSmooth;
     }
-    a->corner |= place.corner;
+    if (place.corner) a->joint = kCorner;
   }
   return 0;
 }
 
-// Where the way from a to b, taken as straight in the parameters, crosses breaks of the surface.
+// The parameter between two others at which a coordinate of the curve takes a value between theirs.
+double FindCrossing(const dglCurve* curve, int axis, double value, double low, double lowValue,
+                    double high, double highValue) {
+  constexpr int kSteps = 20;
+  double t = low;
+  for (int i = 0; i < kSteps; i++) {
+    // Now and then in the middle, since from one side alone this can take long.
+    const double share = i % 3 == 2 ? 0.5 : (value - lowValue) / (highValue - lowValue);
+    const double next = low + share * (high - low);
+    double point[3];
+    if (next == t || dglCurveGetPoint(curve, next, point)) break;
+    t = next;
+    if (point[axis] == value) break;
+    const bool isBelow = (point[axis] < value) == (lowValue < highValue);
+    (isBelow ? low : high) = t;
+    (isBelow ? lowValue : highValue) = point[axis];
+    if (std::fabs(highValue - lowValue) < 1e-14 * std::fabs(value)) break;
+  }
+  return t;
+}
+
+// Where the way from a to b crosses joints of the surface. It may bend, but not much in a quarter.
 int PlantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
-  std::vector<dglBreak> breaks;
-  for (int direction = 0; direction < 2; direction++) {
-    const double first = a->point[direction], last = b->point[direction];
-    if (first == last) continue;
-    const size_t old = breaks.size();
-    dglSurfaceAddBreaks(context->surface, direction, std::min(first, last), std::max(first, last),
-                        &breaks);
-    for (size_t i = old; i < breaks.size(); i++) {
-      breaks[i].t = a->t + (breaks[i].t - first) / (last - first) * (b->t - a->t);
+  const dglCurve* curve = context->curve;
+  const bool bends = curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_CIRCLE ||
+                     curve->type == DGL_CURVE_ELLIPSE;
+  const int steps = bends ? 4 : 1;
+  std::vector<dglBreak> crossings, lines;
+  double from[3], to[3];
+  std::copy_n(a->point, 3, from);
+  for (int step = 0; step < steps; step++) {
+    const double low = a->t + step * (b->t - a->t) / steps;
+    const double high = a->t + (step + 1) * (b->t - a->t) / steps;
+    if (step == steps - 1) {
+      std::copy_n(b->point, 3, to);
+    } else if (dglCurveGetPoint(curve, high, to)) {
+      return -1;
     }
+    for (int axis = 0; axis < 2; axis++) {
+      lines.clear();
+      dglSurfaceAddBreaks(context->surface, axis, std::min(from[axis], to[axis]),
+                          std::max(from[axis], to[axis]), &lines);
+      for (const dglBreak& line : lines) {
+        const double t = FindCrossing(curve, axis, line.t, low, from[axis], high, to[axis]);
+        crossings.push_back({t, line.corner});
+      }
+    }
+    std::copy_n(to, 3, from);
   }
-  if (breaks.empty()) return 0;
-  if (PlantBreaks(context, a, b, &breaks)) return -1;
-  // Along the way the degrees of both directions add up.
-  for (dglCTessPoint *p = a, *next; p != b; p = next) {
-    next = p->next;
-    if (!dglCTessPointCreate(context, p, 0.5 * (p->t + next->t))) return -1;
+  return PlantJoints(context, a, b, &crossings);
+}
+
+// So many even steps between two joints show what lies between them: a polynomial of degree n is
+// known from n + 1 places.
+int32_t StepsBetweenJoints(const dglCTessContext* context) {
+  if (context->onSurface) return 8;
+  int32_t steps = 4;
+  if (context->curve->type == DGL_CURVE_NURB) {
+    const auto* nurb = static_cast<const dnrbCurve*>(context->curve->data);
+    const auto degree = static_cast<int32_t>(nurb->knotVector->order) - 1;
+    if (degree == 1) return 1;
+    while (steps < degree) steps *= 2;
   }
-  return 0;
+  return steps;
 }
 
 int PlantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   std::vector<dglBreak> breaks;
   dglCurveAddBreaks(context->curve, a->t, b->t, &breaks);
-  if (PlantBreaks(context, a, b, &breaks)) return -1;
+  if (PlantJoints(context, a, b, &breaks)) return -1;
   for (dglCTessPoint *p = a, *next; context->onSurface && p != b; p = next) {
     next = p->next;
     if (PlantCrossings(context, p, next)) return -1;
+  }
+  const int32_t steps = StepsBetweenJoints(context);
+  if (a->next == b && steps <= 4) return 0;
+  for (dglCTessPoint *p = a, *next; p != b; p = next) {
+    next = p->next;
+    for (int32_t i = steps - 1; i > 0; i--) {
+      if (!dglCTessPointCreate(context, p, p->t + i * (next->t - p->t) / steps)) return -1;
+    }
   }
   return 0;
 }
@@ -116,7 +171,7 @@ bool KeepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTes
   constexpr double kTurnInParameters = 1.309;
   std::vector<dglCTessPoint*> corners = {a};
   for (dglCTessPoint* p = a->next; p != b; p = p->next) {
-    if (p->corner) corners.push_back(p);
+    if (p->joint == kCorner) corners.push_back(p);
   }
   if (corners.size() == 1) return false;
   std::vector<dmdVector> points, uv;
@@ -144,8 +199,7 @@ bool KeepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTes
 
 // What the trial samples between two samples say.
 struct Span {
-  dglCTessPoint* middle = nullptr;
-  int32_t samples = 0;
+  dglCTessPoint* middle;
   double height = 0;  // squared; of the sample farthest from the chord
   bool turns = false;
 };
@@ -156,9 +210,10 @@ Span Measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
   double from[3], to[3], over[3];
   first.store(from);
   last.store(to);
-  span.middle = a;
-  for (const dglCTessPoint* p = a->next; p != b; p = p->next) {
-    if (span.samples++ % 2 == 0) span.middle = span.middle->next;
+  int32_t samples = 0, joints = 0;
+  for (dglCTessPoint* p = a->next; p != b; p = p->next) {
+    samples++;
+    joints += p->joint != 0;
     const dmdVector point = Position(context, p);
     const double height = SquaredDistanceFromSegment(point, first, last);
     span.height = std::max(span.height, height);
@@ -166,6 +221,11 @@ Span Measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
     const bool isSeen = dglLimits.tolerance >= kNoLimit || height > dglLimits.toleranceSquared;
     point.store(over);
     if (isSeen && dglCTessTurnCheck(from, to, over) == DGL_TURN_SHARP) span.turns = true;
+  }
+  span.middle = a;
+  for (int32_t steps = ((joints ? joints : samples) + 1) / 2; steps > 0;) {
+    span.middle = span.middle->next;
+    if (!joints || span.middle->joint) steps--;
   }
   return span;
 }

@@ -28,7 +28,7 @@ struct dglCTessPoint {
   double surfacePoint[3];  // only with `onSurface`
   double height;           // how far the curve leaves the chord to `next`, as far as measured
   uint8_t keep;            // 0: a trial sample, gone when its piece is done
-  uint8_t corner;          // the curve may have a kink here
+  uint8_t joint;           // here the shape changes its formula; 2: perhaps with a kink
 };
 
 struct dglCTessContext {

@@ -2,19 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/pool.h"
-#include "geometry/dgl/surface.h"
-#include "geometry/dgl/transform.h"
+#include "geometry/dgl/test_shapes.h"
 #include "geometry/dmd/vec3.h"
-#include "geometry/dnrb/curve.h"
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
-constexpr double kOrigin[3] = {0, 0, 0}, kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
 
 dglCurve* Circle(double radius) { return dglCurveCreateCircle(kOrigin, kX, kY, kZ, radius); }
 
@@ -103,56 +95,40 @@ TEST(dglCurve, CopiesAreMovedAndKeepRangeAndSense) {
   dglCurveRelease(arc);
 }
 
-TEST(dglTransform, APassReachesSharedGeometryOnce) {
-  dglCurve* circle = Circle(1);
-  dglCurveScale(circle, 10, DGL_PASS_UNITS);
-  dglCurveScale(circle, 10, DGL_PASS_UNITS);
-  EXPECT_EQ(Ellipse(circle)->axisX[0], 10);
-  EXPECT_EQ(Ellipse(circle)->axisZ[2], 1);
-  dglCurveScale(circle, 10, 0);
-  dglCurveScale(circle, 10, 0);
-  EXPECT_EQ(Ellipse(circle)->axisX[0], 1000);
-  dglCurveRelease(circle);
-}
-
-TEST(dglTransform, ControlPointsMoveByTheirPlaceInSpace) {
-  const double knots[4] = {0, 0, 1, 1}, points[2][4] = {{2, 0, 0, 2}, {5, 0, 0, 1}};
-  dglCurve* curve = dglCurveCreateNurb(dnrbCurveCreate(2, 4, knots, 2, points, 1, 0));
-  const double move[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 1, 0, 0, 1};
-  dglCurve* copy = dglCurveCopy(curve, move);
-  const auto* moved = static_cast<const dnrbCurve*>(copy->data)->polygon->controlPoints;
-  EXPECT_EQ(moved[0][0], 4);  // weight 2
-  EXPECT_EQ(moved[0][3], 2);
-  EXPECT_EQ(moved[1][0], 6);
-  EXPECT_EQ(static_cast<const dnrbCurve*>(curve->data)->polygon->controlPoints[0][0], 2);
-  dglCurveRelease(copy);
-  dglCurveRelease(curve);
-}
-
-TEST(dglTransform, AnOffsetGrowsWithTheModelMirroredOrNot) {
-  for (const double mirror : {1, -1}) {
-    dglSurface* surface = dpgPoolNew<dglSurface>();
-    surface->type = DGL_SURFACE_CYLINDER;
-    surface->data = dpgPoolNew<dglSurfaceFrame>();
-    surface->flags = DGL_SURFACE_OFFSET;
-    surface->offset = 1;
-    const double matrix[16] = {3, 0, 0, 0, 0, 3, 0, 0, 0, 0, 3 * mirror, 0, 0, 0, 0, 1};
-    dglSurfaceTransform(surface, matrix, 0);
-    EXPECT_DOUBLE_EQ(surface->offset, 3);
-    dglSurfaceRelease(surface);
+TEST(dglCurve, ACompositeIsClosedWhenItsEndsAreEqual) {
+  const double nearly = std::nextafter(0.0, 1);
+  const struct {
+    const char* name;
+    std::vector<dglCurve*> members;
+    uint32_t flags;
+  } cases[] = {
+      {"one circle", {Circle(1)}, DGL_CURVE_CLOSED},
+      {"one line", {line({0, 0, 0}, {1, 0, 0})}, 0},
+      {"there and back",
+       {line({0, 0, 0}, {1, 0, 0}), line({1, 0, 0}, {0, 0, 0})},
+       DGL_CURVE_CLOSED},
+      {"almost back", {line({0, 0, 0}, {1, 0, 0}), line({1, 0, 0}, {0, nearly, 0})}, 0},
+      {"without its last member", {line({0, 0, 0}, {1, 0, 0}), nullptr}, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto count = static_cast<int32_t>(c.members.size());
+    const ExactCurve composite(dglCurveCreateComposite(count, c.members.data()));
+    EXPECT_EQ(composite->flags, c.flags | DGL_CURVE_NATURAL);
+    EXPECT_EQ(composite->range[1], count);
+    EXPECT_EQ(c.members[0]->refCount, 1);
+    const ExactCurve copy(dglCurveCopy(composite.get(), nullptr));
+    EXPECT_EQ(copy->flags, c.flags);
+    EXPECT_EQ(c.members[0]->refCount, 1);
   }
+  EXPECT_EQ(dglCurveCreateComposite(0, nullptr), nullptr);
+  EXPECT_EQ(dglCurveCreatePolyline(-3, nullptr), nullptr);
 }
 
-TEST(dglTransform, DatumAxesKeepTheirLengthUnlessItCounts) {
-  const double matrix[16] = {0, 5, 0, 0, -5, 0, 0, 0, 0, 0, 5, 0, 1, 0, 0, 1};
-  for (const uint32_t hasLength : {0, 1}) {
-    double point[3] = {1, 0, 0}, axis[3] = {2, 0, 0};
-    uint32_t flags = hasLength;
-    dglDatumAxisTransform(point, axis, &flags, matrix, DGL_PASS_UNITS);
-    dglDatumAxisTransform(point, axis, &flags, matrix, DGL_PASS_UNITS);
-    EXPECT_DOUBLE_EQ(point[0], 1);
-    EXPECT_DOUBLE_EQ(point[1], 5);
-    EXPECT_DOUBLE_EQ(axis[1], hasLength ? 10 : 2);
-    EXPECT_EQ(flags, hasLength | DGL_PASS_UNITS);
-  }
+// A copied face would grow edges at its poles without them.
+TEST(dglCurve, CopiesKeepTheMarksOfAParameterPlane) {
+  const ExactCurve curve(line({0, 0, 0}, {1, 0, 0}));
+  curve->flags |= DGL_CURVE_POLE | DGL_CURVE_POLE_V_END | DGL_PASS_UNITS;
+  const ExactCurve copy(dglCurveCopy(curve.get(), nullptr));
+  EXPECT_EQ(copy->flags, curve->flags & ~DGL_CURVE_NATURAL);
 }

@@ -166,7 +166,7 @@ class Inserter {
   bool passApex(dotCoord* apex, Edge edge, dotCoord* middle, Edge* behind) {
     const bool close = SquaredDistance(middle->pos, apex->pos) <=
                        SquaredDistance(middle->pos, edge.p->pos, edge.q->pos);
-    if (close && !dotCoordMoveTurnsOver(distance_, apex, middle)) {
+    if (close && !dotCoordMoveTurnsOver(distance_, apex, middle, nullptr)) {
       dotCoordJoin(octree_, distance_, middle, apex, true, cursor_);
       return true;
     }
@@ -290,9 +290,10 @@ dotCoord* dotCoordMove(dotOctree* octree, float distance, dotCoord* coord, const
   return target;
 }
 
-bool dotCoordMoveTurnsOver(float distance, const dotCoord* coord, const dotCoord* target) {
+bool dotCoordMoveTurnsOver(float distance, const dotCoord* coord, const dotCoord* target,
+                           const dotCoord* other) {
   for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
-    if (dotTriangleHasCoord(triangle, target)) continue;
+    if (dotTriangleHasCoord(triangle, target) || dotTriangleHasCoord(triangle, other)) continue;
     const float* corners[3];
     for (int i = 0; i < 3; i++) {
       const dotCoord* corner = triangle->corners[i]->coord;

@@ -27,8 +27,10 @@ void dotCoordJoin(dotOctree* octree, float distance, dotCoord* target, dotCoord*
 dotCoord* dotCoordMove(dotOctree* octree, float distance, dotCoord* coord, const float pos[3],
                        bool interpolate, dotTriangle** cursor);
 
-// Whether a join into `target` would turn a triangle over. Those that would collapse don't count.
-bool dotCoordMoveTurnsOver(float distance, const dotCoord* coord, const dotCoord* target);
+// Whether a join into `target` would turn a triangle over. Those that would collapse don't count,
+// nor those on `other` (may be null), which is to be joined as well.
+bool dotCoordMoveTurnsOver(float distance, const dotCoord* coord, const dotCoord* target,
+                           const dotCoord* other);
 
 // Splits every triangle on the edge p-q in two at `middle`, which may lie beside the edge. Where a
 // half would turn over, `middle` goes into the edge behind it instead.

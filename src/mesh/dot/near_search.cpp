@@ -101,6 +101,49 @@ class SegmentSearch {
   double reach_;  // a little more than its root
 };
 
+class PairSearch {
+ public:
+  PairSearch(float distance, const dotCoord* centre, double radius)
+      : distance_(distance), centre_(centre), gaps{radius, radius} {}
+
+  void visit(const dotOctreeNode* node) {
+    if (node->count < 0) {
+      for (int child : kChildOrder) {
+        if (meets(node, child)) visit(&node->children[child]);
+      }
+      return;
+    }
+    for (dotCoord* coord = node->coords; coord; coord = coord->next) {
+      const double gap = length(dotCoordPosition(coord) - dotCoordPosition(centre_));
+      if (!(gap < gaps[1]) || coord == centre_ || !HasTriangles(coord, distance_)) continue;
+      const int place = gap < gaps[0] ? 0 : 1;
+      if (place == 0) {
+        gaps[1] = gaps[0];
+        found[1] = found[0];
+      }
+      gaps[place] = gap;
+      found[place] = coord;
+    }
+  }
+
+ private:
+  // Whether the cube around the second nearest position reaches the child.
+  bool meets(const dotOctreeNode* node, int child) const {
+    for (int axis = 0; axis < 3; axis++) {
+      const double beyond = double{centre_->pos[axis]} - node->split[axis];
+      if (child >> axis & 1 ? beyond + gaps[1] <= 0 : beyond - gaps[1] > 0) return false;
+    }
+    return true;
+  }
+
+  float distance_;
+  const dotCoord* centre_;
+
+ public:
+  double gaps[2];
+  dotCoord* found[2] = {};
+};
+
 }  // namespace
 
 dotCoord* dotOctreeFindNearSegment(const dotOctree* octree, float distance, const dotCoord* a,
@@ -113,4 +156,13 @@ dotCoord* dotOctreeFindNearSegment(const dotOctree* octree, float distance, cons
   search.visit(octree->root, kSpace);
   if (search.result && found) *found = search.found();
   return search.result;
+}
+
+int dotOctreeFindNearestCoords(const dotOctree* octree, float distance, const dotCoord* coord,
+                               double radius, dotCoord* found[2], double distances[2]) {
+  PairSearch search(distance, coord, radius);
+  search.visit(octree->root);
+  std::copy_n(search.found, 2, found);
+  std::copy_n(search.gaps, 2, distances);
+  return (found[0] != nullptr) + (found[1] != nullptr);
 }

@@ -12,3 +12,8 @@ struct dotOctree;
 dotCoord* dotOctreeFindNearSegment(const dotOctree* octree, float distance, const dotCoord* a,
                                    const dotCoord* b, double from, double to, double reach,
                                    double* found);
+
+// The two positions nearest to `coord` within `radius`, the nearest first. Returns how many there
+// are.
+int dotOctreeFindNearestCoords(const dotOctree* octree, float distance, const dotCoord* coord,
+                               double radius, dotCoord* found[2], double distances[2]);

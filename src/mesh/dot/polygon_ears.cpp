@@ -144,12 +144,13 @@ class EarCutter {
     int previous, next;
     int waiting = kNone;  // ears that this corner blocks, in waits_
     int version = 0;      // counts changes of the neighbours
+    int cuts = 0;         // ears beside this corner
   };
   struct Ear {
-    double thickness;
+    double value;
     int corner;
     int version;
-    bool operator<(const Ear& other) const { return thickness < other.thickness; }
+    bool operator<(const Ear& other) const { return value < other.value; }
   };
   struct Wait {
     Ear ear;
@@ -183,7 +184,10 @@ class EarCutter {
     const double w[2] = {a[0] - c[0], a[1] - c[1]};
     const double longest =
         std::max({std::hypot(u[0], u[1]), std::hypot(v[0], v[1]), std::hypot(w[0], w[1])});
-    ears_.push({(u[0] * v[1] - u[1] * v[0]) / longest, i, corners_[i].version});
+    const double thickness = (u[0] * v[1] - u[1] * v[0]) / longest;
+    // Alternating sides gives strips across the loop, not a fan from one corner.
+    const int cuts = corners_[corners_[i].previous].cuts + corners_[corners_[i].next].cuts;
+    ears_.push({thickness / (8 + cuts), i, corners_[i].version});
   }
 
   int nextEar() {
@@ -218,6 +222,8 @@ class EarCutter {
     left_--;
     if (first_ == i) first_ = corner.next;
     release(i);
+    corners_[corner.previous].cuts++;
+    corners_[corner.next].cuts++;
     for (int neighbour : {corner.previous, corner.next}) {
       if (turn(neighbour) == LEFT) release(neighbour);
       consider(neighbour);

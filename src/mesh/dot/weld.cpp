@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "mesh/dot/boundary.h"
 #include "mesh/dot/coord_edit.h"
 #include "mesh/dot/near_search.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/stage.h"
+#include "mesh/dot/walk.h"
 #include "mesh/dot/weld_walk.h"
 
 static dotStageProgress progress;
@@ -102,6 +104,13 @@ void dotOctreeWeldNode(dotOctree* octree, float distance, const dotOctreeNode* n
 }
 
 void dotGroupWeldTriangles(dotOctree* octree, float distance) {
+  if (distance == kLodEvery) {
+    for (float d = dotOctreeGetFirstLodDistance(octree); d != kLodNone;
+         d = dotOctreeGetNextLodDistance(octree, d)) {
+      dotGroupWeldTriangles(octree, d);
+    }
+    return;
+  }
   dotStageScope stage(DOT_STAGE_WELD);
   dotQueueInit();
   dotOctreeClearCoordMarks(octree->root);
@@ -140,7 +149,8 @@ static void Reverse(std::vector<dotWeldOperation>* operations, dotCoord* p, dotC
   std::reverse(operations->begin(), operations->end());
 }
 
-// Replays the operations of a walk.
+// Replays the operations of a walk. One that would turn a triangle over or give an edge a third one
+// is left out, and the crack stays open there.
 class Zipper {
  public:
   // `first` and `second` are the positions reached on the two boundaries.
@@ -150,36 +160,35 @@ class Zipper {
   void run(const std::vector<dotWeldOperation>& operations) {
     for (size_t i = 0; i < operations.size(); i++) {
       const dotWeldOperation& o = operations[i];
+      dotCoord* a = current(o.a);
+      dotCoord* b = current(o.b);
       switch (o.type) {
         case DOT_WELD_INSERT: {
-          first_ = o.a;
+          first_ = a;
           const bool joinsNext =
               i + 1 < operations.size() && operations[i + 1].type == DOT_WELD_JOIN_START;
-          if (second_ != first_ && !joinsNext) {
-            insert(second_, o.b, first_);
-            second_ = first_;
-          }
+          if (second_ != first_ && !joinsNext && insert(second_, b, first_)) second_ = first_;
           changed.push_back(first_);
           break;
         }
         case DOT_WELD_MOVE:
-          second_ = dotCoordMove(octree_, distance_, o.b, o.pos, true, nullptr);
-          if (second_ != first_) {
-            insert(first_, o.a, second_);
+          second_ = move(b, o.pos);
+          if (second_ != first_ && insert(first_, a, second_)) {
             changed.push_back(second_);
             first_ = second_;
           }
           break;
         case DOT_WELD_JOIN_START:
-          dotCoordJoin(octree_, distance_, first_, o.b, true, nullptr);
-          second_ = first_;
+          second_ = join(first_, b);
+          first_ = current(first_);
+          changed.push_back(second_);
           break;
         case DOT_WELD_JOIN_END:
-          dotCoordJoin(octree_, distance_, o.a, o.b, true, nullptr);
-          second_ = o.a;
+          second_ = join(a, b);
+          changed.push_back(second_);
           break;
       }
-      if (i == 0) start_ = second_;
+      if (i == 0) start_ = o.type == DOT_WELD_INSERT ? first_ : second_;
     }
   }
 
@@ -188,9 +197,65 @@ class Zipper {
  private:
   // On a closed boundary the last operations come back to the first edges, which aren't whole any
   // more: what comes next there is the place of the first operation.
-  void insert(dotCoord* from, dotCoord* to, dotCoord* middle) {
+  bool insert(dotCoord* from, dotCoord* to, dotCoord* middle) {
     if (start_ && !dotCoordFindEdgeTriangle(distance_, from, to)) to = start_;
+    if (dotCoordCountEdgeTriangles(distance_, from, middle, nullptr) > 1 ||
+        dotCoordCountEdgeTriangles(distance_, middle, to, nullptr) > 1) {
+      return false;
+    }
     dotCoordInsert(octree_, distance_, from, to, middle, nullptr);
+    return true;
+  }
+
+  // Where it can't move, it is inserted as it stands.
+  dotCoord* move(dotCoord* coord, const float pos[3]) {
+    dotCoord* target = dotOctreeAddCoord(octree_, pos);
+    return target && joinInto(target, coord) ? target : coord;
+  }
+
+  // Either may go to the other. Returns the one where `source` is then.
+  dotCoord* join(dotCoord* target, dotCoord* source) {
+    if (joinInto(target, source)) return target;
+    if (joinInto(source, target)) replaced_.push_back({target, source});
+    return source;
+  }
+
+  bool joinInto(dotCoord* target, dotCoord* source) {
+    if (dotCoordMoveTurnsOver(distance_, source, target, nullptr) ||
+        overfillsEdge(target, source)) {
+      return false;
+    }
+    dotCoordJoin(octree_, distance_, target, source, true, nullptr);
+    return true;
+  }
+
+  // What has become of a position that the operations name.
+  dotCoord* current(dotCoord* coord) const {
+    for (const auto& [old, replacement] : replaced_) {
+      if (coord == old) coord = replacement;
+    }
+    return coord;
+  }
+
+  // Whether a join would put more than two triangles on an edge. Those on both positions collapse.
+  bool overfillsEdge(const dotCoord* target, const dotCoord* source) const {
+    const dotCoord* quiet = source->corners < target->corners ? source : target;
+    const dotCoord* other = quiet == source ? target : source;
+    for (const dotTriangle* triangle : dotTrianglesAt(quiet, distance_)) {
+      if (dotTriangleHasCoord(triangle, other)) continue;
+      for (const dotVertex* corner : triangle->corners) {
+        if (corner->coord == quiet) continue;
+        const int beside = countWithout(other, corner->coord, quiet);
+        if (beside > 0 && beside + countWithout(quiet, corner->coord, other) > 2) return true;
+      }
+    }
+    return false;
+  }
+
+  // The triangles on an edge that have no corner on `apex`.
+  int countWithout(const dotCoord* p, const dotCoord* q, const dotCoord* apex) const {
+    return dotCoordCountEdgeTriangles(distance_, p, q, nullptr) -
+           (dotTriangleExists(distance_, p, q, apex) ? 1 : 0);
   }
 
   dotOctree* octree_;
@@ -198,6 +263,7 @@ class Zipper {
   dotCoord* first_;
   dotCoord* second_;
   dotCoord* start_ = nullptr;  // of the first operation
+  std::vector<std::pair<dotCoord*, dotCoord*>> replaced_;
 };
 
 int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,

@@ -91,7 +91,8 @@ class ZipWalk {
     const double t = dot(b - p, d) / dd;
     const dmdVector foot = p + t * d;
     const bool reachesP = length(b - p) <= weldDist, reachesQ = length(b - q) <= weldDist;
-    const bool nearQ = length(q - foot) <= dotWeld.joinDist && reachesQ;
+    const bool nearQ =
+        reachesQ && (length(q - foot) <= dotWeld.joinDist || (turnsAt(p_, q_) && turnsAt(a_, b_)));
     if (state_ == kPassJoined || (t > 1 && !nearQ && state_ != kLast)) {
       const dmdVector off = state_ == kPassJoined ? d : q - dotCoordPosition(a_);
       const double along = dot(off, e);
@@ -118,6 +119,13 @@ class ZipWalk {
     operation->pos[1] = static_cast<float>(foot.y);
     operation->pos[2] = static_cast<float>(foot.z);
     return t <= 0.1 || Cosine(d, e) >= dotWeld.cosFollow;
+  }
+
+  // Whether a boundary that comes from p has a corner or its end at q.
+  bool turnsAt(const dotCoord* p, dotCoord* q) const {
+    const dotCoord* next = dotCoordNextBoundary(distance_, p, q, q, false);
+    return !next || !(Cosine(dotCoordPosition(next) - dotCoordPosition(q),
+                             dotCoordPosition(q) - dotCoordPosition(p)) >= dotWeld.cosFollow);
   }
 
   void advanceFirst() {

@@ -6,6 +6,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/init.h"
 #include "foundation/dpg/monitor.h"
+#include "geometry/dgl/dump.h"
 #include "geometry/dgl/init.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/assembly.h"
@@ -25,6 +26,9 @@ void dvfInit() {
   dvfModule = dpgMonitorModuleRegister("dvf");
   dpgMonitorModuleSetInfo(dvfModule, "Assembly Structure Library", DPG_VERSION);
 
+  dglAppearanceColour = [](const dappAppearance* appearance) -> const float* {
+    return appearance->material ? appearance->material->ambient : nullptr;
+  };
   drcpHooks.assemblyNext = [](const dvfAssembly* node) { return node->nextSibling; };
   drcpHooks.assemblyFirstChild = [](const dvfAssembly* node) { return node->firstChild; };
   drcpHooks.assemblyInstanceOf = [](const dvfAssembly* node) { return node->instanceOf; };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "geometry/dgl/box.h"
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/ms_curve.h"
@@ -26,22 +27,31 @@ bool addPoints(const Record* record, double box[6]) {
   return true;
 }
 
-template <class List>
-bool hasExactCurve(const List* list) {
-  const auto isExact = [](const dglMSCurve* curve) { return curve->curve != nullptr; };
-  for (; list; list = list->next) {
-    if (std::any_of(list->curves, list->curves + list->count, isExact)) return true;
-  }
-  return false;
-}
+// One container at work. Once something has contributed, the ends of further curves count less.
+struct ContainerBox {
+  uint32_t mode;
+  double* box;
+  int status = -1;
 
-bool hasExactGeometry(const dvfContainer* container, uint32_t mode) {
-  for (const dglFace* face = container->faces; face; face = face->next) {
-    if (face->surface) return true;
+  void contribute() {
+    if (status == 0) return;
+    status = 0;
+    if (mode & DVF_BOX_ENDS) {
+      mode &= ~DVF_BOX_ENDS;
+    } else if (mode & DVF_BOX_CONICS) {
+      mode ^= DVF_BOX_CONICS | DVF_BOX_ENDS;
+    }
   }
-  return hasExactCurve(container->edgeLists) ||
-         (!(mode & DVF_BOX_NO_CURVES) && hasExactCurve(container->curveArrays));
-}
+
+  template <class List>
+  void addCurves(const List* list) {
+    for (; list; list = list->next) {
+      for (int32_t i = list->count - 1; i >= 0; i--) {
+        if (dglMSCurveAddBox(list->curves[i], mode, box) == 0) contribute();
+      }
+    }
+  }
+};
 
 template <class Record>
 int addAll(const Record* record, uint32_t mode, double box[6],
@@ -56,12 +66,19 @@ int addAll(const Record* record, uint32_t mode, double box[6],
 }  // namespace
 
 int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[6]) {
-  if (hasExactGeometry(container, mode)) dvfNotBuilt("Boxes of exact geometry");
-  if (mode & DVF_BOX_NO_DATUMS) return -1;
-  const bool points = addPoints(container->points, box);
-  const bool axes = addPoints(container->datumAxes, box);
-  const bool csyses = addPoints(container->datumCsyses, box);
-  return points || axes || csyses ? 0 : -1;
+  ContainerBox work = {mode, box};
+  for (const dglFace* face = container->faces; face; face = face->next) {
+    if (dglFaceAddBox(face, work.mode, box) == 0) work.contribute();
+  }
+  if (work.status) work.addCurves(container->edgeLists);  // else they bound the faces
+  if (!(mode & DVF_BOX_NO_CURVES)) work.addCurves(container->curveArrays);
+  if (!(mode & DVF_BOX_NO_DATUMS)) {
+    if (addPoints(container->points, box)) work.contribute();
+    if (addPoints(container->datumAxes, box)) work.contribute();
+    if (addPoints(container->datumCsyses, box)) work.contribute();
+  }
+  if (mode & DVF_BOX_ANNOTATIONS && container->annotations) dvfNotBuilt("Boxes of annotations");
+  return work.status;
 }
 
 int dvfBodyLodAddBox(const dvfBodyLod* lod, uint32_t mode, double box[6]) {

@@ -1,5 +1,5 @@
-// Bounding boxes of shapes in double precision, measured on datums. Meshes have theirs in the
-// vertex tree. Exact faces and curves can't be measured yet, which is reported.
+// Bounding boxes of shapes in double precision, measured on exact faces, curves and datums
+// (geometry/dgl/box.h). Meshes have theirs in the vertex tree.
 //
 // "Add" functions extend the box they are given and return 0 when something contributed, else -1.
 #pragma once

@@ -10,6 +10,7 @@
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/surface.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -21,6 +22,7 @@
 #include "structure/dvf/datum.h"
 #include "structure/dvf/feature.h"
 #include "structure/dvf/shape_add.h"
+#include "structure/dvf/shape_box.h"
 #include "structure/dvf/test_file.h"
 #include "structure/dvf/viewable.h"
 
@@ -252,4 +254,32 @@ TEST(dvfViewable, OwnsSheetsFilesAndLanguages) {
   dvfViewableAddFile(drawing, dvfViewableFileCreate());
   dvfAssemblyAddViewable(file->top, drawing);
   dvfViewableDelete(drawing);
+}
+
+TEST(dvfShapeBox, ExactGeometryIsMeasured) {
+  const double origin[3] = {0, 0, 0}, x[3] = {1, 0, 0}, y[3] = {0, 1, 0}, far[3] = {9, 9, 9};
+  dvfContainer* container = dvfContainerCreate();
+  const auto boxOf = [container](uint32_t mode) {
+    std::vector<double> box(6, DVF_BOX_LIMIT);
+    std::fill(box.begin() + 3, box.end(), -DVF_BOX_LIMIT);
+    if (dvfContainerAddBox(container, mode, box.data())) box.clear();
+    return box;
+  };
+  EXPECT_THAT(boxOf(DVF_BOX_EXACT), ElementsAre());
+
+  dglEdgeList* edges = dglEdgeListCreate();
+  dglEdgeListAdd(edges, dglMSCurveCreate(dglCurveCreateLine(origin, far)));
+  dvfContainerAddEdgeList(container, edges);
+  dvfCurveArray* curves = dvfCurveArrayCreate();
+  dvfCurveArrayAdd(curves, dglMSCurveCreate(dglCurveCreateCircle(origin, x, y, nullptr, 2)));
+  dvfContainerAddCurveArray(container, curves);
+  EXPECT_THAT(boxOf(DVF_BOX_EXACT), ElementsAre(-2, -2, 0, 9, 9, 9));
+
+  // Edges belong to the faces, once there are any.
+  dglFace* face = dglFaceCreate();
+  dglFaceSetSurface(face, dglSurfaceCreatePlane(origin, x, y, nullptr));
+  dvfContainerAddFace(container, face);
+  EXPECT_THAT(boxOf(DVF_BOX_EXACT), ElementsAre(-2, -2, 0, 2, 2, 0));
+  EXPECT_THAT(boxOf(DVF_BOX_EXACT | DVF_BOX_NO_CURVES), ElementsAre(0, 0, 0, 1, 1, 0));
+  dvfContainerDelete(container);
 }

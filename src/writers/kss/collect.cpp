@@ -168,7 +168,7 @@ bool WantsAdapterProperties(const Context& context, const dvfAssembly* node) {
          !dpgAttrListGetValue(&node->attributes, "Adapter_name");
 }
 
-bool Collect(Context* context) {
+bool dvfEd2Collect(Context* context) {
   dappAppearance* first = context->file->appearances->appearances.first;
   for (dappAppearance* a = first; a; a = a->next) a->writerNext = &unlisted;
   for (const dvfAssembly* node = context->file->libraries; node; node = node->nextSibling) {

@@ -1,6 +1,6 @@
 // What the steps of one structure file share.
 //
-// Collect (collect.cpp) runs before the file is opened: it finds the repeated texts, the
+// dvfEd2Collect (collect.cpp) runs before the file is opened: it finds the repeated texts, the
 // appearances and the sections. The sections follow in the order of `sections`.
 #pragma once
 
@@ -46,7 +46,7 @@ struct Context {
 };
 
 // Each of these returns false after reporting what failed.
-bool Collect(Context* context);
+bool dvfEd2Collect(Context* context);
 bool StartSection(Context* context);  // the next one of `sections`
 bool WriteSymbols(Context* context);
 bool WriteAppearanceTable(Context* context);

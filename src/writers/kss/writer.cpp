@@ -118,7 +118,7 @@ bool Complete(Context* context) {
 }
 
 bool WriteFile(Context* context) {
-  if (!Collect(context) || !WriteHeader(context)) return false;
+  if (!dvfEd2Collect(context) || !WriteHeader(context)) return false;
   for (const Section& section : context->sections) {
     const bool good = section.type == SECTION_SYMBOLS     ? WriteSymbols(context)
                       : section.type == SECTION_STRUCTURE ? WriteStructure(context)

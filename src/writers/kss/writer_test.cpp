@@ -1,19 +1,13 @@
 #include "writers/kss/writer.h"
 
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <stdlib.h>
-#include <sys/resource.h>
 #include <zlib.h>
-
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 
 #include "driver/drcp/recipe.h"
 #include "foundation/dpg/init.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
+#include "foundation/dpg/test_folder.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
@@ -24,28 +18,12 @@
 
 namespace {
 
-namespace fs = std::filesystem;
-
-// Files can't grow beyond a few bytes while it lives.
-struct FullDisk {
-  FullDisk() {
-    signal(SIGXFSZ, SIG_IGN);
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit limit = {100, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &limit);
-  }
-  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
-  rlimit before;
-};
-
 // A job whose assembly "top" places the part "bolt" twice.
 struct KssTest : testing::Test {
   KssTest() {
     dvfInit();
-    char name[] = "/tmp/kss_test_XXXXXX";
-    folder = mkdtemp(name);
     file.recipe = &recipe;
-    file.outputDirectory = const_cast<char*>(folder.c_str());
+    file.outputDirectory = folder.path.data();
     file.outputName = const_cast<char*>("top");
     file.shapeExtension = ".ol";
     file.appearances = dappFileCreate();
@@ -62,7 +40,6 @@ struct KssTest : testing::Test {
     dvfAssemblyDeleteTree(file.libraries);
     dappFileDelete(file.appearances);
     dpgPurge();
-    fs::remove_all(folder);
   }
 
   dvfAssembly* Define(const char* name) {
@@ -88,12 +65,9 @@ struct KssTest : testing::Test {
     dvfAssemblyUnlink(boltLibrary);
     dvfFileLibraryPush(&file, boltLibrary);
   }
-  std::string Written() {
-    std::ifstream stream(folder + "/top.kss", std::ios::binary);
-    return {std::istreambuf_iterator<char>(stream), {}};
-  }
+  std::string Written() { return folder.read("top.kss"); }
 
-  std::string folder;
+  TestFolder folder;
   drcpFile recipe = {};
   dvfFile file = {};
   dvfAssembly* bolt;
@@ -204,12 +178,12 @@ TEST_F(KssTest, AFailureLeavesNoFile) {
   Order();
   dvfAssemblySetName(bolt, nullptr);
   EXPECT_EQ(dvfEd2Write(&file, 8), 0);
-  EXPECT_FALSE(fs::exists(folder + "/top.kss"));
+  EXPECT_FALSE(folder.has("top.kss"));
 
   dvfAssemblySetName(bolt, "bolt");
-  const FullDisk disk;
+  const FullDisk disk(100);
   EXPECT_EQ(dvfEd2Write(&file, 8), 0);
-  EXPECT_FALSE(fs::exists(folder + "/top.kss"));
+  EXPECT_FALSE(folder.has("top.kss"));
 }
 
 TEST(KssSymbols, TextsThatOccurTwice) {

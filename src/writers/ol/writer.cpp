@@ -106,27 +106,6 @@ std::string FileName(const dvfFile* file, const dvfAssembly* node) {
   return name;
 }
 
-int Write(dvfFile* file, dvfAssembly* node, Mode mode) {
-  if (!node->shape) return -1;
-  Context context;
-  context.file = file;
-  context.node = node;
-  context.shape = node->shape;
-  context.mode = mode;
-  context.compact = drcpFileGetInteger(file->recipe->adapter, "compactOLSize", 0) != 0;
-  context.fileName = FileName(file, node);
-  context.output.ascii = (file->outputFlags & DVF_OUTPUT_ASCII_OL) != 0;
-  context.output.doubles = (file->optionFlags & DVF_OPTION_DOUBLE_PRECISION) != 0;
-  dpgMonitor(dvfModule, 0x200, "Writing Shape for Assembly [%s] to OL v6 file [%s]\n",
-             node->name ? node->name : "", context.fileName.c_str());
-
-  const bool good = WriteFile(&context);
-  if (!context.output.file) return -1;
-  if (dfuFileFinish(context.output.file, good ? 0 : -1) == 0) return 0;
-  if (good) dpgError(11144, 1, "Failed to write output file [%s]\n", context.fileName.c_str());
-  return -1;
-}
-
 }  // namespace
 
 bool StartSection(Context* context) {
@@ -145,17 +124,37 @@ bool StartSection(Context* context) {
 
 }  // namespace ol
 
-int dvfOlWriteV6(dvfFile* file, dvfAssembly* node) { return ol::Write(file, node, ol::MODE_V6); }
-int dvfOlWriteV7(dvfFile* file, dvfAssembly* node) { return ol::Write(file, node, ol::MODE_V7); }
-int dvfOlWriteV7a(dvfFile* file, dvfAssembly* node) { return ol::Write(file, node, ol::MODE_V7A); }
-int dvfOlWriteV7b(dvfFile* file, dvfAssembly* node) { return ol::Write(file, node, ol::MODE_V7B); }
+int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
+  if (!node->shape) return -1;
+  ol::Context context;
+  context.file = file;
+  context.node = node;
+  context.shape = node->shape;
+  context.mode = static_cast<ol::Mode>(mode);
+  context.compact = drcpFileGetInteger(file->recipe->adapter, "compactOLSize", 0) != 0;
+  context.fileName = ol::FileName(file, node);
+  context.output.ascii = (file->outputFlags & DVF_OUTPUT_ASCII_OL) != 0;
+  context.output.doubles = (file->optionFlags & DVF_OPTION_DOUBLE_PRECISION) != 0;
+  dpgMonitor(dvfModule, 0x200, "Writing Shape for Assembly [%s] to OL v6 file [%s]\n",
+             node->name ? node->name : "", context.fileName.c_str());
+
+  const bool good = ol::WriteFile(&context);
+  if (!context.output.file) return -1;
+  if (dfuFileFinish(context.output.file, good ? 0 : -1) == 0) return 0;
+  return dpgError(11144, 1, "Failed to write output file [%s]\n", context.fileName.c_str());
+}
+
+int dvfOlWriteV6(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V6); }
+int dvfOlWriteV7(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V7); }
+int dvfOlWriteV7a(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V7A); }
+int dvfOlWriteV7b(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V7B); }
 
 int dvfOlWriteV8(dvfFile* file, dvfAssembly* node) {
   dpgWriterCharSetSet(DPG_CHARSET_UTF8);
-  return ol::Write(file, node, ol::MODE_V8);
+  return dvfOlWrite(file, node, ol::MODE_V8);
 }
 
 int dvfOlWriteV9(dvfFile* file, dvfAssembly* node) {
   dpgWriterCharSetSet(DPG_CHARSET_UTF8);
-  return ol::Write(file, node, ol::MODE_V9);
+  return dvfOlWrite(file, node, ol::MODE_V9);
 }

@@ -4,8 +4,11 @@
 struct dvfAssembly;
 struct dvfFile;
 
-// Each writes the node's shape in one version of the format. 0 when the file was written, -1 when
-// not: then it was reported, unless the node has no shape, and no file is left.
+// Writes the node's shape. 0 when the file was written, -1 when not: then it was reported, unless
+// the node has no shape, and no file is left. Modes 1 to 6 are those of the functions below, in
+// their order.
+int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode);
+
 int dvfOlWriteV6(dvfFile* file, dvfAssembly* node);
 int dvfOlWriteV7(dvfFile* file, dvfAssembly* node);
 int dvfOlWriteV7a(dvfFile* file, dvfAssembly* node);

@@ -1,17 +1,11 @@
 #include "writers/ol/writer.h"
 
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <stdlib.h>
-#include <sys/resource.h>
 #include <zlib.h>
-
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 
 #include "driver/drcp/recipe.h"
 #include "foundation/dpg/pool.h"
+#include "foundation/dpg/test_folder.h"
 #include "geometry/dgl/face.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
@@ -28,28 +22,12 @@
 
 namespace {
 
-namespace fs = std::filesystem;
-
-// Files can't grow beyond a few bytes while it lives.
-struct FullDisk {
-  FullDisk() {
-    signal(SIGXFSZ, SIG_IGN);
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit limit = {100, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &limit);
-  }
-  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
-  rlimit before;
-};
-
 // A node with one red face: a unit square of two triangles that face up.
 struct OlTest : testing::Test {
   OlTest() {
     dvfInit();
-    char name[] = "/tmp/ol_test_XXXXXX";
-    folder = mkdtemp(name);
     file.recipe = &recipe;
-    file.outputDirectory = const_cast<char*>(folder.c_str());
+    file.outputDirectory = folder.path.data();
     file.appearances = dappFileCreate();
     node = dvfAssemblyCreate();
     dvfAssemblySetName(node, "square");
@@ -82,14 +60,10 @@ struct OlTest : testing::Test {
     dvfAssemblyDelete(node);
     dappFileDelete(file.appearances);
     dpgPurge();
-    fs::remove_all(folder);
   }
-  std::string Written() {
-    std::ifstream stream(folder + "/square.ol", std::ios::binary);
-    return {std::istreambuf_iterator<char>(stream), {}};
-  }
+  std::string Written() { return folder.read("square.ol"); }
 
-  std::string folder;
+  TestFolder folder;
   drcpFile recipe = {};
   dvfFile file = {};
   dvfAssembly* node;
@@ -249,9 +223,9 @@ TEST_F(OlTest, TwoTrianglesMakeAStrip) {
 }
 
 TEST_F(OlTest, AFailureLeavesNoFile) {
-  const FullDisk disk;
+  const FullDisk disk(100);
   EXPECT_EQ(dvfOlWriteV8(&file, node), -1);
-  EXPECT_FALSE(fs::exists(folder + "/square.ol"));
+  EXPECT_FALSE(folder.has("square.ol"));
 }
 
 TEST(OlTags, CodesOfTheFormat) {

@@ -1,0 +1,321 @@
+// Whole conversions: the stand-in host and the plug-in in this process, models made in memory.
+//
+// The yardstick is zlib: `per_deflate` says how many times longer the conversion takes than
+// compressing the same sections with zlib alone, `in_deflate` is the share that zlib would take.
+// Both should be judged together, since both suffer from a busy machine. Aims:
+//   per_deflate at most 3, ten times the parts in ten times the time and the same memory,
+//   some microseconds for an instance of a part that is known already.
+//
+// Times are those of the processor. `memory` is what the peak adds to the models in the host.
+#include <benchmark/benchmark.h>
+#include <fcntl.h>
+#include <malloc.h>
+#include <unistd.h>
+#include <zlib.h>
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <memory>
+#include <random>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "host/standin/plugin.h"
+#include "host/standin/session.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using host::Point;
+
+double processorTime() {
+  timespec time;
+  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
+// ---- Models
+
+// A ring with waves: 20,000 triangles in 400 faces, whose borders share their points.
+constexpr int kFaces = 20;   // in each direction
+constexpr int kSquares = 5;  // of a face, in each direction
+constexpr int kTriangles = kFaces * kFaces * kSquares * kSquares * 2;
+constexpr int kShapes = 4;  // parts take turns, so that many need no more memory in the host
+
+struct Ring {
+  explicit Ring(unsigned seed) {
+    std::mt19937 random(seed);
+    std::uniform_real_distribution<double> number(0, 1);
+    phase = 6 * number(random);
+    depth = 1 + number(random);
+    waves = 3 + static_cast<int>(random() % 5);
+  }
+
+  Point at(int i, int j) const {
+    constexpr int kAround = kFaces * kSquares;
+    const double u = 2 * M_PI * (i % kAround) / kAround, v = 2 * M_PI * (j % kAround) / kAround;
+    const double radius = 12 + depth * std::sin(waves * u + phase) * std::cos(2 * v);
+    const double distance = 40 + radius * std::cos(v);
+    return {distance * std::cos(u), distance * std::sin(u), radius * std::sin(v)};
+  }
+
+  Point normal(int i, int j) const {
+    constexpr int kRound = kFaces * kSquares;
+    const Point a = at(i + 1, j), b = at(i + kRound - 1, j), c = at(i, j + 1),
+                d = at(i, j + kRound - 1);
+    const Point u = {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
+    const Point v = {c[0] - d[0], c[1] - d[1], c[2] - d[2]};
+    Point n = {u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]};
+    const double length = std::hypot(n[0], n[1], n[2]);
+    for (double& value : n) value /= length;
+    return n;
+  }
+
+  double phase, depth;
+  int waves;
+};
+
+std::shared_ptr<const host::Face::Mesh> makeMesh(const Ring& ring, int row, int column) {
+  auto mesh = std::make_shared<host::Face::Mesh>();
+  for (int i = 0; i <= kSquares; i++) {
+    for (int j = 0; j <= kSquares; j++) {
+      mesh->points.push_back(ring.at(row * kSquares + i, column * kSquares + j));
+      mesh->normals.push_back(ring.normal(row * kSquares + i, column * kSquares + j));
+      if (i == kSquares || j == kSquares) continue;
+      const int a = i * (kSquares + 1) + j, b = a + kSquares + 1;
+      mesh->triangles.push_back({a, b, b + 1});
+      mesh->triangles.push_back({a, b + 1, a + 1});
+    }
+  }
+  return mesh;
+}
+
+const std::vector<std::shared_ptr<const host::Face::Mesh>>& meshesOf(int shape) {
+  static std::vector<std::shared_ptr<const host::Face::Mesh>> made[kShapes];
+  if (made[shape].empty()) {
+    const Ring ring(shape + 1);
+    for (int i = 0; i < kFaces * kFaces; i++) {
+      made[shape].push_back(makeMesh(ring, i / kFaces, i % kFaces));
+    }
+  }
+  return made[shape];
+}
+
+class Folder {
+ public:
+  Folder() {
+    std::string name = (fs::temp_directory_path() / "bench_convert_XXXXXX").string();
+    if (!mkdtemp(name.data())) throw std::runtime_error("no temporary folder");
+    path = name;
+    fs::create_directory(path / "models");
+    fs::create_directory(path / "output");
+  }
+  ~Folder() { fs::remove_all(path); }
+
+  fs::path path;
+};
+
+// Puts a model into the session. Its file is there, but empty: nobody reads it.
+host::Model* addModel(const Folder& folder, const std::string& fileName) {
+  auto model = std::make_unique<host::Model>();
+  const std::string file = folder.path / "models" / fileName;
+  std::ofstream(file).flush();
+  host::readName(file, model.get());
+  model->units = "mm";
+  return (host::session.models[fileName] = std::move(model)).get();
+}
+
+std::string partName(int number) { return "part" + std::to_string(number) + ".prt"; }
+
+void addPart(const Folder& folder, int number) {
+  host::Model* model = addModel(folder, partName(number));
+  model->color = host::Color{0.5, 0.6, 0.7};
+  model->features.push_back({5, 917, ZEM_FEAT_ACTIVE, false, "BODY", {}, nullptr});
+  model->featureIndex[5] = 0;
+  for (const auto& mesh : meshesOf(number % kShapes)) {
+    const int id = static_cast<int>(model->faces.size());
+    model->faces.push_back({model, id + 1, 5, {}, mesh, {}});
+    model->faceIndex[id + 1] = id;
+  }
+}
+
+// An assembly with `instances` components that take turns with `parts` parts.
+void addAssembly(const Folder& folder, int parts, int instances) {
+  for (int i = 0; i < parts; i++) addPart(folder, i);
+  host::Model* model = addModel(folder, "top.asm");
+  for (int i = 0; i < instances; i++) {
+    auto component = std::make_unique<host::Component>();
+    component->file = partName(i % parts);
+    component->model = host::session.models[component->file].get();
+    component->model->users++;
+    component->placement = host::identity();
+    component->placement[12] = 110 * (i % 100);
+    component->placement[13] = 110 * (i / 100);
+    component->isLoaded = component->isPlaced = true;
+    component->isBulk = component->isFlexible = component->isSubstitute = false;
+    model->featureIndex[10 + i] = i;
+    model->features.push_back(
+        {10 + i, ZEM_FEAT_COMPONENT, ZEM_FEAT_ACTIVE, false, "", {}, std::move(component)});
+  }
+}
+
+// ---- Converting
+
+// Sends what is printed to a file as long as it lives.
+class Silence {
+ public:
+  explicit Silence(const fs::path& file) {
+    fflush(stdout);
+    const int log = open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
+    for (int i : {0, 1}) {
+      saved_[i] = dup(i + 1);
+      dup2(log, i + 1);
+    }
+    close(log);
+  }
+  Silence(const Silence&) = delete;
+  ~Silence() {
+    fflush(stdout);
+    for (int i : {0, 1}) {
+      dup2(saved_[i], i + 1);
+      close(saved_[i]);
+    }
+  }
+
+ private:
+  int saved_[2];
+};
+
+bool convert(const Folder& folder) {
+  const fs::path job = folder.path / "job";
+  std::ofstream(job) << "-p" << (folder.path / "output").string() << "\n"
+                     << (folder.path / "models/top.asm").string() << "\n";
+  setenv("KSTEL_HOME", INSTALLATION, 1);
+  setenv("KSTELTARNBATCHFILE", job.c_str(), 1);
+  host::session.directory = (folder.path / "models/").string();
+  host::session.commands.clear();
+  const Silence silence(folder.path / "log");
+  return host::runPlugin(PLUGIN);
+}
+
+// Megabytes: "VmRSS" now, "VmHWM" the most since resetPeak.
+double memory(const std::string& key) {
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word;) {
+    double kilobytes;
+    if (word == key + ":" && status >> kilobytes) return kilobytes / 1024;
+  }
+  return 0;
+}
+
+void resetPeak() { std::ofstream("/proc/self/clear_refs") << 5; }
+
+// ---- The yardstick
+
+struct Deflate {
+  double seconds = 0;
+  size_t bytes = 0;  // before compression
+};
+
+// Compresses one gzip member's content again. Returns the member's length, 0 when there is none.
+size_t measureMember(const std::string& file, size_t start, Deflate* deflate_) {
+  z_stream in = {}, out = {};
+  in.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(file.data() + start));
+  in.avail_in = static_cast<uInt>(file.size() - start);
+  if (inflateInit2(&in, 16 + MAX_WBITS) != Z_OK) return 0;
+  std::string content;
+  std::vector<Bytef> block(1 << 16);
+  int status = Z_OK;
+  while (status == Z_OK) {
+    in.next_out = block.data();
+    in.avail_out = static_cast<uInt>(block.size());
+    status = inflate(&in, Z_NO_FLUSH);
+    content.append(reinterpret_cast<char*>(block.data()), block.size() - in.avail_out);
+  }
+  const size_t length = in.total_in;
+  inflateEnd(&in);
+  if (status != Z_STREAM_END) return 0;
+
+  const double begin = processorTime();
+  deflateInit2(&out, Z_DEFAULT_COMPRESSION, Z_DEFLATED, 16 + MAX_WBITS, 8, Z_DEFAULT_STRATEGY);
+  out.next_in = reinterpret_cast<Bytef*>(content.data());
+  out.avail_in = static_cast<uInt>(content.size());
+  do {
+    out.next_out = block.data();
+    out.avail_out = static_cast<uInt>(block.size());
+  } while (deflate(&out, Z_FINISH) == Z_OK);
+  deflateEnd(&out);
+  deflate_->seconds += processorTime() - begin;
+  deflate_->bytes += content.size();
+  return length;
+}
+
+// Everything below the output folder, which is emptied.
+Deflate measureDeflate(const fs::path& folder) {
+  Deflate total;
+  for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+    if (!entry.is_regular_file()) continue;
+    std::ifstream stream(entry.path(), std::ios::binary);
+    const std::string file((std::istreambuf_iterator<char>(stream)), {});
+    for (size_t at = file.find("\x1f\x8b\x08"); at != std::string::npos;
+         at = file.find("\x1f\x8b\x08", at)) {
+      const size_t length = measureMember(file, at, &total);
+      at += length > 0 ? length : 1;
+    }
+  }
+  fs::remove_all(folder);
+  fs::create_directory(folder);
+  return total;
+}
+
+// ---- Benchmarks
+
+// Arguments: distinct parts, instances.
+void assembly(benchmark::State& state) {
+  const auto parts = static_cast<int>(state.range(0)), instances = static_cast<int>(state.range(1));
+  const Folder folder;
+  Deflate deflated;
+  double seconds = 0, peak = 0;
+  for (auto _ : state) {
+    addAssembly(folder, parts, instances);
+    malloc_trim(0);
+    const double before = memory("VmRSS");
+    resetPeak();
+    const double begin = processorTime();
+    const bool isGood = convert(folder);
+    const double time = processorTime() - begin;
+    peak = std::max(peak, memory("VmHWM") - before);
+    state.SetIterationTime(time);
+    seconds += time;
+    if (!isGood) {
+      state.SkipWithError("the conversion failed");
+      break;
+    }
+    const Deflate pass = measureDeflate(folder.path / "output");
+    deflated.seconds += pass.seconds;
+    deflated.bytes += pass.bytes;
+  }
+  const auto passes = static_cast<double>(state.iterations());
+  state.counters["triangles"] =
+      benchmark::Counter(passes * parts * kTriangles, benchmark::Counter::kIsRate);
+  state.counters["per_deflate"] = seconds / deflated.seconds;
+  state.counters["in_deflate"] = deflated.seconds / seconds;
+  state.counters["memory"] = benchmark::Counter(peak * 1024 * 1024, benchmark::Counter::kDefaults,
+                                                benchmark::Counter::kIs1024);
+}
+BENCHMARK(assembly)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->ArgNames({"parts", "instances"})
+    ->Args({4, 4})
+    ->Args({40, 40})
+    ->Args({1, 1})
+    ->Args({1, 100000});
+
+}  // namespace

@@ -1,0 +1,261 @@
+#include "mesh/dot/fan.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/pool.h"
+#include "mesh/dot/coord_edit.h"
+#include "mesh/dot/decimate.h"
+#include "mesh/dot/polygon.h"
+#include "mesh/dot/stage.h"
+
+namespace {
+
+int CornerAt(const dotTriangle* triangle, const dotCoord* coord) {
+  int i = 0;
+  while (i < 2 && triangle->corners[i]->coord != coord) i++;
+  return i;
+}
+
+// The edges of a fan's triangle that lead from the centre and back to it.
+int EdgeFrom(const dotFan* fan, const dotTriangle* triangle) {
+  return CornerAt(triangle, fan->centre->coord);
+}
+int EdgeTo(const dotFan* fan, const dotTriangle* triangle) {
+  return (EdgeFrom(fan, triangle) + 2) % 3;
+}
+
+// Its outer vertices, counter-clockwise.
+dotVertex* OuterStart(const dotFan* fan, const dotTriangle* triangle) {
+  return triangle->corners[(EdgeFrom(fan, triangle) + 1) % 3];
+}
+dotVertex* OuterEnd(const dotFan* fan, const dotTriangle* triangle) {
+  return triangle->corners[EdgeTo(fan, triangle)];
+}
+
+// The next triangle of the fan across an edge: it shares both vertices, winding and group.
+dotTriangle* FindNext(const dotTriangle* triangle, int edge) {
+  for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
+    if (n->edge == edge && n->flags == 0 && n->neighbour->mark == DOT_FAN_FREE) return n->neighbour;
+  }
+  return nullptr;
+}
+
+bool Meet(const dotTriangle* triangle, int edge, const dotTriangle* other) {
+  for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
+    if (n->edge == edge && n->neighbour == other) return true;
+  }
+  return false;
+}
+
+bool SpanSameLine(const dotFan* a, const dotFan* b) {
+  const dotCoord *start = a->boundaryStart->coord, *end = a->boundaryEnd->coord;
+  const dotCoord *otherStart = b->boundaryStart->coord, *otherEnd = b->boundaryEnd->coord;
+  return (start == otherStart && end == otherEnd) || (start == otherEnd && end == otherStart);
+}
+
+dmdVector PositionOf(const dotVertex* vertex) { return dotCoordPosition(vertex->coord); }
+
+// Whether the smooth shading of a triangle, continued to a vertex beyond it, gives its normal.
+bool Continues(const dotVertex* a, const dotVertex* b, const dotVertex* c,
+               const dotVertex* beyond) {
+  float normal[3], colour[4], uv[2];
+  if (!dotVertexInterpolate(a, b, c, beyond->coord->pos, normal, colour, uv)) return false;
+  const float* other = beyond->normal;
+  return normal[0] * other[0] + normal[1] * other[1] + normal[2] * other[2] >= dotDecimate.cosine;
+}
+
+void BuildPolygon(dotFan* fan) {
+  free(fan->polygon);
+  fan->polygon = static_cast<dotVertex**>(dpgMalloc(fan->polyCount * sizeof(dotVertex*)));
+  dotVertex** next = fan->polygon;
+  for (const dotTriangle* t = fan->first; t; t = t->stripNext) *next++ = OuterStart(fan, t);
+  if (!fan->closed) *next = fan->boundaryEnd;
+}
+
+// Creases through the outer vertices of a fan, as their indices: at most two. False for more.
+bool FindCreases(const dotFan* fan, int32_t creases[2], int* count) {
+  const int32_t n = fan->polyCount;
+  const int32_t begin = fan->closed ? 0 : 1, end = fan->closed ? n : n - 1;
+  *count = 0;
+  for (int32_t i = begin; i < end; i++) {
+    const dotVertex* before = fan->polygon[i > 0 ? i - 1 : n - 1];
+    const dotVertex* at = fan->polygon[i];
+    const dotVertex* after = fan->polygon[i < n - 1 ? i + 1 : 0];
+    if (Continues(fan->centre, before, at, after) || Continues(fan->centre, after, at, before)) {
+      continue;
+    }
+    if (*count == 2) return false;
+    creases[(*count)++] = i;
+  }
+  return true;
+}
+
+// Cuts a closed fan at two outer vertices. The part between them stays, the rest becomes a fan of
+// its own behind it.
+void Split(dotFan* fan, int32_t from, int32_t to) {
+  dotFan* rest = dpgPoolNew<dotFan>();
+  rest->next = fan->next;
+  fan->next = rest;
+  rest->centre = fan->centre;
+  dotVertex** polygon = fan->polygon;
+  fan->boundaryStart = rest->boundaryEnd = polygon[from];
+  fan->boundaryEnd = rest->boundaryStart = polygon[to];
+
+  // Triangle i lies between the outer vertices i and i + 1.
+  fan->last->stripNext = fan->first;
+  dotTriangle* before = fan->last;
+  for (int32_t i = 0; i < from; i++) before = before->stripNext;
+  dotTriangle* last = before;
+  for (int32_t i = from; i < to; i++) last = last->stripNext;
+  fan->first = before->stripNext;
+  fan->last = last;
+  rest->first = last->stripNext;
+  rest->last = before;
+  fan->last->stripNext = rest->last->stripNext = nullptr;
+
+  rest->count = fan->count - (to - from);
+  fan->count = to - from;
+  fan->polyCount = fan->count + 1;
+  fan->closed = false;
+  std::move(polygon + from, polygon + to + 1, polygon);
+}
+
+// The direction in which the outer vertices of a fan are seen as a polygon.
+dmdVector PolygonNormal(const dotFan* fan) {
+  dmdVector sum = {0, 0, 0};
+  if (!(fan->centre->format & DOT_VERTEX_NORMAL)) {
+    for (const dotTriangle* t = fan->first; t; t = t->stripNext) {
+      const dmdVector a = PositionOf(t->corners[0]);
+      sum = sum + cross(PositionOf(t->corners[1]) - a, PositionOf(t->corners[2]) - a);
+    }
+    return sum;
+  }
+  const float* n = fan->centre->normal;
+  const dmdVector shade = {n[0], n[1], n[2]};
+  const auto at = [fan](int32_t i) { return PositionOf(fan->polygon[i % fan->polyCount]); };
+  dmdVector edge = at(1) - at(0);
+  for (int32_t i = 1; i <= fan->polyCount; i++) {
+    const dmdVector next = at(i + 1) - at(i);
+    const dmdVector corner = cross(edge, next);
+    sum = dot(corner, shade) >= 0 ? sum + corner : sum - corner;
+    edge = next;
+  }
+  return sum;
+}
+
+double CostOf(double error, double tolerance) {
+  if (error == 0 || tolerance < 0) return 0;
+  return tolerance > 0 ? error / tolerance : error + 2;
+}
+
+// Of leaving the plane through the outer vertices.
+double CostToPlane(const dotFan* fan) {
+  dmdVector sum = {0, 0, 0};
+  for (int32_t i = 0; i < fan->polyCount; i++) sum = sum + PositionOf(fan->polygon[i]);
+  const dmdVector centre = (1.0 / fan->polyCount) * sum;
+  const double height = dot(PositionOf(fan->centre) - centre, fan->normal);
+  return CostOf(std::fabs(height), height > 0 ? dotDecimate.above : dotDecimate.below);
+}
+
+// Of leaving the line between the ends of an open fan.
+double CostToLine(const dotFan* fan) {
+  const dmdVector p = PositionOf(fan->centre);
+  const dmdVector a = PositionOf(fan->boundaryStart), b = PositionOf(fan->boundaryEnd);
+  const double toA = length(p - a), toB = length(p - b);
+  const dmdVector foot = a + toA / (toA + toB) * (b - a);
+  return CostOf(length(p - foot), dotDecimate.above);
+}
+
+}  // namespace
+
+int dotFanEvaluate(dotFan* fan, uint32_t flags) {
+  fan->polyCount = fan->closed ? fan->count : fan->count + 1;
+  const bool isTriangle = !fan->closed && fan->count == 1;
+  if (fan->polyCount < 3 && !isTriangle) return 0;
+
+  double cost = 0;
+  if (!isTriangle) {
+    BuildPolygon(fan);
+    if ((fan->centre->format & DOT_VERTEX_NORMAL) && dotDecimate.cosine > 0) {
+      int32_t creases[2];
+      int count;
+      if (!FindCreases(fan, creases, &count)) return 0;
+      if (fan->closed ? count == 1 : count > 0) return 0;
+      if (count == 2) Split(fan, creases[0], creases[1]);
+    }
+    if (fan->polyCount > 2) {
+      const dmdVector normal = PolygonNormal(fan);
+      const double size = length(normal);
+      if (!(size > 0)) return 0;
+      (1 / size * normal).store(fan->normal);
+      cost = CostToPlane(fan);
+    }
+  }
+  if (!fan->closed) cost = std::max(cost, CostToLine(fan));
+  fan->cost = static_cast<float>(cost);
+  return (flags & DOT_DECIMATE_ANY_COST) || fan->cost <= 1;
+}
+
+int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags, dotFan** fans) {
+  dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);  // they use stripNext, too
+  dotFan* previous = *fans;
+  dotFan* fan = dpgPoolNew<dotFan>();
+  fan->next = previous;
+  *fans = fan;
+  fan->centre = triangle->corners[CornerAt(triangle, coord)];
+
+  const auto take = [fan](dotTriangle* t, dotTriangle* next) {
+    t->mark = DOT_FAN_TAKEN;
+    t->stripNext = next;
+    fan->count++;
+  };
+  take(triangle, nullptr);
+  fan->first = fan->last = triangle;
+  while (dotTriangle* next = FindNext(fan->first, EdgeFrom(fan, fan->first))) {
+    take(next, fan->first);
+    fan->first = next;
+  }
+  while (true) {
+    const int edge = EdgeTo(fan, fan->last);
+    fan->closed = Meet(fan->last, edge, fan->first);
+    dotTriangle* next = fan->closed ? nullptr : FindNext(fan->last, edge);
+    if (!next) break;
+    take(next, nullptr);
+    fan->last->stripNext = next;
+    fan->last = next;
+  }
+  fan->boundaryStart = OuterStart(fan, fan->first);
+  fan->boundaryEnd = OuterEnd(fan, fan->last);
+
+  if (fan->closed && fan->boundaryStart != fan->boundaryEnd) return 0;
+  if (previous && !SpanSameLine(fan, previous)) return 0;
+  if (!dotFanEvaluate(fan, flags)) return 0;
+  return fan->next == previous || dotFanEvaluate(fan->next, flags);
+}
+
+// A triangle on a vertex with a colour keeps its position.
+dotFan* dotCoordDecimateCost(float distance, dotCoord* coord, uint32_t flags, float* cost) {
+  dotFan* fans = nullptr;
+  for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+    if (triangle->mark != DOT_FAN_FREE) continue;
+    const dotVertex* corner = triangle->corners[CornerAt(triangle, coord)];
+    if ((corner->format & DOT_VERTEX_COLOUR) ||
+        !dotTriangleBuildFan(triangle, coord, flags, &fans)) {
+      dotFanListReset(&fans);
+      return nullptr;
+    }
+  }
+  *cost = 0;
+  for (const dotFan* fan = fans; fan; fan = fan->next) *cost = std::max(*cost, fan->cost);
+  return fans;
+}
+
+double dotTriangleArea(const dotTriangle* triangle) {
+  const dmdVector a = PositionOf(triangle->corners[0]);
+  const dmdVector normal =
+      cross(PositionOf(triangle->corners[1]) - a, PositionOf(triangle->corners[2]) - a);
+  return length(normal) / 2;
+}
