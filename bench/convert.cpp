@@ -42,33 +42,52 @@ double processorTime() {
 
 // ---- Models
 
-// A ring with waves: 20,000 triangles in 400 faces, whose borders share their points.
-constexpr int kFaces = 20;   // in each direction
-constexpr int kSquares = 5;  // of a face, in each direction
-constexpr int kTriangles = kFaces * kFaces * kSquares * kSquares * 2;
-constexpr int kShapes = 4;  // parts take turns, so that many need no more memory in the host
+// A closed ring with waves. Its faces lie in a square pattern and share the points of their
+// borders.
+struct Shape {
+  int faces;    // in each direction
+  int squares;  // of a face, in each direction; each is two triangles
 
-struct Ring {
-  explicit Ring(unsigned seed) {
+  int triangles() const { return faces * faces * squares * squares * 2; }
+};
+
+class Ring {
+ public:
+  Ring(unsigned seed, const Shape& shape) : shape_(shape), around_(shape.faces * shape.squares) {
     std::mt19937 random(seed);
     std::uniform_real_distribution<double> number(0, 1);
-    phase = 6 * number(random);
-    depth = 1 + number(random);
-    waves = 3 + static_cast<int>(random() % 5);
+    phase_ = 6 * number(random);
+    depth_ = 1 + number(random);
+    waves_ = 3 + static_cast<int>(random() % 5);
   }
 
+  std::shared_ptr<const host::Face::Mesh> face(int row, int column) const {
+    const int squares = shape_.squares;
+    auto mesh = std::make_shared<host::Face::Mesh>();
+    for (int i = 0; i <= squares; i++) {
+      for (int j = 0; j <= squares; j++) {
+        mesh->points.push_back(at(row * squares + i, column * squares + j));
+        mesh->normals.push_back(normal(row * squares + i, column * squares + j));
+        if (i == squares || j == squares) continue;
+        const int a = i * (squares + 1) + j, b = a + squares + 1;
+        mesh->triangles.push_back({a, b, b + 1});
+        mesh->triangles.push_back({a, b + 1, a + 1});
+      }
+    }
+    return mesh;
+  }
+
+ private:
   Point at(int i, int j) const {
-    constexpr int kAround = kFaces * kSquares;
-    const double u = 2 * M_PI * (i % kAround) / kAround, v = 2 * M_PI * (j % kAround) / kAround;
-    const double radius = 12 + depth * std::sin(waves * u + phase) * std::cos(2 * v);
+    const double u = 2 * M_PI * (i % around_) / around_, v = 2 * M_PI * (j % around_) / around_;
+    const double radius = 12 + depth_ * std::sin(waves_ * u + phase_) * std::cos(2 * v);
     const double distance = 40 + radius * std::cos(v);
     return {distance * std::cos(u), distance * std::sin(u), radius * std::sin(v)};
   }
 
   Point normal(int i, int j) const {
-    constexpr int kRound = kFaces * kSquares;
-    const Point a = at(i + 1, j), b = at(i + kRound - 1, j), c = at(i, j + 1),
-                d = at(i, j + kRound - 1);
+    const Point a = at(i + 1, j), b = at(i + around_ - 1, j);
+    const Point c = at(i, j + 1), d = at(i, j + around_ - 1);
     const Point u = {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
     const Point v = {c[0] - d[0], c[1] - d[1], c[2] - d[2]};
     Point n = {u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]};
@@ -77,34 +96,26 @@ struct Ring {
     return n;
   }
 
-  double phase, depth;
-  int waves;
+  Shape shape_;
+  int around_;  // squares
+  double phase_, depth_;
+  int waves_;
 };
 
-std::shared_ptr<const host::Face::Mesh> makeMesh(const Ring& ring, int row, int column) {
-  auto mesh = std::make_shared<host::Face::Mesh>();
-  for (int i = 0; i <= kSquares; i++) {
-    for (int j = 0; j <= kSquares; j++) {
-      mesh->points.push_back(ring.at(row * kSquares + i, column * kSquares + j));
-      mesh->normals.push_back(ring.normal(row * kSquares + i, column * kSquares + j));
-      if (i == kSquares || j == kSquares) continue;
-      const int a = i * (kSquares + 1) + j, b = a + kSquares + 1;
-      mesh->triangles.push_back({a, b, b + 1});
-      mesh->triangles.push_back({a, b + 1, a + 1});
-    }
-  }
-  return mesh;
-}
+// Parts take turns with a few of these, so that many parts need little memory in the host.
+using Meshes = std::vector<std::shared_ptr<const host::Face::Mesh>>;
 
-const std::vector<std::shared_ptr<const host::Face::Mesh>>& meshesOf(int shape) {
-  static std::vector<std::shared_ptr<const host::Face::Mesh>> made[kShapes];
-  if (made[shape].empty()) {
-    const Ring ring(shape + 1);
-    for (int i = 0; i < kFaces * kFaces; i++) {
-      made[shape].push_back(makeMesh(ring, i / kFaces, i % kFaces));
+std::vector<Meshes> makeMeshes(const Shape& shape) {
+  std::vector<Meshes> made(4);
+  for (unsigned i = 0; i < made.size(); i++) {
+    const Ring ring(i + 1, shape);
+    for (int row = 0; row < shape.faces; row++) {
+      for (int column = 0; column < shape.faces; column++) {
+        made[i].push_back(ring.face(row, column));
+      }
     }
   }
-  return made[shape];
+  return made;
 }
 
 class Folder {
@@ -133,12 +144,12 @@ host::Model* addModel(const Folder& folder, const std::string& fileName) {
 
 std::string partName(int number) { return "part" + std::to_string(number) + ".prt"; }
 
-void addPart(const Folder& folder, int number) {
+void addPart(const Folder& folder, int number, const Meshes& meshes) {
   host::Model* model = addModel(folder, partName(number));
   model->color = host::Color{0.5, 0.6, 0.7};
   model->features.push_back({5, 917, ZEM_FEAT_ACTIVE, false, "BODY", {}, nullptr});
   model->featureIndex[5] = 0;
-  for (const auto& mesh : meshesOf(number % kShapes)) {
+  for (const auto& mesh : meshes) {
     const int id = static_cast<int>(model->faces.size());
     model->faces.push_back({model, id + 1, 5, {}, mesh, {}});
     model->faceIndex[id + 1] = id;
@@ -146,8 +157,9 @@ void addPart(const Folder& folder, int number) {
 }
 
 // An assembly with `instances` components that take turns with `parts` parts.
-void addAssembly(const Folder& folder, int parts, int instances) {
-  for (int i = 0; i < parts; i++) addPart(folder, i);
+void addAssembly(const Folder& folder, const std::vector<Meshes>& meshes, int parts,
+                 int instances) {
+  for (int i = 0; i < parts; i++) addPart(folder, i, meshes[i % meshes.size()]);
   host::Model* model = addModel(folder, "top.asm");
   for (int i = 0; i < instances; i++) {
     auto component = std::make_unique<host::Component>();
@@ -276,14 +288,15 @@ Deflate measureDeflate(const fs::path& folder) {
 
 // ---- Benchmarks
 
-// Arguments: distinct parts, instances.
 void assembly(benchmark::State& state) {
   const auto parts = static_cast<int>(state.range(0)), instances = static_cast<int>(state.range(1));
+  const Shape shape = {static_cast<int>(state.range(2)), static_cast<int>(state.range(3))};
+  const std::vector<Meshes> meshes = makeMeshes(shape);
   const Folder folder;
   Deflate deflated;
   double seconds = 0, peak = 0;
   for (auto _ : state) {
-    addAssembly(folder, parts, instances);
+    addAssembly(folder, meshes, parts, instances);
     malloc_trim(0);
     const double before = memory("VmRSS");
     resetPeak();
@@ -303,7 +316,7 @@ void assembly(benchmark::State& state) {
   }
   const auto passes = static_cast<double>(state.iterations());
   state.counters["triangles"] =
-      benchmark::Counter(passes * parts * kTriangles, benchmark::Counter::kIsRate);
+      benchmark::Counter(passes * parts * shape.triangles(), benchmark::Counter::kIsRate);
   state.counters["per_deflate"] = seconds / deflated.seconds;
   state.counters["in_deflate"] = deflated.seconds / seconds;
   state.counters["memory"] = benchmark::Counter(peak * 1024 * 1024, benchmark::Counter::kDefaults,
@@ -312,10 +325,15 @@ void assembly(benchmark::State& state) {
 BENCHMARK(assembly)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
-    ->ArgNames({"parts", "instances"})
-    ->Args({4, 4})
-    ->Args({40, 40})
-    ->Args({1, 1})
-    ->Args({1, 100000});
+    ->ArgNames({"parts", "instances", "faces", "squares"})
+    ->Args({4, 4, 20, 5})
+    ->Args({40, 40, 20, 5})
+    // A known part, placed again and again.
+    ->Args({1, 1, 20, 5})
+    ->Args({1, 100000, 20, 5})
+    // Many small parts, and a large one.
+    ->Args({200, 200, 4, 1})
+    ->Args({2000, 2000, 4, 1})
+    ->Args({1, 1, 63, 5});
 
 }  // namespace

@@ -32,9 +32,9 @@ struct HostArray {
   ~HostArray() {
     if (data) ZemArrayFree(&data);
   }
-  // False when the host has nothing.
+  // False when the host fails. A face without area may come without any array.
   bool Get(int (*get)(ZemTessellation, T**), ZemTessellation tessellation) {
-    return get(tessellation, &data) == 0 && data && ZemArraySizeGet(data, &count) == 0;
+    return get(tessellation, &data) == 0 && (!data || ZemArraySizeGet(data, &count) == 0);
   }
 };
 

@@ -1,9 +1,10 @@
-// One smooth piece of a curve as a polyline.
+// One piece of a curve as a polyline.
 //
-// Trial samples are planted where the curve or the surface below it changes its formula. A span
-// between two samples is accepted when all trial samples in it lie within the chord height of its
-// chord and the way over none of them turns too sharply; a span without any gets three. Otherwise
-// it is halved at its middle sample.
+// Trial samples are planted at the joints, where the curve or the surface below it changes its
+// formula, and at even steps between them, so that no bump is missed. A span between two samples is
+// accepted when all trial samples in it lie within the chord height of its chord and the way over
+// none of them turns too sharply. Otherwise it is halved at its middle joint or, without one, at
+// its middle sample. A span without trial samples gets three.
 
 #include <algorithm>
 #include <cmath>
@@ -136,12 +137,11 @@ int PlantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
 // So many even steps between two joints show what lies between them: a polynomial of degree n is
 // known from n + 1 places.
 int32_t StepsBetweenJoints(const dglCTessContext* context) {
-  if (context->onSurface) return 8;
-  int32_t steps = 4;
+  int32_t steps = context->onSurface && context->surface->type == DGL_SURFACE_NURB ? 8 : 4;
   if (context->curve->type == DGL_CURVE_NURB) {
     const auto* nurb = static_cast<const dnrbCurve*>(context->curve->data);
     const auto degree = static_cast<int32_t>(nurb->knotVector->order) - 1;
-    if (degree == 1) return 1;
+    if (degree == 1 && !context->onSurface) return 1;
     while (steps < degree) steps *= 2;
   }
   return steps;

@@ -2,7 +2,7 @@
 //
 // The environment variable "dglDUMP_FLAGS" (a decimal number, 31 when unset) chooses what is
 // printed of a face: 1 secondary surfaces and curves, 2 curves in space, 4 curves in parameters.
-// Datums and features: structure/dvf/dump.h.
+// Datums, features, annotations: structure/dvf/dump.h.
 #pragma once
 
 #include <cstdint>

@@ -107,3 +107,10 @@ int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge) {
   edge->prefer = DGL_PREFER_MS;
   return 0;
 }
+
+int dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge) {
+  dglCurve* curve =
+      dglPSCurveToSurface(face->surface, edge->primaryPSCurve, face->secondarySurface);
+  dglEdgeSetSecondaryPSCurve(edge, curve);
+  return curve ? 0 : -1;
+}

@@ -51,3 +51,6 @@ int dglEdgeSwapPSCurves(dglEdge* edge);
 // the new curve or null, the second 0 or -1 after a report; the edge stays as it was then.
 dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge);
 int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge);
+
+// The secondary curve, from the primary one. -1 when there is none; the edge has none then.
+int dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge);

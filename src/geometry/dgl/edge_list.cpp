@@ -12,6 +12,12 @@
 
 static constexpr int32_t kBlock = 128;
 
+dglEdgeList* (*dglContainerGetEdgeList)(dvfContainer* container);
+
+dglEdgeList* dglFaceGetEdgeList(const dglFace* face) {
+  return face->owner && dglContainerGetEdgeList ? dglContainerGetEdgeList(face->owner) : nullptr;
+}
+
 dglEdgeList* dglEdgeListCreate() { return dpgPoolNew<dglEdgeList>(); }
 
 // The curve may live on in the loops, and may be listed anew.

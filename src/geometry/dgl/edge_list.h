@@ -25,6 +25,11 @@ void dglEdgeListDelete(dglEdgeList* list);
 void dglEdgeListLink(dglEdgeList** head, dvfContainer* owner, dglEdgeList* list);
 void dglEdgeListDetach(dglEdgeList* list);
 
+// The one that takes the edges of a face: its owner's, or null. Owners belong to the structure
+// model, which says where they have it.
+dglEdgeList* dglFaceGetEdgeList(const dglFace* face);
+extern dglEdgeList* (*dglContainerGetEdgeList)(dvfContainer* container);
+
 // A curve is in one edge list at most: one that is listed (DGL_MSCURVE_LISTED) isn't added again.
 void dglEdgeListAdd(dglEdgeList* list, dglMSCurve* curve);
 void dglEdgeListAddFaceEdges(dglEdgeList* list, const dglFace* face);

@@ -104,7 +104,8 @@ struct dglSurface {
 // One of the three axes may be null and follows from the others. The given ones are scaled, not
 // brought to length 1. The ranges are the natural ones.
 
-// Radius R * s0 at the origin, R * s1 at v = 1, which lies `axialScale` axes away.
+// The radius is radialScale * s0 at the origin and radialScale * s1 at v = 1, axialScale * z
+// further.
 dglSurface* dglSurfaceCreateCone(const double origin[3], const double x[3], const double y[3],
                                  const double z[3], double radialScale, double axialScale,
                                  double s0, double s1);

@@ -5,6 +5,7 @@
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/init.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dmd/vector.h"
 #include "geometry/dnrb/surface.h"
@@ -25,6 +26,10 @@ dmdVector Rotate(const dmdVector& v, const dmdVector& axis, double angle) {
 }
 
 double Middle(const double range[2]) { return 0.5 * (range[0] + range[1]); }
+
+int ReportMissingCurve() {
+  return dpgError(DGL_ERROR_GEOMETRY, 2, "A surface lacks the curve that it is made of\n");
+}
 
 // Into the knots of a closed direction.
 double WrapParameter(double t, const dnrbKnotVector* knots, bool closed) {
@@ -48,7 +53,7 @@ struct Ruling {
   bool Find(const dglSurfaceRuled* ruled, double u, bool withDerivatives) {
     const dglCurve* const curves[2] = {ruled->curve1, ruled->curve2};
     for (int i = 0; i < 2; i++) {
-      if (!curves[i]) return false;
+      if (!curves[i]) return ReportMissingCurve() == 0;
       const double *range = curves[i]->range, span = range[1] - range[0];
       const double t = range[0] + u * span;
       double value[3];
@@ -98,7 +103,8 @@ int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
     case DGL_SURFACE_EXTRUSION: {
       const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
       double onCurve[3];
-      if (!extrusion->curve || dglCurveGetPoint(extrusion->curve, u, onCurve)) return -1;
+      if (!extrusion->curve) return ReportMissingCurve();
+      if (dglCurveGetPoint(extrusion->curve, u, onCurve)) return -1;
       *point = dmdVector(onCurve) + v * dmdVector(extrusion->direction);
       return 0;
     }
@@ -118,7 +124,8 @@ int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
     case DGL_SURFACE_REVOLVE: {
       const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
       double onProfile[3];
-      if (!revolve->curve || dglCurveGetPoint(revolve->curve, v, onProfile)) return -1;
+      if (!revolve->curve) return ReportMissingCurve();
+      if (dglCurveGetPoint(revolve->curve, v, onProfile)) return -1;
       const dmdVector centre = revolve->point;
       *point = centre + Rotate(dmdVector(onProfile) - centre, revolve->axis, u);
       return 0;
@@ -190,7 +197,8 @@ dmdVector ProfileTurn(const dglSurfaceRevolve* revolve, double v) {
 int GetRevolveNormal(const dglSurfaceRevolve* revolve, double u, double v, const double rangeV[2],
                      dmdVector* normal) {
   double tangent[3];
-  if (!revolve->curve || dglCurveGetTangent(revolve->curve, v, tangent)) return -1;
+  if (!revolve->curve) return ReportMissingCurve();
+  if (dglCurveGetTangent(revolve->curve, v, tangent)) return -1;
   dmdVector turn = revolve->planeNormal;
   if (revolve->leavesPlane) {
     turn = ProfileTurn(revolve, v);
@@ -232,7 +240,8 @@ int GetNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) 
     case DGL_SURFACE_EXTRUSION: {
       const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
       double tangent[3];
-      if (!extrusion->curve || dglCurveGetTangent(extrusion->curve, u, tangent)) return -1;
+      if (!extrusion->curve) return ReportMissingCurve();
+      if (dglCurveGetTangent(extrusion->curve, u, tangent)) return -1;
       *normal = cross(tangent, extrusion->direction);
       return 0;
     }

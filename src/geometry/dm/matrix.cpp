@@ -77,3 +77,34 @@ int dmMatrixOrthonormaliseScaled(float out[16], const float matrix[16]) {
   for (int i = 0; i < 9; i++) out[i / 3 * 4 + i % 3] = rotation[i] * lengths[i / 3];
   return 1;
 }
+
+int dmMatrixInvert(float out[16], const float m[16]) {
+  // The indices run cyclically, so the signs of the cofactors are right already.
+  double cofactors[3][3];
+  for (int row = 0; row < 3; row++) {
+    const float *a = m + 4 * ((row + 1) % 3), *b = m + 4 * ((row + 2) % 3);
+    for (int k = 0; k < 3; k++) {
+      const int i = (k + 1) % 3, j = (k + 2) % 3;
+      cofactors[row][k] = double{a[i]} * b[j] - double{a[j]} * b[i];
+    }
+  }
+  double determinant = 0;
+  for (int k = 0; k < 3; k++) determinant += m[k] * cofactors[0][k];
+
+  float inverse[16] = {};
+  for (int row = 0; row < 3; row++) {
+    for (int k = 0; k < 3; k++) {
+      inverse[4 * row + k] = static_cast<float>(cofactors[k][row] / determinant);
+    }
+  }
+  const float back[3] = {-m[12], -m[13], -m[14]};
+  dmMatrixTransformDirection(inverse + 12, back, inverse);
+  inverse[15] = 1;
+  std::copy_n(inverse, 16, out);
+  return 0;
+}
+
+int dmMatrixDecompose(float translation[3], float rotation[4], float scale[3],
+                      const float matrix[16]) {
+  return dmRotationDecompose(translation, rotation, scale, matrix);
+}

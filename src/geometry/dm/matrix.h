@@ -32,3 +32,10 @@ void dmMatrixOrthonormalise(float out[16], const float matrix[16]);
 
 // Keeps the lengths of the rows. 0 when one of them is 0; nothing is written then.
 int dmMatrixOrthonormaliseScaled(float out[16], const float matrix[16]);
+
+// Of an affine transform; returns 0. One without an inverse gives infinite elements.
+int dmMatrixInvert(float out[16], const float matrix[16]);
+
+// As dmdMatrixDecompose (geometry/dmd/matrix.h).
+int dmMatrixDecompose(float translation[3], float rotation[4], float scale[3],
+                      const float matrix[16]);

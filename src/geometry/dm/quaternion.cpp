@@ -50,6 +50,15 @@ void dmQuaternionMultiply(float out[4], const float a[4], const float b[4]) {
   dmRotationProduct(out, a, b);
 }
 
+void dmQuaternionRotatePoint(float out[3], const float point[3], const float quaternion[4]) {
+  const float p[4] = {point[0], point[1], point[2], 1};
+  float turned[4], back[4];
+  dmRotationProduct(turned, quaternion, p);
+  dmRotationInverse(back, quaternion);
+  dmRotationProduct(turned, turned, back);
+  std::copy_n(turned, 3, out);
+}
+
 void dmMatrixToQuaternion(float quaternion[4], const float matrix[16]) {
   dmRotationToQuaternion(quaternion, matrix);
 }

@@ -10,6 +10,7 @@ void dmScaleIdentity(float scale[3]);
 void dmQuaternionInverse(float out[4], const float quaternion[4]);
 void dmQuaternionMultiply(float out[4], const float a[4], const float b[4]);
 void dmMatrixToQuaternion(float quaternion[4], const float matrix[16]);
+void dmQuaternionRotatePoint(float out[3], const float point[3], const float quaternion[4]);
 
 void dmQuaternionToMatrix(double matrix[16], const double quaternion[4]);
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 // The quaternion (x, y, z, w) with w >= 0 of the rotation rows of a 4x4 matrix.
 template <class T>
@@ -80,4 +81,63 @@ void dmRotationOrthonormalise(T matrix[9]) {
     for (int i = 0; i < 9; i++) root[i] += coefficient * power[i];
   }
   multiply(matrix, matrix, root);
+}
+
+// Translation, rotation (a quaternion) and scale of a 4x4 matrix; each may be null. A mirror gives
+// a negative third scale. 0, with the rotation and scale of the identity, when the matrix isn't
+// rotation and scale.
+template <class T>
+int dmRotationDecompose(T translation[3], T rotation[4], T scale[3], const T matrix[16]) {
+  constexpr T kTiny = 4 * std::numeric_limits<T>::epsilon();
+  constexpr T kLargestError = T(0.01);  // of the third row against the cross product, squared
+  if (translation) std::copy_n(matrix + 12, 3, translation);
+  if (!rotation && !scale) return 1;
+
+  T unit[9];
+  T lengths[3];
+  bool sound = true;
+  for (int row = 0; row < 3; row++) {
+    const T* r = matrix + 4 * row;
+    lengths[row] = std::hypot(r[0], r[1], r[2]);
+    sound = sound && lengths[row] != 0;
+    for (int k = 0; k < 3; k++) unit[3 * row + k] = r[k] / lengths[row];
+  }
+  T error = 0;
+  if (sound) {
+    T cross[3];
+    for (int k = 0; k < 3; k++) {
+      const int i = (k + 1) % 3, j = (k + 2) % 3;
+      cross[k] = unit[i] * unit[3 + j] - unit[j] * unit[3 + i];
+    }
+    const auto measure = [&] {
+      T sum = 0;
+      for (int k = 0; k < 3; k++) sum += (cross[k] - unit[6 + k]) * (cross[k] - unit[6 + k]);
+      return sum;
+    };
+    error = measure();
+    if (error > kLargestError) {
+      int k = 0;
+      while (k < 3 && std::abs(cross[k]) <= kTiny) k++;
+      if (k < 3 && cross[k] * unit[6 + k] < 0) {  // a mirror
+        for (int i = 6; i < 9; i++) unit[i] = -unit[i];
+        lengths[2] = -lengths[2];
+        error = measure();
+      }
+      sound = error <= kLargestError;
+    }
+  }
+  if (!sound) {
+    if (scale) std::fill_n(scale, 3, T(1));
+    if (rotation) std::fill_n(rotation, 3, T(0));
+    if (rotation) rotation[3] = 1;
+    return 0;
+  }
+  if (rotation) {
+    if (error > kTiny) dmRotationOrthonormalise(unit);
+    T full[16] = {};
+    for (int i = 0; i < 9; i++) full[i / 3 * 4 + i % 3] = unit[i];
+    dmRotationToQuaternion(rotation, full);
+  }
+  if (scale) std::copy_n(lengths, 3, scale);
+  return 1;
 }

@@ -32,3 +32,8 @@ float dmVectorLengthSquared(const float* vector, int count) {
 float dmMax2(float a, float b) { return a > b ? a : b; }
 
 float dmMax3(float a, float b, float c) { return dmMax2(a, dmMax2(b, c)); }
+
+int dmMaxIndex3(const float values[3]) {
+  const int i = values[0] > values[1] ? 0 : 1;
+  return values[2] > values[i] ? 2 : i;
+}

@@ -12,3 +12,4 @@ float dmVectorLengthSquared(const float* vector, int count);
 
 float dmMax2(float a, float b);
 float dmMax3(float a, float b, float c);
+int dmMaxIndex3(const float values[3]);  // of the greatest; among equals 1 before 0 before 2

@@ -16,12 +16,6 @@ void SetLastColumn(double m[16]) {
   m[15] = 1;
 }
 
-double SquaredDistance(const double a[3], const double b[3]) {
-  double sum = 0;
-  for (int k = 0; k < 3; k++) sum += (a[k] - b[k]) * (a[k] - b[k]);
-  return sum;
-}
-
 }  // namespace
 
 void dmdMatrixTransformPoint(double out[3], const double point[3], const double m[16]) {
@@ -137,52 +131,7 @@ void dmdMatrixMultiplyGeneral(double out[16], const double a[16], const double b
 
 int dmdMatrixDecompose(double translation[3], double rotation[4], double scale[3],
                        const double matrix[16]) {
-  constexpr double kLargestError = 0.01;  // of the third row against the cross product, squared
-  if (translation) std::copy_n(matrix + 12, 3, translation);
-  if (!rotation && !scale) return 1;
-
-  double unit[9];
-  double lengths[3];
-  bool sound = true;
-  for (int row = 0; row < 3; row++) {
-    const double* r = matrix + 4 * row;
-    lengths[row] = std::hypot(r[0], r[1], r[2]);
-    sound = sound && lengths[row] != 0;
-    for (int k = 0; k < 3; k++) unit[3 * row + k] = r[k] / lengths[row];
-  }
-  double error = 0;
-  if (sound) {
-    double cross[3];
-    for (int k = 0; k < 3; k++) {
-      const int i = (k + 1) % 3, j = (k + 2) % 3;
-      cross[k] = unit[i] * unit[3 + j] - unit[j] * unit[3 + i];
-    }
-    error = SquaredDistance(cross, unit + 6);
-    if (error > kLargestError) {
-      int k = 0;
-      while (k < 3 && std::abs(cross[k]) <= kTiny) k++;
-      if (k < 3 && cross[k] * unit[6 + k] < 0) {  // a mirror
-        for (int i = 6; i < 9; i++) unit[i] = -unit[i];
-        lengths[2] = -lengths[2];
-        error = SquaredDistance(cross, unit + 6);
-      }
-      sound = error <= kLargestError;
-    }
-  }
-  if (!sound) {
-    if (scale) std::fill_n(scale, 3, 1.0);
-    if (rotation) std::fill_n(rotation, 3, 0.0);
-    if (rotation) rotation[3] = 1;
-    return 0;
-  }
-  if (rotation) {
-    if (error > kTiny) dmdMatrix3Orthonormalise(unit);
-    double full[16] = {};
-    for (int i = 0; i < 9; i++) full[i / 3 * 4 + i % 3] = unit[i];
-    dmdMatrixToQuaternion(rotation, full);
-  }
-  if (scale) std::copy_n(lengths, 3, scale);
-  return 1;
+  return dmRotationDecompose(translation, rotation, scale, matrix);
 }
 
 void dmdMatrix3Orthonormalise(double matrix[9]) { dmRotationOrthonormalise(matrix); }

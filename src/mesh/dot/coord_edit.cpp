@@ -67,12 +67,6 @@ const dotCoord* Quieter(const dotCoord* p, const dotCoord* q) {
   return q->corners < p->corners ? q : p;
 }
 
-int CornerAt(const dotTriangle* triangle, const dotCoord* coord) {
-  int i = 0;
-  while (i < 2 && triangle->corners[i]->coord != coord) i++;
-  return i;
-}
-
 // Whether a triangle keeps its side when one corner goes to `pos`.
 bool KeepsSide(const dotTriangle* triangle, int corner, const float pos[3]) {
   const float* at[3];
@@ -131,8 +125,8 @@ class Inserter {
       return true;
     }
 
-    const int p = CornerAt(triangle, edge.p);
-    const int q = CornerAt(triangle, edge.q);
+    const int p = dotTriangleCornerAt(triangle, edge.p);
+    const int q = dotTriangleCornerAt(triangle, edge.q);
     dotCoord* apex = triangle->corners[3 - p - q]->coord;
     const bool keepP = KeepsSide(triangle, q, middle->pos);
     const bool keepQ = KeepsSide(triangle, p, middle->pos);

@@ -91,12 +91,7 @@ void dotGroupRemoveDuplicateLines(dotOctree* octree, float distance) {
                    dotOctreeCountLines(octree, distance));
   }
   int32_t count = 0;
-  for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
-    for (const dotLod* lod = set->lods; lod; lod = lod->next) {
-      for (dotGroup* group = lod->groups; group; group = group->next) {
-        if (dotGroupIsSelected(group, distance)) count += dotGroupDeleteDuplicateLines(group);
-      }
-    }
-  }
+  dotForEachGroup(octree, distance,
+                  [&](dotGroup* group) { count += dotGroupDeleteDuplicateLines(group); });
   dotStageReport("%d duplicates found\n", count);
 }

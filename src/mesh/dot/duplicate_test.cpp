@@ -37,6 +37,18 @@ TEST(dotDuplicate, OneTriangleStaysOnEachThreePositionsOfAGroup) {
 
   dotOctreeRemoveDuplicateTriangles(mesh.octree, kLodEvery);
   EXPECT_EQ(far->triangleCount, expected[far].size());
+  EXPECT_EQ(MeshFault(mesh.octree, true), "");
+}
+
+// Each on the edges of all others: their neighbours must not grow with the square.
+TEST(dotDuplicate, ManyRepeatedTrianglesAreNoBurden) {
+  TestMesh mesh;
+  dotVertex *a = mesh.plain(0, 0, 0), *b = mesh.plain(1, 0, 0), *c = mesh.plain(0, 1, 0);
+  dotTriangle* beside = dotGroupAddTriangle(mesh.octree, mesh.group, b, a, mesh.plain(0, -1, 0));
+  for (int i = 0; i < 20000; i++) dotGroupAddTriangle(mesh.octree, mesh.group, a, b, c);
+  dotOctreeRemoveDuplicateTriangles(mesh.octree, 0);
+  EXPECT_EQ(mesh.group->triangleCount, 2);
+  EXPECT_EQ(beside->neighbours->neighbour, mesh.group->triangles);
   EXPECT_EQ(MeshFault(mesh.octree), "");
 }
 

@@ -176,6 +176,7 @@ void dotGroupEdgeWeldTriangles(dotOctree* octree, float distance) {
     return;
   }
   dotStageScope stage(DOT_STAGE_WELD);
+  dotOctreeFlatten(octree);
   int32_t welds = 1;
   for (int pass = 0; pass < 2 && welds > 0; pass++) {
     dotStageReport("dotGroupEdgeWeldTriangles with %d points - ", octree->coordCount);

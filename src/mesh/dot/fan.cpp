@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <compare>
 #include <cstdlib>
+#include <vector>
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
@@ -13,42 +15,50 @@
 
 namespace {
 
-int CornerAt(const dotTriangle* triangle, const dotCoord* coord) {
+int CornerAt(const dotTriangle* triangle, const dotVertex* vertex) {
   int i = 0;
-  while (i < 2 && triangle->corners[i]->coord != coord) i++;
+  while (i < 2 && triangle->corners[i] != vertex) i++;
   return i;
 }
 
-// The edges of a fan's triangle that lead from the centre and back to it.
-int EdgeFrom(const dotFan* fan, const dotTriangle* triangle) {
-  return CornerAt(triangle, fan->centre->coord);
-}
-int EdgeTo(const dotFan* fan, const dotTriangle* triangle) {
-  return (EdgeFrom(fan, triangle) + 2) % 3;
+// Seen from the centre, a triangle runs counter-clockwise from one outer vertex to another.
+enum Side { START = 1, END = 2 };
+dotVertex* Outer(const dotTriangle* triangle, const dotVertex* centre, Side side) {
+  return triangle->corners[(CornerAt(triangle, centre) + side) % 3];
 }
 
-// Its outer vertices, counter-clockwise.
-dotVertex* OuterStart(const dotFan* fan, const dotTriangle* triangle) {
-  return triangle->corners[(EdgeFrom(fan, triangle) + 1) % 3];
-}
-dotVertex* OuterEnd(const dotFan* fan, const dotTriangle* triangle) {
-  return triangle->corners[EdgeTo(fan, triangle)];
-}
-
-// The next triangle of the fan across an edge: it shares both vertices, winding and group.
-dotTriangle* FindNext(const dotTriangle* triangle, int edge) {
-  for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
-    if (n->edge == edge && n->flags == 0 && n->neighbour->mark == DOT_FAN_FREE) return n->neighbour;
+// The triangles of a group at one vertex, to be found by an outer vertex. This is faster than the
+// way over their neighbours, which lie all over the memory.
+class Spokes {
+ public:
+  Spokes(const dotVertex* centre, const dotGroup* group, Side side) {
+    for (const dmAttribute* ref = centre->refs; ref; ref = ref->next) {
+      auto* triangle = static_cast<dotTriangle*>(ref->value);
+      if (ref->tag != DOT_REF_TRIANGLE || triangle->group != group) continue;
+      spokes_.push_back({Outer(triangle, centre, side), spokes_.size(), triangle});
+    }
+    std::sort(spokes_.begin(), spokes_.end());
   }
-  return nullptr;
-}
 
-bool Meet(const dotTriangle* triangle, int edge, const dotTriangle* other) {
-  for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
-    if (n->edge == edge && n->neighbour == other) return true;
+  // The first one that is in no fan, or null.
+  dotTriangle* find(const dotVertex* outer) const {
+    auto spoke = std::lower_bound(spokes_.begin(), spokes_.end(), Spoke{outer, 0, nullptr});
+    while (spoke != spokes_.end() && spoke->outer == outer) {
+      if (spoke->triangle->mark == DOT_FAN_FREE) return spoke->triangle;
+      ++spoke;
+    }
+    return nullptr;
   }
-  return false;
-}
+
+ private:
+  struct Spoke {
+    const dotVertex* outer;
+    size_t order;
+    dotTriangle* triangle;
+    auto operator<=>(const Spoke&) const = default;
+  };
+  std::vector<Spoke> spokes_;
+};
 
 bool SpanSameLine(const dotFan* a, const dotFan* b) {
   const dotCoord *start = a->boundaryStart->coord, *end = a->boundaryEnd->coord;
@@ -71,7 +81,9 @@ void BuildPolygon(dotFan* fan) {
   free(fan->polygon);
   fan->polygon = static_cast<dotVertex**>(dpgMalloc(fan->polyCount * sizeof(dotVertex*)));
   dotVertex** next = fan->polygon;
-  for (const dotTriangle* t = fan->first; t; t = t->stripNext) *next++ = OuterStart(fan, t);
+  for (const dotTriangle* t = fan->first; t; t = t->stripNext) {
+    *next++ = Outer(t, fan->centre, START);
+  }
   if (!fan->closed) *next = fan->boundaryEnd;
 }
 
@@ -205,32 +217,37 @@ int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags, 
   dotFan* fan = dpgPoolNew<dotFan>();
   fan->next = previous;
   *fans = fan;
-  fan->centre = triangle->corners[CornerAt(triangle, coord)];
-
-  const auto take = [fan](dotTriangle* t, dotTriangle* next) {
+  fan->centre = triangle->corners[dotTriangleCornerAt(triangle, coord)];
+  fan->first = fan->last = triangle;
+  fan->boundaryStart = Outer(triangle, fan->centre, START);
+  fan->boundaryEnd = Outer(triangle, fan->centre, END);
+  const auto take = [fan](dotTriangle* t) {
     t->mark = DOT_FAN_TAKEN;
-    t->stripNext = next;
+    t->stripNext = nullptr;
     fan->count++;
   };
-  take(triangle, nullptr);
-  fan->first = fan->last = triangle;
-  while (dotTriangle* next = FindNext(fan->first, EdgeFrom(fan, fan->first))) {
-    take(next, fan->first);
-    fan->first = next;
-  }
-  while (true) {
-    const int edge = EdgeTo(fan, fan->last);
-    fan->closed = Meet(fan->last, edge, fan->first);
-    dotTriangle* next = fan->closed ? nullptr : FindNext(fan->last, edge);
-    if (!next) break;
-    take(next, nullptr);
-    fan->last->stripNext = next;
-    fan->last = next;
-  }
-  fan->boundaryStart = OuterStart(fan, fan->first);
-  fan->boundaryEnd = OuterEnd(fan, fan->last);
+  take(triangle);
 
-  if (fan->closed && fan->boundaryStart != fan->boundaryEnd) return 0;
+  const Spokes byStart(fan->centre, triangle->group, START);
+  while (fan->boundaryEnd != fan->boundaryStart) {
+    dotTriangle* next = byStart.find(fan->boundaryEnd);
+    if (!next) break;
+    take(next);
+    fan->last = fan->last->stripNext = next;
+    fan->boundaryEnd = Outer(next, fan->centre, END);
+  }
+  fan->closed = fan->boundaryEnd == fan->boundaryStart;
+  if (!fan->closed) {
+    const Spokes byEnd(fan->centre, triangle->group, END);
+    while (dotTriangle* next = byEnd.find(fan->boundaryStart)) {
+      take(next);
+      next->stripNext = fan->first;
+      fan->first = next;
+      fan->boundaryStart = Outer(next, fan->centre, START);
+    }
+    // All round, but for a seam.
+    if (fan->boundaryEnd->coord == fan->boundaryStart->coord) return 0;
+  }
   if (previous && !SpanSameLine(fan, previous)) return 0;
   if (!dotFanEvaluate(fan, flags)) return 0;
   return fan->next == previous || dotFanEvaluate(fan->next, flags);
@@ -241,7 +258,7 @@ dotFan* dotCoordDecimateCost(float distance, dotCoord* coord, uint32_t flags, fl
   dotFan* fans = nullptr;
   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     if (triangle->mark != DOT_FAN_FREE) continue;
-    const dotVertex* corner = triangle->corners[CornerAt(triangle, coord)];
+    const dotVertex* corner = triangle->corners[dotTriangleCornerAt(triangle, coord)];
     if ((corner->format & DOT_VERTEX_COLOUR) ||
         !dotTriangleBuildFan(triangle, coord, flags, &fans)) {
       dotFanListReset(&fans);

@@ -1,9 +1,9 @@
 // Vertex normals: takes them away, or gives one to every triangle corner that has neither a normal
 // nor a colour.
 //
-// The triangles at a position form fans of neighbours that meet at less than the crease angle. Each
-// fan shares one normal there, the mean of its triangles weighted by their angles, and has its own
-// vertex.
+// The triangles at a position form fans of neighbours that meet at less than the crease angle. The
+// corners of a fan share one normal, the mean of its triangles weighted by their angles there, and
+// have a vertex of their own.
 #pragma once
 
 #include <cstdint>
@@ -18,9 +18,10 @@ void dotGroupSetNormaliseAngle(float cosine);
 void dotGroupNormalise(dotOctree* octree, float distance);
 void doGroupRemoveTriangleNormals(dotOctree* octree, float distance);
 
-// Its step for one position: the number of fans there less one, 0 when there is none.
+// The step for one position: the number of its fans less one, 0 when there is none. Strip records
+// must be gone.
 int dotCoordNormalise(dotOctree* octree, float distance, dotCoord* coord);
 
-// One fan, from a triangle whose mark is 0. Triangles taken into it get the mark 1.
+// One fan of triangles with the mark 0, which becomes 1.
 void dotTriangleGrowNormalFan(dotOctree* octree, float distance, dotTriangle* triangle,
                               dotCoord* coord);

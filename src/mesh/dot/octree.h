@@ -133,6 +133,10 @@ void dotOctreeRebuild(dotOctree* octree, dotOctreeNode* node);  // collects, the
 // it has become too deep. Nodes on the way to the position may be gone then.
 void dotOctreeBalance(dotOctree* octree, const float pos[3], int depth);
 
+// Splits the whole tree afresh when it is much higher than it need be: for those who will search a
+// lot.
+void dotOctreeFlatten(dotOctree* octree);
+
 void dotOctreeDropTriangleIndex(dotOctree* octree);
 
 // Boxes are the minimum x, y, z and the maximum x, y, z.

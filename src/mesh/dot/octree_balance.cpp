@@ -6,6 +6,7 @@
 // split afresh: a scapegoat tree (Galperin and Rivest, 1993), at logarithmic cost for each
 // position.
 
+#include <algorithm>
 #include <bit>
 #include <cstddef>
 #include <vector>
@@ -49,4 +50,17 @@ void dotOctreeBalance(dotOctree* octree, const float pos[3], int depth) {
     if (rebuilt > AllowedHeight(octree, count)) octree->extraHeight += 8;
     return;
   }
+}
+
+static int Height(const dotOctreeNode* node) {
+  int height = 0;
+  for (int i = 0; node->count < 0 && i < 8; i++) {
+    height = std::max(height, 1 + Height(&node->children[i]));
+  }
+  return height;
+}
+
+void dotOctreeFlatten(dotOctree* octree) {
+  const int wanted = std::bit_width(octree->coordCount / kOctreeLeafSize);
+  if (Height(octree->root) > 4 + wanted) dotOctreeRebuild(octree, octree->root);
 }

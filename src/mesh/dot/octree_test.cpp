@@ -8,6 +8,7 @@
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "mesh/dot/test_mesh.h"
+#include "mesh/dot/walk.h"
 
 namespace {
 
@@ -150,7 +151,7 @@ TEST(dotOctree, GivesAllItsMemoryBack) {
   dpgStringShare("stress");  // stays until the purge
   uint32_t before[kPoolClasses];
   for (uint32_t i = 0; i < kPoolClasses; i++) before[i] = dpgPoolLiveCount(i);
-  {
+  for (const bool primitivesFirst : {false, true}) {
     TestMesh mesh;
     std::mt19937 random(1);
     std::vector<dotVertex*> v;
@@ -163,6 +164,11 @@ TEST(dotOctree, GivesAllItsMemoryBack) {
     dotVertexSetAttribute(v[0], "stress", 1, 1, 0, &one);
     dotGroupAddText(mesh.octree, mesh.group, v[0], axis, axis, "text");
     dotGroupAddPoint(mesh.octree, mesh.group, v[0]);
+    if (!primitivesFirst) continue;
+    dotOctreeDeletePrimitives(mesh.octree);
+    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(dotOctreeCountTriangles(mesh.octree, kLodEvery), 0u);
+    EXPECT_TRUE(dotGroupAddTriangle(mesh.octree, mesh.group, v[0], v[1], v[2]));
   }
   for (uint32_t i = 0; i < kPoolClasses; i++) EXPECT_EQ(dpgPoolLiveCount(i), before[i]) << i;
 }

@@ -27,17 +27,15 @@ int dotOrient2d(const double a[2], const double b[2], const double c[2]) {
   const double atA = ab[0] * ac[1] - ab[1] * ac[0];
   const double atB = ab[0] * bc[1] - ab[1] * bc[0];
   const double area = std::fabs(atA) > std::fabs(atB) ? atA : atB;
-  return area > 0 ? -1 : area < 0 ? 1 : 0;
+  return area > 0 ? DOT_LEFT : area < 0 ? DOT_RIGHT : DOT_STRAIGHT;
 }
-
-enum Meeting { AT_C = 3, AT_D = 4 };  // results of dotSegmentsIntersect2d that block a diagonal
 
 int dotSegmentsIntersect2d(const double a[2], const double b[2], const double c[2],
                            const double d[2]) {
   const double e[2] = {b[0] - a[0], b[1] - a[1]};
   const double f[2] = {d[0] - c[0], d[1] - c[1]};
   const double area = f[0] * e[1] - f[1] * e[0];
-  if (area == 0) return 0;
+  if (area == 0) return DOT_MEET_NOT;
 
   // Near its end a parameter is measured from there, so that it is 0 exactly when they touch.
   constexpr double kNearEnd = 0.9;
@@ -45,38 +43,36 @@ int dotSegmentsIntersect2d(const double a[2], const double b[2], const double c[
     return (q[1] - p[1]) * v[0] - (q[0] - p[0]) * v[1];
   };
   const double t = cross(a, c, f) / area;
-  if (t < 0) return 0;
-  if (t == 0) return 1;
+  if (t < 0) return DOT_MEET_NOT;
+  if (t == 0) return DOT_MEET_AT_A;
   if (t > kNearEnd) {
     const double left = -cross(b, d, f) / area;
-    if (left < 0) return 0;
-    if (left == 0) return 2;
+    if (left < 0) return DOT_MEET_NOT;
+    if (left == 0) return DOT_MEET_AT_B;
   }
   const double s = cross(a, c, e) / area;
-  if (s < 0) return 0;
-  if (s == 0) return AT_C;
-  if (s <= kNearEnd) return 5;
+  if (s < 0) return DOT_MEET_NOT;
+  if (s == 0) return DOT_MEET_AT_C;
+  if (s <= kNearEnd) return DOT_MEET_INSIDE;
   const double left = -cross(b, d, e) / area;
-  return left > 0 ? 5 : left < 0 ? 0 : AT_D;
+  return left > 0 ? DOT_MEET_INSIDE : left < 0 ? DOT_MEET_NOT : DOT_MEET_AT_D;
 }
 
 namespace {
 
-enum Side { LEFT = -1, RIGHT = 1 };  // results of dotOrient2d
-
 constexpr size_t kSmallLoop = 48;  // corners up to which diagonals are searched for
 
-bool SamePoint(const PolygonCorner& a, const PolygonCorner& b) {
+bool SamePoint(const dotPolygonCorner& a, const dotPolygonCorner& b) {
   return a.point[0] == b.point[0] && a.point[1] == b.point[1];
 }
 
-int Orient(const PolygonCorner& a, const PolygonCorner& b, const PolygonCorner& c) {
+int Orient(const dotPolygonCorner& a, const dotPolygonCorner& b, const dotPolygonCorner& c) {
   return dotOrient2d(a.point, b.point, c.point);
 }
 
 // The interior of a counter-clockwise loop lies to its left everywhere. One that runs the other
 // way, such as a lobe of a figure of eight, is cut as its mirror image.
-void MakeCounterClockwise(std::vector<PolygonCorner>* loop) {
+void MakeCounterClockwise(std::vector<dotPolygonCorner>* loop) {
   const double* origin = loop->front().point;
   double area = 0;
   for (size_t i = 2; i < loop->size(); i++) {
@@ -84,10 +80,10 @@ void MakeCounterClockwise(std::vector<PolygonCorner>* loop) {
     area += (b[0] - origin[0]) * (c[1] - origin[1]) - (b[1] - origin[1]) * (c[0] - origin[0]);
   }
   if (area >= 0) return;
-  for (PolygonCorner& corner : *loop) corner.point[0] = -corner.point[0];
+  for (dotPolygonCorner& corner : *loop) corner.point[0] = -corner.point[0];
 }
 
-bool HasRepeatedPoint(const std::vector<PolygonCorner>& loop) {
+bool HasRepeatedPoint(const std::vector<dotPolygonCorner>& loop) {
   for (size_t i = 0; i < loop.size(); i++) {
     for (size_t j = i + 1; j < loop.size(); j++) {
       if (SamePoint(loop[i], loop[j])) return true;
@@ -97,11 +93,11 @@ bool HasRepeatedPoint(const std::vector<PolygonCorner>& loop) {
 }
 
 // Whether `other` lies to the left of the way that leads through a corner.
-bool IsLeftOfWay(const PolygonCorner& from, const PolygonCorner& corner, const PolygonCorner& to,
-                 const PolygonCorner& other) {
-  const bool first = Orient(from, corner, other) == LEFT;
-  const bool second = Orient(corner, to, other) == LEFT;
-  return Orient(from, corner, to) == RIGHT ? first || second : first && second;
+bool IsLeftOfWay(const dotPolygonCorner& from, const dotPolygonCorner& corner,
+                 const dotPolygonCorner& to, const dotPolygonCorner& other) {
+  const bool first = Orient(from, corner, other) == DOT_LEFT;
+  const bool second = Orient(corner, to, other) == DOT_LEFT;
+  return Orient(from, corner, to) == DOT_RIGHT ? first || second : first && second;
 }
 
 struct Diagonal {
@@ -111,7 +107,7 @@ struct Diagonal {
 // The search for a diagonal of a small counter-clockwise loop.
 class DiagonalSearch {
  public:
-  DiagonalSearch(const PolygonCorner* loop, int count) : loop_(loop), count_(count) {}
+  DiagonalSearch(const dotPolygonCorner* loop, int count) : loop_(loop), count_(count) {}
 
   // False when there is none; then `useless` is a corner that the loop can do without.
   bool run(Diagonal* diagonal, int* useless) const {
@@ -136,7 +132,7 @@ class DiagonalSearch {
   };
 
   int wrap(int i) const { return i < 0 ? i + count_ : i >= count_ ? i - count_ : i; }
-  const PolygonCorner& at(int i) const { return loop_[wrap(i)]; }
+  const dotPolygonCorner& at(int i) const { return loop_[wrap(i)]; }
 
   // Unit vector from one corner to another, and their distance.
   Vector direction(int from, int to, double* distance) const {
@@ -218,14 +214,14 @@ class DiagonalSearch {
   bool meetsEdges(Diagonal d, int begin, int end) const {
     for (int i = begin; i < end; i++) {
       if (dotSegmentsIntersect2d(at(d.low).point, at(d.high).point, at(i).point, at(i + 1).point) >=
-          AT_C) {
+          DOT_MEET_AT_C) {
         return true;
       }
     }
     return false;
   }
 
-  const PolygonCorner* loop_;
+  const dotPolygonCorner* loop_;
   int count_;
 };
 
@@ -240,16 +236,16 @@ class Cutter {
     }
   }
 
-  bool splitLoops(std::vector<PolygonCorner> loop);
-  bool cutSimple(std::vector<PolygonCorner> loop);
+  bool splitLoops(std::vector<dotPolygonCorner> loop);
+  bool cutSimple(std::vector<dotPolygonCorner> loop);
 
  private:
   bool isTolerant() const { return flags_ & DOT_POLYGON_TOLERANT; }
   // A check fails with its first triangle, also a tolerant one.
   bool forgives() const { return isTolerant() && !(flags_ & DOT_POLYGON_CHECK); }
 
-  bool cut(PolygonCorner* loop, int count);
-  bool emit(const PolygonCorner& a, const PolygonCorner& b, const PolygonCorner& c);
+  bool cut(dotPolygonCorner* loop, int count);
+  bool emit(const dotPolygonCorner& a, const dotPolygonCorner& b, const dotPolygonCorner& c);
   bool facesNormal(const float normal[3]) const {
     return normal[0] * normal_[0] + normal[1] * normal_[1] + normal[2] * normal_[2] > 0;
   }
@@ -261,7 +257,7 @@ class Cutter {
   dotTriangle** chain_;
 };
 
-bool Cutter::emit(const PolygonCorner& a, const PolygonCorner& b, const PolygonCorner& c) {
+bool Cutter::emit(const dotPolygonCorner& a, const dotPolygonCorner& b, const dotPolygonCorner& c) {
   dotVertex *va = a.vertex, *vb = b.vertex, *vc = c.vertex;
   if ((flags_ & DOT_POLYGON_POINTS) && (va == vb || vb == vc || vc == va)) return true;
   if (flags_ & DOT_POLYGON_CHECK) {
@@ -288,23 +284,23 @@ bool Cutter::emit(const PolygonCorner& a, const PolygonCorner& b, const PolygonC
 // Where a loop passes twice through a point it consists of two loops, and each is cut by itself.
 // But when the two ways through the point lie to the right of one another, the one is a hole in the
 // other: then they stay one loop, whose inside is in one piece.
-bool Cutter::splitLoops(std::vector<PolygonCorner> loop) {
+bool Cutter::splitLoops(std::vector<dotPolygonCorner> loop) {
   if (loop.size() <= kSmallLoop && !HasRepeatedPoint(loop)) return cutSimple(std::move(loop));
   MakeCounterClockwise(&loop);
   using Point = std::pair<double, double>;
   std::map<Point, std::vector<size_t>> places;  // where the points stand in `open`
-  const auto pointOf = [](const PolygonCorner& c) { return Point(c.point[0], c.point[1]); };
+  const auto pointOf = [](const dotPolygonCorner& c) { return Point(c.point[0], c.point[1]); };
 
-  std::vector<PolygonCorner> open;
+  std::vector<dotPolygonCorner> open;
   for (size_t i = 0; i < loop.size(); i++) {
-    const PolygonCorner& corner = loop[i];
-    const PolygonCorner& next = loop[(i + 1) % loop.size()];
+    const dotPolygonCorner& corner = loop[i];
+    const dotPolygonCorner& next = loop[(i + 1) % loop.size()];
     std::vector<size_t>& earlier = places[pointOf(corner)];
     if (!earlier.empty() && !isTolerant()) return false;
     const auto closesAt = [&](size_t start) {
       if (open.size() - start <= 2) return true;  // there and back
-      const PolygonCorner& before = start > 0 ? open[start - 1] : loop.back();
-      const PolygonCorner &after = open[start + 1], &last = open.back();
+      const dotPolygonCorner& before = start > 0 ? open[start - 1] : loop.back();
+      const dotPolygonCorner &after = open[start + 1], &last = open.back();
       return IsLeftOfWay(before, corner, after, last) || IsLeftOfWay(before, corner, after, next) ||
              IsLeftOfWay(last, corner, next, before) || IsLeftOfWay(last, corner, next, after);
     };
@@ -324,18 +320,18 @@ bool Cutter::splitLoops(std::vector<PolygonCorner> loop) {
   return open.size() < 3 || cutSimple(std::move(open));
 }
 
-bool Cutter::cutSimple(std::vector<PolygonCorner> loop) {
+bool Cutter::cutSimple(std::vector<dotPolygonCorner> loop) {
   MakeCounterClockwise(&loop);
   if (loop.size() > kSmallLoop) {
-    const auto take = [this](const PolygonCorner& a, const PolygonCorner& b,
-                             const PolygonCorner& c) { return emit(a, b, c) || forgives(); };
-    if (!PolygonCutEars(&loop, kSmallLoop, isTolerant(), take)) return false;
+    const auto take = [this](const dotPolygonCorner& a, const dotPolygonCorner& b,
+                             const dotPolygonCorner& c) { return emit(a, b, c) || forgives(); };
+    if (!dotPolygonCutEars(&loop, kSmallLoop, isTolerant(), take)) return false;
   }
   return cut(loop.data(), static_cast<int>(loop.size())) || forgives();
 }
 
 // Overwrites the loop.
-bool Cutter::cut(PolygonCorner* loop, int count) {
+bool Cutter::cut(dotPolygonCorner* loop, int count) {
   const auto removeBetween = [&](int low, int high) {
     std::copy(loop + high, loop + count, loop + low + 1);
     count -= high - low - 1;
@@ -349,7 +345,7 @@ bool Cutter::cut(PolygonCorner* loop, int count) {
       continue;
     }
     const auto [low, high] = diagonal;
-    const PolygonCorner ends[2] = {loop[low], loop[high]};
+    const dotPolygonCorner ends[2] = {loop[low], loop[high]};
     if (!cut(loop + low, high - low + 1) && !forgives()) return false;
     loop[low] = ends[0];
     loop[high] = ends[1];
@@ -358,9 +354,9 @@ bool Cutter::cut(PolygonCorner* loop, int count) {
   return emit(loop[0], loop[1], loop[2]);
 }
 
-std::vector<PolygonCorner> MakeLoop(int32_t count, dotVertex* const* vertices,
-                                    const double (*points)[2]) {
-  std::vector<PolygonCorner> loop(std::max(count, 0));
+std::vector<dotPolygonCorner> MakeLoop(int32_t count, dotVertex* const* vertices,
+                                       const double (*points)[2]) {
+  std::vector<dotPolygonCorner> loop(std::max(count, 0));
   for (int32_t i = 0; i < count; i++) {
     loop[i].vertex = vertices[i];
     if (points) std::copy_n(points[i], 2, loop[i].point);
@@ -370,7 +366,7 @@ std::vector<PolygonCorner> MakeLoop(int32_t count, dotVertex* const* vertices,
 
 // Removes corners that are `alike` with the one before. False when there are any, unless tolerant.
 template <class Alike>
-bool DropRepeated(std::vector<PolygonCorner>* loop, bool tolerant, Alike alike) {
+bool DropRepeated(std::vector<dotPolygonCorner>* loop, bool tolerant, Alike alike) {
   const size_t count = loop->size();
   loop->erase(std::unique(loop->begin(), loop->end(), alike), loop->end());
   while (loop->size() > 1 && alike(loop->back(), loop->front())) loop->pop_back();
@@ -378,7 +374,7 @@ bool DropRepeated(std::vector<PolygonCorner>* loop, bool tolerant, Alike alike) 
 }
 
 // Twice the area of the loop along each axis, as a unit vector. False when it is zero.
-bool CalcNormal(const std::vector<PolygonCorner>& loop, double normal[3]) {
+bool CalcNormal(const std::vector<dotPolygonCorner>& loop, double normal[3]) {
   const float* origin = loop[0].vertex->coord->pos;
   double u[3], v[3];
   std::fill_n(normal, 3, 0.0);
@@ -398,7 +394,7 @@ bool CalcNormal(const std::vector<PolygonCorner>& loop, double normal[3]) {
 }
 
 // Sets the points to the positions as seen against the normal. False for a normal of zero.
-bool Project(std::vector<PolygonCorner>* loop, const double normal[3]) {
+bool Project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
   // The largest component m and a neighbour l give a vector at a right angle.
   int m = 0;
   if (std::fabs(normal[1]) > std::fabs(normal[m])) m = 1;
@@ -411,7 +407,7 @@ bool Project(std::vector<PolygonCorner>* loop, const double normal[3]) {
                        normal[0] * u[1] - normal[1] * u[0]};
   const double lengthU = std::hypot(u[0], u[1], u[2]), lengthV = std::hypot(v[0], v[1], v[2]);
   if (!(lengthU > 0) || !(lengthV > 0)) return false;
-  for (PolygonCorner& corner : *loop) {
+  for (dotPolygonCorner& corner : *loop) {
     const float* p = corner.vertex->coord->pos;
     corner.point[0] = (u[0] * p[0] + u[1] * p[1] + u[2] * p[2]) / lengthU;
     corner.point[1] = (v[0] * p[0] + v[1] * p[1] + v[2] * p[2]) / lengthV;
@@ -421,11 +417,11 @@ bool Project(std::vector<PolygonCorner>* loop, const double normal[3]) {
 
 // Marks candidates to the left of the line from the first to the last corner and no farther beyond
 // its ends than the corridor allows.
-void MarkBesideClosingEdge(const std::vector<PolygonCorner>& loop, bool wide) {
-  const auto markOf = [](const PolygonCorner& c) {
+void MarkBesideClosingEdge(const std::vector<dotPolygonCorner>& loop, bool wide) {
+  const auto markOf = [](const dotPolygonCorner& c) {
     return static_cast<int32_t>(c.vertex->coord->mark);
   };
-  const PolygonCorner &first = loop.front(), &last = loop.back();
+  const dotPolygonCorner &first = loop.front(), &last = loop.back();
   const int kept = (markOf(first) == 1) + (markOf(last) == 1);
   if (kept < (wide ? 1 : 2)) return;
 
@@ -443,7 +439,7 @@ void MarkBesideClosingEdge(const std::vector<PolygonCorner>& loop, bool wide) {
   }
 }
 
-bool IsFinite(const PolygonCorner& corner) {
+bool IsFinite(const dotPolygonCorner& corner) {
   const float* pos = corner.vertex->coord->pos;
   return std::isfinite(pos[0]) && std::isfinite(pos[1]) && std::isfinite(pos[2]) &&
          std::isfinite(corner.point[0]) && std::isfinite(corner.point[1]);
@@ -456,11 +452,11 @@ int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, in
                           const double normal[3], dotTriangle** chain) {
   const bool tolerant = flags & DOT_POLYGON_TOLERANT;
   if (!points) flags &= ~DOT_POLYGON_POINTS;
-  std::vector<PolygonCorner> loop = MakeLoop(count, vertices, points);
+  std::vector<dotPolygonCorner> loop = MakeLoop(count, vertices, points);
 
   const size_t unusable = std::erase_if(loop, [](const auto& corner) { return !IsFinite(corner); });
   if (unusable && !tolerant) return -1;
-  const auto sameVertex = [flags](const PolygonCorner& a, const PolygonCorner& b) {
+  const auto sameVertex = [flags](const dotPolygonCorner& a, const dotPolygonCorner& b) {
     return flags & DOT_POLYGON_POINTS ? a.vertex == b.vertex : a.vertex->coord == b.vertex->coord;
   };
   if (!DropRepeated(&loop, tolerant, sameVertex) || loop.size() < 3) return -1;

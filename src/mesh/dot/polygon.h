@@ -14,7 +14,7 @@ struct dotVertex;
 enum dotPolygonFlag : uint32_t {
   DOT_POLYGON_CHECK = 0x1,    // make nothing, only say whether all triangles would face the normal
   DOT_POLYGON_REVERSE = 0x2,  // make the triangles clockwise
-  DOT_POLYGON_POINTS = 0x4,   // cut in the plane of `points`; vertices may share positions
+  DOT_POLYGON_POINTS = 0x4,   // with `points`: different vertices may share a position
 
   // Leave out what repeats or can't be cut instead of failing, and split the loop where it touches
   // itself.
@@ -27,9 +27,9 @@ enum dotPolygonFlag : uint32_t {
 // 0, or -1 with the triangles made so far left in the group. When tolerant it fails only for fewer
 // than three usable vertices or a normal of zero.
 //
-// `points` are the loop's plane coordinates, needed with DOT_POLYGON_POINTS; null: projected along
-// the normal. `normal` may be null: then it is the polygon's own, and with given points nothing is
-// checked. New triangles are put at the front of `chain` through their stripNext; it may be null.
+// `points` are the loop's plane coordinates; null: its positions, seen along the normal. `normal`
+// may be null: then it is the polygon's own, or with given points none, and no triangle is checked.
+// New triangles are put at the front of `chain` through their stripNext; it may be null.
 int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                           dotVertex* const* vertices, const double (*points)[2],
                           const double normal[3], dotTriangle** chain);
@@ -52,10 +52,18 @@ struct dotPolygonMarks {
 };
 extern dotPolygonMarks dotPolygonMark;
 
-// -1 when c lies to the left of the line from a to b, 1 to the right, 0 on it.
+// Where c lies, seen along the line from a to b: a dotSide.
+enum dotSide : int { DOT_LEFT = -1, DOT_STRAIGHT = 0, DOT_RIGHT = 1 };
 int dotOrient2d(const double a[2], const double b[2], const double c[2]);
 
-// Where the segment c-d meets a-b: 0 not at all (or they are parallel), 1 at a, 2 at b, 3 at c,
-// 4 at d, 5 inside both.
+// Where the segment c-d meets a-b: a dotMeeting. Parallel segments don't meet.
+enum dotMeeting : int {
+  DOT_MEET_NOT = 0,
+  DOT_MEET_AT_A = 1,
+  DOT_MEET_AT_B = 2,
+  DOT_MEET_AT_C = 3,
+  DOT_MEET_AT_D = 4,
+  DOT_MEET_INSIDE = 5,  // of both
+};
 int dotSegmentsIntersect2d(const double a[2], const double b[2], const double c[2],
                            const double d[2]);

@@ -9,15 +9,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <queue>
-#include <span>
 
 #include "mesh/dot/polygon.h"
 
 namespace {
-
-enum Side { LEFT = -1, RIGHT = 1 };  // results of dotOrient2d
 
 constexpr int kNone = -1;
 
@@ -26,7 +22,7 @@ bool SamePoint(const double a[2], const double b[2]) { return a[0] == b[0] && a[
 // Points in a balanced tree of boxes, each with the number of points that are still of interest.
 class PointTree {
  public:
-  PointTree(const std::vector<PolygonCorner>& loop, std::vector<int> points)
+  PointTree(const std::vector<dotPolygonCorner>& loop, std::vector<int> points)
       : loop_(loop), points_(std::move(points)), leafOf_(loop.size(), kNone) {
     size_t leaves = 1;
     while (leaves * kLeafSize < points_.size()) leaves *= 2;
@@ -86,7 +82,7 @@ class PointTree {
       const double dx = b[0] - a[0], dy = b[1] - a[1];
       const double farthest[2] = {dy > 0 ? node.low[0] : node.high[0],
                                   dx > 0 ? node.high[1] : node.low[1]};
-      if (dotOrient2d(a, b, farthest) == RIGHT) return true;
+      if (dotOrient2d(a, b, farthest) == DOT_RIGHT) return true;
     }
     return false;
   }
@@ -105,7 +101,7 @@ class PointTree {
     return kNone;
   }
 
-  const std::vector<PolygonCorner>& loop_;
+  const std::vector<dotPolygonCorner>& loop_;
   std::vector<int> points_;
   std::vector<int> leafOf_;
   std::vector<Node> nodes_;  // the children of node i are 2i and 2i + 1
@@ -113,12 +109,12 @@ class PointTree {
 
 class EarCutter {
  public:
-  explicit EarCutter(const std::vector<PolygonCorner>& loop)
+  explicit EarCutter(const std::vector<dotPolygonCorner>& loop)
       : loop_(loop), corners_(loop.size()), left_(loop.size()), reflex_(loop, linkAndFindReflex()) {
     for (size_t i = 0; i < loop_.size(); i++) consider(static_cast<int>(i));
   }
 
-  bool run(size_t rest, bool tolerant, const PolygonEmit& emit) {
+  bool run(size_t rest, bool tolerant, const dotPolygonEmit& emit) {
     while (left_ > rest) {
       const int ear = nextEar();
       if (ear != kNone) {
@@ -133,8 +129,8 @@ class EarCutter {
     return true;
   }
 
-  std::vector<PolygonCorner> rest() const {
-    std::vector<PolygonCorner> result;
+  std::vector<dotPolygonCorner> rest() const {
+    std::vector<dotPolygonCorner> result;
     for (int i = first_; result.size() < left_; i = corners_[i].next) result.push_back(loop_[i]);
     return result;
   }
@@ -170,7 +166,7 @@ class EarCutter {
     }
     std::vector<int> reflex;
     for (int i = 0; i < count; i++) {
-      if (turn(i) != LEFT) reflex.push_back(i);
+      if (turn(i) != DOT_LEFT) reflex.push_back(i);
     }
     return reflex;
   }
@@ -178,7 +174,7 @@ class EarCutter {
   // Queues the corner as an ear if it is convex.
   void consider(int i) {
     corners_[i].version++;
-    if (turn(i) != LEFT) return;
+    if (turn(i) != DOT_LEFT) return;
     const double *a = at(corners_[i].previous), *b = at(i), *c = at(corners_[i].next);
     const double u[2] = {b[0] - a[0], b[1] - a[1]}, v[2] = {c[0] - b[0], c[1] - b[1]};
     const double w[2] = {a[0] - c[0], a[1] - c[1]};
@@ -207,9 +203,9 @@ class EarCutter {
     const double* triangle[3] = {at(corners_[i].previous), at(i), at(corners_[i].next)};
     return reflex_.find(triangle, [&](int other) {
       const double* p = at(other);
-      return dotOrient2d(triangle[0], triangle[1], p) == LEFT &&
-             dotOrient2d(triangle[1], triangle[2], p) == LEFT &&
-             dotOrient2d(triangle[2], triangle[0], p) != RIGHT && !SamePoint(p, triangle[0]) &&
+      return dotOrient2d(triangle[0], triangle[1], p) == DOT_LEFT &&
+             dotOrient2d(triangle[1], triangle[2], p) == DOT_LEFT &&
+             dotOrient2d(triangle[2], triangle[0], p) != DOT_RIGHT && !SamePoint(p, triangle[0]) &&
              !SamePoint(p, triangle[2]);
     });
   }
@@ -225,7 +221,7 @@ class EarCutter {
     corners_[corner.previous].cuts++;
     corners_[corner.next].cuts++;
     for (int neighbour : {corner.previous, corner.next}) {
-      if (turn(neighbour) == LEFT) release(neighbour);
+      if (turn(neighbour) == DOT_LEFT) release(neighbour);
       consider(neighbour);
     }
   }
@@ -239,7 +235,7 @@ class EarCutter {
     corners_[i].waiting = kNone;
   }
 
-  const std::vector<PolygonCorner>& loop_;
+  const std::vector<dotPolygonCorner>& loop_;
   std::vector<Corner> corners_;
   size_t left_;
   int first_ = 0;
@@ -250,8 +246,8 @@ class EarCutter {
 
 }  // namespace
 
-bool PolygonCutEars(std::vector<PolygonCorner>* loop, size_t rest, bool tolerant,
-                    const PolygonEmit& emit) {
+bool dotPolygonCutEars(std::vector<dotPolygonCorner>* loop, size_t rest, bool tolerant,
+                       const dotPolygonEmit& emit) {
   EarCutter cutter(*loop);
   if (!cutter.run(rest, tolerant, emit)) return false;
   *loop = cutter.rest();

@@ -165,17 +165,12 @@ int dotTriangleCollapseThin(dotOctree* octree, dotTriangle* triangle, uint32_t f
 
 int dotOctreeRemoveThinTriangles(dotOctree* octree, float distance, uint32_t flags) {
   int count = 0;
-  for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
-    for (const dotLod* lod = set->lods; lod; lod = lod->next) {
-      for (const dotGroup* group = lod->groups; group; group = group->next) {
-        if (!dotGroupIsSelected(group, distance)) continue;
-        for (dotTriangle *triangle = group->triangles, *next; triangle; triangle = next) {
-          next = triangle->next;
-          count += dotTriangleCollapseThin(octree, triangle, flags, &next);
-        }
-      }
+  dotForEachGroup(octree, distance, [&](const dotGroup* group) {
+    for (dotTriangle *triangle = group->triangles, *next; triangle; triangle = next) {
+      next = triangle->next;
+      count += dotTriangleCollapseThin(octree, triangle, flags, &next);
     }
-  }
+  });
   return count;
 }
 

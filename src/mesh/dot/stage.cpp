@@ -1,11 +1,16 @@
 #include "mesh/dot/stage.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdarg>
 #include <cstdio>
+#include <limits>
+#include <vector>
 
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/pool.h"
 
 static constexpr uint32_t kReportStages = 0x4;
 
@@ -25,40 +30,61 @@ void dotStageReport(const char* format, ...) {
 
 void dotStageProgress::update() { dpgDriver.progressUpdate(); }
 
-void dotQueueInit() { dmSkipListInit(sizeof(dotCandidate)); }
+namespace {
 
-void dotQueueFree() { dmSkipListFree(); }
+// In a heap, whose entries lie together: linked ones would cost most of the time of a stage.
+struct QueueEntry {
+  float cost;
+  uint32_t age;  // the later one has the greater number
+  dotCandidate* candidate;
+
+  bool operator<(const QueueEntry& other) const {
+    return cost != other.cost ? cost > other.cost : age < other.age;
+  }
+};
+
+std::vector<QueueEntry> queue;
+uint32_t queueAge;
+
+}  // namespace
+
+void dotQueueInit() {
+  queue.clear();
+  queueAge = 0;
+}
+
+void dotQueueFree() {
+  for (const QueueEntry& entry : queue) dpgPoolDelete(entry.candidate);
+  queue = {};
+}
 
 dotCandidate* dotQueueAdd(dotCoord* coord, float cost) {
-  auto* candidate = reinterpret_cast<dotCandidate*>(dmSkipListItemCreate());
-  candidate->coord = coord;
-  candidate->cost = cost;
-  dmSkipListInsert(&candidate->item, cost);
+  if (std::isnan(cost)) cost = std::numeric_limits<float>::infinity();
+  auto* candidate = dpgPoolNew<dotCandidate>();
+  *candidate = {coord, cost};
+  queue.push_back({cost, queueAge++, candidate});
+  std::push_heap(queue.begin(), queue.end());
   return candidate;
 }
 
-// The record stays where it is until it comes first: finding it among equal costs would take time
-// for each of them.
+// The record stays where it is until it comes first.
 void dotQueueDrop(dotCandidate* candidate) { candidate->coord = nullptr; }
 
-static void RemoveFirst(dmSkipListItem* item) {
-  dmSkipListRemove(item);
-  dmSkipListItemDelete(item);
+static void RemoveFirst() {
+  dpgPoolDelete(queue.front().candidate);
+  std::pop_heap(queue.begin(), queue.end());
+  queue.pop_back();
 }
 
 const dotCandidate* dotQueueFirst() {
-  while (dmSkipListNode* node = dmSkipListFirst()) {
-    auto* candidate = reinterpret_cast<dotCandidate*>(node->bucket);
-    if (candidate->coord) return candidate;
-    RemoveFirst(node->bucket);
-  }
-  return nullptr;
+  while (!queue.empty() && !queue.front().candidate->coord) RemoveFirst();
+  return queue.empty() ? nullptr : queue.front().candidate;
 }
 
 dotCoord* dotQueuePop() {
   const dotCandidate* first = dotQueueFirst();
   if (!first) return nullptr;
   dotCoord* coord = first->coord;
-  RemoveFirst(first->item.node->bucket);
+  RemoveFirst();
   return coord;
 }

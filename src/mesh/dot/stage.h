@@ -19,10 +19,10 @@
 #include <cstdint>
 
 #include "geometry/dm/attribute.h"
-#include "geometry/dm/skip_list.h"
 #include "geometry/dmd/vector.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 
@@ -70,6 +70,19 @@ class dotStageProgress {
 
 inline bool dotGroupIsSelected(const dotGroup* group, float distance) {
   return distance == kLodEvery || (group->lod && group->lod->nearDist == distance);
+}
+
+// Calls `visit` for every selected group. It may delete the group and add others.
+template <class Visit>
+void dotForEachGroup(const dotOctree* octree, float distance, Visit visit) {
+  for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
+    for (const dotLod* lod = set->lods; lod; lod = lod->next) {
+      for (dotGroup *group = lod->groups, *next; group; group = next) {
+        next = group->next;
+        if (dotGroupIsSelected(group, distance)) visit(group);
+      }
+    }
+  }
 }
 
 // For computing in double precision.
@@ -134,7 +147,6 @@ class dotTrianglesAt {
 // The queue of candidates, one for the whole process: cheapest first, among equal costs the newest.
 // A position may be in it more than once.
 struct dotCandidate {
-  dmSkipListItem item;
   dotCoord* coord;  // null once dropped
   float cost;
 };

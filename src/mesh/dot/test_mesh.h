@@ -1,6 +1,7 @@
 // Meshes for tests, and a check of everything that must always hold in one.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <random>
@@ -80,8 +81,18 @@ inline NeighbourSet NeighboursBySearch(const dotTriangle* t,
   return result;
 }
 
-// What is wrong with the mesh; empty when it is sound.
-inline std::string MeshFault(const dotOctree* octree) {
+// Whether a triangle on a crowded edge is linked with some of the others there.
+inline bool LinkedAtEachEdge(const NeighbourSet& linked, const NeighbourSet& all) {
+  std::set<int> edges, linkedEdges;
+  for (const auto& [triangle, edge, flags] : all) edges.insert(edge);
+  for (const auto& [triangle, edge, flags] : linked) linkedEdges.insert(edge);
+  return edges == linkedEdges &&
+         std::includes(all.begin(), all.end(), linked.begin(), linked.end());
+}
+
+// What is wrong with the mesh; empty when it is sound. `isCrowded`: sixteen triangles or more stand
+// or stood on one edge, so that not all of them are linked.
+inline std::string MeshFault(const dotOctree* octree, bool isCrowded = false) {
   std::map<const void*, int> uses;  // references that vertices must have
   std::vector<const dotTriangle*> triangles;
   std::string fault;
@@ -117,7 +128,8 @@ inline std::string MeshFault(const dotOctree* octree) {
     for (const dotNeighbour* n = t->neighbours; n; n = n->next) {
       linked.insert({n->neighbour, n->edge, n->flags});
     }
-    expect(linked == NeighboursBySearch(t, triangles), "neighbours");
+    const NeighbourSet all = NeighboursBySearch(t, triangles);
+    expect(isCrowded ? LinkedAtEachEdge(linked, all) : linked == all, "neighbours");
   }
 
   uint32_t coords = 0, vertices = 0;

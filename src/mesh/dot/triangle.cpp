@@ -15,6 +15,16 @@
 // vertices there and of their references; stages depend on that order. At the hub of a fan this
 // would cost the square of its size, so there the edge's other position is searched instead, and
 // what it gives is put into the same order.
+//
+// Where many triangles stand on one edge, a new one is linked with a few of them only. So when one
+// of them goes, another may have to be linked afresh.
+
+int dotTriangleCornerAt(const dotTriangle* triangle, const dotCoord* coord) {
+  for (int i = 0; i < 3; i++) {
+    if (triangle->corners[i]->coord == coord) return i;
+  }
+  return -1;
+}
 
 namespace {
 
@@ -25,13 +35,6 @@ struct Shared {
   int to;
 };
 
-int CornerAt(const dotTriangle* triangle, const dotCoord* coord) {
-  for (int i = 0; i < 3; i++) {
-    if (triangle->corners[i]->coord == coord) return i;
-  }
-  return -1;
-}
-
 // Neighbours belong to LODs of one distance. A group without a LOD has them in itself only.
 bool SameLevel(const dotGroup* group, const dotGroup* other) {
   if (group == other) return true;
@@ -40,16 +43,20 @@ bool SameLevel(const dotGroup* group, const dotGroup* other) {
   return other && other->lod && other->lod->nearDist == group->lod->nearDist;
 }
 
-// Calls `use` for every triangle with a corner at both positions, in the order of `a`.
+constexpr size_t kMostShared = 16;  // links of a new triangle at one edge
+bool hasCrowdedEdges = false;       // some edge had as many, since the process began
+
+// Calls `use` for every triangle with a corner at both positions, in the order of `a`, until it
+// returns false.
 template <class Use>
 void ForEachShared(const dotCoord* a, const dotCoord* b, const dotGroup* group, Use use) {
   for (const dotVertex* vertex = a->vertices; vertex; vertex = vertex->next) {
     for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
       if (ref->tag != DOT_REF_TRIANGLE) continue;
       dotTriangle* triangle = static_cast<dotTriangle*>(ref->value);
-      const int cornerB = CornerAt(triangle, b);
+      const int cornerB = dotTriangleCornerAt(triangle, b);
       if (cornerB < 0 || !SameLevel(group, triangle->group)) continue;
-      use(triangle, static_cast<int>(ref - triangle->refs), cornerB);
+      if (!use(triangle, static_cast<int>(ref - triangle->refs), cornerB)) return;
     }
   }
 }
@@ -79,6 +86,7 @@ bool CollectFromEnd(const dotCoord* from, const dotCoord* to, const dotGroup* gr
   std::vector<Shared> found;
   ForEachShared(to, from, group, [&](dotTriangle* triangle, int cornerTo, int cornerFrom) {
     found.push_back({triangle, cornerFrom, cornerTo});
+    return found.size() < kMostShared;
   });
   if (found.size() < 2) {
     *result = std::move(found);
@@ -101,25 +109,39 @@ bool CollectFromEnd(const dotCoord* from, const dotCoord* to, const dotGroup* gr
   return true;
 }
 
+bool HasNeighbour(const dotTriangle* triangle, int edge) {
+  const dotNeighbour* n = triangle->neighbours;
+  while (n && n->edge != edge) n = n->next;
+  return n != nullptr;
+}
+
 constexpr uint32_t kHub = 32;  // corners at a position from which on the other end is considered
+
+void LinkEdge(dotTriangle* triangle, int edge) {
+  const dotCoord* from = triangle->corners[edge]->coord;
+  const dotCoord* to = triangle->corners[(edge + 1) % 3]->coord;
+  std::vector<Shared> shared;
+  if (from->corners > kHub && from->corners / 2 > to->corners &&
+      CollectFromEnd(from, to, triangle->group, &shared)) {
+    for (const Shared& other : shared) {
+      if (other.triangle != triangle) LinkShared(triangle, edge, other);
+    }
+    hasCrowdedEdges |= shared.size() >= kMostShared;
+    return;
+  }
+  size_t count = 0;
+  ForEachShared(from, to, triangle->group, [&](dotTriangle* other, int cornerFrom, int cornerTo) {
+    if (other == triangle) return true;
+    LinkShared(triangle, edge, {other, cornerFrom, cornerTo});
+    return ++count < kMostShared;
+  });
+  hasCrowdedEdges |= count >= kMostShared;
+}
 
 }  // namespace
 
 void dotTriangleBuildNeighbours(dotTriangle* triangle) {
-  for (int edge : {2, 0, 1}) {
-    const dotCoord* from = triangle->corners[edge]->coord;
-    const dotCoord* to = triangle->corners[(edge + 1) % 3]->coord;
-    if (from->corners > kHub && from->corners / 2 > to->corners) {
-      std::vector<Shared> shared;
-      if (CollectFromEnd(from, to, triangle->group, &shared)) {
-        for (const Shared& other : shared) LinkShared(triangle, edge, other);
-        continue;
-      }
-    }
-    ForEachShared(from, to, triangle->group, [&](dotTriangle* other, int cornerFrom, int cornerTo) {
-      LinkShared(triangle, edge, {other, cornerFrom, cornerTo});
-    });
-  }
+  for (int edge : {2, 0, 1}) LinkEdge(triangle, edge);
 }
 
 dotNeighbour* dotTriangleAddNeighbour(dotTriangle* triangle, dotTriangle* neighbour, uint8_t edge,
@@ -178,10 +200,19 @@ void dotTriangleCalcNormal(dotTriangle* triangle) {
 }
 
 void dotTriangleUnlink(dotTriangle* triangle) {
+  std::vector<dotTriangle*> left;
+  for (const dotNeighbour* n = triangle->neighbours; n && hasCrowdedEdges; n = n->next) {
+    left.push_back(n->neighbour);
+  }
   dotTriangleFreeNeighbours(triangle);
   for (int i = 0; i < 3; i++) {
     if (triangle->refs[i].link) triangle->corners[i]->coord->corners--;
     dmAttributeUnlink(&triangle->refs[i]);
+  }
+  for (dotTriangle* neighbour : left) {
+    for (int edge = 0; edge < 3; edge++) {
+      if (!HasNeighbour(neighbour, edge)) LinkEdge(neighbour, edge);
+    }
   }
 }
 

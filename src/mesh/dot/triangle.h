@@ -8,6 +8,7 @@
 
 #include "geometry/dm/attribute.h"
 
+struct dotCoord;
 struct dotGroup;
 struct dotOctree;
 struct dotTriangle;
@@ -62,6 +63,8 @@ dotNeighbour* dotTriangleAddNeighbour(dotTriangle* triangle, dotTriangle* neighb
 int dotTriangleReplaceCoord(dotTriangle* triangle, dotVertex* old, dotVertex* replacement,
                             dotTriangle** cursor);
 
+// The number of the corner at a position, or -1.
+int dotTriangleCornerAt(const dotTriangle* triangle, const dotCoord* coord);
 dotVertex* dotTriangleOtherVertex(const dotTriangle* triangle, const dotVertex* a,
                                   const dotVertex* b);
 

@@ -2,10 +2,13 @@
 
 #include <limits>
 
+#include "foundation/dpg/pool.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
+#include "mesh/dot/primitive.h"
 #include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
 
 static bool Selected(const dotLod* lod, float distance) {
   return distance == kLodEvery || lod->nearDist == distance;
@@ -113,6 +116,44 @@ dotTriangle* dotOctreeGetNextTriangle(float distance, const dotTriangle* triangl
 
 void dotOctreeDeleteLods(dotOctree* octree, float distance) {
   ForEachLod(octree, distance, dotLodDelete);
+}
+
+static void FreeTriangles(dotGroup* group) {
+  while (dotTriangle* triangle = group->triangles) {
+    group->triangles = triangle->next;
+    while (dotNeighbour* entry = triangle->neighbours) {
+      triangle->neighbours = entry->next;
+      dpgPoolDelete(entry);
+    }
+    dpgPoolDelete(triangle);
+  }
+  group->triangleCount = 0;
+}
+
+static void ForgetUsers(dotCoord* coord) {
+  for (; coord; coord = coord->next) {
+    coord->corners = 0;
+    for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) vertex->refs = nullptr;
+  }
+}
+
+static void ForgetUsers(const dotOctreeNode* node) {
+  if (node->count >= 0) return ForgetUsers(node->coords);
+  for (int i = 0; i < 8; i++) ForgetUsers(&node->children[i]);
+}
+
+void dotOctreeDeletePrimitives(dotOctree* octree) {
+  if (octree->triangleIndexBuilt) dotOctreeDropTriangleIndex(octree);
+  // The others first: they leave lists in which triangles stand, too.
+  ForEachGroup(octree, kLodEvery, [](dotGroup* group) {
+    while (group->lines) dotLineDelete(group->lines);
+    while (group->points) dotPointDelete(group->points);
+    while (group->texts) dotTextDelete(group->texts);
+    dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
+  });
+  ForEachGroup(octree, kLodEvery, FreeTriangles);
+  ForgetUsers(octree->root);
+  ForgetUsers(octree->looseCoords);
 }
 
 void dotOctreeDiscardStrips(dotOctree* octree, float distance, uint32_t kinds) {

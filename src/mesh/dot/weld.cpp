@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 #include "mesh/dot/boundary.h"
@@ -12,7 +13,21 @@
 #include "mesh/dot/walk.h"
 #include "mesh/dot/weld_walk.h"
 
+static constexpr float kCosCovering = 0.9f;  // between normals of triangles that cover each other
+
 static dotStageProgress progress;
+
+// Operations that may still be done in this stage. Zipping comes to an end by itself where nothing
+// but cracks is closed; this is for meshes where the same places are zipped again and again.
+static int64_t operationsLeft = std::numeric_limits<int64_t>::max();
+
+static void Start(dotOctree* octree) {
+  dotQueueInit();
+  dotOctreeClearCoordMarks(octree->root);
+  dotOctreeFlatten(octree);
+  progress = dotStageProgress();
+  operationsLeft = 1000 + 8 * int64_t{octree->coordCount};
+}
 
 void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, float cosFollow) {
   dotWeld = {weldDist, joinDist < 0 ? weldDist * 0.1f : joinDist, cosAlign, cosFollow};
@@ -65,7 +80,7 @@ int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immedi
     dotQueueDrop(reinterpret_cast<dotCandidate*>(coord->mark));
     coord->mark = 0;
   }
-  std::vector<dotBoundaryEdge> edges;
+  static std::vector<dotBoundaryEdge> edges;  // zipping comes back here, but only after the loop
   dotCoordGetBoundary(distance, coord, &edges);
   Crack best, crack;
   for (const dotBoundaryEdge& edge : edges) {
@@ -85,8 +100,7 @@ int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immedi
 }
 
 int dotCoordWeldOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  dotQueueInit();
-  dotOctreeClearCoordMarks(octree->root);
+  Start(octree);
   const int result = dotCoordWeld(octree, distance, coord, true);
   dotQueueFree();
   return result;
@@ -112,9 +126,7 @@ void dotGroupWeldTriangles(dotOctree* octree, float distance) {
     return;
   }
   dotStageScope stage(DOT_STAGE_WELD);
-  dotQueueInit();
-  dotOctreeClearCoordMarks(octree->root);
-  progress = dotStageProgress();
+  Start(octree);
   int welds = 1;
   for (int pass = 0; pass < 2 && welds > 0; pass++) {
     dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);
@@ -167,25 +179,26 @@ class Zipper {
           first_ = a;
           const bool joinsNext =
               i + 1 < operations.size() && operations[i + 1].type == DOT_WELD_JOIN_START;
-          if (second_ != first_ && !joinsNext && insert(second_, b, first_)) second_ = first_;
-          changed.push_back(first_);
+          if (second_ != first_ && !joinsNext && canInsert(second_, b, first_)) {
+            insert(second_, b, first_);
+            second_ = first_;
+          }
           break;
         }
         case DOT_WELD_MOVE:
-          second_ = move(b, o.pos);
-          if (second_ != first_ && insert(first_, a, second_)) {
-            changed.push_back(second_);
+          second_ = b;
+          if (second_ != first_ && canInsert(first_, a, second_)) {
+            second_ = move(b, o.pos);
+            insert(first_, a, second_);
             first_ = second_;
           }
           break;
         case DOT_WELD_JOIN_START:
           second_ = join(first_, b);
           first_ = current(first_);
-          changed.push_back(second_);
           break;
         case DOT_WELD_JOIN_END:
           second_ = join(a, b);
-          changed.push_back(second_);
           break;
       }
       if (i == 0) start_ = o.type == DOT_WELD_INSERT ? first_ : second_;
@@ -197,14 +210,28 @@ class Zipper {
  private:
   // On a closed boundary the last operations come back to the first edges, which aren't whole any
   // more: what comes next there is the place of the first operation.
-  bool insert(dotCoord* from, dotCoord* to, dotCoord* middle) {
-    if (start_ && !dotCoordFindEdgeTriangle(distance_, from, to)) to = start_;
-    if (dotCoordCountEdgeTriangles(distance_, from, middle, nullptr) > 1 ||
-        dotCoordCountEdgeTriangles(distance_, middle, to, nullptr) > 1) {
-      return false;
+  dotCoord* next(const dotCoord* from, dotCoord* to) const {
+    return start_ && !dotCoordFindEdgeTriangle(distance_, from, to) ? start_ : to;
+  }
+
+  bool canInsert(const dotCoord* from, dotCoord* to, const dotCoord* middle) const {
+    to = next(from, to);
+    const dotTriangle* triangle = dotCoordFindEdgeTriangle(distance_, from, to);
+    if (!triangle) return false;
+    for (const dotVertex* corner : triangle->corners) {
+      const dotCoord* apex = corner->coord;
+      if (apex != from && apex != to && apex != middle &&
+          dotCoordFindEdgeTriangle(distance_, middle, apex)) {
+        return false;  // the halves would be the second and third triangle there
+      }
     }
-    dotCoordInsert(octree_, distance_, from, to, middle, nullptr);
-    return true;
+    const Edge whole = edge(from, to, middle);
+    return canShare(whole, edge(from, middle, to)) && canShare(whole, edge(middle, to, from));
+  }
+
+  void insert(dotCoord* from, dotCoord* to, dotCoord* middle) {
+    dotCoordInsert(octree_, distance_, from, next(from, to), middle, nullptr);
+    changed.push_back(middle);
   }
 
   // Where it can't move, it is inserted as it stands.
@@ -222,10 +249,11 @@ class Zipper {
 
   bool joinInto(dotCoord* target, dotCoord* source) {
     if (dotCoordMoveTurnsOver(distance_, source, target, nullptr) ||
-        overfillsEdge(target, source)) {
+        !edgesCanMeet(target, source)) {
       return false;
     }
     dotCoordJoin(octree_, distance_, target, source, true, nullptr);
+    changed.push_back(target);
     return true;
   }
 
@@ -237,25 +265,52 @@ class Zipper {
     return coord;
   }
 
-  // Whether a join would put more than two triangles on an edge. Those on both positions collapse.
-  bool overfillsEdge(const dotCoord* target, const dotCoord* source) const {
-    const dotCoord* quiet = source->corners < target->corners ? source : target;
-    const dotCoord* other = quiet == source ? target : source;
+  // What is on an edge, without the triangles that also have a corner on `apex`: they collapse.
+  struct Edge {
+    int count = 0;
+    const dotTriangle* triangle = nullptr;
+    bool runsAlong = false;  // the triangle runs from p to q
+  };
+  Edge edge(const dotCoord* p, const dotCoord* q, const dotCoord* apex) const {
+    Edge result;
+    const dotCoord* quiet = q->corners < p->corners ? q : p;
+    for (const dotTriangle* triangle : dotTrianglesAt(quiet, distance_)) {
+      if (!dotTriangleHasCoord(triangle, p) || !dotTriangleHasCoord(triangle, q) ||
+          dotTriangleHasCoord(triangle, apex)) {
+        continue;
+      }
+      result.count++;
+      result.triangle = triangle;
+    }
+    for (int i = 0; i < 3 && result.triangle; i++) {
+      dotVertex* const* corners = result.triangle->corners;
+      if (corners[i]->coord == p) result.runsAlong = corners[(i + 1) % 3]->coord == q;
+    }
+    return result;
+  }
+
+  // Whether two edges can become one: with two triangles at most, which don't cover each other.
+  static bool canShare(const Edge& a, const Edge& b) {
+    if (a.count == 0 || b.count == 0) return true;
+    if (a.count + b.count > 2) return false;
+    const float *n = a.triangle->normal, *m = b.triangle->normal;
+    return a.runsAlong != b.runsAlong || n[0] * m[0] + n[1] * m[1] + n[2] * m[2] < kCosCovering;
+  }
+
+  // Whether the edges of two positions to the same third ones can become one.
+  bool edgesCanMeet(const dotCoord* a, const dotCoord* b) const {
+    const dotCoord* quiet = b->corners < a->corners ? b : a;
+    const dotCoord* other = quiet == b ? a : b;
     for (const dotTriangle* triangle : dotTrianglesAt(quiet, distance_)) {
       if (dotTriangleHasCoord(triangle, other)) continue;
       for (const dotVertex* corner : triangle->corners) {
-        if (corner->coord == quiet) continue;
-        const int beside = countWithout(other, corner->coord, quiet);
-        if (beside > 0 && beside + countWithout(quiet, corner->coord, other) > 2) return true;
+        const dotCoord* end = corner->coord;
+        if (end == quiet) continue;
+        const Edge beside = edge(other, end, quiet);
+        if (beside.count > 0 && !canShare(beside, edge(quiet, end, other))) return false;
       }
     }
-    return false;
-  }
-
-  // The triangles on an edge that have no corner on `apex`.
-  int countWithout(const dotCoord* p, const dotCoord* q, const dotCoord* apex) const {
-    return dotCoordCountEdgeTriangles(distance_, p, q, nullptr) -
-           (dotTriangleExists(distance_, p, q, apex) ? 1 : 0);
+    return true;
   }
 
   dotOctree* octree_;
@@ -278,10 +333,11 @@ int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotC
     Reverse(&operations, p, a);
     dotWeldZipWalk(octree, distance, q, b, p, a, &operations);
   }
-  if (operations.empty()) return 0;
+  operationsLeft -= static_cast<int64_t>(operations.size());
+  if (operations.empty() || operationsLeft < 0) return 0;
 
   Zipper zipper(octree, distance, first, second);
   zipper.run(operations);
   for (dotCoord* coord : zipper.changed) dotCoordWeld(octree, distance, coord, false);
-  return 1;
+  return !zipper.changed.empty();
 }

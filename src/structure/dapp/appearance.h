@@ -61,7 +61,8 @@ struct dappAppearance {
   dappTexture* bumpTexture;
   dappAppearance* forward;  // what replaces it while tables are merged or copied
   uint32_t extra;
-  union {  // free for the writer at work
+  uint32_t order;  // grows along the table's list
+  union {          // free for the writer at work
     dappAppearance* writerNext;
     int32_t writerIndex;
   };

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <string>
+#include <type_traits>
 #include <unordered_map>
 #include <vector>
 
@@ -89,6 +90,9 @@ void dappAppend(dappFile* table, T* entry) {
   dappList<T>& list = dappListOf(table, entry);
   entry->next = nullptr;
   entry->owner = table;
+  if constexpr (std::is_same_v<T, dappAppearance>) {
+    entry->order = list.last ? list.last->order + 1 : 0;
+  }
   (list.last ? list.last->next : list.first) = entry;
   list.last = entry;
   dappEntriesOf(table, entry).add(dappKey(entry), entry);

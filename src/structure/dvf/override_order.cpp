@@ -1,6 +1,7 @@
 #include "structure/dvf/output.h"
 
 #include <cstdlib>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -16,8 +17,23 @@ dvfAssembly* childrenOf(const dvfAssembly* node) {
   return node->instanceOf->firstChild;
 }
 
+int32_t toId(const char* text) {
+  return text ? static_cast<int32_t>(strtol(text, nullptr, 10)) : 0;
+}
+
+// The first child of each id: a large assembly may paint all of its components.
+using Children = std::unordered_map<int32_t, dvfAssembly*>;
+
+Children indexChildren(const dvfAssembly* node) {
+  Children children;
+  for (dvfAssembly* child = childrenOf(node); child; child = child->nextSibling) {
+    children.emplace(toId(child->id), child);
+  }
+  return children;
+}
+
 // "5:7:12" below `node`. An override of the node itself has no path.
-const dvfAssembly* resolve(const dvfAssembly* node, const char* path) {
+const dvfAssembly* resolve(const dvfAssembly* node, const Children& children, const char* path) {
   if (!path) return node;
   std::vector<int32_t> ids;
   for (const char* text = path;; text++) {
@@ -26,7 +42,9 @@ const dvfAssembly* resolve(const dvfAssembly* node, const char* path) {
     text = end;
     if (*text != ':') break;
   }
-  return drcpTreeFindIdPath(childrenOf(node), static_cast<int32_t>(ids.size()), ids.data(), 1);
+  const auto first = children.find(ids[0]);
+  if (first == children.end()) return nullptr;
+  return drcpTreeFindIdPath(first->second, static_cast<int32_t>(ids.size()), ids.data(), 1);
 }
 
 int rankOf(const dvfAssembly* target) {
@@ -36,17 +54,20 @@ int rankOf(const dvfAssembly* target) {
   return child && child->componentType < 2 ? 0 : 1;
 }
 
-void orderOverrides(dvfAssembly* node) {
+// `done` holds the definitions whose overrides another instance has put in order.
+void orderOverrides(dvfAssembly* node, std::unordered_set<const dvfAssembly*>* done) {
   dvfAssembly* owner = node;
   if (!dvfAssemblyDetailsGet(node).componentOverrides && node->instanceOf) owner = node->instanceOf;
   dvfComponentOverride* first = dvfAssemblyDetailsGet(owner).componentOverrides;
   if (!first || !first->next) return;
+  if (owner != node && !node->firstChild && !done->insert(owner).second) return;
 
+  const Children children = indexChildren(node);
   std::vector<dvfComponentOverride*> ranks[3];
   while (first) {
     dvfComponentOverride* next = first->next;
     first->next = nullptr;
-    if (const dvfAssembly* target = resolve(node, first->path)) {
+    if (const dvfAssembly* target = resolve(node, children, first->path)) {
       ranks[rankOf(target)].push_back(first);
     } else {
       dvfComponentOverridesFree(first);
@@ -68,14 +89,14 @@ void orderOverrides(dvfAssembly* node) {
 
 void dvfFileOrderSubstitutes(dvfAssembly* firstSibling) {
   // Definitions are met once for each instance.
-  std::unordered_set<const dvfAssembly*> seen;
+  std::unordered_set<const dvfAssembly*> seen, ordered;
   std::vector<dvfAssembly*> chains = {firstSibling};
   while (!chains.empty()) {
     dvfAssembly* node = chains.back();
     chains.pop_back();
     if (!node || !seen.insert(node).second) continue;
     for (; node; node = node->nextSibling) {
-      orderOverrides(node);
+      orderOverrides(node, &ordered);
       chains.push_back(childrenOf(node));
     }
   }

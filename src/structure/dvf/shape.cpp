@@ -9,6 +9,7 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dm/matrix.h"
 #include "mesh/dot/octree.h"
+#include "mesh/dot/walk.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/curve_array.h"
@@ -24,6 +25,7 @@ dvfShape* dvfShapeCreate() {
 }
 
 void dvfShapeDelete(dvfShape* shape) {
+  dotOctreeDeletePrimitives(shape->octree);
   while (shape->bodies) dvfBodyDelete(shape->bodies);
   while (shape->copyrights) dvfCopyrightDelete(shape->copyrights);
   dvfFeatureFreeList(shape->features);

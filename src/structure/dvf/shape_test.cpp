@@ -16,10 +16,12 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
 #include "mesh/dot/walk.h"
+#include "structure/dapp/appearance.h"
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/curve_array.h"
 #include "structure/dvf/datum.h"
+#include "structure/dvf/dump.h"
 #include "structure/dvf/feature.h"
 #include "structure/dvf/shape_add.h"
 #include "structure/dvf/shape_box.h"
@@ -282,4 +284,46 @@ TEST(dvfShapeBox, ExactGeometryIsMeasured) {
   EXPECT_THAT(boxOf(DVF_BOX_EXACT), ElementsAre(-2, -2, 0, 2, 2, 0));
   EXPECT_THAT(boxOf(DVF_BOX_EXACT | DVF_BOX_NO_CURVES), ElementsAre(0, 0, 0, 1, 1, 0));
   dvfContainerDelete(container);
+}
+
+TEST(dvfDump, PrintsFeaturesAndDatums) {
+  dvfFeature* feature = dvfFeatureCreate();
+  dvfFeature* child = dvfFeatureCreate();
+  dvfFeatureSetName(feature, "HOLE");
+  dvfFeatureSetId(child, "F2");
+  child->marker = 3;
+  dvfFeatureAddChild(feature, child);
+  const double point[3] = {1, 2, 3}, axis[3] = {0, 0, 0.5};
+  dvfDatumAxis* datum = dvfDatumAxisCreate(point, axis, false);
+  dvfInit();
+  const float colour[3] = {1, 0.5, 0};
+  dappMaterial* material = dappMaterialFromColour(colour);
+  dappAppearance* appearance = dappAppearanceCreate();
+  appearance->material = material;
+  datum->appearance = appearance;
+
+  testing::internal::CaptureStderr();
+  dglFeatureDump(feature, 2);
+  dglDatumAxisDump(datum, 2);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), R"(
+  feature {
+    type       : "0"
+    name       : "HOLE"
+
+    feature {
+      type       : "3"
+      id         : "F2"
+    }
+  }
+
+  datumAxis {
+    point      : 1, 2, 3
+    axis       : 0, 0, 0.5
+    color      : 1, 0.5, 0
+  }
+)");
+  dvfFeatureDelete(feature);
+  dvfDatumAxisDelete(datum);
+  dappAppearanceDelete(appearance);
+  dappMaterialDelete(material);
 }

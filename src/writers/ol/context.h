@@ -1,6 +1,6 @@
 // What the steps of one shape file share.
 //
-// Prepare (prepare.cpp) runs first. It marks the appearances and line styles that the file needs,
+// Prepare (prepare.cpp) runs first. It finds the appearances and line styles that the file needs,
 // gathers all attributes in one table and finds which sections there are.
 #pragma once
 
@@ -43,9 +43,6 @@ class AttributeTable {
   std::unordered_map<const dpgAttrKey*, int32_t> places_;
 };
 
-// What an appearance's writerIndex says until it holds the place in the file's table.
-enum Mark : int32_t { MARK_UNUSED = -3, MARK_USED = -2, MARK_FIRST = -1 };
-
 struct Section {
   int32_t number;
   int64_t offset = -1;
@@ -60,6 +57,9 @@ struct Context {
   std::string fileName;
   Output output;
 
+  // In use, with their places once the table is written. The first face's one heads it.
+  std::unordered_map<const dappAppearance*, int32_t> appearances;
+  const dappAppearance* firstAppearance = nullptr;
   AttributeTable attributes;
   std::vector<Section> sections;
   size_t startedSections = 0;
@@ -79,6 +79,6 @@ bool StartSection(Context* context);
 void WriteMeshes(Context* context, const dotLodSet* set);  // nothing for null
 
 // How records refer to an appearance: its place, -1 for none, -2 for "none, drawn as wireframe".
-int32_t Reference(const dappAppearance* appearance);
+int32_t Reference(const Context* context, const dappAppearance* appearance);
 
 }  // namespace ol

@@ -207,7 +207,7 @@ void WriteGroup(Context* context, const dotGroup* group) {
   Output* output = &context->output;
   Record mesh(output, Tag::mesh);
   mesh.Int(Tag::decalOffset, group->decalOffset);
-  mesh.Int(Tag::appearance, Reference(group->appearance));
+  mesh.Int(Tag::appearance, Reference(context, group->appearance));
   mesh.Byte(Tag::appearanceLock, 0);
   mesh.Byte(Tag::renderPlane, 0);
   mesh.Byte(Tag::vertexType, group->kind);

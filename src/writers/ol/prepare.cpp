@@ -20,15 +20,17 @@
 namespace ol {
 namespace {
 
-void Use(dappAppearance* appearance) {
-  if (appearance && appearance->writerIndex == MARK_UNUSED) appearance->writerIndex = MARK_USED;
+void Use(Context* context, const dappAppearance* appearance) {
+  if (appearance && appearance->owner == context->file->appearances) {
+    context->appearances.emplace(appearance, 0);
+  }
 }
 
-void MarkMeshes(const dvfShape* shape) {
-  for (dotLodSet* set = shape->octree->lodSets; set; set = set->next) {
+void UseOfMeshes(Context* context) {
+  for (dotLodSet* set = context->shape->octree->lodSets; set; set = set->next) {
     for (dotLod* lod = set->lods; lod; lod = lod->next) {
       for (dotGroup* group = lod->groups; group; group = group->next) {
-        if (group->appearance != dotDefaultAppearance) Use(group->appearance);
+        if (group->appearance != dotDefaultAppearance) Use(context, group->appearance);
       }
     }
   }
@@ -53,20 +55,17 @@ const char* Unsupported(const dvfShape* shape, const dvfContainer* container) {
   return nullptr;
 }
 
-void PrepareContainer(Context* context, const dvfContainer* container, bool* first) {
+void PrepareContainer(Context* context, const dvfContainer* container) {
   for (const dvfCurveArray* a = container->curveArrays; a; a = a->next) {
     context->attributes.Merge(a->attributes);
-    Use(a->appearance);
+    Use(context, a->appearance);
     if (a->lineStyle) context->lineStyles.emplace(a->lineStyle, -1);
     for (int32_t i = 0; i < a->count; i++) context->attributes.Merge(a->curves[i]->attributes);
   }
   for (const dglFace* face = container->faces; face; face = face->next) {
     context->attributes.Merge(face->attributes);
-    if (face->appearance && *first) {
-      face->appearance->writerIndex = MARK_FIRST;
-      *first = false;
-    }
-    Use(face->appearance);
+    if (!context->firstAppearance) context->firstAppearance = face->appearance;
+    Use(context, face->appearance);
   }
   dpgDriver.progressUpdate();
 }
@@ -105,12 +104,8 @@ void AttributeTable::WriteUses(Output* output, const dpgAttrList& list) const {
 
 bool Prepare(Context* context) {
   const dvfShape* shape = context->shape;
-  for (dappAppearance* a = context->file->appearances->appearances.first; a; a = a->next) {
-    a->writerIndex = MARK_UNUSED;
-  }
-  MarkMeshes(shape);
+  UseOfMeshes(context);
   context->sections = {{0}};
-  bool first = true;
   for (const dvfBody* body = shape->bodies; body; body = body->next) {
     context->attributes.Merge(body->attributes);
     for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
@@ -121,7 +116,7 @@ bool Prepare(Context* context) {
           dvfNotBuilt(what);
           return false;
         }
-        PrepareContainer(context, container, &first);
+        PrepareContainer(context, container);
       }
     }
   }
@@ -134,9 +129,10 @@ bool Prepare(Context* context) {
   return true;
 }
 
-int32_t Reference(const dappAppearance* appearance) {
-  if (!appearance) return -1;
-  return appearance == dotDefaultAppearance ? -2 : appearance->writerIndex;
+int32_t Reference(const Context* context, const dappAppearance* appearance) {
+  if (appearance && appearance == dotDefaultAppearance) return -2;
+  const auto used = context->appearances.find(appearance);
+  return used != context->appearances.end() ? used->second : -1;
 }
 
 }  // namespace ol

@@ -74,22 +74,26 @@ int32_t WriteTexture(Output* output, AppearanceParts* parts, const dappTexture* 
 }
 
 void WriteAppearances(Context* context) {
-  std::vector<dappAppearance*> used;
-  for (dappAppearance* a = context->file->appearances->appearances.first; a; a = a->next) {
-    if (a->writerIndex == MARK_FIRST) used.insert(used.begin(), a);
-    if (a->writerIndex == MARK_USED) used.push_back(a);
-  }
+  std::vector<const dappAppearance*> used;
+  for (const auto& [appearance, place] : context->appearances) used.push_back(appearance);
+  std::sort(used.begin(), used.end(), [&](const dappAppearance* a, const dappAppearance* b) {
+    if (a == context->firstAppearance || b == context->firstAppearance) {
+      return a == context->firstAppearance && a != b;
+    }
+    return a->order < b->order;
+  });
   AppearanceParts parts;
   Output* output = &context->output;
   for (size_t i = 0; i < used.size(); i++) {
-    dappAppearance* appearance = used[i];
-    appearance->writerIndex = static_cast<int32_t>(i);
+    const dappAppearance* appearance = used[i];
+    const auto place = static_cast<int32_t>(i);
+    context->appearances[appearance] = place;
     const int32_t material = WriteMaterial(output, &parts, appearance->material);
     const int32_t diffuse = WriteTexture(output, &parts, appearance->diffuseTexture);
     const int32_t opacity = WriteTexture(output, &parts, appearance->opacityTexture);
     const int32_t environment = WriteTexture(output, &parts, appearance->environmentTexture);
     const int32_t bump = WriteTexture(output, &parts, appearance->bumpTexture);
-    Record record(output, Tag::appearance, appearance->writerIndex);
+    Record record(output, Tag::appearance, place);
     record.Text(Tag::name, appearance->name);
     record.Int(Tag::material, material);
     record.Int(Tag::diffuseTexture, diffuse);

@@ -14,7 +14,7 @@ namespace {
 
 void WriteFace(Context* context, const dglFace* face) {
   Record record(&context->output, Tag::face);
-  record.Int(Tag::appearance, Reference(face->appearance));
+  record.Int(Tag::appearance, Reference(context, face->appearance));
   record.Int(Tag::surface, -1);
   record.Byte(Tag::surfaceSense, 0);
   record.Int(Tag::loopCount, 0);
@@ -27,7 +27,7 @@ void WriteFace(Context* context, const dglFace* face) {
 void WriteEdgeList(Context* context, const dvfCurveArray* array,
                    std::vector<const dglMSCurve*>* found) {
   Record record(&context->output, Tag::edgeList);
-  record.Int(Tag::appearance, Reference(array->appearance));
+  record.Int(Tag::appearance, Reference(context, array->appearance));
   record.Int(Tag::edgeCount, array->count);
   for (int32_t i = 0; i < array->count; i++) {
     const auto [number, is_new] =

@@ -76,7 +76,7 @@ bool Open(Context* context) {
 
 bool RewriteHeader(Context* context) {
   int64_t end = 0;
-  if (dfuFileWriteReopen(context->output.file, 0, kHeaderOffset, &end) != 0) {
+  if (dfuFileWriteReopenSection(context->output.file, 0, kHeaderOffset, &end) != 0) {
     dpgError(11150, 1, "Failed to rewrite ol header\n");
     return false;
   }
@@ -112,7 +112,7 @@ bool StartSection(Context* context) {
   const size_t started = context->startedSections++;
   Section& section = context->sections[started];
   if (!context->output.ascii &&
-      dfuFileWriteReopen(context->output.file, DFU_COMPRESSED, -1, &section.offset) != 0) {
+      dfuFileWriteReopenSection(context->output.file, DFU_COMPRESSED, -1, &section.offset) != 0) {
     dpgError(11151 + section.number, 1, "Failed to start writing ol section\n");
     return false;
   }

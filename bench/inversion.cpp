@@ -1,0 +1,72 @@
+// Finding the parameters of points on exact surfaces, and carrying edges into parameter planes.
+//
+// Arguments: the kind of surface (dglSurfaceType). "From" passes the sample before as a guess.
+// Times are for one point, or one edge.
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <vector>
+
+#include "geometry/dgl/curve_space.h"
+#include "geometry/dgl/find.h"
+#include "geometry/dgl/nurb_form.h"
+#include "geometry/dgl/test_surfaces.h"
+
+namespace {
+
+// A closed curve within the surface's ranges, as an edge in space.
+ExactCurve makeEdge(const dglSurface* surface) {
+  const double *u = surface->rangeU, *v = surface->rangeV;
+  const double centre[3] = {0.5 * (u[0] + u[1]), 0.5 * (v[0] + v[1]), 0};
+  const double x[3] = {0.3 * (u[1] - u[0]), 0, 0}, y[3] = {0, 0.3 * (v[1] - v[0]), 0};
+  const ExactCurve psCurve(dglCurveCreateEllipse(centre, x, y, nullptr, 1, 1));
+  return ExactCurve(dglMSCurveFromPSCurve(surface, psCurve.get()));
+}
+
+struct Fixture {
+  ExactSurface surface;
+  ExactCurve edge;
+  std::vector<dmdVector> points;
+
+  explicit Fixture(int64_t type) {
+    setLimits(1e-3, 0.3, 0);
+    Random random(3);
+    surface = randomSurface(random, static_cast<dglSurfaceType>(type));
+    edge = makeEdge(surface.get());
+    for (int i = 0; i < 1000; i++) points.push_back(at(edge.get(), i / 1000.0));
+  }
+};
+
+void Find(benchmark::State& state, bool guided) {
+  const Fixture f(state.range(0));
+  double uv[2], foot[3], point[3];
+  size_t i = 0;
+  dglSurfaceFindPoint(f.surface.get(), nullptr, (f.points[0].store(point), point), uv, foot,
+                      nullptr, nullptr);
+  for (auto _ : state) {
+    f.points[i++ % f.points.size()].store(point);
+    const double guess[2] = {uv[0], uv[1]};
+    benchmark::DoNotOptimize(dglSurfaceFindPoint(f.surface.get(), guided ? guess : nullptr, point,
+                                                 uv, foot, nullptr, nullptr));
+  }
+}
+
+void FindPoint(benchmark::State& state) { Find(state, false); }
+void FindPointFrom(benchmark::State& state) { Find(state, true); }
+
+void ProjectEdge(benchmark::State& state) {
+  const Fixture f(state.range(0));
+  int32_t controlPoints = 0;
+  for (auto _ : state) {
+    const ExactCurve psCurve(dglPSCurveFromMSCurve(f.surface.get(), f.edge.get()));
+    if (psCurve->type != DGL_CURVE_NURB) continue;
+    controlPoints = static_cast<const dnrbCurve*>(psCurve->data)->polygon->controlPointCount;
+  }
+  state.counters["controlPoints"] = controlPoints;
+}
+
+}  // namespace
+
+BENCHMARK(FindPoint)->DenseRange(1, 9);
+BENCHMARK(FindPointFrom)->DenseRange(1, 9);
+BENCHMARK(ProjectEdge)->DenseRange(1, 9)->Unit(benchmark::kMicrosecond);

@@ -1,0 +1,167 @@
+// Mesh stages on shapes that are hard for them, in random order and winding, and the cutting of
+// large outlines. The argument is the number of triangles or of corners; time should grow with it
+// as n log n.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <random>
+#include <vector>
+
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/normals.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/orient.h"
+#include "mesh/dot/polygon.h"
+#include "mesh/dot/small_triangle.h"
+
+namespace {
+
+using Point = std::array<float, 3>;
+using Triangles = std::vector<std::array<Point, 3>>;
+
+Point onCircle(int i, int count, double radius = 1, float z = 0) {
+  const double angle = 2 * std::numbers::pi * (i % count) / count;
+  return {float(radius * std::cos(angle)), float(radius * std::sin(angle)), z};
+}
+
+Triangles sphere(int count) {
+  const int rings = static_cast<int>(std::sqrt(count / 4)), sides = 2 * rings;
+  const auto at = [=](int i, int j) {
+    const double angle = std::numbers::pi * i / rings;
+    const bool isPole = i % rings == 0;
+    return onCircle(j, sides, isPole ? 0 : std::sin(angle), float(std::cos(angle)));
+  };
+  Triangles triangles;
+  for (int i = 0; i < rings; i++) {
+    for (int j = 0; j < sides; j++) {
+      if (i > 0) triangles.push_back({at(i, j), at(i + 1, j), at(i, j + 1)});
+      if (i < rings - 1) triangles.push_back({at(i + 1, j), at(i + 1, j + 1), at(i, j + 1)});
+    }
+  }
+  return triangles;
+}
+
+// All triangles meet in the middle.
+Triangles hub(int count) {
+  Triangles triangles;
+  for (int i = 0; i < count; i++) {
+    triangles.push_back({Point{}, onCircle(i, count), onCircle(i + 1, count)});
+  }
+  return triangles;
+}
+
+// The same with a crease at each spoke.
+Triangles foldedHub(int count) {
+  const auto at = [=](int i) { return onCircle(i, count, 1, i % 2 ? 100.0f / count : 0); };
+  Triangles triangles;
+  for (int i = 0; i < count; i++) triangles.push_back({Point{}, at(i), at(i + 1)});
+  return triangles;
+}
+
+Triangles rib(int count) {
+  Triangles triangles;
+  for (int i = 0; i < count / 2; i++) {
+    const float x = i * 0.01f, next = x + 0.01f, low = 1e-5f, high = 3e-5f;
+    triangles.push_back({Point{x, 0, 0}, {next, 0, 0}, {next, i % 2 ? low : high, 0}});
+    triangles.push_back(
+        {Point{x, 0, 0}, {next, i % 2 ? low : high, 0}, {x, i % 2 ? high : low, 0}});
+  }
+  return triangles;
+}
+
+using Stage = void (*)(dotOctree* octree);
+
+void removeSmall(dotOctree* octree) {
+  dotGroupSetThinTriangleTolerance(1e-4f, 100);
+  dotGroupRemoveSmallTriangles(octree, kLodEvery);
+}
+
+void orient(dotOctree* octree) {
+  dotGroupSetLogicFlipMode(true);
+  dotGroupLogicFlipTriangles(octree, kLodEvery);
+}
+
+void normals(dotOctree* octree) { dotGroupNormalise(octree, kLodEvery); }
+
+void stage(benchmark::State& state, Triangles (*shape)(int), Stage run) {
+  Triangles triangles = shape(static_cast<int>(state.range()));
+  std::mt19937 random(1);
+  std::shuffle(triangles.begin(), triangles.end(), random);
+  for (auto _ : state) {
+    state.PauseTiming();
+    dotOctree* octree = dotOctreeCreate();
+    dotLodSet* set = dotLodSetCreate();
+    dotOctreeAddLodSet(octree, set);
+    dotGroup* group =
+        dotLodGetGroup(dotLodSetFindOrAddLod(set, 0, kLodNoFarLimit, nullptr), nullptr, 0);
+    for (const auto& corners : triangles) {
+      dotVertex* v[3];
+      for (int i = 0; i < 3; i++) {
+        v[i] = dotOctreeAddVertex(octree, 0, corners[i].data(), nullptr, nullptr, nullptr);
+      }
+      if (run == orient && random() % 2) std::swap(v[1], v[2]);
+      dotGroupAddTriangle(octree, group, v[0], v[1], v[2]);
+    }
+    state.ResumeTiming();
+    run(octree);
+    state.PauseTiming();
+    dotOctreeDelete(octree);
+    state.ResumeTiming();
+  }
+  state.SetComplexityN(state.range());
+}
+
+#define STAGE(run, shape)                             \
+  BENCHMARK_CAPTURE(stage, run##_##shape, shape, run) \
+      ->RangeMultiplier(10)                           \
+      ->Range(10000, 1000000)                         \
+      ->Complexity(benchmark::oNLogN)                 \
+      ->Unit(benchmark::kMillisecond)
+STAGE(removeSmall, sphere);
+STAGE(removeSmall, hub);
+STAGE(removeSmall, rib);
+STAGE(orient, sphere);
+STAGE(orient, hub);
+STAGE(normals, sphere);
+STAGE(normals, hub);
+STAGE(normals, foldedHub);
+
+// Radius of an outline at a part of the way round.
+double disc(double) { return 100; }
+double wave(double part) { return 100 + 20 * std::sin(75 * part) + 3 * std::sin(1200 * part); }
+double noise(double part) { return 10 + std::fmod(part * 1e7, 90); }
+
+void outline(benchmark::State& state, double (*radius)(double)) {
+  const int count = static_cast<int>(state.range());
+  dotOctree* octree = dotOctreeCreate();
+  std::vector<dotVertex*> loop;
+  for (int i = 0; i < count; i++) {
+    const Point p = onCircle(i, count, radius(double(i) / count));
+    loop.push_back(dotOctreeAddVertex(octree, 0, p.data(), nullptr, nullptr, nullptr));
+  }
+  dotGroup* group = dotGroupCreate();
+  for (auto _ : state) {
+    const int result = dotPolygonTriangulate(octree, DOT_POLYGON_CHECK, group, count, loop.data(),
+                                             nullptr, nullptr, nullptr);
+    if (result != 0) state.SkipWithError("not cut");
+  }
+  dotGroupDelete(group);
+  dotOctreeDelete(octree);
+  state.SetComplexityN(state.range());
+}
+
+#define OUTLINE(radius)                      \
+  BENCHMARK_CAPTURE(outline, radius, radius) \
+      ->RangeMultiplier(10)                  \
+      ->Range(10, 100000)                    \
+      ->Complexity(benchmark::oNLogN)        \
+      ->Unit(benchmark::kMicrosecond)
+OUTLINE(disc);
+OUTLINE(wave);
+OUTLINE(noise);
+
+}  // namespace

@@ -1,0 +1,181 @@
+#include "geometry/dgl/edge_split.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/curve_part.h"
+#include "geometry/dgl/dump.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/find.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/loop_info.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/search.h"
+#include "geometry/dgl/surface_eval.h"
+#include "mesh/dot/lod.h"
+
+enum class Part { FIRST, SECOND };
+
+static double ParameterAt(const dglCurve* curve, double share) {
+  return curve->range[0] + share * (curve->range[1] - curve->range[0]);
+}
+
+// Parts are counted in the direction in which the curve runs. The new end is at no pole.
+static void Keep(dglCurve* curve, double t, Part part) {
+  constexpr uint32_t kStarts = DGL_CURVE_POLE_U_START | DGL_CURVE_POLE_V_START;
+  constexpr uint32_t kEnds = DGL_CURVE_POLE_U_END | DGL_CURVE_POLE_V_END;
+  const double cut = dglCurveOwnParameter(curve, t);
+  const bool isUpper = (part == Part::SECOND) == dglCurveIsForward(curve);
+  const double range[2] = {isUpper ? cut : curve->range[0], isUpper ? curve->range[1] : cut};
+  curve->flags &= isUpper ? ~kStarts : ~kEnds;
+  dglCurveCalculateInfo(curve, range);
+}
+
+// `isFirst`: the one of the two that comes first in the loop.
+static void CutPSCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t) {
+  Keep(first->primaryPSCurve, t, Part::FIRST);
+  Keep(second->primaryPSCurve, t, Part::SECOND);
+  if (!first->secondaryPSCurve && !second->secondaryPSCurve) return;
+  dglEdgeBuildSecondaryPSCurve(face, first);
+  dglEdgeBuildSecondaryPSCurve(face, second);
+}
+
+static void Insert(dglEdge** link, dglLoop* loop, dglEdge* edge) {
+  edge->next = *link;
+  edge->loop = loop;
+  *link = edge;
+}
+
+// Pieces of one curve share its id and are told apart by numbers.
+static void NumberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
+  const char* id = dpgAttrListGetId(&curve->attributes);
+  if (!id) return;
+  int last = 0;
+  if (!dpgAttrListGetSId(&curve->attributes)) dpgAttrListSetSId(&curve->attributes, "0");
+  for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+    for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+      if (!edge->edge || dpgAttrListGetId(&edge->edge->attributes) != id) continue;
+      const char* number = dpgAttrListGetSId(&edge->edge->attributes);
+      if (number) last = std::max(last, atoi(number));
+    }
+  }
+  dpgAttrListSetSId(&rest->attributes, std::to_string(last + 1).c_str());
+}
+
+// Where the partner's curve in the parameter plane passes the point. `share` is about how far that
+// is along the curve.
+static bool FindOnPartner(const dglEdge* partner, double share, const double point[3], double* t) {
+  const dglFace* face = partner->loop ? partner->loop->face : nullptr;
+  const dglCurve* curve = partner->primaryPSCurve;
+  if (!face || !face->surface) {
+    dpgWarning(1, "Failed to split second coedge - no surface\n");
+    return false;
+  }
+  if (!curve) return true;
+  const double guess = ParameterAt(curve, share);
+  double near[3], uv[3] = {}, foot[3];
+  if (dglCurveGetPoint(curve, guess, near) ||
+      dglSurfaceFindPoint(face->surface, near, point, uv, foot, nullptr, nullptr) < 1) {
+    dpgWarning(1, "Failed to split second coedge - failed to find surface point\n");
+    return false;
+  }
+  if (dglCurveFindPoint(curve, &guess, uv, t, foot) < 1 || *t <= curve->range[0] ||
+      *t >= curve->range[1]) {
+    dpgWarning(1, "Failed to split second coedge - failed to find pscurve point\n");
+    return false;
+  }
+  return true;
+}
+
+// `rest` is the part of the partner's curve in space that its new edge takes.
+static void SplitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t) {
+  const dglFace* face = partner->loop->face;
+  dglEdge* added = dglEdgeCreate(rest, partner->edgeSense, nullptr);
+  added->prefer = partner->prefer;
+  if (partner->primaryPSCurve) {
+    dglEdgeSetPSCurve(added, dglCurveCopy(partner->primaryPSCurve, nullptr));
+    isRestFirst ? CutPSCurves(face, added, partner, t) : CutPSCurves(face, partner, added, t);
+  }
+  dglEdge** link = isRestFirst ? &partner->loop->edges : &partner->next;
+  while (isRestFirst && *link != partner) link = &(*link)->next;
+  Insert(link, partner->loop, added);
+}
+
+// Cuts the curve in space at parameter `t`. `rest` has a copy of it and takes the part that comes
+// second in the loop.
+static void CutMSCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t,
+                       const double point[3]) {
+  dglMSCurve* curve = edge->edge;
+  const bool along = edge->edgeSense;
+  if (dglEdge* partner = dglEdgeGetPartner(edge)) {
+    const bool isSameWay = partner->edgeSense == edge->edgeSense;
+    const double share =
+        (t - curve->curve->range[0]) / (curve->curve->range[1] - curve->curve->range[0]);
+    double tPartner = 0;
+    if (FindOnPartner(partner, partner->edgeSense ? share : 1 - share, point, &tPartner)) {
+      SplitPartner(partner, !isSameWay, rest->edge, tPartner);
+    } else {  // it keeps the whole curve for itself
+      dglEdgeSetMSCurve(partner, dglMSCurveCopy(nullptr, curve, nullptr));
+      partner->prefer = DGL_PREFER_PS;
+    }
+  }
+  Keep(curve->curve, t, along ? Part::FIRST : Part::SECOND);
+  Keep(rest->edge->curve, t, along ? Part::SECOND : Part::FIRST);
+  dotLodSetDelete(curve->tessellation);
+  curve->tessellation = nullptr;
+  NumberPieces(face, curve, rest->edge);
+  if (curve->flags & DGL_MSCURVE_LISTED && !face->publishEdges) {
+    if (dglEdgeList* list = dglFaceGetEdgeList(face)) dglEdgeListAdd(list, rest->edge);
+  }
+}
+
+static dglEdge* AddCopy(dglEdge* edge) {
+  dglEdge* rest = dglEdgeCopy(nullptr, edge, nullptr);
+  Insert(&edge->next, edge->loop, rest);
+  return rest;
+}
+
+void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t) {
+  const dglCurve* psCurve = edge->primaryPSCurve;
+  double uv[3], point[3], foot[3], tInSpace;
+  const double share = (t - psCurve->range[0]) / (psCurve->range[1] - psCurve->range[0]);
+  bool found = edge->edge && edge->edge->curve && dglCurveGetPoint(psCurve, t, uv) == 0 &&
+               dglSurfaceGetPoint(face->surface, uv, point) == 0;
+  if (found) {
+    const dglCurve* curve = edge->edge->curve;
+    const double guess = ParameterAt(curve, edge->edgeSense ? share : 1 - share);
+    found = dglCurveFindPoint(curve, &guess, point, &tInSpace, foot) > 0 &&
+            curve->range[0] < tInSpace && tInSpace < curve->range[1];
+  }
+  dglEdge* rest = AddCopy(edge);
+  CutPSCurves(face, edge, rest, t);
+  if (found) {
+    CutMSCurve(face, edge, rest, tInSpace, point);
+  } else if (edge->edge) {
+    dpgWarning(1, "Failed to get edge point during coedge split\n");
+    dglFaceDump(face, 4);
+    edge->prefer = DGL_PREFER_PS;
+    dglEdgeSetMSCurve(rest, nullptr);
+    rest->primaryPSCurve->flags |= DGL_CURVE_POLE;
+  }
+}
+
+bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[3]) {
+  const dglCurve* curve = edge->edge->curve;
+  double t, foot[3];
+  const int32_t found = dglCurveFindPoint(curve, nullptr, point, &t, foot);
+  if (found < 1 || length(dmdVector(foot) - point) > dglFindTolerance(point)) return false;
+  // As for any other point, the curve may end there within the tolerance.
+  for (const double end : curve->range) {
+    if (dglCurveGetPoint(curve, end, foot)) return false;
+    if (length(dmdVector(foot) - point) <= dglFindTolerance(point)) return false;
+  }
+  CutMSCurve(face, edge, AddCopy(edge), t, point);
+  return true;
+}

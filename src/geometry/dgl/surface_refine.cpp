@@ -1,0 +1,195 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "geometry/dgl/find.h"
+#include "geometry/dgl/period.h"
+#include "geometry/dgl/search.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+
+namespace {
+
+// Where a search may go in one direction.
+struct Reach {
+  double first;
+  double last;
+  double middle;
+  double span;  // of the surface's range
+};
+
+Reach FindReach(double start, const double range[2], double period, bool unbounded) {
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  const double span = range[1] - range[0];
+  if (period > 0) return {start - period, start + period, start, period};
+  if (unbounded) return {-kInfinity, kInfinity, start, span > 0 ? span : 1};
+  return {range[0], range[1], 0.5 * (range[0] + range[1]), span};
+}
+
+struct Place {
+  double uv[2];
+  dmdVector point;
+  double distance;  // of the target, squared
+};
+
+// Derivatives by shares of the surface's ranges, so that both directions count alike.
+struct Slopes {
+  dmdVector first[2];
+  dmdVector second[2];
+  dmdVector mixed;
+};
+
+enum Ways { kAlongU = 1, kAlongV = 2, kBoth = 3 };
+
+// Newton's method on the squared distance with derivatives from differences: surfaces that are
+// offset, or made of any kind of curve, have no others. Every step goes downhill.
+class Descent {
+ public:
+  Descent(const dglSurface* surface, const dmdVector& target, const double start[2])
+      : surface_(surface), target_(target) {
+    const uint32_t flags = surface->flags;
+    reach_[0] = FindReach(start[0], surface->rangeU, dglSurfaceGetPeriod(surface, 0),
+                          flags & DGL_SURFACE_PLANAR);
+    reach_[1] = FindReach(start[1], surface->rangeV, dglSurfaceGetPeriod(surface, 1),
+                          flags & DGL_SURFACE_STRAIGHT_V);
+  }
+
+  // These answer false where the surface has no point.
+  bool at(double u, double v, Place* place) const;
+  bool differentiate(const Place& here, Slopes* slopes) const;
+  bool walk(const double step[2], Place* here) const;
+
+  // Returns how far the step leads.
+  double propose(const Place& here, const Slopes& slopes, int ways, double step[2]) const;
+
+ private:
+  const dglSurface* surface_;
+  dmdVector target_;
+  Reach reach_[2];
+};
+
+bool Descent::at(double u, double v, Place* place) const {
+  place->uv[0] = std::clamp(u, reach_[0].first, reach_[0].last);
+  place->uv[1] = std::clamp(v, reach_[1].first, reach_[1].last);
+  double point[3];
+  if (dglSurfaceGetPoint(surface_, place->uv, point)) return false;
+  place->point = point;
+  place->distance = squaredLength(target_ - place->point);
+  return place->distance < std::numeric_limits<double>::infinity();
+}
+
+bool Descent::differentiate(const Place& here, Slopes* slopes) const {
+  constexpr double kShare = 1e-5;  // balances rounding against bends
+  constexpr double kNear = 1e-3;   // of the surface's size: bends don't count from there
+  double share[2];
+  dmdVector moved[2];
+  for (int i = 0; i < 2; i++) {
+    share[i] = here.uv[i] > reach_[i].middle ? -kShare : kShare;
+    double uv[2] = {here.uv[0], here.uv[1]};
+    uv[i] += share[i] * reach_[i].span;
+    Place next;
+    if (!at(uv[0], uv[1], &next)) return false;
+    moved[i] = next.point - here.point;
+    slopes->first[i] = 1 / share[i] * moved[i];
+    slopes->second[i] = {0, 0, 0};
+  }
+  slopes->mixed = {0, 0, 0};
+  const double size = squaredLength(slopes->first[0]) + squaredLength(slopes->first[1]);
+  if (here.distance < kNear * kNear * size) return true;
+
+  const double du = share[0] * reach_[0].span, dv = share[1] * reach_[1].span;
+  Place far[3];
+  if (!at(here.uv[0] + 2 * du, here.uv[1], &far[0])) return false;
+  if (!at(here.uv[0], here.uv[1] + 2 * dv, &far[1])) return false;
+  if (!at(here.uv[0] + du, here.uv[1] + dv, &far[2])) return false;
+  for (int i = 0; i < 2; i++) {
+    const dmdVector way = far[i].point - here.point;
+    slopes->first[i] = 0.5 / share[i] * (4 * moved[i] - way);
+    slopes->second[i] = 1 / (share[i] * share[i]) * (way - 2 * moved[i]);
+  }
+  slopes->mixed = 1 / (share[0] * share[1]) * (far[2].point - here.point - moved[0] - moved[1]);
+  return true;
+}
+
+double Descent::propose(const Place& here, const Slopes& slopes, int ways, double step[2]) const {
+  const dmdVector *first = slopes.first, *second = slopes.second;
+  const dmdVector rest = target_ - here.point;
+  double gain[2] = {dot(rest, first[0]), dot(rest, first[1])};
+  // Along an edge that the search would leave only the other direction counts.
+  bool fixed = false;
+  for (int i = 0; i < 2; i++) {
+    const Reach& reach = reach_[i];
+    const bool leaves =
+        (gain[i] < 0 && here.uv[i] <= reach.first) || (gain[i] > 0 && here.uv[i] >= reach.last);
+    if (ways & (1 << i) && reach.span > 0 && !leaves) continue;
+    fixed = true;
+    gain[i] = 0;
+  }
+  const double uu = squaredLength(first[0]), vv = squaredLength(first[1]);
+  const double uv = dot(first[0], first[1]);
+  double a = uu - dot(rest, second[0]), b = uv - dot(rest, slopes.mixed);
+  double c = vv - dot(rest, second[1]);
+  if (!(a > 0 && c > 0 && a * c > b * b)) {  // no valley here: without the bends there is one
+    a = uu;
+    b = uv;
+    c = vv;
+  }
+  const double least = 1e-12 * (uu + vv);  // for places where the surface stands still
+  a += least;
+  c += least;
+  if (fixed) b = 0;
+  const double determinant = a * c - b * b;
+  step[0] = determinant > 0 ? (c * gain[0] - b * gain[1]) / determinant : 0;
+  step[1] = determinant > 0 ? (a * gain[1] - b * gain[0]) / determinant : 0;
+  const double longest = std::max(std::fabs(step[0]), std::fabs(step[1]));
+  const double scale = longest > 0.5 ? 0.5 / longest : 1;
+  const dmdVector way = scale * (step[0] * first[0] + step[1] * first[1]);
+  for (int i = 0; i < 2; i++) step[i] *= scale * reach_[i].span;
+  return length(way);
+}
+
+// Halves the step until it leads downhill.
+bool Descent::walk(const double step[2], Place* here) const {
+  constexpr int kMaxHalvings = 12;
+  double share = 1;
+  for (int halvings = 0; halvings < kMaxHalvings; halvings++, share /= 2) {
+    Place next;
+    if (!at(here->uv[0] + share * step[0], here->uv[1] + share * step[1], &next)) return false;
+    if (next.distance >= here->distance) continue;
+    *here = next;
+    break;
+  }
+  return true;
+}
+
+}  // namespace
+
+int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
+                              const double point[3], double uv[2], double surfacePoint[3]) {
+  constexpr int kMaxSteps = 100;
+  const dmdVector target = point;
+  const Descent descent(surface, target, start);
+  const double precision = dglFindPrecision(target);
+  Place here;
+  if (!descent.at(start[0], start[1], &here)) return -1;
+  bool complete = true, moves = true;
+  for (int i = 0; i < kMaxSteps && moves && here.distance > precision * precision; i++) {
+    Slopes slopes = {};
+    complete = descent.differentiate(here, &slopes);
+    moves = false;
+    // At a crease only the way along it leads on.
+    for (const int ways : {kBoth, kAlongV, kAlongU}) {
+      const double before = std::sqrt(here.distance);
+      double step[2];
+      if (!complete || descent.propose(here, slopes, ways, step) < 0.1 * precision) break;
+      complete = descent.walk(step, &here);
+      moves = before - std::sqrt(here.distance) >= 1e-2 * precision;
+      if (moves) break;
+    }
+    if (!complete) break;
+  }
+  std::copy_n(here.uv, 2, uv);
+  here.point.store(surfacePoint);
+  if (!complete) return -1;
+  return here.distance <= dglLimits.toleranceSquared ? 0 : DGL_FIND_FAR;
+}

@@ -1,0 +1,168 @@
+#include "geometry/dgl/trim.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve_tess.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/trim_repair.h"
+
+// A hundred thousand million places across the face. Where its parameters are very large numbers
+// themselves, fewer: those that a double can tell apart.
+static double ChooseQuantum(double low, double high) {
+  constexpr double kSmallest = 1e-11, kMostQuanta = 1e15;
+  const double span = high - low, decades = std::log10(span);
+  double quantum = kSmallest;
+  if (span > 0 && (decades > 0 || decades < -1)) quantum *= std::pow(10, std::ceil(decades));
+  while (std::max(std::fabs(low), std::fabs(high)) > kMostQuanta * quantum) quantum *= 10;
+  return quantum;
+}
+
+void dglTrimSetQuanta(dglTrimContext* context, const double box[4]) {
+  for (int i = 0; i < 2; i++) context->quantum[i] = ChooseQuantum(box[i], box[i + 2]);
+}
+
+dglPlace dglTrimQuantise(const dglTrimContext* context, const double uv[2]) {
+  return {{std::llround(uv[0] / context->quantum[0]), std::llround(uv[1] / context->quantum[1])}};
+}
+
+void dglTrimParameters(const dglTrimContext* context, const dglPlace& place, double uv[2]) {
+  for (int i = 0; i < 2; i++) uv[i] = place[i] * context->quantum[i];
+}
+
+static void SetBox(dglTrimPolygon* polygon) {
+  polygon->low = polygon->high = polygon->points.front();
+  for (const dglPlace& point : polygon->points) {
+    for (int i = 0; i < 2; i++) {
+      polygon->low[i] = std::min(polygon->low[i], point[i]);
+      polygon->high[i] = std::max(polygon->high[i], point[i]);
+    }
+  }
+}
+
+bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
+  SetBox(polygon);
+  double scale[2];
+  for (int i = 0; i < 2; i++) {
+    const double span = polygon->high[i] - polygon->low[i];
+    scale[i] = span > 0 ? 1 / span : 1;
+  }
+  // Whether the way from a over b to c stands still or turns back at b.
+  const auto isSpike = [&scale](const dglPlace& a, const dglPlace& b, const dglPlace& c) {
+    constexpr double kBack = -0.9999995;
+    const dglPlace in = b - a, out = c - b;
+    const double x[2] = {in[0] * scale[0], in[1] * scale[1]};
+    const double y[2] = {out[0] * scale[0], out[1] * scale[1]};
+    const double lengths = std::hypot(x[0], x[1]) * std::hypot(y[0], y[1]);
+    return lengths == 0 || x[0] * y[0] + x[1] * y[1] < kBack * lengths;
+  };
+  std::vector<dglPlace>& points = polygon->points;
+  std::vector<dglPlace> kept;
+  for (size_t count = 0; count != points.size() && points.size() >= 3;) {
+    count = points.size();
+    kept.clear();
+    for (const dglPlace& point : points) {
+      while (kept.size() >= 2 && isSpike(kept[kept.size() - 2], kept.back(), point)) {
+        kept.pop_back();
+      }
+      if (kept.empty() || kept.back() != point) kept.push_back(point);
+    }
+    // Across the joint; the next round sees what this uncovers.
+    if (kept.size() >= 3 && isSpike(kept[kept.size() - 2], kept.back(), kept.front())) {
+      kept.pop_back();
+    }
+    if (kept.size() >= 3 && isSpike(kept.back(), kept.front(), kept[1])) kept.erase(kept.begin());
+    points.swap(kept);
+  }
+  return points.size() >= 3;
+}
+
+bool dglTrimOrientLoop(dglTrimPolygon* polygon) {
+  SetBox(polygon);
+  const std::vector<dglPlace>& points = polygon->points;
+  dglWide area = 0;
+  for (size_t i = 2; i < points.size(); i++) area += dglTurn(points[0], points[i - 1], points[i]);
+  if (area == 0) return false;
+  polygon->clockwise = area < 0;
+  if (area < 0) std::reverse(polygon->points.begin() + 1, polygon->points.end());
+  return true;
+}
+
+// A surface that other faces use too can't have the ranges of this one.
+static void FitSurface(dglTrimContext* context, const double box[4]) {
+  dglSurface* surface = context->surface;
+  if (surface->refCount > 1) {
+    if (dglSurface* copy = dglSurfaceCopy(surface, nullptr)) {
+      dglFaceSetSurface(context->face, copy);
+      context->surface = surface = copy;
+    }
+  }
+  double low[2], high[2];
+  dglTrimParameters(context, dglTrimQuantise(context, box), low);
+  dglTrimParameters(context, dglTrimQuantise(context, box + 2), high);
+  double rangeU[2] = {low[0], high[0]}, rangeV[2] = {low[1], high[1]};
+  dglSurfaceCalculateInfo(surface, DGL_RANGE_U | DGL_RANGE_V | DGL_RANGE_WIDEN, rangeU, rangeV);
+  surface->flags |= DGL_SURFACE_FITTED;
+}
+
+// Polygons and loops correspond in their order, so loops without one go to the end.
+static void SortLoops(dglTrimContext* context) {
+  dglFace* face = context->face;
+  std::vector<dglLoop*> unused;
+  for (dglLoop* loop = face->loops; loop; loop = loop->next) {
+    const auto isOf = [loop](const dglTrimPolygon& polygon) { return polygon.loop == loop; };
+    if (std::none_of(context->polygons.begin(), context->polygons.end(), isOf)) {
+      unused.push_back(loop);
+    }
+  }
+  for (dglLoop* loop : unused) {
+    if (loop->next) dglFaceAddLoop(face, loop);
+  }
+}
+
+int dglTrimBoundaries(dglTrimContext* context) {
+  if (!context->polygons.empty()) return 0;
+  struct Outline {
+    dglLoop* loop;
+    std::vector<dglTrimSample> samples;
+  };
+  std::vector<Outline> outlines;
+  double box[4];
+  dglCTessClearBox(box);
+  for (dglLoop* loop = context->face->loops; loop; loop = loop->next) {
+    std::vector<dglTrimSample> samples = dglTrimLoopToPolygon(context->surface, loop);
+    if (samples.size() < 3) {
+      dpgError(9003, 4, "Failed to convert face boundary (%zu)\n", samples.size());
+      continue;
+    }
+    for (const dglTrimSample& sample : samples) {
+      for (int i = 0; i < 2; i++) {
+        box[i] = std::min(box[i], sample.uv[i]);
+        box[i + 2] = std::max(box[i + 2], sample.uv[i]);
+      }
+    }
+    outlines.push_back({loop, std::move(samples)});
+  }
+  if (outlines.empty()) return dpgError(9004, 3, "Failed to convert face boundaries\n");
+
+  dglTrimSetQuanta(context, box);
+  FitSurface(context, box);
+  for (const Outline& outline : outlines) {
+    dglTrimPolygon polygon = {};
+    polygon.loop = outline.loop;
+    for (const dglTrimSample& sample : outline.samples) {
+      polygon.points.push_back(dglTrimQuantise(context, sample.uv));
+    }
+    if (!dglTrimRemoveSpikes(&polygon)) continue;
+    if (!dglTrimOrientLoop(&polygon)) dpgError(9005, 2, "Failed to orientate face boundary\n");
+    context->polygons.push_back(std::move(polygon));
+  }
+  if (context->polygons.empty()) return dpgError(9006, 3, "Failed to convert face boundaries\n");
+  if (dmdTrimLoopsResolve(context) || context->polygons.empty())
+    return dpgError(9007, 3, "Failed to convert face boundaries\n");
+  SortLoops(context);
+  return 0;
+}

@@ -1,0 +1,73 @@
+// From the edges of a loop to the corners of its polygon.
+
+#include <cmath>
+
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_tess.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/trim.h"
+#include "geometry/dmd/vector.h"
+
+// Whether the polygon follows the edge's curve in the parameter plane, not the one in space.
+static bool FollowsPSCurve(const dglEdge* edge) {
+  enum { PREFER_PS = 1, PREFER_MS = 2 };
+  const dglCurve *curve = edge->edge ? edge->edge->curve : nullptr, *psCurve = edge->primaryPSCurve;
+  if (!curve) return true;
+  if (dglLimits.coedgePrefer != PREFER_MS) {
+    if (dglLimits.coedgePrefer == PREFER_PS) return true;
+    if (edge->prefer != DGL_PREFER_MS && psCurve->type != DGL_CURVE_PSLIST) return true;
+  }
+  return curve->flags & DGL_CURVE_POINT || curve->range[0] == curve->range[1] ||
+         curve->type == DGL_CURVE_COMPOSITE || psCurve->type == DGL_CURVE_COMPOSITE;
+}
+
+static bool ConvertPSCurve(dglSurface* surface, dglCurve* curve,
+                           std::vector<dglTrimSample>* samples) {
+  dglCTessContext tessellation = {};
+  tessellation.curve = curve;
+  tessellation.sense = tessellation.onSurface = 1;
+  tessellation.surface = surface;
+  dglCTessClearBox(tessellation.uvBox);
+  const bool converted = dglCTessConvertCurve(&tessellation, 1) == 0;
+  for (const dglCTessPoint* p = tessellation.head; converted && p; p = p->next) {
+    samples->push_back(
+        {{p->point[0], p->point[1]}, {p->surfacePoint[0], p->surfacePoint[1], p->surfacePoint[2]}});
+  }
+  dglCTessClear(&tessellation);
+  return converted;
+}
+
+// Two edges meet in one corner even if their curves miss each other a little. Places far apart in
+// the parameter plane are two corners all the same: they may be one pole.
+static bool IsSameCorner(const dglSurface* surface, const dglTrimSample& a,
+                         const dglTrimSample& b) {
+  constexpr double kNear = 1e-3;
+  const double *u = surface->rangeU, *v = surface->rangeV;
+  return squaredLength(dmdVector(b.position) - dmdVector(a.position)) <=
+             dglLimits.toleranceSquared &&
+         std::fabs(a.uv[0] - b.uv[0]) <= kNear * (u[1] - u[0]) &&
+         std::fabs(a.uv[1] - b.uv[1]) <= kNear * (v[1] - v[0]);
+}
+
+std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop) {
+  std::vector<dglTrimSample> polygon, samples;
+  for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+    if (!edge->primaryPSCurve) continue;
+    samples.clear();
+    const bool converted = FollowsPSCurve(edge)
+                               ? ConvertPSCurve(surface, edge->primaryPSCurve, &samples)
+                               : dglTrimProjectEdge(surface, edge, &samples);
+    if (!converted) return {};
+    const bool meets = !polygon.empty() && !samples.empty() &&
+                       IsSameCorner(surface, polygon.back(), samples.front());
+    polygon.insert(polygon.end(), samples.begin() + meets, samples.end());
+  }
+  if (polygon.size() > 1 && IsSameCorner(surface, polygon.back(), polygon.front())) {
+    polygon.pop_back();
+  }
+  return polygon;
+}

@@ -1,0 +1,246 @@
+#include "mesh/dot/ray_cast.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "foundation/dpg/memory.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/stage.h"
+
+namespace {
+
+constexpr uint32_t kNoChild = ~0u;  // in childStack, at the leaf
+
+double Component(const dmdVector& v, int axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
+
+dmdVector ToVector(const float v[3]) { return {v[0], v[1], v[2]}; }
+
+// Sets the cells of all leaves. Returns the number of levels.
+int32_t SetCells(dotOctreeNode* node, const float box[6]) {
+  if (node->count >= 0) {
+    std::copy_n(box, 6, node->cell);
+    return 1;
+  }
+  int32_t depth = 0;
+  for (int i = 0; i < 8; i++) {
+    float octant[6];
+    dotOctreeOctantBox(octant, node, box, i);
+    depth = std::max(depth, SetCells(&node->children[i], octant));
+  }
+  return depth + 1;
+}
+
+void Enter(dotOctreeNode* node, const float box[6], dotTriangle* triangle) {
+  if (!dotTriangleOverlapsBox(triangle, box)) return;
+  if (node->count >= 0) {
+    dmAttributeAdd(&node->triangles, DOT_REF_TRIANGLE, triangle);
+    return;
+  }
+  // Octants that lie beyond all corners along some axis needn't be looked at.
+  int all = 7, any = 0;
+  for (const dotVertex* corner : triangle->corners) {
+    const int octant = dotOctreeChildIndex(node, corner->coord->pos);
+    all &= octant;
+    any |= octant;
+  }
+  for (int i = 0; i < 8; i++) {
+    if ((i & ~any) || (all & ~i)) continue;
+    float octant[6];
+    dotOctreeOctantBox(octant, node, box, i);
+    Enter(&node->children[i], octant, triangle);
+  }
+}
+
+// A walk from leaf to leaf. Leaves at the border of the tree reach outward without end.
+class Ray {
+ public:
+  Ray(dotOctree* octree, const float origin[3], const float direction[3])
+      : octree_(octree), origin_(ToVector(origin)), direction_(ToVector(direction)) {
+    leaf_ = dotOctreeLocateLeaf(octree, origin);
+    findExit();
+  }
+
+  const dotOctreeNode* leaf() const { return leaf_; }
+  double exit() const { return exit_; }  // where the ray leaves it
+
+  // False when there is none.
+  bool goToNextLeaf() {
+    if (axis_ < 0) return false;
+    const uint32_t bit = 1u << axis_;
+    const bool up = Component(direction_, axis_) > 0;
+    int32_t level = octree_->stackDepth - 1;
+    while (level >= 0 && (octree_->childStack[level] & bit) == (up ? bit : 0)) level--;
+    if (level < 0) return false;
+
+    const dmdVector at = origin_ + exit_ * direction_;
+    double place[3] = {at.x, at.y, at.z};
+    place[axis_] = leaf_->cell[up ? 3 + axis_ : axis_];
+    uint32_t child = octree_->childStack[level] ^ bit;
+    while (true) {
+      octree_->childStack[level] = child;
+      dotOctreeNode* node = &octree_->nodeStack[level]->children[child];
+      octree_->nodeStack[++level] = node;
+      if (node->count >= 0) break;
+      child = 0;
+      for (int i = 0; i < 3; i++) child |= (place[i] > node->split[i]) << i;
+    }
+    octree_->childStack[level] = kNoChild;
+    octree_->stackDepth = level;
+    leaf_ = octree_->nodeStack[level];
+    findExit();
+    return true;
+  }
+
+ private:
+  void findExit() {
+    axis_ = -1;
+    exit_ = std::numeric_limits<double>::infinity();
+    for (int i = 2; i >= 0; i--) {
+      const double along = Component(direction_, i);
+      if (along == 0) continue;
+      const double t = (leaf_->cell[along > 0 ? 3 + i : i] - Component(origin_, i)) / along;
+      if (axis_ >= 0 && t >= exit_) continue;
+      exit_ = t;
+      axis_ = i;
+    }
+  }
+
+  dotOctree* octree_;
+  dmdVector origin_;
+  dmdVector direction_;
+  const dotOctreeNode* leaf_;
+  int axis_;  // of the face through which the ray leaves the leaf; -1 for a ray without direction
+  double exit_;
+};
+
+int Intersect(const dotTriangle* triangle, const dmdVector& origin, const dmdVector& direction,
+              double* t) {
+  constexpr double kParallel = 8.881784e-16;
+  constexpr double kEdge = 1e-12;  // so that no ray slips through between two triangles
+  const dmdVector a = dotCoordPosition(triangle->corners[0]->coord);
+  const dmdVector ab = dotCoordPosition(triangle->corners[1]->coord) - a;
+  const dmdVector ac = dotCoordPosition(triangle->corners[2]->coord) - a;
+  const dmdVector p = cross(direction, ac);
+  const double determinant = dot(ab, p);
+  const double size = length(direction) * length(ab) * length(ac);
+  if (!(std::fabs(determinant) > kParallel * size)) return 0;
+  const dmdVector fromA = origin - a;
+  const double u = dot(fromA, p) / determinant;
+  const dmdVector q = cross(fromA, ab);
+  const double v = dot(direction, q) / determinant;
+  if (u < -kEdge || v < -kEdge || u + v > 1 + kEdge) return 0;
+  *t = dot(ac, q) / determinant;
+  return determinant > 0 ? 1 : 2;
+}
+
+void StorePoint(float point[3], const dmdVector& origin, const dmdVector& direction, double t) {
+  const dmdVector at = origin + t * direction;
+  point[0] = static_cast<float>(at.x);
+  point[1] = static_cast<float>(at.y);
+  point[2] = static_cast<float>(at.z);
+}
+
+}  // namespace
+
+// The triangle and the box lie apart when they do so along an axis of the box, the triangle's
+// normal, or a direction at right angles to an edge of each.
+int dotTriangleOverlapsBox(const dotTriangle* triangle, const float box[6]) {
+  const dmdVector low = ToVector(box), high = ToVector(box + 3);
+  const dmdVector centre = 0.5 * (low + high), half = 0.5 * (high - low);
+  dmdVector corners[3];
+  for (int i = 0; i < 3; i++) {
+    corners[i] = dotCoordPosition(triangle->corners[i]->coord) - centre;
+  }
+  const auto isApartAlong = [&](const dmdVector& axis) {
+    const double reach =
+        std::fabs(axis.x) * half.x + std::fabs(axis.y) * half.y + std::fabs(axis.z) * half.z;
+    const auto [least, greatest] =
+        std::minmax({dot(corners[0], axis), dot(corners[1], axis), dot(corners[2], axis)});
+    const double rounding = 1e-12 * (reach + std::fabs(least) + std::fabs(greatest));
+    return least > reach + rounding || greatest < -reach - rounding;
+  };
+  const dmdVector axes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  for (const dmdVector& axis : axes) {
+    if (isApartAlong(axis)) return 0;
+  }
+  if (isApartAlong(cross(corners[1] - corners[0], corners[2] - corners[0]))) return 0;
+  for (int i = 0; i < 3; i++) {
+    for (const dmdVector& axis : axes) {
+      if (isApartAlong(cross(corners[(i + 1) % 3] - corners[i], axis))) return 0;
+    }
+  }
+  return 1;
+}
+
+void dotOctreeIndexTriangles(dotOctree* octree, float distance) {
+  dotForEachGroup(octree, distance, [=](const dotGroup* group) {
+    for (dotTriangle* triangle = group->triangles; triangle; triangle = triangle->next) {
+      triangle->mark = 0;
+      Enter(octree->root, octree->bbox, triangle);
+    }
+  });
+  octree->triangleIndexBuilt = 1;
+}
+
+void dotOctreeBuildTriangleIndex(dotOctree* octree, float distance) {
+  if (octree->triangleIndexBuilt) dotOctreeDropTriangleIndex(octree);
+  octree->maxDepth = SetCells(octree->root, octree->bbox);
+  dotOctreeIndexTriangles(octree, distance);
+  const size_t depth = octree->maxDepth;
+  octree->nodeStack = static_cast<dotOctreeNode**>(
+      dpgRealloc(octree->nodeStack, depth * sizeof *octree->nodeStack));
+  octree->childStack =
+      static_cast<uint32_t*>(dpgRealloc(octree->childStack, depth * sizeof *octree->childStack));
+  octree->stackDepth = 0;
+  octree->queryStamp = 1;
+}
+
+dotOctreeNode* dotOctreeLocateLeaf(dotOctree* octree, const float point[3]) {
+  dotOctreeNode* node = octree->root;
+  int32_t level = 0;
+  for (; node->count < 0; level++) {
+    octree->nodeStack[level] = node;
+    octree->childStack[level] = dotOctreeChildIndex(node, point);
+    node = &node->children[octree->childStack[level]];
+  }
+  octree->nodeStack[level] = node;
+  octree->childStack[level] = kNoChild;
+  octree->stackDepth = level;
+  return node;
+}
+
+int dotRayTriangleIntersect(const dotTriangle* triangle, const float origin[3],
+                            const float direction[3], float* t, float point[3]) {
+  const dmdVector from = ToVector(origin), along = ToVector(direction);
+  double at;
+  const int side = Intersect(triangle, from, along, &at);
+  if (side == 0) return 0;
+  if (t) *t = static_cast<float>(at);
+  if (point) StorePoint(point, from, along, at);
+  return side;
+}
+
+dotTriangle* dotOctreeRayCast(dotOctree* octree, const float origin[3], const float direction[3],
+                              float* t, float point[3]) {
+  const dmdVector from = ToVector(origin), along = ToVector(direction);
+  double best = t && *t >= 0 ? *t : std::numeric_limits<double>::infinity();
+  dotTriangle* hit = nullptr;
+  Ray ray(octree, origin, direction);
+  do {
+    for (const dmAttribute* entry = ray.leaf()->triangles; entry; entry = entry->next) {
+      auto* triangle = static_cast<dotTriangle*>(entry->value);
+      if (triangle->mark == octree->queryStamp) continue;
+      triangle->mark = octree->queryStamp;
+      double at;
+      if (!Intersect(triangle, from, along, &at) || at < 0 || at >= best) continue;
+      best = at;
+      hit = triangle;
+    }
+  } while (best > ray.exit() && ray.goToNextLeaf());
+  octree->queryStamp++;
+  if (!hit) return nullptr;
+  if (t) *t = static_cast<float>(best);
+  if (point) StorePoint(point, from, along, best);
+  return hit;
+}
