@@ -21,6 +21,7 @@
 #include <fstream>
 #include <iterator>
 #include <memory>
+#include <optional>
 #include <random>
 #include <stdexcept>
 #include <string>
@@ -146,7 +147,7 @@ std::string partName(int number) { return "part" + std::to_string(number) + ".pr
 
 void addPart(const Folder& folder, int number, const Meshes& meshes) {
   host::Model* model = addModel(folder, partName(number));
-  model->color = host::Color{0.5, 0.6, 0.7};
+  model->color = host::Color{0.5, number % 100 / 100.0, number / 100 % 100 / 100.0};
   model->features.push_back({5, 917, ZEM_FEAT_ACTIVE, false, "BODY", {}, nullptr});
   model->featureIndex[5] = 0;
   for (const auto& mesh : meshes) {
@@ -156,7 +157,7 @@ void addPart(const Folder& folder, int number, const Meshes& meshes) {
   }
 }
 
-// An assembly with `instances` components that take turns with `parts` parts.
+// An assembly with `instances` components that take turns with `parts` parts. It paints each tenth.
 void addAssembly(const Folder& folder, const std::vector<Meshes>& meshes, int parts,
                  int instances) {
   for (int i = 0; i < parts; i++) addPart(folder, i, meshes[i % meshes.size()]);
@@ -172,8 +173,10 @@ void addAssembly(const Folder& folder, const std::vector<Meshes>& meshes, int pa
     component->isLoaded = component->isPlaced = true;
     component->isBulk = component->isFlexible = component->isSubstitute = false;
     model->featureIndex[10 + i] = i;
+    std::optional<host::Color> color;
+    if (i % 10 == 0) color = {1, i / 10 % 100 / 100.0, i / 1000 % 100 / 100.0};
     model->features.push_back(
-        {10 + i, ZEM_FEAT_COMPONENT, ZEM_FEAT_ACTIVE, false, "", {}, std::move(component)});
+        {10 + i, ZEM_FEAT_COMPONENT, ZEM_FEAT_ACTIVE, false, "", color, std::move(component)});
   }
 }
 
@@ -230,13 +233,9 @@ void resetPeak() { std::ofstream("/proc/self/clear_refs") << 5; }
 
 // ---- The yardstick
 
-struct Deflate {
-  double seconds = 0;
-  size_t bytes = 0;  // before compression
-};
-
-// Compresses one gzip member's content again. Returns the member's length, 0 when there is none.
-size_t measureMember(const std::string& file, size_t start, Deflate* deflate_) {
+// Compresses one gzip member's content again and adds the time. Returns the member's length, 0 when
+// there is none.
+size_t measureMember(const std::string& file, size_t start, double* seconds) {
   z_stream in = {}, out = {};
   in.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(file.data() + start));
   in.avail_in = static_cast<uInt>(file.size() - start);
@@ -263,14 +262,13 @@ size_t measureMember(const std::string& file, size_t start, Deflate* deflate_) {
     out.avail_out = static_cast<uInt>(block.size());
   } while (deflate(&out, Z_FINISH) == Z_OK);
   deflateEnd(&out);
-  deflate_->seconds += processorTime() - begin;
-  deflate_->bytes += content.size();
+  *seconds += processorTime() - begin;
   return length;
 }
 
-// Everything below the output folder, which is emptied.
-Deflate measureDeflate(const fs::path& folder) {
-  Deflate total;
+// Seconds for all files of the output folder, which is emptied.
+double measureDeflate(const fs::path& folder) {
+  double total = 0;
   for (const auto& entry : fs::recursive_directory_iterator(folder)) {
     if (!entry.is_regular_file()) continue;
     std::ifstream stream(entry.path(), std::ios::binary);
@@ -293,8 +291,7 @@ void assembly(benchmark::State& state) {
   const Shape shape = {static_cast<int>(state.range(2)), static_cast<int>(state.range(3))};
   const std::vector<Meshes> meshes = makeMeshes(shape);
   const Folder folder;
-  Deflate deflated;
-  double seconds = 0, peak = 0;
+  double seconds = 0, deflated = 0, peak = 0;
   for (auto _ : state) {
     addAssembly(folder, meshes, parts, instances);
     malloc_trim(0);
@@ -310,15 +307,13 @@ void assembly(benchmark::State& state) {
       state.SkipWithError("the conversion failed");
       break;
     }
-    const Deflate pass = measureDeflate(folder.path / "output");
-    deflated.seconds += pass.seconds;
-    deflated.bytes += pass.bytes;
+    deflated += measureDeflate(folder.path / "output");
   }
   const auto passes = static_cast<double>(state.iterations());
   state.counters["triangles"] =
       benchmark::Counter(passes * parts * shape.triangles(), benchmark::Counter::kIsRate);
-  state.counters["per_deflate"] = seconds / deflated.seconds;
-  state.counters["in_deflate"] = deflated.seconds / seconds;
+  state.counters["per_deflate"] = seconds / deflated;
+  state.counters["in_deflate"] = deflated / seconds;
   state.counters["memory"] = benchmark::Counter(peak * 1024 * 1024, benchmark::Counter::kDefaults,
                                                 benchmark::Counter::kIs1024);
 }

@@ -10,13 +10,19 @@
 #include <random>
 #include <vector>
 
+#include "mesh/dot/decimate.h"
+#include "mesh/dot/duplicate.h"
+#include "mesh/dot/edge_reduce.h"
+#include "mesh/dot/edge_weld.h"
 #include "mesh/dot/group.h"
+#include "mesh/dot/hull.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/normals.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/orient.h"
 #include "mesh/dot/polygon.h"
 #include "mesh/dot/small_triangle.h"
+#include "mesh/dot/weld.h"
 
 namespace {
 
@@ -73,7 +79,44 @@ Triangles rib(int count) {
   return triangles;
 }
 
+// Sides and lids whose rims are divided differently.
+Triangles cylinders(int count) {
+  std::mt19937 random(1);
+  Triangles triangles;
+  for (int n = 0; static_cast<int>(triangles.size()) < count; n++) {
+    const float x = 3.0f * (n % 100), y = 3.0f * (n / 100);
+    const auto rim = [=](int i, int sides, float z) {
+      const Point p = onCircle(i, sides);
+      return Point{p[0] + x, p[1] + y, z};
+    };
+    const int sides = 50 + random() % 20;
+    for (int i = 0; i < sides; i++) {
+      triangles.push_back({rim(i, sides, 0), rim(i + 1, sides, 0), rim(i + 1, sides, 1)});
+      triangles.push_back({rim(i, sides, 0), rim(i + 1, sides, 1), rim(i, sides, 1)});
+    }
+    for (const float z : {0.0f, 1.0f}) {
+      const int lid = 50 + random() % 20, next = z > 0 ? 1 : -1;
+      for (int i = lid; i < 2 * lid; i++) {
+        triangles.push_back({Point{x, y, z}, rim(i, lid, z), rim(i + next, lid, z)});
+      }
+    }
+  }
+  return triangles;
+}
+
 using Stage = void (*)(dotOctree* octree);
+
+void removeDuplicates(dotOctree* octree) { dotOctreeRemoveDuplicateTriangles(octree, kLodEvery); }
+
+void weldEdges(dotOctree* octree) {
+  dotGroupSetEdgeWeldTolerance(1e-3f);
+  dotGroupEdgeWeldTriangles(octree, kLodEvery);
+}
+
+void weldPoints(dotOctree* octree) {
+  dotGroupSetWeldParameters(2e-3f, -1, 0.9659f, 0.7071f);
+  dotGroupWeldTriangles(octree, kLodEvery);
+}
 
 void removeSmall(dotOctree* octree) {
   dotGroupSetThinTriangleTolerance(1e-4f, 100);
@@ -86,6 +129,18 @@ void orient(dotOctree* octree) {
 }
 
 void normals(dotOctree* octree) { dotGroupNormalise(octree, kLodEvery); }
+
+void decimate(dotOctree* octree) {
+  dotGroupSetDecimateParameters(0, 0, 1e-3f, 1e-3f, 0.9962f);
+  dotGroupDecimateTriangles(octree, kLodEvery);
+}
+
+void reduceEdges(dotOctree* octree) {
+  dotGroupSetEdgeReduceTolerance(0.02f);
+  dotGroupEdgeReduceTriangles(octree, kLodEvery);
+}
+
+void hull(dotOctree* octree) { dotOctreeBoundingVolume(octree, kLodEvery); }
 
 void stage(benchmark::State& state, Triangles (*shape)(int), Stage run) {
   Triangles triangles = shape(static_cast<int>(state.range()));
@@ -121,6 +176,12 @@ void stage(benchmark::State& state, Triangles (*shape)(int), Stage run) {
       ->Range(10000, 1000000)                         \
       ->Complexity(benchmark::oNLogN)                 \
       ->Unit(benchmark::kMillisecond)
+STAGE(removeDuplicates, sphere);
+STAGE(weldEdges, sphere);
+STAGE(weldEdges, cylinders);
+STAGE(weldPoints, sphere);
+STAGE(weldPoints, cylinders);
+STAGE(weldPoints, hub);
 STAGE(removeSmall, sphere);
 STAGE(removeSmall, hub);
 STAGE(removeSmall, rib);
@@ -129,6 +190,13 @@ STAGE(orient, hub);
 STAGE(normals, sphere);
 STAGE(normals, hub);
 STAGE(normals, foldedHub);
+STAGE(decimate, sphere);
+STAGE(decimate, hub);
+STAGE(decimate, rib);
+STAGE(reduceEdges, sphere);
+STAGE(reduceEdges, hub);
+STAGE(reduceEdges, rib);
+STAGE(hull, sphere);
 
 // Radius of an outline at a part of the way round.
 double disc(double) { return 100; }

@@ -158,6 +158,18 @@ TEST_F(Run, AFullDiskFailsTheJobAndLeavesNothing) {
               testing::ElementsAre(testing::Key("lid.kss"), testing::Key("lid.ol")));
 }
 
+TEST_F(Run, TheRecipeForLevelsOfDetailWritesThem) {
+  EXPECT_EQ(run("-Dradapter/outputAsciiOL 1 -rlevels.rcp -p" + folder_.string() +
+                "/out " INSTALLATION "/../examples/bolt.prt"),
+            0)
+      << errors_;
+  const std::string shape = written("out")["bolt.ol"];
+  EXPECT_THAT(shape, HasSubstr("switchIn { 0 }\n"));
+  // A box, from where the bolt has a few pixels.
+  EXPECT_THAT(shape, HasSubstr("switchOut { 3.49375 }\n"));
+  EXPECT_THAT(shape, HasSubstr("switchIn { 3.49375 }\n"));
+}
+
 // Names in a model's text are shown, not used as paths.
 TEST_F(Run, NamesNeverLeadOutOfTheOutputFolder) {
   const std::string at = folder_.string();

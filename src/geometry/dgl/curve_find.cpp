@@ -177,11 +177,9 @@ double FindOnLine(const dglCurve* curve, const dmdVector& point) {
 // Where a closed list meets itself the guess decides.
 double FindOnPolyline(const dglCurve* curve, const double* guess, const dmdVector& point) {
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
-  const dglMemberSpan span = {
-      std::max(0, static_cast<int32_t>(std::floor(std::max(curve->range[0], 0.0)))),
-      std::min<int32_t>(list->pointCount - 1, static_cast<int32_t>(std::ceil(curve->range[1])))};
+  const dglMemberSpan span = dglGetSpan(list->pointCount - 1, curve->range);
   double best = curve->range[0], bestDistance = kInfinity;
-  for (int32_t i = span.first; i < span.last; i++) {
+  for (int32_t i = span.first; i <= span.last; i++) {
     const dmdVector start = list->points[i], way = dmdVector(list->points[i + 1]) - start;
     const double size = squaredLength(way);
     double share = size > 0 ? dot(point - start, way) / size : 0;

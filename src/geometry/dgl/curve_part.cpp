@@ -6,11 +6,15 @@
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/init.h"
 
-dglMemberSpan dglCompositeGetSpan(const dglCurve* composite, const double range[2]) {
-  const int32_t count = static_cast<const dglCurveComposite*>(composite->data)->curveCount;
-  const double first = std::clamp(std::floor(range[0]), 0.0, static_cast<double>(count));
-  const double end = std::clamp(std::ceil(range[1]), 0.0, static_cast<double>(count));
+dglMemberSpan dglGetSpan(int32_t count, const double range[2]) {
+  if (!(range[0] <= range[1])) return {0, -1};
+  const double first = std::clamp<double>(std::floor(range[0]), 0, count);
+  const double end = std::clamp<double>(std::ceil(range[1]), 0, count);
   return {static_cast<int32_t>(first), static_cast<int32_t>(end) - 1};
+}
+
+dglMemberSpan dglCompositeGetSpan(const dglCurve* composite, const double range[2]) {
+  return dglGetSpan(static_cast<const dglCurveComposite*>(composite->data)->curveCount, range);
 }
 
 bool dglCompositeGetPart(const dglCurve* composite, const double range[2], int32_t index,

@@ -15,6 +15,9 @@ struct dglMemberSpan {
 };
 dglMemberSpan dglCompositeGetSpan(const dglCurve* composite, const double range[2]);
 
+// The same for any `count` pieces from one whole parameter to the next.
+dglMemberSpan dglGetSpan(int32_t count, const double range[2]);
+
 struct dglMemberPart {
   dglCurve curve;
   double shift;  // the member's parameter minus the part's

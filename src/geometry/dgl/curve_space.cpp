@@ -36,9 +36,11 @@ dglCurve* CreatePoint(const double uv[2], const double uvEnd[2], int32_t result)
   return curve;
 }
 
-dglCurve* CreateList(const dglSampleNode* first) {
+// All samples as a polyline in the parameter plane, or only its ends.
+dglCurve* CreateList(const dglSampleNode* first, bool endsOnly) {
   std::vector<double> points;
   for (const dglSampleNode* node = first; node; node = node->next) {
+    if (endsOnly && node->prev && node->next) continue;
     points.insert(points.end(), {node->uv[0], node->uv[1], 0});
   }
   return dglCurveCreatePSList(static_cast<int32_t>(points.size() / 3),
@@ -74,9 +76,11 @@ dglCurve* Convert(const dglSampleSource& source) {
                        : dglCurveCreateDegenerate(first->targetPoint);
   } else {
     result = dglSampleToLine(source, first);
-    if (!result) {
-      result =
-          source.to && dglLimits.usePSList ? CreateList(first) : dglSampleToNurb(source, first);
+    const bool straight = result;
+    if (!straight) result = dglSampleToNurb(source, first);  // adds samples where it bends
+    if (result && source.to && dglLimits.usePSList) {
+      dglCurveRelease(result);
+      result = CreateList(first, straight);
     }
     if (result) result->flags |= marks;
   }

@@ -2,7 +2,8 @@
 //
 // Each gives a new curve that runs like the old one, or null. Where there is an exact form it is
 // taken; otherwise the new curve keeps within the tolerance between points (settings.h), measured
-// in space. The steps: exact_space.h, sample.h.
+// in space. Next to poles, and where it can't be had, a hundred tolerances have to do. The steps:
+// exact_space.h, sample.h.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +24,7 @@ dglCurve* dglPSCurveFromMSCurve(const dglSurface* surface, dglCurve* curve);
 dglCurve* dglMSCurveFromPSCurve(const dglSurface* surface, dglCurve* curve);
 
 // From the parameters of one surface to those of another one of the same shape. The marks for
-// seams and poles go with it.
+// poles go with it.
 dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dglSurface* to);
 
 // ---- The same for a curve that isn't composite

@@ -203,6 +203,19 @@ TEST_F(CurveSpace, CreasesBecomeCorners) {
   EXPECT_LT(static_cast<dnrbCurve*>(psCurve->data)->polygon->controlPointCount, 30);
 }
 
+TEST_F(CurveSpace, CurvesMayRunAlongCreases) {
+  const double centre[3] = {0, 0, 1}, above[3] = {0, 0, 2};
+  const ExactSurface torus(dglSurfaceCreateTorus(centre, kX, kY, kZ, 2, kX, kZ, nullptr, 1));
+  const ExactSurface nurb(dglSurfaceToNurb(torus.get()));
+  for (int i = 0; i < 20; i++) {
+    const double x[3] = {std::cos(i), std::sin(i), 0};
+    const ExactCurve top(dglCurveCreateCircle(above, x, nullptr, kZ, 2));
+    const ExactCurve psCurve(dglPSCurveFromMSCurve(nurb.get(), top.get()));
+    ASSERT_TRUE(psCurve) << i;
+    EXPECT_LE(distance(nurb.get(), psCurve.get(), top.get()), kTolerance);
+  }
+}
+
 TEST_F(CurveSpace, ParametersFollowToNurbForms) {
   for (const dglSurfaceType type : kSurfaceTypes) {
     if (type == DGL_SURFACE_NURB) continue;
@@ -274,7 +287,70 @@ TEST_F(CurveSpace, PointsAndListsHaveTheirOwnForms) {
   dglLimits.usePSList = true;
   const ExactCurve list(dglPSCurveFromMSCurve(sphere.get(), circle.get()));
   EXPECT_EQ(list->type, DGL_CURVE_PSLIST);
+  EXPECT_LE(distance(sphere.get(), list.get(), circle.get()), 1000 * kTolerance);
 
   const ExactCurve elsewhere(line({5, 0, 0}, {5, 1, 3}));
   EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(sphere.get(), elsewhere.get())));
+}
+
+TEST_F(CurveSpace, EveryClosedProfileGoesRound) {
+  const double square[5][3] = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}};
+  const double centre[3] = {5, 0, 0};
+  const auto ring = [&] {
+    dglCurve* const members[] = {trimmed(dglCurveCreateCircle(centre, kX, kY, kZ, 1), 0, 2),
+                                 trimmed(dglCurveCreateCircle(centre, kX, kY, kZ, 1), 2, 2 * kPi)};
+    dglCurve* curve = dglCurveCreateComposite(2, members);
+    curve->flags |= DGL_CURVE_CLOSED;
+    return curve;
+  };
+  const struct {
+    const char* name;
+    ExactSurface surface;
+    int along;  // the closed direction of the profile
+  } cases[] = {
+      {"polyline",
+       ExactSurface(dglSurfaceCreateExtrusion(dglCurveCreatePolyline(5, square), kZ, 1)), 0},
+      {"composite", ExactSurface(dglSurfaceCreateExtrusion(ring(), kZ, 1)), 0},
+      {"turned composite", ExactSurface(dglSurfaceCreateRevolve(ring(), kOrigin, kY)), 1},
+      {"ruled",
+       ExactSurface(dglSurfaceCreateRuled(ring(), dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1))),
+       0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const dglSurface* surface = c.surface.get();
+    const double* range = c.along == 0 ? surface->rangeU : surface->rangeV;
+    const double quarter = 0.25 * (range[1] - range[0]);
+    // From the last quarter into the first one.
+    const ExactCurve given(c.along == 0
+                               ? line({range[1] - quarter, 0, 0}, {range[1] + quarter, 1, 0})
+                               : line({0.5, range[1] - quarter, 0}, {1.5, range[1] + quarter, 0}));
+    const ExactCurve inSpace(dglMSCurveFromPSCurve(surface, given.get()));
+    ASSERT_TRUE(inSpace);
+    EXPECT_LE(distance(surface, given.get(), inSpace.get()), kTolerance);
+    const ExactCurve back(dglPSCurveFromMSCurve(surface, inSpace.get()));
+    ASSERT_TRUE(back);
+    EXPECT_LE(distance(surface, back.get(), inSpace.get()), 2 * kTolerance);
+  }
+}
+
+// Bad geometry ends with a null, soon and without a crash.
+TEST_F(CurveSpace, HopelessCurvesFail) {
+  const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
+  const ExactSurface flat(dglSurfaceCreateCylinder(kOrigin, kX, kX, kZ, 1, 1));
+  const ExactCurve endless(line({1e300, 0, 0}, {-1e300, 1, 0}));
+  const ExactCurve manyTurns(trimmed(dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1), 0, 1e200));
+  const ExactCurve noNumber(line({NAN, 0, 0}, {1, 0, 0}));
+  const ExactCurve slope(line({1, 0, 0}, {0.9, 0.4, 1}));
+  EXPECT_FALSE(ExactCurve(dglMSCurveFromPSCurve(flat.get(), noNumber.get())));
+  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(cylinder.get(), noNumber.get())));
+  EXPECT_FALSE(ExactCurve(dglPSCurveFromMSCurve(flat.get(), slope.get())));
+  ExactCurve(dglMSCurveFromPSCurve(cylinder.get(), endless.get()));
+  ExactCurve(dglPSCurveFromMSCurve(cylinder.get(), manyTurns.get()));
+
+  // Finer than doubles can tell.
+  setLimits(1e-15, 0.3, 0);
+  const double tilt[3] = {0, 1, 0.5};
+  const ExactCurve section(trimmed(dglCurveCreateEllipse(kOrigin, kX, tilt, nullptr, 1, 1), 0, 2));
+  ExactCurve(dglPSCurveFromMSCurve(cylinder.get(), section.get()));
 }

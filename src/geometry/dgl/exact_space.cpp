@@ -79,7 +79,8 @@ static dglCurve* CreateParallel(const dglSurface* surface, const double v, const
 dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line) {
   double start[3], end[3];
   if (line->type != DGL_CURVE_LINE || dglCurveGetPoint(line, line->range[0], start) ||
-      dglCurveGetPoint(line, line->range[1], end)) {
+      dglCurveGetPoint(line, line->range[1], end) ||
+      !std::isfinite(start[0] + start[1] + end[0] + end[1])) {
     return nullptr;
   }
   const uint8_t type = surface->type;

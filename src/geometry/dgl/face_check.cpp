@@ -1,16 +1,41 @@
 #include "geometry/dgl/face_check.h"
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
 #include "geometry/dgl/curve.h"
-#include "geometry/dgl/curve_space.h"
 #include "geometry/dgl/dump.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/init.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/nurb_form.h"
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/simplify.h"
 #include "geometry/dgl/surface.h"
+
+static bool IsNurb(const dglSurface* surface) {
+  return surface && surface->type == DGL_SURFACE_NURB;
+}
+
+static bool HasPSCurves(const dglFace* face) {
+  for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+    for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+      if (edge->primaryPSCurve) return true;
+    }
+  }
+  return false;
+}
+
+// Exchanges the surface for one of the same shape, if all edges can follow.
+static void TakeSurface(dglFace* face, dglSurface* surface) {
+  dglFaceSetSecondarySurface(face, surface);
+  const bool complete = dglFaceBuildSecondaryPSCurves(face) == 0;
+  dpgPrint(complete ? "Optimized surface - generated ps trim\n"
+                    : "Optimized surface - failed to generated ps trim\n");
+  if (complete) dglFaceSwapSurfaces(face);
+  dglFaceClearSecondary(face);
+}
 
 int dglFaceCheck(dglFace* face) {
   if (!face->surface) return -1;
@@ -21,22 +46,28 @@ int dglFaceCheck(dglFace* face) {
   if (face->surface->flags & DGL_SURFACE_FRAMELESS && dglFaceFitPlane(face)) {
     return dpgError(9063, 3, "Failed to calculate plane definition of face\n");
   }
-  return dglFaceResolveLoops(face);
-}
-
-static bool IsNurb(const dglSurface* surface) {
-  return surface && surface->type == DGL_SURFACE_NURB;
+  dglSurface* simpler = nullptr;
+  if (dglLimits.simplifySurfaces && !IsNurb(face->surface) && !face->secondarySurface) {
+    simpler = dglSurfaceFromSurface(face->surface);
+  }
+  if (simpler && !HasPSCurves(face)) {
+    dglFaceSetSurface(face, simpler);
+    simpler = nullptr;
+  }
+  const int status = dglFaceResolveLoops(face);
+  if (simpler && status == 0) {
+    TakeSurface(face, simpler);
+  } else {
+    dglSurfaceRelease(simpler);
+  }
+  return status;
 }
 
 int dglFaceBuildSecondaryPSCurves(dglFace* face) {
   for (dglLoop* loop = face->loops; loop; loop = loop->next) {
     for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
       if (edge->secondaryPSCurve) return -1;
-      if (!edge->primaryPSCurve) continue;
-      dglCurve* curve =
-          dglPSCurveToSurface(face->surface, edge->primaryPSCurve, face->secondarySurface);
-      if (!curve) return -1;
-      dglEdgeSetSecondaryPSCurve(edge, curve);
+      if (edge->primaryPSCurve && dglEdgeBuildSecondaryPSCurve(face, edge)) return -1;
     }
   }
   return 0;

@@ -1,7 +1,7 @@
 // Exact faces on their way to triangles and files.
 //
-// Not built yet: resolving loops and making triangles, which everything here comes to sooner or
-// later and then fails, with a report.
+// Check all faces of a shape before the first one is turned into triangles: a check may cut an edge
+// in two, for the face on its other side too.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,9 @@ struct dotOctree;
 // for all edges, loops that close across seams and poles. 0, or -1 for a face that can't be used.
 int dglFaceCheck(dglFace* face);
 
-// The last step of the check. 0 when at least one loop is fine.
+// Its main step. Loops that go round a closed surface are joined along a seam or led to a pole, and
+// so on: in the parameter plane each loop is an outline then. With `publishEdges` the face's edges
+// go to its owner's edge list. 0 when at least one loop is fine, else -1.
 int dglFaceResolveLoops(dglFace* face);
 
 enum dglTessellationMode : uint32_t {

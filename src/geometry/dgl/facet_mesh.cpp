@@ -1,5 +1,4 @@
 #include "geometry/dgl/facet_mesh.h"
-#include <cstdio>
 
 #include <algorithm>
 #include <cmath>
@@ -9,6 +8,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/trim.h"
+#include "geometry/dgl/trim_repair.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/polygon_ears.h"
@@ -156,12 +156,30 @@ bool dglFacetMesh::addPolygons(const std::vector<std::vector<int32_t>>& polygons
   std::vector<std::array<int32_t, 3>> triangles;
   for (const std::vector<int32_t>& piece : separate(polygons)) {
     if (!cut(piece, stretch, &triangles)) {
-      isFull = false;
-      fprintf(stderr, "DBG cut");
-      for (int i : piece)
-        fprintf(stderr, " (%ld %ld)", vertices_[i].place[0], vertices_[i].place[1]);
-      fprintf(stderr, "\n");
+      isFull = fillUntangled(piece, stretch) && isFull;
+      continue;
     }
+    for (const auto& corners : triangles) addTriangle(corners);
+  }
+  return isFull;
+}
+
+// For polygons that cross themselves: crossings with the lattice lie up to half a quantum beside
+// their edge, which is enough in narrow places.
+bool dglFacetMesh::fillUntangled(const std::vector<int32_t>& polygon, double stretch) {
+  std::vector<dglPlace> places;
+  for (int32_t vertex : polygon) places.push_back(vertices_[vertex].place);
+  std::vector<std::vector<int32_t>> parts;
+  for (const std::vector<dglPlace>& part : dglTrimUntangle(places)) {
+    parts.emplace_back();
+    for (const dglPlace& place : part) {
+      parts.back().push_back(vertexAt(place, dglFacetRole::CROSSING));
+    }
+  }
+  bool isFull = !parts.empty();
+  std::vector<std::array<int32_t, 3>> triangles;
+  for (const std::vector<int32_t>& piece : separate(parts)) {
+    isFull = cut(piece, stretch, &triangles) && isFull;
     for (const auto& corners : triangles) addTriangle(corners);
   }
   return isFull;

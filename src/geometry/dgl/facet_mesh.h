@@ -60,6 +60,7 @@ class dglFacetMesh {
       const std::vector<std::vector<int32_t>>& polygons) const;
   bool cut(const std::vector<int32_t>& polygon, double stretch,
            std::vector<std::array<int32_t, 3>>* triangles) const;
+  bool fillUntangled(const std::vector<int32_t>& polygon, double stretch);
   bool removeCrossing(int32_t vertex, double stretch);
   bool isOnEdge(int32_t vertex, int32_t a, int32_t b) const;
   int32_t inSpace(int32_t vertex) const {

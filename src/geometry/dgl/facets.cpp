@@ -1,4 +1,3 @@
-#include <cstdio>
 // The part of a face that lies in one square is bounded by pieces of the square's border and of the
 // polygons. Its outline is walked with the inside on the left: along the border up to the next
 // polygon, along that until it leaves the square, and on along the border.
@@ -150,10 +149,7 @@ bool SquareCutter::saveInside(size_t start) {
   size_t i = start;
   do {
     Stop& entry = stops_[i];
-    if (entry.used || !entry.insideBehind) {
-      fprintf(stderr, "DBG entry %d %d\n", entry.used, entry.insideBehind);
-      return false;
-    }
+    if (entry.used || !entry.insideBehind) return false;
     entry.used = true;
     addToSection(entry.vertex);
     for (i = (i + 1) % stops_.size(); !stops_[i].crossing; i = (i + 1) % stops_.size()) {
@@ -184,10 +180,7 @@ bool SquareCutter::cut(const dglGridSquare* square) {
     for (const Stop& stop : stops_) addToSection(stop.vertex);
     return mesh_->addPolygons(sections_, Stretch(square));
   }
-  if (!findPartners()) {
-    fprintf(stderr, "DBG partners\n");
-    return false;
-  }
+  if (!findPartners()) return false;
   for (size_t i = 0; i < stops_.size(); i++) {
     const Stop& stop = stops_[i];
     if (stop.crossing && stop.insideBehind && !stop.used && !saveInside(i)) return false;

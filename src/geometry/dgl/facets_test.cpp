@@ -24,7 +24,10 @@ namespace {
 constexpr double kQuantum = 1e-9;
 constexpr int64_t kStep = 1000000000;  // quanta from one place of the grid to the next
 
-using Corners = std::vector<std::array<int, 2>>;
+dmdVector at(const dotTriangle* triangle, int corner) {
+  const float* p = triangle->corners[corner]->coord->pos;
+  return {p[0], p[1], p[2]};
+}
 
 // The area that an odd number of polygons surrounds, in strips without crossings.
 double oddArea(const std::vector<dglTrimPolygon>& polygons) {
@@ -53,6 +56,7 @@ double oddArea(const std::vector<dglTrimPolygon>& polygons) {
     }
   }
   double area = 0;
+  if (stops.empty()) return area;
   for (auto stop = stops.begin(), next = std::next(stop); next != stops.end(); stop = next++) {
     const double middle = 0.5 * (*stop + *next);
     std::vector<double> heights;
@@ -79,16 +83,20 @@ std::string text(const std::vector<dglTrimPolygon>& polygons) {
   return result;
 }
 
-// A face in the plane whose polygons are given.
+// A face in the plane with random polygons and a random lattice.
 struct Trimmed {
-  KeepLimits limits;
+  static constexpr int kMostPolygons = 3, kMostCorners = 8;
+
   ExactSurface surface{dglSurfaceCreatePlane(kOrigin, kX, kY, kZ)};
   dotOctree* octree = dotOctreeCreate();
-  dotLodSet* set = dotLodSetCreate();
   dglFace* face = dglFaceCreate();
   dglTrimContext context;
+  std::mt19937 random;
+  int size;
 
-  explicit Trimmed(const std::vector<Corners>& polygons) {
+  // Corners lie up to `apart` quanta beside places of the grid.
+  Trimmed(uint32_t seed, int apart) : random(seed), size(3 + random() % 6) {
+    dotLodSet* set = dotLodSetCreate();
     dotOctreeAddLodSet(octree, set);
     context.face = face;
     context.octree = octree;
@@ -96,109 +104,25 @@ struct Trimmed {
     context.lod = dotLodSetFindOrAddLod(set, 0, kLodNoFarLimit, nullptr);
     context.group = dotLodGetGroup(context.lod, nullptr, DOT_VERTEX_NORMAL);
     context.quantum[0] = context.quantum[1] = kQuantum;
-    for (const Corners& corners : polygons) {
+    const auto value = [&] {
+      return int64_t(random() % (size + 1)) * kStep + int64_t(random() % (2 * apart + 1)) - apart;
+    };
+    for (int count = 1 + random() % kMostPolygons; count > 0; count--) {
       dglTrimPolygon polygon = {};
-      for (const auto& [u, v] : corners)
-        polygon.points.push_back(
-            {{u * kStep + (getenv("JIT")
-                               ? rand() % (2 * atoi(getenv("JIT")) + 1) - atoi(getenv("JIT"))
-                               : 0),
-              v * kStep + (getenv("JIT")
-                               ? rand() % (2 * atoi(getenv("JIT")) + 1) - atoi(getenv("JIT"))
-                               : 0)}});
+      polygon.points.resize(3 + random() % (kMostCorners - 2));
+      for (dglPlace& point : polygon.points) point = {{value(), value()}};
       if (!dglTrimRemoveSpikes(&polygon)) continue;
       dglTrimOrientLoop(&polygon);
       context.polygons.push_back(polygon);
     }
   }
+  Trimmed(const Trimmed&) = delete;
   ~Trimmed() {
     dglFaceDelete(face);
     dotOctreeDelete(octree);
   }
 
-  std::vector<const dotTriangle*> triangles() const {
-    std::vector<const dotTriangle*> all;
-    for (const dotTriangle* t = context.group->triangles; t; t = t->next) all.push_back(t);
-    return all;
-  }
-};
-
-// What is wrong with the triangles; empty when nothing is.
-std::string fault(const Trimmed& face, double area) {
-  using Edge = std::pair<const dotCoord*, const dotCoord*>;
-  std::map<Edge, int> edges;
-  double sum = 0;
-  for (const dotTriangle* t : face.triangles()) {
-    const float *a = t->corners[0]->coord->pos, *b = t->corners[1]->coord->pos,
-                *c = t->corners[2]->coord->pos;
-    const double twice = (double{b[0]} - a[0]) * (double{c[1]} - a[1]) -
-                         (double{b[1]} - a[1]) * (double{c[0]} - a[0]);
-    if (twice < -1e-5) return "a triangle is turned over";
-    sum += twice / 2;
-    for (int i = 0; i < 3; i++) edges[{t->corners[i]->coord, t->corners[(i + 1) % 3]->coord}]++;
-  }
-  if (getenv("DUMP"))
-    for (const dotTriangle* t : face.triangles()) {
-      for (int i = 0; i < 3; i++)
-        printf("(%g %g) ", t->corners[i]->coord->pos[0], t->corners[i]->coord->pos[1]);
-      puts("");
-    }
-  if (std::fabs(sum - area) > 1e-4 * (1 + area)) {
-    return "area " + std::to_string(sum) + " for " + std::to_string(area);
-  }
-  std::set<std::array<float, 4>> outline, expected;
-  for (const auto& [edge, count] : edges) {
-    if (count > 1) return "an edge is used twice in one direction";
-    if (edges.count({edge.second, edge.first})) continue;
-    const float *a = edge.first->pos, *b = edge.second->pos;
-    outline.insert(
-        std::min(std::array{a[0], a[1], b[0], b[1]}, std::array{b[0], b[1], a[0], a[1]}));
-  }
-  for (const dglTrimPolygon& polygon : face.context.polygons) {
-    for (size_t i = 0; i < polygon.points.size(); i++) {
-      const dglPlace p = polygon.points[i], q = polygon.points[(i + 1) % polygon.points.size()];
-      const float a[2] = {float(p[0] * kQuantum), float(p[1] * kQuantum)};
-      const float b[2] = {float(q[0] * kQuantum), float(q[1] * kQuantum)};
-      expected.insert(
-          std::min(std::array{a[0], a[1], b[0], b[1]}, std::array{b[0], b[1], a[0], a[1]}));
-    }
-  }
-  if (getenv("JIT")) return "";
-  std::string differences;
-  const auto list = [&](const auto& some, const auto& others, const char* what) {
-    for (const auto& edge : some) {
-      if (others.count(edge)) continue;
-      differences += what;
-      for (float value : edge) differences += " " + std::to_string(value);
-    }
-  };
-  list(expected, outline, "\nnot in the outline:");
-  list(outline, expected, "\nnot in a polygon:");
-  return differences;
-}
-
-TEST(dglTrimFacets, FillWhatAnOddNumberOfPolygonsSurrounds) {
-  int abandoned = 0, resolved = 0;
-  for (uint32_t seed = getenv("SEED") ? atoi(getenv("SEED")) : 0; seed < 20000; seed++) {
-    std::mt19937 random(seed);
-    srand(seed);
-    if (getenv("JIT")) fprintf(stderr, "S%u\n", seed);
-    const int size = 3 + random() % 6;
-    std::vector<Corners> polygons(1 + random() % 3);
-    for (Corners& corners : polygons) {
-      corners.resize(3 + random() % 6);
-      for (auto& corner : corners)
-        corner = {int(random() % (size + 1)), int(random() % (size + 1))};
-    }
-    Trimmed face(polygons);
-    if (face.context.polygons.empty()) continue;
-    const std::string before = text(face.context.polygons);
-    const double area = oddArea(face.context.polygons);
-    SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + before);
-    dmdTrimLoopsResolve(&face.context);
-    if (area < 1e-6) continue;
-    ASSERT_NEAR(oddArea(face.context.polygons), area, 1e-5) << text(face.context.polygons);
-
+  void createLattice() {
     std::vector<double> lines[2];
     for (std::vector<double>& line : lines) {
       line = {0.0, double(size)};
@@ -208,28 +132,93 @@ TEST(dglTrimFacets, FillWhatAnOddNumberOfPolygonsSurrounds) {
       }
       std::sort(line.begin(), line.end());
     }
-    ASSERT_EQ(dglGridCreateLattice(&face.context, lines[0], lines[1]), 0);
-    for (dglGridSquare* square = face.context.grid.squares; square; square = square->next) {
+    ASSERT_EQ(dglGridCreateLattice(&context, lines[0], lines[1]), 0);
+    for (dglGridSquare* square = context.grid.squares; square; square = square->next) {
       if (random() % 4) continue;
-      const int direction = random() % 2;
-      dglGridSquareSubDivide(&face.context, square, direction,
-                             int64_t(1 + random() % size) * kStep);
+      dglGridSquareSubDivide(&context, square, random() % 2, int64_t(1 + random() % size) * kStep);
     }
-    const int status = dglTrimFacets(&face.context);
-    if (status) {
-      abandoned++;
-      std::printf("seed %u failed\n", seed);
-      continue;
-    }
-    resolved++;
-    if (getenv("JIT")) {
-      EXPECT_EQ(fault(face, area), "");
-      continue;
-    }
-    ASSERT_EQ(fault(face, area), "") << text(face.context.polygons);
   }
-  EXPECT_EQ(abandoned, 0);
-  EXPECT_GT(resolved, 15000);
+};
+
+using Edge = std::array<float, 4>;  // in either direction
+
+Edge makeEdge(const std::array<float, 2>& a, const std::array<float, 2>& b) {
+  return std::min(Edge{a[0], a[1], b[0], b[1]}, Edge{b[0], b[1], a[0], a[1]});
+}
+
+std::set<Edge> edgesOf(const std::vector<dglTrimPolygon>& polygons) {
+  const auto position = [](const dglPlace& place) {
+    return std::array{float(place[0] * kQuantum), float(place[1] * kQuantum)};
+  };
+  std::set<Edge> edges;
+  for (const dglTrimPolygon& polygon : polygons) {
+    for (size_t i = 0; i < polygon.points.size(); i++) {
+      const dglPlace& next = polygon.points[(i + 1) % polygon.points.size()];
+      edges.insert(makeEdge(position(polygon.points[i]), position(next)));
+    }
+  }
+  return edges;
+}
+
+struct Measures {
+  double area = 0;
+  bool isUpright = true;   // no triangle is turned over
+  bool isManifold = true;  // no edge runs twice in one direction
+  std::set<Edge> outline;  // edges with a triangle on one side only
+};
+
+Measures measure(const dotGroup* group) {
+  Measures result;
+  std::map<std::pair<const dotCoord*, const dotCoord*>, int> edges;
+  for (const dotTriangle* t = group->triangles; t; t = t->next) {
+    const dmdVector p[3] = {at(t, 0), at(t, 1), at(t, 2)};
+    const double area = 0.5 * cross(p[1] - p[0], p[2] - p[0]).z;
+    result.area += area;
+    if (area < -1e-5) result.isUpright = false;
+    for (int i = 0; i < 3; i++) edges[{t->corners[i]->coord, t->corners[(i + 1) % 3]->coord}]++;
+  }
+  for (const auto& [edge, count] : edges) {
+    if (count > 1) result.isManifold = false;
+    if (edges.count({edge.second, edge.first})) continue;
+    const float *a = edge.first->pos, *b = edge.second->pos;
+    result.outline.insert(makeEdge({a[0], a[1]}, {b[0], b[1]}));
+  }
+  return result;
+}
+
+TEST(dglTrimFacets, FillWhatAnOddNumberOfPolygonsSurrounds) {
+  for (uint32_t seed = 0; seed < 5000; seed++) {
+    Trimmed face(seed, 0);
+    const double area = oddArea(face.context.polygons);
+    SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text(face.context.polygons));
+    if (area == 0) continue;
+    ASSERT_EQ(dmdTrimLoopsResolve(&face.context), 0);
+    ASSERT_NEAR(oddArea(face.context.polygons), area, 1e-5);
+    face.createLattice();
+    ASSERT_EQ(dglTrimFacets(&face.context), 0);
+
+    const Measures found = measure(face.context.group);
+    ASSERT_NEAR(found.area, area, 1e-5 * (1 + area));
+    ASSERT_TRUE(found.isUpright && found.isManifold);
+    ASSERT_EQ(found.outline, edgesOf(face.context.polygons));
+  }
+}
+
+// Corners next to each other, to edges and to lines of the lattice, and edges that almost run along
+// one another.
+TEST(dglTrimFacets, FillFacesWithAlmostContacts) {
+  for (uint32_t seed = 0; seed < 5000; seed++) {
+    Trimmed face(seed, std::array{1, 5, 300}[seed % 3]);
+    const double area = oddArea(face.context.polygons);
+    SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text(face.context.polygons));
+    if (area < 1e-3) continue;
+    ASSERT_EQ(dmdTrimLoopsResolve(&face.context), 0);
+    face.createLattice();
+    ASSERT_EQ(dglTrimFacets(&face.context), 0);
+    const Measures found = measure(face.context.group);
+    ASSERT_NEAR(found.area, area, 1e-5 * (1 + area));
+    ASSERT_TRUE(found.isUpright);
+  }
 }
 
 }  // namespace

@@ -10,12 +10,13 @@ struct dglCurve;
 struct dglSurface;
 
 enum dglFindFlag : int32_t {
-  DGL_FIND_FOUND = 0x1,               // always, unless the result is -1
-  DGL_FIND_SECOND = 0x2,              // another place is as near: the other side of a seam
-  DGL_FIND_FAR = 0x1000,              // further away than the tolerance between points
-  DGL_FIND_FAR_10 = 0x2000,           // ... than ten times that; DGL_FIND_FAR is set too
-  DGL_FIND_V_UNDETERMINED = 0x20000,  // all v give this point
-  DGL_FIND_U_UNDETERMINED = 0x40000,  // an apex, a pole, a point on the axis
+  DGL_FIND_FOUND = 0x1,      // always, unless the result is -1
+  DGL_FIND_SECOND = 0x2,     // another place is as near: the other side of a seam
+  DGL_FIND_FAR = 0x1000,     // further away than the tolerance between points
+  DGL_FIND_FAR_10 = 0x2000,  // ... than ten times that; DGL_FIND_FAR is set too
+  // All v, or all u, give this point but for a hundred tolerances: poles, apexes, the axis.
+  DGL_FIND_V_UNDETERMINED = 0x20000,
+  DGL_FIND_U_UNDETERMINED = 0x40000,
 };
 
 // The nearest point within the curve's range. `guess` may be null. Flags, or -1 for a curve that

@@ -284,7 +284,10 @@ TEST_F(Find, FailsWhereNothingIsNearest) {
   const ExactSurface thin(dglSurfaceCreateCylinder(kOrigin, kX, kX, kZ, 1, 1));
   EXPECT_EQ(find(sphere.get(), zero).flags, -1);
   EXPECT_EQ(find(sphere.get(), {0, INFINITY, 0}).flags, -1);
-  for (const auto* surface : {&noFrame, &noCurve, &thin}) {
+  const ExactSurface curveGone(
+      dglSurfaceCreateExtrusion(dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1), kZ, 1));
+  dglSurfaceExtrusionSetCurve(curveGone.get(), nullptr);
+  for (const auto* surface : {&noFrame, &noCurve, &curveGone, &thin}) {
     EXPECT_EQ(find(surface->get(), {1, 2, 3}).flags, -1);
   }
   sphere->type = 99;

@@ -27,13 +27,16 @@ dglGridEdge* dglGridEdgeCreate(dglTrimContext* context, int direction, dglGridPo
 
 int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
                          const std::vector<double>& v) {
-  constexpr int64_t kBorder = 100000;
+  constexpr int64_t kBorder = 100000, kSameLine = 10000;
   std::vector<int64_t> lines[2];
   for (int direction = 0; direction < 2; direction++) {
     for (double value : direction ? v : u) {
       lines[direction].push_back(std::llround(value / context->quantum[direction]));
     }
     std::vector<int64_t>& line = lines[direction];
+    for (size_t i = 1; i + 1 < line.size(); i++) {
+      line[i] = dglTrimSnapLine(context, direction, line[i], kSameLine);
+    }
     line.front() -= kBorder;
     line.back() += kBorder;
     line.erase(std::unique(line.begin(), line.end()), line.end());

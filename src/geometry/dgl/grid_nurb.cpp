@@ -37,8 +37,10 @@ const Levels& GetLevels() {
 // Cuts the square, and the upper part again, at each of the values inside. Returns the last part.
 dglGridSquare* CutAtLines(dglTrimContext* context, dglGridSquare* square, int direction,
                           uint32_t count, const double* values) {
+  constexpr int64_t kSameLine = 10000;  // there may be a crease at the old one
   for (uint32_t i = 0; i < count; i++) {
-    const int64_t value = std::llround(values[i] / context->quantum[direction]);
+    const int64_t value = dglTrimSnapLine(
+        context, direction, std::llround(values[i] / context->quantum[direction]), kSameLine);
     dglGridSquare* upper = dglGridSquareSubDivide(context, square, direction, value);
     if (upper) square = upper;
   }
@@ -147,7 +149,10 @@ static void RefineSquare(dglTrimContext* context, dglGridSquare* square) {
   const auto halve = [&](dglGridSquare* part, int direction) {
     const int64_t low = part->corners[0]->place[direction];
     const int64_t high = part->corners[2]->place[direction];
-    return dglGridSquareSubDivide(context, part, direction, low + (high - low) / 2);
+    constexpr int64_t kShare = 50;
+    const int64_t middle =
+        dglTrimSnapLine(context, direction, low + (high - low) / 2, (high - low) / kShare);
+    return dglGridSquareSubDivide(context, part, direction, middle);
   };
   for (;;) {
     const int level = square->cutsU + square->cutsV;

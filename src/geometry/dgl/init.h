@@ -23,5 +23,4 @@ enum dglMonitorFlag : uint32_t {
 
 enum dglErrorCode : int32_t {
   DGL_ERROR_GEOMETRY = 9070,  // data that make no curve, surface or face
-  DGL_ERROR_NOT_BUILT = 9079,
 };

@@ -61,7 +61,9 @@ std::vector<dglBreak> FindBreaks(const dglCurve* curve) {
   std::vector<dglBreak> breaks = {{first, true}, {last, true}};
   dglCurveAddBreaks(curve, first, last, &breaks);
   if (curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE) {
-    const int quarters = static_cast<int>(std::ceil(span / (0.5 * std::numbers::pi) - 1e-9));
+    constexpr double kMostQuarters = 400;
+    const int quarters = static_cast<int>(
+        std::min(std::ceil(span / (0.5 * std::numbers::pi) - 1e-9), kMostQuarters));
     for (int i = 1; i < quarters; i++) breaks.push_back({first + i * span / quarters, false});
   }
   std::sort(breaks.begin(), breaks.end(),

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "geometry/dgl/curve.h"
+#include "geometry/dgl/find.h"
 #include "geometry/dgl/sample.h"
 #include "geometry/dgl/search.h"
 #include "geometry/dgl/surface_eval.h"
@@ -19,6 +20,8 @@ struct NurbDelete {
   void operator()(dnrbCurve* nurb) const { dnrbCurveDelete(nurb); }
 };
 using OwnedNurb = std::unique_ptr<dnrbCurve, NurbDelete>;
+
+constexpr double kBearable = 100;  // tolerances; a tenth of what meshes of the curve may miss
 
 // Where the new curve is wanted: in parameters or in space.
 dmdVector PlaceOf(const dglSampleSource& source, const dglSampleNode* node) {
@@ -36,6 +39,23 @@ double ErrorOf(const dglSampleSource& source, const dmdVector& place, const dglS
   }
   const dmdVector target = node->targetPoint;
   return length(inSpace - target) / dglFindTolerance(target);
+}
+
+// The way from the first sample to the last one, if those between lie on it at even steps.
+bool FindStraightWay(const dglSampleSource& source, const dglSampleNode* first,
+                     const dglSampleNode* last, dmdVector* way) {
+  constexpr double kStraight = 0.1;  // tolerances
+  const dmdVector start = PlaceOf(source, first);
+  *way = PlaceOf(source, last) - start;
+  // A parameter that only rounding has changed stays the same.
+  for (const dmdVector& along : {dmdVector(0, way->y, 0), dmdVector(way->x, 0, 0)}) {
+    if (source.to && ErrorOf(source, start + along, last) <= 0.1 * kStraight) *way = along;
+  }
+  for (const dglSampleNode* node = first; node != last; node = node->next) {
+    const double share = (node->next->t - first->t) / (last->t - first->t);
+    if (!(ErrorOf(source, start + share * *way, node->next) <= kStraight)) return false;
+  }
+  return true;
 }
 
 // The samples between two breaks, both included.
@@ -59,7 +79,9 @@ class Piece {
   dglSampleNode* last_;
 };
 
+// Null for more samples than any smooth curve needs.
 OwnedNurb Piece::interpolate(int32_t order) const {
+  constexpr size_t kMostPoints = 10000;
   std::vector<std::array<double, 3>> points;
   std::vector<double> shares;
   for (const dglSampleNode* node = first_;; node = node->next) {
@@ -70,33 +92,49 @@ OwnedNurb Piece::interpolate(int32_t order) const {
     }
     if (node == last_) break;
   }
+  if (points.size() > kMostPoints) return nullptr;
   const auto count = static_cast<int32_t>(points.size());
   return OwnedNurb(dnrbCurveCreateFromPointsAndSValues(
       std::min(order, count), count, reinterpret_cast<const double(*)[3]>(points.data()),
       shares.data()));
 }
 
-// Between two neighbours that the curve passes through there has to be one to test it with.
+// Between two neighbours that the curve passes through there have to be samples to test it with.
 bool Piece::addTests() {
-  for (dglSampleNode* node = first_; node != last_; node = node->next) {
-    if (!(node->flags & node->next->flags & DGL_SAMPLE_FIT)) continue;
-    const dglSampleNode* next = node->next;
-    const double guess[2] = {0.5 * (node->uv[0] + next->uv[0]), 0.5 * (node->uv[1] + next->uv[1])};
-    if (!dglSampleInsert(source_, node, 0.5 * (node->t + next->t), guess)) return false;
-    node = node->next;
+  double before = 0;  // the step to this sample
+  for (dglSampleNode* node = first_; node != last_;) {
+    dglSampleNode* next = node->next;
+    while (!(next->flags & DGL_SAMPLE_FIT)) next = next->next;
+    const dglSampleNode* afterNext = next == last_ ? nullptr : next->next;
+    while (afterNext && !(afterNext->flags & DGL_SAMPLE_FIT)) afterNext = afterNext->next;
+    const double step = next->t - node->t, after = afterNext ? afterNext->t - next->t : 0;
+    // Among even steps the curve swings out most in the middle.
+    const auto isEven = [&](double other) { return std::fabs(other - step) < 0.1 * step; };
+    const int tests = isEven(before) && isEven(after) ? 1 : 3;
+    for (int i = 1; i <= tests && (i > 1 || node->next == next); i++) {
+      const double share = i / (tests + 1.0);
+      const double guess[2] = {node->uv[0] + share * (next->uv[0] - node->uv[0]),
+                               node->uv[1] + share * (next->uv[1] - node->uv[1])};
+      if (!dglSampleInsert(source_, next->prev, node->t + share * step, guess)) return false;
+    }
+    before = step;
+    node = next;
   }
   return true;
 }
 
-// Returns the largest error. Samples with too large ones go into the next fit.
+// Returns the largest error. Samples with too large ones go into the next fit. Next to a pole the
+// curve leads to the pole, though the samples pass it by.
 double Piece::check(const dnrbCurve* curve) {
-  constexpr double kAccepted = 0.5;  // between the samples it may be larger
+  constexpr double kAccepted = 0.4;  // between the samples it may be larger
+  constexpr int32_t kAtPole = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
   double worst = 0;
   for (dglSampleNode* node = first_->next; node != last_; node = node->next) {
     if (node->flags & DGL_SAMPLE_FIT) continue;
     double place[3];
     dnrbCurveGetPoint(curve, shareOf(node), place);
     const double error = ErrorOf(source_, place, node);
+    if (node->result & kAtPole && error <= kBearable) continue;
     if (!(error <= kAccepted)) node->flags |= DGL_SAMPLE_FIT;
     worst = std::max(worst, error);
   }
@@ -104,9 +142,8 @@ double Piece::check(const dnrbCurve* curve) {
 }
 
 OwnedNurb Piece::fit() {
-  constexpr int kMaxRounds = 12;
-  constexpr double kBearable = 100;  // tolerances; a tenth of what meshes of the curve may miss
-  if (first_->t == last_->t) {       // along a pole
+  constexpr int kMaxRounds = 24;
+  if (first_->t == last_->t) {  // along a pole
     double start[3], end[3];
     PlaceOf(source_, first_).store(start);
     PlaceOf(source_, last_).store(end);
@@ -116,7 +153,8 @@ OwnedNurb Piece::fit() {
   double smallest = kBearable;
   for (int round = 0; round < kMaxRounds; round++) {
     OwnedNurb curve = interpolate(4);
-    if (!curve || !addTests()) return nullptr;
+    if (!curve) break;
+    if (!addTests()) return nullptr;
     const double error = check(curve.get());
     if (error == 0) return curve;
     if (error < smallest) {
@@ -126,28 +164,19 @@ OwnedNurb Piece::fit() {
   }
   // Straight pieces don't swing.
   OwnedNurb polygon = interpolate(2);
-  if (!polygon || !addTests()) return nullptr;
-  return check(polygon.get()) < smallest ? std::move(polygon) : std::move(best);
+  if (polygon && addTests() && check(polygon.get()) < smallest) return polygon;
+  return best;
 }
 
 }  // namespace
 
 dglCurve* dglSampleToLine(const dglSampleSource& source, const dglSampleNode* first) {
-  constexpr double kStraight = 0.1;  // tolerances
   const dglSampleNode* last = first;
   while (last->next) last = last->next;
-  const dmdVector start = PlaceOf(source, first);
-  dmdVector way = PlaceOf(source, last) - start;
-  // A parameter that only rounding has changed stays the same.
-  for (const dmdVector& along : {dmdVector(0, way.y, 0), dmdVector(way.x, 0, 0)}) {
-    if (source.to && ErrorOf(source, start + along, last) <= 0.1 * kStraight) way = along;
-  }
-  for (const dglSampleNode* node = first->next; node; node = node->next) {
-    const double share = (node->t - first->t) / (last->t - first->t);
-    if (!(ErrorOf(source, start + share * way, node) <= kStraight)) return nullptr;
-  }
+  dmdVector way;
+  if (!FindStraightWay(source, first, last, &way)) return nullptr;
   double point[3], direction[3];
-  start.store(point);
+  PlaceOf(source, first).store(point);
   way.store(direction);
   return dglCurveCreateLine(point, direction);
 }

@@ -11,6 +11,7 @@
 #include "geometry/dgl/period.h"
 #include "geometry/dgl/sample.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
 
 namespace {
 
@@ -71,6 +72,26 @@ dglSampleNode* Unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** 
   return node;
 }
 
+// To where the curve comes nearest to the pole itself, and onto the pole's side of the parameters.
+void MoveToPole(const dglSampleSource& source, dglSampleNode* node, int direction) {
+  constexpr uint32_t kSides[2][2] = {{DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END},
+                                     {DGL_SURFACE_POLE_U_START, DGL_SURFACE_POLE_U_END}};
+  const int across = 1 - direction;
+  const double* range = RangeOf(source.to, across);
+  const bool atEnd = 2 * node->uv[across] > range[0] + range[1];
+  if (source.from || !(source.to->flags & kSides[direction][atEnd])) return;
+  double uv[2] = {node->uv[0], node->uv[1]}, pole[3], t, foot[3];
+  uv[across] = range[atEnd];
+  if (dglSurfaceGetPoint(source.to, uv, pole)) return;
+  if (node->prev && node->next && dglCurveFindPoint(source.curve, &node->t, pole, &t, foot) > 0 &&
+      t > node->prev->t && t < node->next->t) {
+    node->t = t;
+    std::copy_n(foot, 3, node->point);
+  }
+  node->uv[across] = range[atEnd];
+  std::copy_n(pole, 3, node->targetPoint);
+}
+
 uint32_t SettlePoles(const dglSampleSource& source, dglSampleNode** first) {
   constexpr uint32_t kStart[2] = {DGL_CURVE_POLE_V_START, DGL_CURVE_POLE_U_START};
   constexpr uint32_t kEnd[2] = {DGL_CURVE_POLE_V_END, DGL_CURVE_POLE_U_END};
@@ -80,6 +101,7 @@ uint32_t SettlePoles(const dglSampleSource& source, dglSampleNode** first) {
       if (!(node->result & kUndetermined[i])) continue;
       node = Unite(node, kUndetermined[i], first);
       if (!node) return kStart[i] | kEnd[i];
+      MoveToPole(source, node, i);
       if (!node->prev) {
         marks |= kStart[i];
         node->uv[i] = FindLimit(source, node, node->next, i);
@@ -127,9 +149,11 @@ bool SettleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction
 
 // The places in one direction where a surface has corners, in all periods that the samples reach.
 std::vector<double> FindCreases(const dglSurface* surface, int direction, double low, double high) {
+  constexpr double kMostPeriods = 100;
   std::vector<dglBreak> breaks;
   const double* range = RangeOf(surface, direction);
   const double period = dglSurfaceGetPeriod(surface, direction);
+  if (period > 0 && !(high - low < kMostPeriods * period)) return {};
   dglSurfaceAddBreaks(surface, direction, period > 0 ? range[0] : low,
                       period > 0 ? range[0] + period : high, &breaks);
   std::vector<double> creases;
@@ -186,7 +210,9 @@ bool SplitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool in
       low = std::min(low, valueOf(node));
       high = std::max(high, valueOf(node));
     }
-    const double slack = 1e-9 * (high - low);
+    // A curve along a crease stays on it but for rounding.
+    const double* range = RangeOf(surface, i);
+    const double slack = 1e-9 * std::max(high - low, range[1] - range[0]);
     for (const double crease : FindCreases(surface, i, low, high)) {
       for (dglSampleNode* node = first; node->next; node = node->next) {
         const double a = valueOf(node) - crease, b = valueOf(node->next) - crease;

@@ -16,6 +16,9 @@ inline double dglFindTolerance(const dmdVector& point) {
   return dglLimits.tolerance < kNoLimit ? dglLimits.tolerance : 1e-7 * (1 + length(point));
 }
 
+// Edges that end as near to a pole are meant for the pole itself.
+inline double dglFindPoleReach(const dmdVector& point) { return 100 * dglFindTolerance(point); }
+
 // Found points are compared with the tolerance later on, so searches end well below it.
 inline double dglFindPrecision(const dmdVector& point) { return 1e-3 * dglFindTolerance(point); }
 

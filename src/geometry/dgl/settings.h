@@ -16,6 +16,7 @@ struct dglSettings {
   double maxEdgeLength = -1;  // none
   int32_t coedgePrefer = 0;
   bool usePSList = false;
+  bool simplifySurfaces = false;  // dglFaceCheck looks for simpler kinds of the same shape
 };
 
 extern dglSettings dglLimits;

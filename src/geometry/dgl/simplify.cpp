@@ -14,7 +14,7 @@
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-constexpr double kParallel = 1e-9;  // sine of the angle between directions that count as one
+constexpr double kParallel = 1e-6;  // sine of the angle between directions that may be meant as one
 
 dmdVector Unit(const dmdVector& v) { return 1 / length(v) * v; }
 
@@ -160,7 +160,7 @@ dglSurface* FromTurnedLine(const dglSurface* surface, const Line& line) {
   if (revolve->leavesPlane || std::fabs(rise) < 1e-6 * length(line.direction)) return nullptr;
 
   const double radius = length(out);
-  if (AreParallel(line.direction, axis)) {
+  if (length(outwards) <= 1e-10 * std::fabs(rise)) {
     if (radius == 0) return nullptr;
     return Finish(surface, dglSurfaceCreateCylinder(Triple(foot), Triple(out), nullptr,
                                                     Triple(axis), 1, rise));

@@ -24,7 +24,7 @@ dglSurface* offset(dglSurface* surface, double distance) {
 TEST(dglSimplify, FindsTheSimplerSurface) {
   const KeepLimits limits;
   setLimits(1e-6, 0.3, 0);
-  const double down[3] = {0, 0, -1}, aslant[3] = {0.3, 0, 1};
+  const double down[3] = {0, 0, -1}, aslant[3] = {0.3, 0, 1}, almostUp[3] = {1e-8, 0, 1};
   const struct {
     const char* name;
     dglSurface* surface;
@@ -43,6 +43,8 @@ TEST(dglSimplify, FindsTheSimplerSurface) {
        DGL_SURFACE_CYLINDER},
       {"extruded circle, aslant",
        dglSurfaceCreateExtrusion(circle({1, 2, 3}, kX, kY, 2), aslant, 5), 0},
+      {"extruded circle, aslant by rounding",
+       dglSurfaceCreateExtrusion(circle({1, 2, 3}, kX, kY, 2), almostUp, 5), DGL_SURFACE_CYLINDER},
       {"extruded line",
        dglSurfaceCreateExtrusion(backward(trimmed(line({1, 0, 0}, {1, 2, 0}), 0.5, 2)), kZ, 5),
        DGL_SURFACE_PLANE},

@@ -40,6 +40,13 @@ double WrapParameter(double t, const dnrbKnotVector* knots, bool closed) {
   return t;
 }
 
+// Into the range of a closed profile: not every kind of curve goes round by itself.
+double WrapParameter(double t, const dglCurve* curve) {
+  const double first = curve->range[0], last = curve->range[1], period = last - first;
+  if (!(curve->flags & DGL_CURVE_CLOSED) || (t >= first && t <= last)) return t;
+  return t - period * std::floor((t - first) / period);
+}
+
 void WrapParameters(const dnrbSurface* nurb, const double uv[2], double wrapped[2]) {
   wrapped[0] = WrapParameter(uv[0], nurb->knotsU, nurb->shape & DNRB_CLOSED_U);
   wrapped[1] = WrapParameter(uv[1], nurb->knotsV, nurb->shape & DNRB_CLOSED_V);
@@ -55,7 +62,7 @@ struct Ruling {
     for (int i = 0; i < 2; i++) {
       if (!curves[i]) return ReportMissingCurve() == 0;
       const double *range = curves[i]->range, span = range[1] - range[0];
-      const double t = range[0] + u * span;
+      const double t = WrapParameter(range[0] + u * span, curves[i]);
       double value[3];
       if (dglCurveGetPoint(curves[i], t, value)) return false;
       point[i] = value;
@@ -104,7 +111,8 @@ int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
       const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
       double onCurve[3];
       if (!extrusion->curve) return ReportMissingCurve();
-      if (dglCurveGetPoint(extrusion->curve, u, onCurve)) return -1;
+      const double t = WrapParameter(u, extrusion->curve);
+      if (dglCurveGetPoint(extrusion->curve, t, onCurve)) return -1;
       *point = dmdVector(onCurve) + v * dmdVector(extrusion->direction);
       return 0;
     }
@@ -125,7 +133,7 @@ int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
       const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
       double onProfile[3];
       if (!revolve->curve) return ReportMissingCurve();
-      if (dglCurveGetPoint(revolve->curve, v, onProfile)) return -1;
+      if (dglCurveGetPoint(revolve->curve, WrapParameter(v, revolve->curve), onProfile)) return -1;
       const dmdVector centre = revolve->point;
       *point = centre + Rotate(dmdVector(onProfile) - centre, revolve->axis, u);
       return 0;
@@ -190,7 +198,7 @@ dmdVector TorusNormal(const dglSurfaceTorus* torus, double u, double v, const do
 // How the profile's point at v turns round the axis.
 dmdVector ProfileTurn(const dglSurfaceRevolve* revolve, double v) {
   double point[3];
-  if (dglCurveGetPoint(revolve->curve, v, point)) return {0, 0, 0};
+  if (dglCurveGetPoint(revolve->curve, WrapParameter(v, revolve->curve), point)) return {0, 0, 0};
   return cross(revolve->axis, dmdVector(point) - dmdVector(revolve->point));
 }
 
@@ -198,7 +206,7 @@ int GetRevolveNormal(const dglSurfaceRevolve* revolve, double u, double v, const
                      dmdVector* normal) {
   double tangent[3];
   if (!revolve->curve) return ReportMissingCurve();
-  if (dglCurveGetTangent(revolve->curve, v, tangent)) return -1;
+  if (dglCurveGetTangent(revolve->curve, WrapParameter(v, revolve->curve), tangent)) return -1;
   dmdVector turn = revolve->planeNormal;
   if (revolve->leavesPlane) {
     turn = ProfileTurn(revolve, v);
@@ -241,7 +249,8 @@ int GetNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) 
       const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
       double tangent[3];
       if (!extrusion->curve) return ReportMissingCurve();
-      if (dglCurveGetTangent(extrusion->curve, u, tangent)) return -1;
+      const double t = WrapParameter(u, extrusion->curve);
+      if (dglCurveGetTangent(extrusion->curve, t, tangent)) return -1;
       *normal = cross(tangent, extrusion->direction);
       return 0;
     }

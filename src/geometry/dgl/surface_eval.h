@@ -1,8 +1,8 @@
 // Points and normals of exact surfaces.
 //
-// Parameters aren't held to the surface's ranges; NURB surfaces that are closed in a direction take
-// them round, others end at their edges. The backward flag doesn't count: for the outward side of a
-// face turn the normal over when dglSurfaceIsForward says no.
+// Parameters aren't held to the surface's ranges. Surfaces that are closed in a direction take them
+// round; open NURB surfaces end at their edges. The backward flag doesn't count: for the outward
+// side of a face turn the normal over when dglSurfaceIsForward says no.
 //
 // How each kind runs with (u, v), angles in radians:
 //   cone, cylinder  u from axisX towards axisY, v along axisZ

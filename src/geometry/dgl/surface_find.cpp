@@ -55,7 +55,7 @@ class Search {
   bool isFar() const;
   bool isInside(const Place& place) const;
   bool choose(const dglProjection& projection, bool refine);
-  void takeGuess();
+  void settleUndetermined();
   bool limit();
   void snapToEnds();
   double fits() const {
@@ -90,8 +90,10 @@ int32_t Search::run() {
   if (!dglProjectPoint(&projection)) return -1;
   const bool refine = projection.rough || surface_->flags & DGL_SURFACE_OFFSET;
   flags_ = projection.flags | DGL_FIND_FOUND;
+  // At a pole there is no second place worth telling.
+  if (flags_ & (kUndetermined[0] | kUndetermined[1])) flags_ &= ~DGL_FIND_SECOND;
   if (!choose(projection, refine)) return flags_ = -1;
-  if (guess_) takeGuess();
+  settleUndetermined();
   if (!limit()) return flags_ = -1;
   snapToEnds();
   if (best_.distance > dglLimits.toleranceSquared) flags_ |= DGL_FIND_FAR;
@@ -121,10 +123,12 @@ int32_t Search::runWide() {
   return flags_;
 }
 
-// Edges leave their surfaces by many tolerances; this is more.
+// Edges leave their surfaces by many tolerances; this is more. A search that came to a pole doesn't
+// find the way to its other side.
 bool Search::isFar() const {
   constexpr double kFar = 1e-3;  // of the surface's size
   if (!(flags_ & DGL_FIND_FAR_10)) return false;
+  if (flags_ & (kUndetermined[0] | kUndetermined[1])) return true;
   Place start, end;
   const double first[2] = {directions_[0].range[0], directions_[1].range[0]};
   const double middle[2] = {0.5 * (first[0] + directions_[0].range[1]),
@@ -177,12 +181,22 @@ bool Search::choose(const dglProjection& projection, bool refine) {
   return true;
 }
 
-// Where a parameter means nothing the caller's own is as good.
-void Search::takeGuess() {
+// Where a parameter means nothing the caller's own is as good. The way on from the projection may
+// have led to a place where it means something.
+void Search::settleUndetermined() {
   for (int i = 0; i < 2; i++) {
-    if (!(flags_ & kUndetermined[i]) || best_.uv[i] == guess_[i]) continue;
+    if (!(flags_ & kUndetermined[i])) continue;
+    const Direction& d = directions_[i];
+    const double quarter = 0.25 * (d.period > 0 ? d.period : d.range[1] - d.range[0]);
     Place place;
     double uv[2] = {best_.uv[0], best_.uv[1]};
+    uv[i] += uv[i] + quarter > d.range[1] ? -quarter : quarter;
+    const double here = std::sqrt(best_.distance);
+    if (!at(uv, &place) || std::sqrt(place.distance) > here + 2 * dglFindPoleReach(target_)) {
+      flags_ &= ~kUndetermined[i];
+      continue;
+    }
+    if (!guess_ || best_.uv[i] == guess_[i]) continue;
     uv[i] = guess_[i];
     if (at(uv, &place) && place.distance <= std::max(best_.distance, fits())) best_ = place;
   }

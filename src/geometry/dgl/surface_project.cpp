@@ -69,9 +69,8 @@ bool ProjectOnCone(dglProjection* search) {
   const bool beyond = cone->slope > 0 ? c.z < cone->apexV : cone->slope < 0 && c.z > cone->apexV;
   SetU(search, std::atan2(c.y, c.x) + (beyond ? kPi : 0));
   if (length(c.x * dmdVector(frame.axisX) + c.y * dmdVector(frame.axisY)) <=
-      dglFindTolerance(search->point)) {
+      dglFindPoleReach(search->point)) {
     search->flags |= DGL_FIND_U_UNDETERMINED;
-    if (search->guided) search->uv[0] = search->near[0];
   }
   const dmdVector radius = Around(frame.axisX, frame.axisY, search->uv[0]);
   search->uv[1] = AlongLine(dmdVector(frame.point) + cone->scaleZ * radius,
@@ -103,7 +102,6 @@ bool ProjectOnPlane(dglProjection* search) {
 }
 
 bool ProjectOnSphere(dglProjection* search) {
-  constexpr double kPoleReach = 100;  // in tolerances: ends of edges there are meant for the pole
   const auto* frame = static_cast<const dglSurfaceFrame*>(search->surface->data);
   dmdVector c;
   if (!Solve(*frame, search->point, &c)) return false;
@@ -111,9 +109,7 @@ bool ProjectOnSphere(dglProjection* search) {
   if (radius == 0 && c.z == 0) return false;  // the centre
   const double v = std::atan2(c.z, radius);
   const double circle = std::cos(v) * length(frame->axisX);
-  if (circle <= kPoleReach * dglFindTolerance(search->point)) {
-    search->flags |= DGL_FIND_U_UNDETERMINED;
-  }
+  if (circle <= dglFindPoleReach(search->point)) search->flags |= DGL_FIND_U_UNDETERMINED;
 
   // A range of latitudes may lie beyond a pole.
   double u = std::atan2(c.y, c.x);
@@ -140,8 +136,7 @@ bool ProjectOnTorus(dglProjection* search) {
   const double radius = std::hypot(c.x, c.y);  // in major radii
   const double u = std::atan2(c.y, c.x);
   const double major = length(Around(torus->majorAxisX, torus->majorAxisY, u));
-  const bool onAxis = radius * major <= tolerance;
-  if (onAxis) search->flags |= DGL_FIND_U_UNDETERMINED;
+  if (radius * major <= dglFindPoleReach(search->point)) search->flags |= DGL_FIND_U_UNDETERMINED;
 
   // The tube's circle on this side of the axis, and the one on the other side when the tube gets
   // there.
@@ -149,7 +144,7 @@ bool ProjectOnTorus(dglProjection* search) {
     double uv[2];
     double distance;
   } sides[2];
-  const bool both = torus->axisCos <= 1 && !onAxis;
+  const bool both = torus->axisCos <= 1 && radius * major > tolerance;
   for (int i = 0; i <= both; i++) {
     const dmdVector offset =
         major * ((i == 0 ? radius : -radius) - 1) * dmdVector(torus->unitMajorAxisX) + c.z * z;
@@ -160,7 +155,6 @@ bool ProjectOnTorus(dglProjection* search) {
                  dglWrapNear(v, search->near[1], 2 * kPi)},
                 length(offset - Around(torus->minorAxisX, torus->minorAxisY, v))};
   }
-  if (onAxis && search->guided) sides[0].uv[0] = search->near[0];
   if (both) {
     const bool farFits = sides[1].distance <= tolerance, nearFits = sides[0].distance <= tolerance;
     const auto isNearerToGuess = [&] {

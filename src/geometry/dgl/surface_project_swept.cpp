@@ -134,11 +134,15 @@ bool dglProjectOnExtrusion(dglProjection* search) {
   const auto* data = static_cast<const dglSurfaceExtrusion*>(search->surface->data);
   if (!data->curve) return false;
   const Extrusion extrusion = {data->curve, data->direction, search->point};
+  const double period = dglSurfaceGetPeriod(search->surface, 0), *range = data->curve->range;
+  const double start = period > 0
+                           ? dglWrapNear(search->near[0], 0.5 * (range[0] + range[1]), period)
+                           : search->near[0];
   double* uv = search->uv;
   dmdVector onCurve;
-  if (!GetPoint(data->curve, search->near[0], &onCurve)) return false;
+  if (!GetPoint(data->curve, start, &onCurve)) return false;
   uv[1] = extrusion.along(onCurve);
-  const int turns = extrusion.settle(search->guided ? &search->near[0] : nullptr, uv);
+  const int turns = extrusion.settle(search->guided ? &start : nullptr, uv);
   if (turns < 0) return false;
   if (turns > 1) search->rough = true;
   if (turns > 1 && !search->guided) {
@@ -154,7 +158,6 @@ bool dglProjectOnExtrusion(dglProjection* search) {
     if (!GetPoint(data->curve, uv[0], &onCurve)) return false;
     uv[1] = extrusion.along(onCurve);
   }
-  const double period = dglSurfaceGetPeriod(search->surface, 0);
   if (period > 0) uv[0] = dglWrapNear(uv[0], search->near[0], period);
   return true;
 }
@@ -191,9 +194,8 @@ bool dglProjectOnRevolve(dglProjection* search) {
   double distance;
   if (!revolution.turn(search->uv[1], &search->uv[0], &distance)) return false;
   search->uv[0] = dglWrapNear(search->uv[0], search->near[0], kTurn);
-  if (length(revolution.radius) <= dglFindTolerance(search->point)) {
+  if (length(revolution.radius) <= dglFindPoleReach(search->point)) {
     search->flags |= DGL_FIND_U_UNDETERMINED;
-    search->uv[0] = search->guided ? search->near[0] : 0;
   }
   const double period = dglSurfaceGetPeriod(search->surface, 1);
   if (period > 0) search->uv[1] = dglWrapNear(search->uv[1], search->near[1], period);
@@ -255,19 +257,11 @@ bool dglProjectOnNurb(dglProjection* search) {
       DNRB_COLLAPSED_U_START | DNRB_COLLAPSED_U_END | DNRB_COLLAPSED_V_START | DNRB_COLLAPSED_V_END;
   constexpr int32_t kUndetermined = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
   if (nurb->shape & kCollapsed && !(flags & kUndetermined)) {
-    // A side that is one point counts as met within the tolerance.
-    const double from[2] = {search->guided ? start[0] : uv[0], search->guided ? start[1] : uv[1]};
     double pole[2], polePoint[3];
-    const int32_t atPole =
-        dnrbSurfaceFindPoint(nurb, tolerance, from, target, pole, polePoint, nullptr, nullptr);
-    if (atPole & kUndetermined) {
-      flags = atPole;
-      std::copy_n(pole, 2, uv);
-    }
+    flags |= kUndetermined & dnrbSurfaceFindPoint(nurb, dglFindPoleReach(search->point), uv, target,
+                                                  pole, polePoint, nullptr, nullptr);
   }
   search->flags = flags & (DGL_FIND_SECOND | kUndetermined);
-  // Along a side that is one point there is no second place worth telling.
-  if (flags & kUndetermined) search->flags &= ~DGL_FIND_SECOND;
 
   // The search ends at a seam, and the nearest place may lie behind it.
   for (int i = 0; i < 2; i++) {

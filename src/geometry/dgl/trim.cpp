@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve_tess.h"
@@ -91,6 +92,49 @@ bool dglTrimOrientLoop(dglTrimPolygon* polygon) {
   return true;
 }
 
+// Gives corners with almost the same u, or v, the very same. So edges that should run along u or v
+// do, and lines of the lattice can run with them.
+static void AlignCorners(std::vector<dglTrimPolygon>* polygons) {
+  constexpr int64_t kAlmost = 100;
+  for (int direction = 0; direction < 2; direction++) {
+    std::vector<int64_t*> values;
+    for (dglTrimPolygon& polygon : *polygons) {
+      for (dglPlace& point : polygon.points) values.push_back(&point[direction]);
+    }
+    std::sort(values.begin(), values.end(),
+              [](const int64_t* a, const int64_t* b) { return *a < *b; });
+    int64_t common = values.front()[0];
+    for (int64_t* value : values) {
+      if (*value - common > kAlmost) common = *value;
+      *value = common;
+    }
+  }
+}
+
+static void ListCorners(dglTrimContext* context) {
+  for (int direction = 0; direction < 2; direction++) {
+    std::vector<int64_t>& corners = context->corners[direction];
+    for (const dglTrimPolygon& polygon : context->polygons) {
+      for (const dglPlace& point : polygon.points) corners.push_back(point[direction]);
+    }
+    std::sort(corners.begin(), corners.end());
+    corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+  }
+}
+
+int64_t dglTrimSnapLine(const dglTrimContext* context, int direction, int64_t value,
+                        int64_t reach) {
+  const std::vector<int64_t>& corners = context->corners[direction];
+  const auto above = std::lower_bound(corners.begin(), corners.end(), value);
+  int64_t nearest = value;
+  if (above != corners.end() && *above - value <= reach) {
+    nearest = *above;
+    reach = *above - value;
+  }
+  if (above != corners.begin() && value - above[-1] < reach) nearest = above[-1];
+  return nearest;
+}
+
 // A surface that other faces use too can't have the ranges of this one.
 static void FitSurface(dglTrimContext* context, const double box[4]) {
   dglSurface* surface = context->surface;
@@ -105,22 +149,21 @@ static void FitSurface(dglTrimContext* context, const double box[4]) {
   dglTrimParameters(context, dglTrimQuantise(context, box + 2), high);
   double rangeU[2] = {low[0], high[0]}, rangeV[2] = {low[1], high[1]};
   dglSurfaceCalculateInfo(surface, DGL_RANGE_U | DGL_RANGE_V | DGL_RANGE_WIDEN, rangeU, rangeV);
-  surface->flags |= DGL_SURFACE_FITTED;
 }
 
 // Polygons and loops correspond in their order, so loops without one go to the end.
 static void SortLoops(dglTrimContext* context) {
   dglFace* face = context->face;
+  std::unordered_set<const dglLoop*> used;
+  for (const dglTrimPolygon& polygon : context->polygons) used.insert(polygon.loop);
   std::vector<dglLoop*> unused;
   for (dglLoop* loop = face->loops; loop; loop = loop->next) {
-    const auto isOf = [loop](const dglTrimPolygon& polygon) { return polygon.loop == loop; };
-    if (std::none_of(context->polygons.begin(), context->polygons.end(), isOf)) {
-      unused.push_back(loop);
-    }
+    if (!used.count(loop)) unused.push_back(loop);
   }
   for (dglLoop* loop : unused) {
     if (loop->next) dglFaceAddLoop(face, loop);
   }
+  context->surface->flags |= DGL_SURFACE_FITTED;  // moving a loop takes it away
 }
 
 int dglTrimBoundaries(dglTrimContext* context) {
@@ -150,19 +193,24 @@ int dglTrimBoundaries(dglTrimContext* context) {
 
   dglTrimSetQuanta(context, box);
   FitSurface(context, box);
+  std::vector<dglTrimPolygon>& polygons = context->polygons;
   for (const Outline& outline : outlines) {
-    dglTrimPolygon polygon = {};
+    dglTrimPolygon& polygon = polygons.emplace_back();
     polygon.loop = outline.loop;
     for (const dglTrimSample& sample : outline.samples) {
       polygon.points.push_back(dglTrimQuantise(context, sample.uv));
     }
-    if (!dglTrimRemoveSpikes(&polygon)) continue;
-    if (!dglTrimOrientLoop(&polygon)) dpgError(9005, 2, "Failed to orientate face boundary\n");
-    context->polygons.push_back(std::move(polygon));
   }
-  if (context->polygons.empty()) return dpgError(9006, 3, "Failed to convert face boundaries\n");
-  if (dmdTrimLoopsResolve(context) || context->polygons.empty())
+  AlignCorners(&polygons);
+  std::erase_if(polygons, [](dglTrimPolygon& polygon) { return !dglTrimRemoveSpikes(&polygon); });
+  if (polygons.empty()) return dpgError(9006, 3, "Failed to convert face boundaries\n");
+  for (dglTrimPolygon& polygon : polygons) {
+    if (!dglTrimOrientLoop(&polygon)) dpgError(9005, 2, "Failed to orientate face boundary\n");
+  }
+  if (dmdTrimLoopsResolve(context) || polygons.empty()) {
     return dpgError(9007, 3, "Failed to convert face boundaries\n");
+  }
   SortLoops(context);
+  ListCorners(context);
   return 0;
 }

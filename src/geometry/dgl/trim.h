@@ -48,6 +48,7 @@ struct dglTrimContext {
   dotGroup* group = nullptr;      // takes the triangles
   double quantum[2] = {};         // of u and v
   std::vector<dglTrimPolygon> polygons;
+  std::vector<int64_t> corners[2];  // the values of u and of v at which they have any, ascending
   dglGrid grid;
 };
 
@@ -80,6 +81,10 @@ void dglTrimSetQuanta(dglTrimContext* context, const double box[4]);
 
 dglPlace dglTrimQuantise(const dglTrimContext* context, const double uv[2]);
 void dglTrimParameters(const dglTrimContext* context, const dglPlace& place, double uv[2]);
+
+// A place for a line of the lattice: a corner's, when there is one within `reach`, else `value`.
+// Lines that just miss a corner make slivers.
+int64_t dglTrimSnapLine(const dglTrimContext* context, int direction, int64_t value, int64_t reach);
 
 // Drops repeated points and those where the outline turns back on itself. False when fewer than
 // three are left.

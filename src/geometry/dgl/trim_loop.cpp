@@ -19,7 +19,11 @@ static bool FollowsPSCurve(const dglEdge* edge) {
   if (!curve) return true;
   if (dglLimits.coedgePrefer != PREFER_MS) {
     if (dglLimits.coedgePrefer == PREFER_PS) return true;
-    if (edge->prefer != DGL_PREFER_MS && psCurve->type != DGL_CURVE_PSLIST) return true;
+    // Two users of a curve in space, or both sides of a seam, have to get the same points.
+    const bool isShared = edge->edge->firstEdge && edge->edge->secondEdge;
+    if (!isShared && edge->prefer != DGL_PREFER_MS && psCurve->type != DGL_CURVE_PSLIST) {
+      return true;
+    }
   }
   return curve->flags & DGL_CURVE_POINT || curve->range[0] == curve->range[1] ||
          curve->type == DGL_CURVE_COMPOSITE || psCurve->type == DGL_CURVE_COMPOSITE;

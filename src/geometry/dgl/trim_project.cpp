@@ -96,23 +96,20 @@ class Projector {
 
 }  // namespace
 
+// Both users of a curve in space must get the same points, so it is always sampled in its own
+// direction.
 bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge,
                         std::vector<dglTrimSample>* samples) {
-  dglCurve* curve = edge->edge->curve;
-  const double* guideRange = edge->primaryPSCurve->range;
+  const dglCurve* curve = edge->edge->curve;
+  const double *range = curve->range, *guideRange = edge->primaryPSCurve->range;
   dglCTessContext tessellation = {};
-  tessellation.curve = curve;
+  tessellation.curve = edge->edge->curve;
   tessellation.sense = 1;
+  bool done = dglCTessConvertCurve(&tessellation, edge->edgeSense) == 0;
 
-  uint32_t flags;
-  double range[2];
-  dglCurveGetRange(curve, &flags, range);
-  if (!edge->edgeSense) dglCurveFlipSense(curve);
-  bool done = dglCTessConvertCurve(&tessellation, 1) == 0;
-  dglCurveSetRange(curve, flags, range);
-
-  const double scale = (guideRange[1] - guideRange[0]) / (range[1] - range[0]);
-  Projector projector(surface, edge->primaryPSCurve, scale, guideRange[0] - range[0] * scale);
+  const double start = range[!edge->edgeSense], end = range[edge->edgeSense];
+  const double scale = (guideRange[1] - guideRange[0]) / (end - start);
+  Projector projector(surface, edge->primaryPSCurve, scale, guideRange[0] - start * scale);
   for (const dglCTessPoint* p = tessellation.head; done && p; p = p->next) {
     const bool isEnd = p == tessellation.head || !p->next;
     UV place = {NAN, NAN};

@@ -2,7 +2,8 @@
 // new polygons that pass each other in common corners without crossing.
 //
 // Crossings are rounded to whole quanta, which bends the segments a little; so the search goes on
-// until there is nothing left to cut.
+// until there is nothing left to cut. That it ends soon is due to places that become one when they
+// are almost the same: otherwise segments at a small angle would be cut again and again.
 
 #include "geometry/dgl/trim_repair.h"
 
@@ -17,6 +18,7 @@
 namespace {
 
 constexpr int32_t kNone = -1;
+constexpr int64_t kOnePlace = 100;
 
 // From one vertex to the next of a polygon.
 struct Segment {
@@ -33,23 +35,26 @@ struct Cut {
 // The segments at a vertex, each by the end that lies there: 2 * segment + end.
 using Ends = std::vector<int32_t>;
 
-bool IsBetween(const dglPlace& a, const dglPlace& b, const dglPlace& p) {
-  return dglTurn(a, b, p) == 0 && dglDot(p - a, b - a) > 0 && dglDot(p - b, a - b) > 0;
-}
-
 class Graph {
  public:
-  explicit Graph(const std::vector<dglTrimPolygon>& polygons) {
-    for (const dglTrimPolygon& polygon : polygons) {
-      std::vector<int32_t>& path = paths_.emplace_back();
-      for (const dglPlace& point : polygon.points) path.push_back(vertexAt(point));
-      pointCount_ += path.size();
-    }
+  // Places up to `near` apart in u and in v become one.
+  explicit Graph(int64_t near) : near_(near) {}
+
+  void add(const std::vector<dglPlace>& polygon) {
+    std::vector<int32_t>& path = paths_.emplace_back();
+    for (const dglPlace& point : polygon) append(vertexAt(point), &path);
+    pointCount_ += path.size();
+  }
+
+  // Whether the polygons meet anywhere.
+  bool hasContacts() {
     listSegments();
+    return places_.size() < pointCount_ || !findCuts(0).empty();
   }
 
   // False when the polygons are too entangled.
   bool cutAll() {
+    listSegments();
     constexpr int kMostRounds = 50;
     constexpr size_t kFew = 100000;
     const size_t most = std::max(2 * segments_.size(), kFew);
@@ -57,7 +62,6 @@ class Graph {
     for (int round = 0; round < kMostRounds; round++) {
       const std::vector<Cut> cuts = findCuts(most - crossings);
       if (cuts.empty()) return true;
-      wasCut_ = true;
       crossings += cuts.size() / 2;
       if (crossings > most) return false;
       apply(cuts);
@@ -66,20 +70,16 @@ class Graph {
     return false;
   }
 
-  // Whether the polygons meet anywhere.
-  bool hasContacts() const { return wasCut_ || places_.size() < pointCount_; }
-
   struct Region {
     std::vector<dglPlace> points;
     int32_t polygon;  // the one that all of them come from, or kNone
   };
-  std::vector<Region> trace();
+  std::vector<Region> trace();  // the inside lies to the left
 
  private:
-  int32_t vertexAt(const dglPlace& place) {
-    const auto [found, isNew] = indices_.try_emplace(place, static_cast<int32_t>(places_.size()));
-    if (isNew) places_.push_back(place);
-    return found->second;
+  int32_t vertexAt(const dglPlace& place);
+  static void append(int32_t vertex, std::vector<int32_t>* path) {
+    if (path->empty() || path->back() != vertex) path->push_back(vertex);
   }
   const dglPlace& place(const Segment& segment, int end) const {
     return places_[segment.ends[end]];
@@ -89,6 +89,7 @@ class Graph {
   std::vector<Cut> findCuts(size_t most);
   void findCuts(int32_t first, int32_t second, std::vector<Cut>* cuts);
   void apply(const std::vector<Cut>& cuts);
+  bool isOn(const Segment& segment, const dglPlace& point) const;  // not at its ends
 
   void dropDoubled();
   std::vector<Ends> collectEnds() const;
@@ -102,16 +103,36 @@ class Graph {
     return place(segment, !(end % 2)) - place(segment, end % 2);
   }
 
+  int64_t near_;
   std::vector<dglPlace> places_;
-  std::unordered_map<dglPlace, int32_t, dglPlaceHash> indices_;
-  std::vector<std::vector<int32_t>> paths_;  // the polygons' vertices
-  std::vector<Segment> segments_;            // in the order of the paths
+  std::unordered_map<dglPlace, int32_t, dglPlaceHash> vertexOfCell_;  // cells are near_ + 1 wide
+  std::vector<std::vector<int32_t>> paths_;                           // the polygons' vertices
+  std::vector<Segment> segments_;                                     // in the order of the paths
   size_t pointCount_ = 0;
-  bool wasCut_ = false;
 
   std::vector<int32_t> partner_;    // of each end: the end at the same vertex where the way goes on
   std::vector<int8_t> leftInside_;  // of each segment; -1: not known yet
 };
+
+int32_t Graph::vertexAt(const dglPlace& place) {
+  const auto cellOf = [this](int64_t value) {
+    return value >= 0 ? value / (near_ + 1) : -1 - (-1 - value) / (near_ + 1);
+  };
+  const dglPlace cell = {{cellOf(place[0]), cellOf(place[1])}};
+  const int reach = near_ > 0;
+  for (int i = -reach; i <= reach; i++) {
+    for (int j = -reach; j <= reach; j++) {
+      const auto found = vertexOfCell_.find({{cell[0] + i, cell[1] + j}});
+      if (found == vertexOfCell_.end()) continue;
+      const dglPlace apart = places_[found->second] - place;
+      if (std::abs(apart[0]) <= near_ && std::abs(apart[1]) <= near_) return found->second;
+    }
+  }
+  const auto vertex = static_cast<int32_t>(places_.size());
+  places_.push_back(place);
+  vertexOfCell_.emplace(cell, vertex);
+  return vertex;
+}
 
 void Graph::listSegments() {
   segments_.clear();
@@ -183,7 +204,7 @@ void Graph::findCuts(int32_t first, int32_t second, std::vector<Cut>* cuts) {
     for (int32_t vertex : other.ends) {
       if (vertex == segment.ends[0] || vertex == segment.ends[1]) {
         meetsEnd = true;
-      } else if (IsBetween(place(segment, 0), place(segment, 1), places_[vertex])) {
+      } else if (isOn(segment, places_[vertex])) {
         cuts->push_back({pair[k], vertex});
         meetsEnd = true;
       }
@@ -207,6 +228,15 @@ void Graph::findCuts(int32_t first, int32_t second, std::vector<Cut>* cuts) {
   }
 }
 
+// About a quantum beside it is on it, where nearby places are one anyway.
+bool Graph::isOn(const Segment& segment, const dglPlace& point) const {
+  const dglPlace &a = place(segment, 0), &b = place(segment, 1), way = b - a;
+  const dglWide beside = dglTurn(a, b, point);
+  const dglWide slack = near_ > 0 ? std::abs(way[0]) + std::abs(way[1]) : 0;
+  return beside <= slack && beside >= -slack && dglDot(point - a, way) > 0 &&
+         dglDot(b - point, way) > 0;
+}
+
 void Graph::apply(const std::vector<Cut>& cuts) {
   struct Entry {
     int32_t segment;
@@ -225,12 +255,9 @@ void Graph::apply(const std::vector<Cut>& cuts) {
   auto entry = entries.begin();
   for (size_t i = 0; i < segments_.size(); i++) {
     std::vector<int32_t>& path = paths[segments_[i].polygon];
-    const auto add = [&path](int32_t vertex) {
-      if (path.empty() || path.back() != vertex) path.push_back(vertex);
-    };
-    add(segments_[i].ends[0]);
+    append(segments_[i].ends[0], &path);
     for (; entry != entries.end() && entry->segment == static_cast<int32_t>(i); ++entry) {
-      add(entry->vertex);
+      append(entry->vertex, &path);
     }
   }
   for (std::vector<int32_t>& path : paths) {
@@ -366,7 +393,7 @@ std::vector<Graph::Region> Graph::trace() {
   for (size_t i = 0; i < segments_.size(); i++) {
     if (used[i] || segments_[i].polygon == kNone) continue;
     Region region = {{}, segments_[i].polygon};
-    for (int32_t start = static_cast<int32_t>(2 * i); !used[start / 2];) {
+    for (int32_t start = static_cast<int32_t>(2 * i + !leftInside_[i]); !used[start / 2];) {
       const Segment& segment = segments_[start / 2];
       used[start / 2] = true;
       region.points.push_back(place(segment, start % 2));
@@ -393,9 +420,11 @@ int ReportTangle(const dglFace* face) {  // returns -1
 int dmdTrimLoopsResolve(dglTrimContext* context) {
   constexpr int64_t kNarrow = 10000;
   std::vector<dglTrimPolygon>& polygons = context->polygons;
-  Graph graph(polygons);
+  Graph exact(0), graph(kOnePlace);
+  for (const dglTrimPolygon& polygon : polygons) exact.add(polygon.points);
+  if (!exact.hasContacts()) return 0;
+  for (const dglTrimPolygon& polygon : polygons) graph.add(polygon.points);
   if (!graph.cutAll()) return ReportTangle(context->face);
-  if (!graph.hasContacts()) return 0;
 
   // Each loop keeps the largest region that comes from it alone.
   std::vector<dglTrimPolygon> resolved(polygons.size()), others;
@@ -419,4 +448,13 @@ int dmdTrimLoopsResolve(dglTrimContext* context) {
   std::move(others.begin(), others.end(), std::back_inserter(resolved));
   if (!resolved.empty()) polygons = std::move(resolved);
   return 0;
+}
+
+std::vector<std::vector<dglPlace>> dglTrimUntangle(const std::vector<dglPlace>& polygon) {
+  Graph graph(kOnePlace);
+  graph.add(polygon);
+  std::vector<std::vector<dglPlace>> parts;
+  if (!graph.cutAll()) return parts;
+  for (Graph::Region& region : graph.trace()) parts.push_back(std::move(region.points));
+  return parts;
 }

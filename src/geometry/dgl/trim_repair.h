@@ -1,6 +1,10 @@
 // Inside the library: takes trim polygons apart that cross, touch or overlap.
 #pragma once
 
+#include <vector>
+
+#include "geometry/dgl/exact.h"
+
 struct dglTrimContext;
 
 // Afterwards polygons meet at common corners only, where they don't cross. They surround the same
@@ -10,3 +14,7 @@ struct dglTrimContext;
 // A polygon that kept its course keeps its loop. -1, with everything as it was, after a warning:
 // there are more than two crossings for each segment, and more than a hundred thousand.
 int dmdTrimLoopsResolve(dglTrimContext* context);
+
+// The same for one polygon that needn't belong to a loop, however narrow its parts are. Their
+// inside lies to the left. None for a polygon that is too entangled.
+std::vector<std::vector<dglPlace>> dglTrimUntangle(const std::vector<dglPlace>& polygon);

@@ -134,4 +134,34 @@ TEST(dmVector, Tolerances) {
   EXPECT_EQ(dmVectorEqualRel(a, b, 2, 0.001f), -1);
 }
 
+TEST(dmMatrix, InverseAndParts) {
+  float matrix[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  const float scale[3] = {2, 3, 4}, move[3] = {5, 6, 7}, point[3] = {0.5f, -1, 2};
+  dmMatrixScale(matrix, scale);
+  dmMatrixRotateZ(matrix, 0.7f);
+  dmMatrixTranslate(matrix, move);
+
+  float back[16], at[3];
+  dmMatrixInvert(back, matrix);
+  dmMatrixTransformPoint(at, point, matrix);
+  dmMatrixTransformPoint(at, at, back);
+  for (int i = 0; i < 3; i++) EXPECT_NEAR(at[i], point[i], 1e-6);
+
+  float translation[3], rotation[4], sizes[3];
+  EXPECT_EQ(dmMatrixDecompose(translation, rotation, sizes, matrix), 1);
+  const float stretched[3] = {2 * point[0], 3 * point[1], 4 * point[2]};
+  dmQuaternionRotatePoint(at, stretched, rotation);
+  float expected[3];
+  dmMatrixTransformPoint(expected, point, matrix);
+  for (int i = 0; i < 3; i++) {
+    EXPECT_NEAR(sizes[i], scale[i], 1e-5);
+    EXPECT_NEAR(at[i] + translation[i], expected[i], 1e-5);
+  }
+}
+
+TEST(dmVector, GreatestOfThree) {
+  const float cases[][4] = {{2, 2, 1, 1}, {2, 1, 2, 0}, {1, 2, 2, 1}, {1, 2, 3, 2}};
+  for (const auto& c : cases) EXPECT_EQ(dmMaxIndex3(c), c[3]);
+}
+
 }  // namespace

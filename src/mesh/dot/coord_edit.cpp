@@ -15,26 +15,17 @@ constexpr uint64_t kSeen = 1;  // in a position's mark
 
 float Dot(const float a[3], const float b[3]) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
 
-double SquaredDistance(const float a[3], const float b[3]) {
-  double sum = 0;
-  for (int i = 0; i < 3; i++) sum += (double{a[i]} - b[i]) * (double{a[i]} - b[i]);
-  return sum;
+double SquaredDistance(const dotCoord* a, const dotCoord* b) {
+  return squaredLength(dotCoordPosition(b) - dotCoordPosition(a));
 }
 
 // From the segment p-q.
-double SquaredDistance(const float pos[3], const float p[3], const float q[3]) {
-  double along = 0, length = 0;
-  for (int i = 0; i < 3; i++) {
-    along += (double{pos[i]} - p[i]) * (double{q[i]} - p[i]);
-    length += (double{q[i]} - p[i]) * (double{q[i]} - p[i]);
-  }
-  const double t = length > 0 ? std::clamp(along / length, 0.0, 1.0) : 0;
-  double sum = 0;
-  for (int i = 0; i < 3; i++) {
-    const double d = p[i] + t * (double{q[i]} - p[i]) - pos[i];
-    sum += d * d;
-  }
-  return sum;
+double SquaredDistance(const dotCoord* coord, const dotCoord* p, const dotCoord* q) {
+  const dmdVector toCoord = dotCoordPosition(coord) - dotCoordPosition(p);
+  const dmdVector edge = dotCoordPosition(q) - dotCoordPosition(p);
+  const double square = squaredLength(edge);
+  const double t = square > 0 ? std::clamp(dot(toCoord, edge) / square, 0.0, 1.0) : 0;
+  return squaredLength(toCoord - t * edge);
 }
 
 // The vertex at `coord` with the data of `own` or, when `plane` is given and reaches that far, with
@@ -135,8 +126,7 @@ class Inserter {
       return passApex(apex, edge, middle, behind);
     }
 
-    const bool nearP =
-        SquaredDistance(middle->pos, edge.p->pos) <= SquaredDistance(middle->pos, edge.q->pos);
+    const bool nearP = SquaredDistance(middle, edge.p) <= SquaredDistance(middle, edge.q);
     dotVertex* vertex = AddVertexLike(octree_, middle, triangle->corners[nearP ? p : q], triangle,
                                       "dotCoordInsert");
     dotVertex* other[3];
@@ -158,8 +148,7 @@ class Inserter {
   // becomes one with it. Otherwise the line from p to q goes through both, in the order in which
   // they lie along it.
   bool passApex(dotCoord* apex, Edge edge, dotCoord* middle, Edge* behind) {
-    const bool close = SquaredDistance(middle->pos, apex->pos) <=
-                       SquaredDistance(middle->pos, edge.p->pos, edge.q->pos);
+    const bool close = SquaredDistance(middle, apex) <= SquaredDistance(middle, edge.p, edge.q);
     if (close && !dotCoordMoveTurnsOver(distance_, apex, middle, nullptr)) {
       dotCoordJoin(octree_, distance_, middle, apex, true, cursor_);
       return true;
@@ -368,10 +357,7 @@ dotTriangle* dotTriangleGetNeighbour(const dotTriangle* triangle, int edge) {
 }
 
 float dotCoordSegmentParam(const dotCoord* p, const dotCoord* a, const dotCoord* b) {
-  float ab[3], ap[3];
-  for (int i = 0; i < 3; i++) {
-    ab[i] = b->pos[i] - a->pos[i];
-    ap[i] = p->pos[i] - a->pos[i];
-  }
-  return Dot(ap, ab) / Dot(ab, ab);
+  const dmdVector ab = dotCoordPosition(b) - dotCoordPosition(a);
+  const dmdVector ap = dotCoordPosition(p) - dotCoordPosition(a);
+  return static_cast<float>(dot(ap, ab) / squaredLength(ab));
 }

@@ -37,8 +37,8 @@ struct dotDecimateParameters {
 };
 extern dotDecimateParameters dotDecimate;
 
-// For the process. A tolerance of 0 allows no error at all, a negative one any. `cosine`, at first
-// that of 5 degrees, protects creases; 0 turns this off.
+// For the process. For triangles a tolerance of 0 allows no error at all and a negative one any.
+// `cosine`, at first that of 5 degrees, protects creases; 0 turns this off.
 void dotGroupSetDecimateParameters(int32_t mode, float percent, float above, float below,
                                    float cosine);
 

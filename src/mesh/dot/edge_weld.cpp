@@ -60,7 +60,7 @@ dotCoord* Merge(dotOctree* octree, float distance, dotCoord* a, dotCoord* b) {
   const float pos[3] = {static_cast<float>(centre.x), static_cast<float>(centre.y),
                         static_cast<float>(centre.z)};
   dotCoord* target = dotOctreeAddCoord(octree, pos);
-  if (dotCoordMoveTurnsOver(distance, a, target, b) ||
+  if (!target || dotCoordMoveTurnsOver(distance, a, target, b) ||
       dotCoordMoveTurnsOver(distance, b, target, a)) {
     return nullptr;
   }

@@ -10,7 +10,6 @@
 #include "foundation/dpg/pool.h"
 #include "mesh/dot/coord_edit.h"
 #include "mesh/dot/decimate.h"
-#include "mesh/dot/polygon.h"
 #include "mesh/dot/stage.h"
 
 namespace {
@@ -135,19 +134,19 @@ void Split(dotFan* fan, int32_t from, int32_t to) {
   std::move(polygon + from, polygon + to + 1, polygon);
 }
 
-// The direction in which the outer vertices of a fan are seen as a polygon.
+// Of the plane through the outer vertices, on the side that the triangles face. Zero for a line.
 dmdVector PolygonNormal(const dotFan* fan) {
-  dmdVector sum = {0, 0, 0};
-  if (!(fan->centre->format & DOT_VERTEX_NORMAL)) {
-    for (const dotTriangle* t = fan->first; t; t = t->stripNext) {
-      const dmdVector a = PositionOf(t->corners[0]);
-      sum = sum + cross(PositionOf(t->corners[1]) - a, PositionOf(t->corners[2]) - a);
-    }
-    return sum;
+  dmdVector facing = {0, 0, 0};
+  for (const dotTriangle* t = fan->first; t; t = t->stripNext) {
+    const dmdVector a = PositionOf(t->corners[0]);
+    facing = facing + cross(PositionOf(t->corners[1]) - a, PositionOf(t->corners[2]) - a);
   }
+  if (!(fan->centre->format & DOT_VERTEX_NORMAL)) return facing;
+
   const float* n = fan->centre->normal;
   const dmdVector shade = {n[0], n[1], n[2]};
   const auto at = [fan](int32_t i) { return PositionOf(fan->polygon[i % fan->polyCount]); };
+  dmdVector sum = {0, 0, 0};
   dmdVector edge = at(1) - at(0);
   for (int32_t i = 1; i <= fan->polyCount; i++) {
     const dmdVector next = at(i + 1) - at(i);
@@ -155,7 +154,7 @@ dmdVector PolygonNormal(const dotFan* fan) {
     sum = dot(corner, shade) >= 0 ? sum + corner : sum - corner;
     edge = next;
   }
-  return sum;
+  return dot(sum, facing) >= 0 ? sum : -1 * sum;
 }
 
 double CostOf(double error, double tolerance) {

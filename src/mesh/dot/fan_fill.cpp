@@ -24,10 +24,10 @@ class Comparison {
   explicit Comparison(const dotFan* fan)
       : fan_(fan), normal_(fan->normal), centre_(dotCoordPosition(fan->centre->coord)) {}
 
+  // The outer vertices have their numbers in `degree`.
   bool isWithinTolerance(const dotTriangle* begin, const dotTriangle* end) const {
     if (isFlat()) return true;
     if (fan_->polyCount > kLargest) return false;
-    for (int32_t i = 0; i < fan_->polyCount; i++) fan_->polygon[i]->degree = i;
     for (const dotTriangle* t = begin; t != end; t = t->stripNext) {
       if (!isNearCentre(t)) return false;
       for (int i = 0; i < 3; i++) {
@@ -97,30 +97,65 @@ class Comparison {
   dmdVector centre_;
 };
 
+// Whether two outer vertices of a fan, by their numbers, were joined by an edge of it.
+bool AreNeighbours(const dotFan* fan, int32_t a, int32_t b) {
+  const int32_t apart = std::abs(a - b);
+  return apart == 1 || (fan->closed && apart == fan->polyCount - 1);
+}
+
 // Whether a new triangle leaves the mesh a surface. Edges that weren't there before may get no
 // third triangle, and the triangle must not lie back to back with one that stays.
-bool KeepsSurface(const dotTriangle* triangle) {
+bool KeepsSurface(const dotFan* fan, const dotTriangle* triangle) {
   struct {
-    int stay, made, removed;
+    int stay, made;
     bool reversed;
   } edges[3] = {};
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
     auto& edge = edges[n->edge];
     if (n->neighbour->mark == kNew) {
       edge.made++;
-    } else if (n->neighbour->mark == DOT_FAN_TAKEN) {
-      edge.removed++;
-    } else {
-      edge.stay++;
-      edge.reversed |= n->flags & DOT_NEIGHBOUR_REVERSED;
-      if (dotTriangleHasCoord(n->neighbour, triangle->corners[(n->edge + 2) % 3]->coord)) {
-        return false;
-      }
+      continue;
+    }
+    edge.stay++;
+    edge.reversed |= n->flags & DOT_NEIGHBOUR_REVERSED;
+    if (dotTriangleHasCoord(n->neighbour, triangle->corners[(n->edge + 2) % 3]->coord)) {
+      return false;
     }
   }
-  return std::all_of(edges, edges + 3, [](const auto& edge) {
-    return edge.removed > 0 || edge.stay == 0 || (edge.stay + edge.made == 1 && !edge.reversed);
-  });
+  for (int i = 0; i < 3; i++) {
+    const auto& edge = edges[i];
+    if (edge.stay == 0 || (edge.stay + edge.made == 1 && !edge.reversed)) continue;
+    const int32_t from = triangle->corners[i]->degree, to = triangle->corners[(i + 1) % 3]->degree;
+    if (!AreNeighbours(fan, from, to)) return false;
+  }
+  return true;
+}
+
+// Adds the new triangles to the chain `made`.
+bool Fill(dotOctree* octree, const dotFan* fan, uint32_t flags, dotTriangle** made) {
+  if (fan->polyCount < 3) return true;
+  const dotTriangle* before = *made;
+  const uint32_t polygonFlags = fan->closed ? 0 : flags & DOT_DECIMATE_POLYGON_FLAGS;
+  if (dotPolygonTriangulate(octree, polygonFlags, fan->first->group, fan->polyCount, fan->polygon,
+                            nullptr, fan->normal, made) != 0) {
+    return false;
+  }
+  for (int32_t i = 0; i < fan->polyCount; i++) fan->polygon[i]->degree = i;
+  for (dotTriangle* t = *made; t != before; t = t->stripNext) t->mark = kNew;
+  for (const dotTriangle* t = *made; t != before; t = t->stripNext) {
+    if (!KeepsSurface(fan, t)) return false;
+  }
+  return (flags & DOT_DECIMATE_ANY_COST) || Comparison(fan).isWithinTolerance(*made, before);
+}
+
+template <class Visit>
+void ForEachTriangle(const dotFan* fans, Visit visit) {
+  for (const dotFan* fan = fans; fan; fan = fan->next) {
+    for (dotTriangle *t = fan->first, *next; t; t = next) {
+      next = t->stripNext;
+      visit(t);
+    }
+  }
 }
 
 void FreeFans(dotFan** fans) {
@@ -134,43 +169,27 @@ void FreeFans(dotFan** fans) {
 }  // namespace
 
 int dotFanListTriangulate(dotOctree* octree, const dotFan* fans, uint32_t flags) {
+  ForEachTriangle(fans, dotTriangleUnlink);  // or the new ones would become their neighbours
   dotTriangle* made = nullptr;
-  const auto fill = [&](const dotFan* fan) {
-    if (fan->polyCount < 3) return true;
-    const uint32_t polygonFlags = fan->closed ? 0 : flags & DOT_DECIMATE_POLYGON_FLAGS;
-    const dotTriangle* before = made;
-    if (dotPolygonTriangulate(octree, polygonFlags, fan->first->group, fan->polyCount, fan->polygon,
-                              nullptr, fan->normal, &made) != 0) {
-      return false;
-    }
-    return (flags & DOT_DECIMATE_ANY_COST) || Comparison(fan).isWithinTolerance(made, before);
-  };
   bool isSound = true;
-  for (const dotFan* fan = fans; fan && isSound; fan = fan->next) isSound = fill(fan);
-
-  for (dotTriangle* t = made; t; t = t->stripNext) t->mark = kNew;
-  for (dotTriangle* t = made; t && isSound; t = t->stripNext) isSound = KeepsSurface(t);
+  for (const dotFan* fan = fans; fan && isSound; fan = fan->next) {
+    isSound = Fill(octree, fan, flags, &made);
+  }
   for (dotTriangle *t = made, *next; t; t = next) {
     next = t->stripNext;
     t->mark = DOT_FAN_FREE;
     if (!isSound) dotTriangleDelete(t);
   }
+  if (!isSound) ForEachTriangle(fans, dotTriangleCalcNormal);
   return isSound ? 0 : -1;
 }
 
 void dotFanListReset(dotFan** fans) {
-  for (const dotFan* fan = *fans; fan; fan = fan->next) {
-    for (dotTriangle* t = fan->first; t; t = t->stripNext) t->mark = DOT_FAN_FREE;
-  }
+  ForEachTriangle(*fans, [](dotTriangle* t) { t->mark = DOT_FAN_FREE; });
   FreeFans(fans);
 }
 
 void dotFanListDelete(dotFan** fans) {
-  for (const dotFan* fan = *fans; fan; fan = fan->next) {
-    for (dotTriangle *t = fan->first, *next; t; t = next) {
-      next = t->stripNext;
-      dotTriangleDelete(t);
-    }
-  }
+  ForEachTriangle(*fans, dotTriangleDelete);
   FreeFans(fans);
 }

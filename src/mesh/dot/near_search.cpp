@@ -71,24 +71,29 @@ class SegmentSearch {
   double found() const { return std::sqrt(best_); }
 
  private:
-  // Whether the segment comes as close to the cell as the best position so far.
+  // Whether the segment comes as close to the cell as the best position so far, and something in
+  // the cell can lie beside it.
   bool meets(const Cell& cell) const {
     const double start[] = {start_.x, start_.y, start_.z};
     const double along[] = {along_.x, along_.y, along_.z};
     double enter = 0, leave = 1;
+    double first = 0, last = 0;  // of the cell, along the segment
     for (int axis = 0; axis < 3; axis++) {
-      const double low = cell.low[axis] - reach_ - start[axis];
-      const double high = cell.high[axis] + reach_ - start[axis];
+      const double low = cell.low[axis] - start[axis], high = cell.high[axis] - start[axis];
       if (along[axis] == 0) {
-        if (low > 0 || high < 0) return false;
+        if (low > reach_ || high < -reach_) return false;
         continue;
       }
-      const double t0 = low / along[axis], t1 = high / along[axis];
-      enter = std::max(enter, std::min(t0, t1));
-      leave = std::min(leave, std::max(t0, t1));
+      const bool runsUp = along[axis] > 0;
+      const double near = runsUp ? low : high, far = runsUp ? high : low;
+      const double margin = runsUp ? reach_ : -reach_;
+      enter = std::max(enter, (near - margin) / along[axis]);
+      leave = std::min(leave, (far + margin) / along[axis]);
       if (enter > leave) return false;
+      first += near * along[axis];
+      last += far * along[axis];
     }
-    return true;
+    return first <= square_ * kSlack && last >= square_ * (1 - kSlack);
   }
 
   float distance_;

@@ -31,7 +31,7 @@ struct dotOctreeNode {
     dotCoord* coords;         // leaf
     dotOctreeNode* children;  // inner node: an array of eight
   };
-  dmAttribute* triangles;  // leaf: what the triangle index found in the cell
+  dmAttribute* triangles;  // what the triangle index (ray_cast.h) lists for the cell
   union {
     float cell[6];   // leaf, once the triangle index was built
     float split[3];  // inner node

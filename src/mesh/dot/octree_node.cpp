@@ -112,8 +112,8 @@ void dotOctreeRebuild(dotOctree* octree, dotOctreeNode* node) {
 }
 
 static void DropTriangles(dotOctreeNode* node) {
-  if (!IsInner(node)) return dmAttributeFree(&node->triangles);
-  for (int i = 0; i < kChildren; i++) DropTriangles(&node->children[i]);
+  dmAttributeFree(&node->triangles);
+  for (int i = 0; IsInner(node) && i < kChildren; i++) DropTriangles(&node->children[i]);
 }
 
 void dotOctreeDropTriangleIndex(dotOctree* octree) {
@@ -122,6 +122,7 @@ void dotOctreeDropTriangleIndex(dotOctree* octree) {
 }
 
 static void FreeContent(dotOctree* octree, dotOctreeNode* node) {
+  dmAttributeFree(&node->triangles);
   if (IsInner(node)) {
     for (int i = 0; i < kChildren; i++) FreeContent(octree, &node->children[i]);
     FreeChildren(node);
@@ -131,7 +132,6 @@ static void FreeContent(dotOctree* octree, dotOctreeNode* node) {
     node->coords = coord->next;
     dotCoordFree(octree, coord);
   }
-  dmAttributeFree(&node->triangles);
 }
 
 void dotOctreeNodeFree(dotOctree* octree, dotOctreeNode* node) {

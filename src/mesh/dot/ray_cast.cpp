@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "foundation/dpg/memory.h"
 #include "mesh/dot/octree.h"
@@ -31,26 +32,60 @@ int32_t SetCells(dotOctreeNode* node, const float box[6]) {
   return depth + 1;
 }
 
-void Enter(dotOctreeNode* node, const float box[6], dotTriangle* triangle) {
-  if (!dotTriangleOverlapsBox(triangle, box)) return;
-  if (node->count >= 0) {
-    dmAttributeAdd(&node->triangles, DOT_REF_TRIANGLE, triangle);
-    return;
+// Lists triangles in the cells that they overlap. One that crosses very many leaves, such as a long
+// rib, stops at larger cells above them.
+class Indexer {
+ public:
+  explicit Indexer(dotOctree* octree) : octree_(octree) {}
+
+  void enter(dotTriangle* triangle) {
+    cells_.clear();
+    addCell(triangle, octree_->root, octree_->bbox);
+    size_t listed = 0;
+    for (size_t i = 0; i < cells_.size(); i++) {
+      const Cell cell = cells_[i];
+      const size_t found = listed + cells_.size() - i;
+      if (cell.node->count >= 0 || found > kMostCells) {
+        dmAttributeAdd(&cell.node->triangles, DOT_REF_TRIANGLE, triangle);
+        listed++;
+      } else {
+        addChildren(triangle, cell);
+      }
+    }
   }
+
+ private:
+  static constexpr size_t kMostCells = 64;
+  struct Cell {
+    dotOctreeNode* node;
+    float box[6];
+  };
+
+  void addCell(const dotTriangle* triangle, dotOctreeNode* node, const float box[6]) {
+    if (!dotTriangleOverlapsBox(triangle, box)) return;
+    cells_.push_back({node, {}});
+    std::copy_n(box, 6, cells_.back().box);
+  }
+
   // Octants that lie beyond all corners along some axis needn't be looked at.
-  int all = 7, any = 0;
-  for (const dotVertex* corner : triangle->corners) {
-    const int octant = dotOctreeChildIndex(node, corner->coord->pos);
-    all &= octant;
-    any |= octant;
+  void addChildren(const dotTriangle* triangle, const Cell& cell) {
+    int all = 7, any = 0;
+    for (const dotVertex* corner : triangle->corners) {
+      const int octant = dotOctreeChildIndex(cell.node, corner->coord->pos);
+      all &= octant;
+      any |= octant;
+    }
+    for (int i = 0; i < 8; i++) {
+      if ((i & ~any) || (all & ~i)) continue;
+      float octant[6];
+      dotOctreeOctantBox(octant, cell.node, cell.box, i);
+      addCell(triangle, &cell.node->children[i], octant);
+    }
   }
-  for (int i = 0; i < 8; i++) {
-    if ((i & ~any) || (all & ~i)) continue;
-    float octant[6];
-    dotOctreeOctantBox(octant, node, box, i);
-    Enter(&node->children[i], octant, triangle);
-  }
-}
+
+  dotOctree* octree_;
+  std::vector<Cell> cells_;
+};
 
 // A walk from leaf to leaf. Leaves at the border of the tree reach outward without end.
 class Ray {
@@ -61,8 +96,16 @@ class Ray {
     findExit();
   }
 
-  const dotOctreeNode* leaf() const { return leaf_; }
-  double exit() const { return exit_; }  // where the ray leaves it
+  double exit() const { return exit_; }  // where the ray leaves the leaf
+
+  // Calls `visit` for the triangles of the leaf and of the cells around it that are new on the way.
+  template <class Visit>
+  void forEachNewTriangle(Visit visit) const {
+    for (int32_t level = firstNew_; level <= octree_->stackDepth; level++) {
+      const dmAttribute* entry = octree_->nodeStack[level]->triangles;
+      for (; entry; entry = entry->next) visit(static_cast<dotTriangle*>(entry->value));
+    }
+  }
 
   // False when there is none.
   bool goToNextLeaf() {
@@ -77,6 +120,7 @@ class Ray {
     double place[3] = {at.x, at.y, at.z};
     place[axis_] = leaf_->cell[up ? 3 + axis_ : axis_];
     uint32_t child = octree_->childStack[level] ^ bit;
+    firstNew_ = level + 1;
     while (true) {
       octree_->childStack[level] = child;
       dotOctreeNode* node = &octree_->nodeStack[level]->children[child];
@@ -110,6 +154,7 @@ class Ray {
   dmdVector origin_;
   dmdVector direction_;
   const dotOctreeNode* leaf_;
+  int32_t firstNew_ = 0;  // level of the stack
   int axis_;  // of the face through which the ray leaves the leaf; -1 for a ray without direction
   double exit_;
 };
@@ -174,10 +219,11 @@ int dotTriangleOverlapsBox(const dotTriangle* triangle, const float box[6]) {
 }
 
 void dotOctreeIndexTriangles(dotOctree* octree, float distance) {
-  dotForEachGroup(octree, distance, [=](const dotGroup* group) {
+  Indexer indexer(octree);
+  dotForEachGroup(octree, distance, [&](const dotGroup* group) {
     for (dotTriangle* triangle = group->triangles; triangle; triangle = triangle->next) {
       triangle->mark = 0;
-      Enter(octree->root, octree->bbox, triangle);
+      indexer.enter(triangle);
     }
   });
   octree->triangleIndexBuilt = 1;
@@ -228,15 +274,14 @@ dotTriangle* dotOctreeRayCast(dotOctree* octree, const float origin[3], const fl
   dotTriangle* hit = nullptr;
   Ray ray(octree, origin, direction);
   do {
-    for (const dmAttribute* entry = ray.leaf()->triangles; entry; entry = entry->next) {
-      auto* triangle = static_cast<dotTriangle*>(entry->value);
-      if (triangle->mark == octree->queryStamp) continue;
+    ray.forEachNewTriangle([&](dotTriangle* triangle) {
+      if (triangle->mark == octree->queryStamp) return;
       triangle->mark = octree->queryStamp;
       double at;
-      if (!Intersect(triangle, from, along, &at) || at < 0 || at >= best) continue;
+      if (!Intersect(triangle, from, along, &at) || at < 0 || at >= best) return;
       best = at;
       hit = triangle;
-    }
+    });
   } while (best > ray.exit() && ray.goToNextLeaf());
   octree->queryStamp++;
   if (!hit) return nullptr;

@@ -5,7 +5,7 @@
 //   dotTriangle* hit = dotOctreeRayCast(octree, origin, direction, &t, point);
 //   dotOctreeDropTriangleIndex(octree);  // octree.h
 //
-// The index lists the triangles in the leaves of the tree of positions. It is valid until positions
+// The index lists the triangles in the cells of the tree of positions. It is valid until positions
 // or triangles change: drop it before. It uses the marks of the triangles.
 #pragma once
 

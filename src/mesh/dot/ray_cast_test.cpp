@@ -31,6 +31,12 @@ void AddSoup(TestMesh* mesh) {
   }
 }
 
+// Long strips side by side, each of which crosses a great part of all leaves.
+void AddRibs(TestMesh* mesh) {
+  const auto rib = [](double u, double v) { return dmdVector(u, v, 0.3 * u * std::sin(20 * v)); };
+  AddSurface(mesh, rib, 1, 600, false);
+}
+
 void AddPlate(TestMesh* mesh) {
   AddSurface(
       mesh, [](double u, double v) { return dmdVector(u, v, 0); }, 12, 12, false);
@@ -47,6 +53,7 @@ TEST(dotRayCast, FindsWhatASearchOfAllTrianglesFinds) {
       {"flat plate", AddPlate},  // its leaves have no height
       {"cube", [](TestMesh* m) { AddCube(m, 5, false); }},
       {"soup", AddSoup},
+      {"ribs", AddRibs},
       {"one triangle",
        [](TestMesh* m) {
          dotGroupAddTriangle(m->octree, m->group, m->plain(0, 0, 0), m->plain(1, 0, 0),

@@ -27,7 +27,11 @@ struct Side {
 
 constexpr double kOnAxis = 0.00001;
 
-int ThirdAxis(const dotTexProjection& p) { return 3 - p.axisU - p.axisV; }
+int ThirdAxis(const dotTexProjection& p) {
+  int axis = 0;
+  while (axis == p.axisU || axis == p.axisV) axis++;
+  return axis;
+}
 
 Place PlaceOf(const dotTexProjection& p, const dotVertex* vertex) {
   float at[3];

@@ -146,7 +146,10 @@ void dotTexProjectionFit(const dotOctree* octree, dotTexProjection* projection) 
     dotOctreeCheckBox(octree, box);
   }
   SetSize(projection, box);
-  if (projection->autoAxes) dotTexChooseAxes(projection, projection->size);
+  const auto isAxis = [](int32_t axis) { return axis >= 0 && axis < 3; };
+  const bool hasAxes = isAxis(projection->axisU) && isAxis(projection->axisV) &&
+                       projection->axisU != projection->axisV;
+  if (projection->autoAxes || !hasAxes) dotTexChooseAxes(projection, projection->size);
   projection->mirrorU = projection->axisV == (projection->axisU + 1) % 3;
   if (!projection->prepared) Prepare(projection, frame);
 

@@ -39,7 +39,7 @@ struct dotTexProjection {
   float size[3];         // of the mesh along the axes of the mapping
   bool seamRepair;       // cylinder, sphere: triangles across the seam get a continuous u
   bool autoFrame;        // turn the mapping to the principal directions of the mesh
-  bool autoAxes;         // choose the axes by the extent of the mesh
+  bool autoAxes;         // choose the axes by the extent of the mesh, also done for wrong ones
   bool faceMirror;       // cube, box: negate u on the sides that face down their axis
   float uvScale[2];      // last steps: scale, turn about (0.5, 0.5), shift, negate
   float uvAngle;         // degrees

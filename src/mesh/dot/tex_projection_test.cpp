@@ -168,3 +168,16 @@ TEST(dotTexProjection, TurnsAboutTheMiddle) {
     EXPECT_NEAR(uv[1], c.v, 1e-6);
   }
 }
+
+TEST(dotTexProjection, AxesThatCannotBeAreChosenAnew) {
+  TestMesh mesh;
+  AddCube(&mesh, 1, false);
+  dpgOwned<dotTexProjection> projection(dotTexProjectionCreate());
+  projection->type = DOT_TEX_SPHERE;
+  projection->axisU = projection->axisV = 7;
+  dotTexProjectionFit(mesh.octree, projection.get());
+  dotGroupProjectTexCoords(mesh.octree, mesh.group, projection.get());
+  EXPECT_LT(projection->axisU, 3);
+  EXPECT_LT(projection->axisV, 3);
+  EXPECT_NE(projection->axisU, projection->axisV);
+}

@@ -196,12 +196,7 @@ dotGroup* strokeGroup(dotGroup* group) {
   const dotStrokeHooks& hooks = dotStrokeAppearances;
   const bool patterned = appearance && hooks.hasLinePattern && hooks.hasLinePattern(appearance);
   if (!group->lod || (!patterned && group->kind == DOT_VERTEX_PLAIN)) return group;
-  if (appearance) {
-    if (!hooks.materialOnly) return group;
-    dappAppearance* plain = hooks.materialOnly(appearance);
-    if (plain == appearance) return group;
-    appearance = plain;
-  }
+  if (appearance && !(hooks.reduceToMaterial && hooks.reduceToMaterial(&appearance))) return group;
   return dotLodGetGroup(group->lod, appearance, DOT_VERTEX_PLAIN);
 }
 

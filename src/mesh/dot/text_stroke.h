@@ -16,7 +16,8 @@ int dotOctreeStrokeTexts(dotOctree* octree);
 // What strokes ask about appearances. The structure library, which knows them, sets it.
 struct dotStrokeHooks {
   bool (*hasLinePattern)(const dappAppearance* appearance) = nullptr;
-  // One of the same table with nothing but the material. The same one when it is in no table.
-  dappAppearance* (*materialOnly)(dappAppearance* appearance) = nullptr;
+  // Finds or makes one of the same table that has nothing but the material: null without a
+  // material. False for an appearance that is in no table.
+  bool (*reduceToMaterial)(dappAppearance** appearance) = nullptr;
 };
 extern dotStrokeHooks dotStrokeAppearances;

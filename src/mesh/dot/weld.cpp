@@ -35,6 +35,17 @@ void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, f
 
 namespace {
 
+bool RunsAlong(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q) {
+  return triangle->corners[(dotTriangleCornerAt(triangle, p) + 1) % 3]->coord == q;
+}
+
+// Whether triangles on two edges that become one would lie on each other. Both edges are followed
+// in the same direction.
+bool CoverEachOther(const dotTriangle* a, bool aRunsAlong, const dotTriangle* b, bool bRunsAlong) {
+  const float *n = a->normal, *m = b->normal;
+  return aRunsAlong == bRunsAlong && n[0] * m[0] + n[1] * m[1] + n[2] * m[2] >= kCosCovering;
+}
+
 // The boundary edge from a position to q, with a-b beside it, which runs the same way.
 struct Crack {
   dotCoord* q = nullptr;
@@ -57,9 +68,11 @@ bool FindCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundary
   if (dot(dotCoordPosition(b) - dotCoordPosition(a), along) < 0) std::swap(a, b);
   if (p == b || q == a) return false;
 
-  // The triangles must lie on the two sides, not in the gap.
+  // The triangles must lie on the two sides, not in the gap nor on each other.
   const dotTriangle* other = dotCoordFindEdgeTriangle(distance, a, b);
-  if (dotTriangleLiesBetween(edge.triangle, p, q, a, b, along) ||
+  if (CoverEachOther(edge.triangle, RunsAlong(edge.triangle, p, q), other,
+                     RunsAlong(other, a, b)) ||
+      dotTriangleLiesBetween(edge.triangle, p, q, a, b, along) ||
       dotTriangleLiesBetween(other, p, q, a, b, dotCoordPosition(b) - dotCoordPosition(a))) {
     return false;
   }
@@ -259,8 +272,10 @@ class Zipper {
 
   // What has become of a position that the operations name.
   dotCoord* current(dotCoord* coord) const {
-    for (const auto& [old, replacement] : replaced_) {
-      if (coord == old) coord = replacement;
+    constexpr size_t kNamedLater = 8;  // older ones lie behind the walk
+    for (size_t i = replaced_.size() - std::min(replaced_.size(), kNamedLater);
+         i < replaced_.size(); i++) {
+      if (coord == replaced_[i].first) coord = replaced_[i].second;
     }
     return coord;
   }
@@ -282,10 +297,7 @@ class Zipper {
       result.count++;
       result.triangle = triangle;
     }
-    for (int i = 0; i < 3 && result.triangle; i++) {
-      dotVertex* const* corners = result.triangle->corners;
-      if (corners[i]->coord == p) result.runsAlong = corners[(i + 1) % 3]->coord == q;
-    }
+    if (result.triangle) result.runsAlong = RunsAlong(result.triangle, p, q);
     return result;
   }
 
@@ -293,8 +305,7 @@ class Zipper {
   static bool canShare(const Edge& a, const Edge& b) {
     if (a.count == 0 || b.count == 0) return true;
     if (a.count + b.count > 2) return false;
-    const float *n = a.triangle->normal, *m = b.triangle->normal;
-    return a.runsAlong != b.runsAlong || n[0] * m[0] + n[1] * m[1] + n[2] * m[2] < kCosCovering;
+    return !CoverEachOther(a.triangle, a.runsAlong, b.triangle, b.runsAlong);
   }
 
   // Whether the edges of two positions to the same third ones can become one.
@@ -323,6 +334,7 @@ class Zipper {
 
 int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,
                dotCoord* b) {
+  if (operationsLeft < 0) return 0;
   std::vector<dotWeldOperation> operations;
   const bool returned = dotWeldZipWalk(octree, distance, p, a, q, b, &operations);
   dotCoord* first = p;
@@ -334,7 +346,7 @@ int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotC
     dotWeldZipWalk(octree, distance, q, b, p, a, &operations);
   }
   operationsLeft -= static_cast<int64_t>(operations.size());
-  if (operations.empty() || operationsLeft < 0) return 0;
+  if (operations.empty()) return 0;
 
   Zipper zipper(octree, distance, first, second);
   zipper.run(operations);

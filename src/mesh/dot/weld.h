@@ -7,9 +7,6 @@
 // stays open.
 #pragma once
 
-#include <cstdint>
-#include <vector>
-
 struct dotCoord;
 struct dotOctree;
 struct dotOctreeNode;

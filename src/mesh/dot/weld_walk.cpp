@@ -12,6 +12,9 @@ dotWeldParameters dotWeld;
 
 namespace {
 
+// Triangles on an edge as long as the join distance are a little thinner than that.
+constexpr double kJoinSlack = 1.1;
+
 constexpr double kCosBack = -0.34;  // a boundary that turns more than this goes elsewhere
 
 // In the marks of positions that the walk has left behind, on the first and the second boundary.
@@ -82,7 +85,7 @@ class ZipWalk {
     if (dotTriangleExists(distance_, p_, q_, b_) || dotTriangleExists(distance_, q_, a_, b_)) {
       return false;
     }
-    const double weldDist = dotWeld.weldDist;
+    const double weldDist = dotWeld.weldDist, joinDist = kJoinSlack * dotWeld.joinDist;
     const dmdVector p = dotCoordPosition(p_), q = dotCoordPosition(q_), b = dotCoordPosition(b_);
     const dmdVector d = q - p, e = b - dotCoordPosition(a_);
     const double dd = squaredLength(d), ee = squaredLength(e);
@@ -92,7 +95,7 @@ class ZipWalk {
     const dmdVector foot = p + t * d;
     const bool reachesP = length(b - p) <= weldDist, reachesQ = length(b - q) <= weldDist;
     const bool nearQ =
-        reachesQ && (length(q - foot) <= dotWeld.joinDist || (turnsAt(p_, q_) && turnsAt(a_, b_)));
+        reachesQ && (length(q - foot) <= joinDist || (turnsAt(p_, q_) && turnsAt(a_, b_)));
     if (state_ == kPassJoined || (t > 1 && !nearQ && state_ != kLast)) {
       const dmdVector off = state_ == kPassJoined ? d : q - dotCoordPosition(a_);
       const double along = dot(off, e);
@@ -105,7 +108,7 @@ class ZipWalk {
       operation->type = DOT_WELD_JOIN_START;
       return reachesP;
     }
-    if (t < 0.5 && length(p - foot) <= dotWeld.joinDist && reachesP) {
+    if (t < 0.5 && length(p - foot) <= joinDist && reachesP) {
       operation->type = DOT_WELD_JOIN_START;
       return true;
     }

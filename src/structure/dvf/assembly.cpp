@@ -1,5 +1,6 @@
 #include "structure/dvf/assembly.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -179,4 +180,25 @@ bool dvfAssemblyIsInstanceType(const dvfAssembly* node) {
 uint8_t dvfAssemblyGetMergeFlag(const dvfAssembly* node) {
   if (node->mergeChildren == 1 || !node->instanceOf) return node->mergeChildren;
   return node->instanceOf->mergeChildren;
+}
+
+void dvfRecordSetBox(dvfAssembly* node, const float box[6], int32_t mode) {
+  for (int i = 0; i < 3; i++) {
+    node->boundingBox[i] = mode == 1 ? std::min(node->boundingBox[i], box[i]) : box[i];
+    node->boundingBox[3 + i] =
+        mode == 1 ? std::max(node->boundingBox[3 + i], box[3 + i]) : box[3 + i];
+  }
+}
+
+void dvfAssemblyIterInit(dvfAssemblyIter* iter, dvfAssembly* start) {
+  iter->node = start;
+  iter->stop = start ? start->parent : nullptr;
+}
+
+dvfAssembly* dvfAssemblyIterNext(dvfAssemblyIter* iter) {
+  dvfAssembly* node = iter->node;
+  if (!node) return nullptr;
+  if (node->firstChild) return iter->node = node->firstChild;
+  while (node && node != iter->stop && !node->nextSibling) node = node->parent;
+  return iter->node = node && node != iter->stop ? node->nextSibling : nullptr;
 }

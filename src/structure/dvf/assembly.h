@@ -131,8 +131,23 @@ uint8_t dvfAssemblyGetMergeFlag(const dvfAssembly* node);
 // goes to the shape reader.
 void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode);
 
+// With `mode` 1 the node's box grows by `box`, else it becomes `box`.
+void dvfRecordSetBox(dvfAssembly* node, const float box[6], int32_t mode);
+
 // Tells the file how big the model is, from the node's shape. Sets the relative tolerance.
 void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node);
+
+// Every node below `start`, its siblings and what is below them, each before its children:
+//
+//   dvfAssemblyIter iter;
+//   dvfAssemblyIterInit(&iter, start);
+//   for (dvfAssembly* node = start; node; node = dvfAssemblyIterNext(&iter)) ...
+struct dvfAssemblyIter {
+  dvfAssembly* node;
+  dvfAssembly* stop;  // the parent of the start
+};
+void dvfAssemblyIterInit(dvfAssemblyIter* iter, dvfAssembly* start);
+dvfAssembly* dvfAssemblyIterNext(dvfAssemblyIter* iter);
 
 // The converter's release of what dvfAssemblyDetails holds for it.
 struct dvfReleaseHooks {

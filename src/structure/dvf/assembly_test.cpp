@@ -1,5 +1,6 @@
 #include "structure/dvf/assembly.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <string>
@@ -141,4 +142,34 @@ TEST(dvfUnits, AFactorWithinAThousandthNamesTheUnit) {
   for (const auto& c : lengths) EXPECT_EQ(dvfLengthUnitCode(c.metres), c.code) << c.metres;
   EXPECT_EQ(dvfMassUnitCode(0.4536), DVF_MASS_POUND);
   EXPECT_EQ(dvfMassUnitCode(14.59), DVF_MASS_SLUG);
+}
+
+TEST(dvfAssembly, AWalkMeetsEveryNodeBelowItsStart) {
+  dvfTestFile file;
+  dvfAssembly* a = file.addNode(file->top, "a");
+  file.addNode(file.addNode(a, "b"), "c");
+  file.addNode(a, "d");
+  dvfAssembly* e = file.addNode(file->top, "e");
+  file.addNode(e, "f");
+  const auto walk = [](dvfAssembly* start) {
+    std::string names;
+    dvfAssemblyIter iter;
+    dvfAssemblyIterInit(&iter, start);
+    for (dvfAssembly* node = start; node; node = dvfAssemblyIterNext(&iter)) names += node->name;
+    return names;
+  };
+  EXPECT_EQ(walk(a), "abcdef");
+  EXPECT_EQ(walk(a->firstChild), "bcd");
+  EXPECT_EQ(walk(e), "ef");
+  EXPECT_EQ(walk(nullptr), "");
+}
+
+TEST(dvfAssembly, ABoxIsReplacedOrExtended) {
+  dvfTestFile file;
+  const float small[6] = {0, 0, 0, 1, 1, 1}, other[6] = {2, 0, -1, 3, 0.5, 0};
+  dvfRecordSetBox(file->top, small, 1);
+  dvfRecordSetBox(file->top, other, 1);
+  EXPECT_THAT(file->top->boundingBox, testing::ElementsAre(0, 0, -1, 3, 1, 1));
+  dvfRecordSetBox(file->top, other, 0);
+  EXPECT_THAT(file->top->boundingBox, testing::ElementsAreArray(other));
 }

@@ -44,9 +44,13 @@ void dvfAssemblyAddAttributeGroup(dvfAssembly* node, dvfAttributeGroup* group) {
   group->owner = node;
 }
 
-void dvfAttributeGroupAddValue(dvfFile*, dvfAttributeGroup* group, const char* name,
+void dvfAttributeGroupAddValue(dvfFile* file, dvfAttributeGroup* group, const char* name,
                                const char* value) {
-  dpgAttrListAddValue(&group->attributes, dpgAttrKeyFromName(name, true), dpgStringShare(value));
+  dvfItemAddAttribute(file, &group->attributes, name, value);
+}
+
+void dvfItemAddAttribute(dvfFile*, dpgAttrList* attributes, const char* name, const char* value) {
+  dpgAttrListAddValue(attributes, dpgAttrKeyFromName(name, true), dpgStringShare(value));
 }
 
 void dvfAttributeGroupAddFlaggedValue(dvfFile*, dvfAttributeGroup* group, const char* name,

@@ -34,4 +34,8 @@ void dvfAttributeGroupAddValue(dvfFile* file, dvfAttributeGroup* group, const ch
 void dvfAttributeGroupAddFlaggedValue(dvfFile* file, dvfAttributeGroup* group, const char* name,
                                       const char* value);
 
+// The same for the attributes of any other record.
+void dvfItemAddAttribute(dvfFile* file, dpgAttrList* attributes, const char* name,
+                         const char* value);
+
 bool dvfIsLoadCaseName(const dvfAttributeGroup* group);

@@ -14,6 +14,7 @@
 #include "structure/dvf/curve_array.h"
 #include "structure/dvf/datum.h"
 #include "structure/dvf/list.h"
+#include "structure/dvf/markup.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/shape.h"
 
@@ -64,6 +65,7 @@ void dvfContainerDelete(dvfContainer* container) {
   deleteAll(&container->faces, dglFaceDelete, true);
   deleteAll(&container->curveArrays, dvfCurveArrayDelete, true);
   deleteAll(&container->edgeLists, dglEdgeListDelete, true);
+  deleteAll(&container->annotations, dvfMarkupDelete, false);
   deleteAll(&container->points, dvfPointDelete, false);
   deleteAll(&container->datumAxes, dvfDatumAxisDelete, false);
   deleteAll(&container->datumCsyses, dvfDatumCsysDelete, false);
@@ -82,6 +84,9 @@ dvfContainer* dvfContainerCopy(dvfShape* shape, const dvfContainer* container,
   }
   for (const dglEdgeList* list = container->edgeLists; list; list = list->next) {
     dvfContainerAddEdgeList(copy, dglEdgeListCopy(shape->octree, list, transform));
+  }
+  for (const dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
+    dvfContainerAddAnnotation(copy, dvfMarkupCopy(shape->octree, markup, transform));
   }
   for (const dvfPoint* point = container->points; point; point = point->next) {
     dvfContainerAddPoint(copy, dvfPointCopy(point, transform));
@@ -107,6 +112,12 @@ void dvfContainerAddCurveArray(dvfContainer* container, dvfCurveArray* array) {
 
 void dvfContainerAddEdgeList(dvfContainer* container, dglEdgeList* list) {
   dglEdgeListLink(&container->edgeLists, container, list);
+}
+
+void dvfContainerAddAnnotation(dvfContainer* container, dvfMarkup* annotation) {
+  dvfMarkupUnlink(annotation);
+  dvfListAppend(&container->annotations, annotation);
+  annotation->owner = container;
 }
 
 void dvfContainerAddPoint(dvfContainer* container, dvfPoint* point) {

@@ -28,6 +28,8 @@ enum dvfBodyKind : uint8_t {
   DVF_BODY_DATUM = 2,  // datums and annotations
 };
 
+enum dvfFaceKind : uint8_t { DVF_FACE_DATUM = 1, DVF_FACE_COSMETIC = 2 };  // dglFace.kind
+
 // Faces and curve arrays stand newest first until dvfAssemblyRestoreOrder, the others oldest first.
 struct dvfContainer {
   dvfContainer* next;
@@ -74,6 +76,7 @@ dvfContainer* dvfContainerCopy(dvfShape* shape, const dvfContainer* container,
 void dvfContainerAddFace(dvfContainer* container, dglFace* face);
 void dvfContainerAddCurveArray(dvfContainer* container, dvfCurveArray* array);
 void dvfContainerAddEdgeList(dvfContainer* container, dglEdgeList* list);
+void dvfContainerAddAnnotation(dvfContainer* container, dvfMarkup* annotation);
 void dvfContainerAddPoint(dvfContainer* container, dvfPoint* point);
 void dvfContainerAddDatumAxis(dvfContainer* container, dvfDatumAxis* axis);
 void dvfContainerAddDatumCsys(dvfContainer* container, dvfDatumCsys* csys);

@@ -4,7 +4,7 @@
 #include "geometry/dgl/transform.h"
 #include "structure/dvf/datum.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/module.h"
+#include "structure/dvf/markup.h"
 
 namespace {
 
@@ -147,4 +147,8 @@ void dvfFileConvertSurface(const dvfFile* file, dglSurface* surface) {
       [&](const double* m) { dglSurfaceTransform(surface, m, DGL_PASS_UNITS); });
 }
 
-void dvfFileConvertMarkup(const dvfFile*, dvfMarkup*) { dvfNotBuilt("annotations"); }
+void dvfFileConvertMarkup(const dvfFile* file, dvfMarkup* markup) {
+  convert(
+      file, [&](double s) { dglMarkupScale(markup, s, DGL_PASS_UNITS); },
+      [&](const double* m) { dglMarkupTransform(markup, m, DGL_PASS_UNITS); });
+}

@@ -36,7 +36,7 @@ void dvfFileDelete(dvfFile* file) {
   free(file->attributeIcons);
   free(file->levelIcons);
   free(file->hiddenNames);
-  free(file->skipRanges);
+  free(file->skipList.ranges);
   dvfFileFreeStringArray(file->textureFormatCount, file->textureFormats);
   dvfLodSettingsFree(file->lodSettings);
   dvfFileFreeSources(file);

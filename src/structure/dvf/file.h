@@ -15,6 +15,7 @@
 #include "foundation/dpg/attributes.h"
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/geometry_context.h"
+#include "structure/dvf/range_list.h"
 
 struct dappFile;
 struct dglEdgeLineStyleList;
@@ -139,9 +140,7 @@ struct dvfFile {
   bool sourceOutputPathMade;
   bool packageFolderMade;
 
-  bool skipInverted;  // of the recipe's skip list: pairs (first, last)
-  int32_t skipCount;
-  int32_t* skipRanges;
+  dvfRangeList skipList;
 
   dvfSource* sources;  // source.h
   dvfSource* lastSource;

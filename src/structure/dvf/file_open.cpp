@@ -238,7 +238,7 @@ void readTextureFormats(dvfFile* file) {
 // "3,7-9" gives the pairs (3, 3) and (7, 9).
 void readSkipList(dvfFile* file) {
   const char* text = drcpFileGetString(file->recipe->adapter, "!skip", nullptr);
-  file->skipInverted = text;
+  file->skipList.inverted = text;
   if (!text) text = getText(file->recipe, "skip");
 
   std::vector<int32_t> ranges;
@@ -256,9 +256,10 @@ void readSkipList(dvfFile* file) {
     }
     ranges.insert(ranges.end(), {first, last});
   }
-  file->skipCount = static_cast<int32_t>(ranges.size() / 2);
-  file->skipRanges = static_cast<int32_t*>(dpgCalloc(ranges.size(), sizeof(int32_t)));
-  std::copy(ranges.begin(), ranges.end(), file->skipRanges);
+  file->skipList.count = static_cast<int32_t>(ranges.size() / 2);
+  file->skipList.ranges =
+      static_cast<int32_t(*)[2]>(dpgCalloc(file->skipList.count, sizeof(int32_t[2])));
+  for (size_t i = 0; i < ranges.size(); i++) file->skipList.ranges[i / 2][i % 2] = ranges[i];
 }
 
 void readUnits(dvfFile* file) {

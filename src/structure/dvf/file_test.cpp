@@ -140,9 +140,12 @@ TEST(dvfFile, ReadsTheListsOfTheRecipe) {
   dvfTestJob job("skip=3,7-9\nfileNameFix= =_,#=-\nfailErrorList=11, 12\noutputDoublePrecision=1");
   dvfFile* file = job.open("frame.asm");
   ASSERT_TRUE(file);
-  EXPECT_EQ(std::vector<int32_t>(file->skipRanges, file->skipRanges + 2 * file->skipCount),
-            (std::vector<int32_t>{3, 3, 7, 9}));
-  EXPECT_FALSE(file->skipInverted);
+  for (int32_t number : {3, 7, 8, 9}) {
+    EXPECT_TRUE(dvfRangeListContains(&file->skipList, number)) << number;
+  }
+  for (int32_t number : {2, 4, 6, 10}) {
+    EXPECT_FALSE(dvfRangeListContains(&file->skipList, number)) << number;
+  }
   EXPECT_STREQ(file->fileNameFix, " _#-");
   EXPECT_TRUE(file->optionFlags & DVF_OPTION_DOUBLE_PRECISION);
   EXPECT_FALSE(dvfFileNameNotSkipped(file, "ksDatumNote"));
@@ -157,8 +160,8 @@ TEST(dvfFile, ReadsTheListsOfTheRecipe) {
   dvfTestJob inverted("!skip=5\nskip=6\nfileNameFix=a=/");
   file = inverted.open("frame.asm");
   ASSERT_TRUE(file);
-  EXPECT_TRUE(file->skipInverted);
-  EXPECT_EQ(file->skipRanges[0], 5);
+  EXPECT_FALSE(dvfRangeListContains(&file->skipList, 5));
+  EXPECT_TRUE(dvfRangeListContains(&file->skipList, 6));
   EXPECT_EQ(file->fileNameFix, nullptr) << "names would leave their folder";
 }
 

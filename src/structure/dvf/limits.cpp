@@ -37,3 +37,8 @@ void dvfSetMaxEdgeLength(double value) {
   dglLimits.maxEdgeLength = value;
   dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "MaxEdgeLength set to %g\n", value);
 }
+
+float dvfChordHeights(float count) {
+  const double height = dglLimits.maxChordHeight;
+  return height < kNoLimit ? static_cast<float>(height) * count : 0;
+}

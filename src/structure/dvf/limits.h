@@ -6,3 +6,7 @@ void dvfSetTolerance(double value);  // stored as a thousandth of it
 void dvfSetMaxChordHeight(double value);
 void dvfSetMaxEdgeAngle(double radians);
 void dvfSetMaxEdgeLength(double value);
+
+// A length in units of the chord height, as settings of mesh stages are. 0 when no chord height was
+// set: without one there is no telling what is small.
+float dvfChordHeights(float count);

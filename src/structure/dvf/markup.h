@@ -24,7 +24,9 @@ struct dvfContainer;
 struct dvfMarkup;
 struct dvfShape;
 
-enum dvfMarkupType : uint8_t {
+// `kind` holds a type, a draw type and flags (DGL_PASS_UNITS is one, too).
+enum dvfMarkupKind : uint32_t {
+  DVF_MARKUP_TYPE = 0xff,
   DVF_MARKUP_NOTE = 0,
   DVF_MARKUP_BALLOON = 1,
   DVF_MARKUP_SET_DATUM = 2,
@@ -41,21 +43,17 @@ enum dvfMarkupType : uint8_t {
   DVF_MARKUP_MACHINED_FINISH = 13,
   DVF_MARKUP_UNMACHINED_FINISH = 14,
   DVF_MARKUP_DATUM_TARGET = 15,
-};
 
-// The parts of `kind`.
-enum dvfMarkupKind : uint32_t {
-  DVF_MARKUP_TYPE = 0xff,        // a dvfMarkupType
-  DVF_MARKUP_DRAW_TYPE = 0xf00,  // one of the next four
+  DVF_MARKUP_DRAW_TYPE = 0xf00,
   DVF_MARKUP_FLOATING = 0,
   DVF_MARKUP_PLANAR = 0x100,
   DVF_MARKUP_PLACEMENT = 0x200,
   DVF_MARKUP_SCREEN = 0x300,
+
   DVF_MARKUP_SECURITY = 0x1000,
   DVF_MARKUP_HAS_POINT = 0x8000,         // `point` is set
   DVF_MARKUP_ANCHOR = 0xf0000,           // of a floating text: as in dvfMarkupText
   DVF_MARKUP_LEADER_RECORDS = 0x100000,  // leaders go into the file as they are
-  // Also DGL_PASS_UNITS.
 };
 constexpr int DVF_MARKUP_ANCHOR_SHIFT = 16;
 

@@ -7,14 +7,32 @@
 #include "foundation/dpg/init.h"
 #include "foundation/dpg/monitor.h"
 #include "geometry/dgl/dump.h"
+#include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/init.h"
+#include "mesh/dot/text_stroke.h"
 #include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
+#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/writers.h"
 
 int32_t dvfModule;
 dvfWriterTable dvfWriters;
+
+static bool reduceToMaterial(dappAppearance** appearance) {
+  dappFile* table = (*appearance)->owner;
+  if (!table) return false;
+  dappMaterial* material = (*appearance)->material;
+  *appearance = nullptr;
+  if (!material) return true;
+  dappAppearance* plain = dappAppearanceCreate();
+  plain->material = material;
+  dappAppearanceSetDefaultName(plain);
+  *appearance = dappFileAddAppearance(table, plain);
+  if (*appearance != plain) dappAppearanceDelete(plain);
+  return true;
+}
 
 void dvfInit() {
   if (dvfModule) return;
@@ -29,6 +47,14 @@ void dvfInit() {
   dglAppearanceColour = [](const dappAppearance* appearance) -> const float* {
     return appearance->material ? appearance->material->ambient : nullptr;
   };
+  dglContainerGetEdgeList = [](dvfContainer* container) {
+    if (!container->edgeLists) dvfContainerAddEdgeList(container, dglEdgeListCreate());
+    return container->edgeLists;
+  };
+  dotStrokeAppearances.hasLinePattern = [](const dappAppearance* appearance) {
+    return appearance->imageRef != nullptr;
+  };
+  dotStrokeAppearances.reduceToMaterial = reduceToMaterial;
   drcpHooks.assemblyNext = [](const dvfAssembly* node) { return node->nextSibling; };
   drcpHooks.assemblyFirstChild = [](const dvfAssembly* node) { return node->firstChild; };
   drcpHooks.assemblyInstanceOf = [](const dvfAssembly* node) { return node->instanceOf; };

@@ -15,6 +15,8 @@ enum dvfMonitorFlag : uint32_t {
   DVF_MONITOR_LIMITS = 0x80,
   DVF_MONITOR_OUTPUT = 0x100,
   DVF_MONITOR_FILE_NAME = 0x80000,
+  DVF_MONITOR_LODS = 0x100000,
+  DVF_MONITOR_MASS = 0x200000,
 };
 
 // How monitor lines show a record.

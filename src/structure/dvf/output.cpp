@@ -14,6 +14,7 @@
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/library_order.h"
+#include "structure/dvf/lod_generate.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/naming.h"
 #include "structure/dvf/shape.h"
@@ -44,13 +45,15 @@ void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
   }
 }
 
-int prepareShape(dvfFile* file, dvfAssembly* node) {
+void prepareShape(dvfFile* file, dvfAssembly* node) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Optimising shape for Assembly [%s]\n",
              node->name ? node->name : "");
-  if (!(file->optionFlags & DVF_OPTION_BORROWED_RECIPE)) return dvfShapeOptimise(file, node);
-  // Raw geometry stays as it is, but writers still need strips, fans and polylines.
-  dotGroupOptimise(node->shape->octree, kLodEvery);
-  return 0;
+  if (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) {
+    // Raw geometry stays as it is, but writers still need strips, fans and polylines.
+    dotGroupOptimise(node->shape->octree, kLodEvery);
+  } else {
+    dvfShapeOptimise(file, node);
+  }
 }
 
 // Runs all writers. 1 when one of them still needs the shape, -1 when one failed.
@@ -88,8 +91,8 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
     if (!node->shapeFileName && needsShapeFileName(file)) {
       node->shapeFileName = dvfFileNameShapeFile(file, node, "???");
     }
-    status = prepareShape(file, node);
-    if (status == 0 && node->shape) {
+    prepareShape(file, node);
+    if (node->shape) {
       status = runShapeWriters(file, node);
     } else {
       dvfAssemblySetShapeFileName(node, nullptr);
@@ -213,5 +216,6 @@ int dvfFileGenerateOutput(dvfFile* file) {
   if (report) dvfDriver.stageReport(DVF_STAGE_LONG, "Generating Output");
   const int status = generateOutput(file);
   if (report) dvfDriver.progressComplete();
+  dvfFilePrintLodTotals(file);
   return status;
 }

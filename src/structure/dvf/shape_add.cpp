@@ -17,6 +17,7 @@
 #include "structure/dvf/curve_array.h"
 #include "structure/dvf/datum.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
 #include "structure/dvf/shape.h"
 
 namespace {
@@ -151,6 +152,24 @@ void dvfAssemblyAddDatumCsys(dvfFile* file, dvfAssembly* node, dvfDatumCsys* csy
   dvfFileConvertDatumCsys(file, csys);
   dress(file, csys);
   dvfContainerAddDatumCsys(dvfAssemblyGetCurrentContainer(file, node), csys);
+}
+
+void dvfAssemblyAddAnnotation(dvfFile* file, dvfAssembly* node, dvfMarkup* annotation) {
+  dvfFileConvertMarkup(file, annotation);
+  dpgAttrListMerge(&annotation->attributes, itemAttributes(file));
+  dvfContainerAddAnnotation(dvfAssemblyGetCurrentContainer(file, node), annotation);
+}
+
+dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id) {
+  if (!node->shape) return nullptr;
+  for (const dvfBody* body = node->shape->bodies; body; body = body->next) {
+    for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
+      for (const dvfContainer* at = lod->containers; at; at = at->next) {
+        if (dvfMarkup* markup = dvfContainerFindMarkup(at, id)) return markup;
+      }
+    }
+  }
+  return nullptr;
 }
 
 // ---- Meshes

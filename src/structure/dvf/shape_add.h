@@ -22,6 +22,7 @@ struct dvfCurveArray;
 struct dvfDatumAxis;
 struct dvfDatumCsys;
 struct dvfFile;
+struct dvfMarkup;
 struct dvfPoint;
 
 dvfBody* dvfAssemblyGetCurrentBody(dvfFile* file, dvfAssembly* node);
@@ -44,6 +45,11 @@ dglEdgeList* dvfAssemblyGetEdgeList(dvfFile* file, dvfAssembly* node);
 void dvfAssemblyAddPoint(dvfFile* file, dvfAssembly* node, dvfPoint* point);
 void dvfAssemblyAddDatumAxis(dvfFile* file, dvfAssembly* node, dvfDatumAxis* axis);
 void dvfAssemblyAddDatumCsys(dvfFile* file, dvfAssembly* node, dvfDatumCsys* csys);
+
+void dvfAssemblyAddAnnotation(dvfFile* file, dvfAssembly* node, dvfMarkup* annotation);
+
+// The first one with this id; null when there is none.
+dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id);
 
 // ---- Meshes
 //

@@ -10,7 +10,7 @@
 #include "structure/dvf/body.h"
 #include "structure/dvf/curve_array.h"
 #include "structure/dvf/datum.h"
-#include "structure/dvf/module.h"
+#include "structure/dvf/markup.h"
 #include "structure/dvf/shape.h"
 
 namespace {
@@ -77,7 +77,11 @@ int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[
     if (addPoints(container->datumAxes, box)) work.contribute();
     if (addPoints(container->datumCsyses, box)) work.contribute();
   }
-  if (mode & DVF_BOX_ANNOTATIONS && container->annotations) dvfNotBuilt("Boxes of annotations");
+  if (mode & DVF_BOX_ANNOTATIONS) {
+    for (const dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
+      if (dglMarkupAddToBox(markup, box) == 0) work.contribute();
+    }
+  }
   return work.status;
 }
 

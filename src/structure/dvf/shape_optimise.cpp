@@ -4,44 +4,26 @@
 #include <vector>
 
 #include "foundation/dpg/driver_hooks.h"
-#include "foundation/dpg/string_table.h"
-#include "geometry/dgl/edge_list.h"
-#include "geometry/dgl/face.h"
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/face_check.h"
 #include "geometry/dgl/loop.h"
-#include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/settings.h"
 #include "geometry/dm/matrix.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
-#include "mesh/dot/strip.h"
-#include "mesh/dot/walk.h"
+#include "mesh/dot/text_stroke.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/curve_array.h"
-#include "structure/dvf/datum.h"
+#include "structure/dvf/datum_appearance.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/limits.h"
 #include "structure/dvf/list.h"
-#include "structure/dvf/lod_settings.h"
-#include "structure/dvf/module.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/lod_generate.h"
+#include "structure/dvf/mass_properties.h"
+#include "structure/dvf/shape_walk.h"
 
 namespace {
-
-enum FaceKind : uint8_t { kDatumFace = 1, kCosmeticFace = 2 };
-
-template <class Visit>
-void forEachContainer(dvfShape* shape, Visit visit) {
-  for (dvfBody* body = shape->bodies; body; body = body->next) {
-    for (dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
-      for (dvfContainer* container = lod->containers; container; container = container->next) {
-        visit(body, container);
-      }
-    }
-  }
-}
 
 // ---- Limits
 
@@ -69,68 +51,64 @@ void settleLimits(dvfFile* file, dvfAssembly* node) {
   settle(&details->maxChordHeight, dglLimits.maxChordHeight);
 }
 
-// ---- What can't be done yet
+// ---- Exact geometry
 
-bool hasTexts(const dotOctree* octree) {
-  for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
-    for (const dotLod* lod = set->lods; lod; lod = lod->next) {
-      for (const dotGroup* group = lod->groups; group; group = group->next) {
-        if (group->texts) return true;
+// The number of faces that were lost.
+int checkFaces(dvfShape* shape) {
+  int lost = 0;
+  dvfForEachContainer(shape, [&](dvfContainer* container) {
+    for (dglFace *face = container->faces, *next; face; face = next) {
+      next = face->next;
+      dpgDriver.progressUpdate();
+      if (!face->surface || dglFaceCheck(face) >= 0) continue;
+      if (face->tessellation) {
+        dvfFaceDropSurface(face);
+      } else {
+        dglFaceDelete(face);
+        lost++;
       }
     }
-  }
-  return false;
+  });
+  return lost;
 }
 
-int checkContent(const dvfFile* file, dvfShape* shape) {
-  const bool keepExact = file->outputFlags & DVF_OUTPUT_ANALYTICAL;
-  const auto isUnready = [&](const dglMSCurve* curve) {
-    return curve->curve && (keepExact || !curve->tessellation);
+void tessellateCurves(dvfShape* shape, dvfContainer* container) {
+  const auto tessellate = [=](auto* list, dappAppearance* appearance) {
+    dpgDriver.progressUpdate();
+    for (int32_t i = 0; i < list->count; i++) {
+      dglMSCurveBuildTessellation(shape->octree, appearance, list->curves[i]);
+    }
   };
-  bool faces = false;
-  bool curves = false;
-  forEachContainer(shape, [&](dvfBody*, dvfContainer* container) {
-    for (const dglFace* face = container->faces; face; face = face->next) {
-      faces |= face->surface && (keepExact || !face->tessellation);
-    }
-    for (const dvfCurveArray* array = container->curveArrays; array; array = array->next) {
-      curves |= std::any_of(array->curves, array->curves + array->count, isUnready);
-    }
-    if (!(file->outputFlags & DVF_OUTPUT_WIREFRAME)) return;
-    for (const dglEdgeList* list = container->edgeLists; list; list = list->next) {
-      curves |= std::any_of(list->curves, list->curves + list->count, isUnready);
+  for (dvfCurveArray* array = container->curveArrays; array; array = array->next) {
+    tessellate(array, array->appearance);
+  }
+  for (dglEdgeList* list = container->edgeLists; list; list = list->next) {
+    tessellate(list, nullptr);
+  }
+}
+
+// The number of faces that got no triangles.
+int tessellate(dvfFile* file, dvfAssembly* node) {
+  int failed = 0;
+  dvfForEachContainer(node->shape, [&](dvfContainer* container) {
+    if (file->outputFlags & DVF_OUTPUT_TESSELLATION) tessellateCurves(node->shape, container);
+    for (dglFace* face = container->faces; face; face = face->next) {
+      dpgDriver.progressUpdate();
+      if (!face->surface) continue;
+      if (file->outputFlags & DVF_OUTPUT_TESSELLATION) {
+        failed += !dvfFaceTessellateForOutput(file, node, face);
+      }
+      dglFaceSetSurfacePSRange(face);
     }
   });
-  if (faces) return dvfNotBuilt("Exact surfaces");
-  if (curves) return dvfNotBuilt("Exact curves");
-  if (hasTexts(shape->octree)) return dvfNotBuilt("Texts in shapes");
-  if (file->outputFlags & DVF_OUTPUT_MASS_PROPS) return dvfNotBuilt("Computed mass properties");
-  return 0;
+  return failed;
 }
 
-// ---- Datum layers: readers know datums by a value of the layer attribute.
-
-void tag(dpgAttrList* attributes, const char* layer) {
-  dpgAttrListAddValue(attributes, dpgLayerKey, dpgStringShare(layer));
-}
-
-void tagDatums(const dvfBody* body, dvfContainer* container) {
-  if (body->kind == DVF_BODY_DATUM) {
-    for (dvfCurveArray* array = container->curveArrays; array; array = array->next) {
-      tag(&array->attributes, array->cosmetic ? "ksDatumCosmetic" : "ksDatumCurve");
-    }
-  }
-  for (dglFace* face = container->faces; face; face = face->next) {
-    if (face->kind == kDatumFace) tag(&face->attributes, "ksDatumFace");
-    if (face->kind == kCosmeticFace) tag(&face->attributes, "ksDatumCosmetic");
-  }
-  // One layer for all three.
-  const auto tagAll = [](auto* record) {
-    for (; record; record = record->next) tag(&record->attributes, "ksDatumPoint");
-  };
-  tagAll(container->points);
-  tagAll(container->datumAxes);
-  tagAll(container->datumCsyses);
+// Before levels are made: far levels would show the edges that near ones don't have.
+void dropEdges(dvfShape* shape) {
+  dvfForEachContainer(shape, [](dvfContainer* container) {
+    while (container->edgeLists) dglEdgeListDelete(container->edgeLists);
+  });
 }
 
 void setSides(const dvfFile* file, dvfShape* shape) {
@@ -164,78 +142,6 @@ void setBoundingBox(dvfAssembly* node) {
   }
 }
 
-// ---- Stripping
-
-// Drops what the recipe doesn't want of a curve. True when nothing is left.
-bool stripCurve(uint32_t outputFlags, dglMSCurve* curve) {
-  if (!(outputFlags & DVF_OUTPUT_ANALYTICAL)) dvfMSCurveSetCurve(curve, nullptr);
-  if (!(outputFlags & DVF_OUTPUT_TESSELLATION)) dvfMSCurveSetTessellation(curve, nullptr);
-  return !curve->curve && dvfLodSetPruneEmpty(&curve->tessellation);
-}
-
-template <class List>
-void stripCurves(uint32_t outputFlags, List* list, void (*remove)(List*, const dglMSCurve*)) {
-  const std::vector<dglMSCurve*> curves(list->curves, list->curves + list->count);
-  std::vector<dglMSCurve*> empty;
-  for (dglMSCurve* curve : curves) {
-    if (stripCurve(outputFlags, curve)) empty.push_back(curve);
-  }
-  // Once each: the call removes every entry of a curve, and may free it.
-  std::sort(empty.begin(), empty.end());
-  empty.erase(std::unique(empty.begin(), empty.end()), empty.end());
-  for (dglMSCurve* curve : empty) remove(list, curve);
-}
-
-void stripFace(uint32_t outputFlags, dglFace* face) {
-  if (!(outputFlags & DVF_OUTPUT_ANALYTICAL)) {
-    while (face->loops) dglLoopDelete(face->loops);
-    dglFaceSetSurface(face, nullptr);
-    dglFaceSetSecondarySurface(face, nullptr);
-  }
-  if (!(outputFlags & DVF_OUTPUT_TESSELLATION)) dglFaceSetTessellation(face, nullptr);
-  if (!face->surface && dvfLodSetPruneEmpty(&face->tessellation)) dglFaceDelete(face);
-}
-
-void stripContainer(uint32_t outputFlags, dvfContainer* container) {
-  for (dglEdgeList *list = container->edgeLists, *next; list; list = next) {
-    next = list->next;
-    if (outputFlags & DVF_OUTPUT_WIREFRAME) stripCurves(outputFlags, list, dglEdgeListRemove);
-    if (!(outputFlags & DVF_OUTPUT_WIREFRAME) || list->count == 0) dglEdgeListDelete(list);
-  }
-  for (dvfCurveArray *array = container->curveArrays, *next; array; array = next) {
-    next = array->next;
-    stripCurves(outputFlags, array, dvfCurveArrayRemove);
-    if (array->count == 0) dvfCurveArrayDelete(array);
-  }
-  for (dglFace *face = container->faces, *next; face; face = next) {
-    next = face->next;
-    stripFace(outputFlags, face);
-  }
-}
-
-bool isEmpty(const dvfContainer* container) {
-  return !container->faces && !container->curveArrays && !container->edgeLists &&
-         !container->annotations && !container->points && !container->datumAxes &&
-         !container->datumCsyses;
-}
-
-void strip(uint32_t outputFlags, dvfShape* shape) {
-  for (dvfBody *body = shape->bodies, *nextBody; body; body = nextBody) {
-    nextBody = body->next;
-    for (dvfBodyLod *lod = body->lods, *nextLod; lod; lod = nextLod) {
-      nextLod = lod->next;
-      for (dvfContainer *container = lod->containers, *next; container; container = next) {
-        next = container->next;
-        dpgDriver.progressUpdate();
-        stripContainer(outputFlags, container);
-        if (isEmpty(container)) dvfContainerDelete(container);
-      }
-      if (!lod->containers) dvfBodyLodDelete(lod);
-    }
-    if (!body->lods && dvfLodSetPruneEmpty(&body->lodSet)) dvfBodyDelete(body);
-  }
-}
-
 // Solids first, datums last.
 void orderBodies(dvfShape* shape) {
   const auto rank = [](const dvfBody* body) {
@@ -256,62 +162,60 @@ void orderBodies(dvfShape* shape) {
 void dvfAssemblyRestoreOrder(dvfAssembly* node) {
   if (node->secondFlags & DVF_ASSEMBLY_ORDER_RESTORED) return;
   node->secondFlags |= DVF_ASSEMBLY_ORDER_RESTORED;
-  forEachContainer(node->shape, [](dvfBody*, dvfContainer* container) {
+  dvfForEachContainer(node->shape, [](dvfContainer* container) {
     container->faces = dvfListReverse(container->faces);
     container->curveArrays = dvfListReverse(container->curveArrays);
   });
 }
 
-bool dvfLodSetPruneEmpty(dotLodSet** set) {
-  if (!*set) return true;
-  for (dotLod *lod = (*set)->lods, *nextLod; lod; lod = nextLod) {
-    nextLod = lod->next;
-    for (dotGroup *group = lod->groups, *next; group; group = next) {
-      next = group->next;
-      // Groups in array mode have strips and fans without triangles.
-      const bool used = group->triangles || group->lines || group->points || group->texts ||
-                        group->strips || group->fans;
-      if (!used) dotGroupDelete(group);
-    }
-    if (!lod->groups) dotLodDelete(lod);
+bool dvfFaceTessellateForOutput(dvfFile* file, dvfAssembly* node, dglFace* face) {
+  if (face->tessellation) return true;
+  const bool isDatum = face->kind == DVF_FACE_DATUM;
+  uint32_t mode = DGL_TESSELLATE_FACETS;
+  if (isDatum) {
+    mode = DGL_TESSELLATE_OUTLINE;
+    if (file->outputFlags & DVF_OUTPUT_DATUM_PLANE_FACE) mode |= DGL_TESSELLATE_FACETS;
   }
-  if ((*set)->lods) return false;
-  dotLodSetDelete(*set);
-  *set = nullptr;
+  const dotLodSet* set = dglFaceGetTessellation(node->shape->octree, face, mode);
+  if (!set || !isDatum) return set != nullptr;
+  for (dotGroup* group = set->lods->groups; group; group = group->next) {
+    if (!group->lines) {
+      group->appearance = dvfFileGetDatumFaceAppearance(file);
+    } else {
+      group->appearance =
+          face->appearance ? face->appearance : dvfFileGetDatumCurveAppearance(file);
+    }
+  }
   return true;
 }
 
-int dvfAssemblyGenerateLods(dvfFile* file, dvfAssembly* node) {
-  dotOctree* octree = node->shape->octree;
-  if (dotOctreeGetFirstLodDistance(octree) == kLodNone) return 0;
-  if (const dvfLodSettings* settings = file->lodSettings) {
-    if (settings->lodEnabled) return dvfNotBuilt("Levels of detail (\"lod\" in the recipe)");
-    if (settings->prepEnabled) return dvfNotBuilt("Clean-up of meshes (\"prep\" in the recipe)");
-  }
-  dotGroupOptimise(octree, kLodEvery);
-  return 0;
-}
-
-int dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
+void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
   dvfShape* shape = node->shape;
   if ((file->toleranceFlags & DVF_TOLERANCE_RELATIVE) && !(file->stateFlags & DVF_STATE_SIZE_SET)) {
     dvfAssemblyComputeModelSize(file, node);
   }
   settleLimits(file, node);
-  if (checkContent(file, shape)) return -1;
+  dotOctreeStrokeTexts(shape->octree);
   dvfAssemblyRestoreOrder(node);
 
-  if (file->outputFlags & DVF_OUTPUT_KS_DATUM_LAYER) forEachContainer(shape, tagDatums);
+  const int lost = checkFaces(shape);
+  if (!(file->outputFlags & DVF_OUTPUT_WIREFRAME)) dropEdges(shape);
+  if (const int failed = lost + tessellate(file, node)) {
+    dpgError(11992, 1, "Faces of [%s] that couldn't be divided into triangles: %d\n",
+             node->name ? node->name : "", failed);
+  }
+  dvfShapeTagDatums(file, shape);
   setSides(file, shape);
   setBoundingBox(node);
-  if (dvfAssemblyGenerateLods(file, node)) return -1;
 
-  strip(file->outputFlags, shape);
+  dvfAssemblyGenerateLods(file, node);
+  if (file->outputFlags & DVF_OUTPUT_MASS_PROPS) dvfAssemblyCalcMassProps(file, node);
+
+  dvfShapeStrip(file, shape);
   if (shape->bodies) {
     orderBodies(shape);
   } else if (!(file->outputFlags & DVF_OUTPUT_MASS_PROPS) || !dvfShapeHasMassProperties(shape)) {
     dvfShapeDelete(shape);
     node->shape = nullptr;
   }
-  return 0;
 }

@@ -1,0 +1,18 @@
+// How good a mesh is, whoever made it.
+#pragma once
+
+#include <cstddef>
+
+#include "shapes.h"
+
+struct Quality {
+  size_t triangles;
+  double error;  // largest distance between mesh and face: inside, and along the face's edges
+  double longestEdge;
+  double smallestAngle;  // degrees
+  double area;           // relative deviation
+  size_t openSides;      // sides of triangles without a counterpart within the tolerance
+};
+
+double measureError(const TopoDS_Shape& shape, const BenchMesh& mesh);
+Quality measure(const TopoDS_Shape& shape, const BenchMesh& mesh, double tolerance);

@@ -1,0 +1,128 @@
+// The loops of a face, made ready for the parameter plane.
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/dump.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/edge_split.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/face_check.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/loop_info.h"
+#include "geometry/dgl/loop_repair.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/pole.h"
+#include "geometry/dgl/surface_eval.h"
+
+// The curve of an edge that passes a pole would jump in the parameter plane.
+static void SplitAtPoles(const dglFace* face, const dglLoopPlane& plane) {
+  for (int direction = 0; direction < 2; direction++) {
+    for (const double value : dglSurfaceFindPoles(face->surface, direction)) {
+      double uv[2], point[3];
+      uv[1 - direction] = value;
+      uv[direction] = plane.origin[direction];
+      if (dglSurfaceGetPoint(face->surface, uv, point)) continue;
+      for (dglLoop* loop = face->loops; loop; loop = loop->next) {
+        for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
+          if (edge->primaryPSCurve || !edge->edge || !edge->edge->curve) continue;
+          if (dglEdgeSplitAtPoint(face, edge, point)) edge = edge->next;
+        }
+      }
+    }
+  }
+}
+
+static double Extent(const dglLoopInfo& info, int direction) {
+  return info.box[direction + 2] - info.box[direction];
+}
+
+static double Middle(const dglLoopInfo& info, int direction) {
+  return 0.5 * (info.box[direction] + info.box[direction + 2]);
+}
+
+// All loops go next to the widest one, which holds the others if any does, and that one to the
+// beginning.
+static void UnitePeriods(std::vector<dglLoopInfo>* infos, int direction) {
+  if (!infos->front().plane->closed[direction]) return;
+  const auto widest = std::max_element(infos->begin(), infos->end(),
+                                       [=](const dglLoopInfo& a, const dglLoopInfo& b) {
+                                         return Extent(a, direction) < Extent(b, direction);
+                                       });
+  dglLoopInfoShift(&*widest, direction, -std::floor(Middle(*widest, direction)));
+  const double middle = Middle(*widest, direction);
+  for (dglLoopInfo& info : *infos) {
+    dglLoopInfoShift(&info, direction, std::round(middle - Middle(info, direction)));
+  }
+}
+
+static bool Repair(dglFace* face, std::vector<dglLoopInfo>* infos) {
+  for (int direction = 0; direction < 2; direction++) {
+    if (dglFaceJoinSeamLoops(face, infos, direction) ||
+        dglFaceCloseSeamLoop(face, infos, direction)) {
+      return true;
+    }
+  }
+  return dglFaceAddWholeLoop(face, infos);
+}
+
+// Where edges have curves in the secondary surface's parameters, the new ones get them too.
+static void CompleteSecondary(const dglFace* face) {
+  bool any = false;
+  std::vector<dglEdge*> lacking;
+  for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+    for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
+      any |= edge->secondaryPSCurve != nullptr;
+      if (!edge->secondaryPSCurve && edge->primaryPSCurve) lacking.push_back(edge);
+    }
+  }
+  if (!any || !face->secondarySurface) return;
+  for (dglEdge* edge : lacking) dglEdgeBuildSecondaryPSCurve(face, edge);
+}
+
+static void PublishEdges(dglFace* face) {
+  dglEdgeList* list = face->publishEdges ? dglFaceGetEdgeList(face) : nullptr;
+  if (!list) return;
+  dglEdgeListAddFaceEdges(list, face);
+  face->publishEdges = 0;
+}
+
+int dglFaceResolveLoops(dglFace* face) {
+  if (!face->surface) return -1;
+  if (!face->loops) {
+    dglLoop* loop = dglLoopCreate();
+    dglFaceAddLoop(face, loop);
+    if (!loop->face) {
+      dglLoopDelete(loop);
+      return -1;
+    }
+  }
+  const dglLoopPlane plane(face->surface);
+  SplitAtPoles(face, plane);
+  std::vector<dglLoopInfo> infos;
+  for (dglLoop* loop = face->loops; loop; loop = loop->next) {
+    dglLoopInfo info;
+    if (dglLoopInfoCreate(face, &plane, loop, &info) == 0) {
+      infos.push_back(std::move(info));
+    } else {
+      dpgError(9064, 1, "Failed to generate required loop edge information for face %p\n",
+               static_cast<void*>(face));
+      dglFaceDump(face, 4);
+    }
+  }
+  if (infos.empty()) return -1;
+
+  // A loop is mended once at most, unless something is wrong with it.
+  size_t repairs = infos.size() + 1;
+  do {
+    for (int direction = 0; direction < 2; direction++) UnitePeriods(&infos, direction);
+    if (repairs-- == 0) return dpgError(9064, 1, "The loops of a face can't be closed\n");
+  } while (Repair(face, &infos));
+  for (const dglLoopInfo& info : infos) dglLoopInfoCloseGaps(face, info);
+  CompleteSecondary(face);
+  PublishEdges(face);
+  return 0;
+}

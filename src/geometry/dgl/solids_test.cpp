@@ -1,0 +1,387 @@
+// Whole solids, from their edges in space to a closed mesh.
+#include <functional>
+
+#include "geometry/dgl/nurb_form.h"
+#include "geometry/dgl/test_solid.h"
+
+namespace {
+
+constexpr double kChord = 0.002;
+
+const dmdVector kAxes[3] = {kX, kY, kZ};
+
+// Surfaces in frames of vectors.
+struct Frame {
+  double origin[3], x[3], y[3], z[3];
+
+  Frame(const dmdVector& o, const dmdVector& a, const dmdVector& b) {
+    o.store(origin);
+    a.store(x);
+    b.store(y);
+    cross(a, b).store(z);
+  }
+};
+
+dglSurface* plane(const dmdVector& origin, const dmdVector& x, const dmdVector& y) {
+  const Frame f(origin, x, y);
+  return dglSurfaceCreatePlane(f.origin, f.x, f.y, nullptr);
+}
+
+dglSurface* cylinder(const dmdVector& origin, const dmdVector& x, const dmdVector& y,
+                     double radius) {
+  const Frame f(origin, x, y);
+  return dglSurfaceCreateCylinder(f.origin, f.x, f.y, f.z, radius, 1);
+}
+
+dglSurface* sphere(const dmdVector& centre, const dmdVector& x, const dmdVector& y, double radius) {
+  const Frame f(centre, x, y);
+  return dglSurfaceCreateSphere(f.origin, f.x, f.y, f.z, radius);
+}
+
+dglCurve* circle(const dmdVector& centre, const dmdVector& x, const dmdVector& y, double radius) {
+  const Frame f(centre, x, y);
+  return dglCurveCreateCircle(f.origin, f.x, f.y, f.z, radius);
+}
+
+// Round the z axis.
+dglCurve* ring(double z, double radius, double start = 0) {
+  return circle({0, 0, z}, {std::cos(start), std::sin(start), 0},
+                {-std::sin(start), std::cos(start), 0}, radius);
+}
+
+// Through the points of a closed way, given by an angle.
+dglCurve* closedCurve(const std::function<dmdVector(double)>& at) {
+  constexpr int32_t kCount = 129;
+  double points[kCount][3], parameters[kCount];
+  for (int32_t i = 0; i < kCount; i++)
+    at(2 * kPi * (i % (kCount - 1)) / (kCount - 1)).store(points[i]);
+  return dglCurveCreateNurb(dnrbCurveCreateFromPoints(4, kCount, points, parameters));
+}
+
+double integral(double low, double high, const std::function<double(double)>& f) {
+  constexpr int kSteps = 1000;
+  double sum = 0;
+  for (int i = 0; i < kSteps; i++) sum += f(low + (i + 0.5) * (high - low) / kSteps);
+  return sum * (high - low) / kSteps;
+}
+
+struct Measures {
+  double area, volume;
+};
+
+Measures makeCylinder(TestSolid* solid) {
+  const Way low = solid->closedEdge(ring(0, 2)), high = solid->closedEdge(ring(3, 2, 1));
+  solid->face(cylinder(kOrigin, kX, kY, 2), true, {-low, high});
+  solid->face(plane(kOrigin, kX, kY), false, {low});
+  solid->face(plane({0, 0, 3}, kX, kY), true, {-high});
+  return {2 * kPi * 2 * (2 + 3), kPi * 4 * 3};
+}
+
+Measures makeCone(TestSolid* solid) {
+  const Way low = solid->closedEdge(ring(0, 2));
+  solid->face(dglSurfaceCreateCone(kOrigin, kX, kY, kZ, 2, 3, 1, 0), true, {-low});
+  solid->face(plane(kOrigin, kX, kY), false, {low});
+  return {kPi * 4 + kPi * 2 * std::hypot(2, 3), kPi * 4};
+}
+
+Measures makeFrustum(TestSolid* solid) {
+  const Way low = solid->closedEdge(ring(0, 2)), high = solid->closedEdge(ring(3, 1, 2));
+  solid->face(dglSurfaceCreateCone(kOrigin, kX, kY, kZ, 1, 3, 2, 1), true, {-low, high});
+  solid->face(plane(kOrigin, kX, kY), false, {low});
+  solid->face(plane({0, 0, 3}, kX, kY), true, {-high});
+  return {kPi * (4 + 1 + 3 * std::hypot(1, 3)), kPi * 7};
+}
+
+Measures makeSphere(TestSolid* solid) {
+  solid->face(sphere(kOrigin, kX, kY, 2), true, {});
+  return {16 * kPi, 32.0 / 3 * kPi};
+}
+
+Measures makeTorus(TestSolid* solid) {
+  solid->face(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), true, {});
+  return {12 * kPi * kPi, 6 * kPi * kPi};
+}
+
+// A ball with a round hole along the z axis. The sphere's poles lie along x cross y.
+Measures makeRing(TestSolid* solid, const dmdVector& x, const dmdVector& y) {
+  const double half = std::sqrt(3);
+  const Way low = solid->closedEdge(ring(-half, 1, 1)), high = solid->closedEdge(ring(half, 1, 4));
+  solid->face(sphere(kOrigin, x, y, 2), true, {-low, high});
+  solid->face(cylinder(kOrigin, kX, kY, 1), false, {low, -high});
+  return {2 * kPi * (2 + 1) * 2 * half, 4.0 / 3 * kPi * half * half * half};
+}
+
+Measures makeHalfBall(TestSolid* solid, const dmdVector& x, const dmdVector& y) {
+  const Way rim = solid->closedEdge(ring(0, 2, 0.7));
+  solid->face(sphere(kOrigin, x, y, 2), true, {-rim});
+  solid->face(plane(kOrigin, kX, kY), false, {rim});
+  return {12 * kPi, 16.0 / 3 * kPi};
+}
+
+// A disc with a rounded upper edge.
+Measures makeButton(TestSolid* solid) {
+  const Way low = solid->closedEdge(ring(0, 3)), middle = solid->closedEdge(ring(1, 3, 2));
+  const Way high = solid->closedEdge(ring(2, 2, 3));
+  const double centre[3] = {0, 0, 1};
+  solid->face(plane(kOrigin, kX, kY), false, {low});
+  solid->face(cylinder(kOrigin, kX, kY, 3), true, {-low, middle});
+  solid->face(dglSurfaceCreateTorus(centre, kX, kY, kZ, 2, kX, kZ, nullptr, 1), true,
+              {-middle, high});
+  solid->face(plane({0, 0, 2}, kX, kY), true, {-high});
+  return {kPi * (9 + 6 + 2 * (kPi + 1) + 4), kPi * (9 + 4 + kPi + 2.0 / 3)};
+}
+
+// A box with the given half sides and a round hole along z.
+Measures makePlate(TestSolid* solid) {
+  constexpr double a = 3, b = 2, c = 1, r = 1;
+  const dmdVector low[4] = {{-a, -b, -c}, {a, -b, -c}, {a, b, -c}, {-a, b, -c}};
+  const dmdVector up = {0, 0, 2 * c};
+  Use bottom[4], top[4], side[4];
+  for (int i = 0; i < 4; i++) {
+    bottom[i] = solid->edge(line(low[i], low[(i + 1) % 4]));
+    top[i] = solid->edge(line(low[i] + up, low[(i + 1) % 4] + up));
+    side[i] = solid->edge(line(low[i], low[i] + up));
+  }
+  const Way holeLow = solid->closedEdge(ring(-c, r)), holeHigh = solid->closedEdge(ring(c, r, 1));
+  for (int i = 0; i < 4; i++) {
+    const int next = (i + 1) % 4;
+    solid->face(plane(low[i], low[next] - low[i], up), true,
+                {{side[i], top[i], -side[next], -bottom[i]}});
+  }
+  solid->face(plane(low[0], kX, kY), false,
+              {{bottom[0], bottom[1], bottom[2], bottom[3]}, -holeLow});
+  solid->face(plane(low[0] + up, kX, kY), true, {{-top[3], -top[2], -top[1], -top[0]}, holeHigh});
+  solid->face(cylinder({0, 0, -c}, kX, kY, r), false, {holeLow, -holeHigh});
+  return {8 * (a * b + b * c + c * a) - 2 * kPi * r * r + 4 * kPi * r * c,
+          8 * a * b * c - 2 * kPi * r * r * c};
+}
+
+// A box with all edges rounded: planes, quarters of cylinders and eighths of spheres.
+Measures makeRoundedBox(TestSolid* solid) {
+  constexpr double kHalf[3] = {3, 2, 1}, r = 0.5;
+  const auto centre = [&](const int(&s)[3]) {
+    return dmdVector(s[0] * kHalf[0], s[1] * kHalf[1], s[2] * kHalf[2]);
+  };
+  // By the signs of the corner and the axis of the arc, which runs from the next axis to the one
+  // after it.
+  std::map<std::array<int, 4>, Use> arcs;
+  // By the axis, the signs along the next two axes, and which of these two faces the line borders.
+  std::map<std::array<int, 4>, Use> lines;
+  for (int x = -1; x <= 1; x += 2) {
+    for (int y = -1; y <= 1; y += 2) {
+      for (int z = -1; z <= 1; z += 2) {
+        const int s[3] = {x, y, z};
+        for (int k = 0; k < 3; k++) {
+          const int i = (k + 1) % 3, j = (k + 2) % 3;
+          arcs[{x, y, z, k}] = solid->edge(
+              trimmed(circle(centre(s), s[i] * kAxes[i], s[j] * kAxes[j], r), 0, kPi / 2));
+          if (s[k] > 0) continue;
+          const dmdVector along = 2 * kHalf[k] * kAxes[k];
+          for (int side = 0; side < 2; side++) {
+            const int out = side == 0 ? i : j;
+            const dmdVector start = centre(s) + r * s[out] * kAxes[out];
+            lines[{k, s[i], s[j], side}] = solid->edge(line(start, start + along));
+          }
+        }
+        const Use a = arcs[{x, y, z, 0}], b = arcs[{x, y, z, 1}], c = arcs[{x, y, z, 2}];
+        solid->face(sphere(centre(s), kX, kY, r), true,
+                    {x * y * z > 0 ? Way{-b, -a, -c} : Way{c, a, b}});
+      }
+    }
+  }
+  for (int k = 0; k < 3; k++) {
+    const int i = (k + 1) % 3, j = (k + 2) % 3;
+    for (int si = -1; si <= 1; si += 2) {
+      for (int sj = -1; sj <= 1; sj += 2) {
+        int low[3], high[3];
+        low[i] = high[i] = si;
+        low[j] = high[j] = sj;
+        low[k] = -1;
+        high[k] = 1;
+        const Use first = lines[{k, si, sj, 0}], second = lines[{k, si, sj, 1}];
+        const Use end = arcs[{high[0], high[1], high[2], k}],
+                  start = arcs[{low[0], low[1], low[2], k}];
+        const Way clockwise = {first, end, -second, -start};
+        const Way other = {start, second, -end, -first};
+        solid->face(cylinder(centre(low), kAxes[i], kAxes[j], r), true,
+                    {si * sj > 0 ? clockwise : other});
+      }
+    }
+    for (int sk = -1; sk <= 1; sk += 2) {
+      const Use left = lines[{j, sk, -1, 0}], right = lines[{j, sk, 1, 0}];
+      const Use low = lines[{i, -1, sk, 1}], high = lines[{i, 1, sk, 1}];
+      int corner[3];
+      corner[i] = corner[j] = -1;
+      corner[k] = sk;
+      solid->face(plane(centre(corner) + r * sk * kAxes[k], kAxes[i], kAxes[j]), sk > 0,
+                  {sk > 0 ? Way{left, high, -right, -low} : Way{low, right, -high, -left}});
+    }
+  }
+  const double sides = 2 * (kHalf[0] + kHalf[1] + kHalf[2]);
+  const double faces = 8 * (kHalf[0] * kHalf[1] + kHalf[1] * kHalf[2] + kHalf[2] * kHalf[0]);
+  return {faces + 2 * kPi * r * sides + 4 * kPi * r * r, 8 * kHalf[0] * kHalf[1] * kHalf[2] +
+                                                             r * faces + kPi * r * r * sides +
+                                                             4.0 / 3 * kPi * r * r * r};
+}
+
+// A cylinder along z with a narrower hole across it, along x.
+Measures makeCrossDrilled(TestSolid* solid) {
+  constexpr double R = 2, r = 1;
+  const auto rim = [solid](double side) {
+    return solid->closedEdge(closedCurve([=](double t) {
+      const double y = r * std::cos(t), z = r * std::sin(t);
+      return dmdVector(side * std::sqrt(R * R - y * y), y, z);
+    }));
+  };
+  const Way low = solid->closedEdge(ring(-3, R)), high = solid->closedEdge(ring(3, R));
+  const Way left = rim(-1), right = rim(1);
+  solid->face(cylinder({0, 0, -3}, kX, kY, R), true, {-low, high, right, -left});
+  solid->face(cylinder(kOrigin, kY, kZ, r), false, {-right, left});
+  solid->face(plane({0, 0, -3}, kX, kY), false, {low});
+  solid->face(plane({0, 0, 3}, kX, kY), true, {-high});
+  const auto depth = [](double y) { return 2 * std::sqrt(R * R - y * y); };
+  const auto width = [](double y) { return 2 * std::sqrt(r * r - y * y); };
+  const double missing = integral(-r, r, [=](double y) { return 4 * R / depth(y) * width(y); });
+  const double inside = integral(0, 2 * kPi, [=](double t) { return r * depth(r * std::cos(t)); });
+  return {2 * kPi * R * (6 + R) - missing + inside,
+          6 * kPi * R * R - integral(-r, r, [=](double y) { return depth(y) * width(y); })};
+}
+
+// A torus with a hole along z through its tube.
+Measures makeDrilledTorus(TestSolid* solid, const dmdVector& x, const dmdVector& y) {
+  constexpr double R = 3, r = 1, hole = 0.5;
+  const auto half = [](double px, double py) {
+    const double out = std::hypot(px, py) - R;
+    return std::sqrt(r * r - out * out);
+  };
+  const auto rim = [=](double side) {
+    return solid->closedEdge(closedCurve([=](double t) {
+      const double px = R + hole * std::cos(t), py = hole * std::sin(t);
+      return dmdVector(px, py, side * half(px, py));
+    }));
+  };
+  const Way low = rim(-1), high = rim(1);
+  const Frame f(kOrigin, x, y);
+  solid->face(dglSurfaceCreateTorus(f.origin, f.x, f.y, f.z, R, f.x, f.z, nullptr, r), true,
+              {-low, high});
+  solid->face(cylinder({R, 0, 0}, kX, kY, hole), false, {low, -high});
+  const auto overHole = [=](const std::function<double(double, double)>& g) {
+    return integral(0, hole, [=](double d) {
+      return d * integral(0, 2 * kPi,
+                          [=](double t) { return g(R + d * std::cos(t), d * std::sin(t)); });
+    });
+  };
+  return {
+      4 * kPi * kPi * R * r - overHole([=](double px, double py) { return 2 * r / half(px, py); }) +
+          integral(0, 2 * kPi,
+                   [=](double t) {
+                     return 2 * hole * half(R + hole * std::cos(t), hole * std::sin(t));
+                   }),
+      2 * kPi * kPi * R * r * r - overHole([=](double px, double py) { return 2 * half(px, py); })};
+}
+
+// The part of a torus above a plane, whose tube goes beyond the axis.
+Measures makeAppleTop(TestSolid* solid) {
+  constexpr double R = 1, r = 2, cut = 1;
+  const auto w = [](double z) { return std::sqrt(r * r - z * z); };
+  const double radius = R + w(cut), axis = std::sqrt(r * r - R * R);
+  const Way rim = solid->closedEdge(ring(cut, radius));
+  solid->face(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, R, kX, kZ, nullptr, r), true, {-rim});
+  solid->face(plane({0, 0, cut}, kX, kY), false, {rim});
+  return {kPi * radius * radius +
+              integral(std::asin(cut / r), std::acos(-R / r),
+                       [=](double v) { return 2 * kPi * r * (R + r * std::cos(v)); }),
+          integral(cut, axis, [=](double z) { return kPi * (R + w(z)) * (R + w(z)); }) +
+              integral(axis, r, [=](double z) { return 4 * kPi * R * w(z); })};
+}
+
+// A turned body: its outline is a curve beside the z axis or from it to it.
+Measures makeTurned(TestSolid* solid, double low, double high) {
+  constexpr int32_t kCount = 33;
+  const auto radius = [](double z) { return std::sin(z) * (1 + 0.2 * std::sin(2 * z)); };
+  double points[kCount][3], parameters[kCount];
+  for (int32_t i = 0; i < kCount; i++) {
+    const double z = low + i * (high - low) / (kCount - 1);
+    dmdVector(0, std::max(radius(z), 0.0), z).store(points[i]);
+  }
+  if (high == kPi) points[kCount - 1][1] = 0;
+  const ExactCurve profile(
+      dglCurveCreateNurb(dnrbCurveCreateFromPoints(4, kCount, points, parameters)));
+  profile->refCount++;
+  std::vector<Way> loops;
+  double area = 0;
+  for (const double z : {low, high}) {
+    const double r = radius(z);
+    if (r < 1e-9) continue;
+    const Way rim = solid->closedEdge(ring(z, r, 2));
+    loops.push_back(z == low ? -rim : rim);
+    solid->face(plane({0, 0, z}, kX, kY), z == high, {z == low ? rim : -rim});
+    area += kPi * r * r;
+  }
+  solid->face(dglSurfaceCreateRevolve(profile.get(), kOrigin, kZ), true, loops);
+  const auto slope = [=](double z) { return (radius(z + 1e-6) - radius(z - 1e-6)) / 2e-6; };
+  return {area + integral(low, high,
+                          [=](double z) { return 2 * kPi * radius(z) * std::hypot(1, slope(z)); }),
+          integral(low, high, [=](double z) { return kPi * radius(z) * radius(z); })};
+}
+
+const struct {
+  const char* name;
+  std::function<Measures(TestSolid*)> make;
+} kSolids[] = {
+    {"cylinder", makeCylinder},
+    {"cone", makeCone},
+    {"frustum", makeFrustum},
+    {"sphere", makeSphere},
+    {"torus", makeTorus},
+    {"ring, poles in the hole", [](TestSolid* s) { return makeRing(s, kX, kY); }},
+    {"ring, poles outside", [](TestSolid* s) { return makeRing(s, kY, kZ); }},
+    {"ring, aslant",
+     [](TestSolid* s) {
+       return makeRing(s, kX, {0, 0.8, 0.6});
+     }},
+    {"half ball, pole on top", [](TestSolid* s) { return makeHalfBall(s, kX, kY); }},
+    {"half ball, poles on the rim", [](TestSolid* s) { return makeHalfBall(s, kY, kZ); }},
+    {"half ball, aslant",
+     [](TestSolid* s) {
+       return makeHalfBall(s, kX, {0, 0.8, 0.6});
+     }},
+    {"button", makeButton},
+    {"plate with a hole", makePlate},
+    {"rounded box", makeRoundedBox},
+    {"cross-drilled cylinder", makeCrossDrilled},
+    {"drilled torus", [](TestSolid* s) { return makeDrilledTorus(s, kX, kY); }},
+    {"drilled torus, turned",
+     [](TestSolid* s) {
+       return makeDrilledTorus(s, {-0.6, -0.8, 0}, {0.8, -0.6, 0});
+     }},
+    {"top of an apple", makeAppleTop},
+    {"turned ring", [](TestSolid* s) { return makeTurned(s, 0.5, 2); }},
+    {"turned cup", [](TestSolid* s) { return makeTurned(s, 0, 2); }},
+    {"turned drop", [](TestSolid* s) { return makeTurned(s, 0, kPi); }},
+};
+
+void expectSolid(TestSolid* solid, const Measures& expected) {
+  solid->tessellate();
+  std::vector<Corners> triangles;
+  for (const dglFace* face : solid->faces) {
+    const std::vector<Corners> some = trianglesOf(face);
+    triangles.insert(triangles.end(), some.begin(), some.end());
+  }
+  std::string where;
+  EXPECT_EQ(countOpenSides(triangles, 2 * dglLimits.tolerance, &where), 0u) << where;
+  EXPECT_NEAR(areaOf(triangles), expected.area, 0.003 * expected.area);
+  EXPECT_NEAR(volumeOf(triangles), expected.volume, kChord * expected.area);
+}
+
+}  // namespace
+
+TEST(Solids, AreClosedAndRight) {
+  const KeepLimits limits;
+  setLimits(kChord, 0.3, -1);
+  for (const auto& c : kSolids) {
+    SCOPED_TRACE(c.name);
+    TestSolid solid;
+    expectSolid(&solid, c.make(&solid));
+  }
+}

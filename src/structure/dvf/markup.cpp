@@ -1,0 +1,249 @@
+#include "structure/dvf/markup.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <string_view>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/pool.h"
+#include "foundation/dpg/string_table.h"
+#include "foundation/dpg/text.h"
+#include "foundation/dpg/value.h"
+#include "geometry/dgl/curve.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/list.h"
+#include "structure/dvf/shape.h"
+
+namespace {
+
+constexpr uint32_t kMiddleAnchor = 5;
+constexpr float kArrowRatioUnit = 64;
+
+dvfMarkup* create(uint32_t kind, dotOctree* octree) {
+  dvfMarkup* markup = dpgPoolNew<dvfMarkup>();
+  markup->kind = kind;
+  if (octree) {
+    markup->lodSet = dotLodSetCreate();
+    dotOctreeAddLodSet(octree, markup->lodSet);
+  }
+  return markup;
+}
+
+// Room for more leaders, cleared.
+dvfMarkupLeader* appendLeaders(dvfMarkup* markup, int32_t count) {
+  const size_t size = (markup->leaderCount + count) * sizeof(dvfMarkupLeader);
+  markup->leaders = static_cast<dvfMarkupLeader*>(dpgRealloc(markup->leaders, size));
+  dvfMarkupLeader* added = markup->leaders + markup->leaderCount;
+  std::fill_n(added, count, dvfMarkupLeader{});
+  markup->leaderCount += count;
+  return added;
+}
+
+dvfMarkupLeader* appendLeader(dvfMarkup* markup, uint8_t startArrow, uint8_t endArrow,
+                              dappAppearance* appearance) {
+  dvfMarkupLeader* leader = appendLeaders(markup, 1);
+  leader->startArrow = startArrow;
+  leader->endArrow = endArrow;
+  leader->appearance = appearance;
+  return leader;
+}
+
+double (*copyPoints(const double (*points)[3], int32_t count))[3] {
+  auto* copy = static_cast<double(*)[3]>(dpgMalloc(count * sizeof *points));
+  if (count) memcpy(copy, points, count * sizeof *points);
+  return copy;
+}
+
+void hold(dvfMarkupLeader* leader, dglCurve* curve) {
+  leader->curve = curve;
+  if (curve) curve->refCount++;
+}
+
+// Whether `id` is one of the names in "F1,F2,F3".
+bool listHasId(std::string_view ids, std::string_view id) {
+  for (size_t at = 0; at <= ids.size();) {
+    const size_t end = std::min(ids.find(',', at), ids.size());
+    if (ids.substr(at, end - at) == id) return true;
+    at = end + 1;
+  }
+  return false;
+}
+
+}  // namespace
+
+dvfMarkup* dvfAnnotationCreate() {
+  return create(DVF_MARKUP_FLOATING | kMiddleAnchor << DVF_MARKUP_ANCHOR_SHIFT, nullptr);
+}
+
+void dvfAnnotationSetName(dvfMarkup* annotation, const char* text) {
+  dvfContainerSetName(&annotation->name, text);
+}
+
+dvfMarkup* dvfMarkupCreatePlanar(dvfShape* shape) {
+  return create(DVF_MARKUP_PLANAR, shape->octree);
+}
+
+dvfMarkup* dvfMarkupCreateScreen(dvfShape* shape) {
+  return create(DVF_MARKUP_SCREEN, shape->octree);
+}
+
+dvfMarkup* dvfMarkupCreatePlacement() { return create(DVF_MARKUP_PLACEMENT, nullptr); }
+
+dotLod* dvfMarkupGetLod(const dvfMarkup* markup, dvfMarkupLodType type, bool create) {
+  if (dvfMarkupDrawType(markup) == DVF_MARKUP_FLOATING || !markup->lodSet) return nullptr;
+  for (dotLod* lod = markup->lodSet->lods; lod; lod = lod->next) {
+    if (lod->lodType == type && lod->nearDist == 0) return lod;
+  }
+  if (!create) return nullptr;
+  dotLod* lod = dotLodCreate();
+  lod->lodType = type;
+  dotLodSetAddLod(markup->lodSet, lod);
+  return lod;
+}
+
+// ---- Leaders
+
+dvfMarkupLeader* dvfMarkupAddLeader(dvfMarkup* markup, uint8_t startArrow, uint8_t endArrow,
+                                    dappAppearance* appearance, int32_t pointCount,
+                                    const double (*points)[3]) {
+  dvfMarkupLeader* leader = appendLeader(markup, startArrow, endArrow, appearance);
+  leader->pointCount = pointCount;
+  leader->points = copyPoints(points, pointCount);
+  return leader;
+}
+
+dvfMarkupLeader* dvfMarkupAddCurveLeader(dvfMarkup* markup, uint8_t startArrow, uint8_t endArrow,
+                                         dappAppearance* appearance, dglCurve* curve) {
+  dvfMarkupLeader* leader = appendLeader(markup, startArrow, endArrow, appearance);
+  leader->geometryKind = DVF_LEADER_CURVE;
+  hold(leader, curve);
+  return leader;
+}
+
+void dvfMarkupAddLeaders(dvfMarkup* markup, const dvfMarkupLeader* leaders, int32_t count) {
+  dvfMarkupLeader* added = appendLeaders(markup, count);
+  for (int32_t i = 0; i < count; i++) {
+    added[i] = leaders[i];
+    if (leaders[i].geometryKind == DVF_LEADER_CURVE) {
+      hold(&added[i], leaders[i].curve ? dglCurveCopy(leaders[i].curve, nullptr) : nullptr);
+    } else {
+      added[i].points = copyPoints(leaders[i].points, leaders[i].pointCount);
+    }
+  }
+}
+
+void dvfMarkupFreeLeaders(dvfMarkupLeader* leaders, int32_t count) {
+  for (int32_t i = 0; i < count; i++) {
+    if (leaders[i].geometryKind == DVF_LEADER_CURVE) {
+      dglCurveRelease(leaders[i].curve);
+    } else {
+      free(leaders[i].points);
+    }
+  }
+  free(leaders);
+}
+
+void dvfMarkupLeaderSetArrowSize(dvfMarkupLeader* leader, double length, double width) {
+  const bool isSet = width > 0 && length >= 0;
+  leader->arrowSize = isSet ? static_cast<float>(width) : 0;
+  leader->arrowRatio =
+      isSet ? static_cast<uint8_t>(std::min(length * kArrowRatioUnit / width, 255.0)) : 0;
+}
+
+double dvfMarkupLeaderArrowLength(const dvfMarkupLeader* leader) {
+  return leader->arrowRatio * leader->arrowSize / kArrowRatioUnit;
+}
+
+void dvfMarkupLeaderSetReference(dvfMarkupLeader* leader, const char* path, const char* id) {
+  if (path) {
+    leader->flags |= DVF_LEADER_PATH;
+    leader->path = dpgStringShare(path);
+  }
+  if (id) {
+    leader->flags |= DVF_LEADER_ID;
+    leader->id = dpgStringShare(id);
+  }
+}
+
+// ---- References and texts
+
+void dvfAnnotationAddReference(dvfMarkup* markup, const char* path, const char* id, bool mark) {
+  if (!path && !id) return;
+  const uint8_t marked = mark ? DVF_REFERENCE_MARKED : 0;
+  if (path) path = dpgStringShare(path);
+  if (id) id = dpgStringShare(id);
+
+  for (dvfMarkupReference* reference = markup->references; id && reference;
+       reference = reference->next) {
+    if (!path || reference->path != path || !reference->ids) continue;
+    if (!listHasId(reference->ids, id)) {
+      reference->ids = dpgStringShare((std::string(reference->ids) + ',' + id).c_str());
+    }
+    reference->flags |= marked;
+    return;
+  }
+
+  dvfMarkupReference* reference = dpgPoolNew<dvfMarkupReference>();
+  reference->path = path;
+  reference->ids = id;
+  reference->flags = marked | (path ? DVF_REFERENCE_PATH : 0) | (id ? DVF_REFERENCE_IDS : 0);
+  dvfListPush(&markup->references, reference);
+}
+
+dvfMarkupText* dvfMarkupTextCreate() {
+  dvfMarkupText* text = dpgPoolNew<dvfMarkupText>();
+  text->axisX[0] = 1;
+  text->axisY[1] = 1;
+  return text;
+}
+
+void dvfMarkupTextSetString(dvfMarkupText* text, const char* string) {
+  dvfContainerSetName(&text->string, string);
+}
+
+void dvfMarkupAddText(dvfMarkup* markup, dvfMarkupText* text) { dvfListPush(&markup->texts, text); }
+
+void dvfMarkupFreeTexts(dvfMarkupText* first) {
+  while (first) {
+    dvfMarkupText* next = first->next;
+    free(first->string);
+    dpgPoolDelete(first);
+    first = next;
+  }
+}
+
+// ---- The record as a whole
+
+dvfMarkup* dvfContainerFindMarkup(const dvfContainer* container, const char* id) {
+  dvfMarkup* markup = container->annotations;
+  while (markup && dpgStrcmp(dpgAttrListGetId(&markup->attributes), id) != 0) {
+    markup = markup->next;
+  }
+  return markup;
+}
+
+void dvfMarkupUnlink(dvfMarkup* markup) {
+  if (markup->owner) dvfListRemove(&markup->owner->annotations, markup);
+  markup->owner = nullptr;
+}
+
+void dvfMarkupDelete(dvfMarkup* markup) {
+  dvfMarkupUnlink(markup);
+  dvfMarkupFreeLeaders(markup->leaders, markup->leaderCount);
+  if (dvfMarkupDrawType(markup) == DVF_MARKUP_FLOATING) {
+    free(markup->name);
+  } else {
+    dotLodSetDelete(markup->lodSet);
+  }
+  dpgAttrListFree(&markup->attributes);
+  dpgValueListFree(markup->properties);
+  dvfMarkupFreeTexts(markup->texts);
+  while (dvfMarkupReference* reference = markup->references) {
+    markup->references = reference->next;
+    dpgPoolDelete(reference);
+  }
+  dpgPoolDelete(markup);
+}

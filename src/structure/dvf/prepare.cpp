@@ -1,0 +1,110 @@
+// The clean-up of meshes.
+#include <optional>
+#include <vector>
+
+#include "mesh/dot/duplicate.h"
+#include "mesh/dot/edge_weld.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/normal_weld.h"
+#include "mesh/dot/normals.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/orient.h"
+#include "mesh/dot/small_triangle.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/walk.h"
+#include "mesh/dot/weld.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/limits.h"
+#include "structure/dvf/lod_generate.h"
+#include "structure/dvf/lod_settings.h"
+
+namespace {
+
+// Triangles that repeat those of another mesh, as when a face came twice. They would keep seams
+// open and be turned against one another, so they sit out the stages that change shape and winding:
+// at a distance of their own.
+class Doubles {
+ public:
+  Doubles(dotOctree* octree, float distance) : octree_(octree) {
+    constexpr float kAside = -4;
+    for (dotTriangle *t = dotOctreeGetFirstTriangle(octree, distance), *next; t; t = next) {
+      next = dotOctreeGetNextTriangle(distance, t);
+      if (!dotTriangleFindDuplicate(distance, t, true)) continue;
+      if (!set_) dotOctreeAddLodSet(octree, set_ = dotLodSetCreate());
+      if (homes_.empty() || homes_.back().lod != t->group->lod) {
+        dotLod* lod = dotLodCreate();
+        lod->nearDist = kAside;
+        dotLodSetAddLod(set_, lod);
+        homes_.push_back({t->group->lod, lod});
+      }
+      dotGroup* group = dotLodGetGroup(homes_.back().aside, t->group->appearance, t->group->kind);
+      dotGroupAddTriangle(octree, group, t->corners[0], t->corners[1], t->corners[2]);
+      dotTriangleDelete(t);
+    }
+  }
+  Doubles(const Doubles&) = delete;
+
+  void putBack() {
+    for (const Home& home : homes_) dotLodMerge(octree_, home.lod, home.aside);
+    dotLodSetDelete(set_);
+  }
+
+ private:
+  struct Home {
+    dotLod* lod;
+    dotLod* aside;
+  };
+  dotOctree* octree_;
+  dotLodSet* set_ = nullptr;
+  std::vector<Home> homes_;
+};
+
+// Each stage relies on those before it: welding needs thick triangles, winding closed edges, and
+// normals the right winding.
+static void prepare(const dvfLodSettings& settings, dotOctree* octree, float distance) {
+  dotOctreeDiscardStrips(octree, distance, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
+  if (settings.normRemove) doGroupRemoveTriangleNormals(octree, distance);
+  std::optional<Doubles> doubles;
+  if (settings.rdup) {
+    dotOctreeRemoveDuplicateTriangles(octree, distance);
+    doubles.emplace(octree, distance);
+  }
+  if (settings.rtht || settings.rsmt) {
+    dotGroupSetThinTriangleTolerance(dvfChordHeights(settings.rsmtSize), settings.rsmtMaxPerc);
+  }
+  if (settings.rtht) dotGroupRemoveThinTriangles(octree, distance);
+  if (settings.rsmt) dotGroupRemoveSmallTriangles(octree, distance);
+  if (settings.edgeWeld) {
+    dotGroupSetEdgeWeldTolerance(dvfChordHeights(settings.edgeWeldDist));
+    dotGroupEdgeWeldTriangles(octree, distance);
+  }
+  if (settings.weld) {
+    dotGroupSetWeldParameters(dvfChordHeights(settings.weldDist),
+                              dvfChordHeights(settings.weldJoinDist), settings.weldICos,
+                              settings.weldCCos);
+    dotGroupWeldTriangles(octree, distance);
+  }
+  if (settings.flip) {
+    dotGroupSetLogicFlipMode(settings.flipConv);
+    dotGroupLogicFlipTriangles(octree, distance);
+  }
+  if (doubles) doubles->putBack();
+  if (settings.nwld) {
+    dotGroupSetNormalWeldAngle(settings.nwldCos);
+    dotGroupNormalWeldTriangles(octree, distance);
+  }
+  if (settings.normGenerate) {
+    dotGroupSetNormaliseAngle(settings.normCos);
+    dotGroupNormalise(octree, distance);
+  }
+  if (settings.rdup) dotGroupRemoveDuplicateLines(octree, distance);
+}
+
+}  // namespace
+
+void dvfShapeRunPrepStages(dvfFile* file, dotOctree* octree, float distance) {
+  for (; distance != kLodNone; distance = dotOctreeGetNextLodDistance(octree, distance)) {
+    prepare(*file->lodSettings, octree, distance);
+  }
+}

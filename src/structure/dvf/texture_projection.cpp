@@ -1,0 +1,73 @@
+#include "structure/dvf/texture_projection.h"
+
+#include "driver/drcp/recipe.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "mesh/dot/tex_projection.h"
+
+static float readNumber(const dregNode* node, const char* key, double defaultValue) {
+  return static_cast<float>(drcpFileGetDouble(node, key, defaultValue));
+}
+
+static void readVector(const dregNode* node, const char* const keys[3], double defaultValue,
+                       float vector[3]) {
+  for (int i = 0; i < 3; i++) vector[i] = readNumber(node, keys[i], defaultValue);
+}
+
+static void readAxes(const dregNode* node, dotTexProjection* projection) {
+  const char* axes = drcpFileGetString(node, "axes", "Auto");
+  const auto isAxis = [](char letter) { return letter >= 'X' && letter <= 'Z'; };
+  projection->autoAxes = !(isAxis(axes[0]) && axes[1] && isAxis(axes[2]));
+  if (projection->autoAxes) return;
+  projection->axisU = axes[0] - 'X';
+  projection->axisV = axes[2] - 'X';
+}
+
+static void place(const dregNode* node, dotTexProjection* projection) {
+  static const char* const kScale[] = {"scalex", "scaley", "scalez"};
+  static const char* const kTranslation[] = {"transx", "transy", "transz"};
+  float vector[3];
+  readVector(node, kScale, 1, vector);
+  if (vector[0] != 1 || vector[1] != 1 || vector[2] != 1) dotTexProjectionScale(projection, vector);
+
+  constexpr struct {
+    const char* key;
+    void (*rotate)(dotTexProjection*, float);
+  } kRotations[] = {{"rotz", dotTexProjectionRotateZ},
+                    {"rotx", dotTexProjectionRotateX},
+                    {"roty", dotTexProjectionRotateY}};
+  for (const auto& rotation : kRotations) {
+    constexpr float kRadiansPerDegree = 0.017453292f;
+    const float degrees = readNumber(node, rotation.key, 0);
+    if (degrees != 0) rotation.rotate(projection, degrees * kRadiansPerDegree);
+  }
+
+  readVector(node, kTranslation, 0, vector);
+  if (vector[0] != 0 || vector[1] != 0 || vector[2] != 0) {
+    dotTexProjectionTranslate(projection, vector);
+  }
+}
+
+void dvfTextureProjectionRead(const dregNode* node, dotOctree* octree, dotGroup* group) {
+  const int type = drcpFileGetInteger(node, "type", 0);
+  if (type < DOT_TEX_POLAR || type > DOT_TEX_BOX) return;
+  const dpgOwned<dotTexProjection> projection(dotTexProjectionCreate());
+  projection->type = static_cast<dotTexMapping>(type);
+  projection->origin = drcpFileGetInteger(node, "origin", 0);
+  projection->autoFrame = drcpFileGetInteger(node, "auto", 0) != 0;
+  readAxes(node, projection.get());
+  place(node, projection.get());
+
+  enum { kWraps = 1, kUnits = 2 };
+  const int size = drcpFileGetInteger(node, "size", 0);
+  if (size == kWraps) {
+    projection->wrapU = readNumber(node, "wrapu", 1);
+    projection->wrapV = readNumber(node, "wrapv", 1);
+  } else if (size == kUnits) {
+    projection->unitMode = 1;
+    projection->unitU = readNumber(node, "unitu", 1);
+    projection->unitV = readNumber(node, "unitv", 1);
+  }
+  dotTexProjectionFit(octree, projection.get());
+  dotGroupProjectTexCoords(octree, group, projection.get());
+}
