@@ -3,14 +3,21 @@
 //
 //   bench_faces            all shapes
 //   bench_faces TEXT       those whose name contains the text
-//   bench_faces --growth   this kernel alone on outlines and rows of holes of doubling size
+//   bench_faces --growth [TEXT]
+//                          this kernel alone, on faces of doubling size
 //
-// Both get the same faces and limits. Then the side with the larger measured error is given a
-// smaller chord height until it comes as close as the other one. Times are the median of runs taken
-// in turns, in milliseconds of processor time.
+// Both get the same faces and limits. As they keep these limits differently, the comparator runs
+// again with the chord height at which its largest error is that of this kernel; the last columns
+// say how many times the time and the triangles of this kernel that run takes.
+//
+// Times are the median of runs taken in turns, in milliseconds of processor time. "check" is what
+// this kernel needs beforehand for faces that have nothing but edges in space. "area" is the
+// relative deviation, "unequal" counts sides of a solid's triangles without an equal counterpart,
+// "open" those without one within the tolerance.
 #include <time.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 
@@ -34,11 +41,16 @@ double median(std::vector<double> values) {
   return values[values.size() / 2];
 }
 
-struct Side {
-  const char* name;
+size_t countTriangles(const BenchMesh& mesh) {
+  size_t count = 0;
+  for (const auto& face : mesh.faces) count += face.size();
+  return count;
+}
+
+struct Row {
+  const char* kernel;
   Mesher mesh;
   double chord;
-  double error = 0;
   std::vector<double> seconds = {}, checkSeconds = {};
 
   void run(const TopoDS_Shape& shape) {
@@ -48,59 +60,103 @@ struct Side {
   }
 };
 
-// Where the error falls in steps, as the number of triangles does, it may end a little below.
-void refineTo(double error, const TopoDS_Shape& shape, Side* side) {
-  constexpr double kEqual = 1.05;
-  constexpr int kMostRounds = 20;
-  for (int i = 0; i < kMostRounds && side->error > kEqual * error; i++) {
-    side->chord *= std::clamp(error / side->error, 0.5, 0.95);
-    side->error = measureError(shape, side->mesh(shape, side->chord));
+// The largest chord height at which the comparator's error doesn't exceed the given one.
+double findEqualChord(const TopoDS_Shape& shape, double chord, double error) {
+  constexpr double kRange = 16, kEqual = 1.02;
+  constexpr int kSteps = 8;
+  const auto isFineEnough = [&](double at) {
+    return measureError(shape, meshWithComparator(shape, at)) <= kEqual * error;
+  };
+  double low = chord / kRange, high = chord * kRange;
+  for (int i = 0; i < kSteps; i++) {
+    const double middle = i == 0 ? chord : std::sqrt(low * high);
+    (isFineEnough(middle) ? low : high) = middle;
   }
+  return low;
 }
 
 void printHeader() {
-  std::printf("%-26s %5s %-10s %9s %8s %9s %8s %9s %8s %7s %6s %9s %5s %6s %6s\n", "face", "chord",
-              "kernel", "error", "asked", "error", "ms", "check ms", "triang.", "longest", "angle",
-              "area", "open", "faster", "triang.");
+  std::printf("%-26s %-14s %8s %8s %9s %8s %9s %8s %6s %9s %7s %5s %7s %6s\n", "face", "kernel",
+              "chord", "error", "ms", "check", "triangles", "longest", "angle", "area", "unequal",
+              "open", "faster", "fewer");
 }
 
-// The last columns: how many times the comparator's time, and its number of triangles, ours is.
-void compare(const BenchShape& shape, double chord) {
-  Side sides[2] = {{"this", meshWithKernel, chord}, {"comparator", meshWithComparator, chord}};
-  double asGiven[2];
-  for (int i = 0; i < 2; i++) {
-    sides[i].error = asGiven[i] = measureError(shape.shape, sides[i].mesh(shape.shape, chord));
+void printRow(const BenchShape& shape, const Row& row, const Quality& q) {
+  std::printf("%-26s %-14s %8.4g %8.5f %9.3f %8.3f %9zu %8.2f %6.2f %9.1e", shape.name, row.kernel,
+              row.chord, q.error, 1e3 * median(row.seconds), 1e3 * median(row.checkSeconds),
+              q.triangles, q.longestEdge, q.smallestAngle, q.area);
+  if (shape.isSolid) {
+    std::printf(" %7zu %5zu", q.unequalSides, q.openSides);
+  } else {
+    std::printf(" %7s %5s", "-", "-");
   }
-  refineTo(std::min(asGiven[0], asGiven[1]), shape.shape, &sides[asGiven[0] < asGiven[1]]);
+}
+
+// How many times faster this kernel is.
+double compare(const BenchShape& shape, double chord) {
+  const double error = measureError(shape.shape, meshWithKernel(shape.shape, chord));
+  Row rows[] = {{"this", meshWithKernel, chord},
+                {"comparator", meshWithComparator, chord},
+                {"at equal error", meshWithComparator, findEqualChord(shape.shape, chord, error)}};
   for (int run = 0; run < kRuns; run++) {
-    for (Side& side : sides) side.run(shape.shape);
+    for (Row& row : rows) row.run(shape.shape);
   }
-  Quality quality[2];
-  for (int i = 0; i < 2; i++) {
-    const Side& side = sides[i];
-    quality[i] = measure(shape.shape, side.mesh(shape.shape, side.chord), kTolerance * chord);
-    const Quality& q = quality[i];
-    std::printf("%-26s %5g %-10s %9.5f %8.5f %9.5f %8.3f %9.3f %8zu %7.2f %6.2f %9.1e", shape.name,
-                chord, side.name, asGiven[i], side.chord, q.error, 1e3 * median(side.seconds),
-                1e3 * median(side.checkSeconds), q.triangles, q.longestEdge, q.smallestAngle,
-                q.area);
-    std::printf(shape.isSolid ? " %5zu" : "     -", q.openSides);
-    if (i == 1) {
-      std::printf(" %6.2f %6.2f", median(sides[1].seconds) / median(sides[0].seconds),
-                  double(quality[1].triangles) / quality[0].triangles);
-    }
-    std::printf("\n");
+  Quality quality[3];
+  for (int i = 0; i < 3; i++) {
+    if (i > 0) std::printf("\n");
+    quality[i] = measure(shape.shape, rows[i].mesh(shape.shape, rows[i].chord), kTolerance * chord);
+    printRow(shape, rows[i], quality[i]);
   }
+  const double faster = median(rows[2].seconds) / median(rows[0].seconds);
+  std::printf(" %7.2f %6.2f\n", faster, double(quality[2].triangles) / quality[0].triangles);
   std::fflush(stdout);
+  return faster;
+}
+
+// Each shape has twice the corners, holes or triangles of the one before it.
+void printGrowth(const char* wanted) {
+  const auto print = [wanted](const char* what, int size, const TopoDS_Shape& shape, double chord) {
+    if (!std::strstr(what, wanted)) return;
+    std::vector<double> seconds, checkSeconds;
+    size_t triangles = 0;
+    for (int run = 0; run < kRuns; run++) {
+      const BenchMesh mesh = meshWithKernel(shape, chord);
+      seconds.push_back(mesh.seconds);
+      checkSeconds.push_back(mesh.checkSeconds);
+      triangles = countTriangles(mesh);
+    }
+    std::printf("%-18s %7d %9zu %10.3f %10.3f %8.3f\n", what, size, triangles,
+                1e3 * median(seconds), 1e3 * median(checkSeconds),
+                1e6 * median(seconds) / triangles);
+    std::fflush(stdout);
+  };
+  std::printf("%-18s %7s %9s %10s %10s %8s\n", "face", "size", "triang.", "ms", "check ms",
+              "us each");
+  for (int corners = 1000; corners <= 64000; corners *= 2) {
+    print("outline corners", corners, makeStar(corners), 0.1);
+  }
+  for (int holes = 128; holes <= 8192; holes *= 2) print("holes", holes, makeSieve(holes), 0.1);
+  const TopoDS_Shape wave = makeWave();
+  for (int fineness = 1; fineness <= 64; fineness *= 2) {
+    print("NURB fineness", fineness, wave, 0.1 / fineness);
+  }
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
   const char* wanted = argc > 1 ? argv[1] : "";
+  if (!std::strcmp(wanted, "--growth")) {
+    printGrowth(argc > 2 ? argv[2] : "");
+    return 0;
+  }
   printHeader();
+  std::vector<double> ratios;
   for (const BenchShape& shape : makeShapes()) {
     if (!std::strstr(shape.name, wanted)) continue;
-    for (const double chord : {0.1, 0.01}) compare(shape, chord);
+    for (const double chord : shape.chords) ratios.push_back(compare(shape, chord));
   }
+  if (ratios.empty()) return 1;
+  std::printf("\nFaster by %.1f in the median, by %.1f at least\n", median(ratios),
+              *std::min_element(ratios.begin(), ratios.end()));
 }

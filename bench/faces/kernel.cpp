@@ -150,7 +150,8 @@ dglSurface* convert(const Handle(Geom_Surface) & any) {
 
 class Converter {
  public:
-  explicit Converter(const TopoDS_Shape& shape) {
+  // Without curves in the parameter planes the check has to find them.
+  Converter(const TopoDS_Shape& shape, bool withPSCurves) : withPSCurves_(withPSCurves) {
     TopExp::MapShapes(shape, TopAbs_EDGE, edges_);
     for (int i = 1; i <= edges_.Extent(); i++) {
       double first, last;
@@ -190,26 +191,31 @@ class Converter {
       BRepTools_WireExplorer edges(TopoDS::Wire(wires.Current()), onSurface);
       for (; edges.More(); edges.Next()) way.push_back(edges.Current());
       if (isForward) std::reverse(way.begin(), way.end());
-      dglLoop* loop = dglLoopCreate();
-      for (const TopoDS_Edge& edge : way)
-        dglLoopAddEdge(loop, makeEdge(edge, onSurface, isForward));
-      dglFaceAddLoop(face, loop);
+      dglEdge *first = nullptr, **link = &first;
+      for (const TopoDS_Edge& edge : way) {
+        if (!withPSCurves_ && BRep_Tool::Degenerated(edge)) continue;
+        *link = makeEdge(edge, onSurface, isForward);
+        link = &(*link)->next;
+      }
+      dglFaceAddLoop(face, dglLoopCreateFromEdges(first));
     }
     return face;
   }
 
   dglEdge* makeEdge(const TopoDS_Edge& source, const TopoDS_Face& face, bool turned) const {
+    const bool isAlong = (source.Orientation() == TopAbs_FORWARD) != turned;
+    dglMSCurve* msCurve = msCurves_[edges_.FindIndex(source) - 1];
+    if (!withPSCurves_) return dglEdgeCreate(msCurve, isAlong, nullptr);
     static const gp_Pln kParameterPlane(gp::XOY());
     double first, last;
     const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(source, face, first, last);
     dglCurve* psCurve = convert(GeomAPI::To3d(curve, kParameterPlane), first, last);
-    const bool isAlong = (source.Orientation() == TopAbs_FORWARD) != turned;
     if (!isAlong) dglCurveFlipSense(psCurve);
-    dglMSCurve* msCurve = msCurves_[edges_.FindIndex(source) - 1];
     if (!msCurve) psCurve->flags |= DGL_CURVE_POLE;
     return dglEdgeCreate(msCurve, isAlong, psCurve);
   }
 
+  bool withPSCurves_;
   TopTools_IndexedMapOfShape edges_;
   std::vector<dglMSCurve*> msCurves_;  // of each edge; null at a pole
   std::vector<dglFace*> faces_;
@@ -248,16 +254,20 @@ void setLimits(double chord) {
 
 BenchMesh meshWithKernel(const TopoDS_Shape& shape, double chord) {
   setLimits(chord);
-  const Converter source(shape);
   BenchMesh mesh;
-  const double start = processorTime();
-  for (dglFace* face : source.faces()) dglFaceCheck(face);
-  const double checked = processorTime();
-  for (dglFace* face : source.faces()) {
-    dglFaceGetTessellation(source.octree(), face, DGL_TESSELLATE_FACETS);
+  {
+    const Converter source(shape, true);
+    for (dglFace* face : source.faces()) dglFaceCheck(face);
+    const double start = processorTime();
+    for (dglFace* face : source.faces()) {
+      dglFaceGetTessellation(source.octree(), face, DGL_TESSELLATE_FACETS);
+    }
+    mesh.seconds = processorTime() - start;
+    for (const dglFace* face : source.faces()) mesh.faces.push_back(trianglesOf(face));
   }
-  mesh.seconds = processorTime() - checked;
-  mesh.checkSeconds = checked - start;
-  for (const dglFace* face : source.faces()) mesh.faces.push_back(trianglesOf(face));
+  const Converter inSpace(shape, false);
+  const double start = processorTime();
+  for (dglFace* face : inSpace.faces()) dglFaceCheck(face);
+  mesh.checkSeconds = processorTime() - start;
   return mesh;
 }

@@ -24,6 +24,7 @@
 
 namespace {
 
+constexpr double kEqual = 1e-9;      // less than single precision can tell apart
 constexpr double kSamePlace = 1e-5;  // more than the rounding to single precision
 
 dmdVector vectorOf(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
@@ -71,7 +72,7 @@ class Projection {
   }
 
  private:
-  static constexpr int kSamples = 100;
+  static constexpr int kSamples = 40;
   struct Sample {
     double u, v;
     dmdVector point;
@@ -283,10 +284,14 @@ Quality measure(const TopoDS_Shape& shape, const BenchMesh& mesh, double toleran
     }
   }
   GProp_GProps exact;
-  BRepGProp::SurfaceProperties(shape, exact);
+  BRepGProp::SurfaceProperties(shape, exact, 1e-6);
   quality.triangles = all.size();
   quality.area = area / exact.Mass() - 1;
-  Welder weld(tolerance);
-  quality.openSides = findOpenSides(all, &weld).size();
+  for (Corners& corners : all) {
+    for (dmdVector& p : corners) p = {float(p.x), float(p.y), float(p.z)};
+  }
+  Welder equal(kEqual), near(tolerance);
+  quality.unequalSides = findOpenSides(all, &equal).size();
+  quality.openSides = findOpenSides(all, &near).size();
   return quality;
 }

@@ -11,7 +11,8 @@ struct Quality {
   double longestEdge;
   double smallestAngle;  // degrees
   double area;           // relative deviation
-  size_t openSides;      // sides of triangles without a counterpart within the tolerance
+  size_t unequalSides;   // sides of triangles without a counterpart that is exactly the same
+  size_t openSides;      // ... without one within the tolerance
 };
 
 double measureError(const TopoDS_Shape& shape, const BenchMesh& mesh);

@@ -68,17 +68,6 @@ Handle(Geom_BSplineSurface) patch(const TColgp_Array2OfPnt& poles, int degree) {
                                  degree);
 }
 
-TopoDS_Shape makeWave() {
-  TColgp_Array2OfPnt poles(1, 8, 1, 8);
-  for (int i = 0; i < 8; i++) {
-    for (int j = 0; j < 8; j++) {
-      poles(i + 1, j + 1) = gp_Pnt(10 * i, 10 * j, 8 * std::sin(1.3 * i) * std::cos(1.1 * j));
-    }
-  }
-  return withHoles(rectangle(patch(poles, 3), 0, 1, 0, 1),
-                   {{0.25, 0.3, 0.1}, {0.7, 0.35, 0.15}, {0.45, 0.75, 0.12}});
-}
-
 // Straight lines between two rails that are far from parallel.
 TopoDS_Shape makeSkewPatch() {
   TColgp_Array2OfPnt poles(1, 2, 1, 2);
@@ -109,6 +98,18 @@ TopoDS_Shape makeDrilledBlock() {
 
 }  // namespace
 
+TopoDS_Shape makeWave() {
+  TColgp_Array2OfPnt poles(1, 8, 1, 8);
+  for (int i = 0; i < 8; i++) {
+    for (int j = 0; j < 8; j++) {
+      poles(i + 1, j + 1) =
+          gp_Pnt(10 * i, 10 * j, 8 * std::sin(1.3 * i + 0.5) * std::cos(1.1 * j + 0.3));
+    }
+  }
+  return withHoles(rectangle(patch(poles, 3), 0, 1, 0, 1),
+                   {{0.25, 0.3, 0.1}, {0.7, 0.35, 0.15}, {0.45, 0.75, 0.12}});
+}
+
 TopoDS_Shape makeStar(int corners) {
   BRepBuilderAPI_MakePolygon polygon;
   for (int i = 0; i < corners; i++) {
@@ -120,12 +121,15 @@ TopoDS_Shape makeStar(int corners) {
   return BRepBuilderAPI_MakeFace(gp_Pln(kFrame), polygon.Wire());
 }
 
-TopoDS_Shape makeSieve(int rows) {
-  std::vector<Circle> holes;
-  for (int i = 0; i < rows * rows; i++) {
-    holes.push_back({20.0 * (i % rows) + 10, 20.0 * (i / rows) + 10, 7});
+TopoDS_Shape makeSieve(int holes) {
+  constexpr double kApart = 20;
+  const int columns = static_cast<int>(std::sqrt(holes)), rows = (holes + columns - 1) / columns;
+  std::vector<Circle> circles;
+  for (int i = 0; i < holes; i++) {
+    circles.push_back({kApart * (i % columns + 0.5), kApart * (i / columns + 0.5), 7});
   }
-  return withHoles(rectangle(new Geom_Plane(kFrame), 0, 20.0 * rows, 0, 20.0 * rows), holes);
+  return withHoles(rectangle(new Geom_Plane(kFrame), 0, kApart * columns, 0, kApart * rows),
+                   circles);
 }
 
 std::vector<BenchShape> makeShapes() {
@@ -142,7 +146,7 @@ std::vector<BenchShape> makeShapes() {
        withHoles(rectangle(sphere, 0, 1.5, -0.7, 0.7), {{0.75, 0, 0.4}}), false},
       {"bicubic 8x8 net, 3 holes", makeWave(), false},
       {"skew ruled patch", makeSkewPatch(), false},
-      {"plane, 400 round holes", makeSieve(20), false},
+      {"plane, 400 round holes", makeSieve(400), false, {0.1}},
       {"plane, 2000-point outline", makeStar(2000), false},
       {"box, all edges rounded R4", makeRoundedBox(), true},
       {"block, 6 through-holes", makeDrilledBlock(), true},

@@ -11,20 +11,21 @@ struct BenchShape {
   const char* name;
   TopoDS_Shape shape;
   bool isSolid;
+  std::vector<double> chords = {0.1, 0.01};
 };
 
 std::vector<BenchShape> makeShapes();
 
-// For the growth with the size: a plane with so many corners, one with so many round holes.
-TopoDS_Shape makeStar(int corners);
-TopoDS_Shape makeSieve(int rows);
+TopoDS_Shape makeStar(int corners);  // a plane with this outline
+TopoDS_Shape makeSieve(int holes);   // a plane with round holes
+TopoDS_Shape makeWave();             // a bicubic patch with three holes
 
 using Corners = std::array<dmdVector, 3>;
 
 struct BenchMesh {
   std::vector<std::vector<Corners>> faces;  // triangles, by face, in the order of the shape
   double seconds = 0;                       // of processor time, for the mesher alone
-  double checkSeconds = 0;                  // for what comes before
+  double checkSeconds = 0;                  // for faces that have nothing but edges in space
 };
 
 // The limits of both kernels, apart from the chord height.

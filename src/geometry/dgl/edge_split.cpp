@@ -26,18 +26,19 @@ static double ParameterAt(const dglCurve* curve, double share) {
   return curve->range[0] + share * (curve->range[1] - curve->range[0]);
 }
 
-// Parts are counted in the direction in which the curve runs. The new end is at no pole.
+// Parts are counted in the direction in which the curve runs. The new end is at no pole, unless the
+// whole curve is.
 static void Keep(dglCurve* curve, double t, Part part) {
   constexpr uint32_t kStarts = DGL_CURVE_POLE_U_START | DGL_CURVE_POLE_V_START;
   constexpr uint32_t kEnds = DGL_CURVE_POLE_U_END | DGL_CURVE_POLE_V_END;
   const double cut = dglCurveOwnParameter(curve, t);
   const bool isUpper = (part == Part::SECOND) == dglCurveIsForward(curve);
   const double range[2] = {isUpper ? cut : curve->range[0], isUpper ? curve->range[1] : cut};
-  curve->flags &= isUpper ? ~kStarts : ~kEnds;
+  if (!(curve->flags & DGL_CURVE_POLE)) curve->flags &= isUpper ? ~kStarts : ~kEnds;
   dglCurveCalculateInfo(curve, range);
 }
 
-// `isFirst`: the one of the two that comes first in the loop.
+// The edges have the same curve so far; `first` comes first in the loop.
 static void CutPSCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t) {
   Keep(first->primaryPSCurve, t, Part::FIRST);
   Keep(second->primaryPSCurve, t, Part::SECOND);

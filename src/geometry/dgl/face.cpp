@@ -7,6 +7,7 @@
 #include "foundation/dpg/pool.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dmd/matrix.h"
 #include "mesh/dot/lod.h"
 
 dglFace* dglFaceCreate() {
@@ -108,6 +109,7 @@ dglFace* dglFaceCopy(dotOctree* octree, const dglFace* face, const double matrix
   }
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     dglLoop* loopCopy = dglLoopCopy(octree, loop, matrix);
+    if (matrix && dmdMatrixIsMirror(matrix)) dglLoopReverse(loopCopy);
     dglFaceAddLoop(copy, loopCopy);
     if (!loopCopy->face) dglLoopDelete(loopCopy);  // refused
   }

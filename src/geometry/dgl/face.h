@@ -25,7 +25,7 @@ struct dglFace {
   dglLoop* loops;
   dotLodSet* tessellation;  // owned
   dpgAttrList attributes;
-  uint32_t marks;        // 0x1 marked, 0x2 the mark's value
+  uint32_t marks;        // 0x1 marked, 0x2 the mark's value, and those of passes (transform.h)
   uint8_t defaultLoop;   // 1: no loop has edges; the whole surface counts
   uint8_t publishEdges;  // 1: the boundary curves are wanted in the owner's edge list
   uint8_t kind;          // 0, 1 or 2: the owner's affair

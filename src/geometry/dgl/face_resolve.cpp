@@ -1,6 +1,7 @@
 // The loops of a face, made ready for the parameter plane.
 
 #include <algorithm>
+#include <cinttypes>
 #include <cmath>
 
 #include "foundation/dpg/error.h"
@@ -13,7 +14,7 @@
 #include "geometry/dgl/face_check.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/loop_info.h"
-#include "geometry/dgl/loop_repair.h"
+#include "geometry/dgl/loop_seam.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/pole.h"
 #include "geometry/dgl/surface_eval.h"
@@ -59,14 +60,13 @@ static void UnitePeriods(std::vector<dglLoopInfo>* infos, int direction) {
   }
 }
 
-static bool Repair(dglFace* face, std::vector<dglLoopInfo>* infos) {
-  for (int direction = 0; direction < 2; direction++) {
-    if (dglFaceJoinSeamLoops(face, infos, direction) ||
-        dglFaceCloseSeamLoop(face, infos, direction)) {
-      return true;
-    }
+// Puts all loops into one period and closes those that surround something.
+static void SettleLoops(const dglFace* face, std::vector<dglLoopInfo>* infos) {
+  for (int direction = 0; direction < 2; direction++) UnitePeriods(infos, direction);
+  for (dglLoopInfo& info : *infos) {
+    if (dglLoopInfoGoesRound(info, 0) || dglLoopInfoGoesRound(info, 1)) continue;
+    dglLoopInfoCloseGaps(face, &info);
   }
-  return dglFaceAddWholeLoop(face, infos);
 }
 
 // Where edges have curves in the secondary surface's parameters, the new ones get them too.
@@ -108,20 +108,20 @@ int dglFaceResolveLoops(dglFace* face) {
     if (dglLoopInfoCreate(face, &plane, loop, &info) == 0) {
       infos.push_back(std::move(info));
     } else {
-      dpgError(9064, 1, "Failed to generate required loop edge information for face %p\n",
-               static_cast<void*>(face));
+      dpgError(9064, 1, "Failed to generate required loop edge information for face %" PRIxPTR "\n",
+               reinterpret_cast<uintptr_t>(face));
       dglFaceDump(face, 4);
     }
   }
   if (infos.empty()) return -1;
 
-  // A loop is mended once at most, unless something is wrong with it.
-  size_t repairs = infos.size() + 1;
-  do {
-    for (int direction = 0; direction < 2; direction++) UnitePeriods(&infos, direction);
-    if (repairs-- == 0) return dpgError(9064, 1, "The loops of a face can't be closed\n");
-  } while (Repair(face, &infos));
-  for (const dglLoopInfo& info : infos) dglLoopInfoCloseGaps(face, info);
+  SettleLoops(face, &infos);
+  for (int direction = 0; direction < 2; direction++) {
+    if (!dglFaceNeedsSeam(infos, direction)) continue;
+    const double x = dglLoopInfoFindSeamPosition(infos, direction);
+    if (dglFaceJoinSeamLoops(face, &infos, direction, x)) return -1;
+    SettleLoops(face, &infos);
+  }
   CompleteSecondary(face);
   PublishEdges(face);
   return 0;

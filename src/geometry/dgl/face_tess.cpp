@@ -73,6 +73,7 @@ dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode) {
   }
   Monitor(face, DGL_MONITOR_TESSELLATION, "Tessellating face:\n");
   context->surface = face->surface;
+  if (!context->surface) return nullptr;
   if (context->surface->flags & DGL_SURFACE_FRAMELESS) {
     dpgError(9033, 2, "Plane information has not been calculated\n");
     return nullptr;

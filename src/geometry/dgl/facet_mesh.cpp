@@ -1,6 +1,7 @@
 #include "geometry/dgl/facet_mesh.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "foundation/dpg/error.h"
@@ -16,7 +17,7 @@
 
 int32_t dglFacetMesh::vertexAt(const dglPlace& place, dglFacetRole role) {
   const auto [found, isNew] = byPlace_.try_emplace(place, static_cast<int32_t>(vertices_.size()));
-  if (isNew) vertices_.push_back({place, role, -1, nullptr, -1});
+  if (isNew) vertices_.push_back({place, role});
   dglFacetVertex& vertex = vertices_[found->second];
   vertex.role = std::min(vertex.role, role);
   return found->second;
@@ -25,7 +26,8 @@ int32_t dglFacetMesh::vertexAt(const dglPlace& place, dglFacetRole role) {
 int32_t dglFacetMesh::vertexAt(dglGridPoint* point) {
   if (point->vertex < 0) {
     point->vertex = vertexAt(point->place, dglFacetRole::LATTICE);
-    vertices_[point->vertex].position = point->position;
+    std::copy_n(point->position, 3, vertices_[point->vertex].position);
+    vertices_[point->vertex].isPlaced = true;
   }
   return point->vertex;
 }
@@ -40,8 +42,7 @@ void dglFacetMesh::addTriangle(const std::array<int32_t, 3>& corners) {
 }
 
 // Into triangles. False when some of the polygon is left over.
-bool dglFacetMesh::cut(const std::vector<int32_t>& polygon, double stretch,
-                       std::vector<std::array<int32_t, 3>>* triangles) const {
+bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triangles) const {
   // Whole numbers, and a power of two between the directions, keep the cutter's answers exact.
   const int exponent = std::ilogb(std::clamp(stretch, 1e-9, 1e9));
   std::vector<dotPolygonCorner> loop;
@@ -80,14 +81,14 @@ bool dglFacetMesh::cut(const std::vector<int32_t>& polygon, double stretch,
 
 // Polygons with the same sides, each around a single piece: where several ways lead through a
 // vertex, each one turns left as far as it can.
-std::vector<std::vector<int32_t>> dglFacetMesh::separate(
-    const std::vector<std::vector<int32_t>>& polygons) const {
+std::vector<dglFacetMesh::Polygon> dglFacetMesh::separate(
+    const std::vector<Polygon>& polygons) const {
   struct Corner {
     int32_t vertex, before, after;  // vertices
     int32_t next;                   // number of the corner after this one
   };
   std::vector<Corner> corners;
-  for (const std::vector<int32_t>& polygon : polygons) {
+  for (const Polygon& polygon : polygons) {
     const size_t count = polygon.size(), first = corners.size();
     for (size_t i = 0; i < count; i++) {
       corners.push_back({polygon[i], polygon[(i + count - 1) % count], polygon[(i + 1) % count],
@@ -138,10 +139,10 @@ std::vector<std::vector<int32_t>> dglFacetMesh::separate(
     }
   }
 
-  std::vector<std::vector<int32_t>> pieces;
+  std::vector<Polygon> pieces;
   std::vector<bool> used(corners.size());
   for (size_t i = 0; i < corners.size(); i++) {
-    std::vector<int32_t> piece;
+    Polygon piece;
     for (int32_t k = static_cast<int32_t>(i); !used[k]; k = corners[wayOn[k]].next) {
       used[k] = true;
       piece.push_back(corners[k].vertex);
@@ -151,10 +152,10 @@ std::vector<std::vector<int32_t>> dglFacetMesh::separate(
   return pieces;
 }
 
-bool dglFacetMesh::addPolygons(const std::vector<std::vector<int32_t>>& polygons, double stretch) {
+bool dglFacetMesh::addPolygons(const std::vector<Polygon>& polygons, double stretch) {
   bool isFull = true;
-  std::vector<std::array<int32_t, 3>> triangles;
-  for (const std::vector<int32_t>& piece : separate(polygons)) {
+  Triangles triangles;
+  for (const Polygon& piece : separate(polygons)) {
     if (!cut(piece, stretch, &triangles)) {
       isFull = fillUntangled(piece, stretch) && isFull;
       continue;
@@ -166,10 +167,10 @@ bool dglFacetMesh::addPolygons(const std::vector<std::vector<int32_t>>& polygons
 
 // For polygons that cross themselves: crossings with the lattice lie up to half a quantum beside
 // their edge, which is enough in narrow places.
-bool dglFacetMesh::fillUntangled(const std::vector<int32_t>& polygon, double stretch) {
+bool dglFacetMesh::fillUntangled(const Polygon& polygon, double stretch) {
   std::vector<dglPlace> places;
   for (int32_t vertex : polygon) places.push_back(vertices_[vertex].place);
-  std::vector<std::vector<int32_t>> parts;
+  std::vector<Polygon> parts;
   for (const std::vector<dglPlace>& part : dglTrimUntangle(places)) {
     parts.emplace_back();
     for (const dglPlace& place : part) {
@@ -177,98 +178,23 @@ bool dglFacetMesh::fillUntangled(const std::vector<int32_t>& polygon, double str
     }
   }
   bool isFull = !parts.empty();
-  std::vector<std::array<int32_t, 3>> triangles;
-  for (const std::vector<int32_t>& piece : separate(parts)) {
+  Triangles triangles;
+  for (const Polygon& piece : separate(parts)) {
     isFull = cut(piece, stretch, &triangles) && isFull;
     for (const auto& corners : triangles) addTriangle(corners);
   }
   return isFull;
 }
 
-// The triangles round a crossing make a fan that begins and ends on the same edge of the face. Its
-// outline without the crossing has the same shape.
-bool dglFacetMesh::removeCrossing(int32_t vertex, double stretch) {
-  struct Step {
-    int32_t from, to, triangle;
-  };
-  std::vector<Step> steps;
-  for (int32_t use = vertices_[vertex].firstUse; use >= 0;) {
-    const dglFacet& triangle = triangles_[use / 3];
-    const int corner = use % 3;
-    if (triangle.corners[0] >= 0) {
-      steps.push_back(
-          {triangle.corners[(corner + 1) % 3], triangle.corners[(corner + 2) % 3], use / 3});
-    }
-    use = triangle.nextUse[corner];
-  }
-  if (steps.empty()) return true;
-  std::sort(steps.begin(), steps.end(),
-            [](const Step& a, const Step& b) { return a.from < b.from; });
-  const auto findStep = [&](int32_t from) {
-    const auto step = std::lower_bound(steps.begin(), steps.end(), from,
-                                       [](const Step& a, int32_t b) { return a.from < b; });
-    return step != steps.end() && step->from == from ? &*step : nullptr;
-  };
-  std::vector<int32_t> ends;
-  for (const Step& step : steps) ends.push_back(step.to);
-  std::sort(ends.begin(), ends.end());
-  std::vector<int32_t> outline;
-  for (const Step& step : steps) {
-    if (!std::binary_search(ends.begin(), ends.end(), step.from)) outline.push_back(step.from);
-  }
-  if (outline.size() != 1) return false;
-  while (const Step* step = findStep(outline.back())) {
-    if (outline.size() > steps.size()) return false;
-    outline.push_back(step->to);
-  }
-  if (outline.size() != steps.size() + 1) return false;
-  if (!isOnEdge(vertex, outline.front(), outline.back())) return false;
-
-  std::vector<std::array<int32_t, 3>> triangles;
-  if (outline.size() > 2 && !cut(outline, stretch, &triangles)) return false;
-  for (const Step& step : steps) triangles_[step.triangle].corners[0] = -1;
-  for (const auto& corners : triangles) addTriangle(corners);
-  return true;
-}
-
-void dglFacetMesh::removeCrossings(double stretch) {
-  std::vector<int32_t> left, kept;
-  for (size_t i = 0; i < vertices_.size(); i++) {
-    if (vertices_[i].role == dglFacetRole::CROSSING) left.push_back(static_cast<int32_t>(i));
-  }
-  // One that couldn't go may be free when its neighbours are gone.
-  for (size_t before = 0; left.size() != before;) {
-    before = left.size();
-    kept.clear();
-    for (int32_t vertex : left) {
-      if (!removeCrossing(vertex, stretch)) kept.push_back(vertex);
-    }
-    left.swap(kept);
-  }
-}
-
-bool dglFacetMesh::findPosition(int32_t number, float position[3]) const {
-  const dglFacetVertex& vertex = vertices_[number];
-  double uv[2], evaluated[3];
-  const double* point = vertex.position;
-  if (!point) {
+const double* dglFacetMesh::position(int32_t number) {
+  dglFacetVertex& vertex = vertices_[number];
+  if (!vertex.isPlaced) {
+    double uv[2];
     dglTrimParameters(context_, vertex.place, uv);
-    if (dglSurfaceGetPoint(context_->surface, uv, evaluated)) return false;
-    point = evaluated;
+    if (dglSurfaceGetPoint(context_->surface, uv, vertex.position)) return nullptr;
+    vertex.isPlaced = true;
   }
-  std::copy_n(point, 3, position);
-  return std::isfinite(position[0]) && std::isfinite(position[1]) && std::isfinite(position[2]);
-}
-
-// Whether a crossing lies between two vertices, on an edge that has a length in space.
-bool dglFacetMesh::isOnEdge(int32_t vertex, int32_t a, int32_t b) const {
-  const dglPlace &from = vertices_[a].place, &to = vertices_[b].place;
-  const dglPlace edge = to - from;
-  const dglWide beside = dglTurn(from, to, vertices_[vertex].place);
-  const int64_t rounded = 2 * (std::abs(edge[0]) + std::abs(edge[1]));
-  float pointA[3], pointB[3];
-  return beside <= rounded && beside >= -rounded && findPosition(a, pointA) &&
-         findPosition(b, pointB) && !std::equal(pointA, pointA + 3, pointB);
+  return vertex.position;
 }
 
 // The vertex of the shape's mesh at a place of the surface.
@@ -285,11 +211,9 @@ static dotVertex* dglTrimVertex(const dglTrimContext* context, const dglPlace& p
                                nullptr, nullptr);
 }
 
-bool dglFacetMesh::emit() const {
-  struct Position {
-    float at[3];
-  };
-  std::vector<Position> positions(vertices_.size());
+// The positions in single precision, of the vertices that are in use. False when one has none.
+bool dglFacetMesh::listPositions(std::vector<std::array<float, 3>>* positions) {
+  double size = 0;
   std::vector<bool> isUsed(vertices_.size());
   for (const dglFacet& triangle : triangles_) {
     if (triangle.corners[0] < 0) continue;
@@ -297,21 +221,39 @@ bool dglFacetMesh::emit() const {
       corner = inSpace(corner);
       if (isUsed[corner]) continue;
       isUsed[corner] = true;
-      if (!findPosition(corner, positions[corner].at)) {
-        dpgError(DGL_ERROR_GEOMETRY, 2, "A face has corners without a place in space\n");
-        return false;
-      }
+      const double* point = position(corner);
+      if (!point || !std::isfinite(point[0] + point[1] + point[2])) return false;
+      for (int i = 0; i < 3; i++) size = std::max(size, std::fabs(point[i]));
     }
+  }
+  // Sines of whole turns are almost 0. Without the noise both sides of a seam have the same place.
+  constexpr double kNoise = 1e-11;
+  positions->resize(vertices_.size());
+  for (size_t i = 0; i < vertices_.size(); i++) {
+    for (int k = 0; isUsed[i] && k < 3; k++) {
+      const double value = vertices_[i].position[k];
+      (*positions)[i][k] = std::fabs(value) > kNoise * size ? static_cast<float>(value) : 0;
+    }
+  }
+  return size <= FLT_MAX;
+}
+
+bool dglFacetMesh::emit() {
+  std::vector<std::array<float, 3>> positions;
+  if (!listPositions(&positions)) {
+    dpgError(DGL_ERROR_GEOMETRY, 2, "A face has corners without a place in space\n");
+    return false;
   }
   std::vector<dotVertex*> made(vertices_.size());
   const bool forward = dglSurfaceIsForward(context_->surface);
+  bool isEmpty = true;
   for (const dglFacet& triangle : triangles_) {
     if (triangle.corners[0] < 0) continue;
     dotVertex* corners[3];
     for (int i = 0; i < 3; i++) {
       const int32_t corner = inSpace(triangle.corners[i]);
       if (!made[corner]) {
-        made[corner] = dglTrimVertex(context_, vertices_[corner].place, positions[corner].at);
+        made[corner] = dglTrimVertex(context_, vertices_[corner].place, positions[corner].data());
       }
       corners[i] = made[corner];
     }
@@ -322,6 +264,8 @@ bool dglFacetMesh::emit() const {
     }
     if (!forward) std::swap(corners[1], corners[2]);
     dotGroupAddTriangle(context_->octree, context_->group, corners[0], corners[1], corners[2]);
+    isEmpty = false;
   }
-  return true;
+  if (isEmpty) dpgError(DGL_ERROR_GEOMETRY, 2, "A face has no area\n");
+  return !isEmpty;
 }

@@ -235,9 +235,9 @@ bool KeepsCrossings() {
 }  // namespace
 
 int dglTrimFacets(dglTrimContext* context) {
-  dglGridSplitLong(context);
+  if (dglGridSplitLong(context)) return -1;
   if (dglGridSquareClassify(context)) {
-    return dpgError(DGL_ERROR_GEOMETRY, 2, "A face has too many holes for its surface\n");
+    return dpgError(DGL_ERROR_GEOMETRY, 2, "A face can't be cut along its loops\n");
   }
   for (int direction = 0; direction < 2; direction++) {
     if (dglGridLineIntersect(context, direction)) return -1;
@@ -254,9 +254,10 @@ int dglTrimFacets(dglTrimContext* context) {
     if (!isWhole) dropped++;
   }
   if (dropped) {
-    dpgWarning(3, "%d Surface facets dropped - Resolution?\n", dropped);
-    return -1;
+    return dpgError(DGL_ERROR_GEOMETRY, 2, "%d Surface facets dropped - Resolution?\n", dropped);
   }
-  if (!KeepsCrossings()) mesh.removeCrossings(Stretch(context->grid.squares));
+  const double stretch = Stretch(context->grid.squares);
+  if (!KeepsCrossings()) mesh.removeCrossings(stretch);
+  mesh.removeSlivers(stretch);
   return mesh.emit() ? 0 : -1;
 }

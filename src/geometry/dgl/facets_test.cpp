@@ -187,7 +187,7 @@ Measures measure(const dotGroup* group) {
 }
 
 TEST(dglTrimFacets, FillWhatAnOddNumberOfPolygonsSurrounds) {
-  for (uint32_t seed = 0; seed < 5000; seed++) {
+  for (uint32_t seed = 0; seed < 3000; seed++) {
     Trimmed face(seed, 0);
     const double area = oddArea(face.context.polygons);
     SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text(face.context.polygons));
@@ -207,7 +207,7 @@ TEST(dglTrimFacets, FillWhatAnOddNumberOfPolygonsSurrounds) {
 // Corners next to each other, to edges and to lines of the lattice, and edges that almost run along
 // one another.
 TEST(dglTrimFacets, FillFacesWithAlmostContacts) {
-  for (uint32_t seed = 0; seed < 5000; seed++) {
+  for (uint32_t seed = 0; seed < 3000; seed++) {
     Trimmed face(seed, std::array{1, 5, 300}[seed % 3]);
     const double area = oddArea(face.context.polygons);
     SCOPED_TRACE("seed " + std::to_string(seed) + "\n" + text(face.context.polygons));

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/init.h"
 #include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/trim.h"
 #include "geometry/dmd/vector.h"
-
-static constexpr size_t kMostSquares = 1 << 22;
 
 dglGridPoint* dglGridPointCreate(dglTrimContext* context, const dglPlace& place) {
   dglGridPoint point = {place, {}, {}};
@@ -23,6 +23,10 @@ dglGridEdge* dglGridEdgeCreate(dglTrimContext* context, int direction, dglGridPo
   dglGridEdge* edge = &context->grid.edges[direction].emplace_back(dglGridEdge{start, end});
   start->links[direction] = end->links[direction ^ 2] = edge;
   return edge;
+}
+
+static int ReportTooFine() {
+  return dpgError(DGL_ERROR_GEOMETRY, 2, "A face takes too many triangles for its limits\n");
 }
 
 int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
@@ -43,6 +47,7 @@ int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
   }
 
   const size_t rows = lines[1].size();
+  if (lines[0].size() > kMostGridSquares / rows) return ReportTooFine();
   std::vector<dglGridPoint*> before, column(rows);
   dglGridSquare** link = &context->grid.squares;
   for (int64_t atU : lines[0]) {
@@ -82,7 +87,7 @@ dglGridPoint* dglGridEdgeSubDivide(dglTrimContext* context, int direction, dglGr
 
 dglGridSquare* dglGridSquareSubDivide(dglTrimContext* context, dglGridSquare* square, int direction,
                                       int64_t value) {
-  if (context->grid.store.size() >= kMostSquares) return nullptr;
+  if (context->grid.store.size() >= kMostGridSquares) return nullptr;
   // Each side is given by its lower and its upper corner.
   dglGridPoint** corners = square->corners;
   const int upper = direction == 0 ? 1 : 3, lowerAcross = 4 - upper;
@@ -135,9 +140,9 @@ static dglGridSquare* CutEqually(dglTrimContext* context, dglGridSquare* square,
   return last;
 }
 
-void dglGridSplitLong(dglTrimContext* context) {
-  if (dglLimits.maxEdgeLength <= 0) return;
-  for (dglGridSquare* square = context->grid.squares; square;) {
+int dglGridSplitLong(dglTrimContext* context) {
+  dglGridSquare* square = dglLimits.maxEdgeLength > 0 ? context->grid.squares : nullptr;
+  while (square) {
     dglGridSquare* const behind = square->next;
     const int64_t countU = CountPieces(context, square, 0);
     const int64_t countV = CountPieces(context, square, 1);
@@ -147,4 +152,5 @@ void dglGridSplitLong(dglTrimContext* context) {
       CutEqually(context, square, 1, countV);
     }
   }
+  return context->grid.store.size() < kMostGridSquares ? 0 : ReportTooFine();
 }

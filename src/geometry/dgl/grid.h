@@ -50,6 +50,8 @@ struct dglGridSquare {
   bool done;        // no polygon comes near it
 };
 
+constexpr size_t kMostGridSquares = 1 << 20;  // a face that wants more has a wrong limit
+
 struct dglGrid {
   std::deque<dglGridPoint> gridPoints;
   std::deque<dglGridEdge> edges[2];  // along u, along v
@@ -63,8 +65,9 @@ struct dglGrid {
 // The lattice that the surface needs to stay within the chord height. 0, or -1 after a report.
 int dglGridCreate(dglTrimContext* context);
 
-// Cuts all squares until no side is longer than the limit, where there is one.
-void dglGridSplitLong(dglTrimContext* context);
+// Cuts all squares until no side is longer than the limit, where there is one. -1, after a report,
+// when the lattice has too many squares, before or by that.
+int dglGridSplitLong(dglTrimContext* context);
 
 // Cuts across u (0) or v (1) at a value, in quanta. The square keeps the lower part; the other one
 // is the result and follows it. Null when the value isn't inside or the surface has no point there.
@@ -77,7 +80,7 @@ int dglGridSquareClassify(dglTrimContext* context);
 
 // ---- Steps
 
-// At least two ascending values each. -1 where the surface has no point.
+// At least two ascending values each. -1 where the surface has no point, and for too many squares.
 int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
                          const std::vector<double>& v);
 

@@ -23,9 +23,29 @@ using Values = std::vector<double>;
 
 constexpr double kHalfTurn = 3.14159265358979323846;
 
-// The corners of a curve's polyline over a range of its parameter. False after a report.
-bool CurveParameters(dglCurve* curve, const double range[2], Values* values,
-                     std::vector<dmdVector>* points = nullptr) {
+// The corners of a polyline along the surface, and how far the surface leaves it.
+struct Lines {
+  Values values;
+  double height = 0;
+};
+
+// Puts the limit of the job back.
+class ChordLimit {
+ public:
+  explicit ChordLimit(double height) {
+    dglLimits.maxChordHeight = height;
+    dglLimits.maxChordHeightSquared = height < kNoLimit ? height * height : kNoLimit;
+  }
+  ~ChordLimit() { dglLimits = saved_; }
+  ChordLimit(const ChordLimit&) = delete;
+
+ private:
+  const dglSettings saved_ = dglLimits;
+};
+
+// Over a range of a curve's parameter. False after a report.
+bool CurveLines(dglCurve* curve, const double range[2], Lines* lines,
+                std::vector<dmdVector>* points = nullptr) {
   uint32_t flags;
   double saved[2];
   dglCurveGetRange(curve, &flags, saved);
@@ -34,27 +54,66 @@ bool CurveParameters(dglCurve* curve, const double range[2], Values* values,
   tessellation.curve = curve;
   tessellation.sense = 1;
   const bool converted = dglCTessConvert(&tessellation) == 0;
+  *lines = {};
   if (converted) {
     dglCTessMerge(&tessellation);
     for (const dglCTessPoint* p = tessellation.head; p; p = p->next) {
-      values->push_back(p->t);
+      lines->values.push_back(p->t);
+      lines->height = std::max(lines->height, p->height);
       if (points) points->push_back(p->point);
     }
-    if (values->size() == 1) values->push_back(range[1]);
+    if (lines->values.size() == 1) lines->values.push_back(range[1]);
   }
   dglCTessClear(&tessellation);
   dglCurveSetRange(curve, flags, saved);
-  return converted && values->size() >= 2;
+  return converted && lines->values.size() >= 2;
 }
 
-// The same for a circle or an ellipse that isn't there, by its two half axes.
-bool ArcParameters(const double axisX[3], const double axisY[3], double factor,
-                   const double range[2], Values* values) {
+// The same for a circle or an ellipse that isn't there, by its two half axes. An edge of the face
+// that runs along it has its corners on these lines.
+bool ArcLines(const double axisX[3], const double axisY[3], double factor, const double range[2],
+              Lines* lines) {
   constexpr double kOrigin[3] = {0, 0, 0};
   dglCurve* arc = dglCurveCreateCircle(kOrigin, axisX, axisY, nullptr, factor);
-  const bool found = arc && CurveParameters(arc, range, values);
+  const bool found = arc && CurveLines(arc, range, lines);
   dglCurveRelease(arc);
   return found;
+}
+
+// An arc of a circle, in equal steps.
+struct Arc {
+  double radius;
+  const double* range;
+
+  double span() const { return std::fabs(range[1] - range[0]); }
+  double height(int64_t steps) const { return radius * (1 - std::cos(0.5 * span() / steps)); }
+
+  // The fewest that stay within a chord height and the other limits.
+  int64_t countSteps(double chordHeight) const {
+    constexpr double kMost = 1e6;
+    double step = std::min(2 * dglLimits.maxEdgeAngle, 0.5 * kHalfTurn);
+    if (chordHeight < radius) step = std::min(step, 2 * std::acos(1 - chordHeight / radius));
+    return static_cast<int64_t>(std::clamp(std::ceil(span() / step - 1e-9), 1.0, kMost));
+  }
+
+  Values lines(int64_t steps) const {
+    Values values;
+    for (int64_t i = 0; i < steps; i++) {
+      values.push_back(range[0] + i * (range[1] - range[0]) / steps);
+    }
+    values.push_back(range[1]);
+    return values;
+  }
+};
+
+// The lattice of a surface that is curved both ways: in the middle of a square both heights count.
+// There are fewest squares when both are equal.
+int CreateCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
+  const double limit = dglLimits.maxChordHeight;
+  const double heightV = v.height(v.countSteps(0.5 * limit));
+  const int64_t stepsU = u.countSteps(limit - heightV);
+  const int64_t stepsV = v.countSteps(limit - u.height(stepsU));
+  return dglGridCreateLattice(context, u.lines(stepsU), v.lines(stepsV));
 }
 
 // Whether a range contains `value` or a place whole turns away from it.
@@ -74,9 +133,9 @@ int CreateCylinder(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
   const double factor = OffsetFactor(surface, length(dmdVector(frame->axisX)));
-  Values u;
-  if (!ArcParameters(frame->axisX, frame->axisY, factor, surface->rangeU, &u)) return -1;
-  return dglGridCreateLattice(context, u, Ends(surface->rangeV));
+  Lines u;
+  if (!ArcLines(frame->axisX, frame->axisY, factor, surface->rangeU, &u)) return -1;
+  return dglGridCreateLattice(context, u.values, Ends(surface->rangeV));
 }
 
 int CreateCone(dglTrimContext* context) {
@@ -86,21 +145,22 @@ int CreateCone(dglTrimContext* context) {
   const double largest = std::max(std::fabs(cone->slope * range[0] + cone->scaleZ),
                                   std::fabs(cone->slope * range[1] + cone->scaleZ));
   const double radius = largest * length(dmdVector(cone->frame.axisX));
-  Values u, v = Ends(range);
-  if (!ArcParameters(cone->frame.axisX, cone->frame.axisY, largest * OffsetFactor(surface, radius),
-                     surface->rangeU, &u)) {
+  Lines u;
+  if (!ArcLines(cone->frame.axisX, cone->frame.axisY, largest * OffsetFactor(surface, radius),
+                surface->rangeU, &u)) {
     return -1;
   }
+  Values v = Ends(range);
   if (range[0] < cone->apexV && cone->apexV < range[1]) v.insert(v.begin() + 1, cone->apexV);
-  return dglGridCreateLattice(context, u, v);
+  return dglGridCreateLattice(context, u.values, v);
 }
 
 int CreateExtrusion(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
-  Values u;
-  if (!CurveParameters(extrusion->curve, surface->rangeU, &u)) return -1;
-  return dglGridCreateLattice(context, u, Ends(surface->rangeV));
+  Lines u;
+  if (!CurveLines(extrusion->curve, surface->rangeU, &u)) return -1;
+  return dglGridCreateLattice(context, u.values, Ends(surface->rangeV));
 }
 
 int CreateSphere(dglTrimContext* context) {
@@ -111,12 +171,8 @@ int CreateSphere(dglTrimContext* context) {
   const bool hasEquator = ContainsAngle(range, 0) || ContainsAngle(range, kHalfTurn);
   const double widest =
       hasEquator ? 1 : std::max(std::fabs(std::cos(range[0])), std::fabs(std::cos(range[1])));
-  Values u, v;
-  if (!ArcParameters(frame->axisX, frame->axisY, widest * factor, surface->rangeU, &u) ||
-      !ArcParameters(frame->axisX, frame->axisZ, factor, range, &v)) {
-    return -1;
-  }
-  return dglGridCreateLattice(context, u, v);
+  const double radius = factor * length(dmdVector(frame->axisX));
+  return CreateCurved(context, {widest * radius, surface->rangeU}, {radius, range});
 }
 
 int CreateTorus(dglTrimContext* context) {
@@ -139,12 +195,7 @@ int CreateTorus(dglTrimContext* context) {
   for (double v : {farthest, farthest + kHalfTurn}) {
     if (ContainsAngle(range, v)) widest = std::max(widest, radiusAt(v));
   }
-  Values u, v;
-  if (!ArcParameters(torus->majorAxisX, torus->majorAxisY, widest / major, surface->rangeU, &u) ||
-      !ArcParameters(torus->minorAxisX, torus->minorAxisY, factor, range, &v)) {
-    return -1;
-  }
-  return dglGridCreateLattice(context, u, v);
+  return CreateCurved(context, {widest, surface->rangeU}, {factor * minor, range});
 }
 
 // How far points lie from the axis.
@@ -181,33 +232,41 @@ Values FindAxisCrossings(const dglSurfaceRevolve* revolve, const Values& v) {
 int CreateRevolve(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
-  Values u, v;
+  Lines profile;
   std::vector<dmdVector> points;
-  if (!CurveParameters(revolve->curve, surface->rangeV, &v, &points)) return -1;
+  {
+    const ChordLimit limit(0.5 * dglLimits.maxChordHeight);
+    if (!CurveLines(revolve->curve, surface->rangeV, &profile, &points)) return -1;
+  }
   const double radius = LargestRadius(revolve, points);
   if (!(radius > 0)) {
     return dpgError(9031, 2, "Largest radius calc. failed in dglGridCreateRevolveLattice\n");
   }
+  const double factor = radius * OffsetFactor(surface, radius);
   constexpr double kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0};
-  if (!ArcParameters(kX, kY, radius * OffsetFactor(surface, radius), surface->rangeU, &u)) {
+  Lines u;
+  if (profile.values.size() > 2) {
+    const Arc arc = {factor, surface->rangeU};
+    u.values = arc.lines(arc.countSteps(dglLimits.maxChordHeight - profile.height));
+  } else if (!ArcLines(kX, kY, factor, surface->rangeU, &u)) {
     return -1;
   }
   // A square over such a place would be a bow tie.
   if (revolve->crossesPlane && !revolve->leavesPlane) {
-    const Values crossings = FindAxisCrossings(revolve, v);
-    v.insert(v.end(), crossings.begin(), crossings.end());
-    std::sort(v.begin(), v.end());
+    const Values crossings = FindAxisCrossings(revolve, profile.values);
+    profile.values.insert(profile.values.end(), crossings.begin(), crossings.end());
+    std::sort(profile.values.begin(), profile.values.end());
   }
-  return dglGridCreateLattice(context, u, v);
+  return dglGridCreateLattice(context, u.values, profile.values);
 }
 
 // Adds the corners of one rail, as shares of its range.
 bool AddRail(dglCurve* rail, const double rangeU[2], Values* u) {
   const double start = rail->range[0], span = rail->range[1] - start;
   const double range[2] = {start + rangeU[0] * span, start + rangeU[1] * span};
-  Values values;
-  if (!CurveParameters(rail, range, &values)) return false;
-  for (double t : values) u->push_back(span != 0 ? (t - start) / span : 0);
+  Lines lines;
+  if (!CurveLines(rail, range, &lines)) return false;
+  for (double t : lines.values) u->push_back(span != 0 ? (t - start) / span : 0);
   return true;
 }
 

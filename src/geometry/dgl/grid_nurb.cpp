@@ -17,6 +17,9 @@
 
 namespace {
 
+// How far a line may move to meet a corner, in quanta.
+constexpr int64_t kSameLine = 10000;
+
 // How many cuts a square may have behind it, and how many it must have.
 struct Levels {
   uint8_t least, most;
@@ -34,11 +37,11 @@ const Levels& GetLevels() {
   return levels;
 }
 
-// Cuts the square, and the upper part again, at each of the values inside. Returns the last part.
+// Cuts the square, and the upper part again, at each of the values but the first and the last,
+// which are the ends of the surface. Returns the last part.
 dglGridSquare* CutAtLines(dglTrimContext* context, dglGridSquare* square, int direction,
                           uint32_t count, const double* values) {
-  constexpr int64_t kSameLine = 10000;  // there may be a crease at the old one
-  for (uint32_t i = 0; i < count; i++) {
+  for (uint32_t i = 1; i + 1 < count; i++) {
     const int64_t value = dglTrimSnapLine(
         context, direction, std::llround(values[i] / context->quantum[direction]), kSameLine);
     dglGridSquare* upper = dglGridSquareSubDivide(context, square, direction, value);

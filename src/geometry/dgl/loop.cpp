@@ -40,19 +40,25 @@ void dglLoopAddEdge(dglLoop* loop, dglEdge* edge) {
 
 dglLoop* dglLoopCreateFromEdges(dglEdge* first) {
   dglLoop* loop = dglLoopCreate();
+  dglEdge** link = &loop->edges;
   for (dglEdge *edge = first, *next; edge; edge = next) {
     next = edge->next;
-    dglLoopAddEdge(loop, edge);
+    dglEdgeUnlink(edge);
+    edge->loop = loop;
+    *link = edge;
+    link = &edge->next;
   }
   return loop;
 }
 
 dglLoop* dglLoopCopy(dotOctree* octree, const dglLoop* loop, const double matrix[16]) {
-  dglLoop* copy = dglLoopCreate();
-  copy->type = loop->type;
+  dglEdge *first = nullptr, **link = &first;
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-    dglLoopAddEdge(copy, dglEdgeCopy(octree, edge, matrix));
+    *link = dglEdgeCopy(octree, edge, matrix);
+    link = &(*link)->next;
   }
+  dglLoop* copy = dglLoopCreateFromEdges(first);
+  copy->type = loop->type;
   return copy;
 }
 

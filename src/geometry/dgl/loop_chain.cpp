@@ -125,9 +125,10 @@ static double FindJump(const dglLoopInfo& info, size_t from, size_t to, int dire
 
 static void MoveEdges(dglLoopInfo* info) {
   const size_t count = info->edges.size();
+  const bool* closed = info->plane->closed;
   // The jump at one pole results from everything else, so the walk begins behind one.
   size_t first = 0;
-  for (size_t i = 0; i < count; i++) {
+  for (size_t i = 0; i < count && (closed[0] || closed[1]); i++) {
     const size_t next = (i + 1) % count;
     if (IsPoint(info->edges[next])) continue;
     if (IsJump(*info, i, next, 0) || IsJump(*info, i, next, 1)) first = next;
@@ -137,7 +138,7 @@ static void MoveEdges(dglLoopInfo* info) {
     const size_t i = (first + step) % count, previous = (i + count - 1) % count;
     const bool isPoint = IsPoint(info->edges[i]);
     for (int direction = 0; direction < 2; direction++) {
-      if (!info->plane->closed[direction]) continue;
+      if (!closed[direction]) continue;
       double end = info->ends[previous][direction];
       if (!isPoint && IsJump(*info, previous, i, direction)) {
         end = info->ends[last][direction] + FindJump(*info, last, i, direction);

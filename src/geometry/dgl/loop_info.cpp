@@ -6,6 +6,7 @@
 
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/box.h"
+#include "geometry/dgl/breaks.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/edge.h"
@@ -46,6 +47,27 @@ bool dglLoopPlane::isBelow(int direction) const {
 dglEdge* dglEdgeGetPartner(const dglEdge* edge) {
   if (!edge->edge) return nullptr;
   return edge->edge->firstEdge == edge ? edge->edge->secondEdge : edge->edge->firstEdge;
+}
+
+void dglCurveMarkPole(dglCurve* curve, int direction) {
+  curve->flags |= DGL_CURVE_POLE | (direction == 0 ? DGL_CURVE_POLE_V_START | DGL_CURVE_POLE_V_END
+                                                   : DGL_CURVE_POLE_U_START | DGL_CURVE_POLE_U_END);
+}
+
+std::vector<double> dglCurveSampleParameters(const dglCurve* curve) {
+  constexpr int kSteps = 8;
+  std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
+  dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
+  std::sort(breaks.begin(), breaks.end(),
+            [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
+  std::vector<double> parameters;
+  for (size_t i = 0; i + 1 < breaks.size(); i++) {
+    for (int step = 0; step < kSteps; step++) {
+      parameters.push_back(breaks[i].t + step * (breaks[i + 1].t - breaks[i].t) / kSteps);
+    }
+  }
+  parameters.push_back(curve->range[1]);
+  return parameters;
 }
 
 static dglCurve* CurveInSpace(const dglEdge* edge) {
@@ -111,20 +133,22 @@ int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* l
 }
 
 void dglLoopInfoCompute(dglLoopInfo* info) {
-  double box[6];
+  double box[6], place[3];
   dglBoxClear(box);
   for (const dglEdge* edge : info->edges) {
-    dglCurveGetBoundingBox(edge->primaryPSCurve, DGL_BOX_EXACT, box);
+    const dglCurve* curve = edge->primaryPSCurve;
+    for (const double t : dglCurveSampleParameters(curve)) {
+      if (dglCurveGetPoint(curve, t, place) == 0) dglBoxAddPoint(box, place);
+    }
   }
   const size_t count = info->edges.size();
   for (int i = 0; i < 2; i++) {
     info->box[i] = (box[i] - info->plane->origin[i]) / info->plane->unit[i];
     info->box[i + 2] = (box[i + 3] - info->plane->origin[i]) / info->plane->unit[i];
-    info->travel[i] = info->maxGap[i] = 0;
+    info->maxGap[i] = 0;
     for (size_t k = 0; k < count; k++) {
-      double gap = info->starts[k][i] - info->ends[(k + count - 1) % count][i];
-      if (std::fabs(gap) > std::fabs(info->maxGap[i])) std::swap(gap, info->maxGap[i]);
-      info->travel[i] += info->ends[k][i] - info->starts[k][i] + gap;
+      const double gap = info->starts[k][i] - info->ends[(k + count - 1) % count][i];
+      if (std::fabs(gap) > std::fabs(info->maxGap[i])) info->maxGap[i] = gap;
     }
   }
 }
@@ -135,10 +159,7 @@ void dglLoopInfoReverse(dglLoopInfo* info) {
   std::swap(info->starts, info->ends);
   std::reverse(info->starts.begin(), info->starts.end());
   std::reverse(info->ends.begin(), info->ends.end());
-  for (int i = 0; i < 2; i++) {
-    info->travel[i] = -info->travel[i];
-    info->maxGap[i] = -info->maxGap[i];
-  }
+  for (double& gap : info->maxGap) gap = -gap;
 }
 
 void dglLoopInfoShiftEdge(dglLoopInfo* info, size_t index, int direction, double periods) {

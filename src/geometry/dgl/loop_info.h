@@ -18,6 +18,8 @@ struct dglSurface;
 
 using dglLoopPlace = std::array<double, 2>;
 
+constexpr double kLoopNear = 1e-5;  // places as near as that are one
+
 // The parameter plane that all loops of a face share.
 struct dglLoopPlane {
   const dglSurface* surface;
@@ -50,7 +52,6 @@ struct dglLoopInfo {
   // From the last dglLoopInfoCompute.
   double box[4];     // minimum u, v, maximum u, v
   double maxGap[2];  // the greatest step from an edge to the next one
-  double travel[2];  // all other steps and the ways along the edges
 };
 
 // Gives the loop what it lacks: edges, and their curves in the parameter plane and in space.
@@ -77,5 +78,14 @@ bool dglLoopInfoFindPartnerType(const dglLoopInfo& info, uint8_t* type);
 void dglLoopInfoOrient(dglLoopInfo* info);
 void dglLoopInfoChainPSCurves(dglLoopInfo* info);
 
+// Adds edges where consecutive ones don't meet.
+void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info);
+
 // The other edge at the same curve in space; null when there is none.
 dglEdge* dglEdgeGetPartner(const dglEdge* edge);
+
+// Parameters from one end to the other at which the places show the curve's course.
+std::vector<double> dglCurveSampleParameters(const dglCurve* curve);
+
+// The curve runs along a pole in the given direction.
+void dglCurveMarkPole(dglCurve* curve, int direction);

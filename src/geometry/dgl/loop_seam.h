@@ -1,22 +1,25 @@
-// Inside the library: where a closed surface is cut open for a face, and loops that begin there.
+// Inside the library: closed surfaces, cut open for a face.
+//
+// A circle round a cylinder doesn't surround anything in the parameter plane. So the surface is cut
+// along a seam: a line across the closed direction, which the face's outline follows twice, there
+// and back.
 #pragma once
 
 #include <vector>
 
 #include "geometry/dgl/loop_info.h"
 
-// A line across `direction` that meets the loops `a` and `b` once each, if possible in a corner,
-// and keeps clear of all others. `b` may be null.
-double dglLoopInfoFindSeamPosition(const std::vector<dglLoopInfo>& infos, const dglLoopInfo* a,
-                                   const dglLoopInfo* b, int direction);
+// Whether the loop goes round the surface once in a closed direction.
+bool dglLoopInfoGoesRound(const dglLoopInfo& info, int direction);
 
-// The middle of the widest part of [low, low + 1] that the loops other than `a` and `b` leave free
-// in a closed direction, or NaN.
-double dglLoopInfoFindFreePosition(const std::vector<dglLoopInfo>& infos, const dglLoopInfo* a,
-                                   const dglLoopInfo* b, int direction, double low);
+// Whether the face goes on all round the surface in a closed direction, so that it needs a seam.
+bool dglFaceNeedsSeam(const std::vector<dglLoopInfo>& infos, int direction);
 
-// For a loop that goes upwards round a closed direction: it begins at `x` then, where an edge is
-// cut if need be, and ends at `x` + 1. When it passes there more than once, the place next to
-// `line` in the other direction counts.
-void dglLoopInfoOpenAtSeam(const dglFace* face, std::vector<dglLoopInfo>* infos, dglLoopInfo* info,
-                           int direction, double x, double line);
+// The best place for a seam: a corner of a loop that goes round, where no other loop is; else
+// between the other loops; else where it meets them well apart from their corners.
+double dglLoopInfoFindSeamPosition(const std::vector<dglLoopInfo>& infos, int direction);
+
+// Cuts the face open there: all loops that the seam meets become one outline, or more, between x
+// and x + 1. Where no loop bounds the face, the outline is led to the pole that ends the surface.
+// -1 after a report when there is no such pole.
+int dglFaceJoinSeamLoops(dglFace* face, std::vector<dglLoopInfo>* infos, int direction, double x);

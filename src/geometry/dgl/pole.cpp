@@ -41,7 +41,7 @@ std::vector<double> dglSurfaceFindPoles(const dglSurface* surface, int direction
     }
     case DGL_SURFACE_REVOLVE: {
       const dglCurve* profile = static_cast<const dglSurfaceRevolve*>(surface->data)->curve;
-      places = {profile->range[0], profile->range[1]};
+      if (profile) places = {profile->range[0], profile->range[1]};
       break;
     }
     case DGL_SURFACE_NURB:

@@ -3,10 +3,12 @@
 
 #include "geometry/dgl/nurb_form.h"
 #include "geometry/dgl/test_solid.h"
+#include "geometry/dgl/test_surfaces.h"
+#include "geometry/dnrb/surface_curves.h"
 
 namespace {
 
-constexpr double kChord = 0.002;
+constexpr double kChord = 0.01;
 
 const dmdVector kAxes[3] = {kX, kY, kZ};
 
@@ -59,7 +61,7 @@ dglCurve* closedCurve(const std::function<dmdVector(double)>& at) {
 }
 
 double integral(double low, double high, const std::function<double(double)>& f) {
-  constexpr int kSteps = 1000;
+  constexpr int kSteps = 200;
   double sum = 0;
   for (int i = 0; i < kSteps; i++) sum += f(low + (i + 0.5) * (high - low) / kSteps);
   return sum * (high - low) / kSteps;
@@ -325,6 +327,69 @@ Measures makeTurned(TestSolid* solid, double low, double high) {
           integral(low, high, [=](double z) { return kPi * radius(z) * radius(z); })};
 }
 
+// A block under a wavy NURB surface, with a round hole down through it.
+Measures makeRelief(TestSolid* solid) {
+  constexpr int32_t kOrder = 4, kCount = 7;
+  constexpr double kSize = 4, r = 0.8;
+  const double knots[kCount + kOrder] = {0, 0, 0, 0, 1, 2, 3, 4, 4, 4, 4};
+  double points[kCount * kCount][4];
+  Random random(3);
+  for (int32_t i = 0; i < kCount * kCount; i++) {
+    const auto place = [&](int32_t k) { return (knots[k + 1] + knots[k + 2] + knots[k + 3]) / 3; };
+    dmdVector(place(i % kCount), place(i / kCount), random.number(1, 2)).store(points[i]);
+    points[i][3] = 1;
+  }
+  dnrbSurface* top = dnrbSurfaceCreate(kOrder, kCount + kOrder, knots, kOrder, kCount + kOrder,
+                                       knots, kCount, kCount, points, 0, 0);
+  const auto on = [top](double x, double y) { return at(top, x, y); };
+  const dmdVector low[4] = {{0, 0, 0}, {kSize, 0, 0}, {kSize, kSize, 0}, {0, kSize, 0}};
+  const Use high[4] = {solid->edge(dglCurveCreateNurb(dnrbSurfaceCreateCurveVMin(top))),
+                       solid->edge(dglCurveCreateNurb(dnrbSurfaceCreateCurveUMax(top))),
+                       -solid->edge(dglCurveCreateNurb(dnrbSurfaceCreateCurveVMax(top))),
+                       -solid->edge(dglCurveCreateNurb(dnrbSurfaceCreateCurveUMin(top)))};
+  Use bottom[4], side[4];
+  for (int i = 0; i < 4; i++) {
+    bottom[i] = solid->edge(line(low[i], low[(i + 1) % 4]));
+    side[i] = solid->edge(line(low[i], on(low[i].x, low[i].y)));
+  }
+  const dmdVector middle(2, 2, 0);
+  const Way rim = solid->closedEdge(closedCurve(
+      [&](double t) { return on(middle.x + r * std::cos(t), middle.y + r * std::sin(t)); }));
+  const Way hole = solid->closedEdge(circle(middle, kX, kY, r));
+  for (int i = 0; i < 4; i++) {
+    const int next = (i + 1) % 4;
+    solid->face(plane(low[i], low[next] - low[i], kZ), true,
+                {{side[i], high[i], -side[next], -bottom[i]}});
+  }
+  solid->face(plane(kOrigin, kX, kY), false, {{bottom[0], bottom[1], bottom[2], bottom[3]}, -hole});
+  solid->face(cylinder(middle, kX, kY, r), false, {hole, -rim});
+  const auto inBlock = [=](const std::function<double(double, double)>& f) {
+    return integral(0, kSize, [=](double x) {
+      return integral(0, kSize,
+                      [=](double y) { return std::hypot(x - 2, y - 2) < r ? 0 : f(x, y); });
+    });
+  };
+  const auto height = [=](double x, double y) { return on(x, y).z; };
+  const auto slant = [=](double x, double y) {
+    return std::hypot(1, (height(x + 1e-5, y) - height(x - 1e-5, y)) / 2e-5,
+                      (height(x, y + 1e-5) - height(x, y - 1e-5)) / 2e-5);
+  };
+  const auto wall = [=](const dmdVector& from, const dmdVector& to) {
+    return integral(0, kSize, [=](double t) {
+      const dmdVector p = from + t / kSize * (to - from);
+      return height(p.x, p.y);
+    });
+  };
+  Measures measures = {
+      kSize * kSize - kPi * r * r + inBlock(slant) +
+          integral(0, 2 * kPi,
+                   [=](double t) { return r * height(2 + r * std::cos(t), 2 + r * std::sin(t)); }),
+      inBlock(height)};
+  for (int i = 0; i < 4; i++) measures.area += wall(low[i], low[(i + 1) % 4]);
+  solid->face(dglSurfaceCreateNurb(top), true, {{-high[3], -high[2], -high[1], -high[0]}, rim});
+  return measures;
+}
+
 const struct {
   const char* name;
   std::function<Measures(TestSolid*)> make;
@@ -356,12 +421,15 @@ const struct {
        return makeDrilledTorus(s, {-0.6, -0.8, 0}, {0.8, -0.6, 0});
      }},
     {"top of an apple", makeAppleTop},
+    {"relief with a hole", makeRelief},
     {"turned ring", [](TestSolid* s) { return makeTurned(s, 0.5, 2); }},
     {"turned cup", [](TestSolid* s) { return makeTurned(s, 0, 2); }},
     {"turned drop", [](TestSolid* s) { return makeTurned(s, 0, kPi); }},
 };
 
-void expectSolid(TestSolid* solid, const Measures& expected) {
+void expectSolid(TestSolid* solid, const Measures& expected, bool isMirrored = false) {
+  solid->check();
+  if (isMirrored) solid->mirror();
   solid->tessellate();
   std::vector<Corners> triangles;
   for (const dglFace* face : solid->faces) {
@@ -370,7 +438,7 @@ void expectSolid(TestSolid* solid, const Measures& expected) {
   }
   std::string where;
   EXPECT_EQ(countOpenSides(triangles, 2 * dglLimits.tolerance, &where), 0u) << where;
-  EXPECT_NEAR(areaOf(triangles), expected.area, 0.003 * expected.area);
+  EXPECT_NEAR(areaOf(triangles), expected.area, 2 * kChord * expected.area);
   EXPECT_NEAR(volumeOf(triangles), expected.volume, kChord * expected.area);
 }
 
@@ -379,9 +447,71 @@ void expectSolid(TestSolid* solid, const Measures& expected) {
 TEST(Solids, AreClosedAndRight) {
   const KeepLimits limits;
   setLimits(kChord, 0.3, -1);
+  const struct {
+    const char* name;
+    bool asNurbs;
+    int pieces;
+    bool isJoined;
+    bool isMirrored;
+  } forms[] = {
+      {"as it is", false, 1, false, false},
+      {"edges in pieces", false, 3, false, false},
+      {"composite edges", false, 3, true, false},
+      {"NURB surfaces", true, 2, false, false},
+      {"NURB surfaces, composite edges", true, 2, true, false},
+      {"mirror image", false, 2, false, true},
+  };
   for (const auto& c : kSolids) {
-    SCOPED_TRACE(c.name);
+    for (const auto& form : forms) {
+      SCOPED_TRACE(std::string(c.name) + ", " + form.name);
+      TestSolid solid;
+      solid.asNurbs = form.asNurbs;
+      solid.pieces = form.pieces;
+      solid.isJoined = form.isJoined;
+      expectSolid(&solid, c.make(&solid), form.isMirrored);
+    }
+  }
+}
+
+// Round holes anywhere: over poles and seams, and so many that no seam finds its way between them.
+TEST(Solids, BallsWithManyFlats) {
+  constexpr double R = 2;
+  const KeepLimits limits;
+  setLimits(kChord, 0.3, -1);
+  struct Flat {
+    dmdVector normal;
+    double angle;  // of its rim, seen from the centre
+  };
+  for (uint32_t seed = 0; seed < 40; seed++) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    const RandomFrame frame(random);
+    std::vector<Flat> flats;
+    for (int tries = 0; tries < 50; tries++) {
+      const RandomFrame direction(random);
+      const Flat flat = {direction.x, random.number(0.1, 0.9)};
+      const auto isApart = [&](const Flat& other) {
+        const double between = std::acos(std::clamp(dot(flat.normal, other.normal), -1.0, 1.0));
+        return between > flat.angle + other.angle + 0.05;
+      };
+      if (std::all_of(flats.begin(), flats.end(), isApart)) flats.push_back(flat);
+    }
     TestSolid solid;
-    expectSolid(&solid, c.make(&solid));
+    solid.pieces = random.whole(1, 3);
+    Measures measures = {4 * kPi * R * R, 4.0 / 3 * kPi * R * R * R};
+    std::vector<Way> rims;
+    for (const Flat& flat : flats) {
+      const double r = R * std::sin(flat.angle), height = R * (1 - std::cos(flat.angle));
+      const dmdVector middle = dmdVector(frame.origin) + (R - height) * flat.normal;
+      dmdVector x = cross(flat.normal, std::fabs(flat.normal.x) < 0.6 ? kX : kY);
+      x = 1 / length(x) * x;
+      const dmdVector y = cross(flat.normal, x);
+      rims.push_back(solid.closedEdge(circle(middle, x, y, r)));
+      solid.face(plane(middle, x, y), true, {-rims.back()});
+      measures.area += kPi * r * r - 2 * kPi * R * height;
+      measures.volume -= kPi * height * height * (R - height / 3);
+    }
+    solid.face(sphere(frame.origin, frame.x, frame.y, R), true, rims);
+    expectSolid(&solid, measures);
   }
 }

@@ -42,8 +42,9 @@ struct TestSolid {
   dotOctree* octree = dotOctreeCreate();
   std::vector<dglFace*> faces;
   std::vector<dglMSCurve*> edges;
-  bool asNurbs = false;  // all surfaces in NURB form
-  int pieces = 1;        // of each closed edge
+  bool asNurbs = false;   // all surfaces in NURB form
+  int pieces = 1;         // of each closed edge
+  bool isJoined = false;  // ... which are members of one composite curve then
 
   TestSolid() = default;
   TestSolid(const TestSolid&) = delete;
@@ -59,17 +60,23 @@ struct TestSolid {
     return {edges.back()};
   }
 
-  // Every second piece is a curve that runs the other way.
+  // Every second edge is a curve that runs the other way.
   Way closedEdge(dglCurve* curve) {
     const ExactCurve whole(curve);
     const double start = curve->range[0], span = curve->range[1] - start;
     Way way;
+    std::vector<dglCurve*> members;
     for (int i = 0; i < pieces; i++) {
       dglCurve* piece = dglCurveCopy(curve, nullptr);
       if (pieces > 1) trimmed(piece, start + i * span / pieces, start + (i + 1) * span / pieces);
+      if (isJoined) {
+        members.push_back(piece);
+        continue;
+      }
       if (i % 2) dglCurveFlipSense(piece);
       way.push_back({edge(piece).edge, i % 2 == 0});
     }
+    if (isJoined) way = {edge(dglCurveCreateComposite(pieces, members.data()))};
     return way;
   }
 
@@ -106,9 +113,21 @@ struct TestSolid {
     }
   }
 
-  // Names the faces that fail.
-  void tessellate() {
+  // Takes the place of the original. The faces' edges aren't shared any more.
+  void mirror() {
+    constexpr double kMirror[16] = {-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    for (dglFace*& face : faces) {
+      dglFace* copy = dglFaceCopy(octree, face, kMirror);
+      dglFaceDelete(face);
+      face = copy;
+    }
+  }
+
+  // Both name the faces that fail.
+  void check() {
     for (size_t i = 0; i < faces.size(); i++) EXPECT_EQ(dglFaceCheck(faces[i]), 0) << "face " << i;
+  }
+  void tessellate() {
     for (size_t i = 0; i < faces.size(); i++) {
       EXPECT_NE(dglFaceGetTessellation(octree, faces[i], DGL_TESSELLATE_FACETS), nullptr)
           << "face " << i;

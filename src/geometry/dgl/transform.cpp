@@ -47,8 +47,9 @@ struct Pass {
     Point(p);
     vec3::Scale(p, p[3]);
   }
+  bool IsMirror() const { return matrix ? dmdMatrixIsMirror(matrix) : scale < 0; }
   double MeanScale() const {
-    if (!matrix) return scale;
+    if (!matrix) return std::fabs(scale);
     double s[3];
     dmdMatrixDecompose(nullptr, nullptr, s, matrix);
     return (s[0] + s[1] + std::fabs(s[2])) / 3;  // a mirror has a negative one
@@ -120,6 +121,28 @@ void ApplyToTorus(const Pass& pass, dglSurfaceTorus* torus) {
   vec3::Normalise(torus->unitMajorAxisY);
 }
 
+// In a mirror (by u) x (by v) points to the other side of the surface: so the face, and the offset,
+// lie on the other side of it, too. What turns by the right hand turns the other way.
+void TurnOver(dglSurface* surface) {
+  surface->flags ^= DGL_SURFACE_BACKWARD;
+  surface->offset = -surface->offset;
+  switch (surface->type) {
+    case DGL_SURFACE_PLANE: {
+      auto* frame = static_cast<dglSurfaceFrame*>(surface->data);
+      vec3::Scale(frame->axisZ, -1);
+      break;
+    }
+    case DGL_SURFACE_REVOLVE:
+      vec3::Scale(static_cast<dglSurfaceRevolve*>(surface->data)->axis, -1);
+      break;
+    case DGL_SURFACE_TORUS:
+      vec3::Scale(static_cast<dglSurfaceTorus*>(surface->data)->majorAxisZ, -1);
+      [[fallthrough]];
+    case DGL_SURFACE_SPHERE:
+      surface->flags ^= DGL_SURFACE_NORMAL_REVERSED;
+  }
+}
+
 void Apply(const Pass& pass, dglSurface* surface, uint32_t mask) {
   if (!surface || !surface->data || surface->flags & mask) return;
   switch (surface->type) {
@@ -172,6 +195,7 @@ void Apply(const Pass& pass, dglSurface* surface, uint32_t mask) {
       dpgError(pass.matrix ? 9061 : 9060, 1, "Unknown surface type!\n");
   }
   if (surface->flags & DGL_SURFACE_OFFSET) surface->offset *= pass.MeanScale();
+  if (pass.IsMirror()) TurnOver(surface);
   surface->flags |= mask;
 }
 
@@ -188,7 +212,11 @@ void Apply(const Pass& pass, dglLoop* loop, uint32_t mask) {
 void Apply(const Pass& pass, dglFace* face, uint32_t mask) {
   Apply(pass, face->surface, mask);
   Apply(pass, face->secondarySurface, mask);
-  for (dglLoop* loop = face->loops; loop; loop = loop->next) Apply(pass, loop, mask);
+  for (dglLoop* loop = face->loops; loop; loop = loop->next) {
+    Apply(pass, loop, mask);
+    if (pass.IsMirror() && !(face->marks & mask)) dglLoopReverse(loop);
+  }
+  face->marks |= mask;
 }
 
 // Clears the mark kOnce again, by the same ways.
@@ -224,6 +252,7 @@ void Forget(dglLoop* loop) {
 }
 
 void Forget(dglFace* face) {
+  face->marks &= ~kOnce;
   Forget(face->surface);
   Forget(face->secondarySurface);
   for (dglLoop* loop = face->loops; loop; loop = loop->next) Forget(loop);

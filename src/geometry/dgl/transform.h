@@ -28,7 +28,8 @@ void dglLoopTransform(dglLoop* loop, const double matrix[16], uint32_t mask);
 void dglMSCurveScale(dglMSCurve* msCurve, double scale, uint32_t mask);
 void dglMSCurveTransform(dglMSCurve* msCurve, const double matrix[16], uint32_t mask);
 
-// Both surfaces and the curves of all edges.
+// Both surfaces and the curves of all edges. In a mirror the loops are turned round too, so that
+// the face keeps its outward side.
 void dglFaceScale(dglFace* face, double scale, uint32_t mask);
 void dglFaceTransform(dglFace* face, const double matrix[16], uint32_t mask);
 

@@ -72,8 +72,9 @@ TEST(dglTransform, MovesAndScalesEveryKindOfSurface) {
   Random random(2);
   for (const auto& [name, surface] : allSurfaces()) {
     SCOPED_TRACE(name);
-    for (const double* matrix : {kTurn, kTwice}) {
+    for (const double* matrix : {kTurn, kTwice, kMirror}) {
       const ExactSurface copy(dglSurfaceCopy(surface.get(), matrix));
+      EXPECT_EQ(dglSurfaceIsForward(copy.get()), matrix != kMirror);
       if (matrix == kTwice) {  // the other way to the same place
         dglSurfaceTransform(copy.get(), kTurn, 0);
         dglSurfaceScale(copy.get(), 3, 0);
@@ -84,6 +85,10 @@ TEST(dglTransform, MovesAndScalesEveryKindOfSurface) {
         dmdVector expected = moved(at(surface.get(), u, v), matrix);
         if (matrix == kTwice) expected = 3 * moved(expected, kTurn);
         expectNear(at(copy.get(), u, v), expected, 1e-11);
+        if (matrix != kMirror) continue;
+        // The outward side stays outside.
+        const dmdVector normal = normalAt(surface.get(), u, v);
+        expectNear(normalAt(copy.get(), u, v), {normal.x, -normal.y, -normal.z}, 1e-9);
       }
     }
   }
@@ -166,12 +171,11 @@ TEST(dglTransform, ControlPointsMoveByTheirPlaceInSpace) {
 
 TEST(dglTransform, AnOffsetGrowsWithTheModelMirroredOrNot) {
   for (const double mirror : {1, -1}) {
-    dglSurface* surface = dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1);
-    dglSurfaceSetOffset(surface, 1);
+    const ExactSurface surface(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
+    dglSurfaceSetOffset(surface.get(), 1);
     const double matrix[16] = {3, 0, 0, 0, 0, 3, 0, 0, 0, 0, 3 * mirror, 0, 0, 0, 0, 1};
-    dglSurfaceTransform(surface, matrix, 0);
-    EXPECT_DOUBLE_EQ(surface->offset, 3);
-    dglSurfaceRelease(surface);
+    dglSurfaceTransform(surface.get(), matrix, 0);
+    expectNear(at(surface.get(), 0, 1), {6, 0, 3 * mirror}, 1e-12);
   }
 }
 

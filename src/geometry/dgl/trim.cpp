@@ -30,8 +30,16 @@ dglPlace dglTrimQuantise(const dglTrimContext* context, const double uv[2]) {
   return {{std::llround(uv[0] / context->quantum[0]), std::llround(uv[1] / context->quantum[1])}};
 }
 
+// At the ends of the surface's ranges these are exact, so that both sides of a seam are the same
+// place in space.
 void dglTrimParameters(const dglTrimContext* context, const dglPlace& place, double uv[2]) {
-  for (int i = 0; i < 2; i++) uv[i] = place[i] * context->quantum[i];
+  const double* ranges[2] = {context->surface->rangeU, context->surface->rangeV};
+  for (int i = 0; i < 2; i++) {
+    uv[i] = place[i] * context->quantum[i];
+    for (int end = 0; end < 2; end++) {
+      if (std::fabs(uv[i] - ranges[i][end]) <= context->quantum[i]) uv[i] = ranges[i][end];
+    }
+  }
 }
 
 static void SetBox(dglTrimPolygon* polygon) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_part.h"
 #include "geometry/dgl/curve_tess.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/loop.h"
@@ -12,21 +13,20 @@
 #include "geometry/dgl/trim.h"
 #include "geometry/dmd/vector.h"
 
-// Whether the polygon follows the edge's curve in the parameter plane, not the one in space.
+// How many members of a composite curve are in use; 0 for other curves.
+static int32_t CountMembers(const dglCurve* curve) {
+  if (curve->type != DGL_CURVE_COMPOSITE) return 0;
+  const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);
+  return span.last - span.first + 1;
+}
+
+// Whether the polygon follows the edge's curve in the parameter plane. The one in space is better:
+// neighbours, and both sides of a seam, get the same points from it.
 static bool FollowsPSCurve(const dglEdge* edge) {
-  enum { PREFER_PS = 1, PREFER_MS = 2 };
+  constexpr int32_t kPreferPS = 1;
   const dglCurve *curve = edge->edge ? edge->edge->curve : nullptr, *psCurve = edge->primaryPSCurve;
-  if (!curve) return true;
-  if (dglLimits.coedgePrefer != PREFER_MS) {
-    if (dglLimits.coedgePrefer == PREFER_PS) return true;
-    // Two users of a curve in space, or both sides of a seam, have to get the same points.
-    const bool isShared = edge->edge->firstEdge && edge->edge->secondEdge;
-    if (!isShared && edge->prefer != DGL_PREFER_MS && psCurve->type != DGL_CURVE_PSLIST) {
-      return true;
-    }
-  }
-  return curve->flags & DGL_CURVE_POINT || curve->range[0] == curve->range[1] ||
-         curve->type == DGL_CURVE_COMPOSITE || psCurve->type == DGL_CURVE_COMPOSITE;
+  return !curve || dglLimits.coedgePrefer == kPreferPS || curve->flags & DGL_CURVE_POINT ||
+         curve->range[0] == curve->range[1] || CountMembers(curve) != CountMembers(psCurve);
 }
 
 static bool ConvertPSCurve(dglSurface* surface, dglCurve* curve,

@@ -22,34 +22,29 @@ struct UV {
 // which is the rougher guide, is expected of the next one too.
 class Projector {
  public:
-  Projector(dglSurface* surface, const dglCurve* guide, double scale, double offset)
+  Projector(dglSurface* surface, const dglCurve* guide, double scale, double shift)
       : surface_(surface),
         guide_(guide),
         scale_(scale),
-        offset_(offset),
+        shift_(shift),
         farU_(kFar * std::fabs(surface->rangeU[1] - surface->rangeU[0])),
         farV_(kFar * std::fabs(surface->rangeV[1] - surface->rangeV[0])) {}
 
   // False after a report. `isEnd`: there the curves should meet.
   bool project(const dglCTessPoint* sample, bool isEnd, UV* place) {
-    const UV guess = guideAt(sample->t * scale_ + offset_);
-    const UV seed = isEnd || !previous_ ? guess : UV{guess.u + offset.u, guess.v + offset.v};
-    bool found = find(sample, seed, seed, place);
-    UV other;
-    if (!found && !isEnd && find(sample, guess, seed, &other)) {
-      *place = other;
-      found = true;
-    }
-    if (!found && previous_ && find(sample, last_, seed, &other)) {
-      *place = other;
-      found = true;
-    }
-    if (!found && previous_) {
-      const UV onwards = guideBeside(sample);
-      if (find(sample, onwards, onwards, &other)) *place = other;
+    const UV guess = guideAt(sample->t * scale_ + shift_);
+    const UV seed = isEnd || !previous_ ? guess : UV{guess.u + beside_.u, guess.v + beside_.v};
+    if (!find(sample, seed, seed, place)) {
+      // Other starts may do better. If none does, the first place stays.
+      const UV onwards = previous_ ? guideBeside(sample) : guess;
+      UV other;
+      if (find(sample, guess, seed, &other) || (previous_ && find(sample, last_, seed, &other)) ||
+          find(sample, onwards, onwards, &other)) {
+        *place = other;
+      }
     }
     if (!std::isfinite(place->u) || !std::isfinite(place->v)) return false;
-    offset = {place->u - guess.u, place->v - guess.v};
+    beside_ = {place->u - guess.u, place->v - guess.v};
     last_ = *place;
     previous_ = sample;
     return true;
@@ -66,7 +61,7 @@ class Projector {
 
   // Where the guide goes from the place of the last sample.
   UV guideBeside(const dglCTessPoint* sample) const {
-    const double place[3] = {last_.u, last_.v, 0}, guess = previous_->t * scale_ + offset_;
+    const double place[3] = {last_.u, last_.v, 0}, guess = previous_->t * scale_ + shift_;
     double t, point[3];
     if (dglCurveFindPoint(guide_, &guess, place, &t, point) <= 0) return {NAN, NAN};
     return guideAt(t + (sample->t - previous_->t) * scale_);
@@ -87,9 +82,9 @@ class Projector {
 
   dglSurface* surface_;
   const dglCurve* guide_;
-  double scale_, offset_;  // from the curve's parameter to the guide's
+  double scale_, shift_;  // from the curve's parameter to the guide's
   double farU_, farV_;
-  UV offset = {0, 0};
+  UV beside_ = {0, 0};  // from the guide to the last place
   UV last_ = {0, 0};
   const dglCTessPoint* previous_ = nullptr;
 };

@@ -14,11 +14,13 @@
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/trim.h"
+#include "geometry/dgl/trim_contacts.h"
+#include "geometry/dgl/trim_crossing.h"
 
 namespace {
 
 constexpr int32_t kNone = -1;
-constexpr int64_t kOnePlace = 100;
+constexpr int64_t kNear = 100;  // places up to this far apart in u and in v become one
 
 // From one vertex to the next of a polygon.
 struct Segment {
@@ -37,24 +39,16 @@ using Ends = std::vector<int32_t>;
 
 class Graph {
  public:
-  // Places up to `near` apart in u and in v become one.
-  explicit Graph(int64_t near) : near_(near) {}
-
   void add(const std::vector<dglPlace>& polygon) {
     std::vector<int32_t>& path = paths_.emplace_back();
     for (const dglPlace& point : polygon) append(vertexAt(point), &path);
-    pointCount_ += path.size();
   }
 
-  // Whether the polygons meet anywhere.
-  bool hasContacts() {
+  // False when the polygons are too entangled. The places of the first crossings are refined on the
+  // surface, if there is a context.
+  bool cutAll(const dglTrimContext* context) {
     listSegments();
-    return places_.size() < pointCount_ || !findCuts(0).empty();
-  }
-
-  // False when the polygons are too entangled.
-  bool cutAll() {
-    listSegments();
+    refinesFor_ = context;
     constexpr int kMostRounds = 50;
     constexpr size_t kFew = 100000;
     const size_t most = std::max(2 * segments_.size(), kFew);
@@ -62,6 +56,7 @@ class Graph {
     for (int round = 0; round < kMostRounds; round++) {
       const std::vector<Cut> cuts = findCuts(most - crossings);
       if (cuts.empty()) return true;
+      refinesFor_ = nullptr;
       crossings += cuts.size() / 2;
       if (crossings > most) return false;
       apply(cuts);
@@ -103,29 +98,27 @@ class Graph {
     return place(segment, !(end % 2)) - place(segment, end % 2);
   }
 
-  int64_t near_;
+  const dglTrimContext* refinesFor_ = nullptr;
   std::vector<dglPlace> places_;
-  std::unordered_map<dglPlace, int32_t, dglPlaceHash> vertexOfCell_;  // cells are near_ + 1 wide
+  std::unordered_map<dglPlace, int32_t, dglPlaceHash> vertexOfCell_;  // cells are kNear + 1 wide
   std::vector<std::vector<int32_t>> paths_;                           // the polygons' vertices
   std::vector<Segment> segments_;                                     // in the order of the paths
-  size_t pointCount_ = 0;
 
   std::vector<int32_t> partner_;    // of each end: the end at the same vertex where the way goes on
   std::vector<int8_t> leftInside_;  // of each segment; -1: not known yet
 };
 
 int32_t Graph::vertexAt(const dglPlace& place) {
-  const auto cellOf = [this](int64_t value) {
-    return value >= 0 ? value / (near_ + 1) : -1 - (-1 - value) / (near_ + 1);
+  const auto cellOf = [](int64_t value) {
+    return value >= 0 ? value / (kNear + 1) : -1 - (-1 - value) / (kNear + 1);
   };
   const dglPlace cell = {{cellOf(place[0]), cellOf(place[1])}};
-  const int reach = near_ > 0;
-  for (int i = -reach; i <= reach; i++) {
-    for (int j = -reach; j <= reach; j++) {
+  for (int i = -1; i <= 1; i++) {
+    for (int j = -1; j <= 1; j++) {
       const auto found = vertexOfCell_.find({{cell[0] + i, cell[1] + j}});
       if (found == vertexOfCell_.end()) continue;
       const dglPlace apart = places_[found->second] - place;
-      if (std::abs(apart[0]) <= near_ && std::abs(apart[1]) <= near_) return found->second;
+      if (std::abs(apart[0]) <= kNear && std::abs(apart[1]) <= kNear) return found->second;
     }
   }
   const auto vertex = static_cast<int32_t>(places_.size());
@@ -212,15 +205,11 @@ void Graph::findCuts(int32_t first, int32_t second, std::vector<Cut>* cuts) {
   }
   if (meetsEnd) return;
 
-  const dglPlace &a = place(segments_[first], 0), &b = place(segments_[first], 1);
-  const dglPlace &c = place(segments_[second], 0), &d = place(segments_[second], 1);
-  const dglWide atC = dglTurn(a, b, c), atD = dglTurn(a, b, d);
-  if (dglSign(atC) * dglSign(atD) >= 0) return;
-  if (dglSign(dglTurn(c, d, a)) * dglSign(dglTurn(c, d, b)) >= 0) return;
+  const dglTrimSide2D sides[2] = {{place(segments_[first], 0), place(segments_[first], 1)},
+                                  {place(segments_[second], 0), place(segments_[second], 1)}};
   dglPlace crossing;
-  for (int i = 0; i < 2; i++) {
-    crossing[i] = c[i] + dglDivideRounded(atC * (d[i] - c[i]), atC - atD);
-  }
+  if (!dmdSegmentIntersect2D(sides[0], sides[1], &crossing)) return;
+  if (refinesFor_) dglTrimRefineCrossing(refinesFor_, sides[0], sides[1], &crossing);
   const int32_t vertex = vertexAt(crossing);
   for (int32_t segment : pair) {
     const int32_t* ends = segments_[segment].ends;
@@ -228,11 +217,11 @@ void Graph::findCuts(int32_t first, int32_t second, std::vector<Cut>* cuts) {
   }
 }
 
-// About a quantum beside it is on it, where nearby places are one anyway.
+// About a quantum beside it is on it, as nearby places are one anyway.
 bool Graph::isOn(const Segment& segment, const dglPlace& point) const {
   const dglPlace &a = place(segment, 0), &b = place(segment, 1), way = b - a;
   const dglWide beside = dglTurn(a, b, point);
-  const dglWide slack = near_ > 0 ? std::abs(way[0]) + std::abs(way[1]) : 0;
+  const int64_t slack = std::abs(way[0]) + std::abs(way[1]);
   return beside <= slack && beside >= -slack && dglDot(point - a, way) > 0 &&
          dglDot(b - point, way) > 0;
 }
@@ -420,11 +409,10 @@ int ReportTangle(const dglFace* face) {  // returns -1
 int dmdTrimLoopsResolve(dglTrimContext* context) {
   constexpr int64_t kNarrow = 10000;
   std::vector<dglTrimPolygon>& polygons = context->polygons;
-  Graph exact(0), graph(kOnePlace);
-  for (const dglTrimPolygon& polygon : polygons) exact.add(polygon.points);
-  if (!exact.hasContacts()) return 0;
+  if (!dglTrimPolygonsMeet(polygons)) return 0;
+  Graph graph;
   for (const dglTrimPolygon& polygon : polygons) graph.add(polygon.points);
-  if (!graph.cutAll()) return ReportTangle(context->face);
+  if (!graph.cutAll(context)) return ReportTangle(context->face);
 
   // Each loop keeps the largest region that comes from it alone.
   std::vector<dglTrimPolygon> resolved(polygons.size()), others;
@@ -451,10 +439,10 @@ int dmdTrimLoopsResolve(dglTrimContext* context) {
 }
 
 std::vector<std::vector<dglPlace>> dglTrimUntangle(const std::vector<dglPlace>& polygon) {
-  Graph graph(kOnePlace);
+  Graph graph;
   graph.add(polygon);
   std::vector<std::vector<dglPlace>> parts;
-  if (!graph.cutAll()) return parts;
+  if (!graph.cutAll(nullptr)) return parts;
   for (Graph::Region& region : graph.trace()) parts.push_back(std::move(region.points));
   return parts;
 }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "geometry/dm/rotation.h"
+#include "geometry/dmd/vector.h"
 
 namespace {
 
@@ -132,6 +133,10 @@ void dmdMatrixMultiplyGeneral(double out[16], const double a[16], const double b
 int dmdMatrixDecompose(double translation[3], double rotation[4], double scale[3],
                        const double matrix[16]) {
   return dmRotationDecompose(translation, rotation, scale, matrix);
+}
+
+bool dmdMatrixIsMirror(const double matrix[16]) {
+  return dot(cross(dmdVector(matrix), dmdVector(matrix + 4)), dmdVector(matrix + 8)) < 0;
 }
 
 void dmdMatrix3Orthonormalise(double matrix[9]) { dmRotationOrthonormalise(matrix); }

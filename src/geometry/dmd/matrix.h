@@ -31,6 +31,9 @@ void dmdMatrixMultiplyGeneral(double out[16], const double a[16], const double b
 int dmdMatrixDecompose(double translation[3], double rotation[4], double scale[3],
                        const double matrix[16]);
 
+// Whether the transform turns right hands into left ones.
+bool dmdMatrixIsMirror(const double matrix[16]);
+
 // The nearest rotation of a matrix that is almost one already. The 4x4 form leaves the translation
 // and the fourth column as they are.
 void dmdMatrix3Orthonormalise(double matrix[9]);

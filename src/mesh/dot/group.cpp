@@ -1,11 +1,13 @@
 #include "mesh/dot/group.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "geometry/dm/matrix.h"
+#include "geometry/dmd/matrix.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/primitive.h"
@@ -237,10 +239,14 @@ void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* s
     return shared ? vertex : dotVertexCopy(octree, vertex, matrix);
   };
 
+  // In a mirror the corners would run the other way.
+  double transform[16];
+  if (matrix) std::copy_n(matrix, 16, transform);
+  const bool isMirror = matrix && dmdMatrixIsMirror(transform);
   for (const dotTriangle* triangle = source->triangles; triangle; triangle = triangle->next) {
     dotVertex* const a = counterpart(triangle->corners[0]);
-    dotVertex* const b = counterpart(triangle->corners[1]);
-    dotTriangleCreate(octree, target, a, b, counterpart(triangle->corners[2]));
+    dotVertex* const b = counterpart(triangle->corners[isMirror ? 2 : 1]);
+    dotTriangleCreate(octree, target, a, b, counterpart(triangle->corners[isMirror ? 1 : 2]));
   }
   if (target->flags & DOT_GROUP_TRIANGLES_RECORDED) {
     dotGroupClearRecords(target, DOT_RECORDS_TRIANGLES);

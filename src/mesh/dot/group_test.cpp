@@ -221,6 +221,13 @@ TEST(dotGroup, CopiesShareOrMoveTheVertices) {
   float box[6];
   dotGroupGetBBox(moved, box);
   EXPECT_EQ(std::vector<float>(box, box + 6), (std::vector<float>{0, 0, 10, 0, 1, 11}));
+
+  // The triangle still looks to the side of its normals.
+  const float mirror[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1};
+  dotGroup* mirrored = dotGroupCopy(mesh.octree, mesh.group, mirror);
+  EXPECT_EQ(mirrored->triangles->corners[1]->coord->pos[1], 1);
+  EXPECT_EQ(mirrored->triangles->corners[1]->normal[2], -1);
+  dotGroupDelete(mirrored);
   dotGroupDelete(shared);
   dotGroupDelete(moved);
   EXPECT_EQ(MeshFault(mesh.octree), "");

@@ -25,9 +25,6 @@ constexpr float kDefaultUnderline = 0.1f;
 constexpr float kMaxSizeFactor = 1000;
 constexpr char kSymbolByCode = 2;
 
-constexpr uint32_t kAnyEnd =
-    DOT_TEXT_END_POINTED | DOT_TEXT_END_INVISIBLE | DOT_TEXT_END_ROUND | DOT_TEXT_END_SQUARE;
-
 struct BoxSign {
   char sign;
   uint32_t flag;

@@ -114,6 +114,11 @@ void dvfContainerAddEdgeList(dvfContainer* container, dglEdgeList* list) {
   dglEdgeListLink(&container->edgeLists, container, list);
 }
 
+dglEdgeList* dvfContainerGetEdgeList(dvfContainer* container) {
+  if (!container->edgeLists) dvfContainerAddEdgeList(container, dglEdgeListCreate());
+  return container->edgeLists;
+}
+
 void dvfContainerAddAnnotation(dvfContainer* container, dvfMarkup* annotation) {
   dvfMarkupUnlink(annotation);
   dvfListAppend(&container->annotations, annotation);

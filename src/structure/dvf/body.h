@@ -76,6 +76,7 @@ dvfContainer* dvfContainerCopy(dvfShape* shape, const dvfContainer* container,
 void dvfContainerAddFace(dvfContainer* container, dglFace* face);
 void dvfContainerAddCurveArray(dvfContainer* container, dvfCurveArray* array);
 void dvfContainerAddEdgeList(dvfContainer* container, dglEdgeList* list);
+dglEdgeList* dvfContainerGetEdgeList(dvfContainer* container);  // the first one, made on first use
 void dvfContainerAddAnnotation(dvfContainer* container, dvfMarkup* annotation);
 void dvfContainerAddPoint(dvfContainer* container, dvfPoint* point);
 void dvfContainerAddDatumAxis(dvfContainer* container, dvfDatumAxis* axis);

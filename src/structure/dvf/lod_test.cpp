@@ -332,6 +332,27 @@ TEST(dvfPrepare, SparesMeshesWithoutAChordHeight) {
   EXPECT_EQ(levelsOf(file.octree()), "0--1 48t, 10--1 1t");
 }
 
+// Repeated, flat, huge and tiny triangles, many on one edge, over several faces.
+TEST(dvfLods, AreMadeOfAnything) {
+  constexpr double kPlaces[] = {0, 0.001, 1, 1.00001, 2, 1e-5, 1e-30, 1e15};
+  for (uint32_t seed = 1; seed <= 100; seed++) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const auto place = [&] { return kPlaces[random() % (seed % 4 ? 6 : 8)]; };
+    LodFile file;
+    dglFace* faces[] = {file.addFace(), file.addFace(), file.addFace()};
+    for (int i = 5 + random() % 150; i > 0; i--) {
+      std::array<dmdVector, 3> corners;
+      for (dmdVector& p : corners) p = {place(), place(), place()};
+      const dmdVector up(0, 0, 1), normals[3] = {up, up, up};
+      file.addTriangle(faces[random() % 3], corners, seed % 2 ? normals : nullptr, false);
+    }
+    file.makeLevels(seed % 3 ? "lodPerc1=0 lodPerc2=0 lodPerc3=0" : "lodLocn0=0 bboxScrn=1e6", true,
+                    true);
+    EXPECT_EQ(MeshFault(file.octree(), true), "");
+  }
+}
+
 TEST(dvfLods, AreCountedInTables) {
   LodFile file;
   addBlock(&file);

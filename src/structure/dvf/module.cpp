@@ -55,6 +55,7 @@ void dvfInit() {
     return appearance->imageRef != nullptr;
   };
   dotStrokeAppearances.reduceToMaterial = reduceToMaterial;
+  dglContainerGetEdgeList = dvfContainerGetEdgeList;
   drcpHooks.assemblyNext = [](const dvfAssembly* node) { return node->nextSibling; };
   drcpHooks.assemblyFirstChild = [](const dvfAssembly* node) { return node->firstChild; };
   drcpHooks.assemblyInstanceOf = [](const dvfAssembly* node) { return node->instanceOf; };

@@ -125,9 +125,7 @@ void dvfAssemblyAddCurve(dvfFile* file, dvfAssembly* node, dglMSCurve* curve) {
 }
 
 dglEdgeList* dvfAssemblyGetEdgeList(dvfFile* file, dvfAssembly* node) {
-  dvfContainer* container = dvfAssemblyGetCurrentContainer(file, node);
-  if (!container->edgeLists) dvfContainerAddEdgeList(container, dglEdgeListCreate());
-  return container->edgeLists;
+  return dvfContainerGetEdgeList(dvfAssemblyGetCurrentContainer(file, node));
 }
 
 void dvfAssemblyAddEdge(dvfFile* file, dvfAssembly* node, dglMSCurve* curve) {

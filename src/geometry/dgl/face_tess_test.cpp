@@ -1,0 +1,503 @@
+// Trimmed faces of every kind of surface, compared with formulas.
+#include <gtest/gtest.h>
+
+#include <array>
+#include <functional>
+#include <map>
+#include <set>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/face_check.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/test_surfaces.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/primitive.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
+
+namespace {
+
+using Distance = std::function<double(const dmdVector&)>;
+
+struct Circle {
+  double u, v, radius;
+};
+
+struct Face {
+  dotOctree* octree = dotOctreeCreate();
+  dglFace* face = dglFaceCreate();
+
+  explicit Face(dglSurface* surface) { dglFaceSetSurface(face, surface); }
+  Face(const Face&) = delete;
+  ~Face() {
+    dglFaceDelete(face);
+    dotOctreeDelete(octree);
+  }
+
+  // Round the surface's ranges.
+  dglLoop* addRectangle() {
+    dglLoop* loop = dglLoopCreate();
+    EXPECT_EQ(dglLoopCreateFromRange(face, loop), 0);
+    dglFaceAddLoop(face, loop);
+    return loop;
+  }
+  dglLoop* addCircle(const Circle& circle) {
+    const double centre[3] = {circle.u, circle.v, 0};
+    return addLoop(dglCurveCreateCircle(centre, kX, kY, kZ, circle.radius));
+  }
+  dglLoop* addLoop(dglCurve* psCurve) {
+    dglLoop* loop = dglLoopCreate();
+    dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, psCurve));
+    dglFaceAddLoop(face, loop);
+    return loop;
+  }
+
+  const dotGroup* tessellate(uint32_t mode = DGL_TESSELLATE_FACETS) {
+    const dotLodSet* set = dglFaceGetTessellation(octree, face, mode);
+    return set ? set->lods->groups : nullptr;
+  }
+};
+
+dmdVector at(const dotVertex* vertex) {
+  const float* p = vertex->coord->pos;
+  return {p[0], p[1], p[2]};
+}
+
+struct Measures {
+  double area = 0;
+  double distance = 0;     // the greatest between a triangle and the surface
+  int turnedOver = 0;      // triangles that face away from the normals in their corners
+  int eulerNumber = 0;     // corners - sides + triangles
+  int openSides = 0;       // with a triangle on one side only
+  bool isManifold = true;  // no side has more than two triangles, and these agree
+};
+
+Measures measure(const dotGroup* group, const Distance& distance) {
+  Measures result;
+  std::set<const dotCoord*> corners;
+  std::map<std::pair<const dotCoord*, const dotCoord*>, int> sides;
+  for (const dotTriangle* t = group->triangles; t; t = t->next) {
+    const dmdVector a = at(t->corners[0]), b = at(t->corners[1]), c = at(t->corners[2]);
+    const dmdVector normal = cross(b - a, c - a);
+    result.area += 0.5 * length(normal);
+    constexpr int kSteps = 6;
+    for (int i = 0; i <= kSteps; i++) {
+      for (int j = 0; i + j <= kSteps; j++) {
+        const double s = double(i) / kSteps, r = double(j) / kSteps;
+        result.distance =
+            std::max(result.distance, std::fabs(distance(a + s * (b - a) + r * (c - a))));
+      }
+    }
+    dmdVector up(0, 0, 0);
+    for (int i = 0; i < 3; i++) {
+      const float* n = t->corners[i]->normal;
+      up = up + dmdVector(n[0], n[1], n[2]);
+      corners.insert(t->corners[i]->coord);
+      sides[{t->corners[i]->coord, t->corners[(i + 1) % 3]->coord}]++;
+    }
+    if (dot(up, normal) <= 0) result.turnedOver++;
+    result.eulerNumber++;
+  }
+  int count = 0;
+  for (const auto& [side, uses] : sides) {
+    const bool isOpen = !sides.count({side.second, side.first});
+    if (uses > 1) result.isManifold = false;
+    if (isOpen) result.openSides++;
+    count += isOpen || side.first < side.second;
+  }
+  result.eulerNumber += static_cast<int>(corners.size()) - count;
+  return result;
+}
+
+dglSurface* over(dglSurface* surface, double u0, double u1, double v0, double v1) {
+  double u[2] = {u0, u1}, v[2] = {v0, v1};
+  dglSurfaceSetRange(surface, u, v);
+  return surface;
+}
+
+// The height of a waved sheet over the unit square, as a NURB surface of one piece.
+double waveAt(double x, double y) { return 12 * x * (1 - x) * (1 - 2 * x) * y * y * (1 - y); }
+dglSurface* createWave() {
+  constexpr double kKnots[8] = {0, 0, 0, 0, 1, 1, 1, 1};
+  const double heightsU[4] = {0, 1, -1, 0}, heightsV[4] = {0, 0, 4.0 / 3, 0};
+  double points[16][4];
+  for (int i = 0; i < 16; i++) {
+    const int u = i % 4, v = i / 4;
+    const double point[4] = {u / 3.0, v / 3.0, heightsU[u] * heightsV[v], 1};
+    std::copy_n(point, 4, points[i]);
+  }
+  return dglSurfaceCreateNurb(dnrbSurfaceCreate(4, 8, kKnots, 4, 8, kKnots, 4, 4, points, 1, 0));
+}
+
+double integral(const std::function<double(double)>& f, double low, double high) {
+  constexpr int kSteps = 1000;
+  double sum = 0;
+  for (int i = 0; i < kSteps; i++) sum += f(low + (i + 0.5) * (high - low) / kSteps);
+  return sum * (high - low) / kSteps;
+}
+
+// The area of a hole that is a circle in the parameter plane, where the surface is `scale` times as
+// large as that, depending on v.
+double holeArea(const Circle& hole, const std::function<double(double)>& scale) {
+  const auto strip = [&](double angle) {
+    const double v = hole.v + hole.radius * std::sin(angle);
+    return 2 * std::pow(hole.radius * std::cos(angle), 2) * scale(v);
+  };
+  return integral(strip, -kPi / 2, kPi / 2);
+}
+
+// How much larger than its shadow the sheet is there.
+double waveSlope(double x, double y) {
+  constexpr double kStep = 1e-5;
+  return std::hypot(1, (waveAt(x + kStep, y) - waveAt(x - kStep, y)) / (2 * kStep),
+                    (waveAt(x, y + kStep) - waveAt(x, y - kStep)) / (2 * kStep));
+}
+double waveArea(const Circle& hole) {
+  return integral(
+      [&](double x) {
+        const double half =
+            std::sqrt(std::max(0.0, std::pow(hole.radius, 2) - std::pow(x - hole.u, 2)));
+        const auto along = [&](double y) { return waveSlope(x, y); };
+        return integral(along, 0, hole.v - half) + integral(along, hole.v + half, 1);
+      },
+      0, 1);
+}
+
+struct Case {
+  const char* name;
+  dglSurface* surface;
+  std::vector<Circle> holes;
+  Distance distance;
+  double area;
+  int eulerNumber;  // 1 less for each hole; 2 for a whole sphere
+};
+
+std::vector<Case> makeCases() {
+  const double r = 2;
+  const auto toAxis = [](const dmdVector& p) { return std::hypot(p.x, p.y); };
+  const auto toSphere = [=](const dmdVector& p) { return length(p) - r; };
+  const auto toTorus = [=](const dmdVector& p) { return std::hypot(toAxis(p) - 3, p.z) - 1; };
+  const Circle hole = {1, 1, 0.5}, small = {2.5, 0.3, 0.2}, inWave = {0.3, 0.6, 0.2};
+  const auto holes = [&](const std::function<double(double)>& scale) {
+    return holeArea(hole, scale) + holeArea(small, scale);
+  };
+  const auto parallel = [=](double v) { return r * r * std::cos(v); };
+  const auto ring = [](double v) { return 3 + std::cos(v); };
+
+  const double low[3] = {0, 0, 0}, high[3] = {0, 2, 0}, level[3] = {3, 0, 0}, rising[3] = {3, 0, 2};
+  const auto skewArea = [] {
+    return integral(
+        [](double x) {
+          return integral([x](double y) { return std::sqrt(1 + (x * x + y * y) / 9); }, 0, 2);
+        },
+        0, 3);
+  };
+  const double left[3] = {-1, 0, -1}, upwards[3] = {2, 0, 2};
+
+  return {
+      {"plane with holes",
+       over(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), 0, 3, 0, 2),
+       {hole, small},
+       [](const dmdVector& p) { return p.z; },
+       6 - holes([](double) { return 1; }),
+       -1},
+      {"half a cylinder with holes",
+       over(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, r, 1), 0, kPi, 0, 2),
+       {hole, small},
+       [=](const dmdVector& p) { return toAxis(p) - r; },
+       r * (2 * kPi - holes([](double) { return 1; })),
+       -1},
+      {"a cylinder with a seam",
+       over(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, r, 1), 0, 2 * kPi, 0, 2),
+       {hole},
+       [=](const dmdVector& p) { return toAxis(p) - r; },
+       r * (4 * kPi - holeArea(hole, [](double) { return 1; })),
+       -1},
+      {"a cone to its apex",
+       over(dglSurfaceCreateCone(kOrigin, kX, kY, kZ, r, 3, 1, 0), 0, 2 * kPi, 0, 1),
+       {},
+       [=](const dmdVector& p) { return (toAxis(p) - r * (1 - p.z / 3)) * 3 / std::hypot(3, r); },
+       kPi * r * std::hypot(3, r),
+       1},
+      {"a sphere",
+       over(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, r), 0, 2 * kPi, -kPi / 2, kPi / 2),
+       {},
+       toSphere,
+       4 * kPi * r * r,
+       2},
+      {"a part of a sphere with holes",
+       over(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, r), 0, 3, -0.5, 1.55),
+       {hole, small},
+       toSphere,
+       3 * r * r * (std::sin(1.55) + std::sin(0.5)) - holes(parallel),
+       -1},
+      {"a torus",
+       over(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), 0, 2 * kPi, 0,
+            2 * kPi),
+       {},
+       toTorus,
+       12 * kPi * kPi,
+       0},
+      {"the outside of a torus with a hole",
+       over(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), 0, 3, -0.75 * kPi,
+            0.75 * kPi),
+       {hole},
+       toTorus,
+       3 * (4.5 * kPi + std::sqrt(2)) - holeArea(hole, ring),
+       0},
+      {"a waved NURB surface with a hole",
+       createWave(),
+       {inWave},
+       [](const dmdVector& p) { return (p.z - waveAt(p.x, p.y)) / waveSlope(p.x, p.y); },
+       waveArea(inWave),
+       0},
+      {"a skew sheet between two lines",
+       dglSurfaceCreateRuled(dglCurveCreateLine(low, level), dglCurveCreateLine(high, rising)),
+       {},
+       [](const dmdVector& p) { return p.z - p.x * p.y / 3; },
+       skewArea(),
+       1},
+      // The profile passes the axis in the middle: two cones that share their apex.
+      {"a double cone by revolution",
+       over(dglSurfaceCreateRevolve(dglCurveCreateLine(left, upwards), kOrigin, kZ), 0, 3, 0, 1),
+       {},
+       [=](const dmdVector& p) { return (toAxis(p) - std::fabs(p.z)) / std::sqrt(2); },
+       3 * std::sqrt(2),
+       1},
+  };
+}
+
+TEST(dglFaceGetTessellation, FillsTrimmedFacesWithinTheChordHeight) {
+  const KeepLimits keep;
+  for (const double chord : {0.05, 0.004}) {
+    setLimits(chord, 0.7, -1);
+    for (const bool forward : {true, false}) {
+      for (const Case& c : makeCases()) {
+        SCOPED_TRACE(std::string(c.name) + (forward ? "" : ", backward") + ", chord height " +
+                     std::to_string(chord));
+        if (!forward) dglSurfaceFlipSense(c.surface);
+        Face face(c.surface);
+        face.addRectangle();
+        for (const Circle& hole : c.holes) face.addCircle(hole);
+        const dotGroup* group = face.tessellate();
+        ASSERT_NE(group, nullptr);
+        const Measures found = measure(group, c.distance);
+        EXPECT_LT(found.distance, 1.05 * chord);
+        EXPECT_NEAR(found.area, c.area, chord * c.area);
+        EXPECT_EQ(found.turnedOver, 0);
+        EXPECT_TRUE(found.isManifold);
+        EXPECT_EQ(found.eulerNumber, c.eulerNumber);
+      }
+    }
+  }
+}
+
+// The area of a surface over its ranges without some holes, by small squares. Holes are given in
+// shares of the ranges.
+double areaOver(const dglSurface* surface, const std::vector<Circle>& holes) {
+  constexpr int kSteps = 80;
+  const double *u = surface->rangeU, *v = surface->rangeV;
+  const auto corner = [&](int i, int j) {
+    return at(surface, u[0] + i * (u[1] - u[0]) / kSteps, v[0] + j * (v[1] - v[0]) / kSteps);
+  };
+  double area = 0;
+  for (int i = 0; i < kSteps; i++) {
+    for (int j = 0; j < kSteps; j++) {
+      const auto isInHole = [=](const Circle& hole) {
+        return std::hypot((i + 0.5) / kSteps - hole.u, (j + 0.5) / kSteps - hole.v) < hole.radius;
+      };
+      if (std::any_of(holes.begin(), holes.end(), isInHole)) continue;
+      const dmdVector rising = corner(i + 1, j + 1) - corner(i, j);
+      area += 0.5 * length(cross(rising, corner(i, j + 1) - corner(i + 1, j)));
+    }
+  }
+  return area;
+}
+
+TEST(dglFaceGetTessellation, FillsRandomFaces) {
+  const KeepLimits keep;
+  for (int seed = 0; seed < 180; seed++) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    Random random(seed);
+    dglSurface* surface = randomSurface(random, kSurfaceTypes[seed % 9]).release();
+    std::vector<Circle> holes;
+    for (int count = random.whole(0, 4); count > 0; count--) {
+      const double r = random.number(0.02, 0.15), most = 0.98 - r;
+      const Circle hole = {random.number(1 - most, most), random.number(1 - most, most), r};
+      const auto meets = [&](const Circle& other) {
+        return std::hypot(hole.u - other.u, hole.v - other.v) < hole.radius + other.radius + 0.01;
+      };
+      if (std::none_of(holes.begin(), holes.end(), meets)) holes.push_back(hole);
+    }
+    const double area = areaOver(surface, holes), size = std::sqrt(area);
+    setLimits(size * std::pow(10, random.number(-4, -2)), random.number(0.2, 1.3), -1);
+
+    Face face(surface);
+    const double *u = surface->rangeU, *v = surface->rangeV;
+    const double alongU[3] = {u[1] - u[0], 0, 0}, alongV[3] = {0, v[1] - v[0], 0};
+    face.addRectangle();
+    for (const Circle& hole : holes) {
+      const double centre[3] = {u[0] + hole.u * alongU[0], v[0] + hole.v * alongV[1], 0};
+      face.addLoop(
+          dglCurveCreateEllipse(centre, alongU, alongV, nullptr, hole.radius, hole.radius));
+    }
+    const dotGroup* group = face.tessellate();
+    ASSERT_NE(group, nullptr);
+    const Measures found = measure(group, [](const dmdVector&) { return 0; });
+    EXPECT_NEAR(found.area, area, 0.03 * area);
+    EXPECT_TRUE(found.isManifold);
+  }
+}
+
+// Outer loops of a forward surface run clockwise in its parameters, holes the other way; those of a
+// backward surface the reverse.
+TEST(dglFaceGetTessellation, FindsTypesAndDirectionsOfLoops) {
+  const KeepLimits keep;
+  setLimits(0.01, 0.7, -1);
+  const struct {
+    const char* name;
+    uint8_t type;  // of the hole, as given
+    uint32_t mode;
+    uint8_t expected;
+  } cases[] = {
+      {"unknown", DGL_LOOP_UNKNOWN, 0, DGL_LOOP_INNER},
+      {"right", DGL_LOOP_INNER, 0, DGL_LOOP_INNER},
+      {"wrong, but not asked for", DGL_LOOP_OUTER, 0, DGL_LOOP_OUTER},
+      {"wrong", DGL_LOOP_OUTER, DGL_TESSELLATE_LOOP_TYPES, DGL_LOOP_INNER},
+  };
+  for (const auto& c : cases) {
+    for (int variant = 0; variant < 8; variant++) {
+      const bool forward = variant & 1;
+      SCOPED_TRACE(std::string(c.name) + ", variant " + std::to_string(variant));
+      Face face(over(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), 0, 3, 0, 2));
+      if (!forward) dglSurfaceFlipSense(face.face->surface);
+      dglLoop* const loops[2] = {face.addCircle({1.5, 1, 0.9}), face.addCircle({1.5, 1, 0.4})};
+      loops[1]->type = c.type;
+      for (int i = 0; i < 2; i++) {
+        if (variant & (2 << i)) dglLoopReverse(loops[i]);
+      }
+      ASSERT_NE(face.tessellate(DGL_TESSELLATE_FACETS | c.mode), nullptr);
+      EXPECT_EQ(loops[0]->type, DGL_LOOP_OUTER);
+      EXPECT_EQ(loops[1]->type, c.expected);
+      for (const dglLoop* loop : loops) {
+        const bool clockwise = !dglCurveIsForward(loop->edges->primaryPSCurve);
+        EXPECT_EQ(clockwise == forward, loop->type == DGL_LOOP_OUTER);
+      }
+    }
+  }
+}
+
+TEST(dglFaceGetTessellation, MakesOutlines) {
+  const KeepLimits keep;
+  setLimits(0.01, 0.7, -1);
+  for (const uint32_t mode : {2u, 3u}) {
+    Face face(over(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1), 0, 3, 0, 2));
+    face.addRectangle();
+    face.addCircle({1, 1, 0.5});
+    ASSERT_NE(face.tessellate(mode), nullptr);
+    size_t lines = 0, triangles = 0;
+    for (const dotGroup* group = face.face->tessellation->lods->groups; group;
+         group = group->next) {
+      triangles += group->triangleCount;
+      std::map<const dotCoord*, int> ends;
+      for (const dotLine* line = group->lines; line; line = line->next, lines++) {
+        for (const dotVertex* end : line->ends) {
+          EXPECT_NEAR(std::hypot(at(end).x, at(end).y), 2, 1e-5);
+          ends[end->coord]++;
+        }
+      }
+      for (const auto& [end, count] : ends) EXPECT_EQ(count, 2);  // closed
+    }
+    EXPECT_GT(lines, 12u);
+    EXPECT_EQ(triangles > 0, mode == 3);
+  }
+}
+
+TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLength) {
+  const KeepLimits keep;
+  setLimits(0.05, 1.309, 0.4);
+  Face face(over(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1), 0, 3, 0, 2));
+  face.addRectangle();
+  face.addCircle({1, 1, 0.5});
+  const dotGroup* group = face.tessellate();
+  ASSERT_NE(group, nullptr);
+  double longest = 0;
+  for (const dotTriangle* t = group->triangles; t; t = t->next) {
+    for (int i = 0; i < 3; i++) {
+      longest = std::max(longest, length(at(t->corners[i]) - at(t->corners[(i + 1) % 3])));
+    }
+  }
+  EXPECT_LT(longest, 2 * 0.4);  // a diagonal, or two sides where a vertex on an edge went away
+}
+
+// The ranges of a surface follow the loops of its face.
+TEST(dglFaceGetTessellation, GivesEachFaceASurfaceOfItsOwn) {
+  const KeepLimits keep;
+  setLimits(0.01, 0.7, -1);
+  dglSurface* shared = dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1);
+  Face left(shared), right(shared);
+  left.addCircle({1, 0, 0.5});
+  right.addCircle({4, 3, 0.25});
+  ASSERT_NE(left.tessellate(), nullptr);
+  ASSERT_NE(right.tessellate(), nullptr);
+  EXPECT_NEAR(left.face->surface->rangeU[1], 1.5, 1e-6);
+  EXPECT_NEAR(right.face->surface->rangeV[0], 2.75, 1e-6);
+}
+
+TEST(dglFaceGetTessellation, LeavesNothingOfAFaceThatFails) {
+  const KeepLimits keep;
+  setLimits(0.01, 0.7, -1);
+  const double nowhere[3] = {NAN, 0, 0};
+  const struct {
+    const char* name;
+    std::function<void(Face*)> spoil;
+    int32_t error;
+  } cases[] = {
+      {"no loop", [](Face*) {}, 9034},
+      {"a plane without a frame",
+       [](Face* face) {
+         dglFaceSetSurface(face->face, dglSurfaceCreatePlane(nullptr, nullptr, nullptr, nullptr));
+         face->addCircle({0, 0, 1});
+       },
+       9033},
+      {"an edge without a curve in the parameter plane", [](Face* face) { face->addLoop(nullptr); },
+       9004},
+      {"a loop that is there and back",
+       [](Face* face) {
+         const double points[4][3] = {{0, 0, 0}, {1, 0, 0}, {2, 1, 0}, {1, 0, 0}};
+         face->addLoop(dglCurveCreatePSList(4, points));
+       },
+       9006},
+      {"a loop that isn't finite",
+       [&](Face* face) { face->addLoop(dglCurveCreateCircle(nowhere, kX, kY, kZ, 1)); }, 9004},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
+    c.spoil(&face);
+    EXPECT_EQ(face.tessellate(), nullptr);
+    EXPECT_EQ(dpgErrorGetLastCode(), c.error);
+    EXPECT_EQ(face.face->tessellation, nullptr);
+    EXPECT_EQ(face.octree->lodSets, nullptr);
+    EXPECT_EQ(face.octree->vertexCount, 0u);
+  }
+}
+
+// One loop that can't be used goes behind the others.
+TEST(dglFaceGetTessellation, DoesWithoutABrokenLoop) {
+  const KeepLimits keep;
+  setLimits(0.01, 0.7, -1);
+  Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
+  dglLoop* broken = face.addLoop(nullptr);
+  dglLoop* good = face.addCircle({0, 0, 1});
+  ASSERT_NE(face.tessellate(), nullptr);
+  EXPECT_EQ(face.face->loops, good);
+  EXPECT_EQ(good->next, broken);
+  EXPECT_EQ(broken->type, DGL_LOOP_UNKNOWN);
+}
+
+}  // namespace
