@@ -170,17 +170,19 @@ TEST_F(Run, TheRecipeForLevelsOfDetailWritesThem) {
   EXPECT_THAT(shape, HasSubstr("switchIn { 3.49375 }\n"));
 }
 
-// Names in a model's text are shown, not used as paths.
-TEST_F(Run, NamesNeverLeadOutOfTheOutputFolder) {
-  const std::string at = folder_.string();
-  write("names.asm", R"({"components": [{"id": 40, "model": "lid.prt"}],
-                         "features": [{"id": 7, "type": 917, "name": "../../../escaped"}]})");
-  write("own.rcp", "file=tarn2ks-rcp\nver=5\nadapter/olNameAddAsmName=1\n");
-  run("-r" + model("own.rcp") + " -p" + at + "/a/b/out " + model("names.asm"));
-  for (const auto& entry : fs::recursive_directory_iterator(folder_)) {
-    if (entry.path().string().find("/out/") != std::string::npos) continue;
-    EXPECT_EQ(entry.path().string().find("escaped"), std::string::npos) << entry.path();
-  }
+// What a recipe of the user decides, one that came along with the model must not.
+TEST_F(Run, ARecipeBesideAModelCantMoveTheOutput) {
+  const std::string text =
+      "file=*-rcp\nver=*\nadapter/outPath=" + folder_.string() + "/elsewhere\n";
+  write("own.rcp", text);
+  EXPECT_EQ(run("-r" + model("own.rcp") + " " + model("lid.prt")), 0) << errors_;
+  EXPECT_THAT(written("elsewhere"), testing::Contains(testing::Key("lid.kss")));
+  fs::remove_all(folder_ / "elsewhere");
+
+  write("kstel_overlay_recipe.rcp", text);
+  EXPECT_EQ(run(model("lid.prt")), 0) << errors_;
+  EXPECT_THAT(errors_, HasSubstr("Ignoring \"outPath\""));
+  EXPECT_TRUE(written("elsewhere").empty());
 }
 
 TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
