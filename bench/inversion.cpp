@@ -37,7 +37,7 @@ struct Fixture {
   }
 };
 
-void Find(benchmark::State& state, bool guided) {
+void find(benchmark::State& state, bool guided) {
   const Fixture f(state.range(0));
   double uv[2], foot[3], point[3];
   size_t i = 0;
@@ -51,10 +51,10 @@ void Find(benchmark::State& state, bool guided) {
   }
 }
 
-void FindPoint(benchmark::State& state) { Find(state, false); }
-void FindPointFrom(benchmark::State& state) { Find(state, true); }
+void findPoint(benchmark::State& state) { find(state, false); }
+void findPointFrom(benchmark::State& state) { find(state, true); }
 
-void ProjectEdge(benchmark::State& state) {
+void projectEdge(benchmark::State& state) {
   const Fixture f(state.range(0));
   int32_t controlPoints = 0;
   for (auto _ : state) {
@@ -67,6 +67,6 @@ void ProjectEdge(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(FindPoint)->DenseRange(1, 9);
-BENCHMARK(FindPointFrom)->DenseRange(1, 9);
-BENCHMARK(ProjectEdge)->DenseRange(1, 9)->Unit(benchmark::kMicrosecond);
+BENCHMARK(findPoint)->DenseRange(1, 9);
+BENCHMARK(findPointFrom)->DenseRange(1, 9);
+BENCHMARK(projectEdge)->DenseRange(1, 9)->Unit(benchmark::kMicrosecond);

@@ -47,7 +47,7 @@ struct Triangle {
   bool red;
 };
 
-bool Same(const Triangle& a, const Triangle& b) {
+bool same(const Triangle& a, const Triangle& b) {
   if (a.red != b.red) return false;
   for (int turn = 0; turn < 3; turn++) {  // a mirror must turn both round
     double largest = 0;
@@ -78,7 +78,7 @@ struct Model {
 const Point kCorners[4] = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}};
 const int kFaces[4][3] = {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}};
 
-std::string Json(const Model& model) {
+std::string json(const Model& model) {
   std::ostringstream text;
   text.precision(17);
   text << R"({"units": ")" << model.unit << "\",\n";
@@ -119,7 +119,7 @@ struct Element {
 };
 
 // Of our own XML: one element a line.
-Element ReadXml(std::istream& lines) {
+Element readXml(std::istream& lines) {
   Element element;
   std::string line;
   while (std::getline(lines, line)) {
@@ -134,13 +134,13 @@ Element ReadXml(std::istream& lines) {
       child.attributes[line.substr(name, at - name)] = line.substr(at + 2, close - at - 2);
       at = close;
     }
-    if (line[line.size() - 2] != '/') child.children = ReadXml(lines).children;
+    if (line[line.size() - 2] != '/') child.children = readXml(lines).children;
     element.children.push_back(child);
   }
   return element;
 }
 
-std::vector<double> Numbers(std::string text) {
+std::vector<double> numbersIn(std::string text) {
   std::replace_if(
       text.begin(), text.end(), [](char c) { return strchr(",{}", c); }, ' ');
   std::istringstream stream(text);
@@ -148,7 +148,7 @@ std::vector<double> Numbers(std::string text) {
 }
 
 // The triangles of an ASCII shape file, single or in strips.
-std::vector<Triangle> ReadShape(const fs::path& path) {
+std::vector<Triangle> readShape(const fs::path& path) {
   std::ifstream file(path);
   std::vector<bool> materials;  // red?
   std::vector<bool> appearances;
@@ -166,7 +166,7 @@ std::vector<Triangle> ReadShape(const fs::path& path) {
     std::string word;
     words >> word;
     const size_t brace = line.find('{');
-    const auto numbers = [&] { return Numbers(line.substr(brace)); };
+    const auto numbers = [&] { return numbersIn(line.substr(brace)); };
     if (word == "diffuseColor") materials.push_back(numbers()[0] > numbers()[2]);
     if (word == "appearance" && line.back() == '{') in_appearance = true;
     if (word == "material" && in_appearance) {
@@ -182,7 +182,7 @@ std::vector<Triangle> ReadShape(const fs::path& path) {
     if (word == "triangle" || word == "tristrip") {
       const bool strip = word == "tristrip";
       while (std::getline(file, line) && line.find('}') == std::string::npos) {
-        const std::vector<double> n = Numbers(line);
+        const std::vector<double> n = numbersIn(line);
         for (size_t i = 2; i < n.size(); i++) {
           strip&& i % 2 ? add(n[i - 1], n[i - 2], n[i]) : add(n[i - 2], n[i - 1], n[i]);
         }
@@ -201,7 +201,7 @@ class Files : public testing::Test {
   void TearDown() override { fs::remove_all(folder_); }
 
   // Turned about a random axis; every third one a mirror too.
-  Matrix RandomPlacement(double distance) {
+  Matrix randomPlacement(double distance) {
     std::uniform_real_distribution<double> unit(-1, 1);
     const double a = 3 * unit(random_), b = 3 * unit(random_);
     const double mirror = random_() % 3 == 0 ? -1 : 1;
@@ -222,12 +222,12 @@ class Files : public testing::Test {
     return turn * tilt;
   }
 
-  void Expect(const std::string& name, const Matrix& placement) {
+  void expect(const std::string& name, const Matrix& placement) {
     const Model& model = models_.at(name);
     for (const Component& c : model.components) {
       Matrix metric = c.placement;
       for (int k = 9; k < 12; k++) metric[k] *= model.metres;
-      Expect(c.model, metric * placement);
+      expect(c.model, metric * placement);
     }
     if (!model.components.empty()) return;
     for (int face = 0; face < 4; face++) {
@@ -241,14 +241,14 @@ class Files : public testing::Test {
     }
   }
 
-  void Place(const std::vector<Element>& components, size_t index, const Matrix& placement) {
+  void place(const std::vector<Element>& components, size_t index, const Matrix& placement) {
     for (const Element& child : components.at(index).children) {
       const auto attribute = [&](const char* name) {
         const auto found = child.attributes.find(name);
-        return found == child.attributes.end() ? std::vector<double>() : Numbers(found->second);
+        return found == child.attributes.end() ? std::vector<double>() : numbersIn(found->second);
       };
       if (child.name == "shape_source") {
-        for (Triangle t : ReadShape(folder_ / "out" / child.attributes.at("file_name"))) {
+        for (Triangle t : readShape(folder_ / "out" / child.attributes.at("file_name"))) {
           const std::vector<double> box = attribute("bbox");
           for (Point& p : t.corners) {
             for (int k = 0; k < 3; k++) {
@@ -266,7 +266,7 @@ class Files : public testing::Test {
         const std::vector<double> translation = attribute("translation");
         std::copy(rotation.begin(), rotation.end(), own.begin());
         std::copy(translation.begin(), translation.end(), own.begin() + 9);
-        Place(components, static_cast<size_t>(attribute("index")[0]), own * placement);
+        place(components, static_cast<size_t>(attribute("index")[0]), own * placement);
       }
     }
   }
@@ -286,14 +286,14 @@ TEST_F(Files, HoldEveryTriangleInItsPlace) {
     Model model = {unit, metres, {}};
     int id = 40;
     for (const std::string& part : parts) {
-      model.components.push_back({id++, part, RandomPlacement(0.2 / metres)});
+      model.components.push_back({id++, part, randomPlacement(0.2 / metres)});
     }
     models_[name] = model;
   };
   assembly("pair.asm", "cm", 0.01, {"nut.prt", "rib.prt", "nut.prt"});
   assembly("arm.asm", "mm", 0.001, {"pair.asm", "rib.prt", "pair.asm"});
   assembly("top.asm", "m", 1, {"arm.asm", "nut.prt", "arm.asm", "pair.asm"});
-  for (const auto& [name, model] : models_) std::ofstream(folder_ / name) << Json(model);
+  for (const auto& [name, model] : models_) std::ofstream(folder_ / name) << json(model);
   std::ofstream(folder_ / "text.rcp") << "file=tarn2ks-rcp\nver=5\n"
                                          "adapter/outputAsciiED=1\nadapter/outputAsciiOL=1\n";
   const std::string at = folder_.string();
@@ -305,7 +305,7 @@ TEST_F(Files, HoldEveryTriangleInItsPlace) {
             0);
 
   std::ifstream file(folder_ / "out" / "top.kss");
-  const Element document = ReadXml(file);
+  const Element document = readXml(file);
   std::vector<Element> components;
   for (const Element& section : document.children.at(0).children) {
     if (section.name != "section_structure") continue;
@@ -317,12 +317,12 @@ TEST_F(Files, HoldEveryTriangleInItsPlace) {
   EXPECT_EQ(components.back().attributes.at("name"), "top.asm");
   EXPECT_EQ(components.back().children.at(0).attributes.at("id"), "40");
 
-  Expect("top.asm", kIdentity);
-  Place(components, components.size() - 1, kIdentity);
+  expect("top.asm", kIdentity);
+  place(components, components.size() - 1, kIdentity);
   ASSERT_EQ(found_.size(), expected_.size());
   for (const Triangle& t : expected_) {
     const auto match =
-        std::find_if(found_.begin(), found_.end(), [&](const Triangle& f) { return Same(f, t); });
+        std::find_if(found_.begin(), found_.end(), [&](const Triangle& f) { return same(f, t); });
     ASSERT_NE(match, found_.end()) << t.corners[0][0] << " " << t.corners[0][1];
     found_.erase(match);
   }

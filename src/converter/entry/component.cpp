@@ -46,7 +46,7 @@ class ProgressLine {
   ProgressLine& operator=(const ProgressLine&) = delete;
   ~ProgressLine() { dtarnState.nestingDepth = depth_ - 1; }
 
-  void Complete() {
+  void complete() {
     if (dtarnState.nestingDepth != depth_) {
       dpgPrintConsole("... %s : ", name_.c_str());
       dtarnState.nestingDepth = depth_;
@@ -97,7 +97,7 @@ int convertComponent(dtarnFile* job) {
   ProgressLine line(model->modelName + "." + dtarnFileTypeName(model->fileType));
   const int result = convertModel(job);
   if (result < 1 || dpgErrors.jobFailed) return std::min(result, 0);
-  line.Complete();
+  line.complete();
   return result;
 }
 

@@ -213,7 +213,7 @@ class NodeScope {
   NodeScope& operator=(const NodeScope&) = delete;
   ~NodeScope() { model_->node = node_; }
 
-  const dvfAssembly* Node() const { return node_; }
+  const dvfAssembly* node() const { return node_; }
 
  private:
   dtarnModel* model_;
@@ -287,7 +287,7 @@ int dtarnModelConvert(dtarnFile* job) {
   if (model->model) dtarnModelGetDetailOptions(job);
   if (!model->fabUnit) setIdentity(job);
   const NodeScope node(job);
-  markAssemblyFeatures(job, node.Node());
+  markAssemblyFeatures(job, node.node());
   setRevision(job);
   if (model->model) addOverrides(job);
   if (model->fabUnit) return 1;

@@ -391,7 +391,7 @@ struct PartJob {
     face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);
   }
   ~PartJob() { dtarnFileFree(job); }
-  const dotTriangle* Triangles() const {
+  const dotTriangle* triangles() const {
     return dvfAssemblyGetFaceGroup(job->file, job->model->node, face)->triangles;
   }
 
@@ -408,7 +408,7 @@ TEST_F(Convert, LeavesOutTrianglesWhoseCornersDontExist) {
   EXPECT_EQ(dtarnFileAddTriangleSet(part.job, part.face, 4, points, normals, nullptr, 5, triangles,
                                     DTARN_WINDING_REVERSE),
             4);
-  const dotTriangle* kept = part.Triangles();
+  const dotTriangle* kept = part.triangles();
   ASSERT_TRUE(kept);
   EXPECT_FALSE(kept->next);
   EXPECT_EQ(kept->corners[1]->coord->pos[1], 1);  // reversed: the third corner comes second
@@ -426,7 +426,7 @@ TEST_F(Convert, TurnsPlacedGeometryWithItsNormals) {
   EXPECT_EQ(dtarnFileAddTriangleSet(part.job, part.face, 3, points, normals, nullptr, 1, triangles,
                                     DTARN_WINDING_KEEP),
             0);
-  const dotVertex* corner = part.Triangles()->corners[0];
+  const dotVertex* corner = part.triangles()->corners[0];
   EXPECT_THAT(corner->coord->pos, ElementsAre(0, 1, 5));
   EXPECT_THAT(corner->normal, ElementsAre(-1, 0, 0));
 }

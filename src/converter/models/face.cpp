@@ -33,7 +33,7 @@ struct HostArray {
     if (data) ZemArrayFree(&data);
   }
   // False when the host fails. A face without area may come without any array.
-  bool Get(int (*get)(ZemTessellation, T**), ZemTessellation tessellation) {
+  bool get(int (*get)(ZemTessellation, T**), ZemTessellation tessellation) {
     return get(tessellation, &data) == 0 && (!data || ZemArraySizeGet(data, &count) == 0);
   }
 };
@@ -74,9 +74,9 @@ bool tessellate(const dvfFile* file, int32_t faceId, ZemSurface surface, Mesh* m
     dpgWarning(1, "Failed to compute tesselation for %d: [err=%d]\n", faceId, status);
     return false;
   }
-  const bool complete = mesh->vertices.Get(ZemTessellationVerticesGet, tessellation) &&
-                        mesh->normals.Get(ZemTessellationNormalsGet, tessellation) &&
-                        mesh->triangles.Get(ZemTessellationFacetsGet, tessellation);
+  const bool complete = mesh->vertices.get(ZemTessellationVerticesGet, tessellation) &&
+                        mesh->normals.get(ZemTessellationNormalsGet, tessellation) &&
+                        mesh->triangles.get(ZemTessellationFacetsGet, tessellation);
   ZemTessellationFree(tessellation);
   return complete && mesh->normals.count >= mesh->vertices.count;
 }

@@ -40,7 +40,7 @@ struct CloseRegistry {
 using Registry = std::unique_ptr<dregNode, CloseRegistry>;
 
 // The folder of the recipes with a '/' at its end; empty without an installation (reported).
-std::string RecipeDirectory(const char* programName) {
+std::string recipeDirectory(const char* programName) {
   std::string variable = programName;
   dpgStrupr(variable.data());
   variable = "KSTEL_" + variable + "_RECIPE";
@@ -56,7 +56,7 @@ std::string RecipeDirectory(const char* programName) {
   return "";
 }
 
-const char* ModeName() {
+const char* modeName() {
   switch (drcpHooks.orientationGet()) {
     case DRCP_ORIENTATION_MOCKUP:
       return "mockup";
@@ -67,16 +67,16 @@ const char* ModeName() {
   }
 }
 
-std::string Identity(const dregNode* root) { return drcpFileGetString(root, "file", ""); }
+std::string identityOf(const dregNode* root) { return drcpFileGetString(root, "file", ""); }
 
-bool IsVersion(const dregNode* root) { return drcpFileGetInteger(root, "ver", 0) == kVersion; }
+bool isVersion(const dregNode* root) { return drcpFileGetInteger(root, "ver", 0) == kVersion; }
 
 // "*" at the front of an overlay's version stands for any.
-bool IsOverlayVersion(const dregNode* root) {
-  return drcpFileGetString(root, "ver", "")[0] == '*' || IsVersion(root);
+bool isOverlayVersion(const dregNode* root) {
+  return drcpFileGetString(root, "ver", "")[0] == '*' || isVersion(root);
 }
 
-bool MergeMode(dregNode* root, const std::string& program, const std::string& mode,
+bool mergeMode(dregNode* root, const std::string& program, const std::string& mode,
                const std::string& path) {
   dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening %s recipe [%s]\n", mode.c_str(), path.c_str());
   dregNodeSetCreateValue(root, "file", "");
@@ -85,25 +85,25 @@ bool MergeMode(dregNode* root, const std::string& program, const std::string& mo
              mode.c_str(), path.c_str());
     return false;
   }
-  if (Identity(root) == program + "-" + mode + "-rcp" && IsVersion(root)) return true;
+  if (identityOf(root) == program + "-" + mode + "-rcp" && isVersion(root)) return true;
   dpgError(10004, 1, "Incompatible \"%s\" %s recipe [%s]\nPlease re-install\n", program.c_str(),
            mode.c_str(), path.c_str());
   return false;
 }
 
-bool MergeUser(dregNode* root, const std::string& program, const std::string& path) {
+bool mergeUser(dregNode* root, const std::string& program, const std::string& path) {
   dregNodeSetCreateValue(root, "ver", "");
   dregNodeSetCreateValue(root, "file", "");
   if (!dregOpen(root, path.c_str())) {
     dpgError(10006, 1, "Failed to load recipe file [%s]\n", path.c_str());
     return false;
   }
-  std::string identity = Identity(root);
+  std::string identity = identityOf(root);
   if (identity.empty() || !*drcpFileGetString(root, "ver", "")) {
     dpgError(10007, 1, "[%s] does not appear to be a recipe file\n", path.c_str());
     return false;
   }
-  if (!IsOverlayVersion(root)) {
+  if (!isOverlayVersion(root)) {
     dpgError(10008, 1, "Recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
              path.c_str());
     return false;
@@ -117,7 +117,7 @@ bool MergeUser(dregNode* root, const std::string& program, const std::string& pa
 }
 
 // The nodes and switches that an overlay may have changed.
-void TakeNodes(drcpFile* recipe) {
+void takeNodes(drcpFile* recipe) {
   recipe->adapter = drcpNodeFind(recipe->root, "adapter");
   recipe->addFilter = drcpFileGetInteger(recipe->adapter, "addFilter", 0) != 0;
   recipe->addSplit = drcpFileGetInteger(recipe->adapter, "addSplit", 0) != 0;
@@ -125,7 +125,7 @@ void TakeNodes(drcpFile* recipe) {
   recipe->split = dregNodeGetCreateChildFromName(recipe->root, "split", recipe->addSplit);
 }
 
-void DropInstallationSettings(dregNode* overlay, const char* path) {
+void dropInstallationSettings(dregNode* overlay, const char* path) {
   dregNode* adapter = drcpNodeFind(overlay, "adapter");
   if (!adapter) return;
   for (const char* key : kInstallationOnly) {
@@ -151,7 +151,7 @@ dregNode* drcpNodeFind(dregNode* parent, const char* name) {
 
 drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
   const std::string program = programName;
-  const std::string directory = RecipeDirectory(programName);
+  const std::string directory = recipeDirectory(programName);
   if (directory.empty()) return nullptr;
 
   std::string path = directory + program + ".ksr";
@@ -162,15 +162,15 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
              path.c_str());
     return nullptr;
   }
-  if (Identity(root.get()) != program + "-ksr" || !IsVersion(root.get())) {
+  if (identityOf(root.get()) != program + "-ksr" || !isVersion(root.get())) {
     dpgError(10002, 1, "Incompatible \"%s\" default recipe [%s]\nPlease re-install\n", programName,
              path.c_str());
     return nullptr;
   }
 
-  if (const char* mode = ModeName()) {
+  if (const char* mode = modeName()) {
     path = directory + program + "_" + mode + ".rcp";
-    if (!MergeMode(root.get(), program, mode, path)) return nullptr;
+    if (!mergeMode(root.get(), program, mode, path)) return nullptr;
   }
 
   if (userOverlay) {
@@ -181,7 +181,7 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
       dpgError(10005, 1, "Failed to locate recipe file [%s]\n", userOverlay);
       return nullptr;
     }
-    if (!MergeUser(root.get(), program, path)) return nullptr;
+    if (!mergeUser(root.get(), program, path)) return nullptr;
   }
 
   for (const auto& [valuePath, value] : forcedValues) {
@@ -191,7 +191,7 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
   recipe->root = root.release();
   recipe->fileName = dpgFileNameCorrect(path.c_str());
   recipe->programName = dpgStrdup(programName);
-  TakeNodes(recipe);
+  takeNodes(recipe);
   return recipe;
 }
 
@@ -228,22 +228,22 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
 
   dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening source overlay recipe [%s]\n", path.c_str());
   Registry overlay(dregOpen(nullptr, path.c_str()));
-  std::string identity = overlay ? Identity(overlay.get()) : "";
+  std::string identity = overlay ? identityOf(overlay.get()) : "";
   if (identity != std::string(recipe->programName) + "-rcp" && identity != "*-rcp") {
     return dpgError(10010, 1, "[%s] does not appear to be an overlay recipe file for \"%s\"\n",
                     path.c_str(), recipe->programName);
   }
   // An overlay that names no version goes with the recipe that it is laid over.
   bool hasVersion = dregNodeGetValue(overlay.get(), "ver", nullptr);
-  if (!IsOverlayVersion(hasVersion ? overlay.get() : recipe->root)) {
+  if (!isOverlayVersion(hasVersion ? overlay.get() : recipe->root)) {
     return dpgError(10011, 1,
                     "Overlay recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
                     path.c_str());
   }
-  DropInstallationSettings(overlay.get(), path.c_str());
+  dropInstallationSettings(overlay.get(), path.c_str());
   idregNodeMerge(recipe->root, overlay.get());
   recipe->sourceOverlay = true;
-  TakeNodes(recipe);
+  takeNodes(recipe);
   return 1;
 }
 

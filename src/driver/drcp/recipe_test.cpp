@@ -32,23 +32,23 @@ class drcpTest : public testing::Test {
     std::string windows = folder;
     for (char& c : windows) c = c == '/' ? '\\' : c;
     setenv("KSTEL_CONV_RECIPE", windows.c_str(), 1);
-    Store("conv.ksr", kDefault + "adapter/a=1\nadapter/b=1\nadapter/c=1\n");
+    store("conv.ksr", kDefault + "adapter/a=1\nadapter/b=1\nadapter/c=1\n");
     orientation = DRCP_ORIENTATION_STANDARD;
     drcpHooks.orientationGet = [] { return orientation; };
     dpgErrorClearLast();
   }
   ~drcpTest() override { std::filesystem::remove_all(folder); }
 
-  std::string Store(const std::string& name, const std::string& text) const {
+  std::string store(const std::string& name, const std::string& text) const {
     std::ofstream(folder + "/" + name, std::ios::binary) << text;
     return folder + "/" + name;
   }
-  std::string Text(const std::string& name) const {
+  std::string textOf(const std::string& name) const {
     std::ostringstream text;
     text << std::ifstream(folder + "/" + name, std::ios::binary).rdbuf();
     return text.str();
   }
-  static Recipe Open(const char* user = nullptr) { return Recipe(drcpFileOpen("conv", user)); }
+  static Recipe open(const char* user = nullptr) { return Recipe(drcpFileOpen("conv", user)); }
 
   const std::string kDefault = "file=conv-ksr\nver=5\n";
   std::string folder;
@@ -56,9 +56,9 @@ class drcpTest : public testing::Test {
 
 TEST_F(drcpTest, OverlaysGoOverTheDefault) {
   orientation = DRCP_ORIENTATION_MOCKUP;
-  Store("conv_mockup.rcp", "file=conv-mockup-rcp\nadapter/b=2\nadapter/c=2\n");
-  Store("user.rcp", "file=*-rcp\nver=*\nadapter/c=3\n");
-  Recipe recipe = Open("user.rcp");  // found beside the default recipe
+  store("conv_mockup.rcp", "file=conv-mockup-rcp\nadapter/b=2\nadapter/c=2\n");
+  store("user.rcp", "file=*-rcp\nver=*\nadapter/c=3\n");
+  Recipe recipe = open("user.rcp");  // found beside the default recipe
   ASSERT_TRUE(recipe);
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 1);
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "B", 0), 2);
@@ -91,20 +91,20 @@ TEST_F(drcpTest, WhatIsNoRecipeIsRefused) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Store("conv.ksr", kDefault);
-    Store(c.file, c.text);
+    store("conv.ksr", kDefault);
+    store(c.file, c.text);
     orientation = c.mode;
     dpgErrorClearLast();
     bool user = std::string(c.file) == "user.rcp";
-    EXPECT_EQ(Open(user ? (folder + "/user.rcp").c_str() : nullptr) == nullptr, c.error != 0);
+    EXPECT_EQ(open(user ? (folder + "/user.rcp").c_str() : nullptr) == nullptr, c.error != 0);
     EXPECT_EQ(dpgErrorGetLastCode(), c.error);
   }
   orientation = DRCP_ORIENTATION_STANDARD;
-  Store("conv.ksr", kDefault);
-  EXPECT_FALSE(Open("absent.rcp"));
+  store("conv.ksr", kDefault);
+  EXPECT_FALSE(open("absent.rcp"));
   EXPECT_EQ(dpgErrorGetLastCode(), 10005);
   std::filesystem::remove(folder + "/conv.ksr");
-  EXPECT_FALSE(Open());
+  EXPECT_FALSE(open());
   EXPECT_EQ(dpgErrorGetLastCode(), 10001);
 }
 
@@ -128,7 +128,7 @@ TEST_F(drcpTest, Numbers) {
       {"0x10", 0, 0},
       {"99999999999", INT_MAX, 99999999999.0},
   };
-  Recipe recipe = Open();
+  Recipe recipe = open();
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
     dregNodeSetCreateValue(recipe->adapter, "n", c.text);
@@ -142,8 +142,8 @@ TEST_F(drcpTest, Numbers) {
 }
 
 TEST_F(drcpTest, UnitsAndAttributes) {
-  Store("conv.ksr", kDefault + "adapter/attrFlag/Mass=3\nadapter/attrIcon/mass=7\n");
-  Recipe recipe = Open();
+  store("conv.ksr", kDefault + "adapter/attrFlag/Mass=3\nadapter/attrIcon/mass=7\n");
+  Recipe recipe = open();
   EXPECT_EQ(drcpFileGetAttrFlag(recipe.get(), "MASS"), 3);
   EXPECT_EQ(drcpFileGetAttrIcon(recipe.get(), "Mass"), 7);
   EXPECT_EQ(drcpFileGetAttrFlag(recipe.get(), "Other"), 0);
@@ -159,13 +159,13 @@ TEST_F(drcpTest, UnitsAndAttributes) {
 TEST_F(drcpTest, AnOverlayBesideTheModelCannotRunOrRemoveAnything) {
   std::filesystem::create_directory(folder + "/models");
   const std::string models = folder + "/models";
-  Store("conv.ksr", kDefault +
+  store("conv.ksr", kDefault +
                         "adapter/a=1\nadapter/externalProcessPost=good\n"
                         "adapter/sourceOutputPath=/tmp/own\n");
-  Recipe recipe = Open();
+  Recipe recipe = open();
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), 0);
 
-  Store("models/kstel_overlay_recipe.rcp",
+  store("models/kstel_overlay_recipe.rcp",
         "file=conv-rcp\nadapter/a=2\nadapter/ExternalProcessPost=evil\n"
         "adapter/externalWriterDll=evil\nadapter/sourceOutputPath=/home\n"
         "adapter/sourceOutputRemove=3\nadapter/addFilter=1\n");
@@ -178,10 +178,10 @@ TEST_F(drcpTest, AnOverlayBesideTheModelCannotRunOrRemoveAnything) {
   EXPECT_STREQ(drcpFileGetString(recipe->adapter, "sourceOutputPath", ""), "/tmp/own");
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "sourceOutputRemove", 0), 0);
 
-  Store("models/kstel_overlay_recipe.rcp", "file=other-rcp\nver=5\nadapter/a=3\n");
+  store("models/kstel_overlay_recipe.rcp", "file=other-rcp\nver=5\nadapter/a=3\n");
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 10010);
-  Store("models/kstel_overlay_recipe.rcp", "file=conv-rcp\nver=4\nadapter/a=3\n");
+  store("models/kstel_overlay_recipe.rcp", "file=conv-rcp\nver=4\nadapter/a=3\n");
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 10011);
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 2) << "a refused overlay changes nothing";
@@ -193,30 +193,30 @@ TEST_F(drcpTest, AnOverlayBesideTheModelCannotRunOrRemoveAnything) {
 TEST_F(drcpTest, NamesAreFilteredSplitAndCollected) {
   const std::string text = kDefault + "adapter/addFilter=1\nfilter/BOLT=0\nfilter/NUT=1\n" +
                            "split/PLATE=SHEET\nsplit/NUT=\n";
-  Store("conv.ksr", text);
-  Recipe recipe = Open();
+  store("conv.ksr", text);
+  Recipe recipe = open();
   EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "bolt"), 1);
   EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "NUT"), 0);
   EXPECT_STREQ(drcpFileSplitName(recipe.get(), "PLATE"), "SHEET");
   EXPECT_STREQ(drcpFileSplitName(recipe.get(), "NUT"), "NUT");
   EXPECT_STREQ(drcpFileSplitName(recipe.get(), "NEW"), "NEW");
   recipe.reset();
-  EXPECT_EQ(Text("conv.ksr"), text) << "nothing new";
+  EXPECT_EQ(textOf("conv.ksr"), text) << "nothing new";
 
-  recipe = Open();
+  recipe = open();
   EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "NEW"), 0);
   EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "new"), 0);
   recipe.reset();
-  EXPECT_EQ(Text("conv.ksr"), text + "filter/NEW=1\n");
+  EXPECT_EQ(textOf("conv.ksr"), text + "filter/NEW=1\n");
 }
 
 // Last: what is set here stays set in this process.
 TEST_F(drcpTest, ValuesForcedOnTheProcessWin) {
   drcpGlobalSetValue("adapter/forced/deep", "7");
   drcpGlobalSetValue("top", "8");
-  Store("user.rcp", "file=conv-rcp\nver=5\nadapter/forced/deep=1\ntop=1\n");
+  store("user.rcp", "file=conv-rcp\nver=5\nadapter/forced/deep=1\ntop=1\n");
   for (int job = 0; job < 2; ++job) {
-    Recipe recipe = Open("user.rcp");
+    Recipe recipe = open("user.rcp");
     EXPECT_EQ(drcpFileGetInteger(recipe->root, "top", 0), 8);
     dregNode* node = dregNodeGetCreateChildFromName(recipe->adapter, "forced", false);
     EXPECT_EQ(drcpFileGetInteger(node, "deep", 0), 7);

@@ -16,7 +16,7 @@ namespace {
 
 // The text of a number without what may stand in front of it. Null when the value is absent or
 // empty.
-const char* NumberText(const dregNode* node, const char* key) {
+const char* numberText(const dregNode* node, const char* key) {
   const char* text = drcpFileGetString(node, key, nullptr);
   if (!text || !*text) return nullptr;
   while (*text == ' ' || (*text >= '\t' && *text <= '\r')) ++text;
@@ -34,19 +34,19 @@ constexpr Unit kUnits[] = {
 };
 
 // Adds the name to what the recipe lists, so that its next edition shows it.
-void Collect(drcpFile* recipe, dregNode* list, const char* name, const char* value) {
+void collect(drcpFile* recipe, dregNode* list, const char* name, const char* value) {
   dregNodeSetCreateValue(list, name, value)->added = 1;
   recipe->modified = true;
 }
 
-int GetAttributeSetting(const drcpFile* recipe, const char* list, const char* attribute) {
+int getAttributeSetting(const drcpFile* recipe, const char* list, const char* attribute) {
   return drcpFileGetInteger(drcpNodeFind(recipe->adapter, list), attribute, 0);
 }
 
 }  // namespace
 
 int drcpFileGetInteger(const dregNode* node, const char* key, int defaultValue) {
-  const char* text = NumberText(node, key);
+  const char* text = numberText(node, key);
   if (!text) return defaultValue;
   int number = 0;
   auto result = std::from_chars(text, text + strlen(text), number);
@@ -55,7 +55,7 @@ int drcpFileGetInteger(const dregNode* node, const char* key, int defaultValue) 
 }
 
 double drcpFileGetDouble(const dregNode* node, const char* key, double defaultValue) {
-  const char* text = NumberText(node, key);
+  const char* text = numberText(node, key);
   if (!text) return defaultValue;
   if (strchr("iInN", text[*text == '-'])) return 0;  // "inf" and "nan" are no numbers here
   double number = 0;
@@ -69,11 +69,11 @@ const char* drcpFileGetString(const dregNode* node, const char* key, const char*
 }
 
 int drcpFileGetAttrFlag(const drcpFile* recipe, const char* attribute) {
-  return GetAttributeSetting(recipe, "attrFlag", attribute);
+  return getAttributeSetting(recipe, "attrFlag", attribute);
 }
 
 int drcpFileGetAttrIcon(const drcpFile* recipe, const char* attribute) {
-  return GetAttributeSetting(recipe, "attrIcon", attribute);
+  return getAttributeSetting(recipe, "attrIcon", attribute);
 }
 
 double drcpFileGetUnitScale(const drcpFile* recipe) {
@@ -89,7 +89,7 @@ int drcpFileIsFiltered(drcpFile* recipe, const char* name) {
   if (!recipe->filter || !name) return 0;
   const char* text = nullptr;
   if (dregNodeGetValue(recipe->filter, name, &text)) return text && text[0] == '0';
-  if (recipe->addFilter) Collect(recipe, recipe->filter, name, "1");
+  if (recipe->addFilter) collect(recipe, recipe->filter, name, "1");
   return 0;
 }
 
@@ -97,7 +97,7 @@ const char* drcpFileSplitName(drcpFile* recipe, const char* name) {
   if (!recipe->split || !name) return name;
   const char* text = nullptr;
   if (dregNodeGetValue(recipe->split, name, &text)) return text && *text ? text : name;
-  if (recipe->addSplit) Collect(recipe, recipe->split, name, "");
+  if (recipe->addSplit) collect(recipe, recipe->split, name, "");
   return name;
 }
 

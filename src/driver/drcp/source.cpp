@@ -26,12 +26,12 @@ constexpr char kBelow[] = "/...";  // at the end of a search path: everywhere be
 
 std::vector<std::string> globalPaths;
 
-bool EndsWith(std::string_view text, std::string_view end) {
+bool endsWith(std::string_view text, std::string_view end) {
   return text.size() >= end.size() && text.substr(text.size() - end.size()) == end;
 }
 
 // The search paths of the recipe, then those of the process.
-std::vector<std::string> SearchPaths(const drcpFile* recipe) {
+std::vector<std::string> searchPaths(const drcpFile* recipe) {
   std::vector<std::string> paths;
   dregNode* list = drcpNodeFind(recipe->adapter, "srcPath");
   for (int i = 0;; ++i) {
@@ -51,7 +51,7 @@ struct Search {
 };
 
 // The newest file in the folder of `path` whose name goes on with a match of the pattern.
-std::string FindByPattern(Search* search, const std::string& path) {
+std::string findByPattern(Search* search, const std::string& path) {
   size_t base = path.rfind('/') + 1;
   int32_t length = path.size() - base;
   std::string newest;
@@ -84,7 +84,7 @@ std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate
   dpgOwned<char> corrected(dpgFileNameCorrect(candidate.c_str()));
   std::string found;
   if (search->pattern) {
-    found = FindByPattern(search, corrected.get());
+    found = findByPattern(search, corrected.get());
   } else if (dpgFileExists(corrected.get())) {
     found = corrected.get();
   }
@@ -97,7 +97,7 @@ std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate
   return found;
 }
 
-std::string TestBelow(Search* search, const std::string& folder, int depth) {
+std::string testBelow(Search* search, const std::string& folder, int depth) {
   struct stat information;
   if (depth <= 1 || plat::Stat(folder.c_str(), &information) != 0 ||
       !search->visited.emplace(information.st_dev, information.st_ino).second) {
@@ -107,13 +107,13 @@ std::string TestBelow(Search* search, const std::string& folder, int depth) {
   if (!found.empty()) return found;
   for (const plat::FoundFile& file : plat::Find(folder + "/*")) {
     if (!file.directory) continue;
-    found = TestBelow(search, folder + '/' + file.name, depth - 1);
+    found = testBelow(search, folder + '/' + file.name, depth - 1);
     if (!found.empty()) return found;
   }
   return "";
 }
 
-std::string TestAll(Search* search, const char* reference) {
+std::string testAll(Search* search, const char* reference) {
   std::string found = drcpFileFindSrcFileTest(search, search->name);
   if (!found.empty() || search->name[0] == '/') return found;
 
@@ -122,13 +122,13 @@ std::string TestAll(Search* search, const char* reference) {
     found = drcpFileFindSrcFileTest(search, std::string(reference, slash + 1) + search->name);
   if (!found.empty()) return found;
 
-  for (const std::string& path : SearchPaths(search->recipe)) {
-    if (EndsWith(path, kBelow)) {
+  for (const std::string& path : searchPaths(search->recipe)) {
+    if (endsWith(path, kBelow)) {
       search->visited.clear();
-      found = TestBelow(search, path.substr(0, path.size() - strlen(kBelow)), kSearchDepth);
+      found = testBelow(search, path.substr(0, path.size() - strlen(kBelow)), kSearchDepth);
     } else {
       found =
-          drcpFileFindSrcFileTest(search, path + (EndsWith(path, "/") ? "" : "/") + search->name);
+          drcpFileFindSrcFileTest(search, path + (endsWith(path, "/") ? "" : "/") + search->name);
     }
     if (!found.empty()) return found;
   }
@@ -154,7 +154,7 @@ char* drcpFileFindSourceFile(drcpFile* recipe, const char* sourceName, const cha
   if (!source.name || !*source.name) return nullptr;
 
   Search search = {recipe, source.extension.get(), source.name.get(), {}};
-  std::string found = TestAll(&search, reference);
+  std::string found = testAll(&search, reference);
 
   if (!source.extension && drcpNodeFind(recipe->adapter, "rpext")) {
     const char* name = found.empty() ? source.name.get() : found.c_str();
@@ -187,8 +187,8 @@ char* drcpFileCreateSourceName(drcpFile* recipe, const char* fileName, const cha
 }
 
 const char* drcpFileSkipSourcePath(const drcpFile* recipe, const char* fileName) {
-  for (std::string path : SearchPaths(recipe)) {
-    if (EndsWith(path, "...")) path.resize(path.size() - 3);
+  for (std::string path : searchPaths(recipe)) {
+    if (endsWith(path, "...")) path.resize(path.size() - 3);
     if (path.empty() || strncmp(fileName, path.c_str(), path.size()) != 0) continue;
     const char* rest = fileName + path.size();
     if (path.back() == '/') return rest;

@@ -11,28 +11,28 @@ namespace {
 
 constexpr int32_t kComponentKind = 4;
 
-int32_t ToId(const char* begin, const char* end) {
+int32_t toId(const char* begin, const char* end) {
   int32_t id = 0;
   std::from_chars(begin, end, id);
   return id;
 }
 
-int32_t Id(const dvfAssembly* node) {
+int32_t id(const dvfAssembly* node) {
   const char* text = drcpHooks.assemblyId(node);
-  return text ? ToId(text, text + strlen(text)) : 0;
+  return text ? toId(text, text + strlen(text)) : 0;
 }
 
-dvfAssembly* Children(const dvfAssembly* node) {
+dvfAssembly* childrenOf(const dvfAssembly* node) {
   if (dvfAssembly* child = drcpHooks.assemblyFirstChild(node)) return child;
   const dvfAssembly* definition = drcpHooks.assemblyInstanceOf(node);
   return definition ? drcpHooks.assemblyFirstChild(definition) : nullptr;
 }
 
-std::vector<int32_t> ToIds(const char* path) {
+std::vector<int32_t> toIds(const char* path) {
   std::vector<int32_t> ids;
   while (path && *path) {
     const char* end = strchrnul(path, ':');
-    ids.push_back(ToId(path, end));
+    ids.push_back(toId(path, end));
     path = *end ? end + 1 : end;
   }
   return ids;
@@ -40,7 +40,7 @@ std::vector<int32_t> ToIds(const char* path) {
 
 // 0 for a node with children of its own or a definition's that nobody shares, 1 for another
 // instance, 2 for a node without either.
-int Group(const dvfAssembly* node) {
+int group(const dvfAssembly* node) {
   if (drcpHooks.assemblyFirstChild(node)) return 0;
   const dvfAssembly* definition = drcpHooks.assemblyInstanceOf(node);
   if (!definition) return 2;
@@ -56,9 +56,9 @@ dvfAssembly* drcpTreeFindIdPath(dvfAssembly* siblings, int32_t count, const int3
   int32_t left = count - firstLevel;  // levels below this one
   for (dvfAssembly* node = siblings; node;) {
     dvfAssembly* children = nullptr;
-    if (Id(node) == *ids) {
+    if (id(node) == *ids) {
       if (left == 0) return node;
-      children = Children(node);
+      children = childrenOf(node);
     }
     if (children) {
       node = children;
@@ -74,7 +74,7 @@ dvfAssembly* drcpTreeFindIdPath(dvfAssembly* siblings, int32_t count, const int3
 int drcpTreeCollectIdPaths(dvfAssembly* siblings, int32_t* ids, int32_t depth, drcpIdPath** list) {
   if (depth > kIdPathLevels) return 1;
   for (dvfAssembly* node = siblings; node; node = drcpHooks.assemblyNext(node)) {
-    ids[depth] = Id(node);
+    ids[depth] = id(node);
     if (depth >= 1 && drcpHooks.assemblyKind(node) == kComponentKind) {
       drcpIdPath* path = static_cast<drcpIdPath*>(dpgCalloc(1, sizeof(drcpIdPath)));
       path->count = depth;
@@ -82,7 +82,7 @@ int drcpTreeCollectIdPaths(dvfAssembly* siblings, int32_t* ids, int32_t depth, d
       path->next = *list;
       *list = path;
     }
-    drcpTreeCollectIdPaths(Children(node), ids, depth + 1, list);
+    drcpTreeCollectIdPaths(childrenOf(node), ids, depth + 1, list);
   }
   return 1;
 }
@@ -94,10 +94,10 @@ drcpIdPathText* drcpTreeOrderByIdPath(drcpIdPathText* records, dvfAssembly* root
     drcpIdPathText* record = records;
     records = record->next;
     record->next = nullptr;
-    std::vector<int32_t> ids = ToIds(record->path);
-    const dvfAssembly* node = drcpTreeFindIdPath(Children(root), ids.size(), ids.data(), 1);
+    std::vector<int32_t> ids = toIds(record->path);
+    const dvfAssembly* node = drcpTreeFindIdPath(childrenOf(root), ids.size(), ids.data(), 1);
     if (!node) continue;
-    drcpIdPathText**& end = ends[Group(node)];
+    drcpIdPathText**& end = ends[group(node)];
     *end = record;
     end = &record->next;
   }

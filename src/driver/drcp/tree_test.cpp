@@ -31,7 +31,7 @@ class drcpTree : public testing::Test {
     drcpHooks.assemblyRefCount = [](const dvfAssembly* node) { return node->refCount; };
   }
 
-  dvfAssembly* Find(std::initializer_list<int32_t> ids) {
+  dvfAssembly* find(std::initializer_list<int32_t> ids) {
     return drcpTreeFindIdPath(&leaf5, ids.size(), ids.begin(), 1);
   }
 
@@ -47,11 +47,11 @@ class drcpTree : public testing::Test {
 };
 
 TEST_F(drcpTree, FindIdPath) {
-  EXPECT_EQ(Find({5}), &leaf5);
-  EXPECT_EQ(Find({5, 3}), &part3) << "the leaf of the same id is passed";
-  EXPECT_EQ(Find({9, 2}), &part2);
-  EXPECT_EQ(Find({9, 3}), nullptr);
-  EXPECT_EQ(Find({}), nullptr);
+  EXPECT_EQ(find({5}), &leaf5);
+  EXPECT_EQ(find({5, 3}), &part3) << "the leaf of the same id is passed";
+  EXPECT_EQ(find({9, 2}), &part2);
+  EXPECT_EQ(find({9, 3}), nullptr);
+  EXPECT_EQ(find({}), nullptr);
 }
 
 TEST_F(drcpTree, CollectIdPaths) {

@@ -19,12 +19,12 @@ class Commands : public testing::Test {
     dvconRunState = dvconRun();
   }
 
-  static void Add(dvconCommand* owner, const char* file, int32_t level = 1, bool nested = false,
+  static void add(dvconCommand* owner, const char* file, int32_t level = 1, bool nested = false,
                   const dvconCommand* after = nullptr) {
     dvconCommandFileAdd(owner, nullptr, file, nullptr, nullptr, nullptr, nullptr, nullptr, level,
                         nested, after);
   }
-  static std::string Files(const dvconCommand* owner) {
+  static std::string files(const dvconCommand* owner) {
     std::string names;
     for (const dvconCommand* entry = owner->children; entry; entry = entry->next) {
       names += std::string(entry->file) + (entry->nested ? "*" : "") +
@@ -35,29 +35,29 @@ class Commands : public testing::Test {
 };
 
 TEST_F(Commands, AModelIsListedOnceAtItsLowestLevel) {
-  Add(&dvconRoot, "a", 3);
-  Add(&dvconRoot, "b", 1);
-  Add(&dvconRoot, "a", 2);
-  Add(&dvconRoot, "a", 4);
-  Add(&dvconRoot, "a", 4, true);  // another kind of request
-  EXPECT_EQ(Files(&dvconRoot), "a2 b1 a*4 ");
+  add(&dvconRoot, "a", 3);
+  add(&dvconRoot, "b", 1);
+  add(&dvconRoot, "a", 2);
+  add(&dvconRoot, "a", 4);
+  add(&dvconRoot, "a", 4, true);  // another kind of request
+  EXPECT_EQ(files(&dvconRoot), "a2 b1 a*4 ");
 }
 
 TEST_F(Commands, NewRequestsRunRightAfterTheOneThatAsked) {
-  for (const char* file : {"a", "b", "c", "d"}) Add(&dvconRoot, file);
+  for (const char* file : {"a", "b", "c", "d"}) add(&dvconRoot, file);
   const dvconCommand* asking = dvconRoot.children;
-  Add(&dvconRoot, "x", 2, false, asking);
-  EXPECT_EQ(Files(&dvconRoot), "a1 x2 b1 c1 d1 ");
-  Add(&dvconRoot, "d", 2, false, asking);
-  EXPECT_EQ(Files(&dvconRoot), "a1 d1 x2 b1 c1 ");
+  add(&dvconRoot, "x", 2, false, asking);
+  EXPECT_EQ(files(&dvconRoot), "a1 x2 b1 c1 d1 ");
+  add(&dvconRoot, "d", 2, false, asking);
+  EXPECT_EQ(files(&dvconRoot), "a1 d1 x2 b1 c1 ");
 }
 
 TEST_F(Commands, DefaultsComeFromTheRun) {
   dvconRunState.recipeName = "my";
   dvconRunState.outputName = "once";
   dvconRunState.outputPath = "/out";
-  Add(&dvconRoot, "a");
-  Add(&dvconRoot, "b");
+  add(&dvconRoot, "a");
+  add(&dvconRoot, "b");
   const dvconCommand* first = dvconRoot.children;
   EXPECT_STREQ(first->recipe, "my");
   EXPECT_STREQ(first->outputName, "once");
@@ -81,7 +81,7 @@ TEST_F(Commands, AStructureFileAsksForItsSeparateModels) {
     SCOPED_TRACE(c.name);
     dvconReset();
     dvconRunState.depth = c.depth;
-    Add(&dvconRoot, "top.asm");
+    add(&dvconRoot, "top.asm");
     char partName[] = "part.prt", ownName[] = "top.asm", textureName[] = "wood.png";
     dvfSource texture = {}, part = {}, self = {};
     texture.kind = DVF_SOURCE_TEXTURE;
@@ -100,9 +100,9 @@ TEST_F(Commands, AStructureFileAsksForItsSeparateModels) {
     dvconCurrent->structureFile = &file;
 
     dvconCommandFilesCollect(dvconCurrent);
-    EXPECT_EQ(Files(&dvconRoot), c.atTop);
-    EXPECT_EQ(Files(dvconCurrent), c.below);
-    EXPECT_EQ(Files(&dvconTextures), "wood.png1 ");
+    EXPECT_EQ(files(&dvconRoot), c.atTop);
+    EXPECT_EQ(files(dvconCurrent), c.below);
+    EXPECT_EQ(files(&dvconTextures), "wood.png1 ");
     EXPECT_EQ(dvconFileCacheGet(), &file);
   }
 }

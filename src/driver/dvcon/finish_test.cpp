@@ -46,7 +46,7 @@ class Finish : public testing::Test {
  protected:
   void SetUp() override {
     home_ = testHome.path;
-    testHome.WriteRecipe(settings_);
+    testHome.writeRecipe(settings_);
     steps.clear();
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
     dvfWriters.edV3d = writeStructure;
@@ -68,7 +68,7 @@ class Finish : public testing::Test {
     vector.push_back(nullptr);
     return dvconMain(static_cast<int>(arguments.size()), vector.data(), convert, closeModels);
   }
-  std::string Log() const {
+  std::string log() const {
     std::ifstream file(home_ + "/log");
     return std::string((std::istreambuf_iterator<char>(file)), {});
   }
@@ -97,11 +97,11 @@ TEST_F(Finish, WhatIsNotBuiltFailsBeforeAnythingIsWritten) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.setting);
-    testHome.WriteRecipe(settings_ + "adapter/" + c.setting + "\n");
+    testHome.writeRecipe(settings_ + "adapter/" + c.setting + "\n");
     steps.clear();
     EXPECT_EQ(Run({"good"}), 1);
     EXPECT_EQ(steps, "close, ");
-    EXPECT_THAT(Log(), testing::HasSubstr(c.message));
+    EXPECT_THAT(log(), testing::HasSubstr(c.message));
     dvconReset();
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
   }

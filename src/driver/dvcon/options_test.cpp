@@ -15,7 +15,7 @@ namespace {
 class Options : public testing::Test {
  protected:
   void SetUp() override {
-    testHome.WriteRecipe("");
+    testHome.writeRecipe("");
     dpgMessage = dpgMessageSettings();
     dpgProgramNameSet("tarn2ks");
   }
@@ -25,7 +25,7 @@ class Options : public testing::Test {
   }
 
   // The number of files among the arguments.
-  int Parse(std::vector<std::string> arguments, char*** files) {
+  int parse(std::vector<std::string> arguments, char*** files) {
     arguments.insert(arguments.begin(), "tarn2ks");
     std::vector<char*> vector;
     for (std::string& argument : arguments) vector.push_back(argument.data());
@@ -36,7 +36,7 @@ class Options : public testing::Test {
 
 TEST_F(Options, SetTheRun) {
   char** files = nullptr;
-  EXPECT_EQ(Parse({"-d2", "-ve0", "-vw", "-vmdvcon", "3", "-Dradapter/forced", "7", "-mockup", "-r",
+  EXPECT_EQ(parse({"-d2", "-ve0", "-vw", "-vmdvcon", "3", "-Dradapter/forced", "7", "-mockup", "-r",
                    "my", "-p/out", "a.prt", "b.prt"},
                   &files),
             2);
@@ -74,7 +74,7 @@ TEST_F(Options, HelpShowsWhatCanBeUsed) {
     dvconFlagsSet(c.flags);
     char** files = nullptr;
     testing::internal::CaptureStdout();
-    EXPECT_EQ(Parse({c.option, "a.prt"}, &files), 0);
+    EXPECT_EQ(parse({c.option, "a.prt"}, &files), 0);
     const std::string text = testing::internal::GetCapturedStdout();
     EXPECT_THAT(text, testing::HasSubstr("Command Line : tarn2ks [options] <files>"));
     EXPECT_EQ(text.find("  -CP ") != std::string::npos, c.extended);

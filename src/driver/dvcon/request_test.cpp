@@ -44,14 +44,14 @@ class ParentLine : public testing::Test {
     dvconReset();
   }
 
-  void Send(const std::string& text) {
+  void send(const std::string& text) {
     ASSERT_EQ(write(toWorker_[1], text.data(), text.size()), static_cast<ssize_t>(text.size()));
   }
-  void HangUp() {
+  void hangUp() {
     close(toWorker_[1]);
     toWorker_[1] = -1;
   }
-  std::string Answers() {
+  std::string answers() {
     std::string text(65536, 0);
     const ssize_t count = read(toParent_[0], text.data(), text.size());
     text.resize(count > 0 ? static_cast<size_t>(count) : 0);
@@ -59,7 +59,7 @@ class ParentLine : public testing::Test {
   }
 
   // "recipe|file|workspace|part|form|output name|output directory", or the result when it isn't 1.
-  static std::string ReadRequest() {
+  static std::string readRequest() {
     char* texts[7];
     const int result = dvconChildCommandRead(&texts[0], &texts[1], &texts[2], &texts[3], &texts[4],
                                              &texts[5], &texts[6]);
@@ -102,8 +102,8 @@ TEST_F(ParentLine, RunLinesBecomeRequests) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Send(std::string("$RUN$ ") + c.line + "\r\n");
-    EXPECT_EQ(ReadRequest(), c.request);
+    send(std::string("$RUN$ ") + c.line + "\r\n");
+    EXPECT_EQ(readRequest(), c.request);
     EXPECT_EQ(dvconFileTypeGet(), c.fileType);
     EXPECT_EQ(dvconSingleLevelModeGet(), c.mode);
     EXPECT_EQ(dvconSingleLevelDepthGet(), c.depth);
@@ -113,13 +113,13 @@ TEST_F(ParentLine, RunLinesBecomeRequests) {
 }
 
 TEST_F(ParentLine, AServerLineMayCarryARequest) {
-  Send("nonsense\n$SERVER$ helper 900 $RUN$ a.prt prt\n$EXIT$\n");
-  EXPECT_EQ(ReadRequest(), "|a.prt|||||");
+  send("nonsense\n$SERVER$ helper 900 $RUN$ a.prt prt\n$EXIT$\n");
+  EXPECT_EQ(readRequest(), "|a.prt|||||");
   EXPECT_EQ(dvconServerTypeGet(), DVF_SERVER_HELPER);
   EXPECT_EQ(dvconServerVersionGet(), 900);
-  EXPECT_THAT(Answers(), HasSubstr("$MSG$ LOGID: <NO LOG>\n"));
-  EXPECT_EQ(ReadRequest(), "0");
-  EXPECT_EQ(Answers(), "$HELPER$ READY\n");
+  EXPECT_THAT(answers(), HasSubstr("$MSG$ LOGID: <NO LOG>\n"));
+  EXPECT_EQ(readRequest(), "0");
+  EXPECT_EQ(answers(), "$HELPER$ READY\n");
 }
 
 TEST_F(ParentLine, EscapesBecomeCharacters) {
@@ -147,24 +147,24 @@ TEST_F(ParentLine, EscapesBecomeCharacters) {
 
 TEST_F(ParentLine, ALineInPiecesIsOneRequest) {
   const std::string directory(3000, 'd');  // longer than the buffer
-  Send("$SERVER$ hqn 800\n$RUN$ a prt master");
+  send("$SERVER$ hqn 800\n$RUN$ a prt master");
   std::thread parent([&] {
     std::this_thread::sleep_for(std::chrono::milliseconds(1300));
-    Send("_rep - /" + directory + "\n");
+    send("_rep - /" + directory + "\n");
   });
-  EXPECT_EQ(ReadRequest(), "|/" + directory + "/a.prt|||||");
+  EXPECT_EQ(readRequest(), "|/" + directory + "/a.prt|||||");
   parent.join();
 }
 
 TEST_F(ParentLine, AnUnendedLineIsTakenFromAParentThatNeverEndsOne) {
-  Send("$RUN$ a prt");
-  EXPECT_EQ(ReadRequest(), "|a.prt|||||");
+  send("$RUN$ a prt");
+  EXPECT_EQ(readRequest(), "|a.prt|||||");
 }
 
 TEST_F(ParentLine, ALineThatTheParentDidNotFinishIsNoRequest) {
-  Send("$RUN$ a prt master_rep - /models/fra");
-  HangUp();
-  EXPECT_EQ(ReadRequest(), "0");
+  send("$RUN$ a prt master_rep - /models/fra");
+  hangUp();
+  EXPECT_EQ(readRequest(), "0");
   EXPECT_EQ(dvconFailureCountGet(), 0);
 }
 
@@ -183,42 +183,42 @@ TEST_F(ParentLine, UnusableRequestsAreAnsweredAndTheNextOneIsRead) {
   int failures = 0;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Send(c.line + "\n$RUN$ next prt\n");
-    EXPECT_EQ(ReadRequest(), "-1");
-    const std::string answer = Answers();
+    send(c.line + "\n$RUN$ next prt\n");
+    EXPECT_EQ(readRequest(), "-1");
+    const std::string answer = answers();
     EXPECT_THAT(answer, HasSubstr("$ERROR$ "));
     EXPECT_THAT(answer, HasSubstr(c.answer));
     EXPECT_EQ(dvconFailureCountGet(), ++failures);
-    EXPECT_EQ(ReadRequest(), "|next.prt|||||");
-    Answers();
+    EXPECT_EQ(readRequest(), "|next.prt|||||");
+    answers();
   }
 }
 
 TEST_F(ParentLine, PaddingBehindALineIsDropped) {
-  Send("$RUN$ a prt\n<!>");
-  EXPECT_EQ(ReadRequest(), "|a.prt|||||");
-  Send("$RUN$ b prt\n");
-  EXPECT_EQ(ReadRequest(), "|b.prt|||||");
+  send("$RUN$ a prt\n<!>");
+  EXPECT_EQ(readRequest(), "|a.prt|||||");
+  send("$RUN$ b prt\n");
+  EXPECT_EQ(readRequest(), "|b.prt|||||");
 }
 
 TEST_F(ParentLine, AWorkerEndsAfterItsLimit) {
   dvconExitCommandCountSet(2);
-  Send("$RUN$ a prt\n$RUN$ b prt\n$RUN$ c prt\n");
-  EXPECT_EQ(ReadRequest(), "|a.prt|||||");
-  EXPECT_EQ(ReadRequest(), "|b.prt|||||");
-  EXPECT_EQ(ReadRequest(), "0");
+  send("$RUN$ a prt\n$RUN$ b prt\n$RUN$ c prt\n");
+  EXPECT_EQ(readRequest(), "|a.prt|||||");
+  EXPECT_EQ(readRequest(), "|b.prt|||||");
+  EXPECT_EQ(readRequest(), "0");
 }
 
 TEST_F(ParentLine, AParentDriverSendsLetters) {
   dvconRunState.runMode = DVF_RUN_CHILD;
-  Send("T900 30 300\nVMdvcon 3\n?\nC\nFpart one.prt\nRmy\nZignored\nC\nX\n");
-  EXPECT_EQ(ReadRequest(), "my|part one.prt|||||");
+  send("T900 30 300\nVMdvcon 3\n?\nC\nFpart one.prt\nRmy\nZignored\nC\nX\n");
+  EXPECT_EQ(readRequest(), "my|part one.prt|||||");
   EXPECT_EQ(dvconTimeoutShortGet(), 30);
   EXPECT_EQ(dvconTimeoutLongGet(), 300);
   EXPECT_EQ(dpgMonitorModuleGet(dpgMonitorModuleRegister("dvcon"))->flags, 0x80000003);
   dpgMonitorModuleGet(dpgMonitorModuleRegister("dvcon"))->flags = 0;
   EXPECT_EQ(dpgErrorGetLastCode(), 13003);
-  EXPECT_EQ(ReadRequest(), "0");
+  EXPECT_EQ(readRequest(), "0");
 }
 
 TEST_F(ParentLine, AnswersEndAsTheServerWantsThem) {
@@ -245,7 +245,7 @@ TEST_F(ParentLine, AnswersEndAsTheServerWantsThem) {
     if (c.file) dvconOutputFileSet(c.file);
     if (c.error) dpgError(13000, 1, "%s", c.error);
     dvconChildCompleteCommand(c.status);
-    EXPECT_EQ(Answers(), c.answer);
+    EXPECT_EQ(answers(), c.answer);
   }
   EXPECT_EQ(dvconFailureCountGet(), 4);
 }
@@ -255,24 +255,24 @@ TEST_F(ParentLine, ProgressKeepsTheParentWaiting) {
   dvconRunState.timeoutShort = 30;
   dvconRunState.timeoutLong = 300;
   dvconProgressUpdate();
-  EXPECT_EQ(Answers(), "");
+  EXPECT_EQ(answers(), "");
   dvconStageReport(DVF_STAGE_LONG, "Loading a.asm");
-  EXPECT_EQ(Answers(), "$TIME$ 300 Loading a.asm\n");
+  EXPECT_EQ(answers(), "$TIME$ 300 Loading a.asm\n");
   dvconProgressUpdate();
-  EXPECT_EQ(Answers(), "") << "the next tick isn't due";
+  EXPECT_EQ(answers(), "") << "the next tick isn't due";
   dvconRunState.nextTick = 0;
   dvconProgressUpdate();
-  EXPECT_EQ(Answers(), "$TIME$ 300\n");
+  EXPECT_EQ(answers(), "$TIME$ 300\n");
   dvconProgressPercent(1, 4);
   dvconProgressPercent(1, 4);
-  EXPECT_EQ(Answers(), "$TIME$ 300\n");
+  EXPECT_EQ(answers(), "$TIME$ 300\n");
 
   dvconRunState.runMode = DVF_RUN_CHILD;
   dvconStageReport(DVF_STAGE_SHORT, "Writing");
   dvconRunState.nextPercentTick = 0;
   dvconProgressPercent(1, 2);
   dvconProgressComplete();
-  EXPECT_EQ(Answers(),
+  EXPECT_EQ(answers(),
             "\x01sWriting\n\x01P 50\n\x01"
             "C\n");
 }
@@ -301,7 +301,7 @@ int convertForTest(const char*, const char* file, const char*, const char*, cons
 
 class Worker : public testing::Test {
  protected:
-  void SetUp() override { testHome.WriteRecipe("adapter/serverVersion=1000\n"); }
+  void SetUp() override { testHome.writeRecipe("adapter/serverVersion=1000\n"); }
 
   // Runs the driver with these arguments and this input; its standard output, and its exit status.
   std::string Run(std::vector<std::string> arguments, const std::string& input, int* status) {

@@ -38,14 +38,14 @@ class Server : public testing::Test {
       if (end >= 0) close(end);
     }
   }
-  void Connect() {
+  void connect() {
     ASSERT_EQ(dvconServerConnect("localhost", port_), 0);
     server_ = accept(listener_, nullptr, nullptr);
   }
-  void Send(const std::string& text) {
+  void send(const std::string& text) {
     ASSERT_EQ(write(server_, text.data(), text.size()), static_cast<ssize_t>(text.size()));
   }
-  std::string Receive() {
+  std::string receive() {
     char bytes[1024];
     const ssize_t count = recv(server_, bytes, sizeof bytes, MSG_DONTWAIT);
     return std::string(bytes, count > 0 ? static_cast<size_t>(count) : 0);
@@ -57,14 +57,14 @@ class Server : public testing::Test {
 };
 
 TEST_F(Server, TalksOverASocket) {
-  Connect();
+  connect();
   EXPECT_EQ(dvconCommsGet(), DVCON_CHANNEL_SOCKET);
-  Send("$SERVER$ helper 800\n");
+  send("$SERVER$ helper 800\n");
   char line[64];
   EXPECT_EQ(dvconChildReadLine(line, sizeof line), 20);
   EXPECT_STREQ(line, "$SERVER$ helper 800\n");
   dvconChildWrite("WORKER me CAD", 13);
-  EXPECT_EQ(Receive(), "WORKER me CAD");
+  EXPECT_EQ(receive(), "WORKER me CAD");
 }
 
 TEST_F(Server, NobodyListening) {
@@ -90,20 +90,20 @@ TEST_F(Server, TheHelperDecidesAboutANewProcess) {
       {"refused", DVF_SERVER_HELPER, "$WORKER$ busy\n", -1, 13027, DVF_RUN_WORKER},
       {"no helper", DVF_SERVER_HQN, "", -1, 13025, DVF_RUN_WORKER},
   };
-  Connect();
+  connect();
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     dvconRunState.runMode = DVF_RUN_WORKER;
     dvconRunState.serverType = c.serverType;
     dpgErrorClearLast();
-    Send(c.reply);
+    send(c.reply);
     EXPECT_EQ(dvconServerRestart(), c.result);
     EXPECT_EQ(dpgErrorGetLastCode(), c.error);
     EXPECT_EQ(dvconRunModeGet(), c.runMode);
     EXPECT_EQ(dpgErrors.pendingAction, c.result == 0 ? DPG_ABORT_EXIT : DPG_ABORT_NONE);
     dpgErrors = dpgErrorPolicy();
   }
-  EXPECT_THAT(Receive(),
+  EXPECT_THAT(receive(),
               testing::HasSubstr("$MSG$ Cannot restart adapter, helper returned \"busy\""));
 }
 

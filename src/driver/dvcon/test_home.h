@@ -24,7 +24,7 @@ class TestHome {
   TestHome& operator=(const TestHome&) = delete;
 
   // `settings` are lines of the recipe.
-  void WriteRecipe(const std::string& settings) const {
+  void writeRecipe(const std::string& settings) const {
     std::ofstream(path + "/recipe/tarn2ks.ksr") << "file=tarn2ks-ksr\nver=5\n" << settings;
   }
 

@@ -31,7 +31,7 @@ void* currentSource = nullptr;
 int localeHolders = 0;
 std::string savedLocale;  // empty when it was "C" anyway
 
-void HoldLocale(dfuFile* file) {
+void holdLocale(dfuFile* file) {
   if (file->localeForced) return;
   file->localeForced = true;
   if (localeHolders++ > 0) return;
@@ -43,7 +43,7 @@ void HoldLocale(dfuFile* file) {
              savedLocale.c_str(), "C");
 }
 
-void ReleaseLocale(dfuFile* file) {
+void releaseLocale(dfuFile* file) {
   if (!file->localeForced) return;
   file->localeForced = false;
   if (--localeHolders > 0 || savedLocale.empty()) return;
@@ -54,7 +54,7 @@ void ReleaseLocale(dfuFile* file) {
 }
 
 // Opens what `file` writes to.
-bool StartWriting(dfuFile* file, FILE* stream) {
+bool startWriting(dfuFile* file, FILE* stream) {
   if (!stream) {
     if (dpgPathCreate(file->name, false) < 0) return false;
     if (file->flags & DFU_COMPRESSED) return (file->gzip = dfuGzOpen(file->name, "wb"));
@@ -68,7 +68,7 @@ bool StartWriting(dfuFile* file, FILE* stream) {
   return file->gzip;
 }
 
-bool StartReading(dfuFile* file, FILE* stream) {
+bool startReading(dfuFile* file, FILE* stream) {
   if (currentSource) {
     if (sourceHooks.prepare) sourceHooks.prepare(currentSource);
     file->source = currentSource;
@@ -113,8 +113,8 @@ dfuFile* dfuFileOpen(const char* name, FILE* stream, uint32_t flags) {
   file->flags = flags;
   file->size = -1;
   dfuFileSetByteOrder(file, flags);
-  if (flags & DFU_LOCALE) HoldLocale(file);
-  if (flags & DFU_WRITE ? StartWriting(file, stream) : StartReading(file, stream)) return file;
+  if (flags & DFU_LOCALE) holdLocale(file);
+  if (flags & DFU_WRITE ? startWriting(file, stream) : startReading(file, stream)) return file;
 
   int error = errno;
   dfuFileClose(file);
@@ -145,7 +145,7 @@ int dfuFileClose(dfuFile* file) {
       result = -1;
     }
   }
-  ReleaseLocale(file);
+  releaseLocale(file);
 
   free(file->name);
   free(file->buffer);
@@ -170,7 +170,7 @@ int dfuFileFinish(dfuFile* file, int status) {
   return -1;
 }
 
-void dfuFileForceNumericLocale(dfuFile* file) { HoldLocale(file); }
+void dfuFileForceNumericLocale(dfuFile* file) { holdLocale(file); }
 
 void dfuFileSetByteOrder(dfuFile* file, uint32_t flags) {
   file->flags &= ~DFU_SWAPPING;

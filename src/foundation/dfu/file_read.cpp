@@ -22,31 +22,31 @@ constexpr int64_t kSkipByReading = 127;  // works on pipes
 
 // ---- Raw bytes, from the read source or the C stream
 
-dfuReadSourceHooks Source() {
+dfuReadSourceHooks source() {
   dfuReadSourceHooks hooks;
   dfuReadSourceGetHooks(&hooks);
   return hooks;
 }
 
-int64_t RawRead(dfuFile* file, void* buffer, int64_t count) {
+int64_t rawRead(dfuFile* file, void* buffer, int64_t count) {
   if (file->source) {
-    auto read = Source().read;
+    auto read = source().read;
     return read ? read(file->source, buffer, count) : -1;
   }
   return file->stream ? fread_unlocked(buffer, 1, count, file->stream) : 0;
 }
 
-int RawSeek(dfuFile* file, int64_t offset, int whence) {
+int rawSeek(dfuFile* file, int64_t offset, int whence) {
   if (file->source) {
-    auto seek = Source().seek;
+    auto seek = source().seek;
     return seek && seek(file->source, offset, whence) == 0 ? 0 : -1;
   }
   return file->stream && fseeko(file->stream, offset, whence) == 0 ? 0 : -1;
 }
 
-int64_t RawTell(dfuFile* file) {
+int64_t rawTell(dfuFile* file) {
   if (file->source) {
-    auto tell = Source().tell;
+    auto tell = source().tell;
     return tell ? tell(file->source) : -1;
   }
   return file->stream ? ftello(file->stream) : -1;
@@ -54,9 +54,9 @@ int64_t RawTell(dfuFile* file) {
 
 // ---- The compressed section
 
-bool IsCompressed(const dfuFile* file) { return file->flags & DFU_COMPRESSED; }
+bool isCompressed(const dfuFile* file) { return file->flags & DFU_COMPRESSED; }
 
-void ResetSection(dfuFile* file, int64_t start) {
+void resetSection(dfuFile* file, int64_t start) {
   file->flags &= ~(DFU_COMPRESSED | DFU_CHAR_HELD | DFU_TOKEN_HELD);
   file->sectionStart = start;
   file->size = -1;
@@ -65,14 +65,14 @@ void ResetSection(dfuFile* file, int64_t start) {
   file->bufferCursor = file->bufferFill = 0;
 }
 
-void NeedBuffers(dfuFile* file) {
+void needBuffers(dfuFile* file) {
   if (!file->buffer) file->buffer = static_cast<uint8_t*>(dpgMalloc(kFileBufferSize));
   if (!file->input) file->input = static_cast<uint8_t*>(dpgMalloc(kFileBufferSize));
 }
 
 // Starts to inflate at the current raw position.
-int StartInflate(dfuFile* file, int windowBits, int64_t limit) {
-  NeedBuffers(file);
+int startInflate(dfuFile* file, int windowBits, int64_t limit) {
+  needBuffers(file);
   file->flags |= DFU_COMPRESSED;
   file->sectionLimit = limit;
   file->inflate = static_cast<z_stream*>(dpgCalloc(1, sizeof(z_stream)));
@@ -82,21 +82,21 @@ int StartInflate(dfuFile* file, int windowBits, int64_t limit) {
   return dpgError(2000, 1, "Failed to initialize compress for file [%s]\n", file->name);
 }
 
-int FailInflate(dfuFile* file, bool seeking, int code) {
+int failInflate(dfuFile* file, bool seeking, int code) {
   file->readFailed = true;
   return dpgError(seeking ? 2004 : 2013, 1, "inflate failed %d\n", code);
 }
 
 // Decompresses into the buffer. Returns the count of bytes, 0 at the end, -1 for data that is
 // damaged or cut short.
-int64_t Decompress(dfuFile* file, bool seeking) {
+int64_t decompress(dfuFile* file, bool seeking) {
   if (file->readFailed) return -1;
   if (file->gzip) {
     int count = gzread(file->gzip, file->buffer, kFileBufferSize);
     if (count > 0) return count;
     int code = Z_OK;
     gzerror(file->gzip, &code);
-    return code == Z_OK || code == Z_STREAM_END ? 0 : FailInflate(file, seeking, code);
+    return code == Z_OK || code == Z_STREAM_END ? 0 : failInflate(file, seeking, code);
   }
   z_stream* stream = file->inflate;
   if (!stream) return 0;
@@ -107,17 +107,17 @@ int64_t Decompress(dfuFile* file, bool seeking) {
       int code = inflate(stream, seeking ? Z_SYNC_FLUSH : Z_NO_FLUSH);
       int64_t produced = kFileBufferSize - stream->avail_out;
       if (code == Z_STREAM_END) return produced;
-      if (code != Z_OK) return FailInflate(file, seeking, code);
+      if (code != Z_OK) return failInflate(file, seeking, code);
       if (produced > 0) return produced;
     }
     int64_t wanted = kFileBufferSize;
     if (file->sectionLimit > 0) {
       wanted = std::min<int64_t>(wanted, file->sectionLimit - stream->total_in);
     }
-    int64_t count = wanted > 0 ? RawRead(file, file->input, wanted) : 0;
+    int64_t count = wanted > 0 ? rawRead(file, file->input, wanted) : 0;
     if (count <= 0) {
       int code = inflate(stream, Z_NO_FLUSH);  // knows whether the stream ended
-      return code == Z_STREAM_END ? 0 : FailInflate(file, seeking, code);
+      return code == Z_STREAM_END ? 0 : failInflate(file, seeking, code);
     }
     stream->next_in = file->input;
     stream->avail_in = count;
@@ -125,8 +125,8 @@ int64_t Decompress(dfuFile* file, bool seeking) {
 }
 
 // Moves on to the next bytes of the section. Without any, the cursor stays at the end.
-bool NextBuffer(dfuFile* file, bool seeking) {
-  int64_t count = Decompress(file, seeking);
+bool nextBuffer(dfuFile* file, bool seeking) {
+  int64_t count = decompress(file, seeking);
   if (count < 0) {  // what the buffer held is gone
     file->bufferStart += file->bufferFill;
     file->bufferFill = 0;
@@ -141,7 +141,7 @@ bool NextBuffer(dfuFile* file, bool seeking) {
   return true;
 }
 
-int ReadCompressed(dfuFile* file, char* to, int64_t size) {
+int readCompressed(dfuFile* file, char* to, int64_t size) {
   if (size > 0 && (file->flags & DFU_CHAR_HELD)) {
     *to++ = file->heldChar;
     file->flags &= ~DFU_CHAR_HELD;
@@ -149,7 +149,7 @@ int ReadCompressed(dfuFile* file, char* to, int64_t size) {
     --size;
   }
   while (size > 0) {
-    if (file->bufferCursor == file->bufferFill && !NextBuffer(file, false)) return -1;
+    if (file->bufferCursor == file->bufferFill && !nextBuffer(file, false)) return -1;
     int64_t step = std::min<int64_t>(size, file->bufferFill - file->bufferCursor);
     memcpy(to, file->buffer + file->bufferCursor, step);
     file->bufferCursor += step;
@@ -160,11 +160,11 @@ int ReadCompressed(dfuFile* file, char* to, int64_t size) {
 }
 
 // Back to the start of the section.
-int Restart(dfuFile* file) {
+int restart(dfuFile* file) {
   if (file->gzip) {
     if (gzrewind(file->gzip) != 0) return -1;
   } else if (file->inflate) {
-    if (RawSeek(file, file->sectionStart, SEEK_SET) != 0) return -1;
+    if (rawSeek(file, file->sectionStart, SEEK_SET) != 0) return -1;
     // Keeps the form that the section began with.
     if (inflateReset(file->inflate) != Z_OK) {
       dfuFileEndInflate(file);
@@ -178,32 +178,32 @@ int Restart(dfuFile* file) {
   return 0;
 }
 
-int64_t Position(const dfuFile* file) { return file->bufferStart + file->bufferCursor; }
+int64_t position(const dfuFile* file) { return file->bufferStart + file->bufferCursor; }
 
-int SeekCompressed(dfuFile* file, int64_t offset, int whence) {
+int seekCompressed(dfuFile* file, int64_t offset, int whence) {
   if (!file->buffer) return -1;  // a stream for writing
   int64_t target = offset;
-  if (whence == SEEK_CUR) target += Position(file);
+  if (whence == SEEK_CUR) target += position(file);
   if (whence == SEEK_END) {
     if (file->size < 0) {
       file->flags &= ~DFU_CHAR_HELD;
-      while (NextBuffer(file, true)) continue;
-      file->size = Position(file);
+      while (nextBuffer(file, true)) continue;
+      file->size = position(file);
     }
     target += file->size;
   }
   if (target < 0) return -1;
   file->flags &= ~DFU_CHAR_HELD;
-  if (target < file->bufferStart && Restart(file) != 0) return -1;
+  if (target < file->bufferStart && restart(file) != 0) return -1;
   while (target > file->bufferStart + file->bufferFill) {
-    if (!NextBuffer(file, true)) return -1;
+    if (!nextBuffer(file, true)) return -1;
   }
   file->bufferCursor = target - file->bufferStart;
   return 0;
 }
 
 // Gets the stream ready for another section: ends the last one and reopens the file if need be.
-int StartReopen(dfuFile* file) {
+int startReopen(dfuFile* file) {
   if (!file || !(file->flags & DFU_READ)) {
     return dpgError(2011, 1, "Bad file passed to dfuFileReadReopen\n");
   }
@@ -215,15 +215,15 @@ int StartReopen(dfuFile* file) {
   return dpgError(2012, 1, "Failed to reopen file [%s]\n", file->name);
 }
 
-bool AtGzipMember(dfuFile* file, bool* isGzip) {
+bool atGzipMember(dfuFile* file, bool* isGzip) {
   uint8_t magic[2];
-  if (RawRead(file, magic, 2) != 2) return false;
+  if (rawRead(file, magic, 2) != 2) return false;
   *isGzip = memcmp(magic, kGzipMagic, 2) == 0;
-  return RawSeek(file, file->sectionStart, SEEK_SET) == 0;
+  return rawSeek(file, file->sectionStart, SEEK_SET) == 0;
 }
 
 // Reads the gzip member at the section's start through zlib's own file functions.
-int OpenMember(dfuFile* file) {
+int openMember(dfuFile* file) {
   bool callers = file->flags & DFU_CALLERS_STREAM;
   int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDONLY);
   if (descriptor < 0 || lseek(descriptor, file->sectionStart, SEEK_SET) < 0) {
@@ -235,7 +235,7 @@ int OpenMember(dfuFile* file) {
     close(descriptor);
     return dpgError(2002, 1, "Failed to reopen file [%s]\n", file->name);
   }
-  NeedBuffers(file);
+  needBuffers(file);
   file->flags |= DFU_COMPRESSED;
   return 0;
 }
@@ -244,11 +244,11 @@ int OpenMember(dfuFile* file) {
 
 int dfuFileDetectSection(dfuFile* file) {
   bool isGzip = false;
-  if (!AtGzipMember(file, &isGzip)) {
+  if (!atGzipMember(file, &isGzip)) {
     return dpgError(2000, 1, "Failed to read header section for file  [%s]\n", file->name);
   }
   file->flags &= ~DFU_COMPRESSED;
-  return isGzip ? OpenMember(file) : 0;
+  return isGzip ? openMember(file) : 0;
 }
 
 void dfuFileEndInflate(dfuFile* file) {
@@ -259,32 +259,32 @@ void dfuFileEndInflate(dfuFile* file) {
 }
 
 int dfuFileReadReopen(dfuFile* file, int zlibSection, int64_t offset, int64_t limit) {
-  if (StartReopen(file) != 0) return -1;
-  ResetSection(file, offset);
-  if (RawSeek(file, offset, SEEK_SET) != 0) return -1;
-  return zlibSection ? StartInflate(file, kZlibWrapped, limit) : dfuFileDetectSection(file);
+  if (startReopen(file) != 0) return -1;
+  resetSection(file, offset);
+  if (rawSeek(file, offset, SEEK_SET) != 0) return -1;
+  return zlibSection ? startInflate(file, kZlibWrapped, limit) : dfuFileDetectSection(file);
 }
 
 int dfuFileReadReopenSource(dfuFile* file, int, int64_t offset, int64_t limit) {
-  if (StartReopen(file) != 0) return -1;
-  ResetSection(file, offset);
+  if (startReopen(file) != 0) return -1;
+  resetSection(file, offset);
   bool isGzip = false;
-  if (RawSeek(file, offset, SEEK_SET) != 0 || !AtGzipMember(file, &isGzip)) {
+  if (rawSeek(file, offset, SEEK_SET) != 0 || !atGzipMember(file, &isGzip)) {
     return dpgError(2001, 1, "Failed to read header section for file  [%s]\n", file->name);
   }
   if (!isGzip) return 0;
-  if (!file->source) return OpenMember(file);
+  if (!file->source) return openMember(file);
   file->sectionStart += kGzipHeaderSize;
-  if (RawSeek(file, file->sectionStart, SEEK_SET) != 0) return -1;
-  return StartInflate(file, kRawDeflate, limit);
+  if (rawSeek(file, file->sectionStart, SEEK_SET) != 0) return -1;
+  return startInflate(file, kRawDeflate, limit);
 }
 
 int dfuFileRead(dfuFile* file, int64_t count, int64_t size, void* buffer) {
   if (count <= 0 || size <= 0) return 0;
   int64_t total = count * size;
   char* bytes = static_cast<char*>(buffer);
-  if (IsCompressed(file) ? ReadCompressed(file, bytes, total) != 0
-                         : RawRead(file, bytes, total) != total) {
+  if (isCompressed(file) ? readCompressed(file, bytes, total) != 0
+                         : rawRead(file, bytes, total) != total) {
     return -1;
   }
   if ((file->flags & DFU_SWAPPING) && (size == 2 || size == 4 || size == 8)) {
@@ -294,17 +294,17 @@ int dfuFileRead(dfuFile* file, int64_t count, int64_t size, void* buffer) {
 }
 
 int dfuFileReadChar(dfuFile* file) {
-  if (file->stream && !IsCompressed(file)) return getc_unlocked(file->stream);
+  if (file->stream && !isCompressed(file)) return getc_unlocked(file->stream);
   uint8_t character;
   return dfuFileRead(file, 1, 1, &character) == 0 ? character : -1;
 }
 
 int dfuFileUngetChar(dfuFile* file, int character) {
-  if (file->source && !IsCompressed(file)) return RawSeek(file, -1, SEEK_CUR);
-  if (!IsCompressed(file)) {
+  if (file->source && !isCompressed(file)) return rawSeek(file, -1, SEEK_CUR);
+  if (!isCompressed(file)) {
     return file->stream && ungetc(character, file->stream) != EOF ? 0 : -1;
   }
-  if ((file->flags & DFU_CHAR_HELD) || Position(file) == 0) return -1;
+  if ((file->flags & DFU_CHAR_HELD) || position(file) == 0) return -1;
   file->heldChar = character;
   file->flags |= DFU_CHAR_HELD;
   --file->bufferCursor;
@@ -326,7 +326,7 @@ int dfuFileReadLine(dfuFile* file, int size, char* buffer) {
 }
 
 int dfuFileSkip(dfuFile* file, int64_t count) {
-  if (IsCompressed(file) || count > kSkipByReading || count < 0) {
+  if (isCompressed(file) || count > kSkipByReading || count < 0) {
     return dfuFileSeek(file, count, SEEK_CUR);
   }
   char skipped[kSkipByReading];
@@ -334,10 +334,10 @@ int dfuFileSkip(dfuFile* file, int64_t count) {
 }
 
 int dfuFileSeek(dfuFile* file, int64_t offset, int whence) {
-  return IsCompressed(file) ? SeekCompressed(file, offset, whence) : RawSeek(file, offset, whence);
+  return isCompressed(file) ? seekCompressed(file, offset, whence) : rawSeek(file, offset, whence);
 }
 
-int64_t dfuFileTell(dfuFile* file) { return IsCompressed(file) ? Position(file) : RawTell(file); }
+int64_t dfuFileTell(dfuFile* file) { return isCompressed(file) ? position(file) : rawTell(file); }
 
 int64_t dfuFileSize(dfuFile* file) {
   int64_t position = dfuFileTell(file);
@@ -351,5 +351,5 @@ bool dfuFileReadFailed(const dfuFile* file) {
 }
 
 int dfuFileError(const dfuFile* file) {
-  return IsCompressed(file) || file->source || (file->stream && ferror(file->stream));
+  return isCompressed(file) || file->source || (file->stream && ferror(file->stream));
 }

@@ -25,14 +25,14 @@ class dfuFileTest : public testing::Test {
   }
   ~dfuFileTest() override { std::filesystem::remove_all(folder); }
 
-  std::string Path(const char* name) const { return folder + "/" + name; }
+  std::string pathOf(const char* name) const { return folder + "/" + name; }
 
-  static std::string Bytes(const std::string& path) {
+  static std::string bytesOf(const std::string& path) {
     std::ostringstream text;
     text << std::ifstream(path, std::ios::binary).rdbuf();
     return text.str();
   }
-  static void Store(const std::string& path, const std::string& bytes) {
+  static void store(const std::string& path, const std::string& bytes) {
     std::ofstream(path, std::ios::binary) << bytes;
   }
 
@@ -40,18 +40,18 @@ class dfuFileTest : public testing::Test {
 };
 
 // Compresses to about half its size, so that sections span several buffers in both forms.
-std::string Noise(size_t size, int seed) {
+std::string noise(size_t size, int seed) {
   std::mt19937 random(seed);
   std::string text(size, '\0');
   for (char& c : text) c = "0123456789abcdef"[random() % 16];
   return text;
 }
 
-int WriteText(dfuFile* file, const std::string& text) {
+int writeText(dfuFile* file, const std::string& text) {
   return dfuFileWrite(file, text.size(), 1, text.data());
 }
 
-std::string ReadText(dfuFile* file, size_t size) {
+std::string readText(dfuFile* file, size_t size) {
   std::string text(size, '\0');
   if (dfuFileRead(file, size, 1, text.data()) != 0) return "<short>";
   return text;
@@ -69,7 +69,7 @@ TEST_F(dfuFileTest, ItemsInBothByteOrders) {
   for (const auto& c : cases) {
     for (uint32_t compressed : {0u, uint32_t{DFU_COMPRESSED}}) {
       SCOPED_TRACE(std::string(c.name) + (compressed ? " gzip" : " plain"));
-      const std::string path = Path("new/folder/items");
+      const std::string path = pathOf("new/folder/items");
       const uint16_t pair[] = {0x0304, 0x0506};
       dfuFile* file = dfuFileOpenWrite(path.c_str(), c.flags | compressed);
       ASSERT_NE(file, nullptr);
@@ -83,7 +83,7 @@ TEST_F(dfuFileTest, ItemsInBothByteOrders) {
       EXPECT_EQ(dfuFileWriteFloat(file, 1.0f), 0);
       EXPECT_EQ(file->written, 22);
       EXPECT_EQ(dfuFileClose(file), 0);
-      if (!compressed) { EXPECT_EQ(Bytes(path), c.bytes); }
+      if (!compressed) { EXPECT_EQ(bytesOf(path), c.bytes); }
 
       file = dfuFileOpenRead(path.c_str(), nullptr, c.flags);
       ASSERT_NE(file, nullptr);
@@ -97,7 +97,7 @@ TEST_F(dfuFileTest, ItemsInBothByteOrders) {
       EXPECT_EQ(read[0], 0x0102);
       EXPECT_EQ(read[2], 0x0506);
       EXPECT_EQ(dfuFileSize(file), 22);
-      EXPECT_EQ(ReadText(file, 7), "text 12");
+      EXPECT_EQ(readText(file, 7), "text 12");
       EXPECT_EQ(dfuFileRead(file, 5, 1, read), -1) << "4 bytes are left";
       EXPECT_EQ(dfuFileClose(file), 0);
     }
@@ -105,67 +105,67 @@ TEST_F(dfuFileTest, ItemsInBothByteOrders) {
 }
 
 TEST_F(dfuFileTest, LongFormattedTextIsNotCut) {
-  const std::string text = Noise(20000, 1);
-  dfuFile* file = dfuFileOpenWrite(Path("long").c_str(), 0);
+  const std::string text = noise(20000, 1);
+  dfuFile* file = dfuFileOpenWrite(pathOf("long").c_str(), 0);
   EXPECT_EQ(dfuFilePrintf(file, "<%s>", text.c_str()), 0);
   EXPECT_EQ(dfuFilePrintf(file, "%s", ""), 0);
   EXPECT_EQ(dfuFileClose(file), 0);
-  EXPECT_EQ(Bytes(Path("long")), "<" + text + ">");
+  EXPECT_EQ(bytesOf(pathOf("long")), "<" + text + ">");
 }
 
 // A shape file in small: a plain header, compressed members behind it, the header filled in last.
 TEST_F(dfuFileTest, SectionsAreWrittenAndFoundAgain) {
   for (auto reopen : {dfuFileWriteReopen, dfuFileWriteReopenSection}) {
     SCOPED_TRACE(reopen == dfuFileWriteReopen ? "file closed between" : "file kept open");
-    const std::string path = Path("sections");
-    const std::string members[] = {Noise(50000, 1), Noise(10, 2), Noise(9000, 3)};
+    const std::string path = pathOf("sections");
+    const std::string members[] = {noise(50000, 1), noise(10, 2), noise(9000, 3)};
     int64_t offsets[4];
     dfuFile* file = dfuFileOpenWrite(path.c_str(), 0);
-    WriteText(file, "HEADER--");
+    writeText(file, "HEADER--");
     for (int i = 0; i < 3; ++i) {
       ASSERT_EQ(reopen(file, DFU_COMPRESSED, -1, &offsets[i]), 0);
-      EXPECT_EQ(WriteText(file, members[i]), 0);
+      EXPECT_EQ(writeText(file, members[i]), 0);
     }
     ASSERT_EQ(reopen(file, 0, -1, &offsets[3]), 0);
-    EXPECT_EQ(WriteText(file, "TRAILER"), 0);
+    EXPECT_EQ(writeText(file, "TRAILER"), 0);
     ASSERT_EQ(reopen(file, 0, 6, nullptr), 0);
-    EXPECT_EQ(WriteText(file, "OK"), 0);
+    EXPECT_EQ(writeText(file, "OK"), 0);
     EXPECT_EQ(dfuFileClose(file), 0);
 
     EXPECT_EQ(offsets[0], 8);
-    EXPECT_EQ(Bytes(path).substr(0, 8), "HEADEROK");
-    EXPECT_EQ(Bytes(path).substr(offsets[3]), "TRAILER");
+    EXPECT_EQ(bytesOf(path).substr(0, 8), "HEADEROK");
+    EXPECT_EQ(bytesOf(path).substr(offsets[3]), "TRAILER");
 
     file = dfuFileOpenRead(path.c_str(), nullptr, 0);
-    EXPECT_EQ(ReadText(file, 8), "HEADEROK");
+    EXPECT_EQ(readText(file, 8), "HEADEROK");
     for (int i : {2, 0, 1}) {
       SCOPED_TRACE(i);
       ASSERT_EQ(dfuFileReadReopen(file, 0, offsets[i], 0), 0);
-      EXPECT_EQ(ReadText(file, members[i].size()), members[i]);
+      EXPECT_EQ(readText(file, members[i].size()), members[i]);
       EXPECT_EQ(dfuFileSeek(file, 3, SEEK_SET), 0);
-      EXPECT_EQ(ReadText(file, 5), members[i].substr(3, 5));
+      EXPECT_EQ(readText(file, 5), members[i].substr(3, 5));
     }
     ASSERT_EQ(dfuFileReadReopenSource(file, 0, offsets[3], 0), 0);
-    EXPECT_EQ(ReadText(file, 7), "TRAILER");
+    EXPECT_EQ(readText(file, 7), "TRAILER");
     EXPECT_EQ(dfuFileClose(file), 0);
   }
 }
 
 TEST_F(dfuFileTest, SeekingInCompressedDataAgreesWithMemory) {
-  const std::string text = Noise(40000, 4);
+  const std::string text = noise(40000, 4);
   std::string packed(compressBound(text.size()), '\0');
   uLongf packedSize = packed.size();
   compress(reinterpret_cast<Bytef*>(packed.data()), &packedSize,
            reinterpret_cast<const Bytef*>(text.data()), text.size());
   packed.resize(packedSize);
-  Store(Path("zlib"), "0123" + packed + Noise(100, 5));
-  dfuFile* gzip = dfuFileOpenWrite(Path("gzip").c_str(), DFU_COMPRESSED);
-  WriteText(gzip, text);
+  store(pathOf("zlib"), "0123" + packed + noise(100, 5));
+  dfuFile* gzip = dfuFileOpenWrite(pathOf("gzip").c_str(), DFU_COMPRESSED);
+  writeText(gzip, text);
   dfuFileClose(gzip);
 
   for (bool zlib : {true, false}) {
     SCOPED_TRACE(zlib ? "zlib section" : "gzip file");
-    dfuFile* file = dfuFileOpenRead(Path(zlib ? "zlib" : "gzip").c_str(), nullptr, 0);
+    dfuFile* file = dfuFileOpenRead(pathOf(zlib ? "zlib" : "gzip").c_str(), nullptr, 0);
     if (zlib) { ASSERT_EQ(dfuFileReadReopen(file, 1, 4, packedSize), 0); }
     EXPECT_EQ(dfuFileUngetChar(file, 'x'), -1) << "nothing was read";
     EXPECT_EQ(dfuFileError(file), 1);
@@ -187,7 +187,7 @@ TEST_F(dfuFileTest, SeekingInCompressedDataAgreesWithMemory) {
           break;
       }
       ASSERT_EQ(dfuFileTell(file), target);
-      ASSERT_EQ(ReadText(file, size), text.substr(target, size));
+      ASSERT_EQ(readText(file, size), text.substr(target, size));
       if (size == 0) continue;
       ASSERT_EQ(dfuFileUngetChar(file, 'x'), 0);
       ASSERT_EQ(dfuFileUngetChar(file, 'y'), -1);
@@ -205,26 +205,26 @@ TEST_F(dfuFileTest, SeekingInCompressedDataAgreesWithMemory) {
 }
 
 TEST_F(dfuFileTest, DamagedAndCutDataFail) {
-  dfuFile* file = dfuFileOpenWrite(Path("whole").c_str(), DFU_COMPRESSED);
-  WriteText(file, Noise(40000, 7));
+  dfuFile* file = dfuFileOpenWrite(pathOf("whole").c_str(), DFU_COMPRESSED);
+  writeText(file, noise(40000, 7));
   dfuFileClose(file);
-  std::string bytes = Bytes(Path("whole"));
-  Store(Path("cut"), bytes.substr(0, bytes.size() / 2));
+  std::string bytes = bytesOf(pathOf("whole"));
+  store(pathOf("cut"), bytes.substr(0, bytes.size() / 2));
   memset(&bytes[bytes.size() / 2], 0xff, 100);
-  Store(Path("damaged"), bytes);
-  Store(Path("tiny"), "x");
+  store(pathOf("damaged"), bytes);
+  store(pathOf("tiny"), "x");
 
   for (const char* name : {"cut", "damaged"}) {
     SCOPED_TRACE(name);
-    file = dfuFileOpenRead(Path(name).c_str(), nullptr, 0);
+    file = dfuFileOpenRead(pathOf(name).c_str(), nullptr, 0);
     ASSERT_NE(file, nullptr);
-    EXPECT_NE(ReadText(file, 100), "<short>");
-    EXPECT_EQ(ReadText(file, 39900), "<short>");
+    EXPECT_NE(readText(file, 100), "<short>");
+    EXPECT_EQ(readText(file, 39900), "<short>");
     EXPECT_EQ(dfuFileReadChar(file), -1);
     dfuFileClose(file);
   }
-  EXPECT_EQ(dfuFileOpenRead(Path("tiny").c_str(), nullptr, 0), nullptr);
-  EXPECT_EQ(dfuFileOpenRead(Path("absent").c_str(), nullptr, 0), nullptr);
+  EXPECT_EQ(dfuFileOpenRead(pathOf("tiny").c_str(), nullptr, 0), nullptr);
+  EXPECT_EQ(dfuFileOpenRead(pathOf("absent").c_str(), nullptr, 0), nullptr);
 }
 
 TEST_F(dfuFileTest, AFullDiskIsReportedHoweverLittleWasWritten) {
@@ -233,7 +233,7 @@ TEST_F(dfuFileTest, AFullDiskIsReportedHoweverLittleWasWritten) {
       SCOPED_TRACE(std::to_string(flags) + " " + std::to_string(size));
       dfuFile* file = dfuFileOpenWrite("/dev/full", flags);
       ASSERT_NE(file, nullptr);
-      int status = WriteText(file, Noise(size, 8));
+      int status = writeText(file, noise(size, 8));
       EXPECT_EQ(dfuFileWriteError(file), status == 0 ? 0 : ENOSPC);
       EXPECT_EQ(dfuFileWriteReopen(file, flags, -1, nullptr), -1);
       EXPECT_EQ(dfuFileWriteError(file), ENOSPC);
@@ -241,7 +241,7 @@ TEST_F(dfuFileTest, AFullDiskIsReportedHoweverLittleWasWritten) {
       EXPECT_TRUE(std::filesystem::exists("/dev/full")) << "a device isn't removed";
 
       file = dfuFileOpenWrite("/dev/full", flags);
-      WriteText(file, Noise(size, 8));
+      writeText(file, noise(size, 8));
       EXPECT_EQ(dfuFileClose(file), -1);
     }
   }
@@ -262,13 +262,13 @@ TEST_F(dfuFileTest, AFileThatIsNotWholeIsRemoved) {
       {"whole", 15000, 0, true}, {"disk full", 30000, 0, false}, {"failed", 10, -1, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    dfuFile* file = dfuFileOpenWrite(Path(c.name).c_str(), 0);
+    dfuFile* file = dfuFileOpenWrite(pathOf(c.name).c_str(), 0);
     setrlimit(RLIMIT_FSIZE, &small);
-    WriteText(file, Noise(c.size, 9));
+    writeText(file, noise(c.size, 9));
     int result = dfuFileFinish(file, c.status);
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_EQ(result, c.whole ? 0 : -1);
-    EXPECT_EQ(std::filesystem::exists(Path(c.name)), c.whole);
+    EXPECT_EQ(std::filesystem::exists(pathOf(c.name)), c.whole);
   }
   signal(SIGXFSZ, handler);
 }
@@ -276,13 +276,13 @@ TEST_F(dfuFileTest, AFileThatIsNotWholeIsRemoved) {
 TEST_F(dfuFileTest, TheLocaleComesBackWithTheLastStream) {
   const char* other = "C.UTF-8";
   ASSERT_NE(setlocale(LC_NUMERIC, other), nullptr);
-  dfuFile* first = dfuFileOpenWrite(Path("1").c_str(), DFU_LOCALE);
-  dfuFile* second = dfuFileOpenWrite(Path("2").c_str(), DFU_LOCALE);
+  dfuFile* first = dfuFileOpenWrite(pathOf("1").c_str(), DFU_LOCALE);
+  dfuFile* second = dfuFileOpenWrite(pathOf("2").c_str(), DFU_LOCALE);
   dfuFileForceNumericLocale(second);
   EXPECT_STREQ(setlocale(LC_NUMERIC, nullptr), "C");
   dfuFileClose(first);
   EXPECT_STREQ(setlocale(LC_NUMERIC, nullptr), "C");
-  EXPECT_EQ(dfuFileOpenRead(Path("absent").c_str(), nullptr, DFU_LOCALE), nullptr);
+  EXPECT_EQ(dfuFileOpenRead(pathOf("absent").c_str(), nullptr, DFU_LOCALE), nullptr);
   EXPECT_STREQ(setlocale(LC_NUMERIC, nullptr), "C");
   dfuFileClose(second);
   EXPECT_STREQ(setlocale(LC_NUMERIC, nullptr), other);
@@ -290,8 +290,8 @@ TEST_F(dfuFileTest, TheLocaleComesBackWithTheLastStream) {
 }
 
 TEST_F(dfuFileTest, Lines) {
-  Store(Path("lines"), "ab\r\n\nlonger\ncd");
-  dfuFile* file = dfuFileOpenRead(Path("lines").c_str(), nullptr, 0);
+  store(pathOf("lines"), "ab\r\n\nlonger\ncd");
+  dfuFile* file = dfuFileOpenRead(pathOf("lines").c_str(), nullptr, 0);
   char line[5];
   const char* expected[] = {"ab\n", "\n", "long", "er\n"};
   for (const char* text : expected) {
@@ -303,31 +303,31 @@ TEST_F(dfuFileTest, Lines) {
 }
 
 TEST_F(dfuFileTest, CompressMove) {
-  const std::string text = Noise(10000, 10);
-  Store(Path("from"), text);
-  EXPECT_EQ(dfuFileCompressMove(Path("from").c_str(), Path("from").c_str()), -1);
-  EXPECT_EQ(dfuFileCompressMove("/dev/full", Path("from").c_str()), -1);
-  EXPECT_EQ(Bytes(Path("from")), text) << "the source is kept";
-  EXPECT_EQ(dfuFileCompressMove(Path("to").c_str(), Path("from").c_str()), 0);
-  EXPECT_FALSE(std::filesystem::exists(Path("from")));
-  EXPECT_LT(Bytes(Path("to")).size(), text.size());
-  dfuFile* file = dfuFileOpenRead(Path("to").c_str(), nullptr, 0);
-  EXPECT_EQ(ReadText(file, text.size()), text);
+  const std::string text = noise(10000, 10);
+  store(pathOf("from"), text);
+  EXPECT_EQ(dfuFileCompressMove(pathOf("from").c_str(), pathOf("from").c_str()), -1);
+  EXPECT_EQ(dfuFileCompressMove("/dev/full", pathOf("from").c_str()), -1);
+  EXPECT_EQ(bytesOf(pathOf("from")), text) << "the source is kept";
+  EXPECT_EQ(dfuFileCompressMove(pathOf("to").c_str(), pathOf("from").c_str()), 0);
+  EXPECT_FALSE(std::filesystem::exists(pathOf("from")));
+  EXPECT_LT(bytesOf(pathOf("to")).size(), text.size());
+  dfuFile* file = dfuFileOpenRead(pathOf("to").c_str(), nullptr, 0);
+  EXPECT_EQ(readText(file, text.size()), text);
   dfuFileClose(file);
-  EXPECT_EQ(dfuFileCompressMove(Path("x").c_str(), Path("absent").c_str()), -1);
+  EXPECT_EQ(dfuFileCompressMove(pathOf("x").c_str(), pathOf("absent").c_str()), -1);
 }
 
 TEST_F(dfuFileTest, ACallersStreamStaysOpen) {
   for (uint32_t flags : {0u, uint32_t{DFU_COMPRESSED}}) {
-    FILE* stream = fopen(Path("stream").c_str(), "wb+");
+    FILE* stream = fopen(pathOf("stream").c_str(), "wb+");
     dfuFile* file = dfuFileOpen(nullptr, stream, DFU_WRITE | flags);
     EXPECT_STREQ(file->name, "<pipe>");
-    EXPECT_EQ(WriteText(file, "mine"), 0);
+    EXPECT_EQ(writeText(file, "mine"), 0);
     EXPECT_EQ(dfuFileClose(file), 0);
     fseek(stream, 0, SEEK_END);
     EXPECT_EQ(fputs("yours", stream) < 0, false);
     fclose(stream);
-    std::string bytes = Bytes(Path("stream"));
+    std::string bytes = bytesOf(pathOf("stream"));
     EXPECT_EQ(bytes.substr(bytes.size() - 5), "yours");
     EXPECT_EQ(bytes.substr(0, 4) == "mine", flags == 0);
   }
@@ -340,11 +340,11 @@ struct Memory {
 };
 
 TEST_F(dfuFileTest, ReadsThroughTheReadSource) {
-  dfuFile* file = dfuFileOpenWrite(Path("member").c_str(), DFU_COMPRESSED);
-  const std::string text = Noise(20000, 11);
-  WriteText(file, text);
+  dfuFile* file = dfuFileOpenWrite(pathOf("member").c_str(), DFU_COMPRESSED);
+  const std::string text = noise(20000, 11);
+  writeText(file, text);
   dfuFileClose(file);
-  Memory memory{"HEAD" + Bytes(Path("member"))};
+  Memory memory{"HEAD" + bytesOf(pathOf("member"))};
 
   dfuReadSourceHooks hooks = {};
   hooks.read = [](void* source, void* buffer, int64_t count) -> int64_t {
@@ -369,11 +369,11 @@ TEST_F(dfuFileTest, ReadsThroughTheReadSource) {
   dfuReadSourceSet(nullptr);
 
   ASSERT_NE(file, nullptr);
-  EXPECT_EQ(ReadText(file, 4), "HEAD");
+  EXPECT_EQ(readText(file, 4), "HEAD");
   ASSERT_EQ(dfuFileReadReopenSource(file, 0, 4, 0), 0);
-  EXPECT_EQ(ReadText(file, text.size()), text);
+  EXPECT_EQ(readText(file, text.size()), text);
   EXPECT_EQ(dfuFileSeek(file, 5, SEEK_SET), 0);
-  EXPECT_EQ(ReadText(file, 9000), text.substr(5, 9000));
+  EXPECT_EQ(readText(file, 9000), text.substr(5, 9000));
   dfuFileClose(file);
   dfuReadSourceSetHooks(nullptr);
 }

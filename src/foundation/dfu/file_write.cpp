@@ -15,7 +15,7 @@
 
 namespace {
 
-int Put(dfuFile* file, const void* data, size_t size) {
+int put(dfuFile* file, const void* data, size_t size) {
   size_t done = 0;
   if (file->gzip) {
     const char* bytes = static_cast<const char*>(data);
@@ -34,86 +34,86 @@ int Put(dfuFile* file, const void* data, size_t size) {
 }
 
 template <class T>
-int PutNumber(dfuFile* file, T number) {
+int putNumber(dfuFile* file, T number) {
   char* bytes = reinterpret_cast<char*>(&number);
   if (file->flags & DFU_SWAPPING) std::reverse(bytes, bytes + sizeof number);
-  return Put(file, bytes, sizeof number);
+  return put(file, bytes, sizeof number);
 }
 
 // Ends a running gzip member.
-int EndMember(dfuFile* file) {
+int endMember(dfuFile* file) {
   if (!file->gzip) return 0;
   int result = gzclose(file->gzip);
   file->gzip = nullptr;
   return result == Z_OK ? 0 : dfuFileFailWrite(file);
 }
 
-int CloseStream(dfuFile* file) {
+int closeStream(dfuFile* file) {
   if (!file->stream || (file->flags & DFU_CALLERS_STREAM)) return 0;
   int result = fclose(file->stream);
   file->stream = nullptr;
   return result == 0 ? 0 : dfuFileFailWrite(file);
 }
 
-int FailReopen(dfuFile* file, int code) {
+int failReopen(dfuFile* file, int code) {
   dfuFileFailWrite(file);
   return dpgError(code, 1, "Failed to reopen file [%s]\n", file->name);
 }
 
-int StoreSize(dfuFile* file, int64_t* sizeOut) {
+int storeSize(dfuFile* file, int64_t* sizeOut) {
   if (!file->stream && !(file->stream = plat::Fopen(file->name, "rb+"))) {
-    return FailReopen(file, 2015);
+    return failReopen(file, 2015);
   }
-  if (fseeko(file->stream, 0, SEEK_END) != 0) return FailReopen(file, 2015);
+  if (fseeko(file->stream, 0, SEEK_END) != 0) return failReopen(file, 2015);
   *sizeOut = ftello(file->stream);
   return 0;
 }
 
 // A gzip member over the descriptor of the caller's stream, or at a place within the file.
-int StartMemberAt(dfuFile* file, int64_t offset) {
+int startMemberAt(dfuFile* file, int64_t offset) {
   bool callers = file->flags & DFU_CALLERS_STREAM;
   int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDWR);
-  if (descriptor < 0) return FailReopen(file, 2016);
+  if (descriptor < 0) return failReopen(file, 2016);
   // A pipe has one place only.
   if (lseek(descriptor, std::max<int64_t>(offset, 0), offset < 0 ? SEEK_END : SEEK_SET) < 0 &&
       errno != ESPIPE) {
     close(descriptor);
-    return FailReopen(file, 2016);
+    return failReopen(file, 2016);
   }
   if ((file->gzip = gzdopen(descriptor, "wb"))) return 0;
   close(descriptor);
-  return FailReopen(file, 2017);
+  return failReopen(file, 2017);
 }
 
-int StartMember(dfuFile* file, int64_t offset) {
-  if (offset >= 0 || (file->flags & DFU_CALLERS_STREAM)) return StartMemberAt(file, offset);
-  return (file->gzip = dfuGzOpen(file->name, "ab")) ? 0 : FailReopen(file, 2017);
+int startMember(dfuFile* file, int64_t offset) {
+  if (offset >= 0 || (file->flags & DFU_CALLERS_STREAM)) return startMemberAt(file, offset);
+  return (file->gzip = dfuGzOpen(file->name, "ab")) ? 0 : failReopen(file, 2017);
 }
 
-int StartPlain(dfuFile* file, int64_t offset) {
+int startPlain(dfuFile* file, int64_t offset) {
   if (!file->stream && !(file->stream = plat::Fopen(file->name, "rb+"))) {
-    return FailReopen(file, 2018);
+    return failReopen(file, 2018);
   }
   if (fseeko(file->stream, std::max<int64_t>(offset, 0), offset < 0 ? SEEK_END : SEEK_SET) != 0 &&
       errno != ESPIPE) {
-    return FailReopen(file, 2018);
+    return failReopen(file, 2018);
   }
   return 0;
 }
 
-int Reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, bool keepStream) {
+int reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, bool keepStream) {
   if (!file || !(file->flags & DFU_WRITE)) {
     return dpgError(2014, 1, "Bad file passed to dfuFileWriteReopen\n");
   }
-  EndMember(file);
+  endMember(file);
   file->flags &= ~DFU_COMPRESSED;
   if (file->stream && fflush(file->stream) != 0) dfuFileFailWrite(file);
   if (file->writeError) return -1;
 
-  if (sizeOut && StoreSize(file, sizeOut) != 0) return -1;
-  if (!keepStream && CloseStream(file) != 0) return -1;
-  if (!(flags & DFU_COMPRESSED)) return StartPlain(file, offset);
-  if (StartMember(file, keepStream ? -1 : offset) != 0) return -1;
+  if (sizeOut && storeSize(file, sizeOut) != 0) return -1;
+  if (!keepStream && closeStream(file) != 0) return -1;
+  if (!(flags & DFU_COMPRESSED)) return startPlain(file, offset);
+  if (startMember(file, keepStream ? -1 : offset) != 0) return -1;
   file->flags |= DFU_COMPRESSED;
   return 0;
 }
@@ -131,7 +131,7 @@ int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer)
   if (count == 0 || size == 0) return 0;
   if (count < 0 || size < 0) return -1;
   bool swap = (file->flags & DFU_SWAPPING) && (size == 2 || size == 4 || size == 8);
-  if (!swap) return Put(file, buffer, count * size);
+  if (!swap) return put(file, buffer, count * size);
 
   const char* from = static_cast<const char*>(buffer);
   char block[4096];
@@ -141,22 +141,22 @@ int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer)
     for (char* item = block; item < block + items * size; item += size) {
       std::reverse(item, item + size);
     }
-    if (Put(file, block, items * size) != 0) return -1;
+    if (put(file, block, items * size) != 0) return -1;
     from += items * size;
     count -= items;
   }
   return 0;
 }
 
-int dfuFileWriteByte(dfuFile* file, uint8_t byte) { return Put(file, &byte, 1); }
-int dfuFileWriteChar(dfuFile* file, char character) { return Put(file, &character, 1); }
-int dfuFileWriteShort(dfuFile* file, int16_t number) { return PutNumber(file, number); }
-int dfuFileWriteUShort(dfuFile* file, uint16_t number) { return PutNumber(file, number); }
-int dfuFileWriteInt(dfuFile* file, int32_t number) { return PutNumber(file, number); }
-int dfuFileWriteUInt(dfuFile* file, uint32_t number) { return PutNumber(file, number); }
-int dfuFileWriteFloat(dfuFile* file, float number) { return PutNumber(file, number); }
-int dfuFileWriteDouble(dfuFile* file, double number) { return PutNumber(file, number); }
-int dfuFileWriteString(dfuFile* file, const char* text) { return Put(file, text, strlen(text)); }
+int dfuFileWriteByte(dfuFile* file, uint8_t byte) { return put(file, &byte, 1); }
+int dfuFileWriteChar(dfuFile* file, char character) { return put(file, &character, 1); }
+int dfuFileWriteShort(dfuFile* file, int16_t number) { return putNumber(file, number); }
+int dfuFileWriteUShort(dfuFile* file, uint16_t number) { return putNumber(file, number); }
+int dfuFileWriteInt(dfuFile* file, int32_t number) { return putNumber(file, number); }
+int dfuFileWriteUInt(dfuFile* file, uint32_t number) { return putNumber(file, number); }
+int dfuFileWriteFloat(dfuFile* file, float number) { return putNumber(file, number); }
+int dfuFileWriteDouble(dfuFile* file, double number) { return putNumber(file, number); }
+int dfuFileWriteString(dfuFile* file, const char* text) { return put(file, text, strlen(text)); }
 
 int dfuFilePrintf(dfuFile* file, const char* format, ...) {
   if (!file->printBuffer) {
@@ -170,7 +170,7 @@ int dfuFilePrintf(dfuFile* file, const char* format, ...) {
     va_end(arguments);
     if (length < 0) return dfuFileFailWrite(file);
     if (static_cast<size_t>(length) < file->printCapacity) {
-      return Put(file, file->printBuffer, length);
+      return put(file, file->printBuffer, length);
     }
     file->printCapacity = length + 1;
     file->printBuffer = static_cast<char*>(dpgRealloc(file->printBuffer, file->printCapacity));
@@ -178,9 +178,9 @@ int dfuFilePrintf(dfuFile* file, const char* format, ...) {
 }
 
 int dfuFileWriteReopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut) {
-  return Reopen(file, flags, offset, sizeOut, false);
+  return reopen(file, flags, offset, sizeOut, false);
 }
 
 int dfuFileWriteReopenSection(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut) {
-  return Reopen(file, flags, offset, sizeOut, true);
+  return reopen(file, flags, offset, sizeOut, true);
 }

@@ -25,52 +25,52 @@ enum CharacterClass : uint8_t {
   CLASS_COMMENT = 0x8,
 };
 
-void Mark(dfuFile* file, const char* characters, CharacterClass flag) {
+void mark(dfuFile* file, const char* characters, CharacterClass flag) {
   for (; *characters; ++characters) file->token.classes[static_cast<uint8_t>(*characters)] |= flag;
 }
 
-bool Is(const dfuFile* file, int character, CharacterClass flag) {
+bool is(const dfuFile* file, int character, CharacterClass flag) {
   return character >= 0 && (file->token.classes[character] & flag);
 }
 
 // Takes the next character if it is `wanted`.
-bool Take(dfuFile* file, char wanted) {
+bool take(dfuFile* file, char wanted) {
   const int character = dfuTokenNextChar(file);
   if (character == static_cast<uint8_t>(wanted)) return true;
   dfuTokenGiveBack(file, character);
   return false;
 }
 
-bool IsSign(int character) { return character == '+' || character == '-'; }
+bool isSign(int character) { return character == '+' || character == '-'; }
 
 // The number of the comment that starts with `character`, -1 when none does.
-int32_t FindComment(dfuFile* file, int character) {
-  if (!Is(file, character, CLASS_COMMENT)) return -1;
+int32_t findComment(dfuFile* file, int character) {
+  if (!is(file, character, CLASS_COMMENT)) return -1;
   for (int32_t i = file->token.commentCount - 1; i >= 0; --i) {
     const char* start = file->token.commentStarts[i];
-    if (character == static_cast<uint8_t>(start[0]) && (!start[1] || Take(file, start[1]))) {
+    if (character == static_cast<uint8_t>(start[0]) && (!start[1] || take(file, start[1]))) {
       return i;
     }
   }
   return -1;
 }
 
-void SkipComment(dfuFile* file, const char* end) {
+void skipComment(dfuFile* file, const char* end) {
   int character;
   while ((character = dfuTokenNextChar(file)) >= 0) {
-    if (character == static_cast<uint8_t>(end[0]) && (!end[1] || Take(file, end[1]))) return;
+    if (character == static_cast<uint8_t>(end[0]) && (!end[1] || take(file, end[1]))) return;
   }
 }
 
 // The next character behind white space and comments; -1 at the end of input.
-int NextSignificantChar(dfuFile* file) {
+int nextSignificantChar(dfuFile* file) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
     if (character < 0) return -1;
-    const int32_t comment = FindComment(file, character);
+    const int32_t comment = findComment(file, character);
     if (comment >= 0) {
-      SkipComment(file, file->token.commentEnds[comment]);
-    } else if (!Is(file, character, CLASS_SPACE)) {
+      skipComment(file, file->token.commentEnds[comment]);
+    } else if (!is(file, character, CLASS_SPACE)) {
       return character;
     }
   }
@@ -79,15 +79,15 @@ int NextSignificantChar(dfuFile* file) {
 // ---- Quoted strings
 
 // Line ends in a string are single line feeds.
-int NextStringChar(dfuFile* file) {
+int nextStringChar(dfuFile* file) {
   const int character = dfuTokenNextChar(file);
   if (character != '\r') return character;
-  Take(file, '\n');
+  take(file, '\n');
   return '\n';
 }
 
 // The next digit of an escape, or -1 after error `code`; then the character is read again.
-int EscapeDigit(dfuFile* file, int base, int32_t code, const char* message) {
+int escapeDigit(dfuFile* file, int base, int32_t code, const char* message) {
   const int character = dfuTokenNextChar(file);
   int digit = -1;
   if (character >= '0' && character <= '9') digit = character - '0';
@@ -98,21 +98,21 @@ int EscapeDigit(dfuFile* file, int base, int32_t code, const char* message) {
 }
 
 // "\0x41" or "\101", behind the first digit. -1 when damaged: such an escape is left out.
-int NumberedEscape(dfuFile* file, int first) {
-  if (Take(file, 'x') || Take(file, 'X')) {
-    const int high = EscapeDigit(file, 16, 2005, "Error in hex string.\n");
-    const int low = high < 0 ? -1 : EscapeDigit(file, 16, 2006, "Error in hex string.\n");
+int numberedEscape(dfuFile* file, int first) {
+  if (take(file, 'x') || take(file, 'X')) {
+    const int high = escapeDigit(file, 16, 2005, "Error in hex string.\n");
+    const int low = high < 0 ? -1 : escapeDigit(file, 16, 2006, "Error in hex string.\n");
     return low < 0 ? -1 : high * 16 + low;
   }
   if (first > '7') return dpgError(2009, 2, "Error in octal string.\n");
-  const int middle = EscapeDigit(file, 8, 2008, "Error in octal string.");
-  const int low = middle < 0 ? -1 : EscapeDigit(file, 8, 2007, "Error in octal string");
+  const int middle = escapeDigit(file, 8, 2008, "Error in octal string.");
+  const int low = middle < 0 ? -1 : escapeDigit(file, 8, 2007, "Error in octal string");
   return low < 0 ? -1 : ((first - '0') * 64 + middle * 8 + low) & 0xFF;
 }
 
 // What stands for the escape behind a backslash; -1 for nothing.
-int ReadEscape(dfuFile* file) {
-  const int character = NextStringChar(file);
+int readEscape(dfuFile* file) {
+  const int character = nextStringChar(file);
   switch (character) {
     case -1:
     case '\n':
@@ -129,24 +129,24 @@ int ReadEscape(dfuFile* file) {
     case 't':
       return '\t';
   }
-  if (isdigit(character)) return NumberedEscape(file, character);
+  if (isdigit(character)) return numberedEscape(file, character);
   dpgError(2010, 2, "Unknown \\ directive.\n");
   return character;
 }
 
-int32_t ReadString(dfuFile* file) {
+int32_t readString(dfuFile* file) {
   for (;;) {
-    int character = NextStringChar(file);
+    int character = nextStringChar(file);
     if (character < 0) return DFU_PARSE_ERROR;
     if (character == '"') {
       if (!(file->flags & DFU_JOIN_STRINGS)) return DFU_PARSE_STRING;
-      character = NextSignificantChar(file);
+      character = nextSignificantChar(file);
       if (character == '"') continue;
       dfuTokenGiveBack(file, character);
       return DFU_PARSE_STRING;
     }
     if (character == '\\' && (file->flags & DFU_ESCAPES)) {
-      character = ReadEscape(file);
+      character = readEscape(file);
       if (character < 0) continue;
     }
     if (!dfuTokenAppend(file, character)) return DFU_PARSE_ERROR;
@@ -163,7 +163,7 @@ class NumberScanner {
     const bool afterZero = length_ == 1 && last_ == '0';
     const bool afterExponent = last_ == 'e' || last_ == 'E';
     char taken = 0;
-    if (isdigit(character) || (length_ == 0 && IsSign(character))) {
+    if (isdigit(character) || (length_ == 0 && isSign(character))) {
       taken = static_cast<char>(character);
     } else if (isHex) {
       if (isxdigit(character)) taken = static_cast<char>(character);
@@ -179,7 +179,7 @@ class NumberScanner {
     } else if (!hasPoint_ && character == '.') {
       taken = '.';
       hasPoint_ = true;
-    } else if (hasExponent_ && afterExponent && IsSign(character)) {
+    } else if (hasExponent_ && afterExponent && isSign(character)) {
       taken = static_cast<char>(character);
     }
     if (taken) {
@@ -199,19 +199,19 @@ class NumberScanner {
 };
 
 // True for a digit behind at most a sign and a point.
-bool StartsNumber(const char* text) {
-  if (IsSign(*text)) ++text;
+bool startsNumber(const char* text) {
+  if (isSign(*text)) ++text;
   if (*text == '.') ++text;
   return isdigit(static_cast<uint8_t>(*text));
 }
 
 // Towards zero, keeping the low 32 bits.
-int32_t Truncate(double number) {
+int32_t truncate(double number) {
   if (!(std::fabs(number) < 9.2e18)) return 0;
   return static_cast<int32_t>(static_cast<int64_t>(number));
 }
 
-int32_t ReadNumber(dfuFile* file, int character) {
+int32_t readNumber(dfuFile* file, int character) {
   NumberScanner scanner;
   while (character >= 0) {
     const char taken = scanner.accept(character);
@@ -228,41 +228,41 @@ int32_t ReadNumber(dfuFile* file, int character) {
     token->number = value;
     return DFU_PARSE_NUMBER;
   }
-  if (!StartsNumber(token->text)) {
+  if (!startsNumber(token->text)) {
     return token->textLength == 1 ? token->text[0] : +DFU_PARSE_STRING;
   }
   token->number = strtod(token->text, nullptr);
-  token->integer = Truncate(token->number);
+  token->integer = truncate(token->number);
   return DFU_PARSE_NUMBER;
 }
 
 // ---- Words
 
-int32_t ReadWord(dfuFile* file, int character) {
+int32_t readWord(dfuFile* file, int character) {
   do {
     if (!dfuTokenAppend(file, character)) return DFU_PARSE_ERROR;
     character = dfuTokenNextChar(file);
-  } while (character >= 0 && !Is(file, character, CLASS_SEPARATOR));
+  } while (character >= 0 && !is(file, character, CLASS_SEPARATOR));
   dfuTokenGiveBack(file, character);
   return dfuFileParseKeyword(file);
 }
 
-int32_t ReadToken(dfuFile* file) {
-  const int character = NextSignificantChar(file);
+int32_t readToken(dfuFile* file) {
+  const int character = nextSignificantChar(file);
   dfuTokenClear(file);
   if (character < 0) return dfuFileReadFailed(file) ? DFU_PARSE_ERROR : DFU_PARSE_END_OF_INPUT;
-  if (character == '"') return ReadString(file);
-  if (isdigit(character) || IsSign(character) || character == '.') {
-    return ReadNumber(file, character);
+  if (character == '"') return readString(file);
+  if (isdigit(character) || isSign(character) || character == '.') {
+    return readNumber(file, character);
   }
-  if (Is(file, character, CLASS_WORD)) return ReadWord(file, character);
+  if (is(file, character, CLASS_WORD)) return readWord(file, character);
   dfuTokenAppend(file, character);
   return character;
 }
 
 // Stores each of `count` numbers with `store`, which answers whether it fitted.
 template <class Store>
-int ReadNumbers(dfuFile* file, int32_t count, Store store) {
+int readNumbers(dfuFile* file, int32_t count, Store store) {
   for (int32_t i = 0; i < count; ++i) {
     if (dfuFileParseToken(file) != DFU_PARSE_NUMBER || !store(i, file->token)) return -1;
   }
@@ -288,9 +288,9 @@ int dfuFileParseAttach(dfuFile* file, uint32_t flags, const char* whiteSpace, co
   if (dfuTokenAttach(file, DFU_PARSER, flags, keywords) != 0) return -1;
   if (flags & DFU_LOCALE) dfuFileForceNumericLocale(file);
   file->token.classes = static_cast<uint8_t*>(dpgCalloc(256, 1));
-  Mark(file, whiteSpace ? whiteSpace : kWhiteSpace, CLASS_SPACE);
-  Mark(file, wordChars ? wordChars : kWordChars, CLASS_WORD);
-  Mark(file, separators ? separators : kSeparators, CLASS_SEPARATOR);
+  mark(file, whiteSpace ? whiteSpace : kWhiteSpace, CLASS_SPACE);
+  mark(file, wordChars ? wordChars : kWordChars, CLASS_WORD);
+  mark(file, separators ? separators : kSeparators, CLASS_SEPARATOR);
   if (!(file->flags & DFU_IGNORE_CASE)) return 0;
   for (const dfuKeyword* keyword = keywords; *keyword->name; ++keyword) {
     for (const char* c = keyword->name; *c; ++c) {
@@ -326,7 +326,7 @@ int32_t dfuFileParseToken(dfuFile* file) {
     file->flags &= ~DFU_TOKEN_HELD;
     return file->token.type;
   }
-  return file->token.type = ReadToken(file);
+  return file->token.type = readToken(file);
 }
 
 const char* dfuFileParseTokenText(const dfuFile* file) {
@@ -356,29 +356,29 @@ int dfuFileParseSkip(dfuFile* file) {
 }
 
 int dfuFileParseDoubleArray(dfuFile* file, int32_t count, double* numbers) {
-  return ReadNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
+  return readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
     numbers[i] = token.number;
     return true;
   });
 }
 
 int dfuFileParseFloatArray(dfuFile* file, int32_t count, float* numbers) {
-  return ReadNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
+  return readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
     numbers[i] = static_cast<float>(token.number);
     return true;
   });
 }
 
 int dfuFileParseIntArray(dfuFile* file, int32_t count, int32_t* numbers) {
-  return ReadNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
-    numbers[i] = Truncate(token.number);
+  return readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
+    numbers[i] = truncate(token.number);
     return token.number == std::trunc(token.number) && token.number >= INT32_MIN &&
            token.number <= UINT32_MAX;
   });
 }
 
 int dfuFileParseIntArrayExact(dfuFile* file, int32_t count, int32_t* numbers) {
-  return ReadNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
+  return readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
     numbers[i] = token.integer;
     return token.number == token.integer;
   });

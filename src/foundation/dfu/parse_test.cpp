@@ -16,7 +16,7 @@ class dfuFileParse : public testing::Test {
  protected:
   ~dfuFileParse() override { dfuFileClose(file); }
 
-  void Open(const std::string& text, uint32_t flags = 0) {
+  void open(const std::string& text, uint32_t flags = 0) {
     dfuFileClose(file);
     const std::string path = folder.write("text", text + "\n");
     file = dfuFileParseOpen(path.c_str(), nullptr, flags, nullptr, nullptr, nullptr, keywords);
@@ -27,7 +27,7 @@ class dfuFileParse : public testing::Test {
   }
 
   // Keywords and characters by number, strings in quotes, numbers as "double/integer".
-  std::string Tokens() const {
+  std::string tokens() const {
     std::ostringstream tokens;
     for (;;) {
       const int32_t type = dfuFileParseToken(file);
@@ -75,13 +75,13 @@ TEST_F(dfuFileParse, Tokens) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Open(c.text, c.flags);
-    EXPECT_EQ(Tokens(), c.tokens);
+    open(c.text, c.flags);
+    EXPECT_EQ(tokens(), c.tokens);
   }
 }
 
 TEST_F(dfuFileParse, ATokenCanBePushedBackOnce) {
-  Open("7 begin\n\n8");
+  open("7 begin\n\n8");
   EXPECT_EQ(dfuFileParseToken(file), DFU_PARSE_NUMBER);
   EXPECT_EQ(dfuFileParsePushBack(file), 0);
   EXPECT_EQ(dfuFileParsePushBack(file), -1);
@@ -97,7 +97,7 @@ TEST_F(dfuFileParse, ATokenCanBePushedBackOnce) {
 
 TEST_F(dfuFileParse, Arrays) {
   int32_t numbers[3] = {};
-  Open("1 2.5 3 -4 0xFFFFFFFF 0xFFFFFFFF 1e10 5 x");
+  open("1 2.5 3 -4 0xFFFFFFFF 0xFFFFFFFF 1e10 5 x");
   EXPECT_EQ(dfuFileParseIntArray(file, 3, numbers), -1);
   EXPECT_EQ(numbers[0], 1);
   EXPECT_EQ(numbers[1], 2);
@@ -114,7 +114,7 @@ TEST_F(dfuFileParse, Arrays) {
 }
 
 TEST_F(dfuFileParse, MisuseEndsTheProcess) {
-  Open("text");
+  open("text");
   dfuKeyword wrong[] = {{257, 0, "Begin"}, {0, 0, ""}};
   EXPECT_DEATH(dfuFileParseAttach(file, DFU_IGNORE_CASE, nullptr, nullptr, nullptr, wrong),
                "upper case");

@@ -27,7 +27,7 @@ constexpr int64_t kMostExpansion = 1032;  // what deflate can make of one byte
 
 // The entry's name below the target folder, with single slashes. "" when it would lead out: for an
 // absolute name, a drive (wherever it stands) or "..", also after turning backslashes.
-std::string NameBelow(std::string name) {
+std::string nameBelow(std::string name) {
   std::replace(name.begin(), name.end(), '\\', '/');
   if (name.starts_with('/') || name.find(':') != std::string::npos) return "";
   std::string below;
@@ -42,7 +42,7 @@ std::string NameBelow(std::string name) {
 }
 
 // True when a folder on the way from `folder` to the file is a link, which may lead anywhere.
-bool LeadsThroughLink(const std::string& folder, const std::string& name) {
+bool leadsThroughLink(const std::string& folder, const std::string& name) {
   for (size_t slash = name.find('/'); slash != std::string::npos;
        slash = name.find('/', slash + 1)) {
     if (plat::IsLink((folder + name.substr(0, slash)).c_str())) return true;
@@ -101,9 +101,9 @@ class Unpacker {
       return 0;
     }
     const std::string name =
-        NameBelow(information.flag & kUtf8Names ? dpgStringUtf8ToSystem(stored) : stored);
+        nameBelow(information.flag & kUtf8Names ? dpgStringUtf8ToSystem(stored) : stored);
     if (name.empty() || information.size_filename >= sizeof stored ||
-        LeadsThroughLink(folder_, name)) {
+        leadsThroughLink(folder_, name)) {
       dpgWarning(1, "Left out \"%s\" of zip file \"%s\": it has no place in the folder\n", stored,
                  archive_.c_str());
       return 0;
@@ -167,7 +167,7 @@ class Unpacker {
 };
 
 // The structure file in `folder`: that of the package's name, else the only one there is.
-char* FindStructureFile(const char* folder, const char* base) {
+char* findStructureFile(const char* folder, const char* base) {
   char* found = dpgFileFindInPath(base, ".kss", DPG_FIND_LIST, folder);
   if (found) return found;
   std::string other;
@@ -196,7 +196,7 @@ char* dfuPackageUnpack(const char* packageName) {
   char* found = nullptr;
   if (dfuUnzip(packageName, folder.get(), nullptr, nullptr) != 1) {
     dpgError(2033, 1, "Failed to unzip KSZ file %s\n", packageName);
-  } else if (!(found = FindStructureFile(folder.get(), base.get()))) {
+  } else if (!(found = findStructureFile(folder.get(), base.get()))) {
     dpgError(2033, 1, "Failed to find %s.kss in %s.ksz\n", base.get(), base.get());
   }
   if (!found) dpgDirectoryRemoveTree(folder.get());

@@ -14,32 +14,32 @@ namespace {
 constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";
 constexpr uint32_t kLastCharacter = 0x10FFFF;
 
-int32_t Fail(const dfuFile* file, int32_t code, const char* problem) {
+int32_t fail(const dfuFile* file, int32_t code, const char* problem) {
   if (file->readFailed) return DFU_XML_ERROR;  // the stream has said what is wrong
   return dpgError(code, 1, "%s in file %s on line %d\n", problem, file->name, file->token.line);
 }
 
-bool Ends(const char* terminators, int character) {
+bool ends(const char* terminators, int character) {
   return character < 0 || dpgIsSpace(character) || (character && strchr(terminators, character));
 }
 
 // Appends up to white space or one of `terminators`, which is returned; -1 at the end of input.
-int ReadWord(dfuFile* file, const char* terminators) {
+int readWord(dfuFile* file, const char* terminators) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
-    if (Ends(terminators, character)) return character;
+    if (ends(terminators, character)) return character;
     if (!dfuTokenAppend(file, character)) return -1;
   }
 }
 
-int32_t CurrentNameId(const dfuFile* file) {
+int32_t currentNameId(const dfuFile* file) {
   const dfuKeyword* keyword = dfuTokenFindName(file, false);
   return keyword ? keyword->id : 0;
 }
 
 // The character that "&#NUMBER;" at the start of `text` stands for, with the length of the
 // reference. "" when it stands for none.
-std::string NumberedCharacter(const char* text, size_t* length) {
+std::string numberedCharacter(const char* text, size_t* length) {
   const char* digit = text + 2;
   uint32_t code = 0;
   for (; *digit >= '0' && *digit <= '9'; ++digit) {
@@ -57,7 +57,7 @@ std::string NumberedCharacter(const char* text, size_t* length) {
 }
 
 // Replaces the references in the token's text. No character is longer than its reference.
-void DecodeReferences(dfuFile* file) {
+void decodeReferences(dfuFile* file) {
   constexpr struct {
     const char* reference;
     char character;
@@ -67,7 +67,7 @@ void DecodeReferences(dfuFile* file) {
   for (const char* from = to; from < file->token.text + file->token.textLength;) {
     if (from[0] == '&' && from[1] == '#') {
       size_t length;
-      const std::string character = NumberedCharacter(from, &length);
+      const std::string character = numberedCharacter(from, &length);
       if (!character.empty()) {
         to = std::copy(character.begin(), character.end(), to);
         from += length;
@@ -90,17 +90,17 @@ void DecodeReferences(dfuFile* file) {
 }
 
 // Reads up to the closing quote. False at the end of input.
-bool ReadQuoted(dfuFile* file) {
+bool readQuoted(dfuFile* file) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
     if (character == '"') break;
     if (character < 0 || !dfuTokenAppend(file, character)) return false;
   }
-  DecodeReferences(file);
+  decodeReferences(file);
   return true;
 }
 
-void TrimText(dfuFile* file) {
+void trimText(dfuFile* file) {
   dfuTokenState* token = &file->token;
   while (token->textLength > 0 && dpgIsSpace(token->text[token->textLength - 1])) {
     --token->textLength;
@@ -113,84 +113,84 @@ void TrimText(dfuFile* file) {
 }
 
 // `first` has been read.
-int32_t ReadText(dfuFile* file, int first) {
+int32_t readText(dfuFile* file, int first) {
   dfuTokenClear(file);
   int character = first;
   if (character == '"') {
-    if (!ReadQuoted(file)) return Fail(file, 2029, "Unexpected end of a text");
+    if (!readQuoted(file)) return fail(file, 2029, "Unexpected end of a text");
   } else {
     while (character >= 0 && character != '<' && character != '>' &&
            dfuTokenAppend(file, character)) {
       character = dfuTokenNextChar(file);
     }
-    if (character != '<' && character != '>') return Fail(file, 2029, "Unexpected end of a text");
+    if (character != '<' && character != '>') return fail(file, 2029, "Unexpected end of a text");
     dfuTokenGiveBack(file, character);
   }
-  TrimText(file);
+  trimText(file);
   return DFU_XML_TEXT;
 }
 
-int32_t ReadAttribute(dfuFile* file, int first) {
+int32_t readAttribute(dfuFile* file, int first) {
   constexpr char kTerminators[] = "<>=/";
   dfuTokenGiveBack(file, first);
   dfuTokenClear(file);
-  int character = ReadWord(file, kTerminators);
-  if (character < 0) return Fail(file, 2028, "Unexpected end of an attribute");
-  if (character != '=') return Fail(file, 2027, "Expected '='");
-  file->token.id = CurrentNameId(file);
+  int character = readWord(file, kTerminators);
+  if (character < 0) return fail(file, 2028, "Unexpected end of an attribute");
+  if (character != '=') return fail(file, 2027, "Expected '='");
+  file->token.id = currentNameId(file);
 
   dfuTokenClear(file);
   character = dfuTokenNextChar(file);
   if (character == '"') {
-    if (ReadQuoted(file)) return DFU_XML_ATTRIBUTE;
-    return Fail(file, 2028, "Unexpected end of an attribute");
+    if (readQuoted(file)) return DFU_XML_ATTRIBUTE;
+    return fail(file, 2028, "Unexpected end of an attribute");
   }
   if (dpgIsSpace(character)) {  // belongs to the value
     dfuTokenAppend(file, character);
   } else {
     dfuTokenGiveBack(file, character);
   }
-  character = ReadWord(file, kTerminators);
-  if (character < 0) return Fail(file, 2028, "Unexpected end of an attribute");
+  character = readWord(file, kTerminators);
+  if (character < 0) return fail(file, 2028, "Unexpected end of an attribute");
   dfuTokenGiveBack(file, character);
   return DFU_XML_ATTRIBUTE;
 }
 
 // Behind "<!--": up to "-->".
-int32_t SkipComment(dfuFile* file) {
+int32_t skipComment(dfuFile* file) {
   int dashes = 0;
   for (;;) {
     const int character = dfuTokenNextChar(file);
-    if (character < 0) return Fail(file, 2021, "Unexpected end of a comment");
+    if (character < 0) return fail(file, 2021, "Unexpected end of a comment");
     if (character == '>' && dashes >= 2) return 0;
     dashes = character == '-' ? dashes + 1 : 0;
   }
 }
 
 // Behind "<!" or "<?": up to '>', or a comment. 0 when skipped.
-int32_t SkipDeclaration(dfuFile* file, int mark) {
+int32_t skipDeclaration(dfuFile* file, int mark) {
   int character = dfuTokenNextChar(file);
   if (mark == '!' && character == '-') {
     character = dfuTokenNextChar(file);
-    if (character == '-') return SkipComment(file);
+    if (character == '-') return skipComment(file);
   }
   while (character >= 0 && character != '>') character = dfuTokenNextChar(file);
-  return character < 0 ? Fail(file, 2022, "Unexpected end of a declaration") : 0;
+  return character < 0 ? fail(file, 2022, "Unexpected end of a declaration") : 0;
 }
 
-int32_t ReadEndTag(dfuFile* file) {
+int32_t readEndTag(dfuFile* file) {
   dfuTokenClear(file);
-  if (ReadWord(file, "<>") != '>') return Fail(file, 2023, "expected '>'");
-  file->token.id = CurrentNameId(file);
+  if (readWord(file, "<>") != '>') return fail(file, 2023, "expected '>'");
+  file->token.id = currentNameId(file);
   return DFU_XML_END;
 }
 
-int32_t ReadStartTag(dfuFile* file, int first) {
+int32_t readStartTag(dfuFile* file, int first) {
   dfuTokenGiveBack(file, first);
   dfuTokenClear(file);
-  const int character = ReadWord(file, "<>");
-  if (character < 0) return Fail(file, 2024, "Unexpected end of a tag");
-  file->token.id = CurrentNameId(file);
+  const int character = readWord(file, "<>");
+  if (character < 0) return fail(file, 2024, "Unexpected end of a tag");
+  file->token.id = currentNameId(file);
   if (character != '>') {
     dfuTokenGiveBack(file, character);
     file->token.openElement = file->token.id;
@@ -199,48 +199,48 @@ int32_t ReadStartTag(dfuFile* file, int first) {
 }
 
 // 0 when something was skipped and reading goes on.
-int32_t ReadMarkup(dfuFile* file) {
-  if (file->token.openElement) return Fail(file, 2020, "Unexpected '<'");
+int32_t readMarkup(dfuFile* file) {
+  if (file->token.openElement) return fail(file, 2020, "Unexpected '<'");
   const int character = dfuTokenNextChar(file);
-  if (character < 0) return Fail(file, 2024, "Unexpected end of a tag");
-  if (character == '!' || character == '?') return SkipDeclaration(file, character);
-  if (character == '/') return ReadEndTag(file);
-  return ReadStartTag(file, character);
+  if (character < 0) return fail(file, 2024, "Unexpected end of a tag");
+  if (character == '!' || character == '?') return skipDeclaration(file, character);
+  if (character == '/') return readEndTag(file);
+  return readStartTag(file, character);
 }
 
-int32_t ReadSlash(dfuFile* file) {
-  if (dfuTokenNextChar(file) != '>') return Fail(file, 2026, "Expected '>'");
+int32_t readSlash(dfuFile* file) {
+  if (dfuTokenNextChar(file) != '>') return fail(file, 2026, "Expected '>'");
   file->token.id = file->token.openElement;
   file->token.openElement = 0;
   return DFU_XML_END;
 }
 
-int32_t ReadToken(dfuFile* file) {
+int32_t readToken(dfuFile* file) {
   for (;;) {
     int character = dfuTokenNextChar(file);
     while (character >= 0 && dpgIsSpace(character)) character = dfuTokenNextChar(file);
 
     int32_t type = 0;
     if (character < 0) {
-      if (dfuFileReadFailed(file)) return Fail(file, 2029, "Read error");
+      if (dfuFileReadFailed(file)) return fail(file, 2029, "Read error");
       return DFU_XML_END_OF_INPUT;
     }
     if (character == '<') {
-      type = ReadMarkup(file);
+      type = readMarkup(file);
     } else if (character == '>') {
-      if (!file->token.openElement) return Fail(file, 2025, "Unexpected '>'");
+      if (!file->token.openElement) return fail(file, 2025, "Unexpected '>'");
       file->token.openElement = 0;
     } else if (!file->token.openElement) {
-      type = ReadText(file, character);
+      type = readText(file, character);
       if (type == DFU_XML_TEXT && strcmp(file->token.text, kByteOrderMark) == 0) type = 0;
     } else {
-      type = character == '/' ? ReadSlash(file) : ReadAttribute(file, character);
+      type = character == '/' ? readSlash(file) : readAttribute(file, character);
     }
     if (type != 0) return type;
   }
 }
 
-const char* NameOf(const dfuFile* file, int32_t id) {
+const char* nameOf(const dfuFile* file, int32_t id) {
   for (const dfuKeyword* keyword = file->token.keywords; id && *keyword->name; ++keyword) {
     if (keyword->id == id) return keyword->name;
   }
@@ -262,13 +262,13 @@ int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords) {
   return 0;
 }
 
-int32_t dfuXmlTokenRead(dfuFile* file) { return file->token.type = ReadToken(file); }
+int32_t dfuXmlTokenRead(dfuFile* file) { return file->token.type = readToken(file); }
 
-const char* dfuXmlTokenName(const dfuFile* file) { return NameOf(file, file->token.id); }
+const char* dfuXmlTokenName(const dfuFile* file) { return nameOf(file, file->token.id); }
 
 int dfuXmlError(const dfuFile* file, int32_t expectedType, int32_t expectedId) {
   const std::string name = dfuXmlTokenName(file);
-  const std::string expected = NameOf(file, expectedId);
+  const std::string expected = nameOf(file, expectedId);
   std::string message;
   switch (file->token.type) {
     case DFU_XML_END_OF_INPUT:

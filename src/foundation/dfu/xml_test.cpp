@@ -12,7 +12,7 @@ namespace {
 dfuKeyword names[] = {{1, 0, "a"}, {2, 0, "x"}, {3, 0, "part"}, {0, 0, ""}};
 
 // "1a" an element start, "2a" its end, "3x=v" an attribute, "4text", then the end or the error.
-std::string Tokens(dfuFile* file) {
+std::string tokensOf(dfuFile* file) {
   std::string tokens;
   for (;;) {
     const int32_t type = dfuXmlTokenRead(file);
@@ -72,7 +72,7 @@ TEST(dfuXml, Tokens) {
       ASSERT_EQ(dfuFileClose(output), 0);
       dfuFile* file = dfuXmlFileOpen(path.c_str(), nullptr, 0, names);
       ASSERT_NE(file, nullptr);
-      EXPECT_EQ(Tokens(file), c.tokens);
+      EXPECT_EQ(tokensOf(file), c.tokens);
       dfuFileClose(file);
     }
   }
@@ -114,7 +114,7 @@ TEST(dfuXml, CutCompressedInputIsNoEnd) {
 
   dfuFile* file = dfuXmlFileOpen(path.c_str(), nullptr, 0, names);
   ASSERT_NE(file, nullptr);
-  const std::string tokens = Tokens(file);
+  const std::string tokens = tokensOf(file);
   EXPECT_EQ(tokens.substr(tokens.size() - 5), "E2013");
   dfuFileClose(file);
 }

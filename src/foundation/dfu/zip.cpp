@@ -32,9 +32,9 @@ constexpr int64_t kLarge = 0xFFFF0000;      // leaves room for what compression 
 enum DriverMonitorBit : uint32_t { MONITOR_PROGRESS = 0x1 };
 
 // The packer tells its progress under the driver's name.
-int32_t DriverModule() { return dpgMonitorModuleRegister("dvcon"); }
+int32_t driverModule() { return dpgMonitorModuleRegister("dvcon"); }
 
-void* OpenFile(void*, const void* name, int mode) {
+void* openFile(void*, const void* name, int mode) {
   const char* how = "w+b";
   if ((mode & ZLIB_FILEFUNC_MODE_READWRITEFILTER) == ZLIB_FILEFUNC_MODE_READ) {
     how = "rb";
@@ -44,7 +44,7 @@ void* OpenFile(void*, const void* name, int mode) {
   return plat::Fopen(static_cast<const char*>(name), how);
 }
 
-int FailFile(const char* file, const char* step) {
+int failFile(const char* file, const char* step) {
   return dpgError(2033, 1, "Failed to add file \"%s\" to zip file - %s\n", file, step);
 }
 
@@ -79,16 +79,16 @@ class Packer {
     const bool isFile = dpgStat(file, &information) == 0 && S_ISREG(information.st_mode);
     FILE* from = isFile ? dpgFopen(file, "rb") : nullptr;
     if (!from) {
-      FailFile(file, "sopen");
+      failFile(file, "sopen");
       return 1;
     }
     int status = 0;
     if (strlen(entryName) > kLongestEntryName ||
         dfuZipOpenNewFile(zip_, entryName, information.st_size >= kLarge) != ZIP_OK) {
-      status = FailFile(file, "zadd");
+      status = failFile(file, "zadd");
     } else {
-      if (!copy(from)) status = FailFile(file, "zwrite");
-      if (zipCloseFileInZip(zip_) != ZIP_OK) status = FailFile(file, "zclose");
+      if (!copy(from)) status = failFile(file, "zwrite");
+      if (zipCloseFileInZip(zip_) != ZIP_OK) status = failFile(file, "zclose");
     }
     dpgDriver.progressUpdate();
     fclose(from);
@@ -131,12 +131,12 @@ struct NameList {
 };
 
 // `folder` ends with '/'; its first `rootLength` characters don't show in the archive.
-int AddTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
+int addTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
   if (!plat::IsDirectory(folder.c_str()) || plat::Access(folder.c_str(), R_OK | X_OK) != 0) {
     return dpgError(2032, 1, "Failed to get directory listing of \"%s\" - cannot add to zip file\n",
                     folder.c_str());
   }
-  const int32_t monitor = DriverModule();
+  const int32_t monitor = driverModule();
   const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
   dpgMonitor(monitor, MONITOR_PROGRESS,
              list.names ? "Number of files to archieve in list: %d\n"
@@ -150,7 +150,7 @@ int AddTree(Packer* packer, const std::string& folder, size_t rootLength, const 
     const std::string path = folder + file.name;
     if (file.directory) {
       // A link may lead out of the folder or in a circle.
-      if (!file.link && AddTree(packer, path + "/", rootLength, list) != 0) return -1;
+      if (!file.link && addTree(packer, path + "/", rootLength, list) != 0) return -1;
     } else if (packer->isItself(path.c_str())) {
       continue;
     } else if (list.names && !dfuZipNameIncluded(file.name.c_str(), list.names, list.count)) {
@@ -164,12 +164,12 @@ int AddTree(Packer* packer, const std::string& folder, size_t rootLength, const 
   return 0;
 }
 
-int PackFolder(const char* directory, const char* archiveName, const NameList& list) {
+int packFolder(const char* directory, const char* archiveName, const NameList& list) {
   std::string folder = directory ? directory : "";
   if (!folder.empty() && folder.back() != '/') folder += '/';
   Packer packer;
   if (packer.open(archiveName, false) != 0) return -1;
-  return AddTree(&packer, folder, folder.size(), list) == 0 ? packer.close() : -1;
+  return addTree(&packer, folder, folder.size(), list) == 0 ? packer.close() : -1;
 }
 
 }  // namespace
@@ -186,7 +186,7 @@ bool dfuZipIsEmpty(const char* name) {
 
 void dfuZipFileFuncsUtf8(zlib_filefunc64_def_s* functions) {
   fill_fopen64_filefunc(functions);
-  functions->zopen64_file = OpenFile;
+  functions->zopen64_file = openFile;
 }
 
 void* dfuZipOpen(const char* name, int appendMode) {
@@ -244,13 +244,13 @@ int dfuZipCreateFromFiles(const char* archiveName, const char* const* files, int
 }
 
 int dfuZipCreate(const char* directory, const char* archiveName) {
-  return PackFolder(directory, archiveName, {nullptr, 0});
+  return packFolder(directory, archiveName, {nullptr, 0});
 }
 
 int dfuZipCreateFiltered(const char* directory, const char* archiveName, const char* const* names,
                          int32_t count) {
   static const char* const kNone[] = {nullptr};
-  return PackFolder(directory, archiveName, {names ? names : kNone, count});
+  return packFolder(directory, archiveName, {names ? names : kNone, count});
 }
 
 bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t count) {

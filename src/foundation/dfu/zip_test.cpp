@@ -26,7 +26,7 @@ class dfuZip : public testing::Test {
   }
 
   // An archive with entries under exactly these names.
-  void Pack(const std::vector<std::pair<std::string, std::string>>& entries) const {
+  void pack(const std::vector<std::pair<std::string, std::string>>& entries) const {
     void* zip = dfuZipOpen(archive.c_str(), APPEND_STATUS_CREATE);
     for (const auto& [name, contents] : entries) {
       ASSERT_EQ(dfuZipOpenNewFile(zip, name.c_str()), ZIP_OK);
@@ -37,7 +37,7 @@ class dfuZip : public testing::Test {
   }
 
   // "NAME NAME ", in the order of the archive.
-  std::string Entries() const {
+  std::string entries() const {
     std::string names;
     void* zip = dfuUnzOpen(archive.c_str());
     if (!zip) return "no archive";
@@ -53,8 +53,8 @@ class dfuZip : public testing::Test {
     return names;
   }
 
-  int Unpack() const { return dfuUnzip(archive.c_str(), Out().c_str(), nullptr, nullptr); }
-  std::string Out() const { return folder.path + "out"; }
+  int unpack() const { return dfuUnzip(archive.c_str(), out().c_str(), nullptr, nullptr); }
+  std::string out() const { return folder.path + "out"; }
 
   const TestFolder folder;
   const std::string archive = folder.path + "a.zip";
@@ -71,13 +71,13 @@ TEST_F(dfuZip, AFolderThereAndBack) {
   const std::string inside = folder.path + "in/a.zip";
   ASSERT_EQ(dfuZipCreate((folder.path + "in").c_str(), inside.c_str()), 0);
   fs::rename(inside, archive);
-  EXPECT_EQ(Entries(), "a.txt sub/größe ");
+  EXPECT_EQ(entries(), "a.txt sub/größe ");
 
   char** paths = nullptr;
   int32_t count = 0;
-  EXPECT_EQ(dfuUnzip(archive.c_str(), Out().c_str(), &paths, &count), 1);
+  EXPECT_EQ(dfuUnzip(archive.c_str(), out().c_str(), &paths, &count), 1);
   ASSERT_EQ(count, 2);
-  EXPECT_EQ(paths[1], Out() + "/sub/größe");
+  EXPECT_EQ(paths[1], out() + "/sub/größe");
   EXPECT_EQ(folder.read("out/a.txt"), folder.read("in/a.txt"));
   EXPECT_TRUE(folder.has("out/sub/größe"));
   for (int i = 0; i < count; ++i) free(paths[i]);
@@ -90,7 +90,7 @@ TEST_F(dfuZip, OnlyListedNames) {
   }
   const char* names[] = {"PART.PRT"};
   ASSERT_EQ(dfuZipCreateFiltered((folder.path + "in/").c_str(), archive.c_str(), names, 1), 0);
-  EXPECT_EQ(Entries(), "PART.prt part.prt.12 ");
+  EXPECT_EQ(entries(), "PART.prt part.prt.12 ");
 }
 
 TEST_F(dfuZip, FilesAreAddedAndRemoved) {
@@ -103,13 +103,13 @@ TEST_F(dfuZip, FilesAreAddedAndRemoved) {
 
   EXPECT_EQ(dfuZipCreateFromFiles(archive.c_str(), files, 2, false), 0);
   EXPECT_EQ(dfuZipAppendFiles(archive.c_str(), files + 1, 2, true), 0);
-  EXPECT_EQ(Entries(), "a b ");
+  EXPECT_EQ(entries(), "a b ");
   EXPECT_TRUE(folder.has("in/a"));
   EXPECT_FALSE(folder.has("in/b"));
 }
 
 TEST_F(dfuZip, AFullDiskLeavesArchiveAndFiles) {
-  Pack({{"old", "1"}});
+  pack({{"old", "1"}});
   const std::string before = folder.read("a.zip");
   std::string noise;
   for (uint32_t i = 0, state = 1; i < 200000; ++i) noise += (state = state * 69069 + 1) >> 24;
@@ -131,7 +131,7 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
   folder.write("in/kept", "kept");
   fs::create_directory_symlink(folder.path + "in", folder.path + "out/Link");
   fs::create_symlink(folder.path + "in/kept", folder.path + "out/file");
-  Pack({{"../up", "x"},
+  pack({{"../up", "x"},
         {"/tmp/absolute", "x"},
         {"..\\up", "x"},
         {"\\absolute", "x"},
@@ -142,7 +142,7 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
         {std::string(3000, 'n'), "x"},
         {"file", "replaces the link"},
         {"sub\\a//./b", "inside"}});
-  EXPECT_EQ(Unpack(), 1);
+  EXPECT_EQ(unpack(), 1);
   EXPECT_EQ(folder.read("in/kept"), "kept");
   EXPECT_EQ(folder.read("out/file"), "replaces the link");
   EXPECT_EQ(folder.read("out/sub/a/b"), "inside");
@@ -154,30 +154,30 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
 }
 
 TEST_F(dfuZip, DamagedArchivesAreReported) {
-  Pack({{"first", "whole"}, {"text", std::string(500, 'x') + "0123456789"}});
+  pack({{"first", "whole"}, {"text", std::string(500, 'x') + "0123456789"}});
   const std::string whole = folder.read("a.zip");
   for (size_t size = 0; size < whole.size(); size += 7) {
     SCOPED_TRACE(testing::Message() << size << " of " << whole.size());
     folder.write("a.zip", whole.substr(0, size));
-    EXPECT_EQ(Unpack(), -1);
+    EXPECT_EQ(unpack(), -1);
   }
   std::string damaged = whole;
   damaged[damaged.find("PK\x01\x02") - 8] ^= 1;  // within the second entry's data
   folder.write("a.zip", damaged);
-  EXPECT_EQ(Unpack(), -1);
+  EXPECT_EQ(unpack(), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 2033);
   EXPECT_EQ(folder.read("out/first"), "whole");
   EXPECT_FALSE(folder.has("out/text"));
 
-  Pack({});
-  EXPECT_EQ(Unpack(), 1) << "an archive without entries";
-  Pack({{"folder/", ""}});
-  EXPECT_EQ(Unpack(), -1);
+  pack({});
+  EXPECT_EQ(unpack(), 1) << "an archive without entries";
+  pack({{"folder/", ""}});
+  EXPECT_EQ(unpack(), -1);
 }
 
 // Many entries over the same bytes: a small archive that would fill a disk.
 TEST_F(dfuZip, EntriesDoNotShareTheirBytes) {
-  Pack({{"zeros", std::string(1000000, '\0')}});
+  pack({{"zeros", std::string(1000000, '\0')}});
   const std::string one = folder.read("a.zip");
   const size_t directory = one.find("PK\x01\x02");
   const size_t end = one.find("PK\x05\x06");
@@ -188,7 +188,7 @@ TEST_F(dfuZip, EntriesDoNotShareTheirBytes) {
   const uint32_t size = 100 * (end - directory);
   memcpy(&trailer[12], &size, sizeof size);
   folder.write("a.zip", bomb + trailer);
-  EXPECT_EQ(Unpack(), -1);
+  EXPECT_EQ(unpack(), -1);
 }
 
 TEST_F(dfuZip, PackageGivesItsStructureFile) {
@@ -204,7 +204,7 @@ TEST_F(dfuZip, PackageGivesItsStructureFile) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Pack(c.entries);
+    pack(c.entries);
     const dpgOwned<char> found(dfuPackageUnpack(archive.c_str()));
     EXPECT_EQ(found ? fs::path(found.get()).filename() : "", c.found);
     if (found) fs::remove_all(fs::path(found.get()).parent_path());

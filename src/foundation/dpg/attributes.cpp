@@ -10,7 +10,7 @@ namespace {
 
 constexpr int32_t kStep = 16;  // growth of lists and, behind their first value, of entries
 
-dpgAttrEntry** FindSlot(const dpgAttrList* list, const dpgAttrKey* key) {
+dpgAttrEntry** findSlot(const dpgAttrList* list, const dpgAttrKey* key) {
   if (!list || !key) return nullptr;
   for (int32_t i = list->count - 1; i >= 0; --i) {
     if (list->entries[i]->key == key) return &list->entries[i];
@@ -19,20 +19,20 @@ dpgAttrEntry** FindSlot(const dpgAttrList* list, const dpgAttrKey* key) {
 }
 
 // Makes room for `count` values. The entry may move.
-dpgAttrEntry* Resize(dpgAttrEntry** slot, int32_t count) {
+dpgAttrEntry* resize(dpgAttrEntry** slot, int32_t count) {
   size_t room = count <= 1 ? 1 : 1 + (count + kStep - 2) / kStep * kStep;
   size_t size = sizeof(dpgAttrEntry) + room * sizeof(char*);
   return *slot = static_cast<dpgAttrEntry*>(dpgRealloc(*slot, size));
 }
 
-dpgAttrEntry** Append(dpgAttrList* list, const dpgAttrKey* key) {
+dpgAttrEntry** append(dpgAttrList* list, const dpgAttrKey* key) {
   if (list->count % kStep == 0) {
     size_t size = (list->count + kStep) * sizeof(dpgAttrEntry*);
     list->entries = static_cast<dpgAttrEntry**>(dpgRealloc(list->entries, size));
   }
   dpgAttrEntry** slot = &list->entries[list->count++];
   *slot = nullptr;
-  dpgAttrEntry* entry = Resize(slot, 1);
+  dpgAttrEntry* entry = resize(slot, 1);
   entry->key = key;
   entry->flags = 0;
   entry->index = -1;
@@ -40,22 +40,22 @@ dpgAttrEntry** Append(dpgAttrList* list, const dpgAttrKey* key) {
   return slot;
 }
 
-dpgAttrEntry** FindOrAppend(dpgAttrList* list, const dpgAttrKey* key) {
-  dpgAttrEntry** slot = FindSlot(list, key);
-  return slot ? slot : Append(list, key);
+dpgAttrEntry** findOrAppend(dpgAttrList* list, const dpgAttrKey* key) {
+  dpgAttrEntry** slot = findSlot(list, key);
+  return slot ? slot : append(list, key);
 }
 
-dpgAttrEntry* AddTo(dpgAttrEntry** slot, const char* value) {
+dpgAttrEntry* addTo(dpgAttrEntry** slot, const char* value) {
   dpgAttrEntry* entry = *slot;
   const char** end = entry->values + entry->count;
   if (std::find(entry->values, end, value) != end) return entry;
-  if (entry->count % kStep == 1) entry = Resize(slot, entry->count + 1);
+  if (entry->count % kStep == 1) entry = resize(slot, entry->count + 1);
   entry->values[entry->count++] = value;
   return entry;
 }
 
-dpgAttrEntry* SetTo(dpgAttrEntry** slot, int32_t count, const char* const* values) {
-  dpgAttrEntry* entry = Resize(slot, count);
+dpgAttrEntry* setTo(dpgAttrEntry** slot, int32_t count, const char* const* values) {
+  dpgAttrEntry* entry = resize(slot, count);
   std::copy_n(values, count, entry->values);
   entry->count = count;
   return entry;
@@ -80,8 +80,8 @@ void dpgAttrListDestroy(dpgAttrList* list) {
 }
 
 dpgAttrEntry* dpgAttrListGetEntry(dpgAttrList* list, const dpgAttrKey* key, uint32_t mode) {
-  dpgAttrEntry** slot = FindSlot(list, key);
-  if (!slot) return mode && list && key ? *Append(list, key) : nullptr;
+  dpgAttrEntry** slot = findSlot(list, key);
+  if (!slot) return mode && list && key ? *append(list, key) : nullptr;
   if (mode & DPG_ATTR_RESET) {
     (*slot)->flags = 0;
     (*slot)->index = -1;
@@ -92,12 +92,12 @@ dpgAttrEntry* dpgAttrListGetEntry(dpgAttrList* list, const dpgAttrKey* key, uint
 
 dpgAttrEntry* dpgAttrListGetValue(const dpgAttrList* list, const char* name) {
   if (!list || list->count == 0) return nullptr;
-  dpgAttrEntry** slot = FindSlot(list, dpgAttrKeyFromName(name, false));
+  dpgAttrEntry** slot = findSlot(list, dpgAttrKeyFromName(name, false));
   return slot ? *slot : nullptr;
 }
 
 dpgAttrEntry* dpgAttrListAddValue(dpgAttrList* list, const dpgAttrKey* key, const char* value) {
-  return AddTo(FindOrAppend(list, key), value);
+  return addTo(findOrAppend(list, key), value);
 }
 
 dpgAttrEntry* dpgAttrListAddValueFlagged(dpgAttrList* list, const dpgAttrKey* key,
@@ -112,21 +112,21 @@ dpgAttrEntry* dpgAttrEntryAddValue(dpgAttrList* list, dpgAttrEntry* entry, const
 }
 
 bool dpgAttrListIsFlagged(const dpgAttrList* list, const dpgAttrKey* key) {
-  dpgAttrEntry** slot = FindSlot(list, key);
+  dpgAttrEntry** slot = findSlot(list, key);
   return slot && ((*slot)->flags & DPG_ATTR_FLAGGED);
 }
 
 dpgAttrEntry* dpgAttrListSetValue(dpgAttrList* list, const dpgAttrKey* key, const char* value) {
-  return SetTo(FindOrAppend(list, key), 1, &value);
+  return setTo(findOrAppend(list, key), 1, &value);
 }
 
 dpgAttrEntry* dpgAttrListSetValues(dpgAttrList* list, const dpgAttrKey* key, int32_t count,
                                    const char* const* values) {
-  return SetTo(FindOrAppend(list, key), count, values);
+  return setTo(findOrAppend(list, key), count, values);
 }
 
 void dpgAttrListRemove(dpgAttrList* list, const dpgAttrKey* key) {
-  dpgAttrEntry** slot = FindSlot(list, key);
+  dpgAttrEntry** slot = findSlot(list, key);
   if (!slot) return;
   free(*slot);
   std::copy(slot + 1, list->entries + list->count, slot);
@@ -134,7 +134,7 @@ void dpgAttrListRemove(dpgAttrList* list, const dpgAttrKey* key) {
 }
 
 void dpgAttrListRemoveValue(dpgAttrList* list, const dpgAttrKey* key, const char* text) {
-  dpgAttrEntry** slot = FindSlot(list, key);
+  dpgAttrEntry** slot = findSlot(list, key);
   if (!slot) return;
   dpgAttrEntry* entry = *slot;
   for (int32_t i = entry->count - 1; i >= 0; --i) {
@@ -150,7 +150,7 @@ void dpgAttrListCopy(dpgAttrList* destination, const dpgAttrList* source) {
   dpgAttrListFree(destination);
   for (int32_t i = source ? source->count - 1 : -1; i >= 0; --i) {
     const dpgAttrEntry* from = source->entries[i];
-    SetTo(Append(destination, from->key), from->count, from->values)->flags = from->flags;
+    setTo(append(destination, from->key), from->count, from->values)->flags = from->flags;
   }
 }
 
@@ -158,9 +158,9 @@ void dpgAttrListMerge(dpgAttrList* destination, const dpgAttrList* source) {
   if (destination == source) return;
   for (int32_t i = source ? source->count - 1 : -1; i >= 0; --i) {
     const dpgAttrEntry* from = source->entries[i];
-    dpgAttrEntry** slot = FindOrAppend(destination, from->key);
+    dpgAttrEntry** slot = findOrAppend(destination, from->key);
     (*slot)->flags = from->flags;
-    if ((*slot)->count == 0) SetTo(slot, from->count, from->values);
+    if ((*slot)->count == 0) setTo(slot, from->count, from->values);
   }
 }
 
@@ -168,9 +168,9 @@ void dpgAttrListMergeValues(dpgAttrList* destination, const dpgAttrList* source)
   if (destination == source) return;
   for (int32_t i = source ? source->count - 1 : -1; i >= 0; --i) {
     const dpgAttrEntry* from = source->entries[i];
-    dpgAttrEntry** slot = FindOrAppend(destination, from->key);
+    dpgAttrEntry** slot = findOrAppend(destination, from->key);
     (*slot)->flags = from->flags;
-    for (int32_t v = from->count - 1; v >= 0; --v) AddTo(slot, from->values[v]);
+    for (int32_t v = from->count - 1; v >= 0; --v) addTo(slot, from->values[v]);
   }
 }
 
@@ -180,7 +180,7 @@ int dpgAttrListCompare(const dpgAttrList* a, const dpgAttrList* b) {
   if (count != (b ? b->count : 0)) return 1;
   for (int32_t i = 0; i < count; ++i) {
     const dpgAttrEntry* mine = a->entries[i];
-    dpgAttrEntry** slot = FindSlot(b, mine->key);
+    dpgAttrEntry** slot = findSlot(b, mine->key);
     if (!slot || (*slot)->count != mine->count) return 1;
     const char** end = (*slot)->values + mine->count;
     for (int32_t v = 0; v < mine->count; ++v) {

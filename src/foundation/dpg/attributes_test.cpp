@@ -10,7 +10,7 @@
 namespace {
 
 // "name=a,b name=c" in the list's order.
-std::string Text(const dpgAttrList& list) {
+std::string text(const dpgAttrList& list) {
   std::string text;
   for (int32_t i = 0; i < list.count; ++i) {
     if (i) text += ' ';
@@ -25,7 +25,7 @@ std::string Text(const dpgAttrList& list) {
 
 class dpgAttributes : public testing::Test {
  protected:
-  void Add(dpgAttrList* list, const char* name, std::initializer_list<const char*> values) {
+  void add(dpgAttrList* list, const char* name, std::initializer_list<const char*> values) {
     const dpgAttrKey* key = dpgAttrKeyFromName(name, true);
     dpgAttrListGetEntry(list, key, DPG_ATTR_CREATE);
     for (const char* value : values) dpgAttrListAddValue(list, key, dpgStringShare(value));
@@ -49,10 +49,10 @@ TEST_F(dpgAttributes, ListsAndEntriesGrow) {
     if (i) expected += "," + std::to_string(i);
   }
   for (int i = 0; i < 40; ++i) {
-    Add(&a, ("key" + std::to_string(i)).c_str(), {"x"});
+    add(&a, ("key" + std::to_string(i)).c_str(), {"x"});
     expected += " key" + std::to_string(i) + "=x";
   }
-  EXPECT_EQ(Text(a), expected);
+  EXPECT_EQ(text(a), expected);
 
   // Shorter again, then longer.
   dpgAttrListSetValue(&a, many, dpgStringShare("one"));
@@ -63,12 +63,12 @@ TEST_F(dpgAttributes, ListsAndEntriesGrow) {
 }
 
 TEST_F(dpgAttributes, CopyMergeAndCompare) {
-  Add(&a, "p", {"1", "2"});
-  Add(&a, "q", {"3"});
+  add(&a, "p", {"1", "2"});
+  add(&a, "q", {"3"});
   a.entries[0]->flags = 5;
 
   dpgAttrListCopy(&b, &a);
-  EXPECT_EQ(Text(b), "q=3 p=1,2");
+  EXPECT_EQ(text(b), "q=3 p=1,2");
   EXPECT_EQ(b.entries[1]->flags, 5u);
   EXPECT_EQ(dpgAttrListCompare(&a, &b), 0) << "the order doesn't matter";
 
@@ -76,14 +76,14 @@ TEST_F(dpgAttributes, CopyMergeAndCompare) {
   dpgAttrListSetValue(&b, q, dpgStringShare("4"));
   EXPECT_EQ(dpgAttrListCompare(&a, &b), 1);
   dpgAttrListRemove(&b, dpgAttrKeyFromName("p", true));
-  EXPECT_EQ(Text(b), "q=4");
-  Add(&b, "p", {});
+  EXPECT_EQ(text(b), "q=4");
+  add(&b, "p", {});
 
   dpgAttrListMerge(&b, &a);
-  EXPECT_EQ(Text(b), "q=4 p=1,2") << "values are copied to an attribute without any";
+  EXPECT_EQ(text(b), "q=4 p=1,2") << "values are copied to an attribute without any";
   EXPECT_EQ(b.entries[1]->flags, 5u);
   dpgAttrListMergeValues(&b, &a);
-  EXPECT_EQ(Text(b), "q=4,3 p=1,2");
+  EXPECT_EQ(text(b), "q=4,3 p=1,2");
 
   dpgAttrListFree(&a);
   EXPECT_EQ(dpgAttrListCompare(&a, nullptr), 0);
@@ -110,7 +110,7 @@ TEST_F(dpgAttributes, AnnotationLinks) {
   dpgAttrListSetAnnotationRelationship(&b, "Other");
   dpgAttrListAddAnnotationChild(&b, "c2");
   dpgAttrListSetAnnotationZoom(&b);
-  EXPECT_EQ(Text(b),
+  EXPECT_EQ(text(b),
             "!ksAnnotationRelationship=Other !ksAnnotationChild=c1,c2 !ksAnnotationZoom=Yes");
   dpgAttrListRemoveAnnotationChild(&b, "c1");
   dpgAttrListRemoveAnnotationRelationship(&b);

@@ -8,7 +8,7 @@
 namespace {
 
 // Puts the iterator on the first node of `bucket` or a later one.
-void* FirstFrom(dpgHashIter* iter, uint32_t bucket, const void** keyOut) {
+void* firstFrom(dpgHashIter* iter, uint32_t bucket, const void** keyOut) {
   iter->node = iter->previous = nullptr;
   for (; bucket < iter->table->bucketCount; ++bucket) {
     if (!iter->table->buckets[bucket]) continue;
@@ -32,7 +32,7 @@ dpgHash* dpgHashCreate(uint32_t bucketCount, dpgHashFunction hash, dpgHashCompar
   return table;
 }
 
-static void FreeTable(dpgHash* table, bool withKeys) {
+static void freeTable(dpgHash* table, bool withKeys) {
   if (!table) return;
   for (uint32_t i = 0; i < table->bucketCount; ++i) {
     for (dpgHashNode* node = table->buckets[i]; node;) {
@@ -45,8 +45,8 @@ static void FreeTable(dpgHash* table, bool withKeys) {
   free(table);
 }
 
-void dpgHashFree(dpgHash* table) { FreeTable(table, false); }
-void dpgHashFreeWithKeys(dpgHash* table) { FreeTable(table, true); }
+void dpgHashFree(dpgHash* table) { freeTable(table, false); }
+void dpgHashFreeWithKeys(dpgHash* table) { freeTable(table, true); }
 
 dpgHashNode* dpgHashAdd(dpgHash* table, const void* key, void* value) {
   dpgHashNode** head = &table->buckets[table->hash(key, table->bucketCount)];
@@ -60,25 +60,25 @@ uint32_t dpgHashInt(const void* key, uint32_t bucketCount) {
 }
 
 // For numbers and pointers the two calls would take longer than the search itself.
-static inline dpgHashNode* FindNumber(const dpgHash* table, const void* key) {
+static inline dpgHashNode* findNumber(const dpgHash* table, const void* key) {
   dpgHashNode* node = table->buckets[dpgHashInt(key, table->bucketCount)];
   while (node && node->key != key) node = node->next;
   return node;
 }
 
-static inline dpgHashNode* Find(const dpgHash* table, const void* key) {
+static inline dpgHashNode* find(const dpgHash* table, const void* key) {
   if (table->hash == dpgHashInt && table->compare == dpgHashCompareInt) {
-    return FindNumber(table, key);
+    return findNumber(table, key);
   }
   dpgHashNode* node = table->buckets[table->hash(key, table->bucketCount)];
   while (node && table->compare(node->key, key) != 0) node = node->next;
   return node;
 }
 
-dpgHashNode* dpgHashFindEntry(const dpgHash* table, const void* key) { return Find(table, key); }
+dpgHashNode* dpgHashFindEntry(const dpgHash* table, const void* key) { return find(table, key); }
 
 void* dpgHashFind(const dpgHash* table, const void* key) {
-  const dpgHashNode* node = Find(table, key);
+  const dpgHashNode* node = find(table, key);
   return node ? node->value : nullptr;
 }
 
@@ -97,12 +97,12 @@ void* dpgHashRemove(dpgHash* table, const void* key, const void* value, const vo
 
 void* dpgHashIterFirst(dpgHashIter* iter, dpgHash* table, const void** keyOut) {
   iter->table = table;
-  return FirstFrom(iter, 0, keyOut);
+  return firstFrom(iter, 0, keyOut);
 }
 
 void* dpgHashIterNext(dpgHashIter* iter, const void** keyOut) {
   if (!iter->node) return nullptr;
-  if (!iter->node->next) return FirstFrom(iter, iter->bucket + 1, keyOut);
+  if (!iter->node->next) return firstFrom(iter, iter->bucket + 1, keyOut);
   iter->previous = iter->node;
   iter->node = iter->node->next;
   if (keyOut) *keyOut = iter->node->key;
@@ -115,7 +115,7 @@ void* dpgHashIterRemove(dpgHashIter* iter, const void** keyOut) {
   dpgHashNode* next = removed->next;
   (iter->previous ? iter->previous->next : iter->table->buckets[iter->bucket]) = next;
   dpgPoolDelete(removed);
-  if (!next) return FirstFrom(iter, iter->bucket + 1, keyOut);
+  if (!next) return firstFrom(iter, iter->bucket + 1, keyOut);
   iter->node = next;
   if (keyOut) *keyOut = next->key;
   return next->value;

@@ -7,9 +7,9 @@
 
 namespace {
 
-void* Value(uint64_t number) { return reinterpret_cast<void*>(number); }
+void* value(uint64_t number) { return reinterpret_cast<void*>(number); }
 
-uint32_t AllInOne(const void*, uint32_t) { return 1; }
+uint32_t allInOne(const void*, uint32_t) { return 1; }
 
 // Buckets are seen in the order of output files.
 TEST(dpgHash, StringHashIsTheElfHashOverSignedCharacters) {
@@ -33,25 +33,25 @@ TEST(dpgHash, StringHashIsTheElfHashOverSignedCharacters) {
 TEST(dpgHash, NewestOfEqualKeysWinsAndRemovalMayNameTheValue) {
   dpgHash* table = dpgHashCreate(5, dpgHashString, dpgHashCompareString);
   const std::string key = "k";
-  dpgHashAdd(table, "k", Value(1));
-  dpgHashAdd(table, "k", Value(2));
-  dpgHashAdd(table, key.c_str(), Value(3));
-  EXPECT_EQ(dpgHashFind(table, "k"), Value(3));
+  dpgHashAdd(table, "k", value(1));
+  dpgHashAdd(table, "k", value(2));
+  dpgHashAdd(table, key.c_str(), value(3));
+  EXPECT_EQ(dpgHashFind(table, "k"), value(3));
 
-  EXPECT_EQ(dpgHashRemove(table, "k", Value(9), nullptr), nullptr);
-  EXPECT_EQ(dpgHashRemove(table, "k", Value(2), nullptr), Value(2));
+  EXPECT_EQ(dpgHashRemove(table, "k", value(9), nullptr), nullptr);
+  EXPECT_EQ(dpgHashRemove(table, "k", value(2), nullptr), value(2));
   const void* removedKey = nullptr;
-  EXPECT_EQ(dpgHashRemove(table, "k", nullptr, &removedKey), Value(3));
+  EXPECT_EQ(dpgHashRemove(table, "k", nullptr, &removedKey), value(3));
   EXPECT_EQ(removedKey, key.c_str());
-  EXPECT_EQ(dpgHashFind(table, "k"), Value(1));
+  EXPECT_EQ(dpgHashFind(table, "k"), value(1));
   EXPECT_EQ(dpgHashFindEntry(table, "absent"), nullptr);
   dpgHashFree(table);
 }
 
 TEST(dpgHash, IterationGoesByBucketAndRemovesOnTheWay) {
-  for (dpgHashFunction hash : {dpgHashInt, AllInOne}) {
+  for (dpgHashFunction hash : {dpgHashInt, allInOne}) {
     dpgHash* table = dpgHashCreate(4, hash, dpgHashCompareInt);
-    for (uint64_t i = 1; i <= 10; ++i) dpgHashAdd(table, dpgHashIntKey(i), Value(i));
+    for (uint64_t i = 1; i <= 10; ++i) dpgHashAdd(table, dpgHashIntKey(i), value(i));
 
     // Keep the multiples of three.
     dpgHashIter iter;

@@ -10,7 +10,7 @@
 #include "foundation/dpg/test_folder.h"
 
 // An allocation that is too large gives null, as it does without the sanitizer.
-extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
+extern "C" __attribute__((visibility("default"))) const char* asanDefaultOptions() {
   return "allocator_may_return_null=1";
 }
 

@@ -40,7 +40,7 @@ struct alignas(16) LargeBlock {
 LargeBlock* largeBlocks = nullptr;
 uint32_t largeLive = 0;
 
-uint32_t ChunkBlocks(uint32_t live) {
+uint32_t chunkBlocks(uint32_t live) {
   if (live < 256) return 64;
   if (live <= 512) return 128;
   if (live <= 1024) return 256;
@@ -48,8 +48,8 @@ uint32_t ChunkBlocks(uint32_t live) {
 }
 
 // Adds a chunk to the class and hands out its first block.
-void* Grow(SizeClass* pool, size_t size) {
-  uint32_t count = ChunkBlocks(pool->live);
+void* grow(SizeClass* pool, size_t size) {
+  uint32_t count = chunkBlocks(pool->live);
   Link* chunk = static_cast<Link*>(dpgMalloc(sizeof(Link) + count * size));
   chunk->next = pool->chunks;
   pool->chunks = chunk;
@@ -64,7 +64,7 @@ void* Grow(SizeClass* pool, size_t size) {
   return first;
 }
 
-void* LargeAlloc(size_t size, bool zero) {
+void* largeAlloc(size_t size, bool zero) {
   size += sizeof(LargeBlock);
   LargeBlock* block = static_cast<LargeBlock*>(zero ? dpgCalloc(1, size) : dpgMalloc(size));
   block->previous = nullptr;
@@ -75,7 +75,7 @@ void* LargeAlloc(size_t size, bool zero) {
   return block + 1;
 }
 
-void LargeFree(void* memory) {
+void largeFree(void* memory) {
   LargeBlock* block = static_cast<LargeBlock*>(memory) - 1;
   (block->previous ? block->previous->next : largeBlocks) = block->next;
   if (block->next) block->next->previous = block->previous;
@@ -88,7 +88,7 @@ void LargeFree(void* memory) {
 void* dpgPoolAlloc(uint32_t words, bool zero) {
   size_t size = size_t{words} * 8;
   if (words == 0) return nullptr;
-  if (words >= kPoolClasses) return LargeAlloc(size, zero);
+  if (words >= kPoolClasses) return largeAlloc(size, zero);
 
   SizeClass* pool = &classes[words];
   ++pool->live;
@@ -98,7 +98,7 @@ void* dpgPoolAlloc(uint32_t words, bool zero) {
     pool->free = pool->free->next;
     __builtin_prefetch(pool->free);  // the next caller's block, often long out of the cache
   } else {
-    block = Grow(pool, size);
+    block = grow(pool, size);
   }
   if (zero) memset(block, 0, size);
   return block;
@@ -106,7 +106,7 @@ void* dpgPoolAlloc(uint32_t words, bool zero) {
 
 void dpgPoolFree(void* block, uint32_t words) {
   if (!block || words == 0) return;
-  if (words >= kPoolClasses) return LargeFree(block);
+  if (words >= kPoolClasses) return largeFree(block);
 
   SizeClass* pool = &classes[words];
   Link* link = static_cast<Link*>(block);
@@ -136,7 +136,7 @@ void dpgPurge() {
     }
     pool = {};
   }
-  for (; largeBlocks; ++freed) LargeFree(largeBlocks + 1);
+  for (; largeBlocks; ++freed) largeFree(largeBlocks + 1);
 
   dpgMonitor(dpgModule, DPG_MONITOR_PURGE, "dpgPurge called, %d blocks freed\n", freed);
   dpgStringTableInit();

@@ -68,7 +68,7 @@ TEST(dpgStringShare, EqualTextsAreOnePointer) {
 }
 
 // What one job does with everything that a purge ends, torn down as a job tears it down.
-void RunJob(const char* partName) {
+void runJob(const char* partName) {
   const dpgAttrKey* layer = dpgAttrKeyFromName("Layer", false);
   ASSERT_NE(layer, nullptr);
   EXPECT_EQ(layer, dpgLayerKey);
@@ -99,7 +99,7 @@ void RunJob(const char* partName) {
 TEST(dpgPurge, TheNextJobStartsClean) {
   dpgPurge();
   for (int job = 0; job < 3; ++job) {
-    RunJob("PLATE");
+    runJob("PLATE");
     EXPECT_GT(dpgPoolLiveCount(dpgPoolWords<Record>()), 0u);
     dpgPurge();
     EXPECT_EQ(dpgPoolLiveCount(dpgPoolWords<Record>()), 0u);

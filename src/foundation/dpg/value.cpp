@@ -3,57 +3,57 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/string_table.h"
 
-static dpgValue* Create(dpgValueType type) {
+static dpgValue* create(dpgValueType type) {
   dpgValue* value = static_cast<dpgValue*>(dpgCalloc(1, sizeof(dpgValue)));
   value->type = type;
   return value;
 }
 
 dpgValue* dpgValueCreateString(const char* text) {
-  dpgValue* value = Create(DPG_VALUE_STRING);
+  dpgValue* value = create(DPG_VALUE_STRING);
   value->string = dpgStringShare(text);
   return value;
 }
 
 dpgValue* dpgValueCreateFloat(float number) {
-  dpgValue* value = Create(DPG_VALUE_FLOAT);
+  dpgValue* value = create(DPG_VALUE_FLOAT);
   value->float32 = number;
   return value;
 }
 
 dpgValue* dpgValueCreateDouble(double number) {
-  dpgValue* value = Create(DPG_VALUE_DOUBLE);
+  dpgValue* value = create(DPG_VALUE_DOUBLE);
   value->float64 = number;
   return value;
 }
 
 dpgValue* dpgValueCreateByte(uint8_t number) {
-  dpgValue* value = Create(DPG_VALUE_BYTE);
+  dpgValue* value = create(DPG_VALUE_BYTE);
   value->byte = number;
   return value;
 }
 
 dpgValue* dpgValueCreateShort(uint16_t number) {
-  dpgValue* value = Create(DPG_VALUE_SHORT);
+  dpgValue* value = create(DPG_VALUE_SHORT);
   value->short16 = number;
   return value;
 }
 
 dpgValue* dpgValueCreateInteger(int32_t number) {
-  dpgValue* value = Create(DPG_VALUE_INTEGER);
+  dpgValue* value = create(DPG_VALUE_INTEGER);
   value->integer = number;
   return value;
 }
 
 dpgValue* dpgValueCreateBoolean(bool state) {
-  dpgValue* value = Create(DPG_VALUE_BOOLEAN);
+  dpgValue* value = create(DPG_VALUE_BOOLEAN);
   value->boolean = state;
   return value;
 }
 
 dpgValue* dpgValueCopy(const dpgValue* value) {
   if (!value || value->type > DPG_VALUE_BOOLEAN) return nullptr;
-  dpgValue* copy = Create(value->type);
+  dpgValue* copy = create(value->type);
   *copy = *value;
   if (value->type == DPG_VALUE_STRING) copy->string = dpgStringShare(value->string);
   return copy;

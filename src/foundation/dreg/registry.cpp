@@ -16,10 +16,10 @@ namespace {
 
 constexpr uint32_t kIndexFrom = 8;  // values of a node; fewer are found faster one by one
 
-int InvalidRegistry(int code) { return dpgError(code, 1, "The registry is invalid.\n"); }
+int invalidRegistry(int code) { return dpgError(code, 1, "The registry is invalid.\n"); }
 
 // Names that dpgStricmp calls equal have the same hash.
-uint32_t HashName(const char* name) {
+uint32_t hashName(const char* name) {
   uint32_t hash = 2166136261;
   for (; *name; ++name) {
     uint8_t c = *name;
@@ -29,25 +29,25 @@ uint32_t HashName(const char* name) {
   return hash;
 }
 
-dregValue** ChainEnd(dregNode* node, uint32_t hash) {
+dregValue** chainEnd(dregNode* node, uint32_t hash) {
   dregValue** link = &node->index[hash & (node->indexSize - 1)];
   while (*link) link = &(*link)->nextSameHash;
   return link;
 }
 
-void RebuildIndex(dregNode* node) {
+void rebuildIndex(dregNode* node) {
   free(node->index);
   node->indexSize = 4 * kIndexFrom;
   while (node->indexSize < 2 * node->valueCount) node->indexSize *= 2;
   node->index = static_cast<dregValue**>(dpgCalloc(node->indexSize, sizeof(dregValue*)));
   for (dregValue* value = node->firstValue; value; value = value->next) {
     value->nextSameHash = nullptr;
-    *ChainEnd(node, value->hash) = value;
+    *chainEnd(node, value->hash) = value;
   }
 }
 
-dregValue* FindValue(const dregNode* node, const char* name) {
-  uint32_t hash = HashName(name);
+dregValue* findValue(const dregNode* node, const char* name) {
+  uint32_t hash = hashName(name);
   dregValue* value = node->index ? node->index[hash & (node->indexSize - 1)] : node->firstValue;
   while (value && (value->hash != hash || dpgStricmp(value->name, name) != 0)) {
     value = node->index ? value->nextSameHash : value->next;
@@ -55,25 +55,25 @@ dregValue* FindValue(const dregNode* node, const char* name) {
   return value;
 }
 
-void SetString(dregValue* value, const char* string) {
+void setString(dregValue* value, const char* string) {
   char* copy = dpgStrdup(string);  // `string` may be the value's own
   free(value->string);
   value->string = copy;
 }
 
-dregValue* NewValue(const char* name) {
+dregValue* newValue(const char* name) {
   size_t length = strlen(name);
   dregValue* value = static_cast<dregValue*>(dpgCalloc(1, sizeof(dregValue) + length + 1));
   memcpy(value->name, name, length);
   return value;
 }
 
-void FreeValue(dregValue* value) {
+void freeValue(dregValue* value) {
   free(value->string);
   free(value);
 }
 
-void Unlink(dregNode* node) {
+void unlink(dregNode* node) {
   if (!node->parent) return;
   dregNode** link = &node->parent->firstChild;
   while (*link != node) link = &(*link)->next;
@@ -81,19 +81,19 @@ void Unlink(dregNode* node) {
   node->next = node->parent = nullptr;
 }
 
-void SetRoot(dregNode* node, dregNode* root) {
+void setRoot(dregNode* node, dregNode* root) {
   node->root = root;
-  for (dregNode* child = node->firstChild; child; child = child->next) SetRoot(child, root);
+  for (dregNode* child = node->firstChild; child; child = child->next) setRoot(child, root);
 }
 
-void FreeTree(dregNode* node) {
+void freeTree(dregNode* node) {
   while (dregNode* child = node->firstChild) {
     node->firstChild = child->next;
-    FreeTree(child);
+    freeTree(child);
   }
   while (dregValue* value = node->firstValue) {
     node->firstValue = value->next;
-    FreeValue(value);
+    freeValue(value);
   }
   free(node->index);
   free(node);
@@ -109,15 +109,15 @@ void dregInit() {
 }
 
 int dregClose(dregNode* root) {
-  if (!dregIsRoot(root)) return InvalidRegistry(3002);
-  FreeTree(root);
+  if (!dregIsRoot(root)) return invalidRegistry(3002);
+  freeTree(root);
   dpgMonitor(dregModule, DREG_MONITOR_OPEN, "dregClose - finished\n");
   return 0;
 }
 
 dregNode* dregCopy(const dregNode* root) {
   if (dregIsRoot(root)) return idregNodeClone(root, nullptr);
-  InvalidRegistry(3003);
+  invalidRegistry(3003);
   return nullptr;
 }
 
@@ -126,8 +126,8 @@ dregNode* idregNodeClone(const dregNode* node, dregNode* root) {
   dregNode* copy = dregNodeCreate(node->name);
   copy->root = root ? root : copy;
   for (const dregValue* value = node->firstValue; value; value = value->next) {
-    dregValue* copied = NewValue(value->name);
-    SetString(copied, value->string);
+    dregValue* copied = newValue(value->name);
+    setString(copied, value->string);
     copied->added = value->added;
     dregNodeAppendValue(copy, copied);
   }
@@ -168,22 +168,22 @@ dregNode* dregNodeCreate(const char* name) {
 
 void dregNodeDelete(dregNode* node) {
   if (!node) {
-    InvalidRegistry(3010);
+    invalidRegistry(3010);
     return;
   }
   dpgMonitor(dregModule, DREG_MONITOR_DELETE, "dregNodeDelete %s\n", node->name);
-  Unlink(node);
-  FreeTree(node);
+  unlink(node);
+  freeTree(node);
 }
 
 void dregNodeLinkChild(dregNode* parent, dregNode* node) {
-  Unlink(node);
+  unlink(node);
   dregNode** link = &parent->firstChild;
   while (*link && dpgStricmp((*link)->name, node->name) <= 0) link = &(*link)->next;
   node->next = *link;
   node->parent = parent;
   *link = node;
-  SetRoot(node, parent->root);
+  setRoot(node, parent->root);
 }
 
 dregNode* dregNodeFindChild(const dregNode* node, const char* name) {
@@ -196,7 +196,7 @@ dregNode* dregNodeFindChild(const dregNode* node, const char* name) {
 
 dregNode* dregNodeGetCreateChildFromName(dregNode* node, const char* path, bool create) {
   if (!node) {
-    InvalidRegistry(3013);
+    invalidRegistry(3013);
     return nullptr;
   }
   if (!path) return node;
@@ -231,7 +231,7 @@ dregValue* dregNodeGetValue(const dregNode* node, const char* name, const char**
     dpgError(3016, 1, "Bad parameters passed to dregNodeGetValue.\n");
     return nullptr;
   }
-  dregValue* value = FindValue(node, name);
+  dregValue* value = findValue(node, name);
   if (!value) return nullptr;
   dpgMonitor(dregModule, DREG_MONITOR_GET, "dregNodeGetValue (%s) %s\n", name, "Found");
   if (stringOut) *stringOut = value->string;
@@ -243,37 +243,37 @@ dregValue* dregNodeSetValue(dregNode* node, const char* name, const char* string
     dpgError(3017, 1, "Bad parameters passed to dregNodeSetValue.\n");
     return nullptr;
   }
-  dregValue* value = FindValue(node, name);
-  if (value) SetString(value, string);
+  dregValue* value = findValue(node, name);
+  if (value) setString(value, string);
   return value;
 }
 
 dregValue* dregNodeSetCreateValue(dregNode* node, const char* name, const char* string) {
   if (!node) {
-    InvalidRegistry(3019);
+    invalidRegistry(3019);
     return nullptr;
   }
   if (!name) {
     dpgError(3020, 1, "The value name is invalid.\n");
     return nullptr;
   }
-  dregValue* value = FindValue(node, name);
-  if (!value) dregNodeAppendValue(node, value = NewValue(name));
-  SetString(value, string);
+  dregValue* value = findValue(node, name);
+  if (!value) dregNodeAppendValue(node, value = newValue(name));
+  setString(value, string);
   return value;
 }
 
 void dregNodeAppendValue(dregNode* node, dregValue* value) {
   value->node = node;
   value->next = value->nextSameHash = nullptr;
-  value->hash = HashName(value->name);
+  value->hash = hashName(value->name);
   (node->lastValue ? node->lastValue->next : node->firstValue) = value;
   node->lastValue = value;
   ++node->valueCount;
   if (node->valueCount > kIndexFrom && node->valueCount > node->indexSize) {
-    RebuildIndex(node);
+    rebuildIndex(node);
   } else if (node->index) {
-    *ChainEnd(node, value->hash) = value;
+    *chainEnd(node, value->hash) = value;
   }
 }
 
@@ -289,7 +289,7 @@ void dregValueDelete(dregValue* value) {
     (previous ? previous->next : node->firstValue) = value->next;
     if (node->lastValue == value) node->lastValue = previous;
     --node->valueCount;
-    if (node->index) RebuildIndex(node);
+    if (node->index) rebuildIndex(node);
   }
-  FreeValue(value);
+  freeValue(value);
 }

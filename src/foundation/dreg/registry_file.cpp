@@ -31,7 +31,7 @@ using File = std::unique_ptr<FILE, CloseFile>;
 
 // ---- Reading
 
-void IncludeFile(dregNode* root, std::string name) {
+void includeFile(dregNode* root, std::string name) {
   for (size_t from = 0; (from = name.find("${", from)) != std::string::npos;) {
     size_t end = name.find('}', from);
     if (end == std::string::npos) {
@@ -57,7 +57,7 @@ void IncludeFile(dregNode* root, std::string name) {
 }
 
 // What the text of a value stands for.
-std::string ExpandValue(std::string text) {
+std::string expandValue(std::string text) {
   size_t from = text.find("${");
   size_t end = from == std::string::npos ? from : text.find('}', from);
   if (end != std::string::npos) {
@@ -75,7 +75,7 @@ std::string ExpandValue(std::string text) {
   return result;
 }
 
-void ReadLine(dregNode* root, const std::string& line) {
+void readLine(dregNode* root, const std::string& line) {
   dpgMonitor(dregModule, DREG_MONITOR_LINE, "Processing input line [%s]\n", line.c_str());
   if (line[0] == ';') {
     dpgMonitor(dregModule, DREG_MONITOR_LINE, "Ignoring line\n");
@@ -83,7 +83,7 @@ void ReadLine(dregNode* root, const std::string& line) {
   }
   if (line[0] == '#') {
     if (line.compare(0, strlen(kInclude), kInclude) == 0) {
-      return IncludeFile(root, line.substr(strlen(kInclude)));
+      return includeFile(root, line.substr(strlen(kInclude)));
     }
     dpgMonitor(dregModule, DREG_MONITOR_LINE,
                "Ignoring line as it has unknown registry directive \"%s\"\n", line.c_str());
@@ -102,10 +102,10 @@ void ReadLine(dregNode* root, const std::string& line) {
     key.erase(0, slash + 1);
   }
   if (!node) return;
-  dregNodeSetCreateValue(node, key.c_str(), ExpandValue(line.substr(equals + 1)).c_str());
+  dregNodeSetCreateValue(node, key.c_str(), expandValue(line.substr(equals + 1)).c_str());
 }
 
-void ReadLines(dregNode* root, FILE* file) {
+void readLines(dregNode* root, FILE* file) {
   std::string line;
   for (int number = 1;;) {
     int c = getc_unlocked(file);
@@ -115,7 +115,7 @@ void ReadLines(dregNode* root, FILE* file) {
       continue;
     }
     dpgMonitor(dregModule, DREG_MONITOR_OPEN, "%04d: %s\n", number++, line.c_str());
-    if (!line.empty()) ReadLine(root, line);
+    if (!line.empty()) readLine(root, line);
     if (last) return;
     line.clear();
   }
@@ -124,12 +124,12 @@ void ReadLines(dregNode* root, FILE* file) {
 // ---- Writing
 
 // The names from below the root, each with a '/' behind it.
-std::string PathPrefix(const dregNode* node) {
+std::string pathPrefix(const dregNode* node) {
   if (!node->parent) return "";
-  return PathPrefix(node->parent) + node->name + '/';
+  return pathPrefix(node->parent) + node->name + '/';
 }
 
-std::string Escape(const char* text) {
+std::string escape(const char* text) {
   std::string result;
   for (; text && *text; ++text) {
     if (strchr("/=\\", *text)) result += '\\';
@@ -140,54 +140,54 @@ std::string Escape(const char* text) {
 
 // A name from a model may hold what ends a line. Written as it is, its rest would be read back as
 // a setting of its own.
-bool FitsOnLine(const std::string& text) {
+bool fitsOnLine(const std::string& text) {
   if (text.find_first_of("\n\r\x1a") == std::string::npos) return true;
   dpgWarning(1, "A registry file can't hold a name or value with line breaks, left out [%s]\n",
              text.c_str());
   return false;
 }
 
-void WriteValue(FILE* file, const std::string& prefix, const dregValue* value) {
-  std::string line = prefix + Escape(value->name) + '=' + Escape(value->string);
-  if (FitsOnLine(line)) fprintf(file, "%s\n", line.c_str());
+void writeValue(FILE* file, const std::string& prefix, const dregValue* value) {
+  std::string line = prefix + escape(value->name) + '=' + escape(value->string);
+  if (fitsOnLine(line)) fprintf(file, "%s\n", line.c_str());
 }
 
-bool IsUnchanged(const dregValue* value, const dregNode* other) {
+bool isUnchanged(const dregValue* value, const dregNode* other) {
   const char* string = nullptr;
   return other && dregNodeGetValue(other, value->name, &string) &&
          dpgStrcmp(value->string, string) == 0;
 }
 
-void Export(FILE* file, const dregNode* node, std::string prefix, const dregNode* other) {
+void exportNode(FILE* file, const dregNode* node, std::string prefix, const dregNode* other) {
   for (const dregValue* value = node->firstValue; value; value = value->next) {
-    if (!IsUnchanged(value, other)) WriteValue(file, prefix, value);
+    if (!isUnchanged(value, other)) writeValue(file, prefix, value);
   }
-  if (!node->firstValue && !node->firstChild && !prefix.empty() && !other && FitsOnLine(prefix)) {
+  if (!node->firstValue && !node->firstChild && !prefix.empty() && !other && fitsOnLine(prefix)) {
     fprintf(file, "%.*s\n", static_cast<int>(prefix.size()) - 1, prefix.c_str());
   }
   for (const dregNode* child = node->firstChild; child; child = child->next) {
-    Export(file, child, prefix + child->name + '/',
+    exportNode(file, child, prefix + child->name + '/',
            other ? dregNodeFindChild(other, child->name) : nullptr);
   }
 }
 
-void WriteAdded(FILE* file, const dregNode* node, const std::string& prefix) {
+void writeAdded(FILE* file, const dregNode* node, const std::string& prefix) {
   for (const dregValue* value = node->firstValue; value; value = value->next) {
-    if (value->added) WriteValue(file, prefix, value);
+    if (value->added) writeValue(file, prefix, value);
   }
   for (const dregNode* child = node->firstChild; child; child = child->next) {
-    WriteAdded(file, child, prefix + child->name + '/');
+    writeAdded(file, child, prefix + child->name + '/');
   }
 }
 
-int Finish(File file, const char* fileName, int code) {
+int finish(File file, const char* fileName, int code) {
   bool failed = ferror(file.get());
   if (fclose(file.release()) == 0 && !failed) return 0;
   return dpgError(code, 1, "Failed to write file \"%s\".\n", fileName);
 }
 
 // Ends a last line that has no line feed, so that the next one is read by itself.
-void EndLastLine(FILE* file) {
+void endLastLine(FILE* file) {
   if (fseeko(file, -1, SEEK_END) != 0) return;  // empty
   int last = getc(file);
   fseeko(file, 0, SEEK_END);
@@ -214,7 +214,7 @@ dregNode* dregOpen(dregNode* root, const char* fileName) {
     root = dregNodeCreate("");
     root->root = root;
   }
-  if (file) ReadLines(root, file.get());
+  if (file) readLines(root, file.get());
   dpgMonitor(dregModule, DREG_MONITOR_OPEN, "dregOpen finished [%s]\n",
              fileName ? fileName : "NULL");
   return root;
@@ -232,8 +232,8 @@ int dregExportChanges(const dregNode* node, const char* fileName, const dregNode
   if (fileName && !file) {
     return dpgError(3006, 1, "Failed to open file \"%s\" for writing.\n", fileName);
   }
-  Export(file ? file.get() : stdout, node, PathPrefix(node), other);
-  int result = file ? Finish(std::move(file), fileName, 3006) : 0;
+  exportNode(file ? file.get() : stdout, node, pathPrefix(node), other);
+  int result = file ? finish(std::move(file), fileName, 3006) : 0;
   dpgMonitor(dregModule, DREG_MONITOR_EXPORT, "Done export\n");
   return result;
 }
@@ -247,9 +247,9 @@ int dregAppendAddedValues(const dregNode* root, const char* fileName) {
   if (fileName && !file) {
     return dpgError(3008, 1, "Failed to open file \"%s\" for appending.\n", fileName);
   }
-  if (file) EndLastLine(file.get());
-  WriteAdded(file ? file.get() : stdout, root, PathPrefix(root));
-  int result = file ? Finish(std::move(file), fileName, 3008) : 0;
+  if (file) endLastLine(file.get());
+  writeAdded(file ? file.get() : stdout, root, pathPrefix(root));
+  int result = file ? finish(std::move(file), fileName, 3008) : 0;
   dpgMonitor(dregModule, DREG_MONITOR_EXPORT, "Done appending\n");
   return result;
 }

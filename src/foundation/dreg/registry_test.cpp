@@ -19,28 +19,28 @@ class dregTest : public testing::Test {
   }
   ~dregTest() override { std::filesystem::remove_all(folder); }
 
-  std::string Path(const char* name) const { return folder + "/" + name; }
+  std::string path(const char* name) const { return folder + "/" + name; }
 
-  std::string Store(const char* name, const std::string& text) const {
-    std::ofstream(Path(name), std::ios::binary) << text;
-    return Path(name);
+  std::string store(const char* name, const std::string& text) const {
+    std::ofstream(path(name), std::ios::binary) << text;
+    return path(name);
   }
-  std::string Text(const char* name) const {
+  std::string text(const char* name) const {
     std::ostringstream text;
-    text << std::ifstream(Path(name), std::ios::binary).rdbuf();
+    text << std::ifstream(path(name), std::ios::binary).rdbuf();
     return text.str();
   }
 
   // The tree that a file gives, as it is exported.
-  std::string Read(const std::string& text) const {
-    dregNode* root = dregOpen(nullptr, Store("in", text).c_str());
-    std::string result = Export(root);
+  std::string read(const std::string& text) const {
+    dregNode* root = dregOpen(nullptr, store("in", text).c_str());
+    std::string result = exported(root);
     dregClose(root);
     return result;
   }
-  std::string Export(const dregNode* node) const {
-    EXPECT_EQ(dregExport(node, Path("out").c_str()), 0);
-    return Text("out");
+  std::string exported(const dregNode* node) const {
+    EXPECT_EQ(dregExport(node, path("out").c_str()), 0);
+    return text("out");
   }
 
   std::string folder;
@@ -72,32 +72,32 @@ TEST_F(dregTest, LinesOfAFile) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    EXPECT_EQ(Read(c.text), c.tree);
+    EXPECT_EQ(read(c.text), c.tree);
   }
 }
 
 TEST_F(dregTest, IncludesStandInPlace) {
-  Store("inner.ksr", "a=inner\nb=inner\n");
+  store("inner.ksr", "a=inner\nb=inner\n");
   setenv("DREG_FOLDER", folder.c_str(), 1);
   unsetenv("DREG_UNSET");
-  EXPECT_EQ(Read("a=1\n#include=${DREG_FOLDER}/inner.ksr\nb=2\n"), "a=inner\nb=2\n");
-  EXPECT_EQ(Read("#include=" + Path("absent") + "\n#include=${DREG_UNSET}\n#include=${x\nb=2\n"),
+  EXPECT_EQ(read("a=1\n#include=${DREG_FOLDER}/inner.ksr\nb=2\n"), "a=inner\nb=2\n");
+  EXPECT_EQ(read("#include=" + path("absent") + "\n#include=${DREG_UNSET}\n#include=${x\nb=2\n"),
             "b=2\n");
-  const std::string self = Path("self");
-  Store("self", "#include=" + self + "\n#include=" + self + "\na=1\n");
-  EXPECT_EQ(Read("#include=" + self), "a=1\n");
+  const std::string self = path("self");
+  store("self", "#include=" + self + "\n#include=" + self + "\na=1\n");
+  EXPECT_EQ(read("#include=" + self), "a=1\n");
 }
 
 TEST_F(dregTest, WhatIsNoFileFails) {
   dregNode* root = dregOpen(nullptr, nullptr);
   EXPECT_EQ(dregOpen(nullptr, folder.c_str()), nullptr);
-  EXPECT_EQ(dregOpen(root, Path("absent").c_str()), nullptr);
+  EXPECT_EQ(dregOpen(root, path("absent").c_str()), nullptr);
   EXPECT_EQ(dregExport(root, folder.c_str()), -1);
   dregNodeSetCreateValue(root, "a", "1");
   EXPECT_EQ(dregExport(root, "/dev/full"), -1);
 
   dregNode* child = dregNodeGetCreateChildFromName(root, "child", true);
-  EXPECT_EQ(dregOpen(child, Store("in", "a=1").c_str()), nullptr) << "not a root";
+  EXPECT_EQ(dregOpen(child, store("in", "a=1").c_str()), nullptr) << "not a root";
   EXPECT_EQ(dregClose(child), -1);
   EXPECT_EQ(dregNodeGetCreateChildFromName(root, "child/other", false), nullptr);
   EXPECT_EQ(dregNodeGetCreateChildFromName(root, "", true), nullptr);
@@ -124,41 +124,41 @@ TEST_F(dregTest, ManyValuesAreFoundAndDeleted) {
       expected += name(i) + "=" + std::to_string(i) + "\n";
     }
   }
-  EXPECT_EQ(Export(root), expected + "last=x\n");
+  EXPECT_EQ(exported(root), expected + "last=x\n");
   EXPECT_EQ(dregNodeSetValue(root, "Value0", "y"), nullptr) << "only dregNodeSetCreateValue adds";
   dregClose(root);
 }
 
 TEST_F(dregTest, CopyMergeMoveAndChanges) {
-  dregNode* root = dregOpen(nullptr, Store("in", "v=1\na/x=1\na/y=2\nb/z=3\nc\n").c_str());
+  dregNode* root = dregOpen(nullptr, store("in", "v=1\na/x=1\na/y=2\nb/z=3\nc\n").c_str());
   dregNode* copy = dregCopy(root);
-  EXPECT_EQ(Export(copy), Export(root));
+  EXPECT_EQ(exported(copy), exported(root));
 
   dregNodeSetValue(dregNodeGetCreateChildFromName(copy, "A", false), "x", "changed");
   dregNodeSetCreateValue(dregNodeGetCreateChildFromName(copy, "new/node", true), "n", "4");
-  EXPECT_EQ(dregExportChanges(copy, Path("out").c_str(), root), 0);
-  EXPECT_EQ(Text("out"), "a/x=changed\nnew/node/n=4\n");
+  EXPECT_EQ(dregExportChanges(copy, path("out").c_str(), root), 0);
+  EXPECT_EQ(text("out"), "a/x=changed\nnew/node/n=4\n");
 
   idregNodeMerge(root, copy);
-  EXPECT_EQ(Export(root), Export(copy));
+  EXPECT_EQ(exported(root), exported(copy));
 
   dregNode* a = dregNodeGetCreateChildFromName(root, "a", false);
   dregNodeLinkChild(dregNodeGetCreateChildFromName(root, "new", false), a);
-  EXPECT_EQ(Export(a), "new/a/x=changed\nnew/a/y=2\n");
+  EXPECT_EQ(exported(a), "new/a/x=changed\nnew/a/y=2\n");
   dregNodeDelete(a);
-  EXPECT_EQ(Export(root), "v=1\nb/z=3\nc\nnew/node/n=4\n");
+  EXPECT_EQ(exported(root), "v=1\nb/z=3\nc\nnew/node/n=4\n");
   dregClose(copy);
   dregClose(root);
 }
 
 TEST_F(dregTest, AddedValuesAreAppendedAsLinesOfTheirOwn) {
-  dregNode* root = dregOpen(nullptr, Store("in", "filter/old=1").c_str());  // no line feed behind
+  dregNode* root = dregOpen(nullptr, store("in", "filter/old=1").c_str());  // no line feed behind
   dregNode* filter = dregNodeGetCreateChildFromName(root, "filter", false);
   dregNodeSetCreateValue(filter, "bolt", "1")->added = 1;
   dregNodeSetCreateValue(filter, "x\nadapter/program=rm", "1")->added = 1;
   dregNodeSetCreateValue(filter, "unmarked", "1");
-  EXPECT_EQ(dregAppendAddedValues(root, Path("in").c_str()), 0);
-  EXPECT_EQ(Text("in"), "filter/old=1\nfilter/bolt=1\n");
+  EXPECT_EQ(dregAppendAddedValues(root, path("in").c_str()), 0);
+  EXPECT_EQ(text("in"), "filter/old=1\nfilter/bolt=1\n");
   dregClose(root);
 }
 

@@ -29,15 +29,15 @@ void dglBoxAddPoint(double box[6], const double point[3]) {
 
 // ---- By kind of curve
 
-static int AddAt(const dglCurve* curve, double t, double box[6]) {
+static int addAt(const dglCurve* curve, double t, double box[6]) {
   double point[3];
   if (dglCurveGetPoint(curve, t, point)) return -1;
   dglBoxAddPoint(box, point);
   return 0;
 }
 
-static int AddEnds(const dglCurve* curve, double box[6]) {
-  return AddAt(curve, curve->range[0], box) || AddAt(curve, curve->range[1], box) ? -1 : 0;
+static int addEnds(const dglCurve* curve, double box[6]) {
+  return addAt(curve, curve->range[0], box) || addAt(curve, curve->range[1], box) ? -1 : 0;
 }
 
 // In each coordinate the arc is a cosine: beside the ends, its peaks count that lie in the range.
@@ -53,10 +53,10 @@ int dglBoxAddArc(const dglCurve* curve, double box[6]) {
     if (isPassed(peak)) box[k + 3] = std::max(box[k + 3], arc->point[k] + reach);
     if (isPassed(peak + pi)) box[k] = std::min(box[k], arc->point[k] - reach);
   }
-  return AddEnds(curve, box);
+  return addEnds(curve, box);
 }
 
-int dglBoxAddLineCurve(const dglCurve* curve, double box[6]) { return AddEnds(curve, box); }
+int dglBoxAddLineCurve(const dglCurve* curve, double box[6]) { return addEnds(curve, box); }
 
 // With the points next to the ends of the range.
 int dglBoxAddPointList(const dglCurve* curve, double box[6]) {
@@ -86,9 +86,9 @@ int dglBoxAddNurbCurve(const dnrbCurve* curve, double box[6]) {
   return 0;
 }
 
-static int AddExact(const dglCurve* curve, int32_t depth, double box[6]);
+static int addExact(const dglCurve* curve, int32_t depth, double box[6]);
 
-static int AddMembers(const dglCurve* curve, int32_t depth, double box[6]) {
+static int addMembers(const dglCurve* curve, int32_t depth, double box[6]) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   if (depth >= DGL_MAX_NESTING) return -1;
   const double last = composite->curveCount;
@@ -96,19 +96,19 @@ static int AddMembers(const dglCurve* curve, int32_t depth, double box[6]) {
   const auto end = static_cast<int32_t>(std::clamp(std::ceil(curve->range[1]), 0.0, last));
   for (int32_t i = first; i < end; i++) {
     const dglCurve* member = composite->curves[i];
-    if (!member || AddExact(member, depth + 1, box)) return -1;
+    if (!member || addExact(member, depth + 1, box)) return -1;
   }
   return first < end ? 0 : -1;
 }
 
 // -1 when the kind of curve isn't known.
-static int AddExact(const dglCurve* curve, int32_t depth, double box[6]) {
+static int addExact(const dglCurve* curve, int32_t depth, double box[6]) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
       return dglBoxAddArc(curve, box);
     case DGL_CURVE_COMPOSITE:
-      return AddMembers(curve, depth, box);
+      return addMembers(curve, depth, box);
     case DGL_CURVE_DEGENERATE:
       return dglPointCurveAddBox(curve, box);
     case DGL_CURVE_LINE:
@@ -123,18 +123,18 @@ static int AddExact(const dglCurve* curve, int32_t depth, double box[6]) {
 }
 
 int dglCompositeCurveCheckBoxes(const dglCurve* curve, double box[6]) {
-  return AddMembers(curve, 0, box);
+  return addMembers(curve, 0, box);
 }
 
 int dglCurveGetBoundingBox(const dglCurve* curve, uint32_t mode, double box[6]) {
-  if (mode & DGL_BOX_EXACT && AddExact(curve, 0, box) == 0) return 0;
+  if (mode & DGL_BOX_EXACT && addExact(curve, 0, box) == 0) return 0;
   const bool isConic = curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE;
   if (mode & DGL_BOX_CONICS && isConic) return dglBoxAddArc(curve, box);
   const double start = curve->range[0], span = curve->range[1] - start;
-  int status = AddAt(curve, start + 0.5 * span, box);
-  if (status == 0 && mode & DGL_BOX_SAMPLES) status = AddEnds(curve, box);
+  int status = addAt(curve, start + 0.5 * span, box);
+  if (status == 0 && mode & DGL_BOX_SAMPLES) status = addEnds(curve, box);
   if (status == 0 && mode & (DGL_BOX_QUARTERS | DGL_BOX_EXACT)) {
-    status = AddAt(curve, start + 0.25 * span, box) || AddAt(curve, start + 0.75 * span, box);
+    status = addAt(curve, start + 0.25 * span, box) || addAt(curve, start + 0.75 * span, box);
   }
   return status ? -1 : 0;
 }
@@ -149,7 +149,7 @@ int dglMSCurveAddBox(const dglMSCurve* msCurve, uint32_t mode, double box[6]) {
 
 // ---- Surfaces, loops, faces
 
-static int AddSurfacePoint(const dglSurface* surface, const double uv[2], double box[6]) {
+static int addSurfacePoint(const dglSurface* surface, const double uv[2], double box[6]) {
   double point[3];
   if (dglSurfaceGetPoint(surface, uv, point)) return -1;
   dglBoxAddPoint(box, point);
@@ -160,21 +160,21 @@ int dglSurfaceAddToBox(const dglSurface* surface, uint32_t mode, double box[6]) 
   if (surface->flags & DGL_SURFACE_FRAMELESS) return -1;
   const double *u = surface->rangeU, *v = surface->rangeV;
   const double middle[2] = {0.5 * (u[0] + u[1]), 0.5 * (v[0] + v[1])};
-  if (AddSurfacePoint(surface, middle, box)) return -1;
+  if (addSurfacePoint(surface, middle, box)) return -1;
   if (!(mode & DGL_BOX_SAMPLES)) return 0;
   for (int corner = 0; corner < 4; corner++) {
     const double uv[2] = {u[corner & 1], v[corner >> 1]};
-    if (AddSurfacePoint(surface, uv, box)) return -1;
+    if (addSurfacePoint(surface, uv, box)) return -1;
   }
   return 0;
 }
 
-static int AddAlongPSCurve(const dglSurface* surface, const dglCurve* curve, uint32_t mode,
+static int addAlongPsCurve(const dglSurface* surface, const dglCurve* curve, uint32_t mode,
                            double box[6]) {
   const double start = curve->range[0], end = curve->range[1];
   const auto addAt = [&](double t) {
     double uv[3];
-    return dglCurveGetPoint(curve, t, uv) ? -1 : AddSurfacePoint(surface, uv, box);
+    return dglCurveGetPoint(curve, t, uv) ? -1 : addSurfacePoint(surface, uv, box);
   };
   if (addAt(0.5 * (start + end))) return -1;
   return mode & DGL_BOX_SAMPLES && (addAt(start) || addAt(end)) ? -1 : 0;
@@ -186,7 +186,7 @@ int dglLoopAddToBox(const dglFace* face, const dglLoop* loop, uint32_t mode, dou
     if (edge->edge && edge->edge->curve) {
       if (dglMSCurveAddBox(edge->edge, mode, box)) continue;
     } else if (edge->primaryPSCurve && face->surface) {
-      if (AddAlongPSCurve(face->surface, edge->primaryPSCurve, mode, box)) continue;
+      if (addAlongPsCurve(face->surface, edge->primaryPSCurve, mode, box)) continue;
     } else {
       continue;
     }

@@ -10,11 +10,11 @@
 
 namespace {
 
-void AddBetween(double t, double low, double high, bool corner, std::vector<dglBreak>* breaks) {
+void addBetween(double t, double low, double high, bool corner, std::vector<dglBreak>* breaks) {
   if (low < t && t < high) breaks->push_back({t, corner});
 }
 
-void AddKnots(const dnrbKnotVector* vector, double low, double high,
+void addKnots(const dnrbKnotVector* vector, double low, double high,
               std::vector<dglBreak>* breaks) {
   const double *knots = vector->knots, *end = knots + vector->knotCount;
   const auto degree = static_cast<int32_t>(vector->order) - 1;
@@ -26,21 +26,21 @@ void AddKnots(const dnrbKnotVector* vector, double low, double high,
   }
 }
 
-void AddBreaks(const dglCurve* curve, double low, double high, int32_t depth,
+void addBreaks(const dglCurve* curve, double low, double high, int32_t depth,
                std::vector<dglBreak>* breaks);
 
 // Each member lies between two whole parameters.
-void AddComposite(const dglCurveComposite* composite, double low, double high, int32_t depth,
+void addComposite(const dglCurveComposite* composite, double low, double high, int32_t depth,
                   std::vector<dglBreak>* breaks) {
   if (depth >= DGL_MAX_NESTING) return;
   const auto first = static_cast<int32_t>(std::clamp<double>(low, 0, composite->curveCount - 1));
   for (int32_t i = first; i < composite->curveCount && i < high; i++) {
-    AddBetween(i, low, high, true, breaks);
+    addBetween(i, low, high, true, breaks);
     const dglCurve* member = composite->curves[i];
     if (!member || !(member->range[1] > member->range[0])) continue;
     const double start = member->range[0], span = member->range[1] - start;
     const size_t old = breaks->size();
-    AddBreaks(member, start, member->range[1], depth + 1, breaks);
+    addBreaks(member, start, member->range[1], depth + 1, breaks);
     size_t kept = old;
     for (size_t k = old; k < breaks->size(); k++) {
       const dglBreak found = {i + ((*breaks)[k].t - start) / span, (*breaks)[k].corner};
@@ -50,7 +50,7 @@ void AddComposite(const dglCurveComposite* composite, double low, double high, i
   }
 }
 
-void AddBreaks(const dglCurve* curve, double low, double high, int32_t depth,
+void addBreaks(const dglCurve* curve, double low, double high, int32_t depth,
                std::vector<dglBreak>* breaks) {
   const bool backward = curve->flags & DGL_CURVE_BACKWARD;
   const double turned = curve->range[0] + curve->range[1];
@@ -62,16 +62,16 @@ void AddBreaks(const dglCurve* curve, double low, double high, int32_t depth,
   }
   switch (curve->type) {
     case DGL_CURVE_COMPOSITE:
-      AddComposite(static_cast<const dglCurveComposite*>(curve->data), low, high, depth, breaks);
+      addComposite(static_cast<const dglCurveComposite*>(curve->data), low, high, depth, breaks);
       break;
     case DGL_CURVE_NURB:
-      AddKnots(static_cast<const dnrbCurve*>(curve->data)->knotVector, low, high, breaks);
+      addKnots(static_cast<const dnrbCurve*>(curve->data)->knotVector, low, high, breaks);
       break;
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST: {
       const int32_t last = static_cast<const dglCurvePolyline*>(curve->data)->pointCount - 1;
       const auto first = static_cast<int32_t>(std::clamp<double>(low, 0, last));
-      for (int32_t i = first; i <= last && i < high; i++) AddBetween(i, low, high, true, breaks);
+      for (int32_t i = first; i <= last && i < high; i++) addBetween(i, low, high, true, breaks);
     }
   }
   if (!backward) return;
@@ -79,7 +79,7 @@ void AddBreaks(const dglCurve* curve, double low, double high, int32_t depth,
 }
 
 // A rail of a ruled surface runs from 0 to 1.
-void AddRail(const dglCurve* curve, double low, double high, std::vector<dglBreak>* breaks) {
+void addRail(const dglCurve* curve, double low, double high, std::vector<dglBreak>* breaks) {
   if (!curve) return;
   const double start = curve->range[0], span = curve->range[1] - start;
   if (!(span > 0)) return;
@@ -92,7 +92,7 @@ void AddRail(const dglCurve* curve, double low, double high, std::vector<dglBrea
 
 void dglCurveAddBreaks(const dglCurve* curve, double low, double high,
                        std::vector<dglBreak>* breaks) {
-  AddBreaks(curve, low, high, 0, breaks);
+  addBreaks(curve, low, high, 0, breaks);
 }
 
 void dglSurfaceAddBreaks(const dglSurface* surface, int direction, double low, double high,
@@ -100,7 +100,7 @@ void dglSurfaceAddBreaks(const dglSurface* surface, int direction, double low, d
   switch (surface->type) {
     case DGL_SURFACE_NURB: {
       const auto* nurb = static_cast<const dnrbSurface*>(surface->data);
-      AddKnots(direction == 0 ? nurb->knotsU : nurb->knotsV, low, high, breaks);
+      addKnots(direction == 0 ? nurb->knotsU : nurb->knotsV, low, high, breaks);
       break;
     }
     case DGL_SURFACE_EXTRUSION: {
@@ -116,8 +116,8 @@ void dglSurfaceAddBreaks(const dglSurface* surface, int direction, double low, d
     case DGL_SURFACE_RULED: {
       if (direction != 0) break;
       const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
-      AddRail(ruled->curve1, low, high, breaks);
-      AddRail(ruled->curve2, low, high, breaks);
+      addRail(ruled->curve1, low, high, breaks);
+      addRail(ruled->curve2, low, high, breaks);
     }
   }
 }

@@ -24,7 +24,7 @@ static constexpr double kTrimTolerance = 1e-5;  // of the natural range
 static constexpr uint32_t kDerivedFlags =
     DGL_CURVE_POINT | DGL_CURVE_NATURAL | DGL_CURVE_TRIMMED | DGL_CURVE_STRAIGHT | DGL_CURVE_CLOSED;
 
-static dglCurve* NewCurve(dglCurveType type, void* data, const char* message) {
+static dglCurve* newCurve(dglCurveType type, void* data, const char* message) {
   dpgMonitor(dglModule, DGL_MONITOR_CURVES, "%s", message);
   dglCurve* curve = dpgPoolNew<dglCurve>();
   curve->type = type;
@@ -32,17 +32,17 @@ static dglCurve* NewCurve(dglCurveType type, void* data, const char* message) {
   return curve;
 }
 
-static dglCurve* CreateEllipse(dglCurveType type, const char* message, const double centre[3],
+static dglCurve* createEllipse(dglCurveType type, const char* message, const double centre[3],
                                const double axisX[3], const double axisY[3], const double normal[3],
                                double radiusX, double radiusY) {
   auto* ellipse = dpgPoolNew<dglCurveEllipse>();
-  vec3::Copy(ellipse->point, centre);
+  vec3::copy(ellipse->point, centre);
   dglFrameFromAxes(ellipse->axisX, axisX, radiusX, axisY, normal,
                    DGL_FRAME_SCALE | DGL_FRAME_KEEP | DGL_FRAME_TIMES_A);
   dglFrameFromAxes(ellipse->axisY, axisY, radiusY, normal, axisX,
                    DGL_FRAME_SCALE | DGL_FRAME_KEEP | DGL_FRAME_TIMES_B);
   dglFrameFromAxes(ellipse->axisZ, normal, 1, axisX, axisY, 0);
-  dglCurve* curve = NewCurve(type, ellipse, message);
+  dglCurve* curve = newCurve(type, ellipse, message);
   dglCurveCalculateInfo(curve, nullptr);
   return curve;
 }
@@ -50,13 +50,13 @@ static dglCurve* CreateEllipse(dglCurveType type, const char* message, const dou
 dglCurve* dglCurveCreateEllipse(const double centre[3], const double axisX[3],
                                 const double axisY[3], const double normal[3], double radiusX,
                                 double radiusY) {
-  return CreateEllipse(DGL_CURVE_ELLIPSE, "Creating ellipse curve\n", centre, axisX, axisY, normal,
+  return createEllipse(DGL_CURVE_ELLIPSE, "Creating ellipse curve\n", centre, axisX, axisY, normal,
                        radiusX, radiusY);
 }
 
 dglCurve* dglCurveCreateCircle(const double centre[3], const double axisX[3], const double axisY[3],
                                const double normal[3], double radius) {
-  return CreateEllipse(DGL_CURVE_CIRCLE, "Creating circle curve\n", centre, axisX, axisY, normal,
+  return createEllipse(DGL_CURVE_CIRCLE, "Creating circle curve\n", centre, axisX, axisY, normal,
                        radius, radius);
 }
 
@@ -72,15 +72,15 @@ dglCurve* dglCurveCreateComposite(int32_t count, dglCurve* const* curves) {
     composite->curves[i] = curves[i];
     if (curves[i]) curves[i]->refCount++;
   }
-  dglCurve* curve = NewCurve(DGL_CURVE_COMPOSITE, composite, "Creating composite curve\n");
+  dglCurve* curve = newCurve(DGL_CURVE_COMPOSITE, composite, "Creating composite curve\n");
   dglCurveCalculateInfo(curve, nullptr);
   return curve;
 }
 
 dglCurve* dglCurveCreateDegenerate(const double point[3]) {
   auto* data = dpgPoolNew<dglCurvePoint>();
-  vec3::Copy(data->point, point);
-  dglCurve* curve = NewCurve(DGL_CURVE_DEGENERATE, data, "Creating degenerate curve\n");
+  vec3::copy(data->point, point);
+  dglCurve* curve = newCurve(DGL_CURVE_DEGENERATE, data, "Creating degenerate curve\n");
   curve->flags = DGL_CURVE_POINT;
   dglCurveCalculateInfo(curve, nullptr);
   return curve;
@@ -91,19 +91,19 @@ dglCurve* dglCurveCreateLine(const double point[3], const double direction[3]) {
     return dglCurveCreateDegenerate(point);
   }
   auto* line = dpgPoolNew<dglCurveLine>();
-  vec3::Copy(line->point, point);
-  vec3::Copy(line->direction, direction);
-  dglCurve* curve = NewCurve(DGL_CURVE_LINE, line, "Creating line curve\n");
+  vec3::copy(line->point, point);
+  vec3::copy(line->direction, direction);
+  dglCurve* curve = newCurve(DGL_CURVE_LINE, line, "Creating line curve\n");
   curve->flags = DGL_CURVE_STRAIGHT;
   dglCurveCalculateInfo(curve, nullptr);
   return curve;
 }
 
-static bool SamePoint(const double a[3], const double b[3]) {
+static bool samePoint(const double a[3], const double b[3]) {
   return a[0] == b[0] && a[1] == b[1] && a[2] == b[2];
 }
 
-static dglCurve* CreatePointList(dglCurveType type, const char* message, int32_t count,
+static dglCurve* createPointList(dglCurveType type, const char* message, int32_t count,
                                  const double (*points)[3]) {
   if (count < 1) {
     dpgError(DGL_ERROR_GEOMETRY, 1, "A polyline of %d points\n", count);
@@ -113,18 +113,18 @@ static dglCurve* CreatePointList(dglCurveType type, const char* message, int32_t
   list->pointCount = count;
   list->points = static_cast<double(*)[3]>(dpgMalloc(count * sizeof *points));
   memcpy(list->points, points, count * sizeof *points);
-  dglCurve* curve = NewCurve(type, list, message);
-  if (count == 1 || (count == 2 && SamePoint(points[0], points[1]))) curve->flags = DGL_CURVE_POINT;
+  dglCurve* curve = newCurve(type, list, message);
+  if (count == 1 || (count == 2 && samePoint(points[0], points[1]))) curve->flags = DGL_CURVE_POINT;
   dglCurveCalculateInfo(curve, nullptr);
   return curve;
 }
 
 dglCurve* dglCurveCreatePolyline(int32_t count, const double (*points)[3]) {
-  return CreatePointList(DGL_CURVE_POLYLINE, "Creating polyline curve\n", count, points);
+  return createPointList(DGL_CURVE_POLYLINE, "Creating polyline curve\n", count, points);
 }
 
 dglCurve* dglCurveCreatePSList(int32_t count, const double (*points)[3]) {
-  return CreatePointList(DGL_CURVE_PSLIST, "Creating pslist curve\n", count, points);
+  return createPointList(DGL_CURVE_PSLIST, "Creating pslist curve\n", count, points);
 }
 
 dglCurve* dglCurveCreateNurb(dnrbCurve* nurb) {
@@ -132,7 +132,7 @@ dglCurve* dglCurveCreateNurb(dnrbCurve* nurb) {
     dpgError(9022, 2, "Failed to create dnrb curve!\n");
     return nullptr;
   }
-  dglCurve* curve = NewCurve(DGL_CURVE_NURB, nurb, "Creating nurb curve\n");
+  dglCurve* curve = newCurve(DGL_CURVE_NURB, nurb, "Creating nurb curve\n");
   dglCurveCalculateInfo(curve, nullptr);
   return curve;
 }
@@ -148,7 +148,7 @@ dglCurve* dglCurveCreateNurbFromDNM(int32_t rationalMode, int32_t degree, int32_
 }
 
 // False for a type that doesn't exist.
-static bool NaturalRange(const dglCurve* curve, double range[2]) {
+static bool naturalRange(const dglCurve* curve, double range[2]) {
   range[0] = 0;
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
@@ -178,7 +178,7 @@ static bool NaturalRange(const dglCurve* curve, double range[2]) {
   return false;
 }
 
-static uint32_t ClosureFlags(const dglCurve* curve, const dglCurveComposite* composite) {
+static uint32_t closureFlags(const dglCurve* curve, const dglCurveComposite* composite) {
   const dglCurve* first = composite->curves[0];
   const dglCurve* last = composite->curves[composite->curveCount - 1];
   if (!first || !last) return 0;
@@ -186,18 +186,18 @@ static uint32_t ClosureFlags(const dglCurve* curve, const dglCurveComposite* com
   double start[3], end[3];
   const bool closed = dglCurveGetPoint(curve, 0, start) == 0 &&
                       dglCurveGetPoint(curve, composite->curveCount, end) == 0 &&
-                      SamePoint(start, end);
+                      samePoint(start, end);
   return closed * DGL_CURVE_CLOSED;
 }
 
 // DGL_CURVE_CLOSED or DGL_CURVE_POINT for a curve that ends where it starts.
-static uint32_t ClosureFlags(const dglCurve* curve) {
+static uint32_t closureFlags(const dglCurve* curve) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
       return DGL_CURVE_CLOSED;
     case DGL_CURVE_COMPOSITE:
-      return ClosureFlags(curve, static_cast<const dglCurveComposite*>(curve->data));
+      return closureFlags(curve, static_cast<const dglCurveComposite*>(curve->data));
     case DGL_CURVE_NURB: {
       const uint8_t closure = static_cast<const dnrbCurve*>(curve->data)->closure;
       if (closure == DNRB_OPEN) return 0;
@@ -207,7 +207,7 @@ static uint32_t ClosureFlags(const dglCurve* curve) {
     case DGL_CURVE_PSLIST: {
       const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
       const int32_t last = list->pointCount - 1;
-      if (!SamePoint(list->points[0], list->points[last])) return 0;
+      if (!samePoint(list->points[0], list->points[last])) return 0;
       return last > 1 ? DGL_CURVE_CLOSED : DGL_CURVE_POINT;
     }
   }
@@ -216,7 +216,7 @@ static uint32_t ClosureFlags(const dglCurve* curve) {
 
 void dglCurveCalculateInfo(dglCurve* curve, const double range[2]) {
   double natural[2];
-  if (!NaturalRange(curve, natural)) {
+  if (!naturalRange(curve, natural)) {
     dpgError(9023, 1, "Unknown curve type!\n");
     return;
   }
@@ -236,12 +236,12 @@ void dglCurveCalculateInfo(dglCurve* curve, const double range[2]) {
     curve->range[0] = natural[0];
     curve->range[1] = natural[1];
   }
-  curve->flags |= ClosureFlags(curve);
+  curve->flags |= closureFlags(curve);
 }
 
-static dglCurve* Copy(const dglCurve* curve, int32_t depth);
+static dglCurve* copyOf(const dglCurve* curve, int32_t depth);
 
-static dglCurve* CopyComposite(const dglCurve* curve, int32_t depth) {
+static dglCurve* copyComposite(const dglCurve* curve, int32_t depth) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   if (depth >= DGL_MAX_NESTING) {
     dpgError(DGL_ERROR_GEOMETRY, 1, "Composite curves are nested too deeply\n");
@@ -250,7 +250,7 @@ static dglCurve* CopyComposite(const dglCurve* curve, int32_t depth) {
   std::vector<dglCurve*> members;
   for (int32_t i = 0; i < composite->curveCount; i++) {
     const dglCurve* member = composite->curves[i];
-    members.push_back(member ? Copy(member, depth + 1) : nullptr);
+    members.push_back(member ? copyOf(member, depth + 1) : nullptr);
     if (!member || members.back()) continue;
     for (dglCurve* copied : members) dglCurveRelease(copied);
     return nullptr;
@@ -258,7 +258,7 @@ static dglCurve* CopyComposite(const dglCurve* curve, int32_t depth) {
   return dglCurveCreateComposite(composite->curveCount, members.data());
 }
 
-static dglCurve* CopyGeometry(const dglCurve* curve, int32_t depth) {
+static dglCurve* copyGeometry(const dglCurve* curve, int32_t depth) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE: {
       const auto* e = static_cast<const dglCurveEllipse*>(curve->data);
@@ -269,7 +269,7 @@ static dglCurve* CopyGeometry(const dglCurve* curve, int32_t depth) {
       return dglCurveCreateEllipse(e->point, e->axisX, e->axisY, e->axisZ, 1, 1);
     }
     case DGL_CURVE_COMPOSITE:
-      return CopyComposite(curve, depth);
+      return copyComposite(curve, depth);
     case DGL_CURVE_DEGENERATE:
       return dglCurveCreateDegenerate(static_cast<const dglCurvePoint*>(curve->data)->point);
     case DGL_CURVE_LINE: {
@@ -291,8 +291,8 @@ static dglCurve* CopyGeometry(const dglCurve* curve, int32_t depth) {
   return nullptr;
 }
 
-static dglCurve* Copy(const dglCurve* curve, int32_t depth) {
-  dglCurve* copy = CopyGeometry(curve, depth);
+static dglCurve* copyOf(const dglCurve* curve, int32_t depth) {
+  dglCurve* copy = copyGeometry(curve, depth);
   if (!copy) return nullptr;
   copy->flags |= curve->flags & ~kDerivedFlags;
   dglCurveCalculateInfo(copy, curve->range);
@@ -300,12 +300,12 @@ static dglCurve* Copy(const dglCurve* curve, int32_t depth) {
 }
 
 dglCurve* dglCurveCopy(const dglCurve* curve, const double matrix[16]) {
-  dglCurve* copy = Copy(curve, 0);
+  dglCurve* copy = copyOf(curve, 0);
   if (copy && matrix) dglCurveTransform(copy, matrix, 0);
   return copy;
 }
 
-static void FreeGeometry(dglCurve* curve) {
+static void freeGeometry(dglCurve* curve) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
@@ -341,7 +341,7 @@ static void FreeGeometry(dglCurve* curve) {
 void dglCurveRelease(dglCurve* curve) {
   if (!curve || --curve->refCount > 0) return;
   curve->refCount = INT32_MAX;  // a composite that contains itself releases itself once only
-  if (curve->data) FreeGeometry(curve);
+  if (curve->data) freeGeometry(curve);
   dpgPoolDelete(curve);
 }
 

@@ -13,12 +13,12 @@
 namespace {
 
 // The parameter by which the geometry is described.
-double OwnParameter(const dglCurve* curve, double t) {
+double ownParameter(const dglCurve* curve, double t) {
   return curve->flags & DGL_CURVE_BACKWARD ? curve->range[0] + curve->range[1] - t : t;
 }
 
 // Closed curves go round.
-double NurbParameter(const dnrbCurve* nurb, double t) {
+double nurbParameter(const dnrbCurve* nurb, double t) {
   if (!(nurb->closure & DNRB_CLOSED)) return t;
   const double first = nurb->knotVector->knots[0];
   const double last = nurb->knotVector->knots[nurb->knotVector->knotCount - 1];
@@ -29,7 +29,7 @@ double NurbParameter(const dnrbCurve* nurb, double t) {
 }
 
 // The interval of a point list that holds t, and the share of it. Beyond the ends: the end.
-int32_t FindSegment(const dglCurvePolyline* list, double t, double* share) {
+int32_t findSegment(const dglCurvePolyline* list, double t, double* share) {
   const int32_t last = list->pointCount - 1;
   *share = 0;
   if (!(t > 0) || last < 1) return 0;
@@ -44,7 +44,7 @@ int32_t FindSegment(const dglCurvePolyline* list, double t, double* share) {
 
 // The member of a composite that holds t, with its own parameter there. Null, after a report, where
 // there is none.
-const dglCurve* FindMember(const dglCurve* curve, double t, int32_t depth, double* memberT) {
+const dglCurve* findMember(const dglCurve* curve, double t, int32_t depth, double* memberT) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   int32_t i = 0;
   double share = 0;
@@ -65,8 +65,8 @@ const dglCurve* FindMember(const dglCurve* curve, double t, int32_t depth, doubl
   return member;
 }
 
-int GetPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
-  t = OwnParameter(curve, t);
+int getPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
+  t = ownParameter(curve, t);
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE: {
@@ -77,11 +77,11 @@ int GetPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
     }
     case DGL_CURVE_COMPOSITE: {
       double memberT;
-      const dglCurve* member = FindMember(curve, t, depth, &memberT);
-      return member ? GetPoint(member, memberT, depth + 1, point) : -1;
+      const dglCurve* member = findMember(curve, t, depth, &memberT);
+      return member ? getPoint(member, memberT, depth + 1, point) : -1;
     }
     case DGL_CURVE_DEGENERATE:
-      vec3::Copy(point, static_cast<const dglCurvePoint*>(curve->data)->point);
+      vec3::copy(point, static_cast<const dglCurvePoint*>(curve->data)->point);
       return 0;
     case DGL_CURVE_LINE: {
       const auto* line = static_cast<const dglCurveLine*>(curve->data);
@@ -90,16 +90,16 @@ int GetPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
     }
     case DGL_CURVE_NURB: {
       const auto* nurb = static_cast<const dnrbCurve*>(curve->data);
-      dnrbCurveGetPoint(nurb, NurbParameter(nurb, t), point);
+      dnrbCurveGetPoint(nurb, nurbParameter(nurb, t), point);
       return 0;
     }
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST: {
       const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
       double share;
-      const double(*p)[3] = list->points + FindSegment(list, t, &share);
+      const double(*p)[3] = list->points + findSegment(list, t, &share);
       if (share == 0 || share == 1) {
-        vec3::Copy(point, p[share == 1]);  // vertices are met exactly
+        vec3::copy(point, p[share == 1]);  // vertices are met exactly
       } else {
         for (int k = 0; k < 3; k++) point[k] = p[0][k] + share * (p[1][k] - p[0][k]);
       }
@@ -110,8 +110,8 @@ int GetPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
 }
 
 // 0, -1 after a report, or 1 for a curve that is one point.
-int GetDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* derivative) {
-  t = OwnParameter(curve, t);
+int getDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* derivative) {
+  t = ownParameter(curve, t);
   int status = 0;
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
@@ -122,8 +122,8 @@ int GetDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* der
     }
     case DGL_CURVE_COMPOSITE: {
       double memberT;
-      const dglCurve* member = FindMember(curve, t, depth, &memberT);
-      status = member ? GetDerivative(member, memberT, depth + 1, derivative) : -1;
+      const dglCurve* member = findMember(curve, t, depth, &memberT);
+      status = member ? getDerivative(member, memberT, depth + 1, derivative) : -1;
       if (status == 0) *derivative = (member->range[1] - member->range[0]) * *derivative;
       break;
     }
@@ -135,7 +135,7 @@ int GetDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* der
     case DGL_CURVE_NURB: {
       const auto* nurb = static_cast<const dnrbCurve*>(curve->data);
       double values[2][3];
-      dnrbCurveGetDerivatives(nurb, NurbParameter(nurb, t), 1, values);
+      dnrbCurveGetDerivatives(nurb, nurbParameter(nurb, t), 1, values);
       *derivative = values[1];
       break;
     }
@@ -144,7 +144,7 @@ int GetDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* der
       const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
       if (list->pointCount < 2) return 1;
       double share;
-      const double(*p)[3] = list->points + FindSegment(list, t, &share);
+      const double(*p)[3] = list->points + findSegment(list, t, &share);
       *derivative = dmdVector(p[1]) - dmdVector(p[0]);
       break;
     }
@@ -158,29 +158,29 @@ int GetDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* der
 }  // namespace
 
 int dglCurveGetPoint(const dglCurve* curve, double t, double point[3]) {
-  return GetPoint(curve, t, 0, point);
+  return getPoint(curve, t, 0, point);
 }
 
 int dglCurveGetDerivative(const dglCurve* curve, double t, double derivative[3]) {
   dmdVector value(0, 0, 0);
-  if (GetDerivative(curve, t, 0, &value) < 0) return -1;
+  if (getDerivative(curve, t, 0, &value) < 0) return -1;
   value.store(derivative);
   return 0;
 }
 
 int dglCurveGetTangent(const dglCurve* curve, double t, double tangent[3]) {
   dmdVector value(0, 0, 0);
-  int status = GetDerivative(curve, t, 0, &value);
+  int status = getDerivative(curve, t, 0, &value);
   if (status > 0) dpgError(9013, 2, "dglCurveGetTangent Bad type %d\n", curve->type);
   if (status != 0) return -1;
   if (squaredLength(value) == 0) {
     // Control points on one place: a little further inwards the curve has its direction again.
     const double span = curve->range[1] - curve->range[0];
     const double inwards = 2 * t > curve->range[0] + curve->range[1] ? -1e-6 : 1e-6;
-    GetDerivative(curve, t + inwards * span, 0, &value);
+    getDerivative(curve, t + inwards * span, 0, &value);
   }
   value.store(tangent);
-  vec3::Normalise(tangent);
+  vec3::normalise(tangent);
   return 0;
 }
 

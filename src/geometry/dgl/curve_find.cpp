@@ -19,12 +19,12 @@ constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr int32_t kTooDeep = -2;  // composites in composites without end
 
 // DGL_FIND_..., -1 or kTooDeep.
-int32_t Find(const dglCurve* curve, const double* guess, const dmdVector& point, int32_t depth,
+int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, int32_t depth,
              double* t, dmdVector* foot);
 
 // The image of a periodic parameter within the range, or else the one that overshoots it least. A
 // guess chooses between images within.
-double IntoRange(double t, double period, const double range[2], const double* guess) {
+double intoRange(double t, double period, const double range[2], const double* guess) {
   constexpr double kSameEnd = 1e-8;  // of the range
   t = dglWrapNear(t, 0.5 * (range[0] + range[1]), period);
   if (!guess) return t;
@@ -71,7 +71,7 @@ double Ellipse::descend(double t, const double range[2]) const {
   return t;
 }
 
-bool FindOnEllipse(const dglCurve* curve, const double* guess, const dmdVector& point, double* t) {
+bool findOnEllipse(const dglCurve* curve, const double* guess, const dmdVector& point, double* t) {
   constexpr double kRound = 1e-10, kOnCurve = 1e-10, kTurn = 2 * std::numbers::pi;
   const auto* data = static_cast<const dglCurveEllipse*>(curve->data);
   const Ellipse e = {data->axisX, data->axisY, point - data->point};
@@ -81,7 +81,7 @@ bool FindOnEllipse(const dglCurve* curve, const double* guess, const dmdVector& 
   if (!(xx * yy - xy * xy > 0)) return false;
   const double gainX = dot(e.target, e.x), gainY = dot(e.target, e.y);
   const double c = yy * gainX - xy * gainY, s = xx * gainY - xy * gainX;
-  *t = IntoRange(std::atan2(s, c), kTurn, curve->range, guess);
+  *t = intoRange(std::atan2(s, c), kTurn, curve->range, guess);
 
   const double size = xx + yy;
   const bool round = std::fabs(xx - yy) < kRound * size && std::fabs(xy) < kRound * size;
@@ -130,8 +130,8 @@ class NurbSearch {
     if (dglCurveGetPoint(curve_, dglCurveOwnParameter(curve_, t), sample)) return kInfinity;
     return squaredLength(dmdVector(sample) - point_);
   }
-  double intoRange(double t) const {
-    if (closed_) t = IntoRange(t, knots_[1] - knots_[0], curve_->range, guess_);
+  double intoOwnRange(double t) const {
+    if (closed_) t = intoRange(t, knots_[1] - knots_[0], curve_->range, guess_);
     return std::clamp(t, curve_->range[0], curve_->range[1]);
   }
   double descend(const double* start) const;
@@ -154,12 +154,12 @@ double NurbSearch::descend(const double* start) const {
     start = &inside;
   }
   dnrbCurveFindParameter(nurb_, precision_, nullptr, nullptr, start, target, &t, foot);
-  double best = intoRange(t), nearest = distance(best);
+  double best = intoOwnRange(t), nearest = distance(best);
   if (nearest <= precision_ * precision_) return best;
   // The curve may have a corner at a knot, which the search only comes near to.
   const double* knots = nurb_->knotVector->knots + dnrbKnotVectorFindSpan(nurb_->knotVector, t);
   for (int i = 0; i < 2; i++) {
-    const double knot = intoRange(knots[i]), there = distance(knot);
+    const double knot = intoOwnRange(knots[i]), there = distance(knot);
     if (there >= nearest) continue;
     best = knot;
     nearest = there;
@@ -167,7 +167,7 @@ double NurbSearch::descend(const double* start) const {
   return best;
 }
 
-double FindOnLine(const dglCurve* curve, const dmdVector& point) {
+double findOnLine(const dglCurve* curve, const dmdVector& point) {
   const auto* line = static_cast<const dglCurveLine*>(curve->data);
   const dmdVector direction = line->direction;
   const double size = squaredLength(direction);
@@ -175,7 +175,7 @@ double FindOnLine(const dglCurve* curve, const dmdVector& point) {
 }
 
 // Where a closed list meets itself the guess decides.
-double FindOnPolyline(const dglCurve* curve, const double* guess, const dmdVector& point) {
+double findOnPolyline(const dglCurve* curve, const double* guess, const dmdVector& point) {
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
   const dglMemberSpan span = dglGetSpan(list->pointCount - 1, curve->range);
   double best = curve->range[0], bestDistance = kInfinity;
@@ -196,7 +196,7 @@ double FindOnPolyline(const dglCurve* curve, const double* guess, const dmdVecto
 }
 
 // 0, -1 where no member has a near point, or kTooDeep.
-int32_t FindOnComposite(const dglCurve* curve, const dmdVector& point, int32_t depth, double* t) {
+int32_t findOnComposite(const dglCurve* curve, const dmdVector& point, int32_t depth, double* t) {
   if (depth >= DGL_MAX_NESTING) return kTooDeep;
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);
@@ -206,7 +206,7 @@ int32_t FindOnComposite(const dglCurve* curve, const dmdVector& point, int32_t d
     dmdVector foot(0, 0, 0);
     double partT = 0;
     if (!dglCompositeGetPart(curve, curve->range, i, &part)) continue;
-    const int32_t result = Find(&part.curve, nullptr, point, depth + 1, &partT, &foot);
+    const int32_t result = find(&part.curve, nullptr, point, depth + 1, &partT, &foot);
     if (result == kTooDeep) return result;
     const double distance = squaredLength(foot - point);
     if (result < 0 || !(distance < bestDistance)) continue;
@@ -219,33 +219,33 @@ int32_t FindOnComposite(const dglCurve* curve, const dmdVector& point, int32_t d
 
 // ---- All kinds
 
-int32_t FindOwnParameter(const dglCurve* curve, const double* guess, const dmdVector& point,
+int32_t findOwnParameter(const dglCurve* curve, const double* guess, const dmdVector& point,
                          int32_t depth, double* t) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
-      return FindOnEllipse(curve, guess, point, t) ? 0 : -1;
+      return findOnEllipse(curve, guess, point, t) ? 0 : -1;
     case DGL_CURVE_COMPOSITE:
-      return FindOnComposite(curve, point, depth, t);
+      return findOnComposite(curve, point, depth, t);
     case DGL_CURVE_DEGENERATE:
       *t = 0;
       return 0;
     case DGL_CURVE_LINE:
-      *t = FindOnLine(curve, point);
+      *t = findOnLine(curve, point);
       return 0;
     case DGL_CURVE_NURB:
       *t = NurbSearch(curve, guess, point).run();
       return 0;
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST:
-      *t = FindOnPolyline(curve, guess, point);
+      *t = findOnPolyline(curve, guess, point);
       return 0;
   }
   return dpgError(9011, 2, "dglCurveFindPoint Bad type %d\n", curve->type);
 }
 
 // The end of the curve that lies next to t, if it is as near to the point.
-double SnapToEnd(const dglCurve* curve, bool guided, const dmdVector& point, double t) {
+double snapToEnd(const dglCurve* curve, bool guided, const dmdVector& point, double t) {
   const double first = curve->range[0], last = curve->range[1];
   if (t <= first) return first;
   if (t >= last) return last;
@@ -258,14 +258,14 @@ double SnapToEnd(const dglCurve* curve, bool guided, const dmdVector& point, dou
   return squaredLength(point - here) >= squaredLength(point - atEnd) ? end : t;
 }
 
-int32_t Find(const dglCurve* curve, const double* guess, const dmdVector& point, int32_t depth,
+int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, int32_t depth,
              double* t, dmdVector* foot) {
   double own, ownGuess;
   if (guess) ownGuess = dglCurveOwnParameter(curve, *guess);
-  const int32_t status = FindOwnParameter(curve, guess ? &ownGuess : nullptr, point, depth, &own);
+  const int32_t status = findOwnParameter(curve, guess ? &ownGuess : nullptr, point, depth, &own);
   if (status) return status;
   double at[3];
-  *t = SnapToEnd(curve, guess, point, dglCurveOwnParameter(curve, own));
+  *t = snapToEnd(curve, guess, point, dglCurveOwnParameter(curve, own));
   if (dglCurveGetPoint(curve, *t, at)) return -1;
   *foot = at;
   const double distance = squaredLength(*foot - point);
@@ -275,7 +275,7 @@ int32_t Find(const dglCurve* curve, const double* guess, const dmdVector& point,
 
 }  // namespace
 
-static int32_t CountSamples(const dglCurve* curve, int32_t depth) {
+static int32_t countSamples(const dglCurve* curve, int32_t depth) {
   constexpr int32_t kMost = 1000;
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
@@ -286,7 +286,7 @@ static int32_t CountSamples(const dglCurve* curve, int32_t depth) {
       int32_t each = depth < DGL_MAX_NESTING ? 1 : kMost;
       for (int32_t i = 0; i < composite->curveCount && each < kMost; i++) {
         if (composite->curves[i])
-          each = std::max(each, CountSamples(composite->curves[i], depth + 1));
+          each = std::max(each, countSamples(composite->curves[i], depth + 1));
       }
       return std::min<int64_t>(kMost, static_cast<int64_t>(each) * composite->curveCount);
     }
@@ -301,12 +301,12 @@ static int32_t CountSamples(const dglCurve* curve, int32_t depth) {
   return 1;
 }
 
-int32_t dglCurveCountSamples(const dglCurve* curve) { return CountSamples(curve, 0); }
+int32_t dglCurveCountSamples(const dglCurve* curve) { return countSamples(curve, 0); }
 
 int32_t dglCurveFindPoint(const dglCurve* curve, const double* guess, const double point[3],
                           double* t, double curvePoint[3]) {
   dmdVector foot(0, 0, 0);
-  const int32_t result = Find(curve, guess, point, 0, t, &foot);
+  const int32_t result = find(curve, guess, point, 0, t, &foot);
   if (result < 0) return -1;
   foot.store(curvePoint);
   return result;

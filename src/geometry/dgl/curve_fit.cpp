@@ -56,7 +56,7 @@ bool Samples::take(const dglCurve* curve, int count) {
 }
 
 // Angles that rise from the first sample over the second to the last.
-void SetRange(dglCurve* curve, double first, double second, double last) {
+void setRange(dglCurve* curve, double first, double second, double last) {
   while (first < 0) first += kTurn;
   while (second < first) second += kTurn;
   while (last < second) last += kTurn;
@@ -102,7 +102,7 @@ dglCurve* dglCurveFitCircle(const dglCurve* curve) {
     const double p = s.x[i] - x, q = s.y[i] - y;
     return std::atan2(q * -x + p * y, p * -x + q * -y);
   };
-  SetRange(circle, 0, angle(1), angle(3));
+  setRange(circle, 0, angle(1), angle(3));
   return circle;
 }
 
@@ -122,7 +122,7 @@ dglCurve* dglCurveFitEllipse(const dglCurve* curve) {
   }
   if (dglLUFactor(matrix, 4, pivots)) return nullptr;
   dglLUSolve(matrix, 4, pivots, conic);
-  const auto [b, c, d, e] = std::to_array(conic);
+  const double b = conic[0], c = conic[1], d = conic[2], e = conic[3];
   const double determinant = 4 * c - b * b;
   if (!(determinant > 0)) return nullptr;
   const double x = (b * e - 2 * c * d) / determinant, y = (b * d - 2 * e) / determinant;
@@ -147,6 +147,6 @@ dglCurve* dglCurveFitEllipse(const dglCurve* curve) {
     const double p = s.x[i] - x, q = s.y[i] - y;
     return std::atan2((q * cosine - p * sine) / radiusY, (p * cosine + q * sine) / radiusX);
   };
-  SetRange(ellipse, angle(0), angle(1), angle(5));
+  setRange(ellipse, angle(0), angle(1), angle(5));
   return ellipse;
 }

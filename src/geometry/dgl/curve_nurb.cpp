@@ -34,13 +34,13 @@ struct OwnRange {
 };
 
 // A NURB curve made along the geometry's own parameter becomes a curve along `curve`.
-dglCurve* Finish(const dglCurve* curve, OwnedNurb nurb) {
+dglCurve* finish(const dglCurve* curve, OwnedNurb nurb) {
   if (!nurb) return nullptr;
   if (curve->flags & DGL_CURVE_BACKWARD) dnrbCurveReverse(nurb.get());
   return dglCurveCreateNurb(nurb.release());
 }
 
-OwnedNurb Join(int32_t count, const dnrbCurve* const* pieces) {
+OwnedNurb join(int32_t count, const dnrbCurve* const* pieces) {
   for (int32_t i = 0; i < count; i++) {
     if (!pieces[i]) return nullptr;
   }
@@ -48,7 +48,7 @@ OwnedNurb Join(int32_t count, const dnrbCurve* const* pieces) {
 }
 
 // A range may go past the seam of a closed curve.
-OwnedNurb CutClosed(const dnrbCurve* nurb, double first, double last, const double knots[2]) {
+OwnedNurb cutClosed(const dnrbCurve* nurb, double first, double last, const double knots[2]) {
   constexpr double kSameEnd = 1e-12;  // of the period
   const double period = knots[1] - knots[0], slack = kSameEnd * period;
   if (last - first > period + slack) return nullptr;
@@ -61,12 +61,12 @@ OwnedNurb CutClosed(const dnrbCurve* nurb, double first, double last, const doub
   const OwnedNurb before(dnrbCurveCreateSegment(nurb, first, knots[1]));
   const OwnedNurb behind(dnrbCurveCreateSegment(nurb, knots[0], last - period));
   const dnrbCurve* const pieces[2] = {before.get(), behind.get()};
-  return Join(2, pieces);
+  return join(2, pieces);
 }
 
-dglCurve* Convert(const dglCurve* curve, const double range[2], int32_t depth);
+dglCurve* convert(const dglCurve* curve, const double range[2], int32_t depth);
 
-dglCurve* ConvertComposite(const dglCurve* curve, const double range[2], int32_t depth) {
+dglCurve* convertComposite(const dglCurve* curve, const double range[2], int32_t depth) {
   if (depth >= DGL_MAX_NESTING) return nullptr;
   const OwnRange own(curve, range);
   const double covered[2] = {own.first, own.last};
@@ -76,26 +76,26 @@ dglCurve* ConvertComposite(const dglCurve* curve, const double range[2], int32_t
   for (int32_t i = span.first; i <= span.last; i++) {
     dglMemberPart part;
     if (!dglCompositeGetPart(curve, covered, i, &part)) break;
-    dglCurve* piece = Convert(&part.curve, nullptr, depth + 1);
+    dglCurve* piece = convert(&part.curve, nullptr, depth + 1);
     if (!piece) break;
     pieces.push_back(piece);
     nurbs.push_back(static_cast<const dnrbCurve*>(piece->data));
   }
   const auto count = static_cast<int32_t>(nurbs.size());
   OwnedNurb joined;
-  if (count > 0 && count == span.last - span.first + 1) joined = Join(count, nurbs.data());
+  if (count > 0 && count == span.last - span.first + 1) joined = join(count, nurbs.data());
   for (dglCurve* piece : pieces) dglCurveRelease(piece);
-  return Finish(curve, std::move(joined));
+  return finish(curve, std::move(joined));
 }
 
-dglCurve* Convert(const dglCurve* curve, const double range[2], int32_t depth) {
+dglCurve* convert(const dglCurve* curve, const double range[2], int32_t depth) {
   if (!curve || !curve->data) return nullptr;
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
       return dglEllipseToNurb(curve, range);
     case DGL_CURVE_COMPOSITE:
-      return ConvertComposite(curve, range, depth);
+      return convertComposite(curve, range, depth);
     case DGL_CURVE_LINE:
       return dglLineToNurb(curve, range);
     case DGL_CURVE_NURB:
@@ -110,11 +110,11 @@ dglCurve* Convert(const dglCurve* curve, const double range[2], int32_t depth) {
 }  // namespace
 
 dglCurve* dglCurveToNurb(const dglCurve* curve, const double range[2]) {
-  return Convert(curve, range, 0);
+  return convert(curve, range, 0);
 }
 
 dglCurve* dglCompositeToNurb(const dglCurve* curve, const double range[2]) {
-  return ConvertComposite(curve, range, 0);
+  return convertComposite(curve, range, 0);
 }
 
 dglCurve* dglEllipseToNurb(const dglCurve* curve, const double range[2]) {
@@ -125,7 +125,7 @@ dglCurve* dglEllipseToNurb(const dglCurve* curve, const double range[2]) {
   OwnedNurb nurb(dnrbCurveCreateBaseCircularArc(1, own.first, own.last));
   const auto* e = static_cast<const dglCurveEllipse*>(curve->data);
   if (nurb) dnrbCurveTransform(nurb.get(), e->point, e->axisX, e->axisY, e->axisZ);
-  return Finish(curve, std::move(nurb));
+  return finish(curve, std::move(nurb));
 }
 
 dglCurve* dglLineToNurb(const dglCurve* curve, const double range[2]) {
@@ -143,12 +143,12 @@ dglCurve* dglNurbToTrimmedNurb(const dglCurve* curve, const double range[2]) {
   double knots[2];
   dnrbCurveGetKnotRange(nurb, knots);
   if (own.first == knots[0] && own.last == knots[1]) {
-    return Finish(curve, OwnedNurb(dnrbCurveCopy(nurb)));
+    return finish(curve, OwnedNurb(dnrbCurveCopy(nurb)));
   }
   if (nurb->closure & DNRB_CLOSED) {
-    return Finish(curve, CutClosed(nurb, own.first, own.last, knots));
+    return finish(curve, cutClosed(nurb, own.first, own.last, knots));
   }
-  return Finish(curve, OwnedNurb(dnrbCurveCreateSegment(nurb, std::max(own.first, knots[0]),
+  return finish(curve, OwnedNurb(dnrbCurveCreateSegment(nurb, std::max(own.first, knots[0]),
                                                         std::min(own.last, knots[1]))));
 }
 
@@ -179,5 +179,5 @@ dglCurve* dglPolylineToNurb(const dglCurve* curve, const double range[2]) {
   knots[0] = 0;
   knots[segments + 2] = 1;
   dnrbCurveSetClosure(nurb.get(), DNRB_CLOSURE_FACTOR);
-  return Finish(curve, std::move(nurb));
+  return finish(curve, std::move(nurb));
 }

@@ -28,7 +28,7 @@
 
 namespace {
 
-dmdVector Position(const dglCTessContext* context, const dglCTessPoint* p) {
+dmdVector position(const dglCTessContext* context, const dglCTessPoint* p) {
   return context->onSurface ? p->surfacePoint : p->point;
 }
 
@@ -36,7 +36,7 @@ dmdVector Position(const dglCTessContext* context, const dglCTessPoint* p) {
 constexpr double kOnePoint = 1e-20, kLopsided = 1e6;
 
 // "dglCURVE_MAX" is read once.
-int32_t DepthLimit() {
+int32_t depthLimit() {
   static const int32_t limit = [] {
     constexpr uint8_t kUsual = 30;
     const char* text = plat::GetEnv("dglCURVE_MAX");
@@ -46,7 +46,7 @@ int32_t DepthLimit() {
   return limit;
 }
 
-double SquaredDistanceFromSegment(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
+double squaredDistanceFromSegment(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
   const dmdVector chord = b - a, way = p - a;
   const double size = squaredLength(chord);
   const double share = size > 0 ? std::clamp(dot(way, chord) / size, 0.0, 1.0) : 0;
@@ -54,7 +54,7 @@ double SquaredDistanceFromSegment(const dmdVector& p, const dmdVector& a, const 
 }
 
 // What rounding alone can move a point of this size.
-double SquaredNoise(const dmdVector& a, const dmdVector& b) {
+double squaredNoise(const dmdVector& a, const dmdVector& b) {
   constexpr double kRounding = 1e-14;
   return kRounding * kRounding * (squaredLength(a) + squaredLength(b));
 }
@@ -64,7 +64,7 @@ double SquaredNoise(const dmdVector& a, const dmdVector& b) {
 enum Joint : uint8_t { kSmooth = 1, kCorner = 2 };
 
 // Behind a, which `b` follows.
-int PlantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b,
+int plantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b,
                 std::vector<dglBreak>* breaks) {
   constexpr double kSamePlace = 1e-10;  // of the span
   const double apart = kSamePlace * (b->t - a->t);
@@ -83,7 +83,7 @@ int PlantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint*
 }
 
 // The parameter between two others at which a coordinate of the curve takes a value between theirs.
-double FindCrossing(const dglCurve* curve, int axis, double value, double low, double lowValue,
+double findCrossing(const dglCurve* curve, int axis, double value, double low, double lowValue,
                     double high, double highValue) {
   constexpr int kSteps = 20;
   double t = low;
@@ -104,7 +104,7 @@ double FindCrossing(const dglCurve* curve, int axis, double value, double low, d
 }
 
 // Where the way from a to b crosses joints of the surface. It may bend, but not much in a quarter.
-int PlantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+int plantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   const dglCurve* curve = context->curve;
   const bool bends = curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_CIRCLE ||
                      curve->type == DGL_CURVE_ELLIPSE;
@@ -125,18 +125,18 @@ int PlantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
       dglSurfaceAddBreaks(context->surface, axis, std::min(from[axis], to[axis]),
                           std::max(from[axis], to[axis]), &lines);
       for (const dglBreak& line : lines) {
-        const double t = FindCrossing(curve, axis, line.t, low, from[axis], high, to[axis]);
+        const double t = findCrossing(curve, axis, line.t, low, from[axis], high, to[axis]);
         crossings.push_back({t, line.corner});
       }
     }
     std::copy_n(to, 3, from);
   }
-  return PlantJoints(context, a, b, &crossings);
+  return plantJoints(context, a, b, &crossings);
 }
 
 // So many even steps between two joints show what lies between them: a polynomial of degree n is
 // known from n + 1 places.
-int32_t StepsBetweenJoints(const dglCTessContext* context) {
+int32_t stepsBetweenJoints(const dglCTessContext* context) {
   int32_t steps = context->onSurface && context->surface->type == DGL_SURFACE_NURB ? 8 : 4;
   if (context->curve->type == DGL_CURVE_NURB) {
     const auto* nurb = static_cast<const dnrbCurve*>(context->curve->data);
@@ -147,15 +147,15 @@ int32_t StepsBetweenJoints(const dglCTessContext* context) {
   return steps;
 }
 
-int PlantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+int plantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   std::vector<dglBreak> breaks;
   dglCurveAddBreaks(context->curve, a->t, b->t, &breaks);
-  if (PlantJoints(context, a, b, &breaks)) return -1;
+  if (plantJoints(context, a, b, &breaks)) return -1;
   for (dglCTessPoint *p = a, *next; context->onSurface && p != b; p = next) {
     next = p->next;
-    if (PlantCrossings(context, p, next)) return -1;
+    if (plantCrossings(context, p, next)) return -1;
   }
-  const int32_t steps = StepsBetweenJoints(context);
+  const int32_t steps = stepsBetweenJoints(context);
   if (a->next == b && steps <= 4) return 0;
   for (dglCTessPoint *p = a, *next; p != b; p = next) {
     next = p->next;
@@ -167,7 +167,7 @@ int PlantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTess
 }
 
 // Corners stay where the polyline of all corners needs them.
-bool KeepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+bool keepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   constexpr double kTurnInParameters = 1.309;
   std::vector<dglCTessPoint*> corners = {a};
   for (dglCTessPoint* p = a->next; p != b; p = p->next) {
@@ -175,9 +175,9 @@ bool KeepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTes
   }
   if (corners.size() == 1) return false;
   std::vector<dmdVector> points, uv;
-  for (const dglCTessPoint* p : corners) points.push_back(Position(context, p));
+  for (const dglCTessPoint* p : corners) points.push_back(position(context, p));
   for (const dglCTessPoint* p : corners) uv.push_back(p->point);
-  points.push_back(Position(context, b));
+  points.push_back(position(context, b));
   uv.push_back(b->point);
   const auto count = static_cast<int32_t>(points.size());
   std::vector<uint32_t> unseen(count), straight(count, DNRB_POINT_REMOVED);
@@ -204,9 +204,9 @@ struct Span {
   bool turns = false;
 };
 
-Span Measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+Span measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   Span span;
-  const dmdVector first = Position(context, a), last = Position(context, b);
+  const dmdVector first = position(context, a), last = position(context, b);
   double from[3], to[3], over[3];
   first.store(from);
   last.store(to);
@@ -214,8 +214,8 @@ Span Measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
   for (dglCTessPoint* p = a->next; p != b; p = p->next) {
     samples++;
     joints += p->joint != 0;
-    const dmdVector point = Position(context, p);
-    const double height = SquaredDistanceFromSegment(point, first, last);
+    const dmdVector point = position(context, p);
+    const double height = squaredDistanceFromSegment(point, first, last);
     span.height = std::max(span.height, height);
     // Kinks smaller than the tolerance aren't seen; without this, halving would go on around them.
     const bool isSeen = dglLimits.tolerance >= kNoLimit || height > dglLimits.toleranceSquared;
@@ -230,12 +230,12 @@ Span Measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
   return span;
 }
 
-double Angle(const dmdVector& a, const dmdVector& b) {
+double angle(const dmdVector& a, const dmdVector& b) {
   return std::acos(std::clamp(dot(a, b), -1.0, 1.0));
 }
 
 // The direction of the curve in space. False where it can't be found.
-bool GetDirection(const dglCTessContext* context, const dglCTessPoint* p, dmdVector* direction) {
+bool getDirection(const dglCTessContext* context, const dglCTessPoint* p, dmdVector* direction) {
   double tangent[3];
   if (dglCurveGetTangent(context->curve, p->t, tangent)) return false;
   if (context->onSurface && dglCTessSurfaceTangent(context->surface, p->point, tangent, tangent)) {
@@ -245,7 +245,7 @@ bool GetDirection(const dglCTessContext* context, const dglCTessPoint* p, dmdVec
   return true;
 }
 
-bool GetSurfaceNormal(const dglCTessContext* context, const dglCTessPoint* p, dmdVector* normal) {
+bool getSurfaceNormal(const dglCTessContext* context, const dglCTessPoint* p, dmdVector* normal) {
   double value[3];
   if (dglSurfaceGetNormal(context->surface, p->point, value)) return false;
   *normal = value;
@@ -254,7 +254,7 @@ bool GetSurfaceNormal(const dglCTessContext* context, const dglCTessPoint* p, dm
 
 // Whether a whole curve looks like one arc, to catch shapes that the samples happen to miss: its
 // direction, or the surface normal below it, turns evenly.
-bool IsOneArc(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* m,
+bool isOneArc(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* m,
               const dglCTessPoint* b) {
   const bool onNurb = context->onSurface && context->surface->type == DGL_SURFACE_NURB;
   if (!context->onSurface && context->curve->type != DGL_CURVE_NURB) return true;
@@ -262,28 +262,28 @@ bool IsOneArc(const dglCTessContext* context, const dglCTessPoint* a, const dglC
   const auto get = [&](auto find) {
     return find(context, a, &first) && find(context, m, &middle) && find(context, b, &last);
   };
-  const bool byDirection = (!context->onSurface || onNurb) && get(GetDirection);
-  if (!byDirection && (!context->onSurface || !get(GetSurfaceNormal))) return true;
+  const bool byDirection = (!context->onSurface || onNurb) && get(getDirection);
+  if (!byDirection && (!context->onSurface || !get(getSurfaceNormal))) return true;
 
-  const double alpha = Angle(first, middle), beta = Angle(last, middle);
+  const double alpha = angle(first, middle), beta = angle(last, middle);
   const double limit = dglLimits.maxEdgeAngle;
   if (!(std::fabs(alpha - beta) < limit)) return false;
-  if (!(std::fabs(Angle(last, first) - (alpha + beta)) < limit)) return false;
-  const dmdVector chord = Position(context, b) - Position(context, a);
+  if (!(std::fabs(angle(last, first) - (alpha + beta)) < limit)) return false;
+  const dmdVector chord = position(context, b) - position(context, a);
   const double size = length(chord);
   return !byDirection || size == 0 || std::fabs(dot(middle, chord)) > std::cos(limit) * size;
 }
 
 // The tip of a slender ellipse turns more than its samples show.
-bool TurnsRoundTip(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* b) {
+bool turnsRoundTip(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* b) {
   if (context->onSurface || context->curve->type != DGL_CURVE_ELLIPSE) return false;
   dmdVector first, last;
-  if (!GetDirection(context, a, &first) || !GetDirection(context, b, &last)) return false;
+  if (!getDirection(context, a, &first) || !getDirection(context, b, &last)) return false;
   return b->t - a->t > std::numbers::pi * (1 + 1e-9) ||
-         Angle(first, last) > 2 * dglLimits.maxEdgeAngle + 1e-9;
+         angle(first, last) > 2 * dglLimits.maxEdgeAngle + 1e-9;
 }
 
-int Split(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* m, dglCTessPoint* b,
+int split(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* m, dglCTessPoint* b,
           int32_t depth) {
   m->keep = 1;
   return dglCTessRefine(context, a, m, depth + 1) || dglCTessRefine(context, m, b, depth + 1) ? -1
@@ -291,16 +291,16 @@ int Split(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* m, dglCTess
 }
 
 // Whether all samples from `a` to `b` lie that near to one of the two.
-bool AreNear(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* b,
+bool areNear(const dglCTessContext* context, const dglCTessPoint* a, const dglCTessPoint* b,
              const dmdVector& end, double squaredDistance) {
   for (; a != b; a = a->next) {
-    if (squaredLength(Position(context, a) - end) > squaredDistance) return false;
+    if (squaredLength(position(context, a) - end) > squaredDistance) return false;
   }
-  return squaredLength(Position(context, b) - end) <= squaredDistance;
+  return squaredLength(position(context, b) - end) <= squaredDistance;
 }
 
 // Takes out the trial samples and frees the rest of a failed chain with `all`.
-void DropSamples(dglCTessPoint* chain, bool all) {
+void dropSamples(dglCTessPoint* chain, bool all) {
   for (dglCTessPoint* p = chain; p->next;) {
     if (p->next->keep && !all) {
       p = p->next;
@@ -313,14 +313,14 @@ void DropSamples(dglCTessPoint* chain, bool all) {
   if (all) dpgPoolDelete(chain);
 }
 
-int RefinePieces(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b) {
-  if (PlantTrialSamples(context, a, b)) return -1;
-  const int32_t depth = KeepCorners(context, a, b) ? 1 : 0;
+int refinePieces(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b) {
+  if (plantTrialSamples(context, a, b)) return -1;
+  const int32_t depth = keepCorners(context, a, b) ? 1 : 0;
   for (dglCTessPoint *from = a, *to; from != b; from = to) {
     for (to = from->next; !to->keep;) to = to->next;
     if (dglCTessRefine(context, from, to, depth)) return -1;
   }
-  DropSamples(a, false);
+  dropSamples(a, false);
   for (dglCTessPoint *p = a, *next; p != b; p = next) {
     next = p->next;
     if (dglCTessSplitLong(context, p)) return -1;
@@ -359,16 +359,16 @@ int dglCTessSurfaceTangent(const dglSurface* surface, const double uv[2], const 
 }
 
 int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b, int32_t depth) {
-  if (depth > DepthLimit()) return 0;
+  if (depth > depthLimit()) return 0;
   const auto sampleBehind = [&](dglCTessPoint* after) {
     return dglCTessPointCreate(context, after, 0.5 * (after->t + after->next->t));
   };
   if (a->next == b && !sampleBehind(a)) return -1;
   if (a->next->next == b && (!sampleBehind(a->next) || !sampleBehind(a))) return -1;
-  const Span span = Measure(context, a, b);
+  const Span span = measure(context, a, b);
   dglCTessPoint* m = span.middle;
-  const dmdVector first = Position(context, a), last = Position(context, b);
-  const dmdVector over = Position(context, m);
+  const dmdVector first = position(context, a), last = position(context, b);
+  const dmdVector over = position(context, m);
   double values[3][3];
   first.store(values[0]);
   last.store(values[1]);
@@ -378,20 +378,20 @@ int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b,
   const double whole = squaredLength(last - first) / kLopsided;
   switch (dglCTessTurnCheck(values[0], values[1], values[2])) {
     case DGL_TURN_AT_BOTH:  // a pole, or a curve that has come back
-      if (AreNear(context, a, b, last, onePoint)) return 0;
-      return Split(context, a, m, b, depth);
+      if (areNear(context, a, b, last, onePoint)) return 0;
+      return split(context, a, m, b, depth);
     case DGL_TURN_NEAR_B:
-      if (!AreNear(context, m, b, last, std::max(onePoint, whole))) break;
+      if (!areNear(context, m, b, last, std::max(onePoint, whole))) break;
       return dglCTessRefine(context, a, m, depth + 1);
     case DGL_TURN_NEAR_A:
-      if (!AreNear(context, a, m, first, std::max(onePoint, whole))) break;
+      if (!areNear(context, a, m, first, std::max(onePoint, whole))) break;
       return dglCTessRefine(context, m, b, depth + 1);
   }
-  const double limit = std::max(dglLimits.maxChordHeightSquared, SquaredNoise(first, last));
+  const double limit = std::max(dglLimits.maxChordHeightSquared, squaredNoise(first, last));
   const bool isSeen = dglLimits.tolerance >= kNoLimit || span.height > dglLimits.toleranceSquared;
-  if (span.turns || span.height >= limit || (isSeen && TurnsRoundTip(context, a, b)) ||
-      (depth == 0 && !IsOneArc(context, a, m, b))) {
-    return Split(context, a, m, b, depth);
+  if (span.turns || span.height >= limit || (isSeen && turnsRoundTip(context, a, b)) ||
+      (depth == 0 && !isOneArc(context, a, m, b))) {
+    return split(context, a, m, b, depth);
   }
   a->height = std::sqrt(span.height);
   return 0;
@@ -401,7 +401,7 @@ int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a) {
   const dglCTessPoint* b = a->next;
   const double limit = dglLimits.maxEdgeLength;
   if (!(limit > 0)) return 0;
-  const double pieces = std::ceil(length(Position(context, b) - Position(context, a)) / limit);
+  const double pieces = std::ceil(length(position(context, b) - position(context, a)) / limit);
   if (pieces < 2) return 0;
   for (double i = pieces - 1; i >= 1; i--) {
     dglCTessPoint* sample =
@@ -413,7 +413,7 @@ int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a) {
   // Even steps of the parameter needn't be even in space.
   for (dglCTessPoint *p = a, *next; p != b; p = next) {
     next = p->next;
-    const double size = length(Position(context, next) - Position(context, p));
+    const double size = length(position(context, next) - position(context, p));
     if (size > limit * (1 + 1e-9) && p->t != next->t && dglCTessSplitLong(context, p)) return -1;
   }
   return 0;
@@ -431,8 +431,8 @@ int dglCTessEvaluateCurve(dglCTessContext* context, double t0, double t1, uint8_
     return dpgError(9015, 2, "dglCTessEvaluateCurve failed to initialise (%g,%g)\n", t0, t1);
   }
   a->keep = b->keep = 1;
-  if (RefinePieces(context, a, b)) {
-    DropSamples(a, true);
+  if (refinePieces(context, a, b)) {
+    dropSamples(a, true);
     return -1;
   }
   dglCTessAppend(context, a, sense);

@@ -24,7 +24,7 @@ constexpr uint32_t kEndMarks = DGL_CURVE_POLE_U_END | DGL_CURVE_POLE_V_END;
 // ---- One curve
 
 // In the parameter plane, with the marks for a place that a whole side of the surface has.
-dglCurve* CreatePoint(const double uv[2], const double uvEnd[2], int32_t result) {
+dglCurve* createPoint(const double uv[2], const double uvEnd[2], int32_t result) {
   const double points[2][3] = {{uv[0], uv[1], 0}, {uvEnd[0], uvEnd[1], 0}};
   dglCurve* curve = dglCurveCreatePSList(2, points);
   if (result & DGL_FIND_V_UNDETERMINED) {
@@ -37,7 +37,7 @@ dglCurve* CreatePoint(const double uv[2], const double uvEnd[2], int32_t result)
 }
 
 // All samples as a polyline in the parameter plane, or only its ends.
-dglCurve* CreateList(const dglSampleNode* first, bool endsOnly) {
+dglCurve* createList(const dglSampleNode* first, bool endsOnly) {
   std::vector<double> points;
   for (const dglSampleNode* node = first; node; node = node->next) {
     if (endsOnly && node->prev && node->next) continue;
@@ -49,7 +49,7 @@ dglCurve* CreateList(const dglSampleNode* first, bool endsOnly) {
 
 // A curve that leaves the surface by as much as meshes may miss, and by a good part of its length,
 // isn't one of this surface.
-bool IsOnSurface(const dglSampleNode* first) {
+bool isOnSurface(const dglSampleNode* first) {
   constexpr double kMissed = 1000;  // tolerances
   constexpr double kPart = 0.05;
   double size = 0, worst = 0;
@@ -60,11 +60,11 @@ bool IsOnSurface(const dglSampleNode* first) {
   return worst <= std::max(kMissed * dglLimits.tolerance, kPart * size);
 }
 
-dglCurve* Convert(const dglSampleSource& source) {
+dglCurve* convert(const dglSampleSource& source) {
   dglSampleNode* first;
   const int32_t marks = dglCurveSample(source, &first);
   if (marks < 0) return nullptr;
-  if (!IsOnSurface(first)) {
+  if (!isOnSurface(first)) {
     dglSampleFree(first);
     return nullptr;
   }
@@ -72,7 +72,7 @@ dglCurve* Convert(const dglSampleSource& source) {
   while (last->next) last = last->next;
   dglCurve* result;
   if (dglSampleIsPoint(first, last)) {
-    result = source.to ? CreatePoint(first->uv, last->uv, source.from ? 0 : first->result)
+    result = source.to ? createPoint(first->uv, last->uv, source.from ? 0 : first->result)
                        : dglCurveCreateDegenerate(first->targetPoint);
   } else {
     result = dglSampleToLine(source, first);
@@ -80,7 +80,7 @@ dglCurve* Convert(const dglSampleSource& source) {
     if (!straight) result = dglSampleToNurb(source, first);  // adds samples where it bends
     if (result && source.to && dglLimits.usePSList) {
       dglCurveRelease(result);
-      result = CreateList(first, straight);
+      result = createList(first, straight);
     }
     if (result) result->flags |= marks;
   }
@@ -88,7 +88,7 @@ dglCurve* Convert(const dglSampleSource& source) {
   return result;
 }
 
-void Shift(dglCurve* curve, const double way[2]) {
+void shift(dglCurve* curve, const double way[2]) {
   double matrix[16];
   if (way[0] == 0 && way[1] == 0) return;
   dglMatrixSetIdentity(matrix);
@@ -97,7 +97,7 @@ void Shift(dglCurve* curve, const double way[2]) {
 }
 
 // From the first side of a seam to the other one.
-void CrossSeam(const dglSurface* surface, dglCurve* curve) {
+void crossSeam(const dglSurface* surface, dglCurve* curve) {
   double start[3], end[3], way[2] = {0, 0};
   if (dglCurveGetPoint(curve, curve->range[0], start)) return;
   if (dglCurveGetPoint(curve, curve->range[1], end)) return;
@@ -105,11 +105,11 @@ void CrossSeam(const dglSurface* surface, dglCurve* curve) {
   for (int i = 0; i < 2; i++) {
     if (start[i] == seams[i] && end[i] == seams[i]) way[i] = dglSurfaceGetPeriod(surface, i);
   }
-  Shift(curve, way);
+  shift(curve, way);
 }
 
 // By whole periods to where the curve before it ended.
-void Append(const dglSurface* surface, const dglCurve* before, dglCurve* curve) {
+void append(const dglSurface* surface, const dglCurve* before, dglCurve* curve) {
   double end[3], start[3], way[2] = {0, 0};
   if (dglCurveGetPoint(before, before->range[1], end)) return;
   if (dglCurveGetPoint(curve, curve->range[0], start)) return;
@@ -117,29 +117,29 @@ void Append(const dglSurface* surface, const dglCurve* before, dglCurve* curve) 
     const double period = dglSurfaceGetPeriod(surface, i);
     if (period > 0) way[i] = dglWrapNear(start[i], end[i], period) - start[i];
   }
-  Shift(curve, way);
+  shift(curve, way);
 }
 
 // ---- Composite curves
 
 // Marks count along the geometry's own parameter, against which a backward curve runs. Turns them
 // round for one, so that they count along the curve, or back.
-uint32_t TurnMarks(const dglCurve* curve, uint32_t marks) {
+uint32_t turnMarks(const dglCurve* curve, uint32_t marks) {
   if (!(curve->flags & DGL_CURVE_BACKWARD)) return marks;
   return (marks & ~(kStartMarks | kEndMarks)) | (marks & kStartMarks) << 1 |
          (marks & kEndMarks) >> 1;
 }
 
-void TakeMarks(dglCurve* composite) {
+void takeMarks(dglCurve* composite) {
   const auto* data = static_cast<const dglCurveComposite*>(composite->data);
   const dglCurve *first = data->curves[0], *last = data->curves[data->curveCount - 1];
   composite->flags |=
-      (TurnMarks(first, first->flags) & kStartMarks) | (TurnMarks(last, last->flags) & kEndMarks);
+      (turnMarks(first, first->flags) & kStartMarks) | (turnMarks(last, last->flags) & kEndMarks);
 }
 
 // Member by member, as far as the range of `curve` covers them.
 template <class ConvertMember>
-dglCurve* ConvertMembers(const dglCurve* curve, const ConvertMember& convert) {
+dglCurve* convertMembers(const dglCurve* curve, const ConvertMember& convert) {
   const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);
   std::vector<dglCurve*> members;
   bool complete = span.first <= span.last;
@@ -155,60 +155,60 @@ dglCurve* ConvertMembers(const dglCurve* curve, const ConvertMember& convert) {
     return nullptr;
   }
   dglCurve* result = dglCurveCreateComposite(static_cast<int32_t>(members.size()), members.data());
-  TakeMarks(result);
+  takeMarks(result);
   result->flags |= curve->flags & DGL_CURVE_BACKWARD;
   return result;
 }
 
-dglCurve* ToParameters(const dglSurface* surface, dglCurve* curve, int32_t depth) {
+dglCurve* toParameters(const dglSurface* surface, dglCurve* curve, int32_t depth) {
   if (curve->type != DGL_CURVE_COMPOSITE) return dglCurveToPSCurve(surface, curve, false);
   if (depth >= DGL_MAX_NESTING) return nullptr;
   const dglCurve* before = nullptr;
-  return ConvertMembers(curve, [&](dglCurve* member) {
-    dglCurve* converted = ToParameters(surface, member, depth + 1);
-    if (before && converted) Append(surface, before, converted);
+  return convertMembers(curve, [&](dglCurve* member) {
+    dglCurve* converted = toParameters(surface, member, depth + 1);
+    if (before && converted) append(surface, before, converted);
     before = converted;
     return converted;
   });
 }
 
-dglCurve* ToSpace(const dglSurface* surface, const dglCurve* curve, int32_t depth) {
+dglCurve* toSpace(const dglSurface* surface, const dglCurve* curve, int32_t depth) {
   if (curve->type != DGL_CURVE_COMPOSITE) return dglPSCurveToCurve(surface, curve);
   if (depth >= DGL_MAX_NESTING) return nullptr;
-  return ConvertMembers(
-      curve, [=](const dglCurve* member) { return ToSpace(surface, member, depth + 1); });
+  return convertMembers(
+      curve, [=](const dglCurve* member) { return toSpace(surface, member, depth + 1); });
 }
 
-void CopyMarks(const dglCurve* from, dglCurve* to) {
+void copyMarks(const dglCurve* from, dglCurve* to) {
   const uint32_t marks = from->flags & (DGL_CURVE_POLE | kStartMarks | kEndMarks);
-  to->flags |= TurnMarks(to, TurnMarks(from, marks));
+  to->flags |= turnMarks(to, turnMarks(from, marks));
 }
 
-dglCurve* ToSurface(const dglSurface* from, const dglCurve* curve, const dglSurface* to,
+dglCurve* toSurface(const dglSurface* from, const dglCurve* curve, const dglSurface* to,
                     int32_t depth) {
   dglCurve* result = nullptr;
   if (curve->type != DGL_CURVE_COMPOSITE) {
     result = dglPSCurveToPSCurve(from, to, curve);
   } else if (depth < DGL_MAX_NESTING) {
-    result = ConvertMembers(
-        curve, [=](const dglCurve* member) { return ToSurface(from, member, to, depth + 1); });
+    result = convertMembers(
+        curve, [=](const dglCurve* member) { return toSurface(from, member, to, depth + 1); });
   }
-  if (result) CopyMarks(curve, result);
+  if (result) copyMarks(curve, result);
   return result;
 }
 
 }  // namespace
 
 dglCurve* dglPSCurveFromMSCurve(const dglSurface* surface, dglCurve* curve) {
-  return ToParameters(surface, curve, 0);
+  return toParameters(surface, curve, 0);
 }
 
 dglCurve* dglMSCurveFromPSCurve(const dglSurface* surface, dglCurve* curve) {
-  return ToSpace(surface, curve, 0);
+  return toSpace(surface, curve, 0);
 }
 
 dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dglSurface* to) {
-  return ToSurface(from, curve, to, 0);
+  return toSurface(from, curve, to, 0);
 }
 
 dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool useSecond) {
@@ -218,17 +218,17 @@ dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool use
     double point[3], uv[2], foot[3];
     if (dglCurveGetPoint(curve, curve->range[0], point)) return nullptr;
     const int32_t found = dglSurfaceFindPoint(surface, nullptr, point, uv, foot, nullptr, nullptr);
-    return found < 0 ? nullptr : CreatePoint(uv, uv, found);
+    return found < 0 ? nullptr : createPoint(uv, uv, found);
   }
-  dglCurve* result = Convert({curve, nullptr, surface});
-  if (result && useSecond && result->flags & DGL_CURVE_ON_SEAM) CrossSeam(surface, result);
+  dglCurve* result = convert({curve, nullptr, surface});
+  if (result && useSecond && result->flags & DGL_CURVE_ON_SEAM) crossSeam(surface, result);
   return result;
 }
 
 dglCurve* dglPSCurveToCurve(const dglSurface* surface, const dglCurve* curve) {
   if (dglCurve* result = dglPSCurveFromPlane(surface, curve)) return result;
   if (dglCurve* result = dglPSLineToCurve(surface, curve)) return result;
-  return Convert({curve, surface, nullptr});
+  return convert({curve, surface, nullptr});
 }
 
 dglCurve* dglPSCurveToPSCurve(const dglSurface* from, const dglSurface* to, const dglCurve* curve) {
@@ -236,5 +236,5 @@ dglCurve* dglPSCurveToPSCurve(const dglSurface* from, const dglSurface* to, cons
   if (curve->type == DGL_CURVE_PSLIST) {
     if (dglCurve* result = dglPSListToPSList(from, to, curve)) return result;
   }
-  return Convert({curve, from, to});
+  return convert({curve, from, to});
 }

@@ -23,7 +23,7 @@ void dglCTessClearBox(double uvBox[4]) {
   uvBox[2] = uvBox[3] = -kNoLimit;
 }
 
-static bool IsFinite(const double p[3]) {
+static bool isFinite(const double p[3]) {
   return std::isfinite(p[0]) && std::isfinite(p[1]) && std::isfinite(p[2]);
 }
 
@@ -38,7 +38,7 @@ dglCTessPoint* dglCTessPointCreate(dglCTessContext* context, dglCTessPoint* afte
   if (status == 0 && context->onSurface) {
     status = dglSurfaceGetPoint(context->surface, sample->point, sample->surfacePoint);
   }
-  if (status || !IsFinite(sample->point) || !IsFinite(sample->surfacePoint)) {
+  if (status || !isFinite(sample->point) || !isFinite(sample->surfacePoint)) {
     dpgPoolDelete(sample);
     dpgError(9014, 2, "dglCTessPointCreate failed on param %g\n", t);
     return nullptr;
@@ -51,17 +51,17 @@ dglCTessPoint* dglCTessPointCreate(dglCTessContext* context, dglCTessPoint* afte
   return sample;
 }
 
-static const double* Position(const dglCTessContext* context, const dglCTessPoint* p) {
+static const double* position(const dglCTessContext* context, const dglCTessPoint* p) {
   return context->onSurface ? p->surfacePoint : p->point;
 }
 
 int dglCTessSamePoint(const dglCTessContext* context, const dglCTessPoint* p,
                       const dglCTessPoint* q) {
-  const dmdVector between = dmdVector(Position(context, q)) - dmdVector(Position(context, p));
+  const dmdVector between = dmdVector(position(context, q)) - dmdVector(position(context, p));
   return squaredLength(between) <= dglLimits.toleranceSquared;
 }
 
-static void FreeChain(dglCTessPoint* chain) {
+static void freeChain(dglCTessPoint* chain) {
   while (chain) {
     dglCTessPoint* next = chain->next;
     dpgPoolDelete(chain);
@@ -70,13 +70,13 @@ static void FreeChain(dglCTessPoint* chain) {
 }
 
 void dglCTessClear(dglCTessContext* context) {
-  FreeChain(context->head);
+  freeChain(context->head);
   context->head = context->tail = nullptr;
   context->count = 0;
 }
 
 // Each height goes over to the other end of its span.
-static dglCTessPoint* Reverse(dglCTessPoint* chain) {
+static dglCTessPoint* reverse(dglCTessPoint* chain) {
   dglCTessPoint* reversed = nullptr;
   double height = 0;
   while (chain) {
@@ -90,7 +90,7 @@ static dglCTessPoint* Reverse(dglCTessPoint* chain) {
 }
 
 void dglCTessAppend(dglCTessContext* context, dglCTessPoint* chain, uint8_t sense) {
-  if (!sense) chain = Reverse(chain);
+  if (!sense) chain = reverse(chain);
   if (!chain) return;
   if (context->onSurface) {
     for (const dglCTessPoint* p = chain; p; p = p->next) {
@@ -154,7 +154,7 @@ int dglCTessMerge(dglCTessContext* context) {
 }
 
 template <class Entry>
-static Entry* Allocate(int32_t count) {
+static Entry* allocate(int32_t count) {
   return static_cast<Entry*>(dpgMalloc(count * sizeof(Entry)));
 }
 
@@ -168,15 +168,15 @@ int32_t dglCTessGetPoints(const dglCTessContext* context, double** parameters, d
   const int32_t extra =
       closed && context->count >= 2 && !dglCTessSamePoint(context, context->tail, context->head);
   const int32_t count = context->count + extra;
-  if (parameters) *parameters = Allocate<double>(count);
-  if (uv) *uv = Allocate<double[2]>(count);
-  if (points) *points = Allocate<double[3]>(count);
+  if (parameters) *parameters = allocate<double>(count);
+  if (uv) *uv = allocate<double[2]>(count);
+  if (points) *points = allocate<double[3]>(count);
   const dglCTessPoint* p = context->head;
   for (int32_t i = 0; i < count; i++, p = p->next) {
     if (closed && i == count - 1) p = context->head;
     if (parameters) (*parameters)[i] = p->t;
     if (uv) std::copy_n(p->point, 2, (*uv)[i]);
-    if (points) vec3::Copy((*points)[i], p->point);
+    if (points) vec3::copy((*points)[i], p->point);
   }
   return count;
 }
@@ -192,7 +192,7 @@ struct Vertex {
 };
 }  // namespace
 
-static std::vector<Vertex> InnerVertices(const dglCurve* curve) {
+static std::vector<Vertex> innerVertices(const dglCurve* curve) {
   if (curve->type == DGL_CURVE_LINE) return {};
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
   const double *range = curve->range, last = list->pointCount - 1;
@@ -208,12 +208,12 @@ static std::vector<Vertex> InnerVertices(const dglCurve* curve) {
   return vertices;
 }
 
-static bool IsPointList(const dglCurve* curve) {
+static bool isPointList(const dglCurve* curve) {
   return curve->type == DGL_CURVE_POLYLINE || curve->type == DGL_CURVE_PSLIST;
 }
 
 // How far the thinned-out points lie from the chord that takes their place.
-static double ChordHeight(const dmdVector& a, const dmdVector& b, const dmdVector* from,
+static double chordHeight(const dmdVector& a, const dmdVector& b, const dmdVector* from,
                           const dmdVector* to) {
   const dmdVector chord = b - a;
   const double size = length(chord);
@@ -226,13 +226,13 @@ static double ChordHeight(const dmdVector& a, const dmdVector& b, const dmdVecto
 }
 
 // Lines too.
-static int ConvertPolyline(dglCTessContext* context, uint8_t sense) {
+static int convertPolyline(dglCTessContext* context, uint8_t sense) {
   const double* range = context->curve->range;
   dglCTessPoint* start = dglCTessPointCreate(context, nullptr, range[0]);
   dglCTessPoint* end = start ? dglCTessPointCreate(context, start, range[1]) : nullptr;
   bool done = end;
   if (end) {
-    const std::vector<Vertex> inner = InnerVertices(context->curve);
+    const std::vector<Vertex> inner = innerVertices(context->curve);
     std::vector<dmdVector> points = {start->point};
     for (const Vertex& vertex : inner) points.push_back(vertex.point);
     points.push_back(end->point);
@@ -245,7 +245,7 @@ static int ConvertPolyline(dglCTessContext* context, uint8_t sense) {
     for (size_t i = 1; done && i < points.size(); i++) {
       if (i < points.size() - 1 && flags[i]) continue;
       previous->height =
-          ChordHeight(points[previousIndex], points[i], &points[previousIndex + 1], &points[i]);
+          chordHeight(points[previousIndex], points[i], &points[previousIndex + 1], &points[i]);
       previousIndex = i;
       if (i == points.size() - 1) break;
       previous = dglCTessPointCreate(context, previous, inner[i - 1].t);
@@ -257,23 +257,23 @@ static int ConvertPolyline(dglCTessContext* context, uint8_t sense) {
     done = dglCTessSplitLong(context, p) == 0;
   }
   if (!done) {
-    FreeChain(start);
+    freeChain(start);
     return -1;
   }
   dglCTessAppend(context, start, sense);
   return 0;
 }
 
-static int ConvertPiece(dglCTessContext* context, double t0, double t1, uint8_t sense) {
+static int convertPiece(dglCTessContext* context, double t0, double t1, uint8_t sense) {
   if (dglCTessEvaluateCurve(context, t0, t1, sense) == 0) return 0;
   return dpgError(9019, 2, "Failed to convert curve\n");
 }
 
 // Between vertices that count, on the surface or by a turn in its parameters.
-static int ConvertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
+static int convertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
   constexpr double kTurnInParameters = 1.309;
   const dglCurve* curve = context->curve;
-  const std::vector<Vertex> inner = InnerVertices(curve);
+  const std::vector<Vertex> inner = innerVertices(curve);
   const auto count = static_cast<int32_t>(inner.size() + 2);
   std::vector<double> parameters = {curve->range[0]};
   for (const Vertex& vertex : inner) parameters.push_back(vertex.t);
@@ -310,7 +310,7 @@ static int ConvertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
 }
 
 // The part of member `i` that the composite's range covers, in the member's parameters.
-static void FindMemberRange(const dglCurve* composite, const dglCurve* member, int32_t i,
+static void findMemberRange(const dglCurve* composite, const dglCurve* member, int32_t i,
                             double range[2]) {
   const double start = member->range[0], end = member->range[1];
   const double first = std::max(composite->range[0] - i, 0.0);
@@ -324,13 +324,13 @@ static void FindMemberRange(const dglCurve* composite, const dglCurve* member, i
   range[0] = turned;
 }
 
-static int ConvertMember(dglCTessContext* context, dglCurve* composite, int32_t i, uint8_t sense) {
+static int convertMember(dglCTessContext* context, dglCurve* composite, int32_t i, uint8_t sense) {
   dglCurve* member = static_cast<const dglCurveComposite*>(composite->data)->curves[i];
   if (!member || context->depth >= DGL_MAX_NESTING) return -1;
   uint32_t flags;
   double range[2], part[2];
   dglCurveGetRange(member, &flags, range);
-  FindMemberRange(composite, member, i, part);
+  findMemberRange(composite, member, i, part);
   dglCurveCalculateInfo(member, part);
   const dglCTessPoint* before = context->tail;
 
@@ -353,7 +353,7 @@ static int ConvertMember(dglCTessContext* context, dglCurve* composite, int32_t 
   return status;
 }
 
-static int ConvertComposite(dglCTessContext* context, uint8_t sense) {
+static int convertComposite(dglCTessContext* context, uint8_t sense) {
   dglCurve* composite = context->curve;
   const double* range = composite->range;
   const int32_t last = static_cast<const dglCurveComposite*>(composite->data)->curveCount - 1;
@@ -361,7 +361,7 @@ static int ConvertComposite(dglCTessContext* context, uint8_t sense) {
   const auto i1 = static_cast<int32_t>(std::clamp<double>(std::ceil(range[1]) - 1, i0, last));
   const bool ascending = (sense != 0) == dglCurveIsForward(composite);
   for (int32_t i = ascending ? i0 : i1; i >= i0 && i <= i1; i += ascending ? 1 : -1) {
-    if (ConvertMember(context, composite, i, ascending)) {
+    if (convertMember(context, composite, i, ascending)) {
       return dpgError(9017, 2, "Failed to tessellate COMPOSITE_CURVE %d\n", i);
     }
   }
@@ -380,12 +380,12 @@ int dglCTessConvertCurve(dglCTessContext* context, uint8_t sense) {
     dglCTessAppend(context, sample, sense);
     return 0;
   }
-  if (curve->type == DGL_CURVE_COMPOSITE) return ConvertComposite(context, sense);
-  if (!context->onSurface && (IsPointList(curve) || curve->type == DGL_CURVE_LINE)) {
-    return ConvertPolyline(context, sense);
+  if (curve->type == DGL_CURVE_COMPOSITE) return convertComposite(context, sense);
+  if (!context->onSurface && (isPointList(curve) || curve->type == DGL_CURVE_LINE)) {
+    return convertPolyline(context, sense);
   }
-  if (context->onSurface && IsPointList(curve)) return ConvertPolylineOnSurface(context, sense);
-  return ConvertPiece(context, t0, t1, sense);
+  if (context->onSurface && isPointList(curve)) return convertPolylineOnSurface(context, sense);
+  return convertPiece(context, t0, t1, sense);
 }
 
 int dglCTessConvert(dglCTessContext* context) {

@@ -221,9 +221,9 @@ TEST_F(dglCurveTess, CurvesInParametersFollowTheSurface) {
       const ExactCurve curveOwner(curve);
       setLimits(kHeight, 0.7, -1);
       const Polyline polyline = convertOn(surface, curve, 0, uvBox);
-      const auto pointAt = [&, c = curve](double t) {
+      const auto pointAt = [&, on = surface, c = curve](double t) {
         const dmdVector uv = at(c, t);
-        return at(surface, uv.x, uv.y);
+        return at(on, uv.x, uv.y);
       };
       EXPECT_LE(largestError(polyline, pointAt), 1.1 * kHeight);
       EXPECT_NEAR(uvBox[0], u[0], 1e-12);

@@ -8,9 +8,9 @@
 
 namespace {
 
-dglCurve* Circle(double radius) { return dglCurveCreateCircle(kOrigin, kX, kY, kZ, radius); }
+dglCurve* newCircle(double radius) { return dglCurveCreateCircle(kOrigin, kX, kY, kZ, radius); }
 
-const dglCurveEllipse* Ellipse(const dglCurve* curve) {
+const dglCurveEllipse* ellipse(const dglCurve* curve) {
   return static_cast<const dglCurveEllipse*>(curve->data);
 }
 
@@ -30,7 +30,7 @@ TEST(dglCurve, FlagsOfACircleFollowItsRange) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    dglCurve* circle = Circle(1);
+    dglCurve* circle = newCircle(1);
     EXPECT_EQ(circle->flags, DGL_CURVE_NATURAL | DGL_CURVE_CLOSED);
     dglCurveCalculateInfo(circle, c.range);
     EXPECT_EQ(circle->flags, c.flags);
@@ -63,16 +63,16 @@ TEST(dglCurve, ShortPointListsAndLinesArePoints) {
 TEST(dglCurve, AMissingAxisFollowsFromTheOthers) {
   const double x[3] = {2, 0, 0};
   dglCurve* curve = dglCurveCreateEllipse(kOrigin, x, nullptr, kZ, 3, 5);
-  EXPECT_EQ(Ellipse(curve)->axisX[0], 6);
-  EXPECT_EQ(Ellipse(curve)->axisY[1], 10);  // the length of x, too
+  EXPECT_EQ(ellipse(curve)->axisX[0], 6);
+  EXPECT_EQ(ellipse(curve)->axisY[1], 10);  // the length of x, too
   dglCurveRelease(curve);
   curve = dglCurveCreateEllipse(kOrigin, x, kY, nullptr, 3, 5);
-  EXPECT_EQ(Ellipse(curve)->axisZ[2], 1);
+  EXPECT_EQ(ellipse(curve)->axisZ[2], 1);
   dglCurveRelease(curve);
 }
 
 TEST(dglCurve, CopiesAreMovedAndKeepRangeAndSense) {
-  dglCurve* arc = Circle(2);
+  dglCurve* arc = newCircle(2);
   const double quarter[2] = {0, kPi / 2};
   dglCurveCalculateInfo(arc, quarter);
   dglCurveFlipSense(arc);
@@ -83,9 +83,9 @@ TEST(dglCurve, CopiesAreMovedAndKeepRangeAndSense) {
   EXPECT_EQ(copy->refCount, 0);
   EXPECT_EQ(copy->range[1], kPi / 2);
   EXPECT_EQ(copy->flags, DGL_CURVE_TRIMMED | DGL_CURVE_BACKWARD);
-  EXPECT_EQ(Ellipse(copy)->point[2], 9);
-  EXPECT_DOUBLE_EQ(vec3::Length(Ellipse(copy)->axisX), 4);
-  EXPECT_DOUBLE_EQ(vec3::Length(Ellipse(copy)->axisZ), 1);
+  EXPECT_EQ(ellipse(copy)->point[2], 9);
+  EXPECT_DOUBLE_EQ(vec3::length(ellipse(copy)->axisX), 4);
+  EXPECT_DOUBLE_EQ(vec3::length(ellipse(copy)->axisZ), 1);
   dglCurveRelease(copy);
 
   arc->type = 99;
@@ -102,7 +102,7 @@ TEST(dglCurve, ACompositeIsClosedWhenItsEndsAreEqual) {
     std::vector<dglCurve*> members;
     uint32_t flags;
   } cases[] = {
-      {"one circle", {Circle(1)}, DGL_CURVE_CLOSED},
+      {"one circle", {newCircle(1)}, DGL_CURVE_CLOSED},
       {"one line", {line({0, 0, 0}, {1, 0, 0})}, 0},
       {"there and back",
        {line({0, 0, 0}, {1, 0, 0}), line({1, 0, 0}, {0, 0, 0})},

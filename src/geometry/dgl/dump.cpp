@@ -36,28 +36,28 @@ void dglDumpInit() {
 
 // ---- Lines. Every one begins with `indent` spaces, one at least.
 
-static void Open(const char* name, int32_t indent) { dpgPrint("%*c%s {\n", indent, ' ', name); }
+static void open(const char* name, int32_t indent) { dpgPrint("%*c%s {\n", indent, ' ', name); }
 
-static void Close(int32_t indent) { dpgPrint("%*c}\n", indent, ' '); }
+static void close(int32_t indent) { dpgPrint("%*c}\n", indent, ' '); }
 
 // The name takes eleven places.
-static void Vector(const char* name, const double v[3], int32_t indent) {
+static void vector(const char* name, const double v[3], int32_t indent) {
   dpgPrint("%*c%-11s: %0.16g, %0.16g, %0.16g\n", indent, ' ', name, v[0], v[1], v[2]);
 }
 
-static void Range(const char* name, const double range[2], int32_t indent) {
+static void range(const char* name, const double range[2], int32_t indent) {
   dpgPrint("%*c%-11s: %0.16g to %0.16g\n", indent, ' ', name, range[0], range[1]);
 }
 
-static void Type(const char* name, int32_t indent) {
+static void type(const char* name, int32_t indent) {
   dpgPrint("%*ctype       : %s\n", indent, ' ', name);
 }
 
-static void Flags(uint32_t flags, bool forward, int32_t indent) {
+static void flags(uint32_t flags, bool forward, int32_t indent) {
   dpgPrint("%*cflags      : 0x%x (%s)\n", indent, ' ', flags, forward ? "forward" : "backward");
 }
 
-static void Resolution(int32_t indent) {
+static void resolution(int32_t indent) {
   constexpr double kRecipeFactor = 1000;
   const auto orZero = [](double value) { return value < kNoLimit ? value : 0; };
   dpgPrint("%*cresolution : %0.16g, %0.16g, %0.16g, %0.16g\n", indent, ' ',
@@ -66,13 +66,13 @@ static void Resolution(int32_t indent) {
 }
 
 template <size_t N>
-static const char* NameOf(const char* const (&names)[N], uint8_t value) {
+static const char* nameOf(const char* const (&names)[N], uint8_t value) {
   return value < N ? names[value] : "UNKNOWN";
 }
 
 // ---- Curves
 
-static void DumpPoints(const dglCurvePolyline* list, int32_t indent) {
+static void dumpPoints(const dglCurvePolyline* list, int32_t indent) {
   dpgPrint("%*cpointCount : %d\n", indent, ' ', list->pointCount);
   for (int32_t i = 0; i < list->pointCount; i++) {
     const double* p = list->points[i];
@@ -80,22 +80,22 @@ static void DumpPoints(const dglCurvePolyline* list, int32_t indent) {
   }
 }
 
-static void DumpCurve(const dglCurve* curve, const char* name, int32_t indent, int32_t depth) {
+static void dumpCurve(const dglCurve* curve, const char* name, int32_t indent, int32_t depth) {
   static const char* const kTypes[] = {"UNKNOWN", "circle", "ellipse",  "composite", "degenerate",
                                        "line",    "nurb",   "polyline", "pslist"};
   if (!curve || !curve->data) return;
-  Open(name, indent);
-  Type(NameOf(kTypes, curve->type), indent + 2);
-  Flags(curve->flags, dglCurveIsForward(curve), indent + 2);
-  Range("range", curve->range, indent + 2);
+  open(name, indent);
+  type(nameOf(kTypes, curve->type), indent + 2);
+  flags(curve->flags, dglCurveIsForward(curve), indent + 2);
+  range("range", curve->range, indent + 2);
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE: {
       const auto* ellipse = static_cast<const dglCurveEllipse*>(curve->data);
-      Vector("point", ellipse->point, indent + 2);
-      Vector("axisX", ellipse->axisX, indent + 2);
-      Vector("axisY", ellipse->axisY, indent + 2);
-      Vector("axisZ", ellipse->axisZ, indent + 2);
+      vector("point", ellipse->point, indent + 2);
+      vector("axisX", ellipse->axisX, indent + 2);
+      vector("axisY", ellipse->axisY, indent + 2);
+      vector("axisZ", ellipse->axisZ, indent + 2);
       break;
     }
     case DGL_CURVE_COMPOSITE: {
@@ -103,29 +103,29 @@ static void DumpCurve(const dglCurve* curve, const char* name, int32_t indent, i
       dpgPrint("%*ccurveCount : %d\n", indent + 2, ' ', composite->curveCount);
       for (int32_t i = 0; depth < DGL_MAX_NESTING && i < composite->curveCount; i++) {
         const std::string member = "curve [" + std::to_string(i) + "]";
-        DumpCurve(composite->curves[i], member.c_str(), indent + 2, depth + 1);
+        dumpCurve(composite->curves[i], member.c_str(), indent + 2, depth + 1);
       }
       break;
     }
     case DGL_CURVE_DEGENERATE:
-      Vector("point", static_cast<const dglCurvePoint*>(curve->data)->point, indent + 2);
+      vector("point", static_cast<const dglCurvePoint*>(curve->data)->point, indent + 2);
       break;
     case DGL_CURVE_LINE:
-      Vector("point", static_cast<const dglCurveLine*>(curve->data)->point, indent + 2);
-      Vector("direction", static_cast<const dglCurveLine*>(curve->data)->direction, indent + 2);
+      vector("point", static_cast<const dglCurveLine*>(curve->data)->point, indent + 2);
+      vector("direction", static_cast<const dglCurveLine*>(curve->data)->direction, indent + 2);
       break;
     case DGL_CURVE_NURB:
       dnrbCurveDump(static_cast<const dnrbCurve*>(curve->data), indent + 2);
       break;
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST:
-      DumpPoints(static_cast<const dglCurvePolyline*>(curve->data), indent + 2);
+      dumpPoints(static_cast<const dglCurvePolyline*>(curve->data), indent + 2);
   }
-  Close(indent);
+  close(indent);
 }
 
 void dglCurveDumpNamed(const dglCurve* curve, const char* name, int32_t indent) {
-  DumpCurve(curve, name, indent, 0);
+  dumpCurve(curve, name, indent, 0);
 }
 
 void dglCurveDump(const dglCurve* curve, int32_t indent) {
@@ -142,11 +142,11 @@ void dglMSCurveDumpBody(dglMSCurve* msCurve, int32_t indent) {
   if (dpgMonitorIsOn(dglModule, DGL_MONITOR_IDS) && !dpgAttrListGetId(&msCurve->attributes)) {
     dpgAttrListSetId(&msCurve->attributes, ("!_GE" + std::to_string(ids++)).c_str());
   }
-  Resolution(indent + 2);
+  resolution(indent + 2);
   if (msCurve->flags) dpgPrint("%*cflags      : %x\n", indent + 2, ' ', msCurve->flags);
   dglCurveDump(msCurve->curve, indent + 2);
   dglAttrListDump(&msCurve->attributes, indent + 2);
-  Close(indent);
+  close(indent);
 }
 
 void dglEdgeListDump(const dglEdgeList* list, int32_t indent) {
@@ -156,23 +156,23 @@ void dglEdgeListDump(const dglEdgeList* list, int32_t indent) {
     dpgPrint("%*cedge [%d] {\n", indent + 2, ' ', i);
     dglMSCurveDumpBody(list->curves[i], indent + 2);
   }
-  Close(indent);
+  close(indent);
 }
 
 // ---- Surfaces
 
-static void DumpFrame(const dglSurfaceFrame* frame, int32_t indent) {
-  Vector("point", frame->point, indent);
-  Vector("axisX", frame->axisX, indent);
-  Vector("axisY", frame->axisY, indent);
-  Vector("axisZ", frame->axisZ, indent);
+static void dumpFrame(const dglSurfaceFrame* frame, int32_t indent) {
+  vector("point", frame->point, indent);
+  vector("axisX", frame->axisX, indent);
+  vector("axisY", frame->axisY, indent);
+  vector("axisZ", frame->axisZ, indent);
 }
 
-static void DumpGeometry(const dglSurface* surface, int32_t indent) {
+static void dumpGeometry(const dglSurface* surface, int32_t indent) {
   switch (surface->type) {
     case DGL_SURFACE_CONE: {
       const auto* cone = static_cast<const dglSurfaceCone*>(surface->data);
-      DumpFrame(&cone->frame, indent);
+      dumpFrame(&cone->frame, indent);
       dpgPrint("%*cscaleZ     : %0.16g, %0.16g\n", indent, ' ', cone->scaleZ,
                cone->scaleZ + cone->slope);
       break;
@@ -180,11 +180,11 @@ static void DumpGeometry(const dglSurface* surface, int32_t indent) {
     case DGL_SURFACE_CYLINDER:
     case DGL_SURFACE_PLANE:
     case DGL_SURFACE_SPHERE:
-      DumpFrame(static_cast<const dglSurfaceFrame*>(surface->data), indent);
+      dumpFrame(static_cast<const dglSurfaceFrame*>(surface->data), indent);
       break;
     case DGL_SURFACE_EXTRUSION: {
       const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
-      Vector("direction", extrusion->direction, indent);
+      vector("direction", extrusion->direction, indent);
       dglCurveDump(extrusion->curve, indent);
       break;
     }
@@ -193,8 +193,8 @@ static void DumpGeometry(const dglSurface* surface, int32_t indent) {
       break;
     case DGL_SURFACE_REVOLVE: {
       const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
-      Vector("point", revolve->point, indent);
-      Vector("axis", revolve->axis, indent);
+      vector("point", revolve->point, indent);
+      vector("axis", revolve->axis, indent);
       dglCurveDump(revolve->curve, indent);
       break;
     }
@@ -206,13 +206,13 @@ static void DumpGeometry(const dglSurface* surface, int32_t indent) {
     }
     case DGL_SURFACE_TORUS: {
       const auto* torus = static_cast<const dglSurfaceTorus*>(surface->data);
-      Vector("point", torus->point, indent);
-      Vector("majorAxisX", torus->majorAxisX, indent);
-      Vector("majorAxisY", torus->majorAxisY, indent);
-      Vector("majorAxisZ", torus->majorAxisZ, indent);
-      Vector("minorAxisX", torus->minorAxisX, indent);
-      Vector("minorAxisY", torus->minorAxisY, indent);
-      Vector("minorAxisZ", torus->minorAxisZ, indent);
+      vector("point", torus->point, indent);
+      vector("majorAxisX", torus->majorAxisX, indent);
+      vector("majorAxisY", torus->majorAxisY, indent);
+      vector("majorAxisZ", torus->majorAxisZ, indent);
+      vector("minorAxisX", torus->minorAxisX, indent);
+      vector("minorAxisY", torus->minorAxisY, indent);
+      vector("minorAxisZ", torus->minorAxisZ, indent);
     }
   }
 }
@@ -221,16 +221,16 @@ void dglSurfaceDumpNamed(const dglSurface* surface, const char* name, int32_t in
   static const char* const kTypes[] = {"UNKNOWN", "cone",    "cylinder", "extrude", "nurb",
                                        "plane",   "revolve", "ruled",    "sphere",  "torus"};
   if (!surface || !surface->data) return;
-  Open(name, indent);
-  Type(NameOf(kTypes, surface->type), indent + 2);
-  Flags(surface->flags, dglSurfaceIsForward(surface), indent + 2);
-  Range("rangeU", surface->rangeU, indent + 2);
-  Range("rangeV", surface->rangeV, indent + 2);
+  open(name, indent);
+  type(nameOf(kTypes, surface->type), indent + 2);
+  flags(surface->flags, dglSurfaceIsForward(surface), indent + 2);
+  range("rangeU", surface->rangeU, indent + 2);
+  range("rangeV", surface->rangeV, indent + 2);
   if (surface->flags & DGL_SURFACE_OFFSET) {
     dpgPrint("%*coffset     : %0.16g\n", indent + 2, ' ', surface->offset);
   }
-  DumpGeometry(surface, indent + 2);
-  Close(indent);
+  dumpGeometry(surface, indent + 2);
+  close(indent);
 }
 
 void dglSurfaceDump(const dglSurface* surface, int32_t indent) {
@@ -241,7 +241,7 @@ void dglSurfaceDump(const dglSurface* surface, int32_t indent) {
 
 void dglCoedgeDump(const dglEdge* edge, int32_t indent) {
   dglDumpInit();
-  Open("coedge", indent);
+  open("coedge", indent);
   if (edge->prefer) dpgPrint("%*cprefer     : %x\n", indent + 2, ' ', edge->prefer);
   if (edge->edge && dumpFlags & kModelSpaceCurves) {
     dpgPrint("%*cedgeSense  : %d", indent + 2, ' ', edge->edgeSense);
@@ -253,21 +253,21 @@ void dglCoedgeDump(const dglEdge* edge, int32_t indent) {
       dglCurveDumpNamed(edge->secondaryPSCurve, "secondaryPSCurve", indent + 2);
     }
   }
-  Close(indent);
+  close(indent);
 }
 
 void dglLoopDump(const dglLoop* loop, int32_t indent) {
   static const char* const kTypes[] = {"unknown", "outer", "inner"};
-  Open("loop", indent);
-  Type(NameOf(kTypes, loop->type), indent + 2);
+  open("loop", indent);
+  type(nameOf(kTypes, loop->type), indent + 2);
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) dglCoedgeDump(edge, indent + 2);
-  Close(indent);
+  close(indent);
 }
 
 void dglFaceDump(const dglFace* face, int32_t indent) {
   dglDumpInit();
   dpgPrint("\n%*cface {\n", indent, ' ');
-  Resolution(indent + 2);
+  resolution(indent + 2);
   if (face->surface) {
     dglColourDump(face->appearance, "color      ", indent + 2);
     dpgPrint("%*cdefaultLoop  : %d\n", indent + 2, ' ', face->defaultLoop);
@@ -278,18 +278,18 @@ void dglFaceDump(const dglFace* face, int32_t indent) {
   }
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) dglLoopDump(loop, indent + 2);
   dglAttrListDump(&face->attributes, indent + 2);
-  Close(indent);
+  close(indent);
 }
 
 void dglAttrListDump(const dpgAttrList* list, int32_t indent) {
   for (int32_t i = 0; i < list->count; i++) {
     const dpgAttrEntry* entry = list->entries[i];
-    Open("attribute", indent);
+    open("attribute", indent);
     dpgPrint("%*cname       : \"%s\"\n", indent + 2, ' ', entry->key->name);
     dpgPrint("%*cvalueCount : %d\n", indent + 2, ' ', entry->count);
     for (int32_t k = 0; k < entry->count; k++) {
       dpgPrint("%*c[%d] : \"%s\"\n", indent + 4, ' ', k, entry->values[k]);
     }
-    Close(indent);
+    close(indent);
   }
 }

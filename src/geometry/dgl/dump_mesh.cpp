@@ -16,7 +16,7 @@ void dglColourDump(const dappAppearance* appearance, const char* name, int32_t i
 }
 
 // "{ x, y, z }" of each vertex, as one line under a padded name.
-static void DumpVertices(const char* name, int count, dotVertex* const* vertices, int32_t indent) {
+static void dumpVertices(const char* name, int count, dotVertex* const* vertices, int32_t indent) {
   dpgPrint("%*c%s:", indent, ' ', name);
   for (int i = 0; i < count; i++) {
     const float* p = vertices[i]->coord->pos;
@@ -24,7 +24,7 @@ static void DumpVertices(const char* name, int count, dotVertex* const* vertices
   }
 }
 
-static void DumpText(const dotText* text, int32_t indent) {
+static void dumpText(const dotText* text, int32_t indent) {
   const auto dumpVector = [indent](const char* name, const float v[3]) {
     dpgPrint("%*c%s: %0.7g, %0.7g, %0.7g\n", indent + 2, ' ', name, v[0], v[1], v[2]);
   };
@@ -39,16 +39,16 @@ void dglGroupDump(const dotGroup* group, int32_t indent) {
   dpgPrint("%*cmesh {\n", indent, ' ');
   dglColourDump(group->appearance, "color    ", indent + 2);
   for (const dotText* text = group->texts; text; text = text->next) {
-    if (text->text) DumpText(text, indent + 2);
+    if (text->text) dumpText(text, indent + 2);
   }
   for (const dotTriangle* triangle = group->triangles; triangle; triangle = triangle->next) {
-    DumpVertices("triangle ", 3, triangle->corners, indent + 2);
+    dumpVertices("triangle ", 3, triangle->corners, indent + 2);
   }
   for (const dotLine* line = group->lines; line; line = line->next) {
-    DumpVertices("line     ", 2, line->ends, indent + 2);
+    dumpVertices("line     ", 2, line->ends, indent + 2);
   }
   for (const dotPoint* point = group->points; point; point = point->next) {
-    DumpVertices("point    ", 1, &point->vertex, indent + 2);
+    dumpVertices("point    ", 1, &point->vertex, indent + 2);
   }
   dpgPrint("%*c}\n", indent, ' ');
 }

@@ -67,16 +67,16 @@ void dglEdgeSetMSCurve(dglEdge* edge, dglMSCurve* msCurve) {
   if (msCurve) (msCurve->firstEdge ? msCurve->secondEdge : msCurve->firstEdge) = edge;
 }
 
-static void SetCurve(dglCurve** field, dglCurve* curve) {
+static void setCurve(dglCurve** field, dglCurve* curve) {
   if (curve) curve->refCount++;
   dglCurveRelease(*field);
   *field = curve;
 }
 
-void dglEdgeSetPSCurve(dglEdge* edge, dglCurve* curve) { SetCurve(&edge->primaryPSCurve, curve); }
+void dglEdgeSetPSCurve(dglEdge* edge, dglCurve* curve) { setCurve(&edge->primaryPSCurve, curve); }
 
 void dglEdgeSetSecondaryPSCurve(dglEdge* edge, dglCurve* curve) {
-  SetCurve(&edge->secondaryPSCurve, curve);
+  setCurve(&edge->secondaryPSCurve, curve);
 }
 
 void dglEdgeClearSecondaryPSCurve(dglEdge* edge) { dglEdgeSetSecondaryPSCurve(edge, nullptr); }

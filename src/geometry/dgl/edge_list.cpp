@@ -21,14 +21,14 @@ dglEdgeList* dglFaceGetEdgeList(const dglFace* face) {
 dglEdgeList* dglEdgeListCreate() { return dpgPoolNew<dglEdgeList>(); }
 
 // The curve may live on in the loops, and may be listed anew.
-static void ReleaseCurve(dglMSCurve* curve) {
+static void releaseCurve(dglMSCurve* curve) {
   curve->flags &= ~DGL_MSCURVE_LISTED;
   dglMSCurveRelease(curve);
 }
 
 void dglEdgeListDelete(dglEdgeList* list) {
   dglEdgeListDetach(list);
-  while (list->count > 0) ReleaseCurve(list->curves[--list->count]);
+  while (list->count > 0) releaseCurve(list->curves[--list->count]);
   free(list->curves);
   dpgPoolDelete(list);
 }
@@ -53,16 +53,16 @@ void dglEdgeListDetach(dglEdgeList* list) {
   list->owner = nullptr;
 }
 
-static void Resize(dglEdgeList* list, int32_t entries) {
+static void resize(dglEdgeList* list, int32_t entries) {
   list->curves = static_cast<dglMSCurve**>(dpgRealloc(list->curves, entries * sizeof(dglMSCurve*)));
 }
 
-static void Append(dglEdgeList* list, dglMSCurve* curve) {
+static void append(dglEdgeList* list, dglMSCurve* curve) {
   if (!list->capacity) {
-    if (list->count % kBlock == 0) Resize(list, list->count + kBlock);
+    if (list->count % kBlock == 0) resize(list, list->count + kBlock);
   } else if (list->capacity <= list->count) {
     list->capacity += kBlock;
-    Resize(list, list->capacity);
+    resize(list, list->capacity);
   }
   list->curves[list->count++] = curve;
   curve->flags |= DGL_MSCURVE_LISTED;
@@ -70,7 +70,7 @@ static void Append(dglEdgeList* list, dglMSCurve* curve) {
 }
 
 void dglEdgeListAdd(dglEdgeList* list, dglMSCurve* curve) {
-  if (curve && !(curve->flags & DGL_MSCURVE_LISTED)) Append(list, curve);
+  if (curve && !(curve->flags & DGL_MSCURVE_LISTED)) append(list, curve);
 }
 
 void dglEdgeListAddFaceEdges(dglEdgeList* list, const dglFace* face) {
@@ -92,7 +92,7 @@ void dglEdgeListRemove(dglEdgeList* list, const dglMSCurve* curve) {
   int32_t kept = 0;
   for (int32_t i = 0; i < list->count; i++) {
     if (list->curves[i] == curve) {
-      ReleaseCurve(list->curves[i]);
+      releaseCurve(list->curves[i]);
     } else {
       list->curves[kept++] = list->curves[i];
     }
@@ -102,13 +102,13 @@ void dglEdgeListRemove(dglEdgeList* list, const dglMSCurve* curve) {
 
 void dglEdgeListReserve(dglEdgeList* list, int32_t more) {
   list->capacity = (list->capacity ? list->capacity : list->count) + more;
-  Resize(list, list->capacity);
+  resize(list, list->capacity);
 }
 
 dglEdgeList* dglEdgeListCopy(dotOctree* octree, const dglEdgeList* list, const double matrix[16]) {
   dglEdgeList* copy = dglEdgeListCreate();
   for (int32_t i = 0; i < list->count; i++) {
-    Append(copy, dglMSCurveCopy(octree, list->curves[i], matrix));
+    append(copy, dglMSCurveCopy(octree, list->curves[i], matrix));
   }
   return copy;
 }

@@ -22,13 +22,13 @@
 
 enum class Part { FIRST, SECOND };
 
-static double ParameterAt(const dglCurve* curve, double share) {
+static double parameterAt(const dglCurve* curve, double share) {
   return curve->range[0] + share * (curve->range[1] - curve->range[0]);
 }
 
 // Parts are counted in the direction in which the curve runs. The new end is at no pole, unless the
 // whole curve is.
-static void Keep(dglCurve* curve, double t, Part part) {
+static void keep(dglCurve* curve, double t, Part part) {
   constexpr uint32_t kStarts = DGL_CURVE_POLE_U_START | DGL_CURVE_POLE_V_START;
   constexpr uint32_t kEnds = DGL_CURVE_POLE_U_END | DGL_CURVE_POLE_V_END;
   const double cut = dglCurveOwnParameter(curve, t);
@@ -39,22 +39,22 @@ static void Keep(dglCurve* curve, double t, Part part) {
 }
 
 // The edges have the same curve so far; `first` comes first in the loop.
-static void CutPSCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t) {
-  Keep(first->primaryPSCurve, t, Part::FIRST);
-  Keep(second->primaryPSCurve, t, Part::SECOND);
+static void cutPsCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t) {
+  keep(first->primaryPSCurve, t, Part::FIRST);
+  keep(second->primaryPSCurve, t, Part::SECOND);
   if (!first->secondaryPSCurve && !second->secondaryPSCurve) return;
   dglEdgeBuildSecondaryPSCurve(face, first);
   dglEdgeBuildSecondaryPSCurve(face, second);
 }
 
-static void Insert(dglEdge** link, dglLoop* loop, dglEdge* edge) {
+static void insert(dglEdge** link, dglLoop* loop, dglEdge* edge) {
   edge->next = *link;
   edge->loop = loop;
   *link = edge;
 }
 
 // Pieces of one curve share its id and are told apart by numbers.
-static void NumberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
+static void numberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
   const char* id = dpgAttrListGetId(&curve->attributes);
   if (!id) return;
   int last = 0;
@@ -71,7 +71,7 @@ static void NumberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* res
 
 // Where the partner's curve in the parameter plane passes the point. `share` is about how far that
 // is along the curve.
-static bool FindOnPartner(const dglEdge* partner, double share, const double point[3], double* t) {
+static bool findOnPartner(const dglEdge* partner, double share, const double point[3], double* t) {
   const dglFace* face = partner->loop ? partner->loop->face : nullptr;
   const dglCurve* curve = partner->primaryPSCurve;
   if (!face || !face->surface) {
@@ -79,7 +79,7 @@ static bool FindOnPartner(const dglEdge* partner, double share, const double poi
     return false;
   }
   if (!curve) return true;
-  const double guess = ParameterAt(curve, share);
+  const double guess = parameterAt(curve, share);
   double near[3], uv[3] = {}, foot[3];
   if (dglCurveGetPoint(curve, guess, near) ||
       dglSurfaceFindPoint(face->surface, near, point, uv, foot, nullptr, nullptr) < 1) {
@@ -95,22 +95,22 @@ static bool FindOnPartner(const dglEdge* partner, double share, const double poi
 }
 
 // `rest` is the part of the partner's curve in space that its new edge takes.
-static void SplitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t) {
+static void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t) {
   const dglFace* face = partner->loop->face;
   dglEdge* added = dglEdgeCreate(rest, partner->edgeSense, nullptr);
   added->prefer = partner->prefer;
   if (partner->primaryPSCurve) {
     dglEdgeSetPSCurve(added, dglCurveCopy(partner->primaryPSCurve, nullptr));
-    isRestFirst ? CutPSCurves(face, added, partner, t) : CutPSCurves(face, partner, added, t);
+    isRestFirst ? cutPsCurves(face, added, partner, t) : cutPsCurves(face, partner, added, t);
   }
   dglEdge** link = isRestFirst ? &partner->loop->edges : &partner->next;
   while (isRestFirst && *link != partner) link = &(*link)->next;
-  Insert(link, partner->loop, added);
+  insert(link, partner->loop, added);
 }
 
 // Cuts the curve in space at parameter `t`. `rest` has a copy of it and takes the part that comes
 // second in the loop.
-static void CutMSCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t,
+static void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t,
                        const double point[3]) {
   dglMSCurve* curve = edge->edge;
   const bool along = edge->edgeSense;
@@ -119,26 +119,26 @@ static void CutMSCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double
     const double share =
         (t - curve->curve->range[0]) / (curve->curve->range[1] - curve->curve->range[0]);
     double tPartner = 0;
-    if (FindOnPartner(partner, partner->edgeSense ? share : 1 - share, point, &tPartner)) {
-      SplitPartner(partner, !isSameWay, rest->edge, tPartner);
+    if (findOnPartner(partner, partner->edgeSense ? share : 1 - share, point, &tPartner)) {
+      splitPartner(partner, !isSameWay, rest->edge, tPartner);
     } else {  // it keeps the whole curve for itself
       dglEdgeSetMSCurve(partner, dglMSCurveCopy(nullptr, curve, nullptr));
       partner->prefer = DGL_PREFER_PS;
     }
   }
-  Keep(curve->curve, t, along ? Part::FIRST : Part::SECOND);
-  Keep(rest->edge->curve, t, along ? Part::SECOND : Part::FIRST);
+  keep(curve->curve, t, along ? Part::FIRST : Part::SECOND);
+  keep(rest->edge->curve, t, along ? Part::SECOND : Part::FIRST);
   dotLodSetDelete(curve->tessellation);
   curve->tessellation = nullptr;
-  NumberPieces(face, curve, rest->edge);
+  numberPieces(face, curve, rest->edge);
   if (curve->flags & DGL_MSCURVE_LISTED && !face->publishEdges) {
     if (dglEdgeList* list = dglFaceGetEdgeList(face)) dglEdgeListAdd(list, rest->edge);
   }
 }
 
-static dglEdge* AddCopy(dglEdge* edge) {
+static dglEdge* addCopy(dglEdge* edge) {
   dglEdge* rest = dglEdgeCopy(nullptr, edge, nullptr);
-  Insert(&edge->next, edge->loop, rest);
+  insert(&edge->next, edge->loop, rest);
   return rest;
 }
 
@@ -150,14 +150,14 @@ void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t) {
                dglSurfaceGetPoint(face->surface, uv, point) == 0;
   if (found) {
     const dglCurve* curve = edge->edge->curve;
-    const double guess = ParameterAt(curve, edge->edgeSense ? share : 1 - share);
+    const double guess = parameterAt(curve, edge->edgeSense ? share : 1 - share);
     found = dglCurveFindPoint(curve, &guess, point, &tInSpace, foot) > 0 &&
             curve->range[0] < tInSpace && tInSpace < curve->range[1];
   }
-  dglEdge* rest = AddCopy(edge);
-  CutPSCurves(face, edge, rest, t);
+  dglEdge* rest = addCopy(edge);
+  cutPsCurves(face, edge, rest, t);
   if (found) {
-    CutMSCurve(face, edge, rest, tInSpace, point);
+    cutMsCurve(face, edge, rest, tInSpace, point);
   } else if (edge->edge) {
     dpgWarning(1, "Failed to get edge point during coedge split\n");
     dglFaceDump(face, 4);
@@ -177,6 +177,6 @@ bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[
     if (dglCurveGetPoint(curve, end, foot)) return false;
     if (length(dmdVector(foot) - point) <= dglFindTolerance(point)) return false;
   }
-  CutMSCurve(face, edge, AddCopy(edge), t, point);
+  cutMsCurve(face, edge, addCopy(edge), t, point);
   return true;
 }

@@ -75,33 +75,33 @@ uint8_t dglEdgeLineStyleGetEndStyle(const dglEdgeLineStyle* style) { return styl
 float dglEdgeLineStyleGetOpacity(const dglEdgeLineStyle* style) { return style->opacity; }
 
 template <class T>
-static void Set(dglEdgeLineStyle* style, T* field, T value, dglEdgeLineStyleFlag flag) {
+static void set(dglEdgeLineStyle* style, T* field, T value, dglEdgeLineStyleFlag flag) {
   *field = value;
   style->flags |= flag;
 }
 
 void dglEdgeLineStyleSetThickness(dglEdgeLineStyle* style, float value) {
-  Set(style, &style->thickness, value, DGL_STYLE_THICKNESS);
+  set(style, &style->thickness, value, DGL_STYLE_THICKNESS);
 }
 
 void dglEdgeLineStyleSetStartOffset(dglEdgeLineStyle* style, float value) {
-  Set(style, &style->startOffset, value, DGL_STYLE_START_OFFSET);
+  set(style, &style->startOffset, value, DGL_STYLE_START_OFFSET);
 }
 
 void dglEdgeLineStyleSetEndOffset(dglEdgeLineStyle* style, float value) {
-  Set(style, &style->endOffset, value, DGL_STYLE_END_OFFSET);
+  set(style, &style->endOffset, value, DGL_STYLE_END_OFFSET);
 }
 
 void dglEdgeLineStyleSetStartStyle(dglEdgeLineStyle* style, uint8_t value) {
-  if (value) Set(style, &style->startStyle, value, DGL_STYLE_START_STYLE);
+  if (value) set(style, &style->startStyle, value, DGL_STYLE_START_STYLE);
 }
 
 void dglEdgeLineStyleSetEndStyle(dglEdgeLineStyle* style, uint8_t value) {
-  if (value) Set(style, &style->endStyle, value, DGL_STYLE_END_STYLE);
+  if (value) set(style, &style->endStyle, value, DGL_STYLE_END_STYLE);
 }
 
 void dglEdgeLineStyleSetOpacity(dglEdgeLineStyle* style, float value) {
-  Set(style, &style->opacity, value, DGL_STYLE_OPACITY);
+  set(style, &style->opacity, value, DGL_STYLE_OPACITY);
 }
 
 dglEdgeLineStyleList* dglEdgeLineStyleListCreate() {

@@ -19,7 +19,7 @@ namespace {
 
 constexpr double kOrigin[3] = {0, 0, 0}, kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
 
-const dglSurfaceFrame* FrameOfPlane(const dglSurface* surface) {
+const dglSurfaceFrame* frameOfPlane(const dglSurface* surface) {
   const bool isPlane =
       surface->type == DGL_SURFACE_PLANE && !(surface->flags & DGL_SURFACE_FRAMELESS);
   return isPlane ? static_cast<const dglSurfaceFrame*>(surface->data) : nullptr;
@@ -28,16 +28,16 @@ const dglSurfaceFrame* FrameOfPlane(const dglSurface* surface) {
 }  // namespace
 
 dglCurve* dglCurveToPlanePSCurve(const dglSurface* plane, const dglCurve* curve) {
-  const dglSurfaceFrame* frame = FrameOfPlane(plane);
+  const dglSurfaceFrame* frame = frameOfPlane(plane);
   if (!frame) return nullptr;
   double across[3];  // the stored normal may be aslant
-  vec3::Cross(across, frame->axisX, frame->axisY);
+  vec3::cross(across, frame->axisX, frame->axisY);
   return dglCurveTransformCopy(DGL_MS_TO_PS, curve, kOrigin, kX, kY, kZ, frame->point, frame->axisX,
                                frame->axisY, across);
 }
 
 dglCurve* dglPSCurveFromPlane(const dglSurface* plane, const dglCurve* curve) {
-  const dglSurfaceFrame* frame = FrameOfPlane(plane);
+  const dglSurfaceFrame* frame = frameOfPlane(plane);
   const double corner[2] = {0, 0};
   double origin[3];  // with the plane's offset
   if (!frame || dglSurfaceGetPoint(plane, corner, origin)) return nullptr;
@@ -46,7 +46,7 @@ dglCurve* dglPSCurveFromPlane(const dglSurface* plane, const dglCurve* curve) {
 }
 
 // Opposite points of the circle give its centre.
-static dglCurve* CreateParallel(const dglSurface* surface, const double v, const double start,
+static dglCurve* createParallel(const dglSurface* surface, const double v, const double start,
                                 const double end) {
   constexpr double kQuarter = 0.5 * std::numbers::pi;
   dmdVector points[4];
@@ -95,7 +95,7 @@ dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line) {
     (dmdVector(to) - from).store(to);
     return dglCurveCreateLine(from, to);
   }
-  return round && start[1] == end[1] ? CreateParallel(surface, start[1], start[0], end[0])
+  return round && start[1] == end[1] ? createParallel(surface, start[1], start[0], end[0])
                                      : nullptr;
 }
 
@@ -103,8 +103,8 @@ dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line) {
 // one: three corners of the surface that has limits.
 dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to,
                                     const dglCurve* curve) {
-  if (!FrameOfPlane(from) && !FrameOfPlane(to)) return nullptr;
-  const bool onFrom = FrameOfPlane(from);  // the corners are those of `to` then
+  if (!frameOfPlane(from) && !frameOfPlane(to)) return nullptr;
+  const bool onFrom = frameOfPlane(from);  // the corners are those of `to` then
   const dglSurface* plane = onFrom ? from : to;
   const dglSurface* other = onFrom ? to : from;
   const double *u = other->rangeU, *v = other->rangeV;

@@ -63,16 +63,16 @@ void dglFaceAddLoop(dglFace* face, dglLoop* loop) {
   loop->face = face;
 }
 
-static void SetSurface(dglSurface** field, dglSurface* surface) {
+static void setSurface(dglSurface** field, dglSurface* surface) {
   if (surface) surface->refCount++;  // first, as it may be the old one
   dglSurfaceRelease(*field);
   *field = surface;
 }
 
-void dglFaceSetSurface(dglFace* face, dglSurface* surface) { SetSurface(&face->surface, surface); }
+void dglFaceSetSurface(dglFace* face, dglSurface* surface) { setSurface(&face->surface, surface); }
 
 void dglFaceSetSecondarySurface(dglFace* face, dglSurface* surface) {
-  SetSurface(&face->secondarySurface, surface);
+  setSurface(&face->secondarySurface, surface);
 }
 
 void dglFaceSetTessellation(dglFace* face, dotLodSet* set) {

@@ -14,11 +14,11 @@
 #include "geometry/dgl/simplify.h"
 #include "geometry/dgl/surface.h"
 
-static bool IsNurb(const dglSurface* surface) {
+static bool isNurb(const dglSurface* surface) {
   return surface && surface->type == DGL_SURFACE_NURB;
 }
 
-static bool HasPSCurves(const dglFace* face) {
+static bool hasPsCurves(const dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
       if (edge->primaryPSCurve) return true;
@@ -28,7 +28,7 @@ static bool HasPSCurves(const dglFace* face) {
 }
 
 // Exchanges the surface for one of the same shape, if all edges can follow.
-static void TakeSurface(dglFace* face, dglSurface* surface) {
+static void takeSurface(dglFace* face, dglSurface* surface) {
   dglFaceSetSecondarySurface(face, surface);
   const bool complete = dglFaceBuildSecondaryPSCurves(face) == 0;
   dpgPrint(complete ? "Optimized surface - generated ps trim\n"
@@ -47,16 +47,16 @@ int dglFaceCheck(dglFace* face) {
     return dpgError(9063, 3, "Failed to calculate plane definition of face\n");
   }
   dglSurface* simpler = nullptr;
-  if (dglLimits.simplifySurfaces && !IsNurb(face->surface) && !face->secondarySurface) {
+  if (dglLimits.simplifySurfaces && !isNurb(face->surface) && !face->secondarySurface) {
     simpler = dglSurfaceFromSurface(face->surface);
   }
-  if (simpler && !HasPSCurves(face)) {
+  if (simpler && !hasPsCurves(face)) {
     dglFaceSetSurface(face, simpler);
     simpler = nullptr;
   }
   const int status = dglFaceResolveLoops(face);
   if (simpler && status == 0) {
-    TakeSurface(face, simpler);
+    takeSurface(face, simpler);
   } else {
     dglSurfaceRelease(simpler);
   }
@@ -75,7 +75,7 @@ int dglFaceBuildSecondaryPSCurves(dglFace* face) {
 
 int dglFaceEnsureNurbSurface(dglFace* face) {
   if (!face->surface) return -1;
-  if (IsNurb(face->surface) || IsNurb(face->secondarySurface)) return 0;
+  if (isNurb(face->surface) || isNurb(face->secondarySurface)) return 0;
   dglFaceClearSecondary(face);
   dglSurface* nurb = dglSurfaceToNurb(face->surface);
   if (!nurb) {
@@ -93,7 +93,7 @@ int dglFaceEnsureNurbSurface(dglFace* face) {
 
 int dglFaceMakeNurbForm(dglFace* face) {
   if (dglFaceEnsureNurbSurface(face)) return -1;
-  const bool primary = IsNurb(face->surface);
+  const bool primary = isNurb(face->surface);
   int status = 0;
   for (dglLoop* loop = face->loops; loop; loop = loop->next) {
     for (dglEdge* edge = loop->edges; edge; edge = edge->next) {

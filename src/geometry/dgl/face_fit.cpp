@@ -41,7 +41,7 @@ int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[
 }
 
 // Every loop has edges in space, and none in the parameters that don't exist yet.
-static bool IsReadyForFit(const dglFace* face) {
+static bool isReadyForFit(const dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     if (!loop->edges) return false;
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
@@ -55,7 +55,7 @@ int dglFaceFitPlane(dglFace* face) {
   constexpr int32_t kTriangle = 4;  // with the repeated point
   const dglSurface* surface = face->surface;
   if (!surface || surface->type != DGL_SURFACE_PLANE || !(surface->flags & DGL_SURFACE_FRAMELESS) ||
-      !IsReadyForFit(face)) {
+      !isReadyForFit(face)) {
     return -1;
   }
   dglCTessContext context = {};
@@ -75,7 +75,7 @@ int dglFaceFitPlane(dglFace* face) {
 // ---- Ranges
 
 // Widens the box by the extreme of one coordinate between two parameters, where it has one at most.
-static void AddExtreme(const dglCurve* curve, int axis, int sign, double low, double high,
+static void addExtreme(const dglCurve* curve, int axis, int sign, double low, double high,
                        double box[6]) {
   constexpr double kGolden = 0.6180339887498949;
   constexpr int kSteps = 48;
@@ -102,7 +102,7 @@ static void AddExtreme(const dglCurve* curve, int axis, int sign, double low, do
 }
 
 // The extents in u and v, neither wider nor narrower than the curve.
-static int AddParameterBox(const dglCurve* curve, double box[6]) {
+static int addParameterBox(const dglCurve* curve, double box[6]) {
   constexpr int kSteps = 4;
   std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
   dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
@@ -135,7 +135,7 @@ static int AddParameterBox(const dglCurve* curve, double box[6]) {
                                         }) -
                        points.begin();
       const auto last = static_cast<ptrdiff_t>(points.size()) - 1;
-      AddExtreme(curve, axis, sign, parameters[std::max<ptrdiff_t>(top - 1, 0)],
+      addExtreme(curve, axis, sign, parameters[std::max<ptrdiff_t>(top - 1, 0)],
                  parameters[std::min(top + 1, last)], box);
     }
   }
@@ -151,7 +151,7 @@ int dglFaceSetSurfacePSRange(dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     if (loop->type == DGL_LOOP_INNER) continue;
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-      if (edge->primaryPSCurve && AddParameterBox(edge->primaryPSCurve, box) == 0) measured = true;
+      if (edge->primaryPSCurve && addParameterBox(edge->primaryPSCurve, box) == 0) measured = true;
     }
   }
   if (!measured) return dpgError(9028, 3, "Set surface PS range failed\n");

@@ -20,7 +20,7 @@
 #include "geometry/dgl/surface_eval.h"
 
 // The curve of an edge that passes a pole would jump in the parameter plane.
-static void SplitAtPoles(const dglFace* face, const dglLoopPlane& plane) {
+static void splitAtPoles(const dglFace* face, const dglLoopPlane& plane) {
   for (int direction = 0; direction < 2; direction++) {
     for (const double value : dglSurfaceFindPoles(face->surface, direction)) {
       double uv[2], point[3];
@@ -37,32 +37,32 @@ static void SplitAtPoles(const dglFace* face, const dglLoopPlane& plane) {
   }
 }
 
-static double Extent(const dglLoopInfo& info, int direction) {
+static double extent(const dglLoopInfo& info, int direction) {
   return info.box[direction + 2] - info.box[direction];
 }
 
-static double Middle(const dglLoopInfo& info, int direction) {
+static double middleOf(const dglLoopInfo& info, int direction) {
   return 0.5 * (info.box[direction] + info.box[direction + 2]);
 }
 
 // All loops go next to the widest one, which holds the others if any does, and that one to the
 // beginning.
-static void UnitePeriods(std::vector<dglLoopInfo>* infos, int direction) {
+static void unitePeriods(std::vector<dglLoopInfo>* infos, int direction) {
   if (!infos->front().plane->closed[direction]) return;
   const auto widest = std::max_element(infos->begin(), infos->end(),
                                        [=](const dglLoopInfo& a, const dglLoopInfo& b) {
-                                         return Extent(a, direction) < Extent(b, direction);
+                                         return extent(a, direction) < extent(b, direction);
                                        });
-  dglLoopInfoShift(&*widest, direction, -std::floor(Middle(*widest, direction)));
-  const double middle = Middle(*widest, direction);
+  dglLoopInfoShift(&*widest, direction, -std::floor(middleOf(*widest, direction)));
+  const double middle = middleOf(*widest, direction);
   for (dglLoopInfo& info : *infos) {
-    dglLoopInfoShift(&info, direction, std::round(middle - Middle(info, direction)));
+    dglLoopInfoShift(&info, direction, std::round(middle - middleOf(info, direction)));
   }
 }
 
 // Puts all loops into one period and closes those that surround something.
-static void SettleLoops(const dglFace* face, std::vector<dglLoopInfo>* infos) {
-  for (int direction = 0; direction < 2; direction++) UnitePeriods(infos, direction);
+static void settleLoops(const dglFace* face, std::vector<dglLoopInfo>* infos) {
+  for (int direction = 0; direction < 2; direction++) unitePeriods(infos, direction);
   for (dglLoopInfo& info : *infos) {
     if (dglLoopInfoGoesRound(info, 0) || dglLoopInfoGoesRound(info, 1)) continue;
     dglLoopInfoCloseGaps(face, &info);
@@ -70,7 +70,7 @@ static void SettleLoops(const dglFace* face, std::vector<dglLoopInfo>* infos) {
 }
 
 // Where edges have curves in the secondary surface's parameters, the new ones get them too.
-static void CompleteSecondary(const dglFace* face) {
+static void completeSecondary(const dglFace* face) {
   bool any = false;
   std::vector<dglEdge*> lacking;
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
@@ -83,7 +83,7 @@ static void CompleteSecondary(const dglFace* face) {
   for (dglEdge* edge : lacking) dglEdgeBuildSecondaryPSCurve(face, edge);
 }
 
-static void PublishEdges(dglFace* face) {
+static void publishEdges(dglFace* face) {
   dglEdgeList* list = face->publishEdges ? dglFaceGetEdgeList(face) : nullptr;
   if (!list) return;
   dglEdgeListAddFaceEdges(list, face);
@@ -101,7 +101,7 @@ int dglFaceResolveLoops(dglFace* face) {
     }
   }
   const dglLoopPlane plane(face->surface);
-  SplitAtPoles(face, plane);
+  splitAtPoles(face, plane);
   std::vector<dglLoopInfo> infos;
   for (dglLoop* loop = face->loops; loop; loop = loop->next) {
     dglLoopInfo info;
@@ -115,14 +115,14 @@ int dglFaceResolveLoops(dglFace* face) {
   }
   if (infos.empty()) return -1;
 
-  SettleLoops(face, &infos);
+  settleLoops(face, &infos);
   for (int direction = 0; direction < 2; direction++) {
     if (!dglFaceNeedsSeam(infos, direction)) continue;
     const double x = dglLoopInfoFindSeamPosition(infos, direction);
     if (dglFaceJoinSeamLoops(face, &infos, direction, x)) return -1;
-    SettleLoops(face, &infos);
+    settleLoops(face, &infos);
   }
-  CompleteSecondary(face);
-  PublishEdges(face);
+  completeSecondary(face);
+  publishEdges(face);
   return 0;
 }

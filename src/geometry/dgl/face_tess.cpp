@@ -14,14 +14,14 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
 
-static void Monitor(const dglFace* face, uint32_t flag, const char* text) {
+static void monitor(const dglFace* face, uint32_t flag, const char* text) {
   if (!dpgMonitorIsOn(dglModule, flag)) return;
   dpgMonitor(dglModule, flag, "%s", text);
   dglFaceDump(face, 2);
 }
 
 // The polygons as lines. One with a place that isn't on the surface is left out.
-static dotGroup* AddOutlines(const dglTrimContext* context) {
+static dotGroup* addOutlines(const dglTrimContext* context) {
   dotGroup* group = dotLodGetGroup(context->lod, context->appearance, DOT_VERTEX_PLAIN);
   for (const dglTrimPolygon& polygon : context->polygons) {
     std::vector<dotVertex*> vertices;
@@ -46,7 +46,7 @@ static dotGroup* AddOutlines(const dglTrimContext* context) {
 
 // The facets have shown which loops are holes. Outer loops of a forward surface run clockwise,
 // holes the other way; those of a backward surface the reverse.
-static void SetLoopType(dglTrimContext* context, const dglTrimPolygon& polygon, uint32_t mode) {
+static void setLoopType(dglTrimContext* context, const dglTrimPolygon& polygon, uint32_t mode) {
   dglLoop* loop = polygon.loop;
   if (!loop || polygon.side == dglTrimSide::UNKNOWN) return;
   const uint8_t found = polygon.side == dglTrimSide::INNER ? DGL_LOOP_INNER : DGL_LOOP_OUTER;
@@ -71,7 +71,7 @@ dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode) {
     dpgError(9032, 1, "Face has not been set - cannot tessellate\n");
     return nullptr;
   }
-  Monitor(face, DGL_MONITOR_TESSELLATION, "Tessellating face:\n");
+  monitor(face, DGL_MONITOR_TESSELLATION, "Tessellating face:\n");
   context->surface = face->surface;
   if (!context->surface) return nullptr;
   if (context->surface->flags & DGL_SURFACE_FRAMELESS) {
@@ -84,16 +84,16 @@ dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode) {
   }
   if (dglTrimBoundaries(context)) return nullptr;
 
-  dotGroup* result = mode & DGL_TESSELLATE_OUTLINE ? AddOutlines(context) : nullptr;
+  dotGroup* result = mode & DGL_TESSELLATE_OUTLINE ? addOutlines(context) : nullptr;
   if (mode & DGL_TESSELLATE_FACETS) {
     result = nullptr;
     if (dglGridCreate(context) == 0) {
-      Monitor(face, DGL_MONITOR_FACETS, "About to tessellate face:\n");
+      monitor(face, DGL_MONITOR_FACETS, "About to tessellate face:\n");
       context->group = dotLodGetGroup(context->lod, context->appearance, DOT_VERTEX_NORMAL);
       if (dglTrimFacets(context) == 0) result = context->group;
     }
     for (const dglTrimPolygon& polygon : context->polygons) {
-      if (result) SetLoopType(context, polygon, mode);
+      if (result) setLoopType(context, polygon, mode);
     }
   }
   dpgMonitor(dglModule, DGL_MONITOR_TESSELLATION,

@@ -53,7 +53,7 @@ class SquareCutter {
 };
 
 // How long a quantum along v is in the square, by one along u.
-double Stretch(const dglGridSquare* square) {
+double stretchOf(const dglGridSquare* square) {
   dglGridPoint* const* p = square->corners;
   const auto perQuantum = [&](int a, int b, int c, int d, int direction) {
     const double size = std::max(length(dmdVector(p[b]->position) - dmdVector(p[a]->position)),
@@ -178,25 +178,25 @@ bool SquareCutter::cut(const dglGridSquare* square) {
     }
     sections_.emplace_back();
     for (const Stop& stop : stops_) addToSection(stop.vertex);
-    return mesh_->addPolygons(sections_, Stretch(square));
+    return mesh_->addPolygons(sections_, stretchOf(square));
   }
   if (!findPartners()) return false;
   for (size_t i = 0; i < stops_.size(); i++) {
     const Stop& stop = stops_[i];
     if (stop.crossing && stop.insideBehind && !stop.used && !saveInside(i)) return false;
   }
-  return mesh_->addPolygons(sections_, Stretch(square));
+  return mesh_->addPolygons(sections_, stretchOf(square));
 }
 
 // A polygon that lies in a square alone.
-bool FillPolygon(dglTrimContext* context, dglFacetMesh* mesh, const dglGridSquare* square) {
+bool fillPolygon(dglTrimContext* context, dglFacetMesh* mesh, const dglGridSquare* square) {
   dglTrimPolygon& polygon = context->polygons[square->polygon];
   polygon.side = dglTrimSide::OUTER;
   std::vector<int32_t> outline;
   for (const dglPlace& point : polygon.points) {
     outline.push_back(mesh->vertexAt(point, dglFacetRole::CORNER));
   }
-  return mesh->addPolygons({outline}, Stretch(square));
+  return mesh->addPolygons({outline}, stretchOf(square));
 }
 
 // A crossing this close to a corner of its polygon, in quanta, isn't worth a place of its own.
@@ -204,7 +204,7 @@ constexpr int64_t kNearCorner = 10000;
 
 // First of all, so that points of the lattice that lie on an edge of the face count as crossings
 // for all squares around them.
-void MakeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
+void makeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
   for (auto& ofDirection : context->grid.crossings) {
     for (std::vector<dglGridCrossing>& crossings : ofDirection) {
       for (dglGridCrossing& crossing : crossings) {
@@ -224,7 +224,7 @@ void MakeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
 }
 
 // "dgl_RMV_BOGUSVERT" is read once; a number other than 0 keeps the crossings.
-bool KeepsCrossings() {
+bool keepsCrossings() {
   static const bool keeps = [] {
     const char* text = plat::GetEnv("dgl_RMV_BOGUSVERT");
     return text && strtol(text, nullptr, 10) != 0;
@@ -244,20 +244,20 @@ int dglTrimFacets(dglTrimContext* context) {
   }
 
   dglFacetMesh mesh(context);
-  MakeCrossingVertices(context, &mesh);
+  makeCrossingVertices(context, &mesh);
   SquareCutter cutter(context, &mesh);
   int32_t dropped = 0;
   for (const dglGridSquare* square = context->grid.squares; square; square = square->next) {
     if (square->done) continue;
     const bool isWhole =
-        square->polygon >= 0 ? FillPolygon(context, &mesh, square) : cutter.cut(square);
+        square->polygon >= 0 ? fillPolygon(context, &mesh, square) : cutter.cut(square);
     if (!isWhole) dropped++;
   }
   if (dropped) {
     return dpgError(DGL_ERROR_GEOMETRY, 2, "%d Surface facets dropped - Resolution?\n", dropped);
   }
-  const double stretch = Stretch(context->grid.squares);
-  if (!KeepsCrossings()) mesh.removeCrossings(stretch);
+  const double stretch = stretchOf(context->grid.squares);
+  if (!keepsCrossings()) mesh.removeCrossings(stretch);
   mesh.removeSlivers(stretch);
   return mesh.emit() ? 0 : -1;
 }

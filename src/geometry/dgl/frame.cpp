@@ -7,16 +7,16 @@ void dglFrameFromAxes(double out[3], const double axis[3], double scale, const d
   double factor = flags & DGL_FRAME_SCALE ? scale : 1;
   double result[3];
   if (axis) {
-    vec3::Copy(result, axis);
-    if (!(flags & DGL_FRAME_KEEP) && !vec3::Normalise(result)) return;
+    vec3::copy(result, axis);
+    if (!(flags & DGL_FRAME_KEEP) && !vec3::normalise(result)) return;
   } else if (!a || !b) {
     return;
   } else {
-    vec3::Cross(result, a, b);
-    vec3::Normalise(result);
-    if (flags & DGL_FRAME_TIMES_A) factor *= vec3::Length(a);
-    if (flags & DGL_FRAME_TIMES_B) factor *= vec3::Length(b);
+    vec3::cross(result, a, b);
+    vec3::normalise(result);
+    if (flags & DGL_FRAME_TIMES_A) factor *= vec3::length(a);
+    if (flags & DGL_FRAME_TIMES_B) factor *= vec3::length(b);
   }
-  vec3::Scale(result, factor);
-  vec3::Copy(out, result);
+  vec3::scale(result, factor);
+  vec3::copy(out, result);
 }

@@ -12,7 +12,7 @@
 
 namespace {
 
-void FillFrame(double matrix[16], const double origin[3], const double x[3], const double y[3],
+void fillFrame(double matrix[16], const double origin[3], const double x[3], const double y[3],
                const double z[3]) {
   const double* const rows[4] = {x, y, z, origin};
   for (int i = 0; i < 4; i++) {
@@ -35,9 +35,9 @@ struct Map {
   }
 };
 
-dglCurve* Copy(const Map& map, const dglCurve* curve, int32_t depth);
+dglCurve* copy(const Map& map, const dglCurve* curve, int32_t depth);
 
-dglCurve* CopyEllipse(const Map& map, const dglCurve* curve) {
+dglCurve* copyEllipse(const Map& map, const dglCurve* curve) {
   constexpr double kEdgeOn = 1e-12;
   const auto* e = static_cast<const dglCurveEllipse*>(curve->data);
   double centre[3], x[3], y[3], z[3] = {0, 0, 1};
@@ -49,14 +49,14 @@ dglCurve* CopyEllipse(const Map& map, const dglCurve* curve) {
   return isEdgeOn ? nullptr : dglCurveCreateEllipse(centre, x, y, z, 1, 1);
 }
 
-dglCurve* CopyComposite(const Map& map, const dglCurve* curve, int32_t depth) {
+dglCurve* copyComposite(const Map& map, const dglCurve* curve, int32_t depth) {
   if (depth >= DGL_MAX_NESTING) return nullptr;
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   std::vector<dglCurve*> members;
   bool complete = true;
   for (int32_t i = 0; i < composite->curveCount && complete; i++) {
     const dglCurve* member = composite->curves[i];
-    members.push_back(member ? Copy(map, member, depth + 1) : nullptr);
+    members.push_back(member ? copy(map, member, depth + 1) : nullptr);
     complete = members.back();
   }
   if (complete) return dglCurveCreateComposite(composite->curveCount, members.data());
@@ -64,7 +64,7 @@ dglCurve* CopyComposite(const Map& map, const dglCurve* curve, int32_t depth) {
   return nullptr;
 }
 
-dglCurve* CopyNurb(const Map& map, const dglCurve* curve) {
+dglCurve* copyNurb(const Map& map, const dglCurve* curve) {
   dnrbCurve* nurb = dnrbCurveCopy(static_cast<const dnrbCurve*>(curve->data));
   const double* m = map.matrix;
   dnrbControlPolygonTransformFromLocal(nurb->polygon, m + 12, m, m + 4, m + 8);
@@ -74,7 +74,7 @@ dglCurve* CopyNurb(const Map& map, const dglCurve* curve) {
   return dglCurveCreateNurb(nurb);
 }
 
-dglCurve* CopyPoints(const Map& map, const dglCurve* curve) {
+dglCurve* copyPoints(const Map& map, const dglCurve* curve) {
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
   std::vector<double> points(3 * static_cast<size_t>(list->pointCount));
   auto* p = reinterpret_cast<double(*)[3]>(points.data());
@@ -83,13 +83,13 @@ dglCurve* CopyPoints(const Map& map, const dglCurve* curve) {
                                          : dglCurveCreatePolyline(list->pointCount, p);
 }
 
-dglCurve* CopyGeometry(const Map& map, const dglCurve* curve, int32_t depth) {
+dglCurve* copyGeometry(const Map& map, const dglCurve* curve, int32_t depth) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
-      return CopyEllipse(map, curve);
+      return copyEllipse(map, curve);
     case DGL_CURVE_COMPOSITE:
-      return CopyComposite(map, curve, depth);
+      return copyComposite(map, curve, depth);
     case DGL_CURVE_DEGENERATE: {
       double point[3];
       map.point(point, static_cast<const dglCurvePoint*>(curve->data)->point);
@@ -103,17 +103,17 @@ dglCurve* CopyGeometry(const Map& map, const dglCurve* curve, int32_t depth) {
       return dglCurveCreateLine(point, direction);
     }
     case DGL_CURVE_NURB:
-      return CopyNurb(map, curve);
+      return copyNurb(map, curve);
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST:
-      return CopyPoints(map, curve);
+      return copyPoints(map, curve);
   }
   dpgError(9009, 1, "dglCurveTransformCopy - unknown curve type!\n");
   return nullptr;
 }
 
-dglCurve* Copy(const Map& map, const dglCurve* curve, int32_t depth) {
-  dglCurve* copy = CopyGeometry(map, curve, depth);
+dglCurve* copy(const Map& map, const dglCurve* curve, int32_t depth) {
+  dglCurve* copy = copyGeometry(map, curve, depth);
   if (!copy) return nullptr;
   copy->flags |= curve->flags & DGL_CURVE_BACKWARD;
   dglCurveCalculateInfo(copy, curve->range);
@@ -127,8 +127,8 @@ dglCurve* dglCurveTransformCopy(int32_t mode, const dglCurve* curve, const doubl
                                 const double fromOrigin[3], const double fromX[3],
                                 const double fromY[3], const double fromZ[3]) {
   double from[16], to[16], inverse[16];
-  FillFrame(from, fromOrigin, fromX, fromY, fromZ);
-  FillFrame(to, toOrigin, toX, toY, toZ);
+  fillFrame(from, fromOrigin, fromX, fromY, fromZ);
+  fillFrame(to, toOrigin, toX, toY, toZ);
   if (!dmdMatrixInvert(inverse, from)) {
     dpgError(9009, 1, "Invalid input to dglCurveTransformCopy\n");
     return nullptr;
@@ -136,5 +136,5 @@ dglCurve* dglCurveTransformCopy(int32_t mode, const dglCurve* curve, const doubl
   Map map;
   dmdMatrixMultiply(map.matrix, inverse, to);
   map.flat = mode != DGL_PS_TO_MS;
-  return Copy(map, curve, 0);
+  return copy(map, curve, 0);
 }

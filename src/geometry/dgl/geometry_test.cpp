@@ -33,15 +33,15 @@ struct dglOwnership : testing::Test {
   }
 };
 
-dglCurve* Line() { return dglCurveCreateLine(kOrigin, kX); }
+dglCurve* newLine() { return dglCurveCreateLine(kOrigin, kX); }
 
-dglLoop* LoopOf(std::initializer_list<dglEdge*> edges) {
+dglLoop* loopOf(std::initializer_list<dglEdge*> edges) {
   dglLoop* loop = dglLoopCreate();
   for (dglEdge* edge : edges) dglLoopAddEdge(loop, edge);
   return loop;
 }
 
-dglSurface* Plane(uint32_t flags = 0) {
+dglSurface* plane(uint32_t flags = 0) {
   dglSurface* surface = dpgPoolNew<dglSurface>();
   surface->type = DGL_SURFACE_PLANE;
   surface->data = dpgPoolNew<dglSurfaceFrame>();
@@ -52,8 +52,8 @@ dglSurface* Plane(uint32_t flags = 0) {
 }  // namespace
 
 TEST_F(dglOwnership, EdgesShareACurveInItsTwoSlots) {
-  dglMSCurve* shared = dglMSCurveCreate(Line());
-  dglEdge* a = dglEdgeCreate(shared, 1, Line());
+  dglMSCurve* shared = dglMSCurveCreate(newLine());
+  dglEdge* a = dglEdgeCreate(shared, 1, newLine());
   dglEdge* b = dglEdgeCreate(shared, 0, nullptr);
   EXPECT_EQ(shared->firstEdge, a);
   EXPECT_EQ(shared->secondEdge, b);
@@ -70,9 +70,9 @@ TEST_F(dglOwnership, EdgesShareACurveInItsTwoSlots) {
 }
 
 TEST_F(dglOwnership, LoopsMoveEdgesAndTurnRound) {
-  dglEdge* a = dglEdgeCreate(dglMSCurveCreate(Line()), 1, Line());
-  dglEdge* b = dglEdgeCreate(dglMSCurveCreate(Line()), 0, Line());
-  dglLoop* old = LoopOf({a, b});
+  dglEdge* a = dglEdgeCreate(dglMSCurveCreate(newLine()), 1, newLine());
+  dglEdge* b = dglEdgeCreate(dglMSCurveCreate(newLine()), 0, newLine());
+  dglLoop* old = loopOf({a, b});
   dglLoop* loop = dglLoopCreateFromEdges(a);
   EXPECT_EQ(old->edges, nullptr);
   EXPECT_EQ(loop->edges, a);
@@ -84,11 +84,11 @@ TEST_F(dglOwnership, LoopsMoveEdgesAndTurnRound) {
   EXPECT_FALSE(dglCurveIsForward(a->primaryPSCurve));
 
   // A swap needs a partner for every curve.
-  dglEdgeSetSecondaryPSCurve(b, Line());
+  dglEdgeSetSecondaryPSCurve(b, newLine());
   dglCurve* primary = b->primaryPSCurve;
   EXPECT_EQ(dglLoopSwapPSCurves(loop), -1);
   EXPECT_EQ(b->primaryPSCurve, primary);
-  dglEdgeSetSecondaryPSCurve(a, Line());
+  dglEdgeSetSecondaryPSCurve(a, newLine());
   EXPECT_EQ(dglLoopSwapPSCurves(loop), 0);
   EXPECT_EQ(b->secondaryPSCurve, primary);
   dglLoopDelete(old);
@@ -106,16 +106,16 @@ TEST_F(dglOwnership, FacesKnowWhetherTheyHaveABoundary) {
   EXPECT_EQ(dpgErrorGetLastCode(), 9026);
   EXPECT_EQ(face->loops->next, nullptr);
 
-  dglLoop* boundary = LoopOf({dglEdgeAlloc()});
+  dglLoop* boundary = loopOf({dglEdgeAlloc()});
   dglFaceAddLoop(face, boundary);
   EXPECT_EQ(face->defaultLoop, 0);
-  dglFaceSetSurface(face, Plane(DGL_SURFACE_FITTED));
+  dglFaceSetSurface(face, plane(DGL_SURFACE_FITTED));
   dglLoopDelete(boundary);
   EXPECT_EQ(face->surface->flags & DGL_SURFACE_FITTED, 0u);
   dglLoopDelete(face->loops);
   EXPECT_EQ(face->defaultLoop, 1);
 
-  dglFaceSetSurface(face, Plane(DGL_SURFACE_FRAMELESS));
+  dglFaceSetSurface(face, plane(DGL_SURFACE_FRAMELESS));
   dglFaceAddLoop(face, refused);
   EXPECT_EQ(dpgErrorGetLastCode(), 9027);
   EXPECT_EQ(face->loops, nullptr);
@@ -138,8 +138,8 @@ TEST_F(dglOwnership, FacesLeaveTheirOwnersListFromAnyPlace) {
 TEST_F(dglOwnership, ACopiedFaceHasEverythingOfItsOwn) {
   dotOctree* octree = dotOctreeCreate();
   dglFace* face = dglFaceCreate();
-  dglFaceSetSurface(face, Plane());
-  dglFaceAddLoop(face, LoopOf({dglEdgeCreate(dglMSCurveCreate(Line()), 0, Line())}));
+  dglFaceSetSurface(face, plane());
+  dglFaceAddLoop(face, loopOf({dglEdgeCreate(dglMSCurveCreate(newLine()), 0, newLine())}));
   face->kind = 2;
 
   dotLodSet* set = dotLodSetCreate();
@@ -172,10 +172,10 @@ TEST_F(dglOwnership, ACopiedFaceHasEverythingOfItsOwn) {
 }
 
 TEST_F(dglOwnership, EdgeListsHoldEachVisibleCurveOnce) {
-  dglMSCurve* line = dglMSCurveCreate(Line());
+  dglMSCurve* line = dglMSCurveCreate(newLine());
   dglMSCurve* point = dglMSCurveCreate(dglCurveCreateDegenerate(kOrigin));
   dglFace* face = dglFaceCreate();
-  dglFaceAddLoop(face, LoopOf({dglEdgeCreate(line, 1, nullptr), dglEdgeCreate(line, 0, nullptr),
+  dglFaceAddLoop(face, loopOf({dglEdgeCreate(line, 1, nullptr), dglEdgeCreate(line, 0, nullptr),
                                dglEdgeCreate(point, 1, nullptr), dglEdgeAlloc()}));
   dglEdgeList* head = nullptr;
   dglEdgeList* list = dglEdgeListCreate();

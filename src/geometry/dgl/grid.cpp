@@ -25,7 +25,7 @@ dglGridEdge* dglGridEdgeCreate(dglTrimContext* context, int direction, dglGridPo
   return edge;
 }
 
-static int ReportTooFine() {
+static int reportTooFine() {
   return dpgError(DGL_ERROR_GEOMETRY, 2, "A face takes too many triangles for its limits\n");
 }
 
@@ -47,7 +47,7 @@ int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
   }
 
   const size_t rows = lines[1].size();
-  if (lines[0].size() > kMostGridSquares / rows) return ReportTooFine();
+  if (lines[0].size() > kMostGridSquares / rows) return reportTooFine();
   std::vector<dglGridPoint*> before, column(rows);
   dglGridSquare** link = &context->grid.squares;
   for (int64_t atU : lines[0]) {
@@ -107,7 +107,7 @@ dglGridSquare* dglGridSquareSubDivide(dglTrimContext* context, dglGridSquare* sq
 }
 
 // How many pieces the limit asks for in a direction: by the two sides and the middle line.
-static int64_t CountPieces(const dglTrimContext* context, const dglGridSquare* square,
+static int64_t countPieces(const dglTrimContext* context, const dglGridSquare* square,
                            int direction) {
   const dglGridPoint *low = square->corners[0], *high = square->corners[2];
   const auto at = [&](double along, int64_t across2) {
@@ -128,7 +128,7 @@ static int64_t CountPieces(const dglTrimContext* context, const dglGridSquare* s
 }
 
 // Into `count` equal pieces, from the top so that the square stays the first one. Returns the last.
-static dglGridSquare* CutEqually(dglTrimContext* context, dglGridSquare* square, int direction,
+static dglGridSquare* cutEqually(dglTrimContext* context, dglGridSquare* square, int direction,
                                  int64_t count) {
   const int64_t from = square->corners[0]->place[direction];
   const int64_t span = square->corners[2]->place[direction] - from;
@@ -144,13 +144,13 @@ int dglGridSplitLong(dglTrimContext* context) {
   dglGridSquare* square = dglLimits.maxEdgeLength > 0 ? context->grid.squares : nullptr;
   while (square) {
     dglGridSquare* const behind = square->next;
-    const int64_t countU = CountPieces(context, square, 0);
-    const int64_t countV = CountPieces(context, square, 1);
-    CutEqually(context, square, 0, countU);
+    const int64_t countU = countPieces(context, square, 0);
+    const int64_t countV = countPieces(context, square, 1);
+    cutEqually(context, square, 0, countU);
     for (dglGridSquare* next; square != behind; square = next) {
       next = square->next;
-      CutEqually(context, square, 1, countV);
+      cutEqually(context, square, 1, countV);
     }
   }
-  return context->grid.store.size() < kMostGridSquares ? 0 : ReportTooFine();
+  return context->grid.store.size() < kMostGridSquares ? 0 : reportTooFine();
 }

@@ -19,17 +19,17 @@ struct Candidate {
   std::vector<int32_t> polygons;
 };
 
-bool Overlaps(const Box& a, const Box& b) {
+bool overlaps(const Box& a, const Box& b) {
   return a.low[0] < b.high[0] && b.low[0] < a.high[0] && a.low[1] < b.high[1] &&
          b.low[1] < a.high[1];
 }
 
-bool IsInside(const Box& inner, const Box& outer) {
+bool isInside(const Box& inner, const Box& outer) {
   return outer.low[0] < inner.low[0] && inner.high[0] < outer.high[0] &&
          outer.low[1] < inner.low[1] && inner.high[1] < outer.high[1];
 }
 
-Box BoxOf(const dglGridSquare* square) {
+Box boxOf(const dglGridSquare* square) {
   return {square->corners[0]->place, square->corners[2]->place};
 }
 
@@ -65,7 +65,7 @@ std::vector<Candidate> Classifier::listCandidates() const {
   }
   std::stable_sort(candidates.begin(), candidates.end(),
                    [](const Candidate& a, const Candidate& b) {
-                     return BoxOf(a.square).low[0] < BoxOf(b.square).low[0];
+                     return boxOf(a.square).low[0] < boxOf(b.square).low[0];
                    });
   std::vector<int32_t> order(boxes_.size()), active;
   for (size_t i = 0; i < order.size(); i++) order[i] = static_cast<int32_t>(i);
@@ -75,14 +75,14 @@ std::vector<Candidate> Classifier::listCandidates() const {
   auto upcoming = order.begin();
   int64_t reach = INT64_MIN;
   for (Candidate& candidate : candidates) {
-    const Box box = BoxOf(candidate.square);
+    const Box box = boxOf(candidate.square);
     reach = std::max(reach, box.high[0]);
     for (; upcoming != order.end() && boxes_[*upcoming].low[0] < reach; ++upcoming) {
       active.push_back(*upcoming);
     }
     std::erase_if(active, [&](int32_t polygon) { return boxes_[polygon].high[0] <= box.low[0]; });
     for (int32_t polygon : active) {
-      if (Overlaps(boxes_[polygon], box)) candidate.polygons.push_back(polygon);
+      if (overlaps(boxes_[polygon], box)) candidate.polygons.push_back(polygon);
     }
     std::sort(candidate.polygons.begin(), candidate.polygons.end());
   }
@@ -163,10 +163,10 @@ bool Classifier::classify(Candidate candidate) {
     candidate = std::move(left.back());
     left.pop_back();
     dglGridSquare* square = candidate.square;
-    const Box box = BoxOf(square);
+    const Box box = boxOf(square);
     std::vector<int32_t> inside;
     for (int32_t polygon : candidate.polygons) {
-      if (IsInside(boxes_[polygon], box)) inside.push_back(polygon);
+      if (isInside(boxes_[polygon], box)) inside.push_back(polygon);
     }
     square->polygon = inside.size() == 1 && candidate.polygons.size() == 1 ? inside[0] : -1;
     square->done = candidate.polygons.empty();
@@ -181,7 +181,7 @@ bool Classifier::classify(Candidate candidate) {
     for (dglGridSquare* part : {square, upper}) {
       Candidate next = {part, {}};
       for (int32_t polygon : candidate.polygons) {
-        if (Overlaps(boxes_[polygon], BoxOf(part))) next.polygons.push_back(polygon);
+        if (overlaps(boxes_[polygon], boxOf(part))) next.polygons.push_back(polygon);
       }
       left.push_back(std::move(next));
     }

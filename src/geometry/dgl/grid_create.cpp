@@ -44,7 +44,7 @@ class ChordLimit {
 };
 
 // Over a range of a curve's parameter. False after a report.
-bool CurveLines(dglCurve* curve, const double range[2], Lines* lines,
+bool curveLines(dglCurve* curve, const double range[2], Lines* lines,
                 std::vector<dmdVector>* points = nullptr) {
   uint32_t flags;
   double saved[2];
@@ -71,11 +71,11 @@ bool CurveLines(dglCurve* curve, const double range[2], Lines* lines,
 
 // The same for a circle or an ellipse that isn't there, by its two half axes. An edge of the face
 // that runs along it has its corners on these lines.
-bool ArcLines(const double axisX[3], const double axisY[3], double factor, const double range[2],
+bool arcLines(const double axisX[3], const double axisY[3], double factor, const double range[2],
               Lines* lines) {
   constexpr double kOrigin[3] = {0, 0, 0};
   dglCurve* arc = dglCurveCreateCircle(kOrigin, axisX, axisY, nullptr, factor);
-  const bool found = arc && CurveLines(arc, range, lines);
+  const bool found = arc && curveLines(arc, range, lines);
   dglCurveRelease(arc);
   return found;
 }
@@ -108,7 +108,7 @@ struct Arc {
 
 // The lattice of a surface that is curved both ways: in the middle of a square both heights count.
 // There are fewest squares when both are equal.
-int CreateCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
+int createCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
   const double limit = dglLimits.maxChordHeight;
   const double heightV = v.height(v.countSteps(0.5 * limit));
   const int64_t stepsU = u.countSteps(limit - heightV);
@@ -117,28 +117,28 @@ int CreateCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
 }
 
 // Whether a range contains `value` or a place whole turns away from it.
-bool ContainsAngle(const double range[2], double value) {
+bool containsAngle(const double range[2], double value) {
   const double turn = 2 * kHalfTurn;
   return value + turn * std::ceil((range[0] - value) / turn) <= range[1];
 }
 
-Values Ends(const double range[2]) { return {range[0], range[1]}; }
+Values ends(const double range[2]) { return {range[0], range[1]}; }
 
 // How much larger than the surface itself its offset may be, where its radius is `radius`.
-double OffsetFactor(const dglSurface* surface, double radius) {
+double offsetFactor(const dglSurface* surface, double radius) {
   return surface->flags & DGL_SURFACE_OFFSET ? 1 + std::fabs(surface->offset) / radius : 1;
 }
 
-int CreateCylinder(dglTrimContext* context) {
+int createCylinder(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
-  const double factor = OffsetFactor(surface, length(dmdVector(frame->axisX)));
+  const double factor = offsetFactor(surface, length(dmdVector(frame->axisX)));
   Lines u;
-  if (!ArcLines(frame->axisX, frame->axisY, factor, surface->rangeU, &u)) return -1;
-  return dglGridCreateLattice(context, u.values, Ends(surface->rangeV));
+  if (!arcLines(frame->axisX, frame->axisY, factor, surface->rangeU, &u)) return -1;
+  return dglGridCreateLattice(context, u.values, ends(surface->rangeV));
 }
 
-int CreateCone(dglTrimContext* context) {
+int createCone(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* cone = static_cast<const dglSurfaceCone*>(surface->data);
   const double* range = surface->rangeV;
@@ -146,43 +146,43 @@ int CreateCone(dglTrimContext* context) {
                                   std::fabs(cone->slope * range[1] + cone->scaleZ));
   const double radius = largest * length(dmdVector(cone->frame.axisX));
   Lines u;
-  if (!ArcLines(cone->frame.axisX, cone->frame.axisY, largest * OffsetFactor(surface, radius),
+  if (!arcLines(cone->frame.axisX, cone->frame.axisY, largest * offsetFactor(surface, radius),
                 surface->rangeU, &u)) {
     return -1;
   }
-  Values v = Ends(range);
+  Values v = ends(range);
   if (range[0] < cone->apexV && cone->apexV < range[1]) v.insert(v.begin() + 1, cone->apexV);
   return dglGridCreateLattice(context, u.values, v);
 }
 
-int CreateExtrusion(dglTrimContext* context) {
+int createExtrusion(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
   Lines u;
-  if (!CurveLines(extrusion->curve, surface->rangeU, &u)) return -1;
-  return dglGridCreateLattice(context, u.values, Ends(surface->rangeV));
+  if (!curveLines(extrusion->curve, surface->rangeU, &u)) return -1;
+  return dglGridCreateLattice(context, u.values, ends(surface->rangeV));
 }
 
-int CreateSphere(dglTrimContext* context) {
+int createSphere(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
   const double* range = surface->rangeV;
-  const double factor = OffsetFactor(surface, length(dmdVector(frame->axisX)));
-  const bool hasEquator = ContainsAngle(range, 0) || ContainsAngle(range, kHalfTurn);
+  const double factor = offsetFactor(surface, length(dmdVector(frame->axisX)));
+  const bool hasEquator = containsAngle(range, 0) || containsAngle(range, kHalfTurn);
   const double widest =
       hasEquator ? 1 : std::max(std::fabs(std::cos(range[0])), std::fabs(std::cos(range[1])));
   const double radius = factor * length(dmdVector(frame->axisX));
-  return CreateCurved(context, {widest * radius, surface->rangeU}, {radius, range});
+  return createCurved(context, {widest * radius, surface->rangeU}, {radius, range});
 }
 
-int CreateTorus(dglTrimContext* context) {
+int createTorus(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* torus = static_cast<const dglSurfaceTorus*>(surface->data);
   const double* range = surface->rangeV;
   const double major =
       std::max(length(dmdVector(torus->majorAxisX)), length(dmdVector(torus->majorAxisY)));
   const double minor = length(dmdVector(torus->minorAxisX));
-  const double factor = OffsetFactor(surface, minor);
+  const double factor = offsetFactor(surface, minor);
 
   // The widest parallel lies at an end of the range or where the tube is farthest out or in.
   const double outX = dot(torus->minorAxisX, torus->unitMajorAxisX);
@@ -193,13 +193,13 @@ int CreateTorus(dglTrimContext* context) {
   };
   double widest = std::max(radiusAt(range[0]), radiusAt(range[1]));
   for (double v : {farthest, farthest + kHalfTurn}) {
-    if (ContainsAngle(range, v)) widest = std::max(widest, radiusAt(v));
+    if (containsAngle(range, v)) widest = std::max(widest, radiusAt(v));
   }
-  return CreateCurved(context, {widest, surface->rangeU}, {factor * minor, range});
+  return createCurved(context, {widest, surface->rangeU}, {factor * minor, range});
 }
 
 // How far points lie from the axis.
-double LargestRadius(const dglSurfaceRevolve* revolve, const std::vector<dmdVector>& points) {
+double largestRadius(const dglSurfaceRevolve* revolve, const std::vector<dmdVector>& points) {
   double largest = 0;
   for (const dmdVector& point : points) {
     largest = std::max(largest, length(cross(revolve->axis, point - dmdVector(revolve->point))));
@@ -208,7 +208,7 @@ double LargestRadius(const dglSurfaceRevolve* revolve, const std::vector<dmdVect
 }
 
 // The parameters at which the profile passes the axis, between two of its corners each.
-Values FindAxisCrossings(const dglSurfaceRevolve* revolve, const Values& v) {
+Values findAxisCrossings(const dglSurfaceRevolve* revolve, const Values& v) {
   const dmdVector outwards = cross(revolve->planeNormal, revolve->axis);
   const auto side = [&](double t) {
     double point[3];
@@ -229,31 +229,31 @@ Values FindAxisCrossings(const dglSurfaceRevolve* revolve, const Values& v) {
   return crossings;
 }
 
-int CreateRevolve(dglTrimContext* context) {
+int createRevolve(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
   Lines profile;
   std::vector<dmdVector> points;
   {
     const ChordLimit limit(0.5 * dglLimits.maxChordHeight);
-    if (!CurveLines(revolve->curve, surface->rangeV, &profile, &points)) return -1;
+    if (!curveLines(revolve->curve, surface->rangeV, &profile, &points)) return -1;
   }
-  const double radius = LargestRadius(revolve, points);
+  const double radius = largestRadius(revolve, points);
   if (!(radius > 0)) {
     return dpgError(9031, 2, "Largest radius calc. failed in dglGridCreateRevolveLattice\n");
   }
-  const double factor = radius * OffsetFactor(surface, radius);
+  const double factor = radius * offsetFactor(surface, radius);
   constexpr double kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0};
   Lines u;
   if (profile.values.size() > 2) {
     const Arc arc = {factor, surface->rangeU};
     u.values = arc.lines(arc.countSteps(dglLimits.maxChordHeight - profile.height));
-  } else if (!ArcLines(kX, kY, factor, surface->rangeU, &u)) {
+  } else if (!arcLines(kX, kY, factor, surface->rangeU, &u)) {
     return -1;
   }
   // A square over such a place would be a bow tie.
   if (revolve->crossesPlane && !revolve->leavesPlane) {
-    const Values crossings = FindAxisCrossings(revolve, profile.values);
+    const Values crossings = findAxisCrossings(revolve, profile.values);
     profile.values.insert(profile.values.end(), crossings.begin(), crossings.end());
     std::sort(profile.values.begin(), profile.values.end());
   }
@@ -261,23 +261,23 @@ int CreateRevolve(dglTrimContext* context) {
 }
 
 // Adds the corners of one rail, as shares of its range.
-bool AddRail(dglCurve* rail, const double rangeU[2], Values* u) {
+bool addRail(dglCurve* rail, const double rangeU[2], Values* u) {
   const double start = rail->range[0], span = rail->range[1] - start;
   const double range[2] = {start + rangeU[0] * span, start + rangeU[1] * span};
   Lines lines;
-  if (!CurveLines(rail, range, &lines)) return false;
+  if (!curveLines(rail, range, &lines)) return false;
   for (double t : lines.values) u->push_back(span != 0 ? (t - start) / span : 0);
   return true;
 }
 
 // Rails that turn against each other twist the squares between them. A square's two triangles lie
 // up to a quarter of its twist away from the surface, and cuts divide the twist by their number.
-int CreateRuled(dglTrimContext* context) {
+int createRuled(dglTrimContext* context) {
   dglSurface* surface = context->surface;
   const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
   const double *rangeU = surface->rangeU, *rangeV = surface->rangeV;
-  Values u = Ends(rangeU);
-  if (!AddRail(ruled->curve1, rangeU, &u) || !AddRail(ruled->curve2, rangeU, &u)) return -1;
+  Values u = ends(rangeU);
+  if (!addRail(ruled->curve1, rangeU, &u) || !addRail(ruled->curve2, rangeU, &u)) return -1;
   for (double& value : u) value = std::clamp(value, rangeU[0], rangeU[1]);
   std::sort(u.begin(), u.end());
   u.erase(std::unique(u.begin(), u.end()), u.end());
@@ -316,21 +316,21 @@ int dglGridCreate(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   switch (surface->type) {
     case DGL_SURFACE_CONE:
-      return CreateCone(context);
+      return createCone(context);
     case DGL_SURFACE_CYLINDER:
-      return CreateCylinder(context);
+      return createCylinder(context);
     case DGL_SURFACE_EXTRUSION:
-      return CreateExtrusion(context);
+      return createExtrusion(context);
     case DGL_SURFACE_REVOLVE:
-      return CreateRevolve(context);
+      return createRevolve(context);
     case DGL_SURFACE_RULED:
-      return CreateRuled(context);
+      return createRuled(context);
     case DGL_SURFACE_SPHERE:
-      return CreateSphere(context);
+      return createSphere(context);
     case DGL_SURFACE_TORUS:
-      return CreateTorus(context);
+      return createTorus(context);
   }
-  if (dglGridCreateLattice(context, Ends(surface->rangeU), Ends(surface->rangeV))) return -1;
+  if (dglGridCreateLattice(context, ends(surface->rangeU), ends(surface->rangeV))) return -1;
   if (surface->type == DGL_SURFACE_NURB) dglGridRefineNurbLattice(context);
   return 0;
 }

@@ -22,7 +22,7 @@ struct Segment {
   int64_t rise() const { return high - low; }
 };
 
-std::vector<Segment> ListSegments(const std::vector<dglTrimPolygon>& polygons, int direction) {
+std::vector<Segment> listSegments(const std::vector<dglTrimPolygon>& polygons, int direction) {
   const int along = direction, across = !direction;
   std::vector<Segment> segments;
   for (size_t k = 0; k < polygons.size(); k++) {
@@ -124,7 +124,7 @@ class EdgeMarker {
 };
 
 // By line, then along it.
-std::vector<dglGridEdge*> ListEdges(dglGrid* grid, int direction) {
+std::vector<dglGridEdge*> listEdges(dglGrid* grid, int direction) {
   std::vector<dglGridEdge*> edges;
   for (dglGridEdge& edge : grid->edges[direction]) edges.push_back(&edge);
   std::sort(edges.begin(), edges.end(), [direction](const dglGridEdge* a, const dglGridEdge* b) {
@@ -137,7 +137,7 @@ std::vector<dglGridEdge*> ListEdges(dglGrid* grid, int direction) {
 
 // Corners of polygons on a line become points of the lattice, as the squares on both sides need
 // them. False where the surface has no point.
-bool InsertCorners(dglTrimContext* context, int direction) {
+bool insertCorners(dglTrimContext* context, int direction) {
   const int along = direction, across = !direction;
   const auto isBefore = [=](const dglPlace& a, const dglPlace& b) {
     return a[across] != b[across] ? a[across] < b[across] : a[along] < b[along];
@@ -150,7 +150,7 @@ bool InsertCorners(dglTrimContext* context, int direction) {
   corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
 
   auto corner = corners.begin();
-  for (dglGridEdge* edge : ListEdges(&context->grid, direction)) {
+  for (dglGridEdge* edge : listEdges(&context->grid, direction)) {
     while (corner != corners.end() && !isBefore(edge->start->place, *corner)) ++corner;
     dglGridPoint *start = edge->start, *const end = edge->end;
     for (; corner != corners.end() && isBefore(*corner, end->place); ++corner) {
@@ -164,10 +164,10 @@ bool InsertCorners(dglTrimContext* context, int direction) {
 }  // namespace
 
 int dglGridLineIntersect(dglTrimContext* context, int direction) {
-  if (!InsertCorners(context, direction)) return -1;
+  if (!insertCorners(context, direction)) return -1;
   const int along = direction, across = !direction;
-  const std::vector<Segment> segments = ListSegments(context->polygons, direction);
-  const std::vector<dglGridEdge*> edges = ListEdges(&context->grid, direction);
+  const std::vector<Segment> segments = listSegments(context->polygons, direction);
+  const std::vector<dglGridEdge*> edges = listEdges(&context->grid, direction);
   const auto lineOf = [across](const dglGridEdge* edge) { return edge->start->place[across]; };
 
   std::vector<const Segment*> active;  // may reach the line

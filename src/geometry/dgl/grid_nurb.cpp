@@ -26,7 +26,7 @@ struct Levels {
 };
 
 // "dglSURFACE_MIN" and "dglSURFACE_MAX" are read once.
-const Levels& GetLevels() {
+const Levels& getLevels() {
   static const Levels levels = [] {
     const auto read = [](const char* name, uint8_t usual) {
       const char* text = plat::GetEnv(name);
@@ -39,7 +39,7 @@ const Levels& GetLevels() {
 
 // Cuts the square, and the upper part again, at each of the values but the first and the last,
 // which are the ends of the surface. Returns the last part.
-dglGridSquare* CutAtLines(dglTrimContext* context, dglGridSquare* square, int direction,
+dglGridSquare* cutAtLines(dglTrimContext* context, dglGridSquare* square, int direction,
                           uint32_t count, const double* values) {
   for (uint32_t i = 1; i + 1 < count; i++) {
     const int64_t value = dglTrimSnapLine(
@@ -50,15 +50,15 @@ dglGridSquare* CutAtLines(dglTrimContext* context, dglGridSquare* square, int di
   return square;
 }
 
-double Angle(const dmdVector& a, const dmdVector& b) {
+double angle(const dmdVector& a, const dmdVector& b) {
   const double cosine = dot(a, b);
   return cosine >= 1 ? 0 : cosine <= -1 ? 3.141592653589793 : std::acos(cosine);
 }
 
 // Whether the normals in the middle, a and b of a line across the square turn in some other way
 // than evenly.
-bool TurnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector& b) {
-  const double toA = Angle(a, middle), toB = Angle(b, middle), whole = Angle(b, a);
+bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector& b) {
+  const double toA = angle(a, middle), toB = angle(b, middle), whole = angle(b, a);
   return std::fabs(toA - toB) >= dglLimits.maxEdgeAngle ||
          std::fabs(whole - (toA + toB)) >= dglLimits.maxEdgeAngle;
 }
@@ -137,18 +137,18 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
   int cuts = 0;
   dmdVector a, b;
   if (square->cutsU == 0 && normalAt(0, 2, &a) && normalAt(4, 2, &b) &&
-      TurnsUnevenly(a, normal, b)) {
+      turnsUnevenly(a, normal, b)) {
     cuts |= DGL_CUT_U;
   }
   if (square->cutsV == 0 && normalAt(2, 0, &a) && normalAt(2, 4, &b) &&
-      TurnsUnevenly(a, normal, b)) {
+      turnsUnevenly(a, normal, b)) {
     cuts |= DGL_CUT_V;
   }
   return cuts;
 }
 
-static void RefineSquare(dglTrimContext* context, dglGridSquare* square) {
-  const Levels& levels = GetLevels();
+static void refineSquare(dglTrimContext* context, dglGridSquare* square) {
+  const Levels& levels = getLevels();
   const auto halve = [&](dglGridSquare* part, int direction) {
     const int64_t low = part->corners[0]->place[direction];
     const int64_t high = part->corners[2]->place[direction];
@@ -180,10 +180,10 @@ void dglGridRefineNurbLattice(dglTrimContext* context) {
                                        &lines[1]);
   const std::unique_ptr<double, Free> owners[2] = {std::unique_ptr<double, Free>(lines[0]),
                                                    std::unique_ptr<double, Free>(lines[1])};
-  CutAtLines(context, context->grid.squares, 0, counts[0], lines[0]);
+  cutAtLines(context, context->grid.squares, 0, counts[0], lines[0]);
   for (dglGridSquare *square = context->grid.squares, *next; square; square = next) {
     next = square->next;
-    CutAtLines(context, square, 1, counts[1], lines[1]);
+    cutAtLines(context, square, 1, counts[1], lines[1]);
   }
   // These lines count as one cut, so that no square is cut without need.
   for (dglGridSquare* square = context->grid.squares; square; square = square->next) {
@@ -191,6 +191,6 @@ void dglGridRefineNurbLattice(dglTrimContext* context) {
     square->cutsV = square->cutsV > 0;
   }
   for (dglGridSquare* square = context->grid.squares; square; square = square->next) {
-    RefineSquare(context, square);
+    refineSquare(context, square);
   }
 }

@@ -97,7 +97,7 @@ int dglLoopSwapPSCurves(dglLoop* loop) {
 }
 
 // The four sides of the parameter rectangle, from corner to corner.
-static void AddSides(const dglFace* face, dglLoop* loop, const int (*corners)[2],
+static void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2],
                      dglEdge* sides[4]) {
   const dglSurface* surface = face->surface;
   for (int i = 0; i < 4; i++) {
@@ -116,12 +116,12 @@ int dglLoopCreateFromRange(const dglFace* face, dglLoop* loop) {
   static constexpr int kClockwise[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
   if (!face->surface) return -1;
   dglEdge* sides[4];
-  AddSides(face, loop, dglSurfaceIsForward(face->surface) ? kClockwise : kCounterClockwise, sides);
+  addSides(face, loop, dglSurfaceIsForward(face->surface) ? kClockwise : kCounterClockwise, sides);
   return 0;
 }
 
 // Two opposite sides: one curve for both where the surface closes, none for a pole.
-static void BuildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t startPole,
+static void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t startPole,
                             uint32_t endPole, uint32_t closed) {
   const uint32_t flags = face->surface->flags;
   if (flags & startPole) {
@@ -145,10 +145,10 @@ int dglLoopBuildDefault(const dglFace* face, dglLoop* loop) {
   if (!face->surface) return -1;
   const bool forward = dglSurfaceIsForward(face->surface);
   dglEdge* sides[4];
-  AddSides(face, loop, forward ? kClockwise : kCounterClockwise, sides);
-  BuildSideCurves(face, sides[0], sides[2], DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END,
+  addSides(face, loop, forward ? kClockwise : kCounterClockwise, sides);
+  buildSideCurves(face, sides[0], sides[2], DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END,
                   DGL_SURFACE_CLOSED_V);
-  BuildSideCurves(face, sides[forward ? 1 : 3], sides[forward ? 3 : 1], DGL_SURFACE_POLE_U_START,
+  buildSideCurves(face, sides[forward ? 1 : 3], sides[forward ? 3 : 1], DGL_SURFACE_POLE_U_START,
                   DGL_SURFACE_POLE_U_END, DGL_SURFACE_CLOSED_U);
   return 0;
 }

@@ -29,7 +29,7 @@ struct End {
 
 }  // namespace
 
-static double SquaredGap(const dglLoopPlane& plane, const End& a, const End& b) {
+static double squaredGap(const dglLoopPlane& plane, const End& a, const End& b) {
   double sum = 0;
   for (int i = 0; i < 2; i++) {
     if (a.isPole[i] && b.isPole[i]) continue;
@@ -40,7 +40,7 @@ static double SquaredGap(const dglLoopPlane& plane, const End& a, const End& b) 
   return sum;
 }
 
-static void TurnEdge(dglLoopInfo* info, size_t i) {
+static void turnEdge(dglLoopInfo* info, size_t i) {
   dglEdge* edge = info->edges[i];
   dglCurveFlipSense(edge->primaryPSCurve);
   edge->edgeSense = !edge->edgeSense;
@@ -61,7 +61,7 @@ void dglLoopInfoOrient(dglLoopInfo* info) {
                End{*b, {plane.isPole(0, *b), plane.isPole(1, *b)}}};
   }
   const auto gap = [&](size_t i, bool turned, size_t next, bool nextTurned) {
-    return SquaredGap(plane, ends[i][!turned], ends[next][nextTurned]);
+    return squaredGap(plane, ends[i][!turned], ends[next][nextTurned]);
   };
 
   std::vector<std::array<bool, 2>> before(count);  // the best sense of the edge before
@@ -89,22 +89,22 @@ void dglLoopInfoOrient(dglLoopInfo* info) {
     }
   }
   for (size_t i = 0; i < count; i++) {
-    if (best[i]) TurnEdge(info, i);
+    if (best[i]) turnEdge(info, i);
   }
 }
 
 // ---- Periods
 
 // Whether the edge is one point in space.
-static bool IsPoint(const dglEdge* edge) {
+static bool isPointLike(const dglEdge* edge) {
   const dglCurve* curve = edge->edge ? edge->edge->curve : nullptr;
   return !curve || curve->flags & DGL_CURVE_POINT;
 }
 
 // Whether the loop may jump between two edges.
-static bool IsJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
+static bool isJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
   for (const size_t i : {from, to}) {  // an edge along the pole is the way itself
-    if (IsPoint(info.edges[i]) &&
+    if (isPointLike(info.edges[i]) &&
         std::fabs(info.ends[i][direction] - info.starts[i][direction]) > kSame) {
       return false;
     }
@@ -115,7 +115,7 @@ static bool IsJump(const dglLoopInfo& info, size_t from, size_t to, int directio
 
 // How far the loop jumps there: more than nothing and at most a period, to that side on which the
 // face then lies between the two edges.
-static double FindJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
+static double findJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
   const int across = 1 - direction;
   const bool isUpper = info.ends[from][across] > info.starts[from][across];
   const double sign = isUpper == info.plane->isBelow(direction) ? 1 : -1;
@@ -123,25 +123,25 @@ static double FindJump(const dglLoopInfo& info, size_t from, size_t to, int dire
   return sign * (jump - std::ceil(jump - kSame) + 1);
 }
 
-static void MoveEdges(dglLoopInfo* info) {
+static void moveEdges(dglLoopInfo* info) {
   const size_t count = info->edges.size();
   const bool* closed = info->plane->closed;
   // The jump at one pole results from everything else, so the walk begins behind one.
   size_t first = 0;
   for (size_t i = 0; i < count && (closed[0] || closed[1]); i++) {
     const size_t next = (i + 1) % count;
-    if (IsPoint(info->edges[next])) continue;
-    if (IsJump(*info, i, next, 0) || IsJump(*info, i, next, 1)) first = next;
+    if (isPointLike(info->edges[next])) continue;
+    if (isJump(*info, i, next, 0) || isJump(*info, i, next, 1)) first = next;
   }
   size_t last = first;  // the last one that isn't a point
   for (size_t step = 1; step < count; step++) {
     const size_t i = (first + step) % count, previous = (i + count - 1) % count;
-    const bool isPoint = IsPoint(info->edges[i]);
+    const bool isPoint = isPointLike(info->edges[i]);
     for (int direction = 0; direction < 2; direction++) {
       if (!closed[direction]) continue;
       double end = info->ends[previous][direction];
-      if (!isPoint && IsJump(*info, previous, i, direction)) {
-        end = info->ends[last][direction] + FindJump(*info, last, i, direction);
+      if (!isPoint && isJump(*info, previous, i, direction)) {
+        end = info->ends[last][direction] + findJump(*info, last, i, direction);
       }
       dglLoopInfoShiftEdge(info, i, direction, std::round(end - info->starts[i][direction]));
     }
@@ -152,14 +152,14 @@ static void MoveEdges(dglLoopInfo* info) {
 
 // An edge that goes once round ends where it starts, so its ends don't tell its sense. No loop goes
 // round twice: then one of these edges is the wrong way round.
-static bool TurnSecondRound(dglLoopInfo* info) {
+static bool turnSecondRound(dglLoopInfo* info) {
   for (int direction = 0; direction < 2; direction++) {
     const double gap = info->maxGap[direction];
     if (std::fabs(gap) < 1.5) continue;
     for (size_t i = info->edges.size(); i-- > 0;) {
       const double way = info->ends[i][direction] - info->starts[i][direction];
       if (std::fabs(way + std::copysign(1, gap)) > kSame) continue;
-      TurnEdge(info, i);
+      turnEdge(info, i);
       return true;
     }
   }
@@ -167,6 +167,6 @@ static bool TurnSecondRound(dglLoopInfo* info) {
 }
 
 void dglLoopInfoChainPSCurves(dglLoopInfo* info) {
-  MoveEdges(info);
-  if (TurnSecondRound(info)) MoveEdges(info);
+  moveEdges(info);
+  if (turnSecondRound(info)) moveEdges(info);
 }

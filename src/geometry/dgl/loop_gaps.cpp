@@ -12,7 +12,7 @@
 #include "geometry/dmd/vector.h"
 
 // Whether the gap is too small to matter.
-static bool IsClosed(const dglSurface* surface, const dglLoopPlace& gap, const double from[3],
+static bool isClosed(const dglSurface* surface, const dglLoopPlace& gap, const double from[3],
                      const double to[3]) {
   constexpr double kSmall = 0.01;
   const double size = std::max(std::fabs(gap[0]), std::fabs(gap[1]));
@@ -24,7 +24,7 @@ static bool IsClosed(const dglSurface* surface, const dglLoopPlace& gap, const d
 }
 
 // An edge that is one point can fill the gap beside it: it becomes the way along the pole.
-static bool Stretch(dglCurve* list, bool atEnd, const double place[3]) {
+static bool stretch(dglCurve* list, bool atEnd, const double place[3]) {
   if (list->type != DGL_CURVE_PSLIST || !(list->flags & DGL_CURVE_POLE)) return false;
   const auto* data = static_cast<const dglCurvePolyline*>(list->data);
   const bool isLast = atEnd == dglCurveIsForward(list);
@@ -44,14 +44,14 @@ void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info) {
         dglCurveGetPoint(nextCurve, nextCurve->range[0], points[1])) {
       continue;
     }
-    if (IsClosed(face->surface, {start[0] - end[0], start[1] - end[1]}, points[0], points[1])) {
+    if (isClosed(face->surface, {start[0] - end[0], start[1] - end[1]}, points[0], points[1])) {
       continue;
     }
     int pole = -1;
     for (int k = 0; k < 2; k++) {
       if (info->plane->isPole(k, end) && info->plane->isPole(k, start)) pole = k;
     }
-    if (pole >= 0 && (Stretch(curve, true, points[1]) || Stretch(nextCurve, false, points[0]))) {
+    if (pole >= 0 && (stretch(curve, true, points[1]) || stretch(nextCurve, false, points[0]))) {
       continue;
     }
     dglEdge* bridge = dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(2, points));

@@ -70,11 +70,11 @@ std::vector<double> dglCurveSampleParameters(const dglCurve* curve) {
   return parameters;
 }
 
-static dglCurve* CurveInSpace(const dglEdge* edge) {
+static dglCurve* curveInSpace(const dglEdge* edge) {
   return edge->edge ? edge->edge->curve : nullptr;
 }
 
-static bool ReadPlace(const dglLoopPlane* plane, const dglCurve* curve, double t,
+static bool readPlace(const dglLoopPlane* plane, const dglCurve* curve, double t,
                       dglLoopPlace* place) {
   double point[3];
   if (dglCurveGetPoint(curve, t, point)) return false;
@@ -89,8 +89,8 @@ int dglLoopInfoUpdate(dglLoopInfo* info) {
   info->ends.resize(info->edges.size());
   for (size_t i = 0; i < info->edges.size(); i++) {
     const dglCurve* curve = info->edges[i]->primaryPSCurve;
-    if (!ReadPlace(info->plane, curve, curve->range[0], &info->starts[i]) ||
-        !ReadPlace(info->plane, curve, curve->range[1], &info->ends[i])) {
+    if (!readPlace(info->plane, curve, curve->range[0], &info->starts[i]) ||
+        !readPlace(info->plane, curve, curve->range[1], &info->ends[i])) {
       return dpgError(DGL_ERROR_GEOMETRY, 1, "An edge doesn't lie in its surface's parameters\n");
     }
   }
@@ -98,7 +98,7 @@ int dglLoopInfoUpdate(dglLoopInfo* info) {
 }
 
 // Curves are moved in place later on.
-static int OwnPSCurve(dglEdge* edge) {
+static int ownPsCurve(dglEdge* edge) {
   if (edge->primaryPSCurve->refCount <= 1) return 0;
   dglCurve* copy = dglCurveCopy(edge->primaryPSCurve, nullptr);
   if (!copy) return -1;
@@ -111,16 +111,16 @@ int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* l
   if (!loop->edges && dglLoopBuildDefault(face, loop)) return -1;
   bool anyInSpace = false, anyInPlane = false;
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-    if (!CurveInSpace(edge) && !edge->primaryPSCurve) {
+    if (!curveInSpace(edge) && !edge->primaryPSCurve) {
       return dpgError(9065, 1, "Coedge has no Edge or PS curve\n");
     }
-    anyInSpace |= CurveInSpace(edge) != nullptr;
+    anyInSpace |= curveInSpace(edge) != nullptr;
     anyInPlane |= edge->primaryPSCurve != nullptr;
   }
   for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
     if (!edge->primaryPSCurve && dglEdgeBuildPSCurve(face, edge)) return -1;
-    if (OwnPSCurve(edge)) return -1;
-    if (CurveInSpace(edge) || edge->primaryPSCurve->flags & DGL_CURVE_POLE) continue;
+    if (ownPsCurve(edge)) return -1;
+    if (curveInSpace(edge) || edge->primaryPSCurve->flags & DGL_CURVE_POLE) continue;
     dglMSCurve* made = dglEdgeBuildMSCurve(face, edge);
     if (made && anyInSpace) made->flags |= DGL_MSCURVE_FROM_PS;
   }

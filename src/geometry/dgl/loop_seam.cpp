@@ -34,7 +34,7 @@ bool dglLoopInfoGoesRound(const dglLoopInfo& info, int direction) {
 }
 
 // Twice the signed area, roughly: positive for a loop that runs counter-clockwise.
-static double FindArea(const dglLoopInfo& info) {
+static double findArea(const dglLoopInfo& info) {
   std::vector<dmdVector> places;
   for (const dglEdge* edge : info.edges) {
     const dglCurve* curve = edge->primaryPSCurve;
@@ -51,7 +51,7 @@ static double FindArea(const dglLoopInfo& info) {
 }
 
 // On a surface without an end, loops may surround nothing but what is missing.
-static bool IsRestOfSurface(const std::vector<dglLoopInfo>& infos) {
+static bool isRestOfSurface(const std::vector<dglLoopInfo>& infos) {
   const dglLoopPlane& plane = *infos.front().plane;
   for (int i = 0; i < 2; i++) {
     const bool isEndless =
@@ -61,7 +61,7 @@ static bool IsRestOfSurface(const std::vector<dglLoopInfo>& infos) {
   }
   const bool forward = dglSurfaceIsForward(plane.surface);
   return std::all_of(infos.begin(), infos.end(), [=](const dglLoopInfo& info) {
-    return (FindArea(info) > 0) == forward && !dglLoopInfoGoesRound(info, 0) &&
+    return (findArea(info) > 0) == forward && !dglLoopInfoGoesRound(info, 0) &&
            !dglLoopInfoGoesRound(info, 1);
   });
 }
@@ -69,7 +69,7 @@ static bool IsRestOfSurface(const std::vector<dglLoopInfo>& infos) {
 bool dglFaceNeedsSeam(const std::vector<dglLoopInfo>& infos, int direction) {
   if (!infos.front().plane->closed[direction]) return false;
   const auto goesRound = [=](const dglLoopInfo& i) { return dglLoopInfoGoesRound(i, direction); };
-  return std::any_of(infos.begin(), infos.end(), goesRound) || IsRestOfSurface(infos);
+  return std::any_of(infos.begin(), infos.end(), goesRound) || isRestOfSurface(infos);
 }
 
 // ---- Cutting edges
@@ -92,7 +92,7 @@ struct Seam {
 }  // namespace
 
 // Where the curve first leaves the strip in which it starts. False when it doesn't.
-static bool FindCrossing(const Seam& seam, const dglCurve* curve, double* t) {
+static bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
   constexpr int kHalvings = 60;
   bool isInStrip = false;
   double strip = 0, inside = 0;
@@ -118,11 +118,11 @@ static bool FindCrossing(const Seam& seam, const dglCurve* curve, double* t) {
 }
 
 // Afterwards no edge passes the seam, and all lie between x and x + 1.
-static int CutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
+static int cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
   for (const dglLoopInfo& info : *infos) {
     for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) {
       double t;
-      if (FindCrossing(seam, edge->primaryPSCurve, &t)) dglEdgeSplit(face, edge, t);
+      if (findCrossing(seam, edge->primaryPSCurve, &t)) dglEdgeSplit(face, edge, t);
     }
   }
   for (dglLoopInfo& info : *infos) {
@@ -160,7 +160,7 @@ struct Ends {
 
 }  // namespace
 
-static std::vector<Crossing> FindCrossings(const Seam& seam,
+static std::vector<Crossing> findCrossings(const Seam& seam,
                                            const std::vector<dglLoopInfo>& infos) {
   const int direction = seam.direction, across = 1 - direction;
   std::vector<Crossing> crossings;
@@ -177,7 +177,7 @@ static std::vector<Crossing> FindCrossings(const Seam& seam,
 }
 
 // Sorts the crossings by their heights, which all lie in one period then.
-static Ends FindEnds(const Seam& seam, std::vector<Crossing>* crossings) {
+static Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   const int across = 1 - seam.direction;
   const bool closed = seam.plane.closed[across];
   const double first = crossings->empty() ? 0.5 : crossings->front().height;
@@ -202,7 +202,7 @@ static Ends FindEnds(const Seam& seam, std::vector<Crossing>* crossings) {
 // Whether the face reaches the seam's lower end; there, and between every second pair of crossings
 // from there on, the outline will run along the seam. Loops that run the wrong way round for that
 // are turned. False when the face can't end like that.
-static bool SettleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* infos,
+static bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* infos,
                         std::vector<Crossing>* crossings, bool* reachesLower) {
   const int direction = seam.direction;
   const bool isOdd = crossings->size() % 2;
@@ -257,7 +257,7 @@ struct Link {
 }  // namespace
 
 // Along the seam by `way`, or across the strip, or both.
-static dglEdge* CreateWay(const Seam& seam, const dglLoopPlace& from, double round, double way) {
+static dglEdge* createWay(const Seam& seam, const dglLoopPlace& from, double round, double way) {
   const int direction = seam.direction, across = 1 - direction;
   double start[3] = {}, step[3] = {};
   for (int i = 0; i < 2; i++) start[i] = seam.plane.toSurface(i, from[i]);
@@ -267,47 +267,47 @@ static dglEdge* CreateWay(const Seam& seam, const dglLoopPlace& from, double rou
 }
 
 // The same line in space, the other way.
-static void ShareCurve(const dglEdge* seamEdge, dglEdge* back) {
+static void shareCurve(const dglEdge* seamEdge, dglEdge* back) {
   if (!seamEdge->edge) return;
   dglEdgeSetMSCurve(back, seamEdge->edge);
   back->edgeSense = !seamEdge->edgeSense;
   back->prefer = DGL_PREFER_PS;
 }
 
-static void LinkCrossings(const dglFace* face, const Seam& seam, bool isRound,
+static void linkCrossings(const dglFace* face, const Seam& seam, bool isRound,
                           const std::vector<Crossing>& all, size_t lower, size_t upper,
                           std::vector<Link>* links) {
   const int direction = seam.direction;
   const Crossing &low = all[lower], &high = all[upper];
   double way = high.height - low.height;
   if (isRound && way < kLoopNear) way += 1;
-  dglEdge* down = CreateWay(seam, high.end, low.start[direction] - high.end[direction], -way);
-  dglEdge* up = CreateWay(seam, low.end, high.start[direction] - low.end[direction], way);
+  dglEdge* down = createWay(seam, high.end, low.start[direction] - high.end[direction], -way);
+  dglEdge* up = createWay(seam, low.end, high.start[direction] - low.end[direction], way);
   dglEdgeBuildMSCurve(face, down);
-  ShareCurve(down, up);
+  shareCurve(down, up);
   (*links)[upper] = {{down}, lower};
   (*links)[lower] = {{up}, upper};
 }
 
-static void LinkToPole(const dglFace* face, const Seam& seam, const std::vector<Crossing>& all,
+static void linkToPole(const dglFace* face, const Seam& seam, const std::vector<Crossing>& all,
                        size_t index, double pole, std::vector<Link>* links) {
   const int direction = seam.direction, across = 1 - direction;
   const Crossing& crossing = all[index];
   const double way = pole - crossing.height;
   dglLoopPlace end = crossing.end, start = crossing.start;
-  dglEdge* there = CreateWay(seam, end, 0, way);
+  dglEdge* there = createWay(seam, end, 0, way);
   end[across] += way;
   start[across] += way;
-  dglEdge* along = CreateWay(seam, end, start[direction] - end[direction], 0);
+  dglEdge* along = createWay(seam, end, start[direction] - end[direction], 0);
   dglCurveMarkPole(along->primaryPSCurve, direction);
-  dglEdge* back = CreateWay(seam, start, 0, -way);
+  dglEdge* back = createWay(seam, start, 0, -way);
   dglEdgeBuildMSCurve(face, there);
-  ShareCurve(there, back);
+  shareCurve(there, back);
   (*links)[index] = {{there, along, back}, index};
 }
 
 // The whole surface, cut open: round it, or from pole to pole and back.
-static std::vector<std::vector<dglEdge*>> OutlineStrip(const dglFace* face, const Seam& seam,
+static std::vector<std::vector<dglEdge*>> outlineStrip(const dglFace* face, const Seam& seam,
                                                        const Ends& ends) {
   const int direction = seam.direction, across = 1 - direction;
   // The side on which the face lies above a way that leads upwards.
@@ -318,22 +318,22 @@ static std::vector<std::vector<dglEdge*>> OutlineStrip(const dglFace* face, cons
   start[across] = ends.isRound ? 0 : ends.poles[0];
   const double way = ends.isRound ? 1 : ends.poles[1] - ends.poles[0];
   end[across] = start[across] + way;
-  dglEdge *up = CreateWay(seam, start, 0, way), *down = CreateWay(seam, end, 0, -way);
+  dglEdge *up = createWay(seam, start, 0, way), *down = createWay(seam, end, 0, -way);
   dglEdgeBuildMSCurve(face, up);
-  ShareCurve(up, down);
+  shareCurve(up, down);
   if (ends.isRound) return {{up}, {down}};
 
   start[across] = end[across];
-  dglEdge* upper = CreateWay(seam, start, 1 - 2 * side, 0);
+  dglEdge* upper = createWay(seam, start, 1 - 2 * side, 0);
   end[across] = ends.poles[0];
-  dglEdge* lower = CreateWay(seam, end, 2 * side - 1, 0);
+  dglEdge* lower = createWay(seam, end, 2 * side - 1, 0);
   dglCurveMarkPole(upper->primaryPSCurve, direction);
   dglCurveMarkPole(lower->primaryPSCurve, direction);
   return {{up, upper, down, lower}};
 }
 
 // Follows the loops, and the links where they come to a crossing.
-static std::vector<std::vector<dglEdge*>> CollectOutlines(const std::vector<dglLoopInfo>& infos,
+static std::vector<std::vector<dglEdge*>> collectOutlines(const std::vector<dglLoopInfo>& infos,
                                                           const std::vector<Crossing>& crossings,
                                                           const std::vector<Link>& links) {
   std::map<const dglEdge*, size_t> arrivals;
@@ -362,7 +362,7 @@ static std::vector<std::vector<dglEdge*>> CollectOutlines(const std::vector<dglL
 }
 
 // The outlines take the place of the loops that passed the seam.
-static int ReplaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
+static int replaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
                         const std::vector<Crossing>& crossings,
                         const std::vector<std::vector<dglEdge*>>& outlines) {
   const dglLoopPlane* plane = infos->front().plane;
@@ -401,27 +401,27 @@ static int ReplaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
 
 int dglFaceJoinSeamLoops(dglFace* face, std::vector<dglLoopInfo>* infos, int direction, double x) {
   const Seam seam = {*infos->front().plane, direction, x};
-  if (CutEdges(face, seam, infos)) return -1;
-  std::vector<Crossing> crossings = FindCrossings(seam, *infos);
-  const Ends ends = FindEnds(seam, &crossings);
+  if (cutEdges(face, seam, infos)) return -1;
+  std::vector<Crossing> crossings = findCrossings(seam, *infos);
+  const Ends ends = findEnds(seam, &crossings);
   bool reachesLower = false;
-  if (!SettleSides(seam, ends, infos, &crossings, &reachesLower)) {
+  if (!settleSides(seam, ends, infos, &crossings, &reachesLower)) {
     for (dglLoopInfo& info : *infos) dglLoopInfoChainPSCurves(&info);
     return dpgError(DGL_ERROR_GEOMETRY, 1, "The loops of a face leave it open\n");
   }
   const size_t count = crossings.size();
-  if (count == 0) return ReplaceLoops(face, infos, crossings, OutlineStrip(face, seam, ends));
+  if (count == 0) return replaceLoops(face, infos, crossings, outlineStrip(face, seam, ends));
 
   std::vector<Link> links(count);
   const bool reachesUpper = reachesLower != (count % 2 == 1);
   for (size_t i = reachesLower; i + 1 < count; i += 2) {
-    LinkCrossings(face, seam, ends.isRound, crossings, i, i + 1, &links);
+    linkCrossings(face, seam, ends.isRound, crossings, i, i + 1, &links);
   }
   if (reachesLower && ends.isRound) {
-    LinkCrossings(face, seam, true, crossings, count - 1, 0, &links);
+    linkCrossings(face, seam, true, crossings, count - 1, 0, &links);
   } else {
-    if (reachesLower) LinkToPole(face, seam, crossings, 0, ends.poles[0], &links);
-    if (reachesUpper) LinkToPole(face, seam, crossings, count - 1, ends.poles[1], &links);
+    if (reachesLower) linkToPole(face, seam, crossings, 0, ends.poles[0], &links);
+    if (reachesUpper) linkToPole(face, seam, crossings, count - 1, ends.poles[1], &links);
   }
-  return ReplaceLoops(face, infos, crossings, CollectOutlines(*infos, crossings, links));
+  return replaceLoops(face, infos, crossings, collectOutlines(*infos, crossings, links));
 }

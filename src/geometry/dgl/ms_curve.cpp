@@ -59,7 +59,7 @@ int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, double (**points)[3]) {
 }
 
 // Without repetitions; empty when a point doesn't fit into single precision.
-static std::vector<dotVertex*> AddVertices(dotOctree* octree, int32_t count,
+static std::vector<dotVertex*> addVertices(dotOctree* octree, int32_t count,
                                            const double (*points)[3]) {
   std::vector<dotVertex*> vertices;
   for (int32_t i = 0; i < count; i++) {
@@ -86,7 +86,7 @@ dotLodSet* dglMSCurveBuildTessellation(dotOctree* octree, dappAppearance* appear
     dpgError(9025, 3, "Failed to convert curve to points (%d)\n", count);
     return nullptr;
   }
-  const std::vector<dotVertex*> vertices = AddVertices(octree, count, points);
+  const std::vector<dotVertex*> vertices = addVertices(octree, count, points);
   if (vertices.size() < 2) {
     if (count != 2 || vertices.empty()) dpgError(9025, 3, "Failed to convert curve to points\n");
     return nullptr;

@@ -9,7 +9,7 @@ void dglMatrixSetIdentity(double matrix[16]) {
   for (const int i : {0, 5, 15}) matrix[i] = 1;
 }
 
-static void MapRange(double matrix[16], int column, const double from[2], const double to[2]) {
+static void mapRange(double matrix[16], int column, const double from[2], const double to[2]) {
   const double length = from[1] - from[0];
   const double scale = length == 0 ? 0 : (to[1] - to[0]) / length;
   for (const int row : {0, 4, 12}) matrix[row + column] *= scale;
@@ -17,11 +17,11 @@ static void MapRange(double matrix[16], int column, const double from[2], const 
 }
 
 void dglSurfaceMapRangeU(double matrix[16], const double from[2], const double to[2]) {
-  MapRange(matrix, 0, from, to);
+  mapRange(matrix, 0, from, to);
 }
 
 void dglSurfaceMapRangeV(double matrix[16], const double from[2], const double to[2]) {
-  MapRange(matrix, 1, from, to);
+  mapRange(matrix, 1, from, to);
 }
 
 void dglMatrixSwapUV(double matrix[16]) {

@@ -6,7 +6,7 @@
 #include "geometry/dmd/vector.h"
 
 // One coordinate as a linear function of the two others: the one that these determine best.
-static bool FindNormal(const double (*points)[3], int32_t count, dmdVector* normal) {
+static bool findNormal(const double (*points)[3], int32_t count, dmdVector* normal) {
   constexpr double kStraight = 1e-14;  // squared width of the points by their length
   dmdVector mean(0, 0, 0);
   for (int32_t i = 0; i < count; i++) mean = mean + 1.0 / count * dmdVector(points[i]);
@@ -40,7 +40,7 @@ int dglPlaneLeastSquares(const double (*points)[3], int32_t count, double frame[
     return dpgError(9008, 1, "Invalid input to dglPlaneLeastSquares\n");
   }
   dmdVector z;
-  if (!FindNormal(points, count, &z)) return -1;
+  if (!findNormal(points, count, &z)) return -1;
 
   // The axis of space that lies flattest on the plane becomes x.
   const double a = std::fabs(z.x), b = std::fabs(z.y), c = std::fabs(z.z);

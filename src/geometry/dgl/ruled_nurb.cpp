@@ -21,7 +21,7 @@ using OwnedNurb = std::unique_ptr<dnrbCurve, NurbDelete>;
 using Rails = std::array<OwnedNurb, 2>;
 
 // The rail over its share of the surface, with parameters from 0 to 1.
-OwnedNurb Convert(const dglCurve* curve, const double rangeU[2]) {
+OwnedNurb convert(const dglCurve* curve, const double rangeU[2]) {
   if (!curve) return nullptr;
   const double first = curve->range[0], last = curve->range[1], span = last - first;
   const double range[2] = {first + rangeU[0] * span, last - (1 - rangeU[1]) * span};
@@ -33,7 +33,7 @@ OwnedNurb Convert(const dglCurve* curve, const double rangeU[2]) {
   return nurb;
 }
 
-void AddKnots(OwnedNurb* nurb, const dnrbKnotVector* other) {
+void addKnots(OwnedNurb* nurb, const dnrbKnotVector* other) {
   const dnrbKnotVector* own = (*nurb)->knotVector;
   std::vector<double> missing;
   std::set_difference(other->knots, other->knots + other->knotCount, own->knots,
@@ -44,7 +44,7 @@ void AddKnots(OwnedNurb* nurb, const dnrbKnotVector* other) {
 }
 
 // One order and one knot vector for both.
-bool Unify(Rails* rails) {
+bool unify(Rails* rails) {
   constexpr double kSameKnot = 1e-12;
   const uint32_t order = std::max((*rails)[0]->knotVector->order, (*rails)[1]->knotVector->order);
   for (OwnedNurb& rail : *rails) {
@@ -57,12 +57,12 @@ bool Unify(Rails* rails) {
         std::lower_bound(a->knots, a->knots + a->knotCount, b->knots[i] - kSameKnot);
     if (near != a->knots + a->knotCount && *near <= b->knots[i] + kSameKnot) b->knots[i] = *near;
   }
-  AddKnots(&(*rails)[0], b);
-  AddKnots(&(*rails)[1], (*rails)[0]->knotVector);
+  addKnots(&(*rails)[0], b);
+  addKnots(&(*rails)[1], (*rails)[0]->knotVector);
   return true;
 }
 
-bool HaveSameWeights(const Rails& rails) {
+bool haveSameWeights(const Rails& rails) {
   const dnrbControlPolygon *a = rails[0]->polygon, *b = rails[1]->polygon;
   for (int32_t i = 0; i < a->controlPointCount; i++) {
     if (std::fabs(a->controlPoints[i][3] - b->controlPoints[i][3]) > 1e-14) return false;
@@ -72,7 +72,7 @@ bool HaveSameWeights(const Rails& rails) {
 
 using Homogeneous = std::array<double, 4>;
 
-Homogeneous At(const dnrbCurve* curve, double u) {
+Homogeneous at(const dnrbCurve* curve, double u) {
   double basis[DNRB_MAX_ORDER];
   const dnrbKnotVector* vector = curve->knotVector;
   const int32_t span = dnrbKnotVectorFindSpan(vector, u);
@@ -88,7 +88,7 @@ Homogeneous At(const dnrbCurve* curve, double u) {
 
 // Multiplies each rail by the other one's weight function. Both are then splines of twice the
 // degree, with one weight function, and are given by their values.
-bool ShareWeights(Rails* rails) {
+bool shareWeights(Rails* rails) {
   const dnrbKnotVector* old = (*rails)[0]->knotVector;
   const auto degree = static_cast<int32_t>(old->order) - 1;
   const int32_t newDegree = 2 * degree;
@@ -109,8 +109,8 @@ bool ShareWeights(Rails* rails) {
   for (int r = 0; r < 2; r++) {
     std::vector<std::array<double, 3>> points(count), weights(count);
     for (int32_t i = 0; i < count; i++) {
-      const Homogeneous own = At((*rails)[r].get(), parameters[i]);
-      const double other = At((*rails)[1 - r].get(), parameters[i])[3];
+      const Homogeneous own = at((*rails)[r].get(), parameters[i]);
+      const double other = at((*rails)[1 - r].get(), parameters[i])[3];
       for (int k = 0; k < 3; k++) points[i][k] = other * own[k];
       weights[i] = {other * own[3], 0, 0};
     }
@@ -137,7 +137,7 @@ bool ShareWeights(Rails* rails) {
 }
 
 // The surface's lines at the ends of its range in v become the rails.
-void Cut(const Rails& rails, const double rangeV[2]) {
+void cut(const Rails& rails, const double rangeV[2]) {
   for (int32_t i = 0; i < rails[0]->polygon->controlPointCount; i++) {
     double *a = rails[0]->polygon->controlPoints[i], *b = rails[1]->polygon->controlPoints[i];
     for (int k = 0; k < 4; k++) {
@@ -152,11 +152,11 @@ void Cut(const Rails& rails, const double rangeV[2]) {
 
 dglSurface* dglSurfaceRuledToNurb(const dglSurface* surface) {
   const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
-  Rails rails = {Convert(ruled->curve1, surface->rangeU), Convert(ruled->curve2, surface->rangeU)};
-  if (!rails[0] || !rails[1] || !Unify(&rails)) return nullptr;
+  Rails rails = {convert(ruled->curve1, surface->rangeU), convert(ruled->curve2, surface->rangeU)};
+  if (!rails[0] || !rails[1] || !unify(&rails)) return nullptr;
   if (surface->rangeV[0] != 0 || surface->rangeV[1] != 1) {
-    if (!HaveSameWeights(rails) && !ShareWeights(&rails)) return nullptr;
-    Cut(rails, surface->rangeV);
+    if (!haveSameWeights(rails) && !shareWeights(&rails)) return nullptr;
+    cut(rails, surface->rangeV);
   }
   const dnrbCurve* const pair[2] = {rails[0].get(), rails[1].get()};
   dnrbSurface* nurb = dnrbSurfaceCreateRuled(pair);

@@ -18,7 +18,7 @@
 namespace {
 
 // Where (u, v) lies on `to` if it kept its place within the ranges, as it does in a NURB form.
-void MapRanges(const dglSampleSource& source, const double uv[2], double mapped[2]) {
+void mapRanges(const dglSampleSource& source, const double uv[2], double mapped[2]) {
   const double* const ranges[2][2] = {{source.from->rangeU, source.to->rangeU},
                                       {source.from->rangeV, source.to->rangeV}};
   for (int i = 0; i < 2; i++) {
@@ -28,7 +28,7 @@ void MapRanges(const dglSampleSource& source, const double uv[2], double mapped[
 }
 
 // `before` is a sample close by, or null.
-bool Evaluate(const dglSampleSource& source, const dglSampleNode* before, const double guess[2],
+bool evaluate(const dglSampleSource& source, const dglSampleNode* before, const double guess[2],
               dglSampleNode* node) {
   if (dglCurveGetPoint(source.curve, node->t, node->point)) return false;
   double mapped[2];
@@ -42,10 +42,10 @@ bool Evaluate(const dglSampleSource& source, const dglSampleNode* before, const 
     return true;
   }
   if (source.from) {
-    MapRanges(source, node->sourceUV, mapped);
+    mapRanges(source, node->sourceUV, mapped);
     if (before) {
       double mappedBefore[2];
-      MapRanges(source, before->sourceUV, mappedBefore);
+      mapRanges(source, before->sourceUV, mappedBefore);
       for (int i = 0; i < 2; i++) mapped[i] += before->uv[i] - mappedBefore[i];
     }
     guess = mapped;
@@ -56,7 +56,7 @@ bool Evaluate(const dglSampleSource& source, const dglSampleNode* before, const 
 }
 
 // Where the curve changes its formula or has gone round a quarter, in order.
-std::vector<dglBreak> FindBreaks(const dglCurve* curve) {
+std::vector<dglBreak> findBreaks(const dglCurve* curve) {
   const double first = curve->range[0], last = curve->range[1], span = last - first;
   std::vector<dglBreak> breaks = {{first, true}, {last, true}};
   dglCurveAddBreaks(curve, first, last, &breaks);
@@ -135,7 +135,7 @@ dglSampleNode* dglSampleInsert(const dglSampleSource& source, dglSampleNode* aft
                                const double guess[2]) {
   auto* node = dpgPoolNew<dglSampleNode>();
   node->t = t;
-  if (!Evaluate(source, after, guess, node)) {
+  if (!evaluate(source, after, guess, node)) {
     dpgPoolDelete(node);
     return nullptr;
   }
@@ -158,7 +158,7 @@ void dglSampleFree(dglSampleNode* first) {
 int32_t dglCurveSample(const dglSampleSource& source, dglSampleNode** first) {
   constexpr size_t kFewest = 8;  // samples of a simple curve
   Sampler sampler(source);
-  const std::vector<dglBreak> breaks = FindBreaks(source.curve);
+  const std::vector<dglBreak> breaks = findBreaks(source.curve);
   const size_t intervals = breaks.size() - 1;
   const size_t steps = intervals > kFewest / 2 ? 2 : kFewest / std::max<size_t>(intervals, 1);
   bool complete = sampler.begin();

@@ -24,12 +24,12 @@ using OwnedNurb = std::unique_ptr<dnrbCurve, NurbDelete>;
 constexpr double kBearable = 100;  // tolerances; a tenth of what meshes of the curve may miss
 
 // Where the new curve is wanted: in parameters or in space.
-dmdVector PlaceOf(const dglSampleSource& source, const dglSampleNode* node) {
+dmdVector placeOf(const dglSampleSource& source, const dglSampleNode* node) {
   return source.to ? dmdVector(node->uv[0], node->uv[1], 0) : dmdVector(node->targetPoint);
 }
 
 // How far a place of the new curve lies from where the sample is, in space and in tolerances.
-double ErrorOf(const dglSampleSource& source, const dmdVector& place, const dglSampleNode* node) {
+double errorOf(const dglSampleSource& source, const dmdVector& place, const dglSampleNode* node) {
   dmdVector inSpace = place;
   if (source.to) {
     const double uv[2] = {place.x, place.y};
@@ -42,18 +42,18 @@ double ErrorOf(const dglSampleSource& source, const dmdVector& place, const dglS
 }
 
 // The way from the first sample to the last one, if those between lie on it at even steps.
-bool FindStraightWay(const dglSampleSource& source, const dglSampleNode* first,
+bool findStraightWay(const dglSampleSource& source, const dglSampleNode* first,
                      const dglSampleNode* last, dmdVector* way) {
   constexpr double kStraight = 0.1;  // tolerances
-  const dmdVector start = PlaceOf(source, first);
-  *way = PlaceOf(source, last) - start;
+  const dmdVector start = placeOf(source, first);
+  *way = placeOf(source, last) - start;
   // A parameter that only rounding has changed stays the same.
   for (const dmdVector& along : {dmdVector(0, way->y, 0), dmdVector(way->x, 0, 0)}) {
-    if (source.to && ErrorOf(source, start + along, last) <= 0.1 * kStraight) *way = along;
+    if (source.to && errorOf(source, start + along, last) <= 0.1 * kStraight) *way = along;
   }
   for (const dglSampleNode* node = first; node != last; node = node->next) {
     const double share = (node->next->t - first->t) / (last->t - first->t);
-    if (!(ErrorOf(source, start + share * *way, node->next) <= kStraight)) return false;
+    if (!(errorOf(source, start + share * *way, node->next) <= kStraight)) return false;
   }
   return true;
 }
@@ -87,7 +87,7 @@ OwnedNurb Piece::interpolate(int32_t order) const {
   for (const dglSampleNode* node = first_;; node = node->next) {
     if (node->flags & DGL_SAMPLE_FIT) {
       points.emplace_back();
-      PlaceOf(source_, node).store(points.back().data());
+      placeOf(source_, node).store(points.back().data());
       shares.push_back(shareOf(node));
     }
     if (node == last_) break;
@@ -133,7 +133,7 @@ double Piece::check(const dnrbCurve* curve) {
     if (node->flags & DGL_SAMPLE_FIT) continue;
     double place[3];
     dnrbCurveGetPoint(curve, shareOf(node), place);
-    const double error = ErrorOf(source_, place, node);
+    const double error = errorOf(source_, place, node);
     if (node->result & kAtPole && error <= kBearable) continue;
     if (!(error <= kAccepted)) node->flags |= DGL_SAMPLE_FIT;
     worst = std::max(worst, error);
@@ -145,8 +145,8 @@ OwnedNurb Piece::fit() {
   constexpr int kMaxRounds = 24;
   if (first_->t == last_->t) {  // along a pole
     double start[3], end[3];
-    PlaceOf(source_, first_).store(start);
-    PlaceOf(source_, last_).store(end);
+    placeOf(source_, first_).store(start);
+    placeOf(source_, last_).store(end);
     return OwnedNurb(dnrbCurveCreateLine(start, end));
   }
   OwnedNurb best;
@@ -174,9 +174,9 @@ dglCurve* dglSampleToLine(const dglSampleSource& source, const dglSampleNode* fi
   const dglSampleNode* last = first;
   while (last->next) last = last->next;
   dmdVector way;
-  if (!FindStraightWay(source, first, last, &way)) return nullptr;
+  if (!findStraightWay(source, first, last, &way)) return nullptr;
   double point[3], direction[3];
-  PlaceOf(source, first).store(point);
+  placeOf(source, first).store(point);
   way.store(direction);
   return dglCurveCreateLine(point, direction);
 }

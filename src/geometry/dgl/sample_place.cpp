@@ -18,17 +18,17 @@ namespace {
 constexpr int32_t kUndetermined[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_V_UNDETERMINED};
 constexpr uint32_t kFitAndBreak = DGL_SAMPLE_FIT | DGL_SAMPLE_BREAK;
 
-void Drop(dglSampleNode* node) {
+void drop(dglSampleNode* node) {
   if (node->prev) node->prev->next = node->next;
   if (node->next) node->next->prev = node->prev;
   dpgPoolDelete(node);
 }
 
-const double* RangeOf(const dglSurface* surface, int direction) {
+const double* rangeOf(const dglSurface* surface, int direction) {
   return direction == 0 ? surface->rangeU : surface->rangeV;
 }
 
-bool IsBounded(const dglSurface* surface, int direction) {
+bool isBounded(const dglSurface* surface, int direction) {
   const uint32_t endless = direction == 0 ? DGL_SURFACE_CLOSED_U | DGL_SURFACE_PLANAR
                                           : DGL_SURFACE_CLOSED_V | DGL_SURFACE_STRAIGHT_V;
   return !(surface->flags & endless);
@@ -37,7 +37,7 @@ bool IsBounded(const dglSurface* surface, int direction) {
 // ---- Poles
 
 // The parameter that means nothing at `pole`, as the curve comes there from the side of `near`.
-double FindLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSampleNode* near,
+double findLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSampleNode* near,
                  int direction) {
   double outer = near->uv[direction], limit = outer;
   for (double share = 0.5; share > 1e-3; share /= 4) {
@@ -52,19 +52,19 @@ double FindLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSa
     limit = here - (outer - here) * (share == 0.5 ? 1.0 : 1.0 / 3);
     outer = here;
   }
-  const double* range = RangeOf(source.to, direction);
-  return IsBounded(source.to, direction) ? std::clamp(limit, range[0], range[1]) : limit;
+  const double* range = rangeOf(source.to, direction);
+  return isBounded(source.to, direction) ? std::clamp(limit, range[0], range[1]) : limit;
 }
 
 // One sample stays of each run of samples at a pole.
-dglSampleNode* Unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** first) {
+dglSampleNode* unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** first) {
   while (node->next && node->next->result & undetermined) {
     dglSampleNode* next = node->next;
     if (next->next || !node->prev) {
       if (!next->next) return nullptr;  // the whole curve
-      Drop(next);
+      drop(next);
     } else {  // the curve ends here
-      Drop(node);
+      drop(node);
       node = next;
     }
   }
@@ -73,11 +73,11 @@ dglSampleNode* Unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** 
 }
 
 // To where the curve comes nearest to the pole itself, and onto the pole's side of the parameters.
-void MoveToPole(const dglSampleSource& source, dglSampleNode* node, int direction) {
+void moveToPole(const dglSampleSource& source, dglSampleNode* node, int direction) {
   constexpr uint32_t kSides[2][2] = {{DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END},
                                      {DGL_SURFACE_POLE_U_START, DGL_SURFACE_POLE_U_END}};
   const int across = 1 - direction;
-  const double* range = RangeOf(source.to, across);
+  const double* range = rangeOf(source.to, across);
   const bool atEnd = 2 * node->uv[across] > range[0] + range[1];
   if (source.from || !(source.to->flags & kSides[direction][atEnd])) return;
   double uv[2] = {node->uv[0], node->uv[1]}, pole[3], t, foot[3];
@@ -92,22 +92,22 @@ void MoveToPole(const dglSampleSource& source, dglSampleNode* node, int directio
   std::copy_n(pole, 3, node->targetPoint);
 }
 
-uint32_t SettlePoles(const dglSampleSource& source, dglSampleNode** first) {
+uint32_t settlePoles(const dglSampleSource& source, dglSampleNode** first) {
   constexpr uint32_t kStart[2] = {DGL_CURVE_POLE_V_START, DGL_CURVE_POLE_U_START};
   constexpr uint32_t kEnd[2] = {DGL_CURVE_POLE_V_END, DGL_CURVE_POLE_U_END};
   uint32_t marks = 0;
   for (int i = 0; i < 2; i++) {
     for (dglSampleNode* node = *first; node; node = node->next) {
       if (!(node->result & kUndetermined[i])) continue;
-      node = Unite(node, kUndetermined[i], first);
+      node = unite(node, kUndetermined[i], first);
       if (!node) return kStart[i] | kEnd[i];
-      MoveToPole(source, node, i);
+      moveToPole(source, node, i);
       if (!node->prev) {
         marks |= kStart[i];
-        node->uv[i] = FindLimit(source, node, node->next, i);
+        node->uv[i] = findLimit(source, node, node->next, i);
         continue;
       }
-      const double before = FindLimit(source, node, node->prev, i);
+      const double before = findLimit(source, node, node->prev, i);
       if (!node->next) {
         marks |= kEnd[i];
         node->uv[i] = before;
@@ -115,7 +115,7 @@ uint32_t SettlePoles(const dglSampleSource& source, dglSampleNode** first) {
       }
       // The curve goes on along the pole's side to where it leaves it.
       auto* leaving = dpgPoolNew<dglSampleNode>();
-      const double after = FindLimit(source, node, node->next, i);
+      const double after = findLimit(source, node, node->next, i);
       *leaving = *node;
       leaving->prev = node;
       leaving->next->prev = node->next = leaving;
@@ -131,10 +131,10 @@ uint32_t SettlePoles(const dglSampleSource& source, dglSampleNode** first) {
 // ---- Seams
 
 // In one closed direction. The curve goes to the seam's first side.
-bool SettleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction) {
+bool settleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction) {
   constexpr double kOnSeam = 1e-9;  // of the period; samples near a seam were put on it
   const double period = dglSurfaceGetPeriod(surface, direction);
-  const double seam = RangeOf(surface, direction)[0];
+  const double seam = rangeOf(surface, direction)[0];
   if (period == 0) return false;
   for (const dglSampleNode* node = first; node; node = node->next) {
     if (std::fabs(dglWrapNear(node->uv[direction], seam, period) - seam) > kOnSeam * period) {
@@ -148,10 +148,10 @@ bool SettleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction
 // ---- Creases
 
 // The places in one direction where a surface has corners, in all periods that the samples reach.
-std::vector<double> FindCreases(const dglSurface* surface, int direction, double low, double high) {
+std::vector<double> findCreases(const dglSurface* surface, int direction, double low, double high) {
   constexpr double kMostPeriods = 100;
   std::vector<dglBreak> breaks;
-  const double* range = RangeOf(surface, direction);
+  const double* range = rangeOf(surface, direction);
   const double period = dglSurfaceGetPeriod(surface, direction);
   if (period > 0 && !(high - low < kMostPeriods * period)) return {};
   dglSurfaceAddBreaks(surface, direction, period > 0 ? range[0] : low,
@@ -174,7 +174,7 @@ std::vector<double> FindCreases(const dglSurface* surface, int direction, double
 
 // Adds a sample between two neighbours where one parameter has a given value. `inSource` tells
 // whose parameter.
-bool InsertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSource, int direction,
+bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSource, int direction,
                     double value) {
   constexpr int kMaxSteps = 60;
   const auto valueOf = [&](const dglSampleNode* node) {
@@ -186,7 +186,7 @@ bool InsertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSour
   for (int i = 0; i < kMaxSteps; i++) {
     // False position, with halving now and then against its slow cases.
     const double share = i % 3 == 2 ? 0.5 : atLow / (atLow - atHigh);
-    if (node) Drop(node);
+    if (node) drop(node);
     node = dglSampleInsert(source, a, low + share * (high - low), a->uv);
     if (!node) return false;
     const double here = valueOf(node);
@@ -199,7 +199,7 @@ bool InsertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSour
   return true;
 }
 
-bool SplitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool inSource) {
+bool splitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool inSource) {
   const dglSurface* surface = inSource ? source.from : source.to;
   for (int i = 0; i < 2 && surface; i++) {
     const auto valueOf = [&](const dglSampleNode* node) {
@@ -211,15 +211,15 @@ bool SplitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool in
       high = std::max(high, valueOf(node));
     }
     // A curve along a crease stays on it but for rounding.
-    const double* range = RangeOf(surface, i);
+    const double* range = rangeOf(surface, i);
     const double slack = 1e-9 * std::max(high - low, range[1] - range[0]);
-    for (const double crease : FindCreases(surface, i, low, high)) {
+    for (const double crease : findCreases(surface, i, low, high)) {
       for (dglSampleNode* node = first; node->next; node = node->next) {
         const double a = valueOf(node) - crease, b = valueOf(node->next) - crease;
         if (std::fabs(a) <= slack) node->flags |= kFitAndBreak;
         if (std::fabs(a) <= slack || std::fabs(b) <= slack || (a < 0) == (b < 0)) continue;
         if (node->t == node->next->t) continue;
-        if (!InsertCrossing(source, node, inSource, i, crease)) return false;
+        if (!insertCrossing(source, node, inSource, i, crease)) return false;
         node = node->next;
       }
     }
@@ -242,7 +242,7 @@ int32_t dglSampleUnwrap(const dglSurface* surface, dglSampleNode* first) {
       low = std::min(low, t);
       high = std::max(high, t);
     }
-    const double* range = RangeOf(surface, i);
+    const double* range = rangeOf(surface, i);
     const double middle = 0.5 * (low + high);
     const double shift = dglWrapNear(middle, 0.5 * (range[0] + range[1]), period) - middle;
     for (dglSampleNode* node = first; node && shift != 0; node = node->next) node->uv[i] += shift;
@@ -252,14 +252,14 @@ int32_t dglSampleUnwrap(const dglSurface* surface, dglSampleNode* first) {
 
 int32_t dglSamplePlace(const dglSampleSource& source, dglSampleNode** first) {
   uint32_t marks = 0;
-  if (source.to) marks = SettlePoles(source, first);
+  if (source.to) marks = settlePoles(source, first);
   if (source.from) marks = 0;
   if (source.to && !source.from) {
     dglSampleUnwrap(source.to, *first);
     for (int i = 0; i < 2; i++) {
-      if (SettleOnSeam(source.to, *first, i)) marks |= DGL_CURVE_ON_SEAM;
+      if (settleOnSeam(source.to, *first, i)) marks |= DGL_CURVE_ON_SEAM;
     }
   }
-  if (!SplitAtCreases(source, *first, true) || !SplitAtCreases(source, *first, false)) return -1;
+  if (!splitAtCreases(source, *first, true) || !splitAtCreases(source, *first, false)) return -1;
   return static_cast<int32_t>(marks);
 }

@@ -8,7 +8,7 @@
 
 // How often the edges of a loop pass a line, ends on it counting half; twice that. Edges that run
 // along the line make it unfit: -1.
-static int CountCrossings(const dglLoopInfo& info, int direction, double x) {
+static int countCrossings(const dglLoopInfo& info, int direction, double x) {
   int count = 0;
   for (size_t i = 0; i < info.edges.size(); i++) {
     double low = info.starts[i][direction], high = info.ends[i][direction];
@@ -24,19 +24,19 @@ static int CountCrossings(const dglLoopInfo& info, int direction, double x) {
 }
 
 // Whether the line, in any period, passes the loop's extent.
-static bool IsWithin(const dglLoopInfo& info, int direction, double x) {
+static bool isWithin(const dglLoopInfo& info, int direction, double x) {
   return std::ceil(info.box[direction] - x) <= std::floor(info.box[direction + 2] - x);
 }
 
 // Corners at a neighbouring face are best, and those at the rim of a hole less so.
-static int Rank(const dglLoopInfo& info) {
+static int rank(const dglLoopInfo& info) {
   uint8_t type;
   if (!dglLoopInfoFindPartnerType(info, &type)) return 2;
   return type == DGL_LOOP_INNER ? 1 : 0;
 }
 
 // The middle of the widest part of a period that is in none of the intervals, or NaN.
-static double FindGap(std::vector<std::array<double, 2>> taken) {
+static double findGap(std::vector<std::array<double, 2>> taken) {
   if (taken.empty()) return 0;
   const double low = taken[0][0];
   for (auto& [start, end] : taken) {
@@ -74,13 +74,13 @@ double dglLoopInfoFindSeamPosition(const std::vector<dglLoopInfo>& infos, int di
     }
   }
   std::stable_sort(round.begin(), round.end(),
-                   [](const dglLoopInfo* a, const dglLoopInfo* b) { return Rank(*a) < Rank(*b); });
+                   [](const dglLoopInfo* a, const dglLoopInfo* b) { return rank(*a) < rank(*b); });
   const auto isFit = [&](double x) {
     for (const dglLoopInfo& info : infos) {
       const bool isRound = std::find(round.begin(), round.end(), &info) != round.end();
-      if (!isRound && IsWithin(info, direction, x)) return false;
+      if (!isRound && isWithin(info, direction, x)) return false;
       if (!isRound) continue;
-      const int count = CountCrossings(info, direction, x);
+      const int count = countCrossings(info, direction, x);
       if (count < 1 || count > 2) return false;
     }
     return true;
@@ -92,6 +92,6 @@ double dglLoopInfoFindSeamPosition(const std::vector<dglLoopInfo>& infos, int di
       }
     }
   }
-  const double free = FindGap(others);
-  return std::isnan(free) ? FindGap(corners) : free;
+  const double free = findGap(others);
+  return std::isnan(free) ? findGap(corners) : free;
 }

@@ -16,13 +16,13 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr double kParallel = 1e-6;  // sine of the angle between directions that may be meant as one
 
-dmdVector Unit(const dmdVector& v) { return 1 / length(v) * v; }
+dmdVector unit(const dmdVector& v) { return 1 / length(v) * v; }
 
-bool AreParallel(const dmdVector& a, const dmdVector& b) {
+bool areParallel(const dmdVector& a, const dmdVector& b) {
   return length(cross(a, b)) <= kParallel * length(a) * length(b);
 }
 
-bool AreAcross(const dmdVector& a, const dmdVector& b) {
+bool areAcross(const dmdVector& a, const dmdVector& b) {
   return std::fabs(dot(a, b)) <= kParallel * length(a) * length(b);
 }
 
@@ -44,7 +44,7 @@ struct Circle {
     x = turned;
   }
   bool isRound() const {
-    return AreAcross(x, y) && std::fabs(length(x) - length(y)) <= kParallel * length(x);
+    return areAcross(x, y) && std::fabs(length(x) - length(y)) <= kParallel * length(x);
   }
 };
 
@@ -72,7 +72,7 @@ struct Triple {
 
 // Gives the new surface its ranges, its sense and its offset. Null, without the surface, when it
 // isn't where the old one is.
-dglSurface* Finish(const dglSurface* source, dglSurface* result, double u0, double u1, double v0,
+dglSurface* finish(const dglSurface* source, dglSurface* result, double u0, double u1, double v0,
                    double v1) {
   constexpr double kSame = 1e-9;  // of the size
   double u[2] = {std::min(u0, u1), std::max(u0, u1)}, v[2] = {std::min(v0, v1), std::max(v0, v1)};
@@ -111,14 +111,14 @@ dglSurface* Finish(const dglSurface* source, dglSurface* result, double u0, doub
   return result;
 }
 
-dglSurface* Finish(const dglSurface* source, dglSurface* result) {
-  return Finish(source, result, source->rangeU[0], source->rangeU[1], source->rangeV[0],
+dglSurface* finish(const dglSurface* source, dglSurface* result) {
+  return finish(source, result, source->rangeU[0], source->rangeU[1], source->rangeV[0],
                 source->rangeV[1]);
 }
 
 // ---- Surfaces of revolution
 
-dglSurface* FromTurnedCircle(const dglSurface* surface, const Circle& circle) {
+dglSurface* fromTurnedCircle(const dglSurface* surface, const Circle& circle) {
   const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
   const dmdVector axis = revolve->axis, normal = cross(circle.x, circle.y);
   const dmdVector way = circle.centre - revolve->point;
@@ -126,11 +126,11 @@ dglSurface* FromTurnedCircle(const dglSurface* surface, const Circle& circle) {
   const dmdVector out = circle.centre - foot;
   const double radius = length(circle.x), distance = length(out);
   const double *u = surface->rangeU, *v = surface->rangeV;
-  if (!circle.isRound() || !AreAcross(axis, normal)) return nullptr;
+  if (!circle.isRound() || !areAcross(axis, normal)) return nullptr;
 
   if (distance <= 1e-7 * radius) {
     // Latitudes rise along the profile from the direction in its plane that lies across the axis.
-    dmdVector x = Unit(cross(axis, normal));
+    dmdVector x = unit(cross(axis, normal));
     double start = std::atan2(dot(circle.x, axis), dot(circle.x, x)), sign = 1;
     if (std::cos(start + 0.5 * (v[0] + v[1])) < 0) {  // the other half of the plane
       x = -1 * x;
@@ -141,17 +141,17 @@ dglSurface* FromTurnedCircle(const dglSurface* surface, const Circle& circle) {
     start -= 2 * kPi * std::floor(middle / (2 * kPi) + 0.5);
     dglSurface* sphere =
         dglSurfaceCreateSphere(Triple(circle.centre), Triple(x), nullptr, Triple(axis), radius);
-    return Finish(surface, sphere, u[0], u[1], start + sign * v[0], start + sign * v[1]);
+    return finish(surface, sphere, u[0], u[1], start + sign * v[0], start + sign * v[1]);
   }
-  const dmdVector x = Unit(out);
+  const dmdVector x = unit(out);
   const double sign = dot(cross(x, axis), normal) < 0 ? -1 : 1;
   const double start = std::atan2(dot(circle.x, axis), dot(circle.x, x));
   dglSurface* torus = dglSurfaceCreateTorus(Triple(foot), Triple(x), nullptr, Triple(axis),
                                             distance, Triple(x), Triple(axis), nullptr, radius);
-  return Finish(surface, torus, u[0], u[1], start + sign * v[0], start + sign * v[1]);
+  return finish(surface, torus, u[0], u[1], start + sign * v[0], start + sign * v[1]);
 }
 
-dglSurface* FromTurnedLine(const dglSurface* surface, const Line& line) {
+dglSurface* fromTurnedLine(const dglSurface* surface, const Line& line) {
   const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
   const dmdVector axis = revolve->axis, way = line.point - revolve->point;
   const double rise = dot(line.direction, axis);
@@ -162,35 +162,35 @@ dglSurface* FromTurnedLine(const dglSurface* surface, const Line& line) {
   const double radius = length(out);
   if (length(outwards) <= 1e-10 * std::fabs(rise)) {
     if (radius == 0) return nullptr;
-    return Finish(surface, dglSurfaceCreateCylinder(Triple(foot), Triple(out), nullptr,
+    return finish(surface, dglSurfaceCreateCylinder(Triple(foot), Triple(out), nullptr,
                                                     Triple(axis), 1, rise));
   }
-  const dmdVector x = Unit(radius > 0 ? out : outwards);
-  return Finish(surface, dglSurfaceCreateCone(Triple(foot), Triple(x), nullptr, Triple(axis), 1,
+  const dmdVector x = unit(radius > 0 ? out : outwards);
+  return finish(surface, dglSurfaceCreateCone(Triple(foot), Triple(x), nullptr, Triple(axis), 1,
                                               rise, radius, radius + dot(x, outwards)));
 }
 
 // ---- Ruled surfaces
 
-dglSurface* FromCircles(const dglSurface* surface, const dglCurve* curve1, const dglCurve* curve2) {
+dglSurface* fromCircles(const dglSurface* surface, const dglCurve* curve1, const dglCurve* curve2) {
   const Circle a(curve1), b(curve2);
   const dmdVector way = b.centre - a.centre, normal = cross(a.x, a.y);
-  if (!a.isRound() || !b.isRound() || !(length(way) > 0) || !AreParallel(way, normal))
+  if (!a.isRound() || !b.isRound() || !(length(way) > 0) || !areParallel(way, normal))
     return nullptr;
   const double radius1 = length(a.x), radius2 = length(b.x);
   const bool same = std::fabs(radius1 / radius2 - 1) < 1e-9;
   dglSurface* result =
       same ? dglSurfaceCreateCylinder(Triple(a.centre), Triple(a.x), nullptr, Triple(way), 1, 1)
-           : dglSurfaceCreateCone(Triple(a.centre), Triple(Unit(a.x)), nullptr, Triple(way), 1, 1,
+           : dglSurfaceCreateCone(Triple(a.centre), Triple(unit(a.x)), nullptr, Triple(way), 1, 1,
                                   radius1, radius2);
   const double sign = dot(way, normal) < 0 ? -1 : 1;
   const double first = curve1->range[0], span = curve1->range[1] - first;
-  return Finish(surface, result, sign * (first + surface->rangeU[0] * span),
+  return finish(surface, result, sign * (first + surface->rangeU[0] * span),
                 sign * (first + surface->rangeU[1] * span), surface->rangeV[0], surface->rangeV[1]);
 }
 
 // The rails keep their parameters when both have one length and direction.
-dglSurface* FromLines(const dglSurface* surface, const dglCurve* curve1, const dglCurve* curve2) {
+dglSurface* fromLines(const dglSurface* surface, const dglCurve* curve1, const dglCurve* curve2) {
   double points[4][3];
   for (int i = 0; i < 4; i++) {
     const dglCurve* curve = i < 2 ? curve1 : curve2;
@@ -198,8 +198,8 @@ dglSurface* FromLines(const dglSurface* surface, const dglCurve* curve1, const d
   }
   const dmdVector x = dmdVector(points[1]) - points[0], x2 = dmdVector(points[3]) - points[2];
   const dmdVector y = dmdVector(points[2]) - points[0];
-  if (length(x - x2) > kParallel * length(x) || AreParallel(x, y)) return nullptr;
-  return Finish(surface, dglSurfaceCreatePlane(points[0], Triple(x), Triple(y), nullptr));
+  if (length(x - x2) > kParallel * length(x) || areParallel(x, y)) return nullptr;
+  return finish(surface, dglSurfaceCreatePlane(points[0], Triple(x), Triple(y), nullptr));
 }
 
 }  // namespace
@@ -224,11 +224,11 @@ dglSurface* dglSurfaceFromExtrusion(const dglSurface* surface) {
   if (curve && curve->type == DGL_CURVE_CIRCLE) {
     const Circle circle(curve);
     const dmdVector normal = cross(circle.x, circle.y);
-    if (!circle.isRound() || !AreParallel(direction, normal)) return nullptr;
+    if (!circle.isRound() || !areParallel(direction, normal)) return nullptr;
     const double sign = dot(direction, normal) < 0 ? -1 : 1;
     dglSurface* cylinder = dglSurfaceCreateCylinder(
         Triple(circle.centre), Triple(circle.x), Triple(circle.y), Triple(sign * direction), 1, 1);
-    return Finish(surface, cylinder, u[0], u[1], sign * v[0], sign * v[1]);
+    return finish(surface, cylinder, u[0], u[1], sign * v[0], sign * v[1]);
   }
   if (curve && curve->type == DGL_CURVE_LINE) {
     const Line line(curve);
@@ -236,7 +236,7 @@ dglSurface* dglSurfaceFromExtrusion(const dglSurface* surface) {
         1e-6 * length(line.direction) * length(direction)) {
       return nullptr;
     }
-    return Finish(surface, dglSurfaceCreatePlane(Triple(line.point), Triple(line.direction),
+    return finish(surface, dglSurfaceCreatePlane(Triple(line.point), Triple(line.direction),
                                                  Triple(direction), nullptr));
   }
   return nullptr;
@@ -245,9 +245,9 @@ dglSurface* dglSurfaceFromExtrusion(const dglSurface* surface) {
 dglSurface* dglSurfaceFromRevolve(const dglSurface* surface) {
   const dglCurve* profile = static_cast<const dglSurfaceRevolve*>(surface->data)->curve;
   if (profile && profile->type == DGL_CURVE_CIRCLE) {
-    return FromTurnedCircle(surface, Circle(profile));
+    return fromTurnedCircle(surface, Circle(profile));
   }
-  if (profile && profile->type == DGL_CURVE_LINE) return FromTurnedLine(surface, Line(profile));
+  if (profile && profile->type == DGL_CURVE_LINE) return fromTurnedLine(surface, Line(profile));
   return nullptr;
 }
 
@@ -255,6 +255,6 @@ dglSurface* dglSurfaceFromRuled(const dglSurface* surface) {
   const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
   const dglCurve *a = ruled->curve1, *b = ruled->curve2;
   if (!a || !b || a->type != b->type) return nullptr;
-  if (a->type == DGL_CURVE_CIRCLE) return FromCircles(surface, a, b);
-  return a->type == DGL_CURVE_LINE ? FromLines(surface, a, b) : nullptr;
+  if (a->type == DGL_CURVE_CIRCLE) return fromCircles(surface, a, b);
+  return a->type == DGL_CURVE_LINE ? fromLines(surface, a, b) : nullptr;
 }

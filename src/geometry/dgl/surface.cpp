@@ -6,44 +6,44 @@
 #include "geometry/dnrb/surface.h"
 
 template <class Data>
-static Data* CopyData(const dglSurface* surface) {
+static Data* copyData(const dglSurface* surface) {
   Data* copy = dpgPoolNew<Data>();
   *copy = *static_cast<const Data*>(surface->data);
   return copy;
 }
 
-static dglCurve* CopyCurve(const dglCurve* curve) {
+static dglCurve* copyCurve(const dglCurve* curve) {
   dglCurve* copy = curve ? dglCurveCopy(curve, nullptr) : nullptr;
   if (copy) copy->refCount++;
   return copy;
 }
 
-static void* CopyGeometry(const dglSurface* surface) {
+static void* copyGeometry(const dglSurface* surface) {
   switch (surface->type) {
     case DGL_SURFACE_CONE:
-      return CopyData<dglSurfaceCone>(surface);
+      return copyData<dglSurfaceCone>(surface);
     case DGL_SURFACE_CYLINDER:
     case DGL_SURFACE_PLANE:
     case DGL_SURFACE_SPHERE:
-      return CopyData<dglSurfaceFrame>(surface);
+      return copyData<dglSurfaceFrame>(surface);
     case DGL_SURFACE_TORUS:
-      return CopyData<dglSurfaceTorus>(surface);
+      return copyData<dglSurfaceTorus>(surface);
     case DGL_SURFACE_NURB:
       return dnrbSurfaceCopy(static_cast<const dnrbSurface*>(surface->data));
     case DGL_SURFACE_EXTRUSION: {
-      auto* copy = CopyData<dglSurfaceExtrusion>(surface);
-      copy->curve = CopyCurve(copy->curve);
+      auto* copy = copyData<dglSurfaceExtrusion>(surface);
+      copy->curve = copyCurve(copy->curve);
       return copy;
     }
     case DGL_SURFACE_REVOLVE: {
-      auto* copy = CopyData<dglSurfaceRevolve>(surface);
-      copy->curve = CopyCurve(copy->curve);
+      auto* copy = copyData<dglSurfaceRevolve>(surface);
+      copy->curve = copyCurve(copy->curve);
       return copy;
     }
     case DGL_SURFACE_RULED: {
-      auto* copy = CopyData<dglSurfaceRuled>(surface);
-      copy->curve1 = CopyCurve(copy->curve1);
-      copy->curve2 = CopyCurve(copy->curve2);
+      auto* copy = copyData<dglSurfaceRuled>(surface);
+      copy->curve1 = copyCurve(copy->curve1);
+      copy->curve2 = copyCurve(copy->curve2);
       return copy;
     }
   }
@@ -54,12 +54,12 @@ dglSurface* dglSurfaceCopy(const dglSurface* surface, const double matrix[16]) {
   dglSurface* copy = dpgPoolNew<dglSurface>();
   *copy = *surface;
   copy->refCount = 0;
-  copy->data = surface->data ? CopyGeometry(surface) : nullptr;
+  copy->data = surface->data ? copyGeometry(surface) : nullptr;
   if (matrix) dglSurfaceTransform(copy, matrix, 0);
   return copy;
 }
 
-static void FreeGeometry(dglSurface* surface) {
+static void freeGeometry(dglSurface* surface) {
   switch (surface->type) {
     case DGL_SURFACE_CONE:
       dpgPoolDelete(static_cast<dglSurfaceCone*>(surface->data));
@@ -98,6 +98,6 @@ static void FreeGeometry(dglSurface* surface) {
 
 void dglSurfaceRelease(dglSurface* surface) {
   if (!surface || --surface->refCount > 0) return;
-  if (surface->data) FreeGeometry(surface);
+  if (surface->data) freeGeometry(surface);
   dpgPoolDelete(surface);
 }

@@ -16,7 +16,7 @@
 
 static constexpr uint32_t kScaled = DGL_FRAME_SCALE | DGL_FRAME_KEEP;
 
-static dglSurface* NewSurface(dglSurfaceType type, void* data, const char* message) {
+static dglSurface* newSurface(dglSurfaceType type, void* data, const char* message) {
   dpgMonitor(dglModule, DGL_MONITOR_SURFACES, "%s", message);
   dglSurface* surface = dpgPoolNew<dglSurface>();
   surface->type = type;
@@ -24,23 +24,23 @@ static dglSurface* NewSurface(dglSurfaceType type, void* data, const char* messa
   return surface;
 }
 
-static dglSurface* WithNaturalRanges(dglSurface* surface) {
+static dglSurface* withNaturalRanges(dglSurface* surface) {
   dglSurfaceCalculateInfo(surface, DGL_RANGE_U | DGL_RANGE_V, nullptr, nullptr);
   return surface;
 }
 
 // A missing axis takes its length from the other one in the plane.
-static void SetAxesXY(double outX[3], double outY[3], const double x[3], const double y[3],
+static void setAxesXy(double outX[3], double outY[3], const double x[3], const double y[3],
                       const double z[3], double scale, uint32_t flags) {
   dglFrameFromAxes(outX, x, scale, y, z, flags | DGL_FRAME_TIMES_A);
   dglFrameFromAxes(outY, y, scale, z, x, flags | DGL_FRAME_TIMES_B);
 }
 
-static void SetAxialFrame(dglSurfaceFrame* frame, const double origin[3], const double x[3],
+static void setAxialFrame(dglSurfaceFrame* frame, const double origin[3], const double x[3],
                           const double y[3], const double z[3], double radialScale,
                           double axialScale) {
-  vec3::Copy(frame->point, origin);
-  SetAxesXY(frame->axisX, frame->axisY, x, y, z, radialScale, kScaled);
+  vec3::copy(frame->point, origin);
+  setAxesXy(frame->axisX, frame->axisY, x, y, z, radialScale, kScaled);
   dglFrameFromAxes(frame->axisZ, z, axialScale, x, y, kScaled);
 }
 
@@ -48,48 +48,48 @@ dglSurface* dglSurfaceCreateCone(const double origin[3], const double x[3], cons
                                  const double z[3], double radialScale, double axialScale,
                                  double s0, double s1) {
   auto* cone = dpgPoolNew<dglSurfaceCone>();
-  SetAxialFrame(&cone->frame, origin, x, y, z, radialScale, axialScale);
+  setAxialFrame(&cone->frame, origin, x, y, z, radialScale, axialScale);
   cone->scaleZ = s0;
   cone->slope = s1 - s0;
   cone->apexV = cone->slope == 0 ? -kNoLimit : -s0 / cone->slope;
-  dglSurface* surface = NewSurface(DGL_SURFACE_CONE, cone, "Creating cone surface\n");
+  dglSurface* surface = newSurface(DGL_SURFACE_CONE, cone, "Creating cone surface\n");
   surface->flags = DGL_SURFACE_STRAIGHT_V;
-  return WithNaturalRanges(surface);
+  return withNaturalRanges(surface);
 }
 
 dglSurface* dglSurfaceCreateCylinder(const double origin[3], const double x[3], const double y[3],
                                      const double z[3], double radialScale, double axialScale) {
   auto* frame = dpgPoolNew<dglSurfaceFrame>();
-  SetAxialFrame(frame, origin, x, y, z, radialScale, axialScale);
-  dglSurface* surface = NewSurface(DGL_SURFACE_CYLINDER, frame, "Creating cylinder surface\n");
+  setAxialFrame(frame, origin, x, y, z, radialScale, axialScale);
+  dglSurface* surface = newSurface(DGL_SURFACE_CYLINDER, frame, "Creating cylinder surface\n");
   surface->flags = DGL_SURFACE_STRAIGHT_V;
-  return WithNaturalRanges(surface);
+  return withNaturalRanges(surface);
 }
 
 dglSurface* dglSurfaceCreatePlane(const double origin[3], const double x[3], const double y[3],
                                   const double z[3]) {
   auto* frame = dpgPoolNew<dglSurfaceFrame>();
   if (origin) {
-    vec3::Copy(frame->point, origin);
-    SetAxesXY(frame->axisX, frame->axisY, x, y, z, 1, DGL_FRAME_KEEP);
+    vec3::copy(frame->point, origin);
+    setAxesXy(frame->axisX, frame->axisY, x, y, z, 1, DGL_FRAME_KEEP);
     dglFrameFromAxes(frame->axisZ, z, 1, x, y, 0);
   }
-  dglSurface* surface = NewSurface(DGL_SURFACE_PLANE, frame, "Creating plane surface\n");
+  dglSurface* surface = newSurface(DGL_SURFACE_PLANE, frame, "Creating plane surface\n");
   surface->flags = DGL_SURFACE_PLANAR | DGL_SURFACE_STRAIGHT_V;
   if (!origin) surface->flags |= DGL_SURFACE_FRAMELESS;
-  return WithNaturalRanges(surface);
+  return withNaturalRanges(surface);
 }
 
 dglSurface* dglSurfaceCreateSphere(const double centre[3], const double x[3], const double y[3],
                                    const double z[3], double radius) {
   auto* frame = dpgPoolNew<dglSurfaceFrame>();
-  vec3::Copy(frame->point, centre);
-  SetAxesXY(frame->axisX, frame->axisY, x, y, z, radius, kScaled);
+  vec3::copy(frame->point, centre);
+  setAxesXy(frame->axisX, frame->axisY, x, y, z, radius, kScaled);
   dglFrameFromAxes(frame->axisZ, z, radius, x, y, kScaled | DGL_FRAME_TIMES_A);
-  return WithNaturalRanges(NewSurface(DGL_SURFACE_SPHERE, frame, "Creating sphere surface\n"));
+  return withNaturalRanges(newSurface(DGL_SURFACE_SPHERE, frame, "Creating sphere surface\n"));
 }
 
-static dglSurface* CreateSphereFromTube(const double centre[3], const double x[3],
+static dglSurface* createSphereFromTube(const double centre[3], const double x[3],
                                         const double y[3], const double z[3], double radius) {
   const double back[3] = {z ? -z[0] : 0, z ? -z[1] : 0, z ? -z[2] : 0};
   return dglSurfaceCreateSphere(centre, x, z ? back : nullptr, y, radius);
@@ -100,36 +100,36 @@ dglSurface* dglSurfaceCreateTorus(const double centre[3], const double majorX[3]
                                   double majorRadius, const double minorX[3],
                                   const double minorY[3], const double minorZ[3],
                                   double minorRadius) {
-  if (majorRadius == 0) return CreateSphereFromTube(centre, minorX, minorY, minorZ, minorRadius);
+  if (majorRadius == 0) return createSphereFromTube(centre, minorX, minorY, minorZ, minorRadius);
   auto* torus = dpgPoolNew<dglSurfaceTorus>();
-  vec3::Copy(torus->point, centre);
-  SetAxesXY(torus->majorAxisX, torus->majorAxisY, majorX, majorY, majorZ, majorRadius, kScaled);
+  vec3::copy(torus->point, centre);
+  setAxesXy(torus->majorAxisX, torus->majorAxisY, majorX, majorY, majorZ, majorRadius, kScaled);
   dglFrameFromAxes(torus->majorAxisZ, majorZ, 1, majorX, majorY, 0);
-  SetAxesXY(torus->minorAxisX, torus->minorAxisY, minorX, minorY, minorZ, minorRadius, kScaled);
+  setAxesXy(torus->minorAxisX, torus->minorAxisY, minorX, minorY, minorZ, minorRadius, kScaled);
   dglFrameFromAxes(torus->minorAxisZ, minorZ, 1, minorX, minorY, 0);
-  vec3::Copy(torus->unitMajorAxisX, torus->majorAxisX);
-  vec3::Copy(torus->unitMajorAxisY, torus->majorAxisY);
-  vec3::Normalise(torus->unitMajorAxisX);
-  vec3::Normalise(torus->unitMajorAxisY);
+  vec3::copy(torus->unitMajorAxisX, torus->majorAxisX);
+  vec3::copy(torus->unitMajorAxisY, torus->majorAxisY);
+  vec3::normalise(torus->unitMajorAxisX);
+  vec3::normalise(torus->unitMajorAxisY);
 
-  const double major = (vec3::Length(torus->majorAxisX) + vec3::Length(torus->majorAxisY)) / 2;
-  const double minor = (vec3::Length(torus->minorAxisX) + vec3::Length(torus->minorAxisY)) / 2;
-  const bool startsOutside = vec3::Dot(torus->minorAxisX, torus->unitMajorAxisX) >= 0;
+  const double major = (vec3::length(torus->majorAxisX) + vec3::length(torus->majorAxisY)) / 2;
+  const double minor = (vec3::length(torus->minorAxisX) + vec3::length(torus->minorAxisY)) / 2;
+  const bool startsOutside = vec3::dot(torus->minorAxisX, torus->unitMajorAxisX) >= 0;
   torus->axisCos = major >= minor ? 2 : startsOutside ? -major / minor : major / minor;
 
-  dglSurface* surface = NewSurface(DGL_SURFACE_TORUS, torus, "Creating torus surface\n");
-  if (vec3::Dot(torus->minorAxisZ, torus->unitMajorAxisY) > 0) {
+  dglSurface* surface = newSurface(DGL_SURFACE_TORUS, torus, "Creating torus surface\n");
+  if (vec3::dot(torus->minorAxisZ, torus->unitMajorAxisY) > 0) {
     surface->flags = DGL_SURFACE_NORMAL_REVERSED;
   }
-  return WithNaturalRanges(surface);
+  return withNaturalRanges(surface);
 }
 
 dglSurface* dglSurfaceCreateExtrusion(dglCurve* curve, const double direction[3], double length) {
   auto* extrusion = dpgPoolNew<dglSurfaceExtrusion>();
-  vec3::Copy(extrusion->direction, direction);
-  vec3::Scale(extrusion->direction, length);
+  vec3::copy(extrusion->direction, direction);
+  vec3::scale(extrusion->direction, length);
   dglSurface* surface =
-      NewSurface(DGL_SURFACE_EXTRUSION, extrusion, "Creating extrusion surface\n");
+      newSurface(DGL_SURFACE_EXTRUSION, extrusion, "Creating extrusion surface\n");
   surface->flags = DGL_SURFACE_STRAIGHT_V;
   dglSurfaceExtrusionSetCurve(surface, curve);
   return surface;
@@ -138,17 +138,17 @@ dglSurface* dglSurfaceCreateExtrusion(dglCurve* curve, const double direction[3]
 dglSurface* dglSurfaceCreateRevolve(dglCurve* profile, const double point[3],
                                     const double axis[3]) {
   auto* revolve = dpgPoolNew<dglSurfaceRevolve>();
-  vec3::Copy(revolve->point, point);
-  vec3::Copy(revolve->axis, axis);
-  vec3::Normalise(revolve->axis);
-  dglSurface* surface = NewSurface(DGL_SURFACE_REVOLVE, revolve, "Creating revolve surface\n");
+  vec3::copy(revolve->point, point);
+  vec3::copy(revolve->axis, axis);
+  vec3::normalise(revolve->axis);
+  dglSurface* surface = newSurface(DGL_SURFACE_REVOLVE, revolve, "Creating revolve surface\n");
   dglSurfaceRevolveSetCurve(surface, profile);
   return surface;
 }
 
 dglSurface* dglSurfaceCreateRuled(dglCurve* curve1, dglCurve* curve2) {
   auto* ruled = dpgPoolNew<dglSurfaceRuled>();
-  dglSurface* surface = NewSurface(DGL_SURFACE_RULED, ruled, "Creating ruled surface\n");
+  dglSurface* surface = newSurface(DGL_SURFACE_RULED, ruled, "Creating ruled surface\n");
   surface->flags = DGL_SURFACE_STRAIGHT_V;
   dglSurfaceRuledSetCurves(surface, 0x3, curve1, curve2);
   return surface;
@@ -159,7 +159,7 @@ dglSurface* dglSurfaceCreateNurb(dnrbSurface* nurb) {
     dpgError(9053, 2, "Failed to create dnrb surface!\n");
     return nullptr;
   }
-  return WithNaturalRanges(NewSurface(DGL_SURFACE_NURB, nurb, "Creating nurb surface\n"));
+  return withNaturalRanges(newSurface(DGL_SURFACE_NURB, nurb, "Creating nurb surface\n"));
 }
 
 dglSurface* dglSurfaceCreateNurbFromDNM(int32_t rationalMode, const int32_t degrees[2],
@@ -179,7 +179,7 @@ dglSurface* dglSurfaceCreateNurbFromDNM(int32_t rationalMode, const int32_t degr
 
 // ---- Curves of surfaces that are made from them
 
-static void SetCurve(dglCurve** field, dglCurve* curve) {
+static void setCurve(dglCurve** field, dglCurve* curve) {
   if (curve) curve->refCount++;  // first, as it may be the old one
   dglCurveRelease(*field);
   *field = curve;
@@ -187,17 +187,17 @@ static void SetCurve(dglCurve** field, dglCurve* curve) {
 
 int dglSurfaceExtrusionSetCurve(dglSurface* surface, dglCurve* curve) {
   if (surface->type != DGL_SURFACE_EXTRUSION) return -1;
-  SetCurve(&static_cast<dglSurfaceExtrusion*>(surface->data)->curve, curve);
-  if (curve) WithNaturalRanges(surface);
+  setCurve(&static_cast<dglSurfaceExtrusion*>(surface->data)->curve, curve);
+  if (curve) withNaturalRanges(surface);
   return 0;
 }
 
 int dglSurfaceRevolveSetCurve(dglSurface* surface, dglCurve* profile) {
   if (surface->type != DGL_SURFACE_REVOLVE) return -1;
-  SetCurve(&static_cast<dglSurfaceRevolve*>(surface->data)->curve, profile);
+  setCurve(&static_cast<dglSurfaceRevolve*>(surface->data)->curve, profile);
   if (!profile) return 0;
   dglSurfaceRevolveCalcPlane(surface);
-  WithNaturalRanges(surface);
+  withNaturalRanges(surface);
   return 0;
 }
 
@@ -213,9 +213,9 @@ int dglSurfaceRuledSetCurves(dglSurface* surface, uint32_t mask, dglCurve* curve
                              dglCurve* curve2) {
   if (surface->type != DGL_SURFACE_RULED) return -1;
   auto* ruled = static_cast<dglSurfaceRuled*>(surface->data);
-  if (mask & 0x1) SetCurve(&ruled->curve1, curve1);
-  if (mask & 0x2) SetCurve(&ruled->curve2, curve2);
-  if (ruled->curve1 && ruled->curve2) WithNaturalRanges(surface);
+  if (mask & 0x1) setCurve(&ruled->curve1, curve1);
+  if (mask & 0x2) setCurve(&ruled->curve2, curve2);
+  if (ruled->curve1 && ruled->curve2) withNaturalRanges(surface);
   return 0;
 }
 

@@ -14,25 +14,25 @@
 namespace {
 
 // A vector of length 0 stays.
-dmdVector Unit(const dmdVector& v) {
+dmdVector unit(const dmdVector& v) {
   const double size = length(v);
   return size > 0 ? 1 / size * v : v;
 }
 
 // Right-handed, about a unit vector.
-dmdVector Rotate(const dmdVector& v, const dmdVector& axis, double angle) {
+dmdVector rotate(const dmdVector& v, const dmdVector& axis, double angle) {
   const double c = std::cos(angle), s = std::sin(angle);
   return c * v + s * cross(axis, v) + (1 - c) * dot(axis, v) * axis;
 }
 
-double Middle(const double range[2]) { return 0.5 * (range[0] + range[1]); }
+double middleOf(const double range[2]) { return 0.5 * (range[0] + range[1]); }
 
-int ReportMissingCurve() {
+int reportMissingCurve() {
   return dpgError(DGL_ERROR_GEOMETRY, 2, "A surface lacks the curve that it is made of\n");
 }
 
 // Into the knots of a closed direction.
-double WrapParameter(double t, const dnrbKnotVector* knots, bool closed) {
+double wrapParameter(double t, const dnrbKnotVector* knots, bool closed) {
   const double first = knots->knots[0], last = knots->knots[knots->knotCount - 1];
   const double period = last - first;
   if (closed && t < first) return t + period * std::ceil((first - t) / period);
@@ -41,15 +41,15 @@ double WrapParameter(double t, const dnrbKnotVector* knots, bool closed) {
 }
 
 // Into the range of a closed profile: not every kind of curve goes round by itself.
-double WrapParameter(double t, const dglCurve* curve) {
+double wrapParameter(double t, const dglCurve* curve) {
   const double first = curve->range[0], last = curve->range[1], period = last - first;
   if (!(curve->flags & DGL_CURVE_CLOSED) || (t >= first && t <= last)) return t;
   return t - period * std::floor((t - first) / period);
 }
 
-void WrapParameters(const dnrbSurface* nurb, const double uv[2], double wrapped[2]) {
-  wrapped[0] = WrapParameter(uv[0], nurb->knotsU, nurb->shape & DNRB_CLOSED_U);
-  wrapped[1] = WrapParameter(uv[1], nurb->knotsV, nurb->shape & DNRB_CLOSED_V);
+void wrapParameters(const dnrbSurface* nurb, const double uv[2], double wrapped[2]) {
+  wrapped[0] = wrapParameter(uv[0], nurb->knotsU, nurb->shape & DNRB_CLOSED_U);
+  wrapped[1] = wrapParameter(uv[1], nurb->knotsV, nurb->shape & DNRB_CLOSED_V);
 }
 
 // The two ends of a ruled surface's line at u, and how fast they move with u. False after a report.
@@ -57,12 +57,12 @@ struct Ruling {
   dmdVector point[2];
   dmdVector derivative[2];
 
-  bool Find(const dglSurfaceRuled* ruled, double u, bool withDerivatives) {
+  bool find(const dglSurfaceRuled* ruled, double u, bool withDerivatives) {
     const dglCurve* const curves[2] = {ruled->curve1, ruled->curve2};
     for (int i = 0; i < 2; i++) {
-      if (!curves[i]) return ReportMissingCurve() == 0;
+      if (!curves[i]) return reportMissingCurve() == 0;
       const double *range = curves[i]->range, span = range[1] - range[0];
-      const double t = WrapParameter(range[0] + u * span, curves[i]);
+      const double t = wrapParameter(range[0] + u * span, curves[i]);
       double value[3];
       if (dglCurveGetPoint(curves[i], t, value)) return false;
       point[i] = value;
@@ -75,13 +75,13 @@ struct Ruling {
 };
 
 // From the tube's centre to its skin.
-dmdVector TubeRadius(const dglSurfaceTorus* torus, double v) {
+dmdVector tubeRadius(const dglSurfaceTorus* torus, double v) {
   return std::cos(v) * dmdVector(torus->minorAxisX) + std::sin(v) * dmdVector(torus->minorAxisY);
 }
 
-dmdVector TorusPoint(const dglSurfaceTorus* torus, double u, double v) {
+dmdVector torusPoint(const dglSurfaceTorus* torus, double u, double v) {
   const dmdVector x = torus->majorAxisX, y = torus->majorAxisY, z = torus->majorAxisZ;
-  const dmdVector radius = TubeRadius(torus, v);
+  const dmdVector radius = tubeRadius(torus, v);
   const double outwards = dot(radius, torus->unitMajorAxisX);
   const double c = std::cos(u), s = std::sin(u), lengthX = length(x), lengthY = length(y);
   const double reach = std::hypot(lengthX * c, lengthY * s);  // to the tube's centre
@@ -91,7 +91,7 @@ dmdVector TorusPoint(const dglSurfaceTorus* torus, double u, double v) {
 }
 
 // `surface` isn't offset.
-int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
+int getPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
   const double u = uv[0], v = uv[1];
   switch (surface->type) {
     case DGL_SURFACE_CONE: {
@@ -110,8 +110,8 @@ int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
     case DGL_SURFACE_EXTRUSION: {
       const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
       double onCurve[3];
-      if (!extrusion->curve) return ReportMissingCurve();
-      const double t = WrapParameter(u, extrusion->curve);
+      if (!extrusion->curve) return reportMissingCurve();
+      const double t = wrapParameter(u, extrusion->curve);
       if (dglCurveGetPoint(extrusion->curve, t, onCurve)) return -1;
       *point = dmdVector(onCurve) + v * dmdVector(extrusion->direction);
       return 0;
@@ -119,7 +119,7 @@ int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
     case DGL_SURFACE_NURB: {
       const auto* nurb = static_cast<const dnrbSurface*>(surface->data);
       double wrapped[2], value[3];
-      WrapParameters(nurb, uv, wrapped);
+      wrapParameters(nurb, uv, wrapped);
       dnrbSurfaceGetPoint(nurb, wrapped[0], wrapped[1], value);
       *point = value;
       return 0;
@@ -132,15 +132,15 @@ int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
     case DGL_SURFACE_REVOLVE: {
       const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
       double onProfile[3];
-      if (!revolve->curve) return ReportMissingCurve();
-      if (dglCurveGetPoint(revolve->curve, WrapParameter(v, revolve->curve), onProfile)) return -1;
+      if (!revolve->curve) return reportMissingCurve();
+      if (dglCurveGetPoint(revolve->curve, wrapParameter(v, revolve->curve), onProfile)) return -1;
       const dmdVector centre = revolve->point;
-      *point = centre + Rotate(dmdVector(onProfile) - centre, revolve->axis, u);
+      *point = centre + rotate(dmdVector(onProfile) - centre, revolve->axis, u);
       return 0;
     }
     case DGL_SURFACE_RULED: {
       Ruling ruling;
-      if (!ruling.Find(static_cast<const dglSurfaceRuled*>(surface->data), u, false)) return -1;
+      if (!ruling.find(static_cast<const dglSurfaceRuled*>(surface->data), u, false)) return -1;
       *point = (1 - v) * ruling.point[0] + v * ruling.point[1];
       return 0;
     }
@@ -152,7 +152,7 @@ int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
       return 0;
     }
     case DGL_SURFACE_TORUS:
-      *point = TorusPoint(static_cast<const dglSurfaceTorus*>(surface->data), u, v);
+      *point = torusPoint(static_cast<const dglSurfaceTorus*>(surface->data), u, v);
       return 0;
   }
   return dpgError(9055, 2, "dglSurfaceGetPoint Bad type %d\n", surface->type);
@@ -162,67 +162,67 @@ int GetPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
 // a sphere, and where a tube or a profile has passed the axis. In such a place itself, the middle
 // of the surface's range tells the side.
 
-dmdVector ConeNormal(const dglSurfaceCone* cone, double u, double v, const double rangeV[2]) {
+dmdVector coneNormal(const dglSurfaceCone* cone, double u, double v, const double rangeV[2]) {
   const dmdVector x = cone->frame.axisX, y = cone->frame.axisY;
   const dmdVector radial = std::cos(u) * x + std::sin(u) * y;
   const dmdVector byU = -std::sin(u) * x + std::cos(u) * y;
   const dmdVector byV = cone->slope * radial + dmdVector(cone->frame.axisZ);
-  const double place = std::fabs(v - cone->apexV) < 1e-4 ? Middle(rangeV) : v;
+  const double place = std::fabs(v - cone->apexV) < 1e-4 ? middleOf(rangeV) : v;
   const bool beyondApex =
       cone->slope > 0 ? place < cone->apexV : cone->slope < 0 && place > cone->apexV;
   return (beyondApex ? -1 : 1) * cross(byU, byV);
 }
 
-dmdVector SphereNormal(const dglSurfaceFrame* frame, double u, double v, const double rangeV[2]) {
+dmdVector sphereNormal(const dglSurfaceFrame* frame, double u, double v, const double rangeV[2]) {
   const dmdVector x = frame->axisX, y = frame->axisY, z = frame->axisZ;
   const double c = std::cos(v);
   const dmdVector radial = c * (std::cos(u) * x + std::sin(u) * y) + std::sin(v) * z;
-  const double side = std::fabs(c) < 0.0015 ? std::cos(Middle(rangeV)) : c;
+  const double side = std::fabs(c) < 0.0015 ? std::cos(middleOf(rangeV)) : c;
   return (side < 0 ? -1 : 1) * radial;
 }
 
-dmdVector TorusNormal(const dglSurfaceTorus* torus, double u, double v, const double rangeV[2]) {
-  dmdVector normal = Unit(TubeRadius(torus, v));
+dmdVector torusNormal(const dglSurfaceTorus* torus, double u, double v, const double rangeV[2]) {
+  dmdVector normal = unit(tubeRadius(torus, v));
   if (torus->axisCos <= 1) {
     // The distance of the skin from the axis, in minor radii; negative beyond the axis.
     const auto distance = [&](const dmdVector& radius) {
       return dot(radius, torus->unitMajorAxisX) + std::fabs(torus->axisCos);
     };
     double side = distance(normal);
-    if (std::fabs(side) < 0.0015) side = distance(Unit(TubeRadius(torus, Middle(rangeV))));
+    if (std::fabs(side) < 0.0015) side = distance(unit(tubeRadius(torus, middleOf(rangeV))));
     if (side < 0) normal = -1 * normal;
   }
-  return Rotate(normal, torus->majorAxisZ, u);
+  return rotate(normal, torus->majorAxisZ, u);
 }
 
 // How the profile's point at v turns round the axis.
-dmdVector ProfileTurn(const dglSurfaceRevolve* revolve, double v) {
+dmdVector profileTurn(const dglSurfaceRevolve* revolve, double v) {
   double point[3];
-  if (dglCurveGetPoint(revolve->curve, WrapParameter(v, revolve->curve), point)) return {0, 0, 0};
+  if (dglCurveGetPoint(revolve->curve, wrapParameter(v, revolve->curve), point)) return {0, 0, 0};
   return cross(revolve->axis, dmdVector(point) - dmdVector(revolve->point));
 }
 
-int GetRevolveNormal(const dglSurfaceRevolve* revolve, double u, double v, const double rangeV[2],
+int getRevolveNormal(const dglSurfaceRevolve* revolve, double u, double v, const double rangeV[2],
                      dmdVector* normal) {
   double tangent[3];
-  if (!revolve->curve) return ReportMissingCurve();
-  if (dglCurveGetTangent(revolve->curve, WrapParameter(v, revolve->curve), tangent)) return -1;
+  if (!revolve->curve) return reportMissingCurve();
+  if (dglCurveGetTangent(revolve->curve, wrapParameter(v, revolve->curve), tangent)) return -1;
   dmdVector turn = revolve->planeNormal;
   if (revolve->leavesPlane) {
-    turn = ProfileTurn(revolve, v);
+    turn = profileTurn(revolve, v);
   } else if (revolve->crossesPlane) {
-    const double middle = dot(ProfileTurn(revolve, Middle(rangeV)), turn);
-    double side = dot(ProfileTurn(revolve, v), turn);
+    const double middle = dot(profileTurn(revolve, middleOf(rangeV)), turn);
+    double side = dot(profileTurn(revolve, v), turn);
     if (std::fabs(side) < 1e-6 * std::fabs(middle)) side = middle;
     if (side < 0) turn = -1 * turn;
   }
-  *normal = Rotate(cross(turn, tangent), revolve->axis, u);
+  *normal = rotate(cross(turn, tangent), revolve->axis, u);
   return 0;
 }
 
-int GetRuledNormal(const dglSurfaceRuled* ruled, double u, double v, dmdVector* normal) {
+int getRuledNormal(const dglSurfaceRuled* ruled, double u, double v, dmdVector* normal) {
   Ruling ruling;
-  if (!ruling.Find(ruled, u, true)) return -1;
+  if (!ruling.find(ruled, u, true)) return -1;
   const dmdVector across = ruling.point[1] - ruling.point[0];
   const dmdVector byU = (1 - v) * ruling.derivative[0] + v * ruling.derivative[1];
   *normal = cross(byU, across);
@@ -232,12 +232,12 @@ int GetRuledNormal(const dglSurfaceRuled* ruled, double u, double v, dmdVector* 
   return 0;
 }
 
-int GetNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) {
+int getNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) {
   const double u = uv[0], v = uv[1];
   switch (surface->type) {
     case DGL_SURFACE_CONE:
       *normal =
-          ConeNormal(static_cast<const dglSurfaceCone*>(surface->data), u, v, surface->rangeV);
+          coneNormal(static_cast<const dglSurfaceCone*>(surface->data), u, v, surface->rangeV);
       return 0;
     case DGL_SURFACE_CYLINDER: {
       const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
@@ -248,8 +248,8 @@ int GetNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) 
     case DGL_SURFACE_EXTRUSION: {
       const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
       double tangent[3];
-      if (!extrusion->curve) return ReportMissingCurve();
-      const double t = WrapParameter(u, extrusion->curve);
+      if (!extrusion->curve) return reportMissingCurve();
+      const double t = wrapParameter(u, extrusion->curve);
       if (dglCurveGetTangent(extrusion->curve, t, tangent)) return -1;
       *normal = cross(tangent, extrusion->direction);
       return 0;
@@ -257,7 +257,7 @@ int GetNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) 
     case DGL_SURFACE_NURB: {
       const auto* nurb = static_cast<const dnrbSurface*>(surface->data);
       double wrapped[2], value[3];
-      WrapParameters(nurb, uv, wrapped);
+      wrapParameters(nurb, uv, wrapped);
       if (dnrbSurfaceGetNormal(nurb, wrapped[0], wrapped[1], value)) return -1;
       *normal = value;
       return 0;
@@ -266,17 +266,17 @@ int GetNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) 
       *normal = static_cast<const dglSurfaceFrame*>(surface->data)->axisZ;
       return 0;
     case DGL_SURFACE_REVOLVE:
-      return GetRevolveNormal(static_cast<const dglSurfaceRevolve*>(surface->data), u, v,
+      return getRevolveNormal(static_cast<const dglSurfaceRevolve*>(surface->data), u, v,
                               surface->rangeV, normal);
     case DGL_SURFACE_RULED:
-      return GetRuledNormal(static_cast<const dglSurfaceRuled*>(surface->data), u, v, normal);
+      return getRuledNormal(static_cast<const dglSurfaceRuled*>(surface->data), u, v, normal);
     case DGL_SURFACE_SPHERE:
       *normal =
-          SphereNormal(static_cast<const dglSurfaceFrame*>(surface->data), u, v, surface->rangeV);
+          sphereNormal(static_cast<const dglSurfaceFrame*>(surface->data), u, v, surface->rangeV);
       return 0;
     case DGL_SURFACE_TORUS:
       *normal =
-          TorusNormal(static_cast<const dglSurfaceTorus*>(surface->data), u, v, surface->rangeV);
+          torusNormal(static_cast<const dglSurfaceTorus*>(surface->data), u, v, surface->rangeV);
       return 0;
   }
   return dpgError(9057, 2, "dglSurfaceGetPoint Bad type %d\n", surface->type);
@@ -286,7 +286,7 @@ int GetNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) 
 
 int dglSurfaceGetPoint(const dglSurface* surface, const double uv[2], double point[3]) {
   dmdVector value;
-  if (GetPoint(surface, uv, &value)) return -1;
+  if (getPoint(surface, uv, &value)) return -1;
   if (surface->flags & DGL_SURFACE_OFFSET) {
     double normal[3];
     if (dglSurfaceGetNormal(surface, uv, normal)) {
@@ -301,8 +301,8 @@ int dglSurfaceGetPoint(const dglSurface* surface, const double uv[2], double poi
 
 int dglSurfaceGetNormal(const dglSurface* surface, const double uv[2], double normal[3]) {
   dmdVector value;
-  if (GetNormal(surface, uv, &value)) return -1;
-  value = Unit(value);
+  if (getNormal(surface, uv, &value)) return -1;
+  value = unit(value);
   if (surface->flags & DGL_SURFACE_NORMAL_REVERSED) value = -1 * value;
   value.store(normal);
   return 0;

@@ -15,14 +15,14 @@ namespace {
 constexpr double kTurn = 2 * std::numbers::pi;
 
 // The NURB surfaces cover one turn at most.
-double EndAngle(const double range[2], bool closed) { return closed ? range[0] + kTurn : range[1]; }
+double endAngle(const double range[2], bool closed) { return closed ? range[0] + kTurn : range[1]; }
 
-double EndU(const dglSurface* surface) {
-  return EndAngle(surface->rangeU, surface->flags & DGL_SURFACE_CLOSED_U);
+double endU(const dglSurface* surface) {
+  return endAngle(surface->rangeU, surface->flags & DGL_SURFACE_CLOSED_U);
 }
 
 // Null for null. A range of more than a turn goes on beyond the end of the closed NURB surface.
-dglSurface* Wrap(const dglSurface* surface, dnrbSurface* nurb) {
+dglSurface* wrap(const dglSurface* surface, dnrbSurface* nurb) {
   if (!nurb) return nullptr;
   dglSurface* result = dglSurfaceCreateNurb(nurb);
   const auto widen = [](const double range[2], uint32_t closed, double wide[2]) {
@@ -41,12 +41,12 @@ dglSurface* Wrap(const dglSurface* surface, dnrbSurface* nurb) {
   return result;
 }
 
-void PointOnAxis(const dglSurfaceFrame& frame, double v, double point[3]) {
+void pointOnAxis(const dglSurfaceFrame& frame, double v, double point[3]) {
   (dmdVector(frame.point) + v * dmdVector(frame.axisZ)).store(point);
 }
 
 // Frames may be left-handed; the normal of some kinds doesn't care, that of a NURB surface does.
-bool NormalsAgree(const dglSurface* surface, const dglSurface* nurb) {
+bool normalsAgree(const dglSurface* surface, const dglSurface* nurb) {
   const auto normalInTheMiddle = [](const dglSurface* s) {
     const double uv[2] = {0.5 * (s->rangeU[0] + s->rangeU[1]), 0.5 * (s->rangeV[0] + s->rangeV[1])};
     double normal[3];
@@ -55,7 +55,7 @@ bool NormalsAgree(const dglSurface* surface, const dglSurface* nurb) {
   return dot(normalInTheMiddle(surface), normalInTheMiddle(nurb)) >= 0;
 }
 
-dglSurface* Convert(const dglSurface* surface) {
+dglSurface* convert(const dglSurface* surface) {
   switch (surface->type) {
     case DGL_SURFACE_CONE:
       return dglSurfaceConeToNurb(surface);
@@ -81,12 +81,12 @@ dglSurface* Convert(const dglSurface* surface) {
 
 dglSurface* dglSurfaceToNurb(const dglSurface* surface) {
   if (!surface || !surface->data) return nullptr;
-  dglSurface* nurb = Convert(surface);
+  dglSurface* nurb = convert(surface);
   if (!nurb) return nullptr;
   const uint8_t type = surface->type;
   const bool swept = type == DGL_SURFACE_EXTRUSION || type == DGL_SURFACE_REVOLVE ||
                      type == DGL_SURFACE_RULED;  // their parameters have other middles
-  const bool turned = !swept && !NormalsAgree(surface, nurb);
+  const bool turned = !swept && !normalsAgree(surface, nurb);
   if (dglSurfaceIsForward(surface) == turned) dglSurfaceFlipSense(nurb);
   if (surface->flags & DGL_SURFACE_OFFSET) {
     dglSurfaceSetOffset(nurb, turned ? -surface->offset : surface->offset);
@@ -98,20 +98,20 @@ dglSurface* dglSurfaceConeToNurb(const dglSurface* surface) {
   const auto* cone = static_cast<const dglSurfaceCone*>(surface->data);
   const double *u = surface->rangeU, *v = surface->rangeV;
   double start[3];
-  PointOnAxis(cone->frame, v[0], start);
-  return Wrap(surface, dnrbSurfaceCreateCone(start, cone->frame.axisX, cone->frame.axisY,
+  pointOnAxis(cone->frame, v[0], start);
+  return wrap(surface, dnrbSurfaceCreateCone(start, cone->frame.axisX, cone->frame.axisY,
                                              cone->frame.axisZ, cone->scaleZ + cone->slope * v[0],
                                              cone->scaleZ + cone->slope * v[1], v[1] - v[0], u[0],
-                                             EndU(surface)));
+                                             endU(surface)));
 }
 
 dglSurface* dglSurfaceCylinderToNurb(const dglSurface* surface) {
   const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
   const double *u = surface->rangeU, *v = surface->rangeV;
   double start[3];
-  PointOnAxis(*frame, v[0], start);
-  return Wrap(surface, dnrbSurfaceCreateCylinder(start, frame->axisX, frame->axisY, frame->axisZ, 1,
-                                                 v[1] - v[0], u[0], EndU(surface)));
+  pointOnAxis(*frame, v[0], start);
+  return wrap(surface, dnrbSurfaceCreateCylinder(start, frame->axisX, frame->axisY, frame->axisZ, 1,
+                                                 v[1] - v[0], u[0], endU(surface)));
 }
 
 dglSurface* dglSurfaceExtrusionToNurb(const dglSurface* surface) {
@@ -142,23 +142,23 @@ dglSurface* dglSurfaceRevolveToNurb(const dglSurface* surface) {
   if (!profile) return nullptr;
   dnrbSurface* nurb = dnrbSurfaceCreateRevolve(revolve->point, revolve->axis, revolve->planeNormal,
                                                static_cast<const dnrbCurve*>(profile->data),
-                                               surface->rangeU[0], EndU(surface));
+                                               surface->rangeU[0], endU(surface));
   dglCurveRelease(profile);
-  return Wrap(surface, nurb);
+  return wrap(surface, nurb);
 }
 
 dglSurface* dglSurfaceSphereToNurb(const dglSurface* surface) {
   const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
-  return Wrap(surface, dnrbSurfaceCreateSphere(frame->point, frame->axisX, frame->axisY,
-                                               frame->axisZ, 1, surface->rangeU[0], EndU(surface),
+  return wrap(surface, dnrbSurfaceCreateSphere(frame->point, frame->axisX, frame->axisY,
+                                               frame->axisZ, 1, surface->rangeU[0], endU(surface),
                                                surface->rangeV[0], surface->rangeV[1]));
 }
 
 dglSurface* dglSurfaceTorusToNurb(const dglSurface* surface) {
   const auto* t = static_cast<const dglSurfaceTorus*>(surface->data);
   const double* v = surface->rangeV;
-  return Wrap(surface, dnrbSurfaceCreateTorus(t->point, t->majorAxisX, t->majorAxisY, t->majorAxisZ,
+  return wrap(surface, dnrbSurfaceCreateTorus(t->point, t->majorAxisX, t->majorAxisY, t->majorAxisZ,
                                               t->minorAxisX, t->minorAxisY, t->minorAxisZ, 1, 1,
-                                              surface->rangeU[0], EndU(surface), v[0],
-                                              EndAngle(v, surface->flags & DGL_SURFACE_CLOSED_V)));
+                                              surface->rangeU[0], endU(surface), v[0],
+                                              endAngle(v, surface->flags & DGL_SURFACE_CLOSED_V)));
 }

@@ -16,7 +16,7 @@ constexpr double kPi = std::numbers::pi;
 constexpr double kSame = 1e-10;  // of lengths that count as equal
 
 // The coordinates of a vector by three axes. False for axes in one plane.
-bool Solve(const dmdVector& x, const dmdVector& y, const dmdVector& z, const dmdVector& vector,
+bool solve(const dmdVector& x, const dmdVector& y, const dmdVector& z, const dmdVector& vector,
            dmdVector* coordinates) {
   const dmdVector normal = cross(y, z);
   const double volume = dot(x, normal);
@@ -26,85 +26,85 @@ bool Solve(const dmdVector& x, const dmdVector& y, const dmdVector& z, const dmd
   return true;
 }
 
-bool Solve(const dglSurfaceFrame& frame, const dmdVector& point, dmdVector* coordinates) {
-  return Solve(frame.axisX, frame.axisY, frame.axisZ, point - frame.point, coordinates);
+bool solve(const dglSurfaceFrame& frame, const dmdVector& point, dmdVector* coordinates) {
+  return solve(frame.axisX, frame.axisY, frame.axisZ, point - frame.point, coordinates);
 }
 
-bool AreAcross(const dmdVector& a, const dmdVector& b) {
+bool areAcross(const dmdVector& a, const dmdVector& b) {
   const double product = dot(a, b);
   return product * product <= kSame * kSame * squaredLength(a) * squaredLength(b);
 }
 
 // Two axes that draw a circle.
-bool AreRound(const dmdVector& x, const dmdVector& y) {
+bool areRound(const dmdVector& x, const dmdVector& y) {
   const double xx = squaredLength(x), yy = squaredLength(y);
-  return std::fabs(xx - yy) <= kSame * xx && AreAcross(x, y);
+  return std::fabs(xx - yy) <= kSame * xx && areAcross(x, y);
 }
 
-bool IsRound(const dglSurfaceFrame& frame) {
-  return AreRound(frame.axisX, frame.axisY) && AreAcross(frame.axisX, frame.axisZ) &&
-         AreAcross(frame.axisY, frame.axisZ);
+bool isRound(const dglSurfaceFrame& frame) {
+  return areRound(frame.axisX, frame.axisY) && areAcross(frame.axisX, frame.axisZ) &&
+         areAcross(frame.axisY, frame.axisZ);
 }
 
-dmdVector Around(const double x[3], const double y[3], double angle) {
+dmdVector around(const double x[3], const double y[3], double angle) {
   return std::cos(angle) * dmdVector(x) + std::sin(angle) * dmdVector(y);
 }
 
 // On a straight line of the surface from `start`.
-double AlongLine(const dmdVector& start, const dmdVector& direction, const dmdVector& point) {
+double alongLine(const dmdVector& start, const dmdVector& direction, const dmdVector& point) {
   const double size = squaredLength(direction);
   return size > 0 ? dot(point - start, direction) / size : 0;
 }
 
-void SetU(dglProjection* search, double u) {
+void setU(dglProjection* search, double u) {
   search->uv[0] = dglWrapNear(u, search->near[0], 2 * kPi);
 }
 
-bool ProjectOnCone(dglProjection* search) {
+bool projectOnCone(dglProjection* search) {
   const auto* cone = static_cast<const dglSurfaceCone*>(search->surface->data);
   const dglSurfaceFrame& frame = cone->frame;
   dmdVector c;
-  if (!Solve(frame, search->point, &c)) return false;
+  if (!solve(frame, search->point, &c)) return false;
   // Beyond the apex the lines go on to the other side.
   const bool beyond = cone->slope > 0 ? c.z < cone->apexV : cone->slope < 0 && c.z > cone->apexV;
-  SetU(search, std::atan2(c.y, c.x) + (beyond ? kPi : 0));
+  setU(search, std::atan2(c.y, c.x) + (beyond ? kPi : 0));
   if (length(c.x * dmdVector(frame.axisX) + c.y * dmdVector(frame.axisY)) <=
       dglFindPoleReach(search->point)) {
     search->flags |= DGL_FIND_U_UNDETERMINED;
   }
-  const dmdVector radius = Around(frame.axisX, frame.axisY, search->uv[0]);
-  search->uv[1] = AlongLine(dmdVector(frame.point) + cone->scaleZ * radius,
+  const dmdVector radius = around(frame.axisX, frame.axisY, search->uv[0]);
+  search->uv[1] = alongLine(dmdVector(frame.point) + cone->scaleZ * radius,
                             cone->slope * radius + dmdVector(frame.axisZ), search->point);
-  search->rough = !IsRound(frame);
+  search->rough = !isRound(frame);
   return true;
 }
 
-bool ProjectOnCylinder(dglProjection* search) {
+bool projectOnCylinder(dglProjection* search) {
   const auto* frame = static_cast<const dglSurfaceFrame*>(search->surface->data);
   dmdVector c;
-  if (!Solve(*frame, search->point, &c)) return false;
-  SetU(search, std::atan2(c.y, c.x));
+  if (!solve(*frame, search->point, &c)) return false;
+  setU(search, std::atan2(c.y, c.x));
   search->uv[1] =
-      AlongLine(dmdVector(frame->point) + Around(frame->axisX, frame->axisY, search->uv[0]),
+      alongLine(dmdVector(frame->point) + around(frame->axisX, frame->axisY, search->uv[0]),
                 frame->axisZ, search->point);
-  search->rough = !IsRound(*frame);
+  search->rough = !isRound(*frame);
   return true;
 }
 
-bool ProjectOnPlane(dglProjection* search) {
+bool projectOnPlane(dglProjection* search) {
   const auto* frame = static_cast<const dglSurfaceFrame*>(search->surface->data);
   dmdVector c;
   const dmdVector x = frame->axisX, y = frame->axisY;
-  if (!Solve(x, y, cross(x, y), search->point - frame->point, &c)) return false;
+  if (!solve(x, y, cross(x, y), search->point - frame->point, &c)) return false;
   search->uv[0] = c.x;
   search->uv[1] = c.y;
   return true;
 }
 
-bool ProjectOnSphere(dglProjection* search) {
+bool projectOnSphere(dglProjection* search) {
   const auto* frame = static_cast<const dglSurfaceFrame*>(search->surface->data);
   dmdVector c;
-  if (!Solve(*frame, search->point, &c)) return false;
+  if (!solve(*frame, search->point, &c)) return false;
   const double radius = std::hypot(c.x, c.y);
   if (radius == 0 && c.z == 0) return false;  // the centre
   const double v = std::atan2(c.z, radius);
@@ -122,20 +122,20 @@ bool ProjectOnSphere(dglProjection* search) {
     search->uv[1] = beyond;
     u += kPi;
   }
-  SetU(search, u);
-  search->rough = !IsRound(*frame) || !AreRound(frame->axisX, frame->axisZ);
+  setU(search, u);
+  search->rough = !isRound(*frame) || !areRound(frame->axisX, frame->axisZ);
   return true;
 }
 
-bool ProjectOnTorus(dglProjection* search) {
+bool projectOnTorus(dglProjection* search) {
   const auto* torus = static_cast<const dglSurfaceTorus*>(search->surface->data);
   const dmdVector x = torus->majorAxisX, y = torus->majorAxisY, z = torus->majorAxisZ;
   dmdVector c;
-  if (!Solve(x, y, z, search->point - torus->point, &c)) return false;
+  if (!solve(x, y, z, search->point - torus->point, &c)) return false;
   const double tolerance = dglFindTolerance(search->point);
   const double radius = std::hypot(c.x, c.y);  // in major radii
   const double u = std::atan2(c.y, c.x);
-  const double major = length(Around(torus->majorAxisX, torus->majorAxisY, u));
+  const double major = length(around(torus->majorAxisX, torus->majorAxisY, u));
   if (radius * major <= dglFindPoleReach(search->point)) search->flags |= DGL_FIND_U_UNDETERMINED;
 
   // The tube's circle on this side of the axis, and the one on the other side when the tube gets
@@ -149,11 +149,11 @@ bool ProjectOnTorus(dglProjection* search) {
     const dmdVector offset =
         major * ((i == 0 ? radius : -radius) - 1) * dmdVector(torus->unitMajorAxisX) + c.z * z;
     dmdVector m;
-    if (!Solve(torus->minorAxisX, torus->minorAxisY, torus->minorAxisZ, offset, &m)) return false;
+    if (!solve(torus->minorAxisX, torus->minorAxisY, torus->minorAxisZ, offset, &m)) return false;
     const double v = std::atan2(m.y, m.x);
     sides[i] = {{dglWrapNear(u + i * kPi, search->near[0], 2 * kPi),
                  dglWrapNear(v, search->near[1], 2 * kPi)},
-                length(offset - Around(torus->minorAxisX, torus->minorAxisY, v))};
+                length(offset - around(torus->minorAxisX, torus->minorAxisY, v))};
   }
   if (both) {
     const bool farFits = sides[1].distance <= tolerance, nearFits = sides[0].distance <= tolerance;
@@ -168,7 +168,7 @@ bool ProjectOnTorus(dglProjection* search) {
     std::copy_n(sides[1].uv, 2, search->uv2);
   }
   std::copy_n(sides[0].uv, 2, search->uv);
-  search->rough = !AreRound(x, y) || !AreRound(torus->minorAxisX, torus->minorAxisY);
+  search->rough = !areRound(x, y) || !areRound(torus->minorAxisX, torus->minorAxisY);
   return true;
 }
 
@@ -179,23 +179,23 @@ bool dglProjectPoint(dglProjection* search) {
   search->rough = false;
   switch (search->surface->type) {
     case DGL_SURFACE_CONE:
-      return ProjectOnCone(search);
+      return projectOnCone(search);
     case DGL_SURFACE_CYLINDER:
-      return ProjectOnCylinder(search);
+      return projectOnCylinder(search);
     case DGL_SURFACE_EXTRUSION:
       return dglProjectOnExtrusion(search);
     case DGL_SURFACE_NURB:
       return dglProjectOnNurb(search);
     case DGL_SURFACE_PLANE:
-      return ProjectOnPlane(search);
+      return projectOnPlane(search);
     case DGL_SURFACE_REVOLVE:
       return dglProjectOnRevolve(search);
     case DGL_SURFACE_RULED:
       return dglProjectOnRuled(search);
     case DGL_SURFACE_SPHERE:
-      return ProjectOnSphere(search);
+      return projectOnSphere(search);
     case DGL_SURFACE_TORUS:
-      return ProjectOnTorus(search);
+      return projectOnTorus(search);
   }
   dpgError(9010, 2, "dglSurfaceFindPoint Bad type %d\n", search->surface->type);
   return false;

@@ -19,14 +19,14 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kTurn = 2 * std::numbers::pi;
 
-bool GetPoint(const dglCurve* curve, double t, dmdVector* point) {
+bool getPoint(const dglCurve* curve, double t, dmdVector* point) {
   double value[3];
   if (dglCurveGetPoint(curve, t, value)) return false;
   *point = value;
   return true;
 }
 
-double Span(const double range[2]) { return range[1] - range[0]; }
+double span(const double range[2]) { return range[1] - range[0]; }
 
 // ---- Extrusions
 
@@ -42,7 +42,7 @@ struct Extrusion {
   // The line through the curve's point at u.
   dglSearchSample take(double u) const {
     dmdVector onCurve = target;
-    const bool found = GetPoint(curve, u, &onCurve);
+    const bool found = getPoint(curve, u, &onCurve);
     const dmdVector offset = onCurve + along(onCurve) * direction - target;
     return {found ? length(offset) : kInfinity, offset, offset};
   }
@@ -85,7 +85,7 @@ struct Revolution {
   bool turn(double v, double* angle, double* distance) const {
     const dmdVector axis = revolve->axis;
     dmdVector onProfile;
-    if (!GetPoint(revolve->curve, v, &onProfile)) return false;
+    if (!getPoint(revolve->curve, v, &onProfile)) return false;
     const dmdVector offset = onProfile - revolve->point;
     const double z = dot(offset, axis);
     const dmdVector out = offset - z * axis;
@@ -97,7 +97,7 @@ struct Revolution {
 };
 
 // The places of the profile's plane that turn to the target lie on both sides of the axis.
-bool FindOnFlatProfile(dglProjection* search, const Revolution& revolution) {
+bool findOnFlatProfile(dglProjection* search, const Revolution& revolution) {
   const dglSurfaceRevolve* revolve = revolution.revolve;
   const dmdVector axis = revolve->axis;
   const dmdVector outwards = length(revolution.radius) * cross(revolve->planeNormal, axis);
@@ -140,7 +140,7 @@ bool dglProjectOnExtrusion(dglProjection* search) {
                            : search->near[0];
   double* uv = search->uv;
   dmdVector onCurve;
-  if (!GetPoint(data->curve, start, &onCurve)) return false;
+  if (!getPoint(data->curve, start, &onCurve)) return false;
   uv[1] = extrusion.along(onCurve);
   const int turns = extrusion.settle(search->guided ? &start : nullptr, uv);
   if (turns < 0) return false;
@@ -151,11 +151,11 @@ bool dglProjectOnExtrusion(dglProjection* search) {
         [&](double u) { return extrusion.take(u); },
         [&](double u) {
           double place[2] = {u, 0};
-          if (!GetPoint(data->curve, u, &onCurve)) return u;
+          if (!getPoint(data->curve, u, &onCurve)) return u;
           place[1] = extrusion.along(onCurve);
           return extrusion.settle(&u, place) < 0 ? u : place[0];
         });
-    if (!GetPoint(data->curve, uv[0], &onCurve)) return false;
+    if (!getPoint(data->curve, uv[0], &onCurve)) return false;
     uv[1] = extrusion.along(onCurve);
   }
   if (period > 0) uv[0] = dglWrapNear(uv[0], search->near[0], period);
@@ -168,7 +168,7 @@ bool dglProjectOnRevolve(dglProjection* search) {
   const Revolution revolution(revolve, search->point);
   search->rough = revolve->leavesPlane;
   if (!revolve->leavesPlane) {
-    if (!FindOnFlatProfile(search, revolution)) return false;
+    if (!findOnFlatProfile(search, revolution)) return false;
   } else if (search->guided) {
     search->uv[1] = search->near[1];
   } else {
@@ -179,7 +179,7 @@ bool dglProjectOnRevolve(dglProjection* search) {
         dglFindPrecision(search->point),
         [&](double v) {
           dmdVector onProfile = search->point;
-          GetPoint(revolve->curve, v, &onProfile);
+          getPoint(revolve->curve, v, &onProfile);
           double angle, distance = kInfinity;
           revolution.turn(v, &angle, &distance);
           return dglSearchSample{distance, onProfile, onProfile};
@@ -248,7 +248,7 @@ bool dglProjectOnNurb(dglProjection* search) {
   search->point.store(target);
   for (int i = 0; i < 2; i++) {
     const double middle = 0.5 * (knots[i][0] + knots[i][1]);
-    start[i] = closed[i] ? dglWrapNear(search->near[i], middle, Span(knots[i])) : search->near[i];
+    start[i] = closed[i] ? dglWrapNear(search->near[i], middle, span(knots[i])) : search->near[i];
   }
   double *uv = search->uv, *uv2 = search->uv2;
   int32_t flags = dnrbSurfaceFindPoint(nurb, precision, search->guided ? start : nullptr, target,
@@ -266,12 +266,12 @@ bool dglProjectOnNurb(dglProjection* search) {
   // The search ends at a seam, and the nearest place may lie behind it.
   for (int i = 0; i < 2; i++) {
     if (!closed[i]) continue;
-    const double period = Span(knots[i]), reach = 1e-3 * period;
+    const double period = span(knots[i]), reach = 1e-3 * period;
     const bool atSeam = uv[i] - knots[i][0] < reach || knots[i][1] - uv[i] < reach;
     if (atSeam) search->rough = true;
     if (search->flags & DGL_FIND_SECOND &&
         std::fabs(std::remainder(uv[i] - uv2[i], period)) < reach &&
-        std::fabs(uv[1 - i] - uv2[1 - i]) < 1e-3 * Span(knots[1 - i])) {
+        std::fabs(uv[1 - i] - uv2[1 - i]) < 1e-3 * span(knots[1 - i])) {
       search->flags &= ~DGL_FIND_SECOND;  // the same place from both sides
     }
     uv[i] = dglWrapNear(uv[i], search->near[i], period);

@@ -31,53 +31,53 @@ struct Hits {
 };
 
 template <class Data>
-const Data* As(const dglSurface* surface) {
+const Data* as(const dglSurface* surface) {
   return static_cast<const Data*>(surface->data);
 }
 
-void SetNatural(Direction* direction, double first, double last, bool snaps) {
+void setNatural(Direction* direction, double first, double last, bool snaps) {
   direction->natural[0] = first;
   direction->natural[1] = last;
   direction->snaps = snaps;
 }
 
-void SetNatural(Direction* direction, const dnrbKnotVector* knots) {
-  SetNatural(direction, knots->knots[0], knots->knots[knots->knotCount - 1], false);
+void setNatural(Direction* direction, const dnrbKnotVector* knots) {
+  setNatural(direction, knots->knots[0], knots->knots[knots->knotCount - 1], false);
 }
 
 // False for an unknown type and for a surface that still lacks its curves.
-bool FindNaturalRanges(const dglSurface* surface, Direction* u, Direction* v) {
+bool findNaturalRanges(const dglSurface* surface, Direction* u, Direction* v) {
   switch (surface->type) {
     case DGL_SURFACE_CONE:
     case DGL_SURFACE_CYLINDER:
-      SetNatural(u, 0, 2 * kPi, true);
+      setNatural(u, 0, 2 * kPi, true);
       return true;
     case DGL_SURFACE_EXTRUSION: {
-      const dglCurve* curve = As<dglSurfaceExtrusion>(surface)->curve;
-      if (curve) SetNatural(u, curve->range[0], curve->range[1], false);
+      const dglCurve* curve = as<dglSurfaceExtrusion>(surface)->curve;
+      if (curve) setNatural(u, curve->range[0], curve->range[1], false);
       return curve;
     }
     case DGL_SURFACE_NURB:
-      SetNatural(u, As<dnrbSurface>(surface)->knotsU);
-      SetNatural(v, As<dnrbSurface>(surface)->knotsV);
+      setNatural(u, as<dnrbSurface>(surface)->knotsU);
+      setNatural(v, as<dnrbSurface>(surface)->knotsV);
       return true;
     case DGL_SURFACE_PLANE:
       return true;
     case DGL_SURFACE_REVOLVE: {
-      const dglCurve* curve = As<dglSurfaceRevolve>(surface)->curve;
-      SetNatural(u, 0, 2 * kPi, true);
-      if (curve) SetNatural(v, curve->range[0], curve->range[1], false);
+      const dglCurve* curve = as<dglSurfaceRevolve>(surface)->curve;
+      setNatural(u, 0, 2 * kPi, true);
+      if (curve) setNatural(v, curve->range[0], curve->range[1], false);
       return curve;
     }
     case DGL_SURFACE_RULED:
-      return As<dglSurfaceRuled>(surface)->curve1 && As<dglSurfaceRuled>(surface)->curve2;
+      return as<dglSurfaceRuled>(surface)->curve1 && as<dglSurfaceRuled>(surface)->curve2;
     case DGL_SURFACE_SPHERE:
-      SetNatural(u, 0, 2 * kPi, true);
-      SetNatural(v, -kPi / 2, kPi / 2, true);
+      setNatural(u, 0, 2 * kPi, true);
+      setNatural(v, -kPi / 2, kPi / 2, true);
       return true;
     case DGL_SURFACE_TORUS:
-      SetNatural(u, 0, 2 * kPi, true);
-      SetNatural(v, 0, 2 * kPi, true);
+      setNatural(u, 0, 2 * kPi, true);
+      setNatural(v, 0, 2 * kPi, true);
       return true;
   }
   dpgError(9054, 1, "Unknown surface type!\n");
@@ -86,14 +86,14 @@ bool FindNaturalRanges(const dglSurface* surface, Direction* u, Direction* v) {
 
 // Moves an end that lies next to a quarter turn onto it, `inwards` being +1 at the start and -1 at
 // the end of a range.
-double SnapToQuarterTurn(double end, int inwards, bool widen) {
+double snapToQuarterTurn(double end, int inwards, bool widen) {
   if (end == 0) return end;
   const double quarter = std::floor(end / (kPi / 2) + 0.5) * (kPi / 2);
   const double excess = inwards * (end - quarter);
   return excess > (widen ? 0 : -1e-7) && excess < 1e-5 ? quarter : end;
 }
 
-bool SnapToNatural(double* end, double natural, int inwards, double tolerance, bool widen) {
+bool snapToNatural(double* end, double natural, int inwards, double tolerance, bool widen) {
   const double excess = inwards * (*end - natural);
   if (!(excess <= tolerance && excess >= (widen ? 0 : -tolerance))) return false;
   *end = natural;
@@ -101,7 +101,7 @@ bool SnapToNatural(double* end, double natural, int inwards, double tolerance, b
 }
 
 // Sets one range of the surface and its flags for a natural or trimmed range.
-Hits SetRange(dglSurface* surface, const Direction& direction, bool widen, double range[2],
+Hits setRange(dglSurface* surface, const Direction& direction, bool widen, double range[2],
               double stored[2]) {
   Hits hits;
   surface->flags &= ~(direction.naturalFlag | direction.trimmedFlag | direction.closedFlag |
@@ -114,12 +114,12 @@ Hits SetRange(dglSurface* surface, const Direction& direction, bool widen, doubl
     return hits;
   }
   if (direction.snaps) {
-    range[0] = SnapToQuarterTurn(range[0], 1, widen);
-    range[1] = SnapToQuarterTurn(range[1], -1, widen);
+    range[0] = snapToQuarterTurn(range[0], 1, widen);
+    range[1] = snapToQuarterTurn(range[1], -1, widen);
   }
   hits.tolerance = span * kSameEnd;
-  hits.start = SnapToNatural(&range[0], natural[0], 1, hits.tolerance, widen);
-  hits.end = SnapToNatural(&range[1], natural[1], -1, hits.tolerance, widen);
+  hits.start = snapToNatural(&range[0], natural[0], 1, hits.tolerance, widen);
+  hits.end = snapToNatural(&range[1], natural[1], -1, hits.tolerance, widen);
   hits.whole = (hits.start && hits.end) || span - (range[1] - range[0]) <= hits.tolerance;
   if (!hits.start || !hits.end) surface->flags |= direction.trimmedFlag;
   stored[0] = range[0];
@@ -127,9 +127,9 @@ Hits SetRange(dglSurface* surface, const Direction& direction, bool widen, doubl
   return hits;
 }
 
-bool IsClosed(const dglCurve* curve) { return curve->flags & DGL_CURVE_CLOSED; }
+bool isClosed(const dglCurve* curve) { return curve->flags & DGL_CURVE_CLOSED; }
 
-uint32_t ClosureU(const dglSurface* surface, const Hits& hits) {
+uint32_t closureU(const dglSurface* surface, const Hits& hits) {
   bool closed = false;
   uint32_t flags = 0;
   switch (surface->type) {
@@ -141,14 +141,14 @@ uint32_t ClosureU(const dglSurface* surface, const Hits& hits) {
       closed = true;
       break;
     case DGL_SURFACE_EXTRUSION:
-      closed = IsClosed(As<dglSurfaceExtrusion>(surface)->curve);
+      closed = isClosed(as<dglSurfaceExtrusion>(surface)->curve);
       break;
     case DGL_SURFACE_RULED:
-      closed = IsClosed(As<dglSurfaceRuled>(surface)->curve1) &&
-               IsClosed(As<dglSurfaceRuled>(surface)->curve2);
+      closed = isClosed(as<dglSurfaceRuled>(surface)->curve1) &&
+               isClosed(as<dglSurfaceRuled>(surface)->curve2);
       break;
     case DGL_SURFACE_NURB: {
-      const uint8_t shape = As<dnrbSurface>(surface)->shape;
+      const uint8_t shape = as<dnrbSurface>(surface)->shape;
       closed = shape & DNRB_CLOSED_U;
       if (hits.start && shape & DNRB_COLLAPSED_U_START) flags |= DGL_SURFACE_POLE_U_START;
       if (hits.end && shape & DNRB_COLLAPSED_U_END) flags |= DGL_SURFACE_POLE_U_END;
@@ -157,25 +157,25 @@ uint32_t ClosureU(const dglSurface* surface, const Hits& hits) {
   return closed && hits.whole ? flags | DGL_SURFACE_CLOSED_U : flags;
 }
 
-uint32_t ClosureV(const dglSurface* surface, const Hits& hits) {
+uint32_t closureV(const dglSurface* surface, const Hits& hits) {
   bool closed = false, startPole = false, endPole = false;
   switch (surface->type) {
     case DGL_SURFACE_NURB: {
-      const uint8_t shape = As<dnrbSurface>(surface)->shape;
+      const uint8_t shape = as<dnrbSurface>(surface)->shape;
       closed = shape & DNRB_CLOSED_V;
       startPole = hits.start && shape & DNRB_COLLAPSED_V_START;
       endPole = hits.end && shape & DNRB_COLLAPSED_V_END;
       break;
     }
     case DGL_SURFACE_REVOLVE:
-      closed = IsClosed(As<dglSurfaceRevolve>(surface)->curve);
+      closed = isClosed(as<dglSurfaceRevolve>(surface)->curve);
       break;
     case DGL_SURFACE_SPHERE:
       startPole = hits.start;
       endPole = hits.end;
       break;
     case DGL_SURFACE_TORUS: {
-      const double axisCos = As<dglSurfaceTorus>(surface)->axisCos;
+      const double axisCos = as<dglSurfaceTorus>(surface)->axisCos;
       const auto isOnAxis = [&](double v) {
         return axisCos <= 1 && std::fabs(std::cos(v) - axisCos) < 1e-7;
       };
@@ -185,7 +185,7 @@ uint32_t ClosureV(const dglSurface* surface, const Hits& hits) {
       break;
     }
     case DGL_SURFACE_CONE: {
-      const double apexV = As<dglSurfaceCone>(surface)->apexV;
+      const double apexV = as<dglSurfaceCone>(surface)->apexV;
       startPole = std::fabs(surface->rangeV[0] - apexV) <= hits.tolerance;
       endPole = !startPole && std::fabs(surface->rangeV[1] - apexV) <= hits.tolerance;
     }
@@ -209,16 +209,16 @@ void dglSurfaceCalculateInfo(dglSurface* surface, uint32_t mode, double rangeU[2
   v.closedFlag = DGL_SURFACE_CLOSED_V;
   v.startPoleFlag = DGL_SURFACE_POLE_V_START;
   v.endPoleFlag = DGL_SURFACE_POLE_V_END;
-  if (!FindNaturalRanges(surface, &u, &v)) return;
+  if (!findNaturalRanges(surface, &u, &v)) return;
 
   const bool widen = mode & DGL_RANGE_WIDEN;
   if (mode & DGL_RANGE_U) {
-    const Hits hits = SetRange(surface, u, widen, rangeU, surface->rangeU);
-    surface->flags |= ClosureU(surface, hits);
+    const Hits hits = setRange(surface, u, widen, rangeU, surface->rangeU);
+    surface->flags |= closureU(surface, hits);
   }
   if (mode & DGL_RANGE_V) {
-    const Hits hits = SetRange(surface, v, widen, rangeV, surface->rangeV);
-    surface->flags |= ClosureV(surface, hits);
+    const Hits hits = setRange(surface, v, widen, rangeV, surface->rangeV);
+    surface->flags |= closureV(surface, hits);
   }
 }
 
@@ -234,14 +234,14 @@ void dglSurfaceSetRangeV(dglSurface* surface, double range[2]) {
   dglSurfaceCalculateInfo(surface, DGL_RANGE_V, nullptr, range);
 }
 
-static void CopyRange(double out[2], const double range[2]) {
+static void copyRange(double out[2], const double range[2]) {
   out[0] = range[0];
   out[1] = range[1];
 }
 
 void dglSurfaceGetRange(const dglSurface* surface, double rangeU[2], double rangeV[2]) {
-  if (rangeU) CopyRange(rangeU, surface->rangeU);
-  if (rangeV) CopyRange(rangeV, surface->rangeV);
+  if (rangeU) copyRange(rangeU, surface->rangeU);
+  if (rangeV) copyRange(rangeV, surface->rangeV);
 }
 
 void dglSurfaceGetInfo(const dglSurface* surface, uint32_t* flags, double rangeU[2],
@@ -253,8 +253,8 @@ void dglSurfaceGetInfo(const dglSurface* surface, uint32_t* flags, double rangeU
 void dglSurfaceSetInfo(dglSurface* surface, uint32_t flags, const double rangeU[2],
                        const double rangeV[2]) {
   surface->flags = flags;
-  CopyRange(surface->rangeU, rangeU);
-  CopyRange(surface->rangeV, rangeV);
+  copyRange(surface->rangeU, rangeU);
+  copyRange(surface->rangeV, rangeV);
 }
 
 void dglSurfaceFlipSense(dglSurface* surface) { surface->flags ^= DGL_SURFACE_BACKWARD; }

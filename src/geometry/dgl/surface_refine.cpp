@@ -18,7 +18,7 @@ struct Reach {
   double span;  // of the surface's range
 };
 
-Reach FindReach(double start, const double range[2], double period, bool unbounded) {
+Reach findReach(double start, const double range[2], double period, bool unbounded) {
   constexpr double kInfinity = std::numeric_limits<double>::infinity();
   const double span = range[1] - range[0];
   if (period > 0) return {start - period, start + period, start, period};
@@ -48,9 +48,9 @@ class Descent {
   Descent(const dglSurface* surface, const dmdVector& target, const double start[2])
       : surface_(surface), target_(target) {
     const uint32_t flags = surface->flags;
-    reach_[0] = FindReach(start[0], surface->rangeU, dglSurfaceGetPeriod(surface, 0),
+    reach_[0] = findReach(start[0], surface->rangeU, dglSurfaceGetPeriod(surface, 0),
                           flags & DGL_SURFACE_PLANAR);
-    reach_[1] = FindReach(start[1], surface->rangeV, dglSurfaceGetPeriod(surface, 1),
+    reach_[1] = findReach(start[1], surface->rangeV, dglSurfaceGetPeriod(surface, 1),
                           flags & DGL_SURFACE_STRAIGHT_V);
   }
 

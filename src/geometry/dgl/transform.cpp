@@ -30,25 +30,25 @@ struct Pass {
   const double* matrix = nullptr;
   bool inParameters = false;  // of a surface: the map can't move normals
 
-  void Point(double p[3]) const {
-    matrix ? dmdMatrixTransformPoint(p, p, matrix) : vec3::Scale(p, scale);
+  void point(double p[3]) const {
+    matrix ? dmdMatrixTransformPoint(p, p, matrix) : vec3::scale(p, scale);
   }
-  void Direction(double v[3]) const {
-    matrix ? dmdMatrixTransformDirection(v, v, matrix) : vec3::Scale(v, scale);
+  void direction(double v[3]) const {
+    matrix ? dmdMatrixTransformDirection(v, v, matrix) : vec3::scale(v, scale);
   }
-  void Unit(double v[3]) const {
+  void unit(double v[3]) const {
     if (!matrix) return;
     dmdMatrixTransformDirection(v, v, matrix);
-    vec3::Normalise(v);
+    vec3::normalise(v);
   }
-  void ControlPoint(double p[4], bool rational) const {
-    if (!matrix || !rational || p[3] == 1 || p[3] == 0) return Point(p);
-    vec3::Scale(p, 1 / p[3]);
-    Point(p);
-    vec3::Scale(p, p[3]);
+  void controlPoint(double p[4], bool rational) const {
+    if (!matrix || !rational || p[3] == 1 || p[3] == 0) return point(p);
+    vec3::scale(p, 1 / p[3]);
+    point(p);
+    vec3::scale(p, p[3]);
   }
-  bool IsMirror() const { return matrix ? dmdMatrixIsMirror(matrix) : scale < 0; }
-  double MeanScale() const {
+  bool isMirror() const { return matrix ? dmdMatrixIsMirror(matrix) : scale < 0; }
+  double meanScale() const {
     if (!matrix) return std::fabs(scale);
     double s[3];
     dmdMatrixDecompose(nullptr, nullptr, s, matrix);
@@ -57,41 +57,41 @@ struct Pass {
 };
 
 // Null curves and those without geometry stay unmarked.
-void Apply(const Pass& pass, dglCurve* curve, uint32_t mask) {
+void apply(const Pass& pass, dglCurve* curve, uint32_t mask) {
   if (!curve || !curve->data || curve->flags & mask) return;
   curve->flags |= mask;
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE: {
       auto* ellipse = static_cast<dglCurveEllipse*>(curve->data);
-      pass.Point(ellipse->point);
-      pass.Direction(ellipse->axisX);
-      pass.Direction(ellipse->axisY);
+      pass.point(ellipse->point);
+      pass.direction(ellipse->axisX);
+      pass.direction(ellipse->axisY);
       if (pass.inParameters) {
         dglFrameFromAxes(ellipse->axisZ, nullptr, 1, ellipse->axisX, ellipse->axisY, 0);
       } else {
-        pass.Unit(ellipse->axisZ);
+        pass.unit(ellipse->axisZ);
       }
       break;
     }
     case DGL_CURVE_COMPOSITE: {
       auto* composite = static_cast<dglCurveComposite*>(curve->data);
-      for (int32_t i = 0; i < composite->curveCount; i++) Apply(pass, composite->curves[i], mask);
+      for (int32_t i = 0; i < composite->curveCount; i++) apply(pass, composite->curves[i], mask);
       break;
     }
     case DGL_CURVE_DEGENERATE:
-      pass.Point(static_cast<dglCurvePoint*>(curve->data)->point);
+      pass.point(static_cast<dglCurvePoint*>(curve->data)->point);
       break;
     case DGL_CURVE_LINE: {
       auto* line = static_cast<dglCurveLine*>(curve->data);
-      pass.Point(line->point);
-      pass.Direction(line->direction);
+      pass.point(line->point);
+      pass.direction(line->direction);
       break;
     }
     case DGL_CURVE_NURB: {
       auto* nurb = static_cast<dnrbCurve*>(curve->data);
       for (int32_t i = 0; i < nurb->polygon->controlPointCount; i++) {
-        pass.ControlPoint(nurb->polygon->controlPoints[i], nurb->rational);
+        pass.controlPoint(nurb->polygon->controlPoints[i], nurb->rational);
       }
       dnrbCurveForgetSamples(nurb);
       break;
@@ -99,7 +99,7 @@ void Apply(const Pass& pass, dglCurve* curve, uint32_t mask) {
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST: {
       auto* list = static_cast<dglCurvePolyline*>(curve->data);
-      for (int32_t i = 0; i < list->pointCount; i++) pass.Point(list->points[i]);
+      for (int32_t i = 0; i < list->pointCount; i++) pass.point(list->points[i]);
       break;
     }
     default:
@@ -107,43 +107,43 @@ void Apply(const Pass& pass, dglCurve* curve, uint32_t mask) {
   }
 }
 
-void ApplyToTorus(const Pass& pass, dglSurfaceTorus* torus) {
-  pass.Point(torus->point);
+void applyToTorus(const Pass& pass, dglSurfaceTorus* torus) {
+  pass.point(torus->point);
   for (double* axis :
        {torus->majorAxisX, torus->majorAxisY, torus->minorAxisX, torus->minorAxisY}) {
-    pass.Direction(axis);
+    pass.direction(axis);
   }
-  pass.Unit(torus->majorAxisZ);
-  pass.Unit(torus->minorAxisZ);
-  vec3::Copy(torus->unitMajorAxisX, torus->majorAxisX);
-  vec3::Copy(torus->unitMajorAxisY, torus->majorAxisY);
-  vec3::Normalise(torus->unitMajorAxisX);
-  vec3::Normalise(torus->unitMajorAxisY);
+  pass.unit(torus->majorAxisZ);
+  pass.unit(torus->minorAxisZ);
+  vec3::copy(torus->unitMajorAxisX, torus->majorAxisX);
+  vec3::copy(torus->unitMajorAxisY, torus->majorAxisY);
+  vec3::normalise(torus->unitMajorAxisX);
+  vec3::normalise(torus->unitMajorAxisY);
 }
 
 // In a mirror (by u) x (by v) points to the other side of the surface: so the face, and the offset,
 // lie on the other side of it, too. What turns by the right hand turns the other way.
-void TurnOver(dglSurface* surface) {
+void turnOver(dglSurface* surface) {
   surface->flags ^= DGL_SURFACE_BACKWARD;
   surface->offset = -surface->offset;
   switch (surface->type) {
     case DGL_SURFACE_PLANE: {
       auto* frame = static_cast<dglSurfaceFrame*>(surface->data);
-      vec3::Scale(frame->axisZ, -1);
+      vec3::scale(frame->axisZ, -1);
       break;
     }
     case DGL_SURFACE_REVOLVE:
-      vec3::Scale(static_cast<dglSurfaceRevolve*>(surface->data)->axis, -1);
+      vec3::scale(static_cast<dglSurfaceRevolve*>(surface->data)->axis, -1);
       break;
     case DGL_SURFACE_TORUS:
-      vec3::Scale(static_cast<dglSurfaceTorus*>(surface->data)->majorAxisZ, -1);
+      vec3::scale(static_cast<dglSurfaceTorus*>(surface->data)->majorAxisZ, -1);
       [[fallthrough]];
     case DGL_SURFACE_SPHERE:
       surface->flags ^= DGL_SURFACE_NORMAL_REVERSED;
   }
 }
 
-void Apply(const Pass& pass, dglSurface* surface, uint32_t mask) {
+void apply(const Pass& pass, dglSurface* surface, uint32_t mask) {
   if (!surface || !surface->data || surface->flags & mask) return;
   switch (surface->type) {
     case DGL_SURFACE_CONE:
@@ -152,23 +152,23 @@ void Apply(const Pass& pass, dglSurface* surface, uint32_t mask) {
     case DGL_SURFACE_PLANE: {
       static_assert(offsetof(dglSurfaceCone, frame) == 0);
       auto* frame = static_cast<dglSurfaceFrame*>(surface->data);
-      pass.Point(frame->point);
-      pass.Direction(frame->axisX);
-      pass.Direction(frame->axisY);
-      surface->type == DGL_SURFACE_PLANE ? pass.Unit(frame->axisZ) : pass.Direction(frame->axisZ);
+      pass.point(frame->point);
+      pass.direction(frame->axisX);
+      pass.direction(frame->axisY);
+      surface->type == DGL_SURFACE_PLANE ? pass.unit(frame->axisZ) : pass.direction(frame->axisZ);
       break;
     }
     case DGL_SURFACE_EXTRUSION: {
       auto* extrusion = static_cast<dglSurfaceExtrusion*>(surface->data);
-      Apply(pass, extrusion->curve, mask);
-      pass.Direction(extrusion->direction);
+      apply(pass, extrusion->curve, mask);
+      pass.direction(extrusion->direction);
       break;
     }
     case DGL_SURFACE_NURB: {
       auto* nurb = static_cast<dnrbSurface*>(surface->data);
       for (int32_t u = 0; u < nurb->net->controlPointCountU; u++) {
         for (int32_t v = 0; v < nurb->net->controlPointCountV; v++) {
-          pass.ControlPoint(nurb->net->rows[u][v], nurb->rational);
+          pass.controlPoint(nurb->net->rows[u][v], nurb->rational);
         }
       }
       dnrbSurfaceForgetSamples(nurb);
@@ -176,107 +176,107 @@ void Apply(const Pass& pass, dglSurface* surface, uint32_t mask) {
     }
     case DGL_SURFACE_REVOLVE: {
       auto* revolve = static_cast<dglSurfaceRevolve*>(surface->data);
-      Apply(pass, revolve->curve, mask);
-      pass.Point(revolve->point);
-      pass.Unit(revolve->axis);
-      pass.Unit(revolve->planeNormal);
+      apply(pass, revolve->curve, mask);
+      pass.point(revolve->point);
+      pass.unit(revolve->axis);
+      pass.unit(revolve->planeNormal);
       break;
     }
     case DGL_SURFACE_RULED: {
       auto* ruled = static_cast<dglSurfaceRuled*>(surface->data);
-      Apply(pass, ruled->curve1, mask);
-      Apply(pass, ruled->curve2, mask);
+      apply(pass, ruled->curve1, mask);
+      apply(pass, ruled->curve2, mask);
       break;
     }
     case DGL_SURFACE_TORUS:
-      ApplyToTorus(pass, static_cast<dglSurfaceTorus*>(surface->data));
+      applyToTorus(pass, static_cast<dglSurfaceTorus*>(surface->data));
       break;
     default:
       dpgError(pass.matrix ? 9061 : 9060, 1, "Unknown surface type!\n");
   }
-  if (surface->flags & DGL_SURFACE_OFFSET) surface->offset *= pass.MeanScale();
-  if (pass.IsMirror()) TurnOver(surface);
+  if (surface->flags & DGL_SURFACE_OFFSET) surface->offset *= pass.meanScale();
+  if (pass.isMirror()) turnOver(surface);
   surface->flags |= mask;
 }
 
-void Apply(const Pass& pass, dglMSCurve* msCurve, uint32_t mask) {
-  if (msCurve) Apply(pass, msCurve->curve, mask);
+void apply(const Pass& pass, dglMSCurve* msCurve, uint32_t mask) {
+  if (msCurve) apply(pass, msCurve->curve, mask);
 }
 
-void Apply(const Pass& pass, dglEdge* edge, uint32_t mask) { Apply(pass, edge->edge, mask); }
+void apply(const Pass& pass, dglEdge* edge, uint32_t mask) { apply(pass, edge->edge, mask); }
 
-void Apply(const Pass& pass, dglLoop* loop, uint32_t mask) {
-  for (dglEdge* edge = loop->edges; edge; edge = edge->next) Apply(pass, edge, mask);
+void apply(const Pass& pass, dglLoop* loop, uint32_t mask) {
+  for (dglEdge* edge = loop->edges; edge; edge = edge->next) apply(pass, edge, mask);
 }
 
-void Apply(const Pass& pass, dglFace* face, uint32_t mask) {
-  Apply(pass, face->surface, mask);
-  Apply(pass, face->secondarySurface, mask);
+void apply(const Pass& pass, dglFace* face, uint32_t mask) {
+  apply(pass, face->surface, mask);
+  apply(pass, face->secondarySurface, mask);
   for (dglLoop* loop = face->loops; loop; loop = loop->next) {
-    Apply(pass, loop, mask);
-    if (pass.IsMirror() && !(face->marks & mask)) dglLoopReverse(loop);
+    apply(pass, loop, mask);
+    if (pass.isMirror() && !(face->marks & mask)) dglLoopReverse(loop);
   }
   face->marks |= mask;
 }
 
 // Clears the mark kOnce again, by the same ways.
-void Forget(dglCurve* curve) {
+void forget(dglCurve* curve) {
   if (!curve || !(curve->flags & kOnce)) return;
   curve->flags &= ~kOnce;
   if (curve->type != DGL_CURVE_COMPOSITE) return;
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
-  for (int32_t i = 0; i < composite->curveCount; i++) Forget(composite->curves[i]);
+  for (int32_t i = 0; i < composite->curveCount; i++) forget(composite->curves[i]);
 }
 
-void Forget(dglSurface* surface) {
+void forget(dglSurface* surface) {
   if (!surface || !(surface->flags & kOnce)) return;
   surface->flags &= ~kOnce;
   if (surface->type == DGL_SURFACE_EXTRUSION) {
-    Forget(static_cast<dglSurfaceExtrusion*>(surface->data)->curve);
+    forget(static_cast<dglSurfaceExtrusion*>(surface->data)->curve);
   } else if (surface->type == DGL_SURFACE_REVOLVE) {
-    Forget(static_cast<dglSurfaceRevolve*>(surface->data)->curve);
+    forget(static_cast<dglSurfaceRevolve*>(surface->data)->curve);
   } else if (surface->type == DGL_SURFACE_RULED) {
-    Forget(static_cast<dglSurfaceRuled*>(surface->data)->curve1);
-    Forget(static_cast<dglSurfaceRuled*>(surface->data)->curve2);
+    forget(static_cast<dglSurfaceRuled*>(surface->data)->curve1);
+    forget(static_cast<dglSurfaceRuled*>(surface->data)->curve2);
   }
 }
 
-void Forget(dglMSCurve* msCurve) {
-  if (msCurve) Forget(msCurve->curve);
+void forget(dglMSCurve* msCurve) {
+  if (msCurve) forget(msCurve->curve);
 }
 
-void Forget(dglEdge* edge) { Forget(edge->edge); }
+void forget(dglEdge* edge) { forget(edge->edge); }
 
-void Forget(dglLoop* loop) {
-  for (dglEdge* edge = loop->edges; edge; edge = edge->next) Forget(edge);
+void forget(dglLoop* loop) {
+  for (dglEdge* edge = loop->edges; edge; edge = edge->next) forget(edge);
 }
 
-void Forget(dglFace* face) {
+void forget(dglFace* face) {
   face->marks &= ~kOnce;
-  Forget(face->surface);
-  Forget(face->secondarySurface);
-  for (dglLoop* loop = face->loops; loop; loop = loop->next) Forget(loop);
+  forget(face->surface);
+  forget(face->secondarySurface);
+  for (dglLoop* loop = face->loops; loop; loop = loop->next) forget(loop);
 }
 
 template <class Record>
-void Run(const Pass& pass, Record* record, uint32_t mask) {
-  Apply(pass, record, mask ? mask : kOnce);
-  if (!mask) Forget(record);
+void run(const Pass& pass, Record* record, uint32_t mask) {
+  apply(pass, record, mask ? mask : kOnce);
+  if (!mask) forget(record);
 }
 
 // A datum: its point and its axes.
-void ApplyToDatum(const Pass& pass, double point[3], std::initializer_list<double*> axes,
+void applyToDatum(const Pass& pass, double point[3], std::initializer_list<double*> axes,
                   uint32_t* flags, uint32_t mask) {
   constexpr uint32_t kAxesHaveLength = 0x1;
   if (*flags & mask) return;
-  pass.Point(point);
+  pass.point(point);
   for (double* axis : axes) {
     if (*flags & kAxesHaveLength) {
-      pass.Direction(axis);
+      pass.direction(axis);
     } else {
-      const double length = vec3::Length(axis);
-      pass.Unit(axis);
-      if (pass.matrix) vec3::Scale(axis, length);
+      const double length = vec3::length(axis);
+      pass.unit(axis);
+      if (pass.matrix) vec3::scale(axis, length);
     }
   }
   *flags |= mask;
@@ -284,49 +284,49 @@ void ApplyToDatum(const Pass& pass, double point[3], std::initializer_list<doubl
 
 }  // namespace
 
-void dglCurveScale(dglCurve* curve, double scale, uint32_t mask) { Run({scale}, curve, mask); }
+void dglCurveScale(dglCurve* curve, double scale, uint32_t mask) { run({scale}, curve, mask); }
 
 void dglCurveTransform(dglCurve* curve, const double matrix[16], uint32_t mask) {
-  Run({1, matrix}, curve, mask);
+  run({1, matrix}, curve, mask);
 }
 
 void dglSurfaceScale(dglSurface* surface, double scale, uint32_t mask) {
-  Run({scale}, surface, mask);
+  run({scale}, surface, mask);
 }
 
 uint32_t dglSurfaceTransform(dglSurface* surface, const double matrix[16], uint32_t mask) {
-  Run({1, matrix}, surface, mask);
+  run({1, matrix}, surface, mask);
   return surface->flags;
 }
 
-void dglEdgeScale(dglEdge* edge, double scale, uint32_t mask) { Run({scale}, edge, mask); }
+void dglEdgeScale(dglEdge* edge, double scale, uint32_t mask) { run({scale}, edge, mask); }
 
 void dglEdgeTransform(dglEdge* edge, const double matrix[16], uint32_t mask) {
-  Run({1, matrix}, edge, mask);
+  run({1, matrix}, edge, mask);
 }
 
 void dglMSCurveScale(dglMSCurve* msCurve, double scale, uint32_t mask) {
-  Run({scale}, msCurve, mask);
+  run({scale}, msCurve, mask);
 }
 
 void dglMSCurveTransform(dglMSCurve* msCurve, const double matrix[16], uint32_t mask) {
-  Run({1, matrix}, msCurve, mask);
+  run({1, matrix}, msCurve, mask);
 }
 
-void dglLoopScale(dglLoop* loop, double scale, uint32_t mask) { Run({scale}, loop, mask); }
+void dglLoopScale(dglLoop* loop, double scale, uint32_t mask) { run({scale}, loop, mask); }
 
 void dglLoopTransform(dglLoop* loop, const double matrix[16], uint32_t mask) {
-  Run({1, matrix}, loop, mask);
+  run({1, matrix}, loop, mask);
 }
 
-void dglFaceScale(dglFace* face, double scale, uint32_t mask) { Run({scale}, face, mask); }
+void dglFaceScale(dglFace* face, double scale, uint32_t mask) { run({scale}, face, mask); }
 
 void dglFaceTransform(dglFace* face, const double matrix[16], uint32_t mask) {
-  Run({1, matrix}, face, mask);
+  run({1, matrix}, face, mask);
 }
 
 void dglPSCurveTransform(dglCurve* curve, const double matrix[16]) {
-  Run({1, matrix, true}, curve, 0);
+  run({1, matrix, true}, curve, 0);
 }
 
 void dglFaceTransformPSCurves(dglFace* face, const double matrix[16]) {
@@ -339,34 +339,34 @@ void dglFaceTransformPSCurves(dglFace* face, const double matrix[16]) {
       }
     }
   };
-  forEachCurve([&](dglCurve* curve) { Apply(pass, curve, kOnce); });
-  forEachCurve([](dglCurve* curve) { Forget(curve); });
+  forEachCurve([&](dglCurve* curve) { apply(pass, curve, kOnce); });
+  forEachCurve([](dglCurve* curve) { forget(curve); });
 }
 
 void dglPointScale(double point[3], uint32_t* flags, double scale, uint32_t mask) {
-  ApplyToDatum({scale}, point, {}, flags, mask);
+  applyToDatum({scale}, point, {}, flags, mask);
 }
 
 void dglPointTransform(double point[3], uint32_t* flags, const double matrix[16], uint32_t mask) {
-  ApplyToDatum({1, matrix}, point, {}, flags, mask);
+  applyToDatum({1, matrix}, point, {}, flags, mask);
 }
 
 void dglDatumAxisScale(double point[3], double axis[3], uint32_t* flags, double scale,
                        uint32_t mask) {
-  ApplyToDatum({scale}, point, {axis}, flags, mask);
+  applyToDatum({scale}, point, {axis}, flags, mask);
 }
 
 void dglDatumAxisTransform(double point[3], double axis[3], uint32_t* flags,
                            const double matrix[16], uint32_t mask) {
-  ApplyToDatum({1, matrix}, point, {axis}, flags, mask);
+  applyToDatum({1, matrix}, point, {axis}, flags, mask);
 }
 
 void dglDatumCsysScale(double point[3], double axisX[3], double axisZ[3], uint32_t* flags,
                        double scale, uint32_t mask) {
-  ApplyToDatum({scale}, point, {axisX, axisZ}, flags, mask);
+  applyToDatum({scale}, point, {axisX, axisZ}, flags, mask);
 }
 
 void dglDatumCsysTransform(double point[3], double axisX[3], double axisZ[3], uint32_t* flags,
                            const double matrix[16], uint32_t mask) {
-  ApplyToDatum({1, matrix}, point, {axisX, axisZ}, flags, mask);
+  applyToDatum({1, matrix}, point, {axisX, axisZ}, flags, mask);
 }

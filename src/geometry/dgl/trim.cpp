@@ -13,7 +13,7 @@
 
 // A hundred thousand million places across the face. Where its parameters are very large numbers
 // themselves, fewer: those that a double can tell apart.
-static double ChooseQuantum(double low, double high) {
+static double chooseQuantum(double low, double high) {
   constexpr double kSmallest = 1e-11, kMostQuanta = 1e15;
   const double span = high - low, decades = std::log10(span);
   double quantum = kSmallest;
@@ -23,7 +23,7 @@ static double ChooseQuantum(double low, double high) {
 }
 
 void dglTrimSetQuanta(dglTrimContext* context, const double box[4]) {
-  for (int i = 0; i < 2; i++) context->quantum[i] = ChooseQuantum(box[i], box[i + 2]);
+  for (int i = 0; i < 2; i++) context->quantum[i] = chooseQuantum(box[i], box[i + 2]);
 }
 
 dglPlace dglTrimQuantise(const dglTrimContext* context, const double uv[2]) {
@@ -42,7 +42,7 @@ void dglTrimParameters(const dglTrimContext* context, const dglPlace& place, dou
   }
 }
 
-static void SetBox(dglTrimPolygon* polygon) {
+static void setBox(dglTrimPolygon* polygon) {
   polygon->low = polygon->high = polygon->points.front();
   for (const dglPlace& point : polygon->points) {
     for (int i = 0; i < 2; i++) {
@@ -53,7 +53,7 @@ static void SetBox(dglTrimPolygon* polygon) {
 }
 
 bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
-  SetBox(polygon);
+  setBox(polygon);
   double scale[2];
   for (int i = 0; i < 2; i++) {
     const double span = polygon->high[i] - polygon->low[i];
@@ -90,7 +90,7 @@ bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
 }
 
 bool dglTrimOrientLoop(dglTrimPolygon* polygon) {
-  SetBox(polygon);
+  setBox(polygon);
   const std::vector<dglPlace>& points = polygon->points;
   dglWide area = 0;
   for (size_t i = 2; i < points.size(); i++) area += dglTurn(points[0], points[i - 1], points[i]);
@@ -102,7 +102,7 @@ bool dglTrimOrientLoop(dglTrimPolygon* polygon) {
 
 // Gives corners with almost the same u, or v, the very same. So edges that should run along u or v
 // do, and lines of the lattice can run with them.
-static void AlignCorners(std::vector<dglTrimPolygon>* polygons) {
+static void alignCorners(std::vector<dglTrimPolygon>* polygons) {
   constexpr int64_t kAlmost = 100;
   for (int direction = 0; direction < 2; direction++) {
     std::vector<int64_t*> values;
@@ -119,7 +119,7 @@ static void AlignCorners(std::vector<dglTrimPolygon>* polygons) {
   }
 }
 
-static void ListCorners(dglTrimContext* context) {
+static void listCorners(dglTrimContext* context) {
   for (int direction = 0; direction < 2; direction++) {
     std::vector<int64_t>& corners = context->corners[direction];
     for (const dglTrimPolygon& polygon : context->polygons) {
@@ -144,7 +144,7 @@ int64_t dglTrimSnapLine(const dglTrimContext* context, int direction, int64_t va
 }
 
 // A surface that other faces use too can't have the ranges of this one.
-static void FitSurface(dglTrimContext* context, const double box[4]) {
+static void fitSurface(dglTrimContext* context, const double box[4]) {
   dglSurface* surface = context->surface;
   if (surface->refCount > 1) {
     if (dglSurface* copy = dglSurfaceCopy(surface, nullptr)) {
@@ -160,7 +160,7 @@ static void FitSurface(dglTrimContext* context, const double box[4]) {
 }
 
 // Polygons and loops correspond in their order, so loops without one go to the end.
-static void SortLoops(dglTrimContext* context) {
+static void sortLoops(dglTrimContext* context) {
   dglFace* face = context->face;
   std::unordered_set<const dglLoop*> used;
   for (const dglTrimPolygon& polygon : context->polygons) used.insert(polygon.loop);
@@ -200,7 +200,7 @@ int dglTrimBoundaries(dglTrimContext* context) {
   if (outlines.empty()) return dpgError(9004, 3, "Failed to convert face boundaries\n");
 
   dglTrimSetQuanta(context, box);
-  FitSurface(context, box);
+  fitSurface(context, box);
   std::vector<dglTrimPolygon>& polygons = context->polygons;
   for (const Outline& outline : outlines) {
     dglTrimPolygon& polygon = polygons.emplace_back();
@@ -209,7 +209,7 @@ int dglTrimBoundaries(dglTrimContext* context) {
       polygon.points.push_back(dglTrimQuantise(context, sample.uv));
     }
   }
-  AlignCorners(&polygons);
+  alignCorners(&polygons);
   std::erase_if(polygons, [](dglTrimPolygon& polygon) { return !dglTrimRemoveSpikes(&polygon); });
   if (polygons.empty()) return dpgError(9006, 3, "Failed to convert face boundaries\n");
   for (dglTrimPolygon& polygon : polygons) {
@@ -218,7 +218,7 @@ int dglTrimBoundaries(dglTrimContext* context) {
   if (dmdTrimLoopsResolve(context) || polygons.empty()) {
     return dpgError(9007, 3, "Failed to convert face boundaries\n");
   }
-  SortLoops(context);
-  ListCorners(context);
+  sortLoops(context);
+  listCorners(context);
   return 0;
 }

@@ -10,7 +10,7 @@
 
 namespace {
 
-bool IsBefore(const dglPlace& a, const dglPlace& b) {
+bool isBefore(const dglPlace& a, const dglPlace& b) {
   return a[0] != b[0] ? a[0] < b[0] : a[1] < b[1];
 }
 
@@ -19,14 +19,14 @@ struct Side {
 };
 
 // Whether they meet anywhere but in one common end.
-bool Meet(const Side& a, const Side& b) {
+bool sidesMeet(const Side& a, const Side& b) {
   const auto overlap = [](const dglPlace& common, const dglPlace& x, const dglPlace& y) {
     return dglTurn(common, x, y) == 0 && dglDot(x - common, y - common) > 0;
   };
   if (a.left == b.left) return overlap(a.left, a.right, b.right);
   if (a.right == b.right) return overlap(a.right, a.left, b.left);
   if (a.left == b.right || a.right == b.left) return false;
-  if (IsBefore(a.right, b.left) || IsBefore(b.right, a.left)) return false;
+  if (isBefore(a.right, b.left) || isBefore(b.right, a.left)) return false;
   const auto passes = [](const Side& line, const Side& side) {
     return dglSign(dglTurn(line.left, line.right, side.left)) *
                dglSign(dglTurn(line.left, line.right, side.right)) <=
@@ -44,12 +44,12 @@ class Sweep {
       const auto count = static_cast<int32_t>(points.size());
       for (int32_t i = 0; i < count; i++) {
         const dglPlace &a = points[i], &b = points[i + 1 < count ? i + 1 : 0];
-        sides_.push_back(IsBefore(a, b) ? Side{a, b} : Side{b, a});
+        sides_.push_back(isBefore(a, b) ? Side{a, b} : Side{b, a});
         corners_.push_back({a, {first + (i > 0 ? i : count) - 1, first + i}});
       }
     }
     std::sort(corners_.begin(), corners_.end(),
-              [](const Corner& a, const Corner& b) { return IsBefore(a.place, b.place); });
+              [](const Corner& a, const Corner& b) { return isBefore(a.place, b.place); });
     places_.resize(sides_.size());
   }
 
@@ -71,14 +71,16 @@ class Sweep {
 
     bool operator()(int32_t a, int32_t b) const {
       const Side &x = (*sides)[a], &y = (*sides)[b];
-      if (IsBefore(y.left, x.left)) return dglTurn(y.left, y.right, x.left) < 0;
+      if (isBefore(y.left, x.left)) return dglTurn(y.left, y.right, x.left) < 0;
       const dglWide turn = dglTurn(x.left, x.right, y.left);
       return turn != 0 ? turn > 0 : dglTurn(x.left, x.right, y.right) > 0;
     }
   };
   using Order = std::set<int32_t, Below>;
 
-  bool meet(Order::iterator a, Order::iterator b) const { return Meet(sides_[*a], sides_[*b]); }
+  bool meet(Order::iterator a, Order::iterator b) const {
+    return sidesMeet(sides_[*a], sides_[*b]);
+  }
   bool meetsNeighbour(Order::iterator side) const {
     const auto next = std::next(side);
     return (side != active_.begin() && meet(std::prev(side), side)) ||

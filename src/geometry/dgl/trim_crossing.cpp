@@ -23,7 +23,7 @@ bool dmdSegmentIntersect2D(const dglTrimSide2D& a, const dglTrimSide2D& b, dglPl
 
 // The place on the surface next to the side's line in space, where the side passes `near`. False
 // when there is no single one.
-static bool FindFoot(const dglTrimContext* context, const dglTrimSide2D& side, const dglPlace& near,
+static bool findFoot(const dglTrimContext* context, const dglTrimSide2D& side, const dglPlace& near,
                      dglPlace* foot) {
   const dglPlace way = side.end - side.start, part = near - side.start;
   const int longer = std::abs(way[0]) <= std::abs(way[1]);
@@ -50,7 +50,7 @@ void dglTrimRefineCrossing(const dglTrimContext* context, dglTrimSide2D a, dglTr
   if (context->surface->type == DGL_SURFACE_PLANE) return;
   for (int round = 0; round < kMostRounds; round++) {
     dglPlace footA, footB, place;
-    if (!FindFoot(context, a, *crossing, &footA) || !FindFoot(context, b, *crossing, &footB)) {
+    if (!findFoot(context, a, *crossing, &footA) || !findFoot(context, b, *crossing, &footB)) {
       return;
     }
     // The sides bend towards their feet. Which halves cross now?

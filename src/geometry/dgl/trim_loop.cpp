@@ -14,7 +14,7 @@
 #include "geometry/dmd/vector.h"
 
 // How many members of a composite curve are in use; 0 for other curves.
-static int32_t CountMembers(const dglCurve* curve) {
+static int32_t countMembers(const dglCurve* curve) {
   if (curve->type != DGL_CURVE_COMPOSITE) return 0;
   const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);
   return span.last - span.first + 1;
@@ -22,14 +22,14 @@ static int32_t CountMembers(const dglCurve* curve) {
 
 // Whether the polygon follows the edge's curve in the parameter plane. The one in space is better:
 // neighbours, and both sides of a seam, get the same points from it.
-static bool FollowsPSCurve(const dglEdge* edge) {
+static bool followsPsCurve(const dglEdge* edge) {
   constexpr int32_t kPreferPS = 1;
   const dglCurve *curve = edge->edge ? edge->edge->curve : nullptr, *psCurve = edge->primaryPSCurve;
   return !curve || dglLimits.coedgePrefer == kPreferPS || curve->flags & DGL_CURVE_POINT ||
-         curve->range[0] == curve->range[1] || CountMembers(curve) != CountMembers(psCurve);
+         curve->range[0] == curve->range[1] || countMembers(curve) != countMembers(psCurve);
 }
 
-static bool ConvertPSCurve(dglSurface* surface, dglCurve* curve,
+static bool convertPsCurve(dglSurface* surface, dglCurve* curve,
                            std::vector<dglTrimSample>* samples) {
   dglCTessContext tessellation = {};
   tessellation.curve = curve;
@@ -47,7 +47,7 @@ static bool ConvertPSCurve(dglSurface* surface, dglCurve* curve,
 
 // Two edges meet in one corner even if their curves miss each other a little. Places far apart in
 // the parameter plane are two corners all the same: they may be one pole.
-static bool IsSameCorner(const dglSurface* surface, const dglTrimSample& a,
+static bool isSameCorner(const dglSurface* surface, const dglTrimSample& a,
                          const dglTrimSample& b) {
   constexpr double kNear = 1e-3;
   const double *u = surface->rangeU, *v = surface->rangeV;
@@ -62,15 +62,15 @@ std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLo
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
     if (!edge->primaryPSCurve) continue;
     samples.clear();
-    const bool converted = FollowsPSCurve(edge)
-                               ? ConvertPSCurve(surface, edge->primaryPSCurve, &samples)
+    const bool converted = followsPsCurve(edge)
+                               ? convertPsCurve(surface, edge->primaryPSCurve, &samples)
                                : dglTrimProjectEdge(surface, edge, &samples);
     if (!converted) return {};
     const bool meets = !polygon.empty() && !samples.empty() &&
-                       IsSameCorner(surface, polygon.back(), samples.front());
+                       isSameCorner(surface, polygon.back(), samples.front());
     polygon.insert(polygon.end(), samples.begin() + meets, samples.end());
   }
-  if (polygon.size() > 1 && IsSameCorner(surface, polygon.back(), polygon.front())) {
+  if (polygon.size() > 1 && isSameCorner(surface, polygon.back(), polygon.front())) {
     polygon.pop_back();
   }
   return polygon;

@@ -394,7 +394,7 @@ std::vector<Graph::Region> Graph::trace() {
   return regions;
 }
 
-int ReportTangle(const dglFace* face) {  // returns -1
+int reportTangle(const dglFace* face) {  // returns -1
   const char* id = dpgAttrListGetSId(&face->attributes);
   if (id) {
     dpgWarning(1, "Bad face (id: %s) found\n", id);
@@ -412,7 +412,7 @@ int dmdTrimLoopsResolve(dglTrimContext* context) {
   if (!dglTrimPolygonsMeet(polygons)) return 0;
   Graph graph;
   for (const dglTrimPolygon& polygon : polygons) graph.add(polygon.points);
-  if (!graph.cutAll(context)) return ReportTangle(context->face);
+  if (!graph.cutAll(context)) return reportTangle(context->face);
 
   // Each loop keeps the largest region that comes from it alone.
   std::vector<dglTrimPolygon> resolved(polygons.size()), others;

@@ -4,7 +4,7 @@
 
 static_assert(sizeof(dmAttribute) == 24);
 
-static void Drop(dmAttribute* node) {
+static void drop(dmAttribute* node) {
   dmAttributeUnlink(node);
   if (node->pooled) dpgPoolDelete(node);
 }
@@ -19,12 +19,12 @@ dmAttribute* dmAttributeAdd(dmAttribute** list, uint8_t tag, void* value) {
 void dmAttributeRemove(dmAttribute** list, const void* value) {
   for (dmAttribute *node = *list, *next; node; node = next) {
     next = node->next;
-    if (node->value == value) Drop(node);
+    if (node->value == value) drop(node);
   }
 }
 
 void dmAttributeFree(dmAttribute** list) {
-  while (*list) Drop(*list);
+  while (*list) drop(*list);
 }
 
 dmAttribute* dmAttributeGet(dmAttribute* node, uint8_t tag) {

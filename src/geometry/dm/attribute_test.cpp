@@ -11,7 +11,7 @@
 // Values are the characters of a text, so a list prints as one.
 static char letters[] = "abcdef";
 
-static std::string Text(const dmAttribute* node) {
+static std::string text(const dmAttribute* node) {
   std::string result;
   for (; node; node = node->next) {
     result += *static_cast<char*>(node->value);
@@ -25,11 +25,11 @@ TEST(dmAttribute, RunsNewestFirstAndFindsByTag) {
   dmAttributeAdd(&list, 1, &letters[0]);
   dmAttributeAdd(&list, 2, &letters[1]);
   dmAttribute* c = dmAttributeAdd(&list, 1, &letters[2]);
-  EXPECT_EQ(Text(list), "c1b2a1");
+  EXPECT_EQ(text(list), "c1b2a1");
 
   EXPECT_EQ(dmAttributeGet(c, 1), c);
   EXPECT_EQ(dmAttributeListGet(&list, 1), c);
-  EXPECT_EQ(Text(dmAttributeListGet(&c->next, 1)), "a1");
+  EXPECT_EQ(text(dmAttributeListGet(&c->next, 1)), "a1");
   EXPECT_EQ(dmAttributeListGet(&list, 3), nullptr);
   dmAttributeFree(&list);
   EXPECT_EQ(list, nullptr);
@@ -40,9 +40,9 @@ TEST(dmAttribute, RemovesEveryNodeOfAValueAndKeepsTheOrder) {
   dmAttribute* list = nullptr;
   for (int i : {0, 1, 2, 1, 3, 1}) dmAttributeAdd(&list, i == 2 ? 2 : 1, &letters[i]);
   dmAttributeRemove(&list, &letters[1]);
-  EXPECT_EQ(Text(list), "d1c2a1");
+  EXPECT_EQ(text(list), "d1c2a1");
   dmAttributeRemove(&list, &letters[5]);
-  EXPECT_EQ(Text(list), "d1c2a1");
+  EXPECT_EQ(text(list), "d1c2a1");
   dmAttributeFree(&list);
   EXPECT_EQ(dpgPoolLiveCount(dpgPoolWords<dmAttribute>()), live);
 }
@@ -52,15 +52,15 @@ TEST(dmAttribute, NodesWithinRecordsLeaveFromAnyPlaceAndReturn) {
   dmAttribute* list = nullptr;
   for (int i = 0; i < 4; i++) dmAttributeLink(&list, &nodes[i], 1, &letters[i]);
   dmAttributeUnlink(&nodes[1]);
-  EXPECT_EQ(Text(list), "d1c1a1");
+  EXPECT_EQ(text(list), "d1c1a1");
   dmAttributeUnlink(&nodes[3]);
   dmAttributeUnlink(&nodes[0]);
   dmAttributeUnlink(&nodes[0]);
-  EXPECT_EQ(Text(list), "c1");
+  EXPECT_EQ(text(list), "c1");
   dmAttributeLink(&list, &nodes[0], 2, &letters[0]);
-  EXPECT_EQ(Text(list), "a2c1");
+  EXPECT_EQ(text(list), "a2c1");
   dmAttributeRemove(&list, &letters[2]);  // must not free what the pool doesn't own
-  EXPECT_EQ(Text(list), "a2");
+  EXPECT_EQ(text(list), "a2");
 }
 
 TEST(dmInit, RegistersTheModuleOnce) {

@@ -8,7 +8,7 @@
 namespace {
 
 // (p, q) of two columns becomes (p cos - q sin, p sin + q cos) in every row.
-void RotateColumns(float matrix[16], int first, int second, float angle) {
+void rotateColumns(float matrix[16], int first, int second, float angle) {
   const float c = std::cos(angle);
   const float s = std::sin(angle);
   for (int row = 0; row < 16; row += 4) {
@@ -19,7 +19,7 @@ void RotateColumns(float matrix[16], int first, int second, float angle) {
   }
 }
 
-void CopyRest(float out[16], const float matrix[16]) {
+void copyRest(float out[16], const float matrix[16]) {
   for (const int i : {3, 7, 11, 12, 13, 14, 15}) out[i] = matrix[i];
 }
 
@@ -37,9 +37,9 @@ void dmMatrixMultiply(float out[16], const float a[16], const float b[16]) {
   std::copy_n(product, 16, out);
 }
 
-void dmMatrixRotateX(float matrix[16], float angle) { RotateColumns(matrix, 1, 2, angle); }
-void dmMatrixRotateY(float matrix[16], float angle) { RotateColumns(matrix, 2, 0, angle); }
-void dmMatrixRotateZ(float matrix[16], float angle) { RotateColumns(matrix, 0, 1, angle); }
+void dmMatrixRotateX(float matrix[16], float angle) { rotateColumns(matrix, 1, 2, angle); }
+void dmMatrixRotateY(float matrix[16], float angle) { rotateColumns(matrix, 2, 0, angle); }
+void dmMatrixRotateZ(float matrix[16], float angle) { rotateColumns(matrix, 0, 1, angle); }
 
 void dmMatrixScale(float matrix[16], const float scale[3]) {
   for (int row = 0; row < 16; row += 4) {
@@ -59,7 +59,7 @@ void dmMatrixOrthonormalise(float out[16], const float matrix[16]) {
   float rotation[9];
   for (int i = 0; i < 9; i++) rotation[i] = matrix[i / 3 * 4 + i % 3];
   dmMatrix3Orthonormalise(rotation);
-  CopyRest(out, matrix);
+  copyRest(out, matrix);
   for (int i = 0; i < 9; i++) out[i / 3 * 4 + i % 3] = rotation[i];
 }
 
@@ -73,7 +73,7 @@ int dmMatrixOrthonormaliseScaled(float out[16], const float matrix[16]) {
     for (int k = 0; k < 3; k++) rotation[3 * row + k] = r[k] / lengths[row];
   }
   dmMatrix3Orthonormalise(rotation);
-  CopyRest(out, matrix);
+  copyRest(out, matrix);
   for (int i = 0; i < 9; i++) out[i / 3 * 4 + i % 3] = rotation[i] * lengths[i / 3];
   return 1;
 }

@@ -15,7 +15,7 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 
 // Rotations about the axes in the order of the angles' names, as row-vector matrices.
-void Rotation(float matrix[16], const char* order, const double angles[3]) {
+void rotation(float matrix[16], const char* order, const double angles[3]) {
   for (int i = 0; i < 16; i++) matrix[i] = i % 5 == 0;
   for (; *order; order++) {
     const auto angle = static_cast<float>(angles[*order - 'X']);
@@ -36,7 +36,7 @@ TEST(dmMatrix, RotationsTurnCounterClockwise) {
     SCOPED_TRACE(c.axis);
     const double angles[3] = {kPi / 2, kPi / 2, kPi / 2};
     float matrix[16];
-    Rotation(matrix, c.axis, angles);
+    rotation(matrix, c.axis, angles);
     float out[3];
     dmMatrixTransformPoint(out, c.from, matrix);
     for (int k = 0; k < 3; k++) EXPECT_NEAR(out[k], c.to[k], 1e-6);
@@ -50,7 +50,7 @@ TEST(dmQuaternion, EulerAnglesGoThereAndBack) {
     const double angles[3] = {angle(random), angle(random), angle(random)};
     for (const char* order : {"XYZ", "ZXY"}) {
       float single[16];
-      Rotation(single, order, angles);
+      rotation(single, order, angles);
       double matrix[16];
       for (int k = 0; k < 16; k++) matrix[k] = single[k];
       double back[3];
@@ -70,7 +70,7 @@ TEST(dmQuaternion, EulerAnglesGoThereAndBack) {
 TEST(dmQuaternion, GimbalLock) {
   const double angles[3] = {0, kPi / 2, 0};
   float single[16];
-  Rotation(single, "Y", angles);
+  rotation(single, "Y", angles);
   double matrix[16];
   for (int k = 0; k < 16; k++) matrix[k] = single[k];
   double back[3];
@@ -82,7 +82,7 @@ TEST(dmQuaternion, GimbalLock) {
 TEST(dmMatrix, OrthonormaliseMendsASlightlyWrongRotation) {
   const double angles[3] = {0.3, -0.7, 1.1};
   float matrix[16];
-  Rotation(matrix, "XYZ", angles);
+  rotation(matrix, "XYZ", angles);
   matrix[1] += 0.02f;
   matrix[6] -= 0.01f;
   matrix[12] = 5;

@@ -18,7 +18,7 @@ struct EulerOrder {
   int third;
 };
 
-void MatrixToEuler(double angles[3], const double m[16], const EulerOrder& order) {
+void matrixToEuler(double angles[3], const double m[16], const EulerOrder& order) {
   const auto at = [m](int row, int column) { return m[4 * row + column]; };
   const auto [a, b, c] = order;
   const double sine = -at(a, c);
@@ -92,11 +92,11 @@ void dmQuaternionToAxisAngle(double axis[3], double* angle, const double quatern
 }
 
 void dmMatrixToEulerXYZ(double angles[3], const double matrix[16]) {
-  MatrixToEuler(angles, matrix, {0, 1, 2});
+  matrixToEuler(angles, matrix, {0, 1, 2});
 }
 
 void dmMatrixToEulerZXY(double angles[3], const double matrix[16]) {
-  MatrixToEuler(angles, matrix, {2, 0, 1});
+  matrixToEuler(angles, matrix, {2, 0, 1});
 }
 
 void dmQuaternionToEulerXYZ(double angles[3], const double quaternion[4]) {

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double kTiny = 4 * std::numeric_limits<double>::epsilon();
 
-void SetLastColumn(double m[16]) {
+void setLastColumn(double m[16]) {
   for (const int i : {3, 7, 11}) m[i] = 0;
   m[15] = 1;
 }
@@ -33,7 +33,7 @@ void dmdMatrixMultiply(double out[16], const double a[16], const double b[16]) {
   double product[16];
   for (int row = 0; row < 12; row += 4) dmdMatrixTransformDirection(product + row, a + row, b);
   dmdMatrixTransformPoint(product + 12, a + 12, b);
-  SetLastColumn(product);
+  setLastColumn(product);
   std::copy_n(product, 16, out);
 }
 
@@ -68,7 +68,7 @@ int dmdMatrixInvert(double out[16], const double m[16]) {
   }
   const double back[3] = {-m[12], -m[13], -m[14]};
   dmdMatrixTransformDirection(inverse + 12, back, inverse);
-  SetLastColumn(inverse);
+  setLastColumn(inverse);
   std::copy_n(inverse, 16, out);
   return 1;
 }

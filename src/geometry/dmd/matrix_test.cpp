@@ -13,32 +13,32 @@ namespace {
 
 std::mt19937 random_numbers(11);
 
-double Random(double low, double high) {
+double random(double low, double high) {
   return std::uniform_real_distribution<double>(low, high)(random_numbers);
 }
 
 // A turned, scaled and moved frame.
-void Placement(double matrix[16], const double scale[3]) {
-  double axis[3] = {Random(-1, 1), Random(-1, 1), Random(0.1, 1)};
+void placement(double matrix[16], const double scale[3]) {
+  double axis[3] = {random(-1, 1), random(-1, 1), random(0.1, 1)};
   const double length = std::hypot(axis[0], axis[1], axis[2]);
   for (double& a : axis) a /= length;
   double q[4];
-  dmdQuaternionFromAxisAngle(q, axis, Random(0, 6));
+  dmdQuaternionFromAxisAngle(q, axis, random(0, 6));
   for (int row = 0; row < 3; row++) {
     const double unit[3] = {double(row == 0), double(row == 1), double(row == 2)};
     dmdQuaternionRotatePoint(matrix + 4 * row, unit, q);
     for (int k = 0; k < 3; k++) matrix[4 * row + k] *= scale[row];
     matrix[4 * row + 3] = 0;
-    matrix[12 + row] = Random(-9, 9);
+    matrix[12 + row] = random(-9, 9);
   }
   matrix[15] = 1;
 }
 
 TEST(dmdMatrix, InversesUndoEveryPlacement) {
   for (int i = 0; i < 100; i++) {
-    const double scale[3] = {Random(0.1, 3), Random(0.1, 3), Random(-3, -0.1)};
+    const double scale[3] = {random(0.1, 3), random(0.1, 3), random(-3, -0.1)};
     double matrix[16];
-    Placement(matrix, scale);
+    placement(matrix, scale);
     for (const auto invert : {dmdMatrixInvert, dmdMatrixInvertGeneral}) {
       double product[16];
       ASSERT_EQ(invert(product, matrix), 1);
@@ -55,9 +55,9 @@ TEST(dmdMatrix, InversesUndoEveryPlacement) {
 // What the parts put together again must be the matrix, for mirrors too.
 TEST(dmdMatrix, DecomposedAndPutTogetherAgain) {
   for (int i = 0; i < 100; i++) {
-    const double scale[3] = {Random(0.1, 3), Random(0.1, 3), Random(0.1, 3) * (i % 2 ? 1 : -1)};
+    const double scale[3] = {random(0.1, 3), random(0.1, 3), random(0.1, 3) * (i % 2 ? 1 : -1)};
     double matrix[16];
-    Placement(matrix, scale);
+    placement(matrix, scale);
     double translation[3];
     double rotation[4];
     double found[3];

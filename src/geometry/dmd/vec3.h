@@ -5,19 +5,19 @@
 
 namespace vec3 {
 
-inline void Copy(double out[3], const double v[3]) {
+inline void copy(double out[3], const double v[3]) {
   for (int i = 0; i < 3; i++) out[i] = v[i];
 }
 
-inline void Scale(double v[3], double factor) {
+inline void scale(double v[3], double factor) {
   for (int i = 0; i < 3; i++) v[i] *= factor;
 }
 
-inline double Dot(const double a[3], const double b[3]) {
+inline double dot(const double a[3], const double b[3]) {
   return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 }
 
-inline void Cross(double out[3], const double a[3], const double b[3]) {
+inline void cross(double out[3], const double a[3], const double b[3]) {
   const double x = a[1] * b[2] - a[2] * b[1];
   const double y = a[2] * b[0] - a[0] * b[2];
   const double z = a[0] * b[1] - a[1] * b[0];
@@ -26,13 +26,13 @@ inline void Cross(double out[3], const double a[3], const double b[3]) {
   out[2] = z;
 }
 
-inline double Length(const double v[3]) { return std::sqrt(Dot(v, v)); }
+inline double length(const double v[3]) { return std::sqrt(dot(v, v)); }
 
 // False for a vector of length 0, which stays as it is.
-inline bool Normalise(double v[3]) {
-  const double length = Length(v);
-  if (!(length > 0)) return false;
-  Scale(v, 1 / length);
+inline bool normalise(double v[3]) {
+  const double size = length(v);
+  if (!(size > 0)) return false;
+  scale(v, 1 / size);
   return true;
 }
 

@@ -9,11 +9,11 @@
 #include "mesh/dot/primitive.h"
 #include "mesh/dot/triangle.h"
 
-static bool Has(const dotLine* line, const dotVertex* vertex) {
+static bool has(const dotLine* line, const dotVertex* vertex) {
   return line->ends[0] == vertex || line->ends[1] == vertex;
 }
 
-static bool Has(const dotTriangle* triangle, const dotVertex* vertex) {
+static bool has(const dotTriangle* triangle, const dotVertex* vertex) {
   for (const dotVertex* corner : triangle->corners) {
     if (corner == vertex) return true;
   }
@@ -23,11 +23,11 @@ static bool Has(const dotTriangle* triangle, const dotVertex* vertex) {
 int dotLineChainPolyline(const dotPolyline* polyline, dotVertex*** vertices) {
   const dotLine* line = polyline->first;
   const dotLine* next = line->chainNext;
-  for (; next && Has(next, line->ends[0]) && Has(next, line->ends[1]); next = line->chainNext) {
+  for (; next && has(next, line->ends[0]) && has(next, line->ends[1]); next = line->chainNext) {
     dpgWarning(3, "Found duplicate line in polyline\n");
     line = next;
   }
-  dotVertex* vertex = line->ends[next && Has(next, line->ends[0]) ? 1 : 0];
+  dotVertex* vertex = line->ends[next && has(next, line->ends[0]) ? 1 : 0];
 
   int lines = 0;
   for (const dotLine* l = line; l; l = l->chainNext) lines++;
@@ -47,18 +47,18 @@ int dotStripGetVertices(const dotStrip* strip, dotVertex*** vertices) {
 }
 
 // The corner of the first triangle with which the sequence begins; -1 when there is no sequence.
-static int StartCorner(const dotTriangle* t0, bool isFan) {
+static int startCorner(const dotTriangle* t0, bool isFan) {
   const dotTriangle* t1 = t0->stripNext;
   if (!t1) return 0;
   for (int i = 2; i >= 0; i--) {
-    if (!Has(t1, t0->corners[i])) return isFan ? (i + 2) % 3 : i;
+    if (!has(t1, t0->corners[i])) return isFan ? (i + 2) % 3 : i;
   }
 
   // The same three corners twice: the next triangle decides.
   const dotTriangle* t2 = t1->stripNext;
   int start = 0, shared = 0;
   for (int i = 0; t2 && i < 3; i++) {
-    if (!Has(t2, t0->corners[i])) continue;
+    if (!has(t2, t0->corners[i])) continue;
     start = i;
     shared++;
   }
@@ -68,8 +68,8 @@ static int StartCorner(const dotTriangle* t0, bool isFan) {
 }
 
 // A strip turns at its second and third vertex: only the third is in the third triangle.
-static bool TurnsRight(const dotTriangle* t2, const dotVertex* second, const dotVertex* third) {
-  const bool hasSecond = Has(t2, second), hasThird = Has(t2, third);
+static bool turnsRight(const dotTriangle* t2, const dotVertex* second, const dotVertex* third) {
+  const bool hasSecond = has(t2, second), hasThird = has(t2, third);
   if (hasThird && !hasSecond) return true;
   if (hasThird) {
     dpgWarning(3, "Found duplicate turning vertex in tristrip\n");
@@ -83,7 +83,7 @@ static bool TurnsRight(const dotTriangle* t2, const dotVertex* second, const dot
 
 int dotTriangleChainGetVertices(const dotTriangle* first, bool isFan, dotVertex*** vertices) {
   *vertices = nullptr;
-  const int start = StartCorner(first, isFan);
+  const int start = startCorner(first, isFan);
   if (start < 0) return -1;
 
   int triangles = 0;
@@ -92,7 +92,7 @@ int dotTriangleChainGetVertices(const dotTriangle* first, bool isFan, dotVertex*
       static_cast<dotVertex**>(dpgMalloc((triangles + 2) * sizeof(dotVertex*))));
   dotVertex** v = out.get();
   for (int i = 0; i < 3; i++) v[i] = first->corners[(start + i) % 3];
-  if (!isFan && triangles >= 3 && !TurnsRight(first->stripNext->stripNext, v[1], v[2])) return -1;
+  if (!isFan && triangles >= 3 && !turnsRight(first->stripNext->stripNext, v[1], v[2])) return -1;
 
   int count = 3;
   for (const dotTriangle* t = first->stripNext; t; t = t->stripNext, count++) {

@@ -13,14 +13,14 @@ namespace {
 constexpr uint8_t kInterpolated = DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR | DOT_VERTEX_UV;
 constexpr uint64_t kSeen = 1;  // in a position's mark
 
-float Dot(const float a[3], const float b[3]) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
+float dot(const float a[3], const float b[3]) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
 
-double SquaredDistance(const dotCoord* a, const dotCoord* b) {
+double squaredDistance(const dotCoord* a, const dotCoord* b) {
   return squaredLength(dotCoordPosition(b) - dotCoordPosition(a));
 }
 
 // From the segment p-q.
-double SquaredDistance(const dotCoord* coord, const dotCoord* p, const dotCoord* q) {
+double squaredDistance(const dotCoord* coord, const dotCoord* p, const dotCoord* q) {
   const dmdVector toCoord = dotCoordPosition(coord) - dotCoordPosition(p);
   const dmdVector edge = dotCoordPosition(q) - dotCoordPosition(p);
   const double square = squaredLength(edge);
@@ -30,7 +30,7 @@ double SquaredDistance(const dotCoord* coord, const dotCoord* p, const dotCoord*
 
 // The vertex at `coord` with the data of `own` or, when `plane` is given and reaches that far, with
 // the data of the triangle's plane there.
-dotVertex* AddVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* own,
+dotVertex* addVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* own,
                          const dotTriangle* plane, const char* caller) {
   const float* shade = own->colour;  // normal or colour
   const float* uv = own->uv;
@@ -43,7 +43,7 @@ dotVertex* AddVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* ow
       uv = planeUv;
       if (own->format & DOT_VERTEX_COLOUR) {
         shade = colour;
-      } else if ((own->format & DOT_VERTEX_NORMAL) && Dot(normal, own->normal) > 0) {
+      } else if ((own->format & DOT_VERTEX_NORMAL) && dot(normal, own->normal) > 0) {
         shade = normal;  // far beside a curved triangle it would turn round
       }
     } else if (dotOptimiseStage != DOT_STAGE_REDUCE_EDGES) {
@@ -54,17 +54,17 @@ dotVertex* AddVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* ow
 }
 
 // The end of the edge p-q at which fewer triangles have to be looked through.
-const dotCoord* Quieter(const dotCoord* p, const dotCoord* q) {
+const dotCoord* quieter(const dotCoord* p, const dotCoord* q) {
   return q->corners < p->corners ? q : p;
 }
 
 // Whether a triangle keeps its side when one corner goes to `pos`.
-bool KeepsSide(const dotTriangle* triangle, int corner, const float pos[3]) {
+bool keepsSide(const dotTriangle* triangle, int corner, const float pos[3]) {
   const float* at[3];
   for (int i = 0; i < 3; i++) at[i] = i == corner ? pos : triangle->corners[i]->coord->pos;
   float normal[3];
   dotCalcNormal(normal, at[0], at[1], at[2]);
-  return Dot(normal, triangle->normal) >= 0;
+  return dot(normal, triangle->normal) >= 0;
 }
 
 // One insertion of a position into an edge, and what follows from it.
@@ -119,15 +119,15 @@ class Inserter {
     const int p = dotTriangleCornerAt(triangle, edge.p);
     const int q = dotTriangleCornerAt(triangle, edge.q);
     dotCoord* apex = triangle->corners[3 - p - q]->coord;
-    const bool keepP = KeepsSide(triangle, q, middle->pos);
-    const bool keepQ = KeepsSide(triangle, p, middle->pos);
+    const bool keepP = keepsSide(triangle, q, middle->pos);
+    const bool keepQ = keepsSide(triangle, p, middle->pos);
     if (!keepP && !keepQ) {
       remove(triangle);
       return passApex(apex, edge, middle, behind);
     }
 
-    const bool nearP = SquaredDistance(middle, edge.p) <= SquaredDistance(middle, edge.q);
-    dotVertex* vertex = AddVertexLike(octree_, middle, triangle->corners[nearP ? p : q], triangle,
+    const bool nearP = squaredDistance(middle, edge.p) <= squaredDistance(middle, edge.q);
+    dotVertex* vertex = addVertexLike(octree_, middle, triangle->corners[nearP ? p : q], triangle,
                                       "dotCoordInsert");
     dotVertex* other[3];
     std::copy_n(triangle->corners, 3, other);
@@ -148,7 +148,7 @@ class Inserter {
   // becomes one with it. Otherwise the line from p to q goes through both, in the order in which
   // they lie along it.
   bool passApex(dotCoord* apex, Edge edge, dotCoord* middle, Edge* behind) {
-    const bool close = SquaredDistance(middle, apex) <= SquaredDistance(middle, edge.p, edge.q);
+    const bool close = squaredDistance(middle, apex) <= squaredDistance(middle, edge.p, edge.q);
     if (close && !dotCoordMoveTurnsOver(distance_, apex, middle, nullptr)) {
       dotCoordJoin(octree_, distance_, middle, apex, true, cursor_);
       return true;
@@ -212,7 +212,7 @@ int dotVertexInterpolate(const dotVertex* a, const dotVertex* b, const dotVertex
   };
   if (a->format & DOT_VERTEX_NORMAL) {
     blend(a->normal, b->normal, c->normal, normal, 3);
-    const float length = std::sqrt(Dot(normal, normal));
+    const float length = std::sqrt(dot(normal, normal));
     for (int n = 0; n < 3 && length > 0; n++) normal[n] /= length;
   }
   if (a->format & DOT_VERTEX_COLOUR) blend(a->colour, b->colour, c->colour, colour, 4);
@@ -232,7 +232,7 @@ void dotCoordJoin(dotOctree* octree, float distance, dotCoord* target, dotCoord*
         dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);
         dotTriangleReplaceCoord(
             triangle, vertex,
-            AddVertexLike(octree, target, vertex, interpolate ? triangle : nullptr, "dotCoordJoin"),
+            addVertexLike(octree, target, vertex, interpolate ? triangle : nullptr, "dotCoordJoin"),
             cursor);
         continue;
       }
@@ -284,7 +284,7 @@ bool dotCoordMoveTurnsOver(float distance, const dotCoord* coord, const dotCoord
     }
     float normal[3];
     dotCalcNormal(normal, corners[0], corners[1], corners[2]);
-    if (Dot(normal, triangle->normal) < 0) return true;
+    if (dot(normal, triangle->normal) < 0) return true;
   }
   return false;
 }
@@ -312,7 +312,7 @@ int dotCoordGetNeighbours(float distance, dotCoord* coord, std::vector<dotCoord*
 
 int dotCoordCountEdgeTriangles(float distance, const dotCoord* p, const dotCoord* q,
                                dotTriangle** last) {
-  const dotCoord* end = Quieter(p, q);
+  const dotCoord* end = quieter(p, q);
   int count = 0;
   for (dotTriangle* triangle : dotTrianglesAt(end, distance)) {
     if (!dotTriangleHasCoord(triangle, end == p ? q : p)) continue;
@@ -323,7 +323,7 @@ int dotCoordCountEdgeTriangles(float distance, const dotCoord* p, const dotCoord
 }
 
 dotTriangle* dotCoordFindEdgeTriangle(float distance, const dotCoord* p, const dotCoord* q) {
-  const dotCoord* end = Quieter(p, q);
+  const dotCoord* end = quieter(p, q);
   for (dotTriangle* triangle : dotTrianglesAt(end, distance)) {
     if (dotTriangleHasCoord(triangle, end == p ? q : p)) return triangle;
   }
@@ -331,7 +331,7 @@ dotTriangle* dotCoordFindEdgeTriangle(float distance, const dotCoord* p, const d
 }
 
 bool dotTriangleExists(float distance, const dotCoord* p, const dotCoord* q, const dotCoord* r) {
-  for (const dotTriangle* triangle : dotTrianglesAt(Quieter(Quieter(p, q), r), distance)) {
+  for (const dotTriangle* triangle : dotTrianglesAt(quieter(quieter(p, q), r), distance)) {
     if (dotTriangleHasCoord(triangle, p) && dotTriangleHasCoord(triangle, q) &&
         dotTriangleHasCoord(triangle, r)) {
       return true;

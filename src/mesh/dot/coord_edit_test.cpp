@@ -11,7 +11,7 @@ namespace {
 constexpr uint8_t kFormat = DOT_VERTEX_NORMAL | DOT_VERTEX_UV;
 
 // In the plane z = 0, with texture coordinates equal to x and y.
-dotVertex* Flat(TestMesh* mesh, float x, float y) {
+dotVertex* flat(TestMesh* mesh, float x, float y) {
   const float pos[3] = {x, y, 0}, normal[3] = {0, 0, 1};
   return dotOctreeAddVertex(mesh->octree, kFormat, pos, normal, nullptr, pos);
 }
@@ -23,7 +23,7 @@ struct Measure {
   double uvError = 0;
 };
 
-Measure MeasureFlat(const dotOctree* octree) {
+Measure measureFlat(const dotOctree* octree) {
   Measure m;
   for (const dotTriangle* t = dotOctreeGetFirstTriangle(octree, kLodEvery); t;
        t = dotOctreeGetNextTriangle(kLodEvery, t)) {
@@ -54,7 +54,7 @@ struct Grid : TestMesh {
     for (int i = 0; i < kSize; i++) {
       for (int j = 0; j < kSize; j++) {
         const bool inner = i % (kSize - 1) && j % (kSize - 1);
-        v[i][j] = Flat(this, i + (inner ? shift(*random) : 0), j + (inner ? shift(*random) : 0));
+        v[i][j] = flat(this, i + (inner ? shift(*random) : 0), j + (inner ? shift(*random) : 0));
         coords.push_back(v[i][j]->coord);
       }
     }
@@ -77,10 +77,10 @@ TEST(dotCoordInsert, SplitsBothTrianglesOfAnEdge) {
   dotGroupAddTriangle(mesh.octree, mesh.group, b, a, d);
   dotCoordInsert(mesh.octree, 0, a->coord, b->coord, mesh.plain(1, 0, 0)->coord, nullptr);
   EXPECT_EQ(mesh.group->triangleCount, 4);
-  EXPECT_EQ(MeasureFlat(mesh.octree).turned, 0);
-  EXPECT_DOUBLE_EQ(MeasureFlat(mesh.octree).area, 2);
+  EXPECT_EQ(measureFlat(mesh.octree).turned, 0);
+  EXPECT_DOUBLE_EQ(measureFlat(mesh.octree).area, 2);
   EXPECT_EQ(mesh.group->singleTriangles, nullptr) << "the records are out of date";
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 TEST(dotCoordInsert, CornerOfTheTriangleRemovesIt) {
@@ -114,12 +114,12 @@ TEST(dotCoordInsert, KeepsAClosedSheetClosedAndUnfolded) {
         continue;
       dotCoordInsert(mesh.octree, 0, p, q, dotOctreeAddCoord(mesh.octree, pos), nullptr);
     }
-    const Measure m = MeasureFlat(mesh.octree);
+    const Measure m = measureFlat(mesh.octree);
     EXPECT_NEAR(m.area, 64, 1e-4);
     EXPECT_EQ(m.boundary, 32);
     EXPECT_EQ(m.turned, 0);
     EXPECT_LT(m.uvError, 1e-3);
-    ASSERT_EQ(MeshFault(mesh.octree), "");
+    ASSERT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -127,7 +127,7 @@ TEST(dotCoordJoin, CarriesCornerDataOrTakesThemFromThePlane) {
   for (const bool interpolate : {false, true}) {
     SCOPED_TRACE(interpolate);
     TestMesh mesh;
-    dotVertex *a = Flat(&mesh, 0, 0), *b = Flat(&mesh, 4, 0), *c = Flat(&mesh, 0, 4);
+    dotVertex *a = flat(&mesh, 0, 0), *b = flat(&mesh, 4, 0), *c = flat(&mesh, 0, 4);
     dotTriangle* triangle = dotGroupAddTriangle(mesh.octree, mesh.group, a, b, c);
     const float pos[3] = {5, 1, 0};
     dotCoord* moved = dotCoordMove(mesh.octree, 0, b->coord, pos, interpolate, nullptr);
@@ -135,13 +135,13 @@ TEST(dotCoordJoin, CarriesCornerDataOrTakesThemFromThePlane) {
     EXPECT_FLOAT_EQ(triangle->corners[1]->uv[0], interpolate ? 5 : 4);
     EXPECT_FLOAT_EQ(triangle->corners[1]->uv[1], interpolate ? 1 : 0);
     EXPECT_EQ(dotCoordMove(mesh.octree, 0, moved, pos, interpolate, nullptr), moved);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
 TEST(dotCoordJoin, CornersOnALineKeepTheirOwnData) {
   TestMesh mesh;
-  dotVertex *a = Flat(&mesh, 0, 0), *b = Flat(&mesh, 1, 0), *c = Flat(&mesh, 2, 0);
+  dotVertex *a = flat(&mesh, 0, 0), *b = flat(&mesh, 1, 0), *c = flat(&mesh, 2, 0);
   float normal[3], colour[4], uv[2] = {7, 7};
   EXPECT_EQ(dotVertexInterpolate(a, b, c, a->coord->pos, normal, colour, uv), 0);
   EXPECT_EQ(uv[0], 0);
@@ -171,5 +171,5 @@ TEST(dotCoordJoin, LeavesWhatItMustNotMove) {
   EXPECT_EQ(point->vertex, target);
   EXPECT_EQ(shadedLine->ends[0], shaded) << "its vertex has data";
   EXPECT_EQ(dotGroupCountLines(mesh.group), 2);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }

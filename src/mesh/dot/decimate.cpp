@@ -23,27 +23,27 @@ using Step = int (*)(dotOctree* octree, float distance, dotCoord* coord, uint32_
                      int64_t* change);
 
 // Whether a candidate is removed now. If not, it is queued when the flags say so.
-bool IsNext(float cost, uint32_t flags) {
+bool isNext(float cost, uint32_t flags) {
   if (!(flags & DOT_DECIMATE_NOW)) return false;
   if (!(flags & DOT_DECIMATE_QUEUE)) return true;
   const dotCandidate* first = dotQueueFirst();
   return !first || cost <= first->cost;
 }
 
-int Queue(dotCoord* coord, float cost, uint32_t flags) {
+int queue(dotCoord* coord, float cost, uint32_t flags) {
   if (!(flags & DOT_DECIMATE_QUEUE)) return -1;
   dotQueueAdd(coord, cost);
   return 0;
 }
 
-int DecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+int decimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
                       int64_t* change) {
   float cost;
   dotFan* fans = dotCoordDecimateCost(distance, coord, flags, &cost);
   if (!fans) return -1;
-  if (!IsNext(cost, flags)) {
+  if (!isNext(cost, flags)) {
     dotFanListReset(&fans);
-    return Queue(coord, cost, flags);
+    return queue(coord, cost, flags);
   }
   if (dotFanListTriangulate(octree, fans, flags) != 0) {
     dotFanListReset(&fans);
@@ -57,13 +57,13 @@ int DecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32
   return 0;
 }
 
-int DecimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+int decimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
                   int64_t* change) {
   float cost;
   dotLine* lines[2];
   dotVertex* ends[2];
   if (dotLineVertexTest(distance, coord, lines, ends, &cost) != 0) return -1;
-  if (!IsNext(cost, flags)) return Queue(coord, cost, flags);
+  if (!isNext(cost, flags)) return queue(coord, cost, flags);
 
   dotGroup* group = lines[0]->group;
   dotGroupClearRecords(group, DOT_RECORDS_LINES);
@@ -74,7 +74,7 @@ int DecimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t f
   return 0;
 }
 
-int Once(Step step, dotOctree* octree, float distance, dotCoord* coord) {
+int once(Step step, dotOctree* octree, float distance, dotCoord* coord) {
   int64_t change = 0;
   const uint32_t flags = dotDecimate.mode & ~DOT_DECIMATE_QUEUE;
   return step(octree, distance, coord, flags | DOT_DECIMATE_NOW, &change);
@@ -82,7 +82,7 @@ int Once(Step step, dotOctree* octree, float distance, dotCoord* coord) {
 
 // Queues all candidates, then removes the cheapest until only dear ones are left or, when a
 // percentage is asked for, as many as that.
-void Decimate(Step step, dotOctree* octree, float distance, int64_t count) {
+void decimate(Step step, dotOctree* octree, float distance, int64_t count) {
   const int64_t start = count;
   uint32_t flags = dotDecimate.mode;
   int64_t target = -1;
@@ -116,7 +116,7 @@ void dotGroupDecimateTriangles(dotOctree* octree, float distance) {
   const dotStageScope stage(DOT_STAGE_DECIMATE);
   dotStageReport("dotGroupDecimateTriangles with %d triangles (%g) - ", count, dotDecimate.above);
   dotOctreeClearTriangleMarks(octree, distance);
-  Decimate(DecimateTriangles, octree, distance, count);
+  decimate(decimateTriangles, octree, distance, count);
 }
 
 void dotGroupDecimateLines(dotOctree* octree, float distance) {
@@ -125,29 +125,29 @@ void dotGroupDecimateLines(dotOctree* octree, float distance) {
   const dotStageScope stage(DOT_STAGE_DECIMATE);
   dotStageReport("dotGroupDecimateLines with %d lines (%g) - ", count, dotDecimate.above);
   dotOctreeClearLineMarks(octree, distance);
-  Decimate(DecimateLines, octree, distance, count);
+  decimate(decimateLines, octree, distance, count);
 }
 
 int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
   int64_t change = 0;
-  return DecimateTriangles(octree, distance, coord, flags, &change);
+  return decimateTriangles(octree, distance, coord, flags, &change);
 }
 
 int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
   int64_t change = 0;
-  return DecimateLines(octree, distance, coord, flags, &change);
+  return decimateLines(octree, distance, coord, flags, &change);
 }
 
 int dotCoordDecimateTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return Once(DecimateTriangles, octree, distance, coord);
+  return once(decimateTriangles, octree, distance, coord);
 }
 
 int dotCoordDecimateLinesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return Once(DecimateLines, octree, distance, coord);
+  return once(decimateLines, octree, distance, coord);
 }
 
 // From the segment a-b.
-static double DistanceToSegment(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
+static double distanceToSegment(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
   const dmdVector along = b - a;
   if (dot(p - a, along) <= 0) return length(p - a);
   if (dot(p - b, along) >= 0) return length(p - b);
@@ -172,7 +172,7 @@ int dotLineVertexTest(float distance, const dotCoord* coord, dotLine* lines[2], 
     }
   }
   if (count < 2 || ends[0]->coord == ends[1]->coord) return -1;
-  *cost = static_cast<float>(DistanceToSegment(
+  *cost = static_cast<float>(distanceToSegment(
       dotCoordPosition(coord), dotCoordPosition(ends[0]->coord), dotCoordPosition(ends[1]->coord)));
   return *cost <= dotDecimate.above ? 0 : -1;
 }

@@ -9,17 +9,17 @@ namespace {
 
 constexpr float kFiveDegrees = 0.9962f;
 
-void SetTolerance(float tolerance) {
+void setTolerance(float tolerance) {
   dotGroupSetDecimateParameters(0, 0, tolerance, tolerance, kFiveDegrees);
 }
 
-void AddLines(TestMesh* mesh, const std::vector<dotVertex*>& way) {
+void addLines(TestMesh* mesh, const std::vector<dotVertex*>& way) {
   for (size_t i = 1; i < way.size(); i++) {
     dotGroupAddLine(mesh->octree, mesh->group, way[i - 1], way[i]);
   }
 }
 
-dotCoord* CoordAt(const TestMesh& mesh, float x, float y, float z) {
+dotCoord* coordAt(const TestMesh& mesh, float x, float y, float z) {
   const float pos[3] = {x, y, z};
   return dotOctreeLeafFindCoord(dotOctreeFindLeaf(mesh.octree->root, pos), pos);
 }
@@ -36,39 +36,39 @@ TEST(dotDecimate, LinesKeepJunctionsAndBends) {
        [](TestMesh* m) {
          std::vector<dotVertex*> way;
          for (int i = 0; i <= 10; i++) way.push_back(m->plain(i, 0, 0));
-         AddLines(m, way);
+         addLines(m, way);
        },
        1},
       {"a bend within the tolerance",
        [](TestMesh* m) {
-         AddLines(m, {m->plain(0, 0, 0), m->plain(5, 0.4f, 0), m->plain(9, 0, 0)});
+         addLines(m, {m->plain(0, 0, 0), m->plain(5, 0.4f, 0), m->plain(9, 0, 0)});
        },
        1},
       {"a bend beyond it",
        [](TestMesh* m) {
-         AddLines(m, {m->plain(0, 0, 0), m->plain(5, 0.6f, 0), m->plain(9, 0, 0)});
+         addLines(m, {m->plain(0, 0, 0), m->plain(5, 0.6f, 0), m->plain(9, 0, 0)});
        },
        2},
       {"three lines at one position",
        [](TestMesh* m) {
-         AddLines(m, {m->plain(0, 0, 0), m->plain(5, 0, 0), m->plain(9, 0, 0)});
-         AddLines(m, {m->plain(5, 0, 0), m->plain(5, 5, 0)});
+         addLines(m, {m->plain(0, 0, 0), m->plain(5, 0, 0), m->plain(9, 0, 0)});
+         addLines(m, {m->plain(5, 0, 0), m->plain(5, 5, 0)});
        },
        3},
       {"there and back",
        [](TestMesh* m) {
-         AddLines(m, {m->plain(0, 0, 0), m->plain(0.1f, 0, 0), m->plain(0, 0, 0)});
+         addLines(m, {m->plain(0, 0, 0), m->plain(0.1f, 0, 0), m->plain(0, 0, 0)});
        },
        2},
       {"two vertices at the position",
        [](TestMesh* m) {
-         AddLines(m, {m->plain(0, 0, 0), m->plain(5, 0, 0)});
-         AddLines(m, {m->normal(5, 0, 0, 1), m->plain(9, 0, 0)});
+         addLines(m, {m->plain(0, 0, 0), m->plain(5, 0, 0)});
+         addLines(m, {m->normal(5, 0, 0, 1), m->plain(9, 0, 0)});
        },
        2},
       {"two groups",
        [](TestMesh* m) {
-         AddLines(m, {m->plain(0, 0, 0), m->plain(5, 0, 0)});
+         addLines(m, {m->plain(0, 0, 0), m->plain(5, 0, 0)});
          dotGroupAddLine(m->octree, m->groupAt(0, DOT_VERTEX_UV), m->plain(5, 0, 0),
                          m->plain(9, 0, 0));
        },
@@ -78,10 +78,10 @@ TEST(dotDecimate, LinesKeepJunctionsAndBends) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
     c.build(&mesh);
-    SetTolerance(0.5f);
+    setTolerance(0.5f);
     dotGroupDecimateLines(mesh.octree, 0);
     EXPECT_EQ(dotOctreeCountLines(mesh.octree, 0), c.left);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -91,7 +91,7 @@ TEST(dotDecimate, PercentageGoesOnBeyondTheCheapOnes) {
     TestMesh mesh;
     std::vector<dotVertex*> way;
     for (int i = 0; i <= 10; i++) way.push_back(mesh.plain(i * 10, i % 2 ? 2 : 0, 0));
-    AddLines(&mesh, way);
+    addLines(&mesh, way);
     dotGroupSetDecimateParameters(percent * DOT_DECIMATE_PERCENT, 50, 9, 9, kFiveDegrees);
     dotGroupDecimateLines(mesh.octree, 0);
     EXPECT_EQ(dotOctreeCountLines(mesh.octree, 0), percent ? 5u : 10u);
@@ -116,14 +116,14 @@ TEST(dotDecimate, TriangleStepKnowsCornersCreasesAndGroups) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
-    AddCube(&mesh, 4, c.withNormals);
-    SetTolerance(0.01f);
+    addCube(&mesh, 4, c.withNormals);
+    setTolerance(0.01f);
     const int before = dotOctreeCountTriangles(mesh.octree, 0);
-    const int result = dotCoordDecimateTrianglesOnce(mesh.octree, 0, CoordAt(mesh, c.x, c.y, c.z));
+    const int result = dotCoordDecimateTrianglesOnce(mesh.octree, 0, coordAt(mesh, c.x, c.y, c.z));
     EXPECT_EQ(result, c.change ? 0 : -1);
     EXPECT_EQ(dotOctreeCountTriangles(mesh.octree, 0), before + c.change);
-    EXPECT_EQ(CountOpenEdges(mesh.octree), 0);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -155,11 +155,11 @@ TEST(dotDecimate, TriangleStepAtBoundariesAndGroups) {
         dotGroupAddTriangle(mesh.octree, group, at(0, 0), at(1, 1), at(0, 1));
       }
     }
-    SetTolerance(0.01f);
+    setTolerance(0.01f);
     const int before = dotOctreeCountTriangles(mesh.octree, 0);
-    dotCoordDecimateTrianglesOnce(mesh.octree, 0, CoordAt(mesh, c.x, c.y, 0));
+    dotCoordDecimateTrianglesOnce(mesh.octree, 0, coordAt(mesh, c.x, c.y, 0));
     EXPECT_EQ(dotOctreeCountTriangles(mesh.octree, 0), before + c.change);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -172,27 +172,27 @@ TEST(dotDecimate, EachRemovalStaysWithinTheTolerance) {
     bool withNormals, isClosed;
     float tolerance;
   } cases[] = {
-      {"torus", Torus, false, true, 0.05f},
-      {"torus with normals", Torus, true, true, 0.1f},
-      {"saddle", Saddle, false, false, 0.01f},
-      {"saddle with normals", Saddle, true, false, 0.02f},
+      {"torus", torus, false, true, 0.05f},
+      {"torus with normals", torus, true, true, 0.1f},
+      {"saddle", saddle, false, false, 0.01f},
+      {"saddle with normals", saddle, true, false, 0.02f},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
-    AddSurface(&mesh, c.surface, 24, 16, c.withNormals);
-    SetTolerance(c.tolerance);
+    addSurface(&mesh, c.surface, 24, 16, c.withNormals);
+    setTolerance(c.tolerance);
     const dotGroup* group = mesh.groupAt(0, c.withNormals);
     int removed = 0;
-    ForEachCoord(mesh.octree->root, [&](const dotOctreeNode*, dotCoord* coord) {
+    forEachCoord(mesh.octree->root, [&](const dotOctreeNode*, dotCoord* coord) {
       Patch old, made;
-      for (const dotTriangle* t : dotTrianglesAt(coord, 0)) old.push_back(CornersOf(t));
+      for (const dotTriangle* t : dotTrianglesAt(coord, 0)) old.push_back(cornersOf(t));
       const uint32_t before = group->triangleCount;
       if (dotCoordDecimateTrianglesOnce(mesh.octree, 0, coord) != 0) return;
       removed++;
       const dotTriangle* t = group->triangles;
       for (size_t i = before - old.size(); i < group->triangleCount; i++, t = t->next) {
-        made.push_back(CornersOf(t));
+        made.push_back(cornersOf(t));
         for (const dotVertex* corner : t->corners) {
           const float *n = corner->normal, *m = t->normal;
           const bool faces = n[0] * m[0] + n[1] * m[1] + n[2] * m[2] > 0;
@@ -200,24 +200,24 @@ TEST(dotDecimate, EachRemovalStaysWithinTheTolerance) {
         }
       }
       if (made.empty()) return;  // a corner was cut off
-      EXPECT_LE(Distance(old, made, 6), c.tolerance * 1.001);
-      EXPECT_LE(Distance(made, old, 6), c.tolerance * 1.001);
+      EXPECT_LE(distance(old, made, 6), c.tolerance * 1.001);
+      EXPECT_LE(distance(made, old, 6), c.tolerance * 1.001);
     });
     EXPECT_GT(removed, 70);
-    EXPECT_EQ(CountOpenEdges(mesh.octree) == 0, c.isClosed);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(countOpenEdges(mesh.octree) == 0, c.isClosed);
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
 TEST(dotDecimate, SolidKeepsItsShapeAndCreases) {
   TestMesh mesh;
-  AddCube(&mesh, 12, true);
-  SetTolerance(0.01f);
+  addCube(&mesh, 12, true);
+  setTolerance(0.01f);
   dotGroupDecimateTriangles(mesh.octree, 0);
   EXPECT_EQ(dotOctreeCountTriangles(mesh.octree, 0), 12u);
-  EXPECT_DOUBLE_EQ(Volume(mesh.octree), 1);
-  EXPECT_EQ(CountOpenEdges(mesh.octree), 0);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_DOUBLE_EQ(volumeOf(mesh.octree), 1);
+  EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+  EXPECT_EQ(meshFault(mesh.octree), "");
   EXPECT_EQ(dotOptimiseStage, DOT_STAGE_NONE);
 }
 
@@ -236,9 +236,9 @@ TEST(dotDecimate, SmallSolidStaysASolid) {
       dotGroupAddTriangle(mesh.octree, mesh.group, a, b, mesh.plain(0, 0, 1));
       dotGroupAddTriangle(mesh.octree, mesh.group, b, a, mesh.plain(0, 0, -1));
     }
-    SetTolerance(10);
+    setTolerance(10);
     dotGroupDecimateTriangles(mesh.octree, 0);
-    EXPECT_EQ(CountOpenEdges(mesh.octree), 0);
-    EXPECT_GT(Volume(mesh.octree), 0.1);
+    EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+    EXPECT_GT(volumeOf(mesh.octree), 0.1);
   }
 }

@@ -8,7 +8,7 @@
 #include "mesh/dot/walk.h"
 
 // All duplicates stand at each corner. The one with the fewest triangles is searched.
-static const dotCoord* SearchedCorner(const dotTriangle* triangle) {
+static const dotCoord* searchedCorner(const dotTriangle* triangle) {
   return (*std::min_element(triangle->corners, triangle->corners + 3,
                             [](const dotVertex* a, const dotVertex* b) {
                               return a->coord->corners < b->coord->corners;
@@ -16,23 +16,23 @@ static const dotCoord* SearchedCorner(const dotTriangle* triangle) {
       ->coord;
 }
 
-static bool IsDuplicate(const dotTriangle* triangle, const dotTriangle* other) {
+static bool isDuplicate(const dotTriangle* triangle, const dotTriangle* other) {
   return other != triangle && dotTriangleHasCoord(other, triangle->corners[0]->coord) &&
          dotTriangleHasCoord(other, triangle->corners[1]->coord) &&
          dotTriangleHasCoord(other, triangle->corners[2]->coord);
 }
 
 dotTriangle* dotTriangleFindDuplicate(float distance, const dotTriangle* triangle, bool anyGroup) {
-  for (dotTriangle* other : dotTrianglesAt(SearchedCorner(triangle), distance)) {
-    if ((anyGroup || other->group == triangle->group) && IsDuplicate(triangle, other)) return other;
+  for (dotTriangle* other : dotTrianglesAt(searchedCorner(triangle), distance)) {
+    if ((anyGroup || other->group == triangle->group) && isDuplicate(triangle, other)) return other;
   }
   return nullptr;
 }
 
 int32_t dotTriangleDeleteDuplicates(float distance, dotTriangle* triangle) {
   int32_t count = 0;
-  for (dotTriangle* other : dotTrianglesAt(SearchedCorner(triangle), distance)) {
-    if (other->group != triangle->group || !IsDuplicate(triangle, other)) continue;
+  for (dotTriangle* other : dotTrianglesAt(searchedCorner(triangle), distance)) {
+    if (other->group != triangle->group || !isDuplicate(triangle, other)) continue;
     dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);
     dotTriangleDelete(other);
     count++;
@@ -56,7 +56,7 @@ void dotOctreeRemoveDuplicateTriangles(dotOctree* octree, float distance) {
 
 // Both ends know the duplicates of a line. Their lists are walked side by side, as one of them may
 // be a hub.
-static bool HasDuplicate(const dotLine* line) {
+static bool hasDuplicate(const dotLine* line) {
   const auto isDuplicate = [line](const dmAttribute* ref) {
     if (ref->tag != DOT_REF_LINE || ref->value == line) return false;
     const auto* other = static_cast<const dotLine*>(ref->value);
@@ -76,7 +76,7 @@ int32_t dotGroupDeleteDuplicateLines(dotGroup* group) {
   int32_t count = 0;
   for (dotLine *line = group->lines, *next; line; line = next) {
     next = line->next;
-    if (!HasDuplicate(line)) continue;
+    if (!hasDuplicate(line)) continue;
     dotGroupClearRecords(group, DOT_RECORDS_LINES);
     dotLineDelete(line);
     count++;

@@ -37,7 +37,7 @@ TEST(dotDuplicate, OneTriangleStaysOnEachThreePositionsOfAGroup) {
 
   dotOctreeRemoveDuplicateTriangles(mesh.octree, kLodEvery);
   EXPECT_EQ(far->triangleCount, expected[far].size());
-  EXPECT_EQ(MeshFault(mesh.octree, true), "");
+  EXPECT_EQ(meshFault(mesh.octree, true), "");
 }
 
 // Each on the edges of all others: their neighbours must not grow with the square.
@@ -49,7 +49,7 @@ TEST(dotDuplicate, ManyRepeatedTrianglesAreNoBurden) {
   dotOctreeRemoveDuplicateTriangles(mesh.octree, 0);
   EXPECT_EQ(mesh.group->triangleCount, 2);
   EXPECT_EQ(beside->neighbours->neighbour, mesh.group->triangles);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 TEST(dotDuplicate, LinesRepeatOnlyOnTheSameVertices) {
@@ -72,5 +72,5 @@ TEST(dotDuplicate, LinesRepeatOnlyOnTheSameVertices) {
   EXPECT_EQ(last->next, nullptr);
   EXPECT_EQ(elsewhere->group->lines, elsewhere);
   EXPECT_EQ(mesh.group->singleLines, nullptr);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }

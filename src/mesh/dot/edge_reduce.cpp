@@ -42,7 +42,7 @@ class Nearest {
 };
 
 template <class Visit>
-void ForEachLine(float distance, const dotCoord* coord, Visit visit) {
+void forEachLine(float distance, const dotCoord* coord, Visit visit) {
   for (const dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
     for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
       if (ref->tag != DOT_REF_LINE) continue;
@@ -54,11 +54,11 @@ void ForEachLine(float distance, const dotCoord* coord, Visit visit) {
 
 constexpr float kSameAngle = 0.01f;  // between creases
 
-double AngleBetween(const dmdVector& a, const dmdVector& b) {
+double angleBetween(const dmdVector& a, const dmdVector& b) {
   return std::acos(std::clamp(dot(a, b), -1.0, 1.0));
 }
 
-dmdVector Unit(const dmdVector& v) {
+dmdVector unit(const dmdVector& v) {
   const double size = length(v);
   return size > 0 ? 1 / size * v : v;
 }
@@ -75,7 +75,7 @@ dotCoord* dotCoordNearestTriangleNeighbour(float distance, dotCoord* coord, floa
 
 dotCoord* dotCoordNearestLineNeighbour(float distance, dotCoord* coord, float* cost) {
   Nearest nearest(coord);
-  ForEachLine(distance, coord, [&](const dotLine* line) {
+  forEachLine(distance, coord, [&](const dotLine* line) {
     for (const dotVertex* end : line->ends) nearest.consider(end->coord);
   });
   return nearest.get(cost);
@@ -83,7 +83,7 @@ dotCoord* dotCoordNearestLineNeighbour(float distance, dotCoord* coord, float* c
 
 int32_t dotCoordCountLines(float distance, const dotCoord* coord) {
   int32_t count = 0;
-  ForEachLine(distance, coord, [&](const dotLine*) { count++; });
+  forEachLine(distance, coord, [&](const dotLine*) { count++; });
   return count;
 }
 
@@ -100,9 +100,9 @@ float dotCoordAngleSum(float distance, const dotCoord* coord) {
   for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     const int i = dotTriangleCornerAt(triangle, coord);
     const auto towards = [&](int corner) {
-      return Unit(dotCoordPosition(triangle->corners[corner % 3]->coord) - dotCoordPosition(coord));
+      return unit(dotCoordPosition(triangle->corners[corner % 3]->coord) - dotCoordPosition(coord));
     };
-    sum += AngleBetween(towards(i + 1), towards(i + 2));
+    sum += angleBetween(towards(i + 1), towards(i + 2));
   }
   return static_cast<float>(sum);
 }
@@ -122,8 +122,8 @@ float dotCoordCreaseAngle(float distance, const dotCoord* coord) {
     normals.push_back({{n[0], n[1], n[2]}, 0});
     sum = sum + normals.back().direction;
   }
-  const dmdVector axis = Unit(sum);
-  for (Normal& normal : normals) normal.angle = AngleBetween(normal.direction, axis);
+  const dmdVector axis = unit(sum);
+  for (Normal& normal : normals) normal.angle = angleBetween(normal.direction, axis);
   std::sort(normals.begin(), normals.end(),
             [](const Normal& a, const Normal& b) { return a.angle > b.angle; });
 
@@ -133,7 +133,7 @@ float dotCoordCreaseAngle(float distance, const dotCoord* coord) {
     for (size_t j = 0; j < i; j++) {
       const double bound = normals[i].angle + normals[j].angle;
       if (bound <= greatest + precision || greatest >= std::numbers::pi - precision) break;
-      greatest = std::max(greatest, AngleBetween(normals[i].direction, normals[j].direction));
+      greatest = std::max(greatest, angleBetween(normals[i].direction, normals[j].direction));
     }
   }
   return static_cast<float>(greatest);
@@ -150,7 +150,7 @@ void dotCoordDeleteEdgeTriangles(float distance, dotCoord* coord, const dotCoord
 namespace {
 
 // Above 0 when the first position is more prominent, below 0 when the second one is.
-int CompareAtTriangles(float distance, const dotCoord* a, const dotCoord* b) {
+int compareAtTriangles(float distance, const dotCoord* a, const dotCoord* b) {
   // To look at a hub from each of its neighbours would take too long, and so would moving it.
   constexpr uint32_t kHub = 1000;
   if (a->corners > kHub || b->corners > kHub) return a->corners > b->corners ? 1 : -1;
@@ -163,13 +163,13 @@ int CompareAtTriangles(float distance, const dotCoord* a, const dotCoord* b) {
   return dotCoordCountTriangleVertices(distance, a) - dotCoordCountTriangleVertices(distance, b);
 }
 
-int CompareAtLines(float distance, const dotCoord* a, const dotCoord* b) {
+int compareAtLines(float distance, const dotCoord* a, const dotCoord* b) {
   return dotCoordCountLines(distance, a) - dotCoordCountLines(distance, b);
 }
 
 // Whether a join leaves all triangles facing as they do. One without area would forget where it
 // faced and could turn over with the next join.
-bool KeepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
+bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
   for (const dotTriangle* triangle : dotTrianglesAt(goes, distance)) {
     if (dotTriangleHasCoord(triangle, stays)) continue;
     const float* corners[3];
@@ -192,13 +192,13 @@ struct Kind {
   int (*compare)(float distance, const dotCoord* a, const dotCoord* b);
   uint32_t (*count)(const dotOctree* octree, float distance);
 };
-constexpr Kind kTriangles = {dotCoordNearestTriangleNeighbour, CompareAtTriangles,
+constexpr Kind kTriangles = {dotCoordNearestTriangleNeighbour, compareAtTriangles,
                              dotOctreeCountTriangles};
-constexpr Kind kLines = {dotCoordNearestLineNeighbour, CompareAtLines, dotOctreeCountLines};
+constexpr Kind kLines = {dotCoordNearestLineNeighbour, compareAtLines, dotOctreeCountLines};
 
 constexpr uint32_t kNow = 1;  // flag of the steps
 
-int Step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
+int step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
   float cost;
   dotCoord* other = kind.nearest(distance, coord, &cost);
   if (!other) return -1;
@@ -210,24 +210,24 @@ int Step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, u
   dotCoord *stays = coord, *goes = other;
   const int prominence = kind.compare(distance, coord, other);
   if (prominence < 0) std::swap(stays, goes);
-  bool isJoined = KeepsSides(distance, goes, stays);
+  bool isJoined = keepsSides(distance, goes, stays);
   if (!isJoined && prominence == 0) {
     std::swap(stays, goes);
-    isJoined = KeepsSides(distance, goes, stays);
+    isJoined = keepsSides(distance, goes, stays);
   }
   if (isJoined) dotCoordJoin(octree, distance, stays, goes, true, nullptr);
   return 0;
 }
 
-int Once(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord) {
+int once(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord) {
   dotQueueInit();
-  const int result = Step(kind, octree, distance, coord, kNow);
+  const int result = step(kind, octree, distance, coord, kNow);
   dotQueueFree();
   return result;
 }
 
 // Passes over the whole mesh until one changes nothing.
-void Reduce(const Kind& kind, dotOctree* octree, float distance) {
+void reduce(const Kind& kind, dotOctree* octree, float distance) {
   dotStageProgress progress;
   const uint32_t start = kind.count(octree, distance);
   uint32_t count = start, before;
@@ -235,11 +235,11 @@ void Reduce(const Kind& kind, dotOctree* octree, float distance) {
     dotQueueInit();
     dotForEachCoord(octree->root, [&](dotCoord* coord) {
       progress.step();
-      Step(kind, octree, distance, coord, 0);
+      step(kind, octree, distance, coord, 0);
     });
     while (dotCoord* coord = dotQueuePop()) {
       progress.step();
-      Step(kind, octree, distance, coord, kNow);
+      step(kind, octree, distance, coord, kNow);
     }
     dotQueueFree();
     before = count;
@@ -255,7 +255,7 @@ void dotGroupEdgeReduceTriangles(dotOctree* octree, float distance) {
   if (count == 0) return;
   const dotStageScope stage(DOT_STAGE_REDUCE_EDGES);
   dotStageReport("dotGroupEdgeReduceTriangles with %d triangles - ", count);
-  Reduce(kTriangles, octree, distance);
+  reduce(kTriangles, octree, distance);
 }
 
 void dotGroupEdgeReduceLines(dotOctree* octree, float distance) {
@@ -263,22 +263,22 @@ void dotGroupEdgeReduceLines(dotOctree* octree, float distance) {
   if (count == 0) return;
   const dotStageScope stage(DOT_STAGE_REDUCE_EDGES);
   dotStageReport("dotGroupEdgeReduceLines with %d lines - ", count);
-  Reduce(kLines, octree, distance);
+  reduce(kLines, octree, distance);
 }
 
 int dotCoordEdgeReduceTriangles(dotOctree* octree, float distance, dotCoord* coord,
                                 uint32_t flags) {
-  return Step(kTriangles, octree, distance, coord, flags);
+  return step(kTriangles, octree, distance, coord, flags);
 }
 
 int dotCoordEdgeReduceLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
-  return Step(kLines, octree, distance, coord, flags);
+  return step(kLines, octree, distance, coord, flags);
 }
 
 int dotCoordEdgeReduceTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return Once(kTriangles, octree, distance, coord);
+  return once(kTriangles, octree, distance, coord);
 }
 
 int dotCoordEdgeReduceLinesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return Once(kLines, octree, distance, coord);
+  return once(kLines, octree, distance, coord);
 }

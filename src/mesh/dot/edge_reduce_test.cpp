@@ -9,7 +9,7 @@ namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
 
-dotCoord* CoordAt(const TestMesh& mesh, float x, float y, float z) {
+dotCoord* coordAt(const TestMesh& mesh, float x, float y, float z) {
   const float pos[3] = {x, y, z};
   return dotOctreeLeafFindCoord(dotOctreeFindLeaf(mesh.octree->root, pos), pos);
 }
@@ -18,7 +18,7 @@ dotCoord* CoordAt(const TestMesh& mesh, float x, float y, float z) {
 
 TEST(dotEdgeReduce, ProminenceOnACube) {
   TestMesh mesh;
-  AddCube(&mesh, 4, true);
+  addCube(&mesh, 4, true);
   const struct {
     const char* name;
     float x, y;
@@ -31,7 +31,7 @@ TEST(dotEdgeReduce, ProminenceOnACube) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const dotCoord* coord = CoordAt(mesh, c.x, c.y, 1);
+    const dotCoord* coord = coordAt(mesh, c.x, c.y, 1);
     EXPECT_NEAR(dotCoordAngleSum(0, coord), c.angles, 1e-5);
     EXPECT_NEAR(dotCoordCreaseAngle(0, coord), c.crease, 1e-5);
     EXPECT_EQ(dotCoordCountTriangleVertices(0, coord), c.vertices);
@@ -56,14 +56,14 @@ TEST(dotEdgeReduce, CreaseAngleOfAHub) {
                           rim[(i + 1) % count]);
     }
     double greatest = 0;
-    ForEachTriangle(mesh.octree, [&](const dotTriangle* a) {
-      ForEachTriangle(mesh.octree, [&](const dotTriangle* b) {
+    forEachTriangle(mesh.octree, [&](const dotTriangle* a) {
+      forEachTriangle(mesh.octree, [&](const dotTriangle* b) {
         double cosine = 0;
         for (int i = 0; i < 3; i++) cosine += double{a->normal[i]} * b->normal[i];
         greatest = std::max(greatest, std::acos(std::clamp(cosine, -1.0, 1.0)));
       });
     });
-    EXPECT_NEAR(dotCoordCreaseAngle(0, CoordAt(mesh, 0, 0, 0)), greatest, 0.011);
+    EXPECT_NEAR(dotCoordCreaseAngle(0, coordAt(mesh, 0, 0, 0)), greatest, 0.011);
   }
 }
 
@@ -73,15 +73,15 @@ TEST(dotEdgeReduce, SidesGiveWayToEdgesAndEdgesToCorners) {
     SCOPED_TRACE(withNormals);
     TestMesh mesh;
     const auto warp = [](double x) { return x < 0.5 ? 1.5 * x : x < 0.7 ? 1.35 * x + 0.05 : x; };
-    AddCube(&mesh, 3, withNormals, warp);
-    ASSERT_TRUE(CoordAt(mesh, 1, 0.95f, 0.5f));
+    addCube(&mesh, 3, withNormals, warp);
+    ASSERT_TRUE(coordAt(mesh, 1, 0.95f, 0.5f));
     dotGroupSetEdgeReduceTolerance(0.08f);
     dotGroupEdgeReduceTriangles(mesh.octree, 0);
     EXPECT_EQ(dotOctreeCountTriangles(mesh.octree, 0), 6 * 2 * 4u);
-    EXPECT_FALSE(CoordAt(mesh, 1, 0.95f, 0.5f)->vertices);
-    EXPECT_NEAR(Volume(mesh.octree), 1, 1e-6);
-    EXPECT_EQ(CountOpenEdges(mesh.octree), 0);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_FALSE(coordAt(mesh, 1, 0.95f, 0.5f)->vertices);
+    EXPECT_NEAR(volumeOf(mesh.octree), 1, 1e-6);
+    EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -91,24 +91,24 @@ TEST(dotEdgeReduce, LeavesNoShortEdge) {
     void (*build)(TestMesh* mesh);
     float tolerance;
   } cases[] = {
-      {"cube", [](TestMesh* m) { AddCube(m, 10, true); }, 0.12f},
-      {"cube without normals", [](TestMesh* m) { AddCube(m, 10, false); }, 0.25f},
-      {"torus", [](TestMesh* m) { AddSurface(m, Torus, 40, 30, true); }, 0.3f},
+      {"cube", [](TestMesh* m) { addCube(m, 10, true); }, 0.12f},
+      {"cube without normals", [](TestMesh* m) { addCube(m, 10, false); }, 0.25f},
+      {"torus", [](TestMesh* m) { addSurface(m, torus, 40, 30, true); }, 0.3f},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
     c.build(&mesh);
-    const Patch before = PatchOf(mesh.octree);
-    const double volume = Volume(mesh.octree);
+    const Patch before = patchOf(mesh.octree);
+    const double volume = volumeOf(mesh.octree);
     dotGroupSetEdgeReduceTolerance(c.tolerance);
     dotGroupEdgeReduceTriangles(mesh.octree, 0);
 
-    const Patch after = PatchOf(mesh.octree);
+    const Patch after = patchOf(mesh.octree);
     EXPECT_LT(after.size(), before.size() * 2 / 3);
-    EXPECT_EQ(CountOpenEdges(mesh.octree), 0);
-    EXPECT_NEAR(Volume(mesh.octree), volume, volume * 0.05);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+    EXPECT_NEAR(volumeOf(mesh.octree), volume, volume * 0.05);
+    EXPECT_EQ(meshFault(mesh.octree), "");
     for (const auto& triangle : after) {
       for (int i = 0; i < 3; i++) {
         EXPECT_GT(length(triangle[i] - triangle[(i + 1) % 3]), c.tolerance);
@@ -127,6 +127,6 @@ TEST(dotEdgeReduce, LinesKeepJunctions) {
   dotGroupSetEdgeReduceTolerance(0.2f);
   dotGroupEdgeReduceLines(mesh.octree, 0);
   EXPECT_EQ(dotOctreeCountLines(mesh.octree, 0), 3u);
-  EXPECT_EQ(dotCoordCountLines(0, CoordAt(mesh, 5.1f, 0, 0)), 3);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(dotCoordCountLines(0, coordAt(mesh, 5.1f, 0, 0)), 3);
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }

@@ -28,7 +28,7 @@ struct Nearest {
   bool isClear;  // the next one is much farther away
 };
 
-Nearest FindNearest(const dotOctree* octree, float distance, const dotCoord* coord) {
+Nearest findNearest(const dotOctree* octree, float distance, const dotCoord* coord) {
   dotCoord* found[2];
   double gaps[2];
   const int count =
@@ -37,12 +37,12 @@ Nearest FindNearest(const dotOctree* octree, float distance, const dotCoord* coo
   return {found[0], gaps[0], count == 1 || kClear * gaps[0] <= gaps[1]};
 }
 
-bool IsLong(const dotCoord* p, const dotCoord* q, double gap) {
+bool isLong(const dotCoord* p, const dotCoord* q, double gap) {
   return length(dotCoordPosition(q) - dotCoordPosition(p)) >= kShortestEdge * gap;
 }
 
 // Whether p-q and a-b are the two sides of a gap, with the triangles on the outer sides.
-bool FaceEachOther(float distance, const dotCoord* p, const dotCoord* q, const dotCoord* a,
+bool faceEachOther(float distance, const dotCoord* p, const dotCoord* q, const dotCoord* a,
                    const dotCoord* b) {
   dotTriangle *first, *second;
   if (dotCoordCountEdgeTriangles(distance, p, q, &first) != 1 ||
@@ -55,7 +55,7 @@ bool FaceEachOther(float distance, const dotCoord* p, const dotCoord* q, const d
 }
 
 // Makes two positions one, halfway between. Null when a triangle would turn over.
-dotCoord* Merge(dotOctree* octree, float distance, dotCoord* a, dotCoord* b) {
+dotCoord* merge(dotOctree* octree, float distance, dotCoord* a, dotCoord* b) {
   const dmdVector centre = 0.5 * (dotCoordPosition(a) + dotCoordPosition(b));
   const float pos[3] = {static_cast<float>(centre.x), static_cast<float>(centre.y),
                         static_cast<float>(centre.z)};
@@ -76,10 +76,10 @@ struct End {
 };
 
 // Makes the ends of two edges from `start` one.
-int32_t MergeEnds(dotOctree* octree, float distance, dotCoord* start, End* end, End* other,
+int32_t mergeEnds(dotOctree* octree, float distance, dotCoord* start, End* end, End* other,
                   std::vector<dotCoord*>* changed) {
-  if (!FaceEachOther(distance, start, end->coord, start, other->coord)) return 0;
-  dotCoord* merged = Merge(octree, distance, end->coord, other->coord);
+  if (!faceEachOther(distance, start, end->coord, start, other->coord)) return 0;
+  dotCoord* merged = merge(octree, distance, end->coord, other->coord);
   if (!merged) return 0;
   changed->push_back(merged);
   *end = *other = {};
@@ -88,19 +88,19 @@ int32_t MergeEnds(dotOctree* octree, float distance, dotCoord* start, End* end, 
 
 // Makes the edge from `start` one with the edge beside it, which starts at the position nearest to
 // `start`.
-int32_t MergeEdges(dotOctree* octree, float distance, dotCoord* start, const std::vector<End>& ends,
+int32_t mergeEdges(dotOctree* octree, float distance, dotCoord* start, const std::vector<End>& ends,
                    std::vector<dotCoord*>* changed) {
-  const Nearest beside = FindNearest(octree, distance, start);
+  const Nearest beside = findNearest(octree, distance, start);
   if (!beside.coord || !beside.isClear) return 0;
   for (auto end = ends.rbegin(); end != ends.rend(); ++end) {
-    if (!end->partner || !IsLong(start, end->coord, beside.gap) ||
-        !FaceEachOther(distance, start, end->coord, beside.coord, end->partner)) {
+    if (!end->partner || !isLong(start, end->coord, beside.gap) ||
+        !faceEachOther(distance, start, end->coord, beside.coord, end->partner)) {
       continue;
     }
     int32_t count = 0;
     for (const auto& [a, b] :
          {std::pair(start, beside.coord), std::pair(end->coord, end->partner)}) {
-      dotCoord* merged = Merge(octree, distance, a, b);
+      dotCoord* merged = merge(octree, distance, a, b);
       if (!merged) continue;
       changed->push_back(merged);
       count++;
@@ -111,7 +111,7 @@ int32_t MergeEdges(dotOctree* octree, float distance, dotCoord* start, const std
 }
 
 // `changed` gets the positions that are to be looked at again.
-int32_t WeldEdgesAt(dotOctree* octree, float distance, dotCoord* start,
+int32_t weldEdgesAt(dotOctree* octree, float distance, dotCoord* start,
                     std::vector<dotCoord*>* changed) {
   static std::vector<dotBoundaryEdge> edges;
   dotCoordGetBoundary(distance, start, &edges);
@@ -123,22 +123,22 @@ int32_t WeldEdgesAt(dotOctree* octree, float distance, dotCoord* start,
   bool hasPartners = false;
   for (auto end = ends.rbegin(); end != ends.rend(); ++end) {
     if (!end->coord) continue;
-    const Nearest near = FindNearest(octree, distance, end->coord);
-    if (!near.coord || !IsLong(start, end->coord, near.gap)) continue;
+    const Nearest near = findNearest(octree, distance, end->coord);
+    if (!near.coord || !isLong(start, end->coord, near.gap)) continue;
     const auto other =
         std::find_if(ends.begin(), ends.end(), [&](const End& e) { return e.coord == near.coord; });
     if (other != ends.end()) {
-      welds += MergeEnds(octree, distance, start, &*end, &*other, changed);
+      welds += mergeEnds(octree, distance, start, &*end, &*other, changed);
     } else if (near.isClear) {
       end->partner = near.coord;
       hasPartners = true;
     }
   }
-  return hasPartners ? welds + MergeEdges(octree, distance, start, ends, changed) : welds;
+  return hasPartners ? welds + mergeEdges(octree, distance, start, ends, changed) : welds;
 }
 
-void CollectCoords(dotOctreeNode* node, std::vector<dotCoord*>* coords) {
-  for (int i = 0; node->count < 0 && i < 8; i++) CollectCoords(&node->children[i], coords);
+void collectCoords(dotOctreeNode* node, std::vector<dotCoord*>* coords) {
+  for (int i = 0; node->count < 0 && i < 8; i++) collectCoords(&node->children[i], coords);
   if (node->count < 0) return;
   for (dotCoord* coord = node->coords; coord; coord = coord->next) coords->push_back(coord);
 }
@@ -147,9 +147,9 @@ void CollectCoords(dotOctreeNode* node, std::vector<dotCoord*>* coords) {
 
 int32_t dotCoordEdgeWeld(dotOctree* octree, float distance, dotCoord* coord) {
   std::vector<dotCoord*> changed;
-  int32_t welds = WeldEdgesAt(octree, distance, coord, &changed);
+  int32_t welds = weldEdgesAt(octree, distance, coord, &changed);
   for (size_t i = 0; i < changed.size(); i++) {
-    welds += WeldEdgesAt(octree, distance, changed[i], &changed);
+    welds += weldEdgesAt(octree, distance, changed[i], &changed);
   }
   return welds;
 }
@@ -157,7 +157,7 @@ int32_t dotCoordEdgeWeld(dotOctree* octree, float distance, dotCoord* coord) {
 // Merging enters positions, which may rearrange the tree. So they are listed first.
 int32_t dotOctreeEdgeWeldNode(dotOctree* octree, float distance, dotOctreeNode* node) {
   std::vector<dotCoord*> coords;
-  CollectCoords(node, &coords);
+  collectCoords(node, &coords);
   dotStageProgress progress;
   int32_t welds = 0;
   for (dotCoord* coord : coords) {

@@ -41,12 +41,12 @@ TEST(dotEdgeWeld, MergesEndsThatNearlyMeet) {
     SCOPED_TRACE(c.name);
     Gap mesh(c.a, c.b);
     EXPECT_EQ(dotOctreeEdgeWeldNode(mesh.octree, 0, mesh.octree->root), c.welds);
-    EXPECT_EQ(CountOpenEdges(mesh.octree), c.welds ? 4 : 6);
+    EXPECT_EQ(countOpenEdges(mesh.octree), c.welds ? 4 : 6);
     if (c.welds) {
       EXPECT_FLOAT_EQ(mesh.above->corners[1]->coord->pos[1], c.b[1] / 2);
       EXPECT_EQ(mesh.above->corners[1]->uv[1], c.b[1]) << "texture coordinates are carried over";
     }
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kSplitSize = kOctreeLeafSize + 1;
 
-void AddPoints(TestMesh* mesh, int count) {
+void addPoints(TestMesh* mesh, int count) {
   for (int i = 0; i < count; i++) mesh->plain(i, i % 3, 0);
 }
 
@@ -36,7 +36,7 @@ TEST(dotVisit, AnswersEndTheWalk) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
-    AddPoints(&mesh, kSplitSize);
+    addPoints(&mesh, kSplitSize);
     dpgErrorClearLast();
     State state = {c.answer, 0};
     const auto onCoord = [](dotCoord*, void* s) { return static_cast<State*>(s)->next(); };
@@ -54,7 +54,7 @@ TEST(dotVisit, AnswersEndTheWalk) {
 
 TEST(dotVisit, Extremes) {
   TestMesh mesh;
-  AddPoints(&mesh, 30);
+  addPoints(&mesh, 30);
   const float direction[3] = {-1, 0, 0}, origin[3] = {0, 0, 0};
   float least, greatest, point[3];
   EXPECT_EQ(dotOctreeExtentAlong(mesh.octree, direction, &least, &greatest), 1);
@@ -67,7 +67,7 @@ TEST(dotVisit, Extremes) {
 
 TEST(dotExtent, CheckBoxReportsAStoredBoxThatIsTooLarge) {
   TestMesh mesh;
-  AddPoints(&mesh, 5);
+  addPoints(&mesh, 5);
   float box[6];
   dpgErrorClearLast();
   dotOctreeCheckBox(mesh.octree, box);
@@ -104,7 +104,7 @@ TEST(dotExtent, PrincipalBoxFitsATurnedBrick) {
     EXPECT_NEAR(sizes[0], 1, 1e-4);
     EXPECT_NEAR(sizes[1], 2, 1e-4);
     EXPECT_NEAR(sizes[2], 5, 1e-4);
-    ForEachCoord(mesh.octree->root, [&](const dotOctreeNode*, const dotCoord* coord) {
+    forEachCoord(mesh.octree->root, [&](const dotOctreeNode*, const dotCoord* coord) {
       float p[3];
       dmMatrixTransformPoint(p, coord->pos, matrix);
       for (int i = 0; i < 3; i++) {

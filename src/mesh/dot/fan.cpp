@@ -14,7 +14,7 @@
 
 namespace {
 
-int CornerAt(const dotTriangle* triangle, const dotVertex* vertex) {
+int cornerAt(const dotTriangle* triangle, const dotVertex* vertex) {
   int i = 0;
   while (i < 2 && triangle->corners[i] != vertex) i++;
   return i;
@@ -22,8 +22,8 @@ int CornerAt(const dotTriangle* triangle, const dotVertex* vertex) {
 
 // Seen from the centre, a triangle runs counter-clockwise from one outer vertex to another.
 enum Side { START = 1, END = 2 };
-dotVertex* Outer(const dotTriangle* triangle, const dotVertex* centre, Side side) {
-  return triangle->corners[(CornerAt(triangle, centre) + side) % 3];
+dotVertex* outer(const dotTriangle* triangle, const dotVertex* centre, Side side) {
+  return triangle->corners[(cornerAt(triangle, centre) + side) % 3];
 }
 
 // The triangles of a group at one vertex, to be found by an outer vertex. This is faster than the
@@ -34,7 +34,7 @@ class Spokes {
     for (const dmAttribute* ref = centre->refs; ref; ref = ref->next) {
       auto* triangle = static_cast<dotTriangle*>(ref->value);
       if (ref->tag != DOT_REF_TRIANGLE || triangle->group != group) continue;
-      spokes_.push_back({Outer(triangle, centre, side), spokes_.size(), triangle});
+      spokes_.push_back({outer(triangle, centre, side), spokes_.size(), triangle});
     }
     std::sort(spokes_.begin(), spokes_.end());
   }
@@ -59,16 +59,16 @@ class Spokes {
   std::vector<Spoke> spokes_;
 };
 
-bool SpanSameLine(const dotFan* a, const dotFan* b) {
+bool spanSameLine(const dotFan* a, const dotFan* b) {
   const dotCoord *start = a->boundaryStart->coord, *end = a->boundaryEnd->coord;
   const dotCoord *otherStart = b->boundaryStart->coord, *otherEnd = b->boundaryEnd->coord;
   return (start == otherStart && end == otherEnd) || (start == otherEnd && end == otherStart);
 }
 
-dmdVector PositionOf(const dotVertex* vertex) { return dotCoordPosition(vertex->coord); }
+dmdVector positionOf(const dotVertex* vertex) { return dotCoordPosition(vertex->coord); }
 
 // Whether the smooth shading of a triangle, continued to a vertex beyond it, gives its normal.
-bool Continues(const dotVertex* a, const dotVertex* b, const dotVertex* c,
+bool continues(const dotVertex* a, const dotVertex* b, const dotVertex* c,
                const dotVertex* beyond) {
   float normal[3], colour[4], uv[2];
   if (!dotVertexInterpolate(a, b, c, beyond->coord->pos, normal, colour, uv)) return false;
@@ -76,18 +76,18 @@ bool Continues(const dotVertex* a, const dotVertex* b, const dotVertex* c,
   return normal[0] * other[0] + normal[1] * other[1] + normal[2] * other[2] >= dotDecimate.cosine;
 }
 
-void BuildPolygon(dotFan* fan) {
+void buildPolygon(dotFan* fan) {
   free(fan->polygon);
   fan->polygon = static_cast<dotVertex**>(dpgMalloc(fan->polyCount * sizeof(dotVertex*)));
   dotVertex** next = fan->polygon;
   for (const dotTriangle* t = fan->first; t; t = t->stripNext) {
-    *next++ = Outer(t, fan->centre, START);
+    *next++ = outer(t, fan->centre, START);
   }
   if (!fan->closed) *next = fan->boundaryEnd;
 }
 
 // Creases through the outer vertices of a fan, as their indices: at most two. False for more.
-bool FindCreases(const dotFan* fan, int32_t creases[2], int* count) {
+bool findCreases(const dotFan* fan, int32_t creases[2], int* count) {
   const int32_t n = fan->polyCount;
   const int32_t begin = fan->closed ? 0 : 1, end = fan->closed ? n : n - 1;
   *count = 0;
@@ -95,7 +95,7 @@ bool FindCreases(const dotFan* fan, int32_t creases[2], int* count) {
     const dotVertex* before = fan->polygon[i > 0 ? i - 1 : n - 1];
     const dotVertex* at = fan->polygon[i];
     const dotVertex* after = fan->polygon[i < n - 1 ? i + 1 : 0];
-    if (Continues(fan->centre, before, at, after) || Continues(fan->centre, after, at, before)) {
+    if (continues(fan->centre, before, at, after) || continues(fan->centre, after, at, before)) {
       continue;
     }
     if (*count == 2) return false;
@@ -106,7 +106,7 @@ bool FindCreases(const dotFan* fan, int32_t creases[2], int* count) {
 
 // Cuts a closed fan at two outer vertices. The part between them stays, the rest becomes a fan of
 // its own behind it.
-void Split(dotFan* fan, int32_t from, int32_t to) {
+void split(dotFan* fan, int32_t from, int32_t to) {
   dotFan* rest = dpgPoolNew<dotFan>();
   rest->next = fan->next;
   fan->next = rest;
@@ -135,17 +135,17 @@ void Split(dotFan* fan, int32_t from, int32_t to) {
 }
 
 // Of the plane through the outer vertices, on the side that the triangles face. Zero for a line.
-dmdVector PolygonNormal(const dotFan* fan) {
+dmdVector polygonNormal(const dotFan* fan) {
   dmdVector facing = {0, 0, 0};
   for (const dotTriangle* t = fan->first; t; t = t->stripNext) {
-    const dmdVector a = PositionOf(t->corners[0]);
-    facing = facing + cross(PositionOf(t->corners[1]) - a, PositionOf(t->corners[2]) - a);
+    const dmdVector a = positionOf(t->corners[0]);
+    facing = facing + cross(positionOf(t->corners[1]) - a, positionOf(t->corners[2]) - a);
   }
   if (!(fan->centre->format & DOT_VERTEX_NORMAL)) return facing;
 
   const float* n = fan->centre->normal;
   const dmdVector shade = {n[0], n[1], n[2]};
-  const auto at = [fan](int32_t i) { return PositionOf(fan->polygon[i % fan->polyCount]); };
+  const auto at = [fan](int32_t i) { return positionOf(fan->polygon[i % fan->polyCount]); };
   dmdVector sum = {0, 0, 0};
   dmdVector edge = at(1) - at(0);
   for (int32_t i = 1; i <= fan->polyCount; i++) {
@@ -157,27 +157,27 @@ dmdVector PolygonNormal(const dotFan* fan) {
   return dot(sum, facing) >= 0 ? sum : -1 * sum;
 }
 
-double CostOf(double error, double tolerance) {
+double costOf(double error, double tolerance) {
   if (error == 0 || tolerance < 0) return 0;
   return tolerance > 0 ? error / tolerance : error + 2;
 }
 
 // Of leaving the plane through the outer vertices.
-double CostToPlane(const dotFan* fan) {
+double costToPlane(const dotFan* fan) {
   dmdVector sum = {0, 0, 0};
-  for (int32_t i = 0; i < fan->polyCount; i++) sum = sum + PositionOf(fan->polygon[i]);
+  for (int32_t i = 0; i < fan->polyCount; i++) sum = sum + positionOf(fan->polygon[i]);
   const dmdVector centre = (1.0 / fan->polyCount) * sum;
-  const double height = dot(PositionOf(fan->centre) - centre, fan->normal);
-  return CostOf(std::fabs(height), height > 0 ? dotDecimate.above : dotDecimate.below);
+  const double height = dot(positionOf(fan->centre) - centre, fan->normal);
+  return costOf(std::fabs(height), height > 0 ? dotDecimate.above : dotDecimate.below);
 }
 
 // Of leaving the line between the ends of an open fan.
-double CostToLine(const dotFan* fan) {
-  const dmdVector p = PositionOf(fan->centre);
-  const dmdVector a = PositionOf(fan->boundaryStart), b = PositionOf(fan->boundaryEnd);
+double costToLine(const dotFan* fan) {
+  const dmdVector p = positionOf(fan->centre);
+  const dmdVector a = positionOf(fan->boundaryStart), b = positionOf(fan->boundaryEnd);
   const double toA = length(p - a), toB = length(p - b);
   const dmdVector foot = a + toA / (toA + toB) * (b - a);
-  return CostOf(length(p - foot), dotDecimate.above);
+  return costOf(length(p - foot), dotDecimate.above);
 }
 
 }  // namespace
@@ -189,23 +189,23 @@ int dotFanEvaluate(dotFan* fan, uint32_t flags) {
 
   double cost = 0;
   if (!isTriangle) {
-    BuildPolygon(fan);
+    buildPolygon(fan);
     if ((fan->centre->format & DOT_VERTEX_NORMAL) && dotDecimate.cosine > 0) {
       int32_t creases[2];
       int count;
-      if (!FindCreases(fan, creases, &count)) return 0;
+      if (!findCreases(fan, creases, &count)) return 0;
       if (fan->closed ? count == 1 : count > 0) return 0;
-      if (count == 2) Split(fan, creases[0], creases[1]);
+      if (count == 2) split(fan, creases[0], creases[1]);
     }
     if (fan->polyCount > 2) {
-      const dmdVector normal = PolygonNormal(fan);
+      const dmdVector normal = polygonNormal(fan);
       const double size = length(normal);
       if (!(size > 0)) return 0;
       (1 / size * normal).store(fan->normal);
-      cost = CostToPlane(fan);
+      cost = costToPlane(fan);
     }
   }
-  if (!fan->closed) cost = std::max(cost, CostToLine(fan));
+  if (!fan->closed) cost = std::max(cost, costToLine(fan));
   fan->cost = static_cast<float>(cost);
   return (flags & DOT_DECIMATE_ANY_COST) || fan->cost <= 1;
 }
@@ -218,8 +218,8 @@ int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags, 
   *fans = fan;
   fan->centre = triangle->corners[dotTriangleCornerAt(triangle, coord)];
   fan->first = fan->last = triangle;
-  fan->boundaryStart = Outer(triangle, fan->centre, START);
-  fan->boundaryEnd = Outer(triangle, fan->centre, END);
+  fan->boundaryStart = outer(triangle, fan->centre, START);
+  fan->boundaryEnd = outer(triangle, fan->centre, END);
   const auto take = [fan](dotTriangle* t) {
     t->mark = DOT_FAN_TAKEN;
     t->stripNext = nullptr;
@@ -233,7 +233,7 @@ int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags, 
     if (!next) break;
     take(next);
     fan->last = fan->last->stripNext = next;
-    fan->boundaryEnd = Outer(next, fan->centre, END);
+    fan->boundaryEnd = outer(next, fan->centre, END);
   }
   fan->closed = fan->boundaryEnd == fan->boundaryStart;
   if (!fan->closed) {
@@ -242,12 +242,12 @@ int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags, 
       take(next);
       next->stripNext = fan->first;
       fan->first = next;
-      fan->boundaryStart = Outer(next, fan->centre, START);
+      fan->boundaryStart = outer(next, fan->centre, START);
     }
     // All round, but for a seam.
     if (fan->boundaryEnd->coord == fan->boundaryStart->coord) return 0;
   }
-  if (previous && !SpanSameLine(fan, previous)) return 0;
+  if (previous && !spanSameLine(fan, previous)) return 0;
   if (!dotFanEvaluate(fan, flags)) return 0;
   return fan->next == previous || dotFanEvaluate(fan->next, flags);
 }
@@ -270,8 +270,8 @@ dotFan* dotCoordDecimateCost(float distance, dotCoord* coord, uint32_t flags, fl
 }
 
 double dotTriangleArea(const dotTriangle* triangle) {
-  const dmdVector a = PositionOf(triangle->corners[0]);
+  const dmdVector a = positionOf(triangle->corners[0]);
   const dmdVector normal =
-      cross(PositionOf(triangle->corners[1]) - a, PositionOf(triangle->corners[2]) - a);
+      cross(positionOf(triangle->corners[1]) - a, positionOf(triangle->corners[2]) - a);
   return length(normal) / 2;
 }

@@ -98,14 +98,14 @@ class Comparison {
 };
 
 // Whether two outer vertices of a fan, by their numbers, were joined by an edge of it.
-bool AreNeighbours(const dotFan* fan, int32_t a, int32_t b) {
+bool areNeighbours(const dotFan* fan, int32_t a, int32_t b) {
   const int32_t apart = std::abs(a - b);
   return apart == 1 || (fan->closed && apart == fan->polyCount - 1);
 }
 
 // Whether a new triangle leaves the mesh a surface. Edges that weren't there before may get no
 // third triangle, and the triangle must not lie back to back with one that stays.
-bool KeepsSurface(const dotFan* fan, const dotTriangle* triangle) {
+bool keepsSurface(const dotFan* fan, const dotTriangle* triangle) {
   struct {
     int stay, made;
     bool reversed;
@@ -126,13 +126,13 @@ bool KeepsSurface(const dotFan* fan, const dotTriangle* triangle) {
     const auto& edge = edges[i];
     if (edge.stay == 0 || (edge.stay + edge.made == 1 && !edge.reversed)) continue;
     const int32_t from = triangle->corners[i]->degree, to = triangle->corners[(i + 1) % 3]->degree;
-    if (!AreNeighbours(fan, from, to)) return false;
+    if (!areNeighbours(fan, from, to)) return false;
   }
   return true;
 }
 
 // Adds the new triangles to the chain `made`.
-bool Fill(dotOctree* octree, const dotFan* fan, uint32_t flags, dotTriangle** made) {
+bool fill(dotOctree* octree, const dotFan* fan, uint32_t flags, dotTriangle** made) {
   if (fan->polyCount < 3) return true;
   const dotTriangle* before = *made;
   const uint32_t polygonFlags = fan->closed ? 0 : flags & DOT_DECIMATE_POLYGON_FLAGS;
@@ -143,13 +143,13 @@ bool Fill(dotOctree* octree, const dotFan* fan, uint32_t flags, dotTriangle** ma
   for (int32_t i = 0; i < fan->polyCount; i++) fan->polygon[i]->degree = i;
   for (dotTriangle* t = *made; t != before; t = t->stripNext) t->mark = kNew;
   for (const dotTriangle* t = *made; t != before; t = t->stripNext) {
-    if (!KeepsSurface(fan, t)) return false;
+    if (!keepsSurface(fan, t)) return false;
   }
   return (flags & DOT_DECIMATE_ANY_COST) || Comparison(fan).isWithinTolerance(*made, before);
 }
 
 template <class Visit>
-void ForEachTriangle(const dotFan* fans, Visit visit) {
+void forEachTriangle(const dotFan* fans, Visit visit) {
   for (const dotFan* fan = fans; fan; fan = fan->next) {
     for (dotTriangle *t = fan->first, *next; t; t = next) {
       next = t->stripNext;
@@ -158,7 +158,7 @@ void ForEachTriangle(const dotFan* fans, Visit visit) {
   }
 }
 
-void FreeFans(dotFan** fans) {
+void freeFans(dotFan** fans) {
   while (dotFan* fan = *fans) {
     *fans = fan->next;
     free(fan->polygon);
@@ -169,27 +169,27 @@ void FreeFans(dotFan** fans) {
 }  // namespace
 
 int dotFanListTriangulate(dotOctree* octree, const dotFan* fans, uint32_t flags) {
-  ForEachTriangle(fans, dotTriangleUnlink);  // or the new ones would become their neighbours
+  forEachTriangle(fans, dotTriangleUnlink);  // or the new ones would become their neighbours
   dotTriangle* made = nullptr;
   bool isSound = true;
   for (const dotFan* fan = fans; fan && isSound; fan = fan->next) {
-    isSound = Fill(octree, fan, flags, &made);
+    isSound = fill(octree, fan, flags, &made);
   }
   for (dotTriangle *t = made, *next; t; t = next) {
     next = t->stripNext;
     t->mark = DOT_FAN_FREE;
     if (!isSound) dotTriangleDelete(t);
   }
-  if (!isSound) ForEachTriangle(fans, dotTriangleCalcNormal);
+  if (!isSound) forEachTriangle(fans, dotTriangleCalcNormal);
   return isSound ? 0 : -1;
 }
 
 void dotFanListReset(dotFan** fans) {
-  ForEachTriangle(*fans, [](dotTriangle* t) { t->mark = DOT_FAN_FREE; });
-  FreeFans(fans);
+  forEachTriangle(*fans, [](dotTriangle* t) { t->mark = DOT_FAN_FREE; });
+  freeFans(fans);
 }
 
 void dotFanListDelete(dotFan** fans) {
-  ForEachTriangle(*fans, dotTriangleDelete);
-  FreeFans(fans);
+  forEachTriangle(*fans, dotTriangleDelete);
+  freeFans(fans);
 }

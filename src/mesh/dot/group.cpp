@@ -39,7 +39,7 @@ void dotGroupDelete(dotGroup* group) {
   dpgPoolDelete(group);
 }
 
-static void FreeStrips(dotStrip** list) {
+static void freeStrips(dotStrip** list) {
   while (dotStrip* strip = *list) {
     *list = strip->next;
     free(strip->vertices);
@@ -49,8 +49,8 @@ static void FreeStrips(dotStrip** list) {
 
 void dotGroupClearRecords(dotGroup* group, uint32_t kinds) {
   if (kinds & DOT_RECORDS_TRIANGLES) {
-    FreeStrips(&group->strips);
-    FreeStrips(&group->fans);
+    freeStrips(&group->strips);
+    freeStrips(&group->fans);
     group->singleTriangles = nullptr;
     group->flags &= ~DOT_GROUP_TRIANGLES_RECORDED;
   }
@@ -66,17 +66,17 @@ void dotGroupClearRecords(dotGroup* group, uint32_t kinds) {
 
 // Whether the next primitive may be recorded: the records stay complete only when all before it are
 // in them.
-static bool RecordsTriangles(const dotGroup* group) {
+static bool recordsTriangles(const dotGroup* group) {
   return group->flags & DOT_GROUP_TRIANGLES_RECORDED || !group->triangles;
 }
 
-static bool RecordsLines(const dotGroup* group) {
+static bool recordsLines(const dotGroup* group) {
   return group->flags & DOT_GROUP_LINES_RECORDED || !group->lines;
 }
 
 dotTriangle* dotGroupAddTriangle(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b,
                                  dotVertex* c) {
-  const bool record = RecordsTriangles(group);
+  const bool record = recordsTriangles(group);
   dotTriangle* triangle = dotTriangleCreate(octree, group, a, b, c);
   if (triangle && record) {
     triangle->stripNext = group->singleTriangles;
@@ -86,15 +86,15 @@ dotTriangle* dotGroupAddTriangle(dotOctree* octree, dotGroup* group, dotVertex* 
   return triangle;
 }
 
-static dotStrip* PushStrip(dotStrip** list) {
+static dotStrip* pushStrip(dotStrip** list) {
   dotStrip* strip = dpgPoolNew<dotStrip>();
   strip->next = *list;
   *list = strip;
   return strip;
 }
 
-static dotStrip* PushArray(dotStrip** list, int32_t count, dotVertex* const* vertices) {
-  dotStrip* strip = PushStrip(list);
+static dotStrip* pushArray(dotStrip** list, int32_t count, dotVertex* const* vertices) {
+  dotStrip* strip = pushStrip(list);
   strip->vertices = static_cast<dotVertex**>(dpgMalloc(count * sizeof(dotVertex*)));
   if (count) memcpy(strip->vertices, vertices, count * sizeof(dotVertex*));
   strip->count = count;
@@ -104,9 +104,9 @@ static dotStrip* PushArray(dotStrip** list, int32_t count, dotVertex* const* ver
 // Adds the triangles that `corners(i, out)` names for i = 2 ... count - 1 and records them on
 // `list` as one chain, or not at all.
 template <class Corners>
-static dotStrip* AddChain(dotOctree* octree, dotGroup* group, dotStrip** list, int32_t count,
+static dotStrip* addChain(dotOctree* octree, dotGroup* group, dotStrip** list, int32_t count,
                           Corners corners) {
-  const bool record = RecordsTriangles(group);
+  const bool record = recordsTriangles(group);
   dotTriangle* first = nullptr;
   dotTriangle** tail = &first;
   bool complete = true;
@@ -128,7 +128,7 @@ static dotStrip* AddChain(dotOctree* octree, dotGroup* group, dotStrip** list, i
     return nullptr;
   }
   group->flags |= DOT_GROUP_TRIANGLES_RECORDED;
-  dotStrip* strip = PushStrip(list);
+  dotStrip* strip = pushStrip(list);
   strip->first = first;
   return strip;
 }
@@ -136,9 +136,9 @@ static dotStrip* AddChain(dotOctree* octree, dotGroup* group, dotStrip** list, i
 dotStrip* dotGroupAddTristrip(dotOctree* octree, dotGroup* group, int32_t count,
                               dotVertex* const* w) {
   if (group->flags & DOT_GROUP_ARRAY_MODE) {
-    return count < 0 ? nullptr : PushArray(&group->strips, count, w);
+    return count < 0 ? nullptr : pushArray(&group->strips, count, w);
   }
-  return AddChain(octree, group, &group->strips, count, [w](int32_t i, dotVertex** v) {
+  return addChain(octree, group, &group->strips, count, [w](int32_t i, dotVertex** v) {
     const bool odd = i & 1;
     v[0] = w[i - 2];
     v[1] = w[odd ? i : i - 1];
@@ -149,8 +149,8 @@ dotStrip* dotGroupAddTristrip(dotOctree* octree, dotGroup* group, int32_t count,
 dotStrip* dotGroupAddTrifan(dotOctree* octree, dotGroup* group, int32_t count,
                             dotVertex* const* w) {
   if (count < 3) return nullptr;
-  if (group->flags & DOT_GROUP_ARRAY_MODE) return PushArray(&group->fans, count, w);
-  return AddChain(octree, group, &group->fans, count, [w](int32_t i, dotVertex** v) {
+  if (group->flags & DOT_GROUP_ARRAY_MODE) return pushArray(&group->fans, count, w);
+  return addChain(octree, group, &group->fans, count, [w](int32_t i, dotVertex** v) {
     v[0] = w[0];
     v[1] = w[i - 1];
     v[2] = w[i];
@@ -158,7 +158,7 @@ dotStrip* dotGroupAddTrifan(dotOctree* octree, dotGroup* group, int32_t count,
 }
 
 dotLine* dotGroupAddLine(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b) {
-  const bool record = RecordsLines(group);
+  const bool record = recordsLines(group);
   dotLine* line = dotLineCreate(octree, group, a, b);
   if (line && record) {
     line->chainNext = group->singleLines;
@@ -170,7 +170,7 @@ dotLine* dotGroupAddLine(dotOctree* octree, dotGroup* group, dotVertex* a, dotVe
 
 dotPolyline* dotGroupAddPolyline(dotOctree* octree, dotGroup* group, int32_t count,
                                  dotVertex* const* vertices) {
-  const bool record = RecordsLines(group);
+  const bool record = recordsLines(group);
   dotLine* first = nullptr;
   dotLine** tail = &first;
   bool complete = true;

@@ -230,5 +230,5 @@ TEST(dotGroup, CopiesShareOrMoveTheVertices) {
   dotGroupDelete(mirrored);
   dotGroupDelete(shared);
   dotGroupDelete(moved);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }

@@ -18,7 +18,7 @@ using Facet = std::vector<int32_t>;  // points, clockwise from outside
 
 // The facets of the last run. The library leaves by a jump when it fails, so no object with a
 // destructor may live here.
-bool ReadFacets(qhT* qh, std::vector<Facet>* facets) {
+bool readFacets(qhT* qh, std::vector<Facet>* facets) {
   if (setjmp(qh->errexit) != 0) return false;
   qh->NOerrexit = False;
   facetT* facet;
@@ -34,7 +34,7 @@ bool ReadFacets(qhT* qh, std::vector<Facet>* facets) {
 }
 
 // False when the points lie in a plane.
-bool FindFacets(const float* points, int32_t count, std::vector<Facet>* facets) {
+bool findFacets(const float* points, int32_t count, std::vector<Facet>* facets) {
   // Near the origin, where the library's tolerances fit the size of the mesh.
   std::vector<coordT> coordinates(points, points + 3 * size_t(count));
   for (size_t i = 3; i < coordinates.size(); i++) coordinates[i] -= coordinates[i % 3];
@@ -50,7 +50,7 @@ bool FindFacets(const float* points, int32_t count, std::vector<Facet>* facets) 
   qh_zero(&qh, errors);
   const bool found =
       qh_new_qhull(&qh, 3, count, coordinates.data(), False, options, nullptr, errors) == 0 &&
-      ReadFacets(&qh, facets);
+      readFacets(&qh, facets);
   qh.NOerrexit = True;
   qh_freeqhull(&qh, !qh_ALL);
   int blocks, bytes;
@@ -64,7 +64,7 @@ bool FindFacets(const float* points, int32_t count, std::vector<Facet>* facets) 
 
 int dotGroupBuildHull(dotOctree* octree, dotGroup* group, const float* points, int32_t count) {
   std::vector<Facet> facets;
-  if (!FindFacets(points, count, &facets)) return -1;
+  if (!findFacets(points, count, &facets)) return -1;
   dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
   for (const Facet& facet : facets) {
     std::vector<dotVertex*> corners;

@@ -12,7 +12,7 @@ TEST(dotHull, IsClosedAndHoldsAllPoints) {
     uint32_t triangles;
     double volume;
   } cases[] = {
-      {"cube", [](TestMesh* m) { AddCube(m, 6, true); }, 12, 1},
+      {"cube", [](TestMesh* m) { addCube(m, 6, true); }, 12, 1},
       {"far from the origin",
        [](TestMesh* m) {
          const float x = 5000;
@@ -21,26 +21,26 @@ TEST(dotHull, IsClosedAndHoldsAllPoints) {
          for (int i = 0; i < 3; i++) dotGroupAddTriangle(m->octree, m->group, v[i], v[i + 1], v[4]);
        },
        4, 1 / 6.0},
-      {"torus", [](TestMesh* m) { AddSurface(m, Torus, 24, 24, false); }, 0, 0},
+      {"torus", [](TestMesh* m) { addSurface(m, torus, 24, 24, false); }, 0, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
     c.build(&mesh);
-    const Patch before = PatchOf(mesh.octree);
+    const Patch before = patchOf(mesh.octree);
     dotOctreeBoundingVolume(mesh.octree, kLodEvery);
     if (c.triangles) {
       EXPECT_EQ(dotOctreeCountTriangles(mesh.octree, 0), c.triangles);
-      EXPECT_NEAR(Volume(mesh.octree), c.volume, 1e-6);
+      EXPECT_NEAR(volumeOf(mesh.octree), c.volume, 1e-6);
     }
-    EXPECT_EQ(CountOpenEdges(mesh.octree), 0);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
-    ForEachTriangle(mesh.octree, [&](const dotTriangle* t) {
+    EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+    EXPECT_EQ(meshFault(mesh.octree), "");
+    forEachTriangle(mesh.octree, [&](const dotTriangle* t) {
       EXPECT_EQ(t->group->kind, DOT_VERTEX_PLAIN);
       EXPECT_EQ(t->corners[0]->format, DOT_VERTEX_PLAIN);
       const dmdVector normal = {t->normal[0], t->normal[1], t->normal[2]};
       for (const auto& corners : before) {
-        EXPECT_LT(dot(corners[0] - CornersOf(t)[0], normal), 1e-5);
+        EXPECT_LT(dot(corners[0] - cornersOf(t)[0], normal), 1e-5);
       }
     });
   }
@@ -58,6 +58,6 @@ TEST(dotHull, FlatGroupStaysAsItIs) {
     dotOctreeBoundingVolume(mesh.octree, 0);
     EXPECT_EQ(group->triangleCount, corners - 2u);
     EXPECT_EQ(group->kind, DOT_VERTEX_NORMAL);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }

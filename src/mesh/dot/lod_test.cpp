@@ -7,9 +7,9 @@
 
 namespace {
 
-dappAppearance* Appearance(uintptr_t number) { return reinterpret_cast<dappAppearance*>(number); }
+dappAppearance* appearance(uintptr_t number) { return reinterpret_cast<dappAppearance*>(number); }
 
-dotTriangle* AddTriangle(TestMesh* mesh, dotGroup* group, float x) {
+dotTriangle* addTriangle(TestMesh* mesh, dotGroup* group, float x) {
   return dotGroupAddTriangle(mesh->octree, group, mesh->plain(x, 0, 0), mesh->plain(x, 1, 0),
                              mesh->plain(x, 0, 1));
 }
@@ -19,23 +19,23 @@ dotTriangle* AddTriangle(TestMesh* mesh, dotGroup* group, float x) {
 TEST(dotLod, GroupsAreToldApartByAppearanceAndKind) {
   TestMesh mesh;
   dotLod* lod = mesh.set->lods;
-  dotGroup* group = dotLodGetGroup(lod, Appearance(8), 1);
-  EXPECT_EQ(dotLodGetGroup(lod, Appearance(8), 1), group);
-  EXPECT_NE(dotLodGetGroup(lod, Appearance(8), 0), group);
-  EXPECT_NE(dotLodGetGroup(lod, Appearance(16), 1), group);
+  dotGroup* group = dotLodGetGroup(lod, appearance(8), 1);
+  EXPECT_EQ(dotLodGetGroup(lod, appearance(8), 1), group);
+  EXPECT_NE(dotLodGetGroup(lod, appearance(8), 0), group);
+  EXPECT_NE(dotLodGetGroup(lod, appearance(16), 1), group);
 }
 
 TEST(dotLod, TheDefaultAppearanceIsSpared) {
   TestMesh mesh;
-  dotGroup* a = dotLodGetGroup(mesh.set->lods, Appearance(8), 0);
-  dotGroup* b = dotLodGetGroup(mesh.set->lods, Appearance(16), 0);
-  dotDefaultAppearance = Appearance(16);
-  dotOctreeSetAppearance(mesh.octree, Appearance(24));
+  dotGroup* a = dotLodGetGroup(mesh.set->lods, appearance(8), 0);
+  dotGroup* b = dotLodGetGroup(mesh.set->lods, appearance(16), 0);
+  dotDefaultAppearance = appearance(16);
+  dotOctreeSetAppearance(mesh.octree, appearance(24));
   dotDefaultAppearance = nullptr;
-  EXPECT_EQ(a->appearance, Appearance(24));
-  EXPECT_EQ(b->appearance, Appearance(16));
-  dotOctreeReplaceAppearance(mesh.octree, Appearance(16), Appearance(32));
-  EXPECT_EQ(b->appearance, Appearance(32));
+  EXPECT_EQ(a->appearance, appearance(24));
+  EXPECT_EQ(b->appearance, appearance(16));
+  dotOctreeReplaceAppearance(mesh.octree, appearance(16), appearance(32));
+  EXPECT_EQ(b->appearance, appearance(32));
 }
 
 TEST(dotLodSet, LodsAreFoundByDistancesAndCentre) {
@@ -56,8 +56,8 @@ TEST(dotLodSet, LodsAreFoundByDistancesAndCentre) {
 
 TEST(dotLodSet, MergeAndCopyMeetTheLodsOfTheirDistances) {
   TestMesh mesh;
-  AddTriangle(&mesh, mesh.group, 0);
-  AddTriangle(&mesh, mesh.groupAt(5), 1);
+  addTriangle(&mesh, mesh.group, 0);
+  addTriangle(&mesh, mesh.groupAt(5), 1);
   dotLodSet* copy = dotLodSetCopy(mesh.octree, mesh.set, nullptr);
   EXPECT_EQ(copy->octree, mesh.octree);
   EXPECT_EQ(copy->lods->next->nearDist, 5);
@@ -71,7 +71,7 @@ TEST(dotLodSet, MergeAndCopyMeetTheLodsOfTheirDistances) {
   EXPECT_EQ(dotLodSetGetBox(copy, box), 0);
   EXPECT_EQ(box[0], 7);
   EXPECT_EQ(box[3], 8);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 TEST(dotWalk, DistancesRunUpwardsOrDownwards) {
@@ -100,7 +100,7 @@ TEST(dotWalk, VisitsEveryTriangleOfTheDistanceOnce) {
   dotGroup* groups[] = {mesh.group, mesh.groupAt(0, 1), mesh.groupAt(0, 2), mesh.groupAt(5),
                         dotLodGetGroup(dotLodSetFindOrAddLod(second, 0, -1, nullptr), nullptr, 0)};
   for (int i = 0; i < 12; i++) {
-    if (i % 5 != 1) AddTriangle(&mesh, groups[i % 5], i);  // one group stays empty
+    if (i % 5 != 1) addTriangle(&mesh, groups[i % 5], i);  // one group stays empty
   }
   const auto count = [&](float distance) {
     std::set<const dotTriangle*> seen;

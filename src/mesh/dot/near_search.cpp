@@ -21,7 +21,7 @@ struct Cell {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr Cell kSpace = {{-kInfinity, -kInfinity, -kInfinity}, {kInfinity, kInfinity, kInfinity}};
 
-Cell ChildCell(const dotOctreeNode* node, const Cell& cell, int child) {
+Cell childCell(const dotOctreeNode* node, const Cell& cell, int child) {
   Cell result = cell;
   for (int axis = 0; axis < 3; axis++) {
     (child >> axis & 1 ? result.low : result.high)[axis] = node->split[axis];
@@ -29,7 +29,7 @@ Cell ChildCell(const dotOctreeNode* node, const Cell& cell, int child) {
   return result;
 }
 
-bool HasTriangles(const dotCoord* coord, float distance) {
+bool hasTriangles(const dotCoord* coord, float distance) {
   for (const dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
     if (dotVertexHasTriangles(vertex, distance)) return true;
   }
@@ -52,7 +52,7 @@ class SegmentSearch {
   void visit(const dotOctreeNode* node, const Cell& cell) {
     if (!meets(cell)) return;
     if (node->count < 0) {
-      for (int child : kChildOrder) visit(&node->children[child], ChildCell(node, cell, child));
+      for (int child : kChildOrder) visit(&node->children[child], childCell(node, cell, child));
       return;
     }
     for (dotCoord* coord = node->coords; coord; coord = coord->next) {
@@ -60,7 +60,7 @@ class SegmentSearch {
       const double t = dot(v, along_) / square_;
       if (!(t >= 0 && t <= 1)) continue;
       const double gap = squaredLength(v - t * along_);
-      if (!(gap < best_) || coord == a_ || coord == b_ || !HasTriangles(coord, distance_)) continue;
+      if (!(gap < best_) || coord == a_ || coord == b_ || !hasTriangles(coord, distance_)) continue;
       best_ = gap;
       reach_ = std::sqrt(gap) * kSlack;
       result = coord;
@@ -120,7 +120,7 @@ class PairSearch {
     }
     for (dotCoord* coord = node->coords; coord; coord = coord->next) {
       const double gap = length(dotCoordPosition(coord) - dotCoordPosition(centre_));
-      if (!(gap < gaps[1]) || coord == centre_ || !HasTriangles(coord, distance_)) continue;
+      if (!(gap < gaps[1]) || coord == centre_ || !hasTriangles(coord, distance_)) continue;
       const int place = gap < gaps[0] ? 0 : 1;
       if (place == 0) {
         gaps[1] = gaps[0];

@@ -22,7 +22,7 @@ struct Candidate {
 
 // Takes the first candidate and all that follow it, directly or through one another. Each one is
 // tried once, against those taken before it.
-void TakeGroup(std::vector<Candidate>* candidates, std::vector<Candidate>* group) {
+void takeGroup(std::vector<Candidate>* candidates, std::vector<Candidate>* group) {
   group->clear();
   const auto left = std::remove_if(candidates->begin(), candidates->end(), [&](const Candidate& c) {
     const bool joins =
@@ -35,7 +35,7 @@ void TakeGroup(std::vector<Candidate>* candidates, std::vector<Candidate>* group
   candidates->erase(left, candidates->end());
 }
 
-void ReplaceVertex(dotVertex* old, dotVertex* replacement, float distance) {
+void replaceVertex(dotVertex* old, dotVertex* replacement, float distance) {
   for (dmAttribute *ref = old->refs, *next; ref; ref = next) {
     next = ref->next;
     if (ref->tag != DOT_REF_TRIANGLE) continue;
@@ -62,7 +62,7 @@ int32_t dotCoordNormalWeld(dotOctree* octree, float distance, dotCoord* coord) {
 
   int32_t welds = 0;
   while (candidates.size() > 1) {
-    TakeGroup(&candidates, &group);
+    takeGroup(&candidates, &group);
     if (group.size() == 1) continue;
     welds += static_cast<int32_t>(group.size()) - 1;
     dmdVector sum(0, 0, 0);
@@ -75,7 +75,7 @@ int32_t dotCoordNormalWeld(dotOctree* octree, float distance, dotCoord* coord) {
       dotVertex* old = member.vertex;
       dotVertex* merged =
           dotCoordAddVertex(octree, coord, old->format, normal, nullptr, old->uv, old->extra);
-      if (merged != old) ReplaceVertex(old, merged, distance);
+      if (merged != old) replaceVertex(old, merged, distance);
     }
   }
   if (welds > 0) dotCoordMergeVertices(octree, coord);

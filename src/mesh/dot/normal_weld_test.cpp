@@ -12,7 +12,7 @@ constexpr uint8_t kKind = DOT_VERTEX_NORMAL | DOT_VERTEX_UV;
 
 // Triangles around the origin, each with a vertex of its own there. The angles are those of the
 // normals there, in degrees; the last one is the first candidate.
-std::vector<dotTriangle*> AddFan(TestMesh* mesh, const std::vector<double>& angles) {
+std::vector<dotTriangle*> addFan(TestMesh* mesh, const std::vector<double>& angles) {
   dotGroup* group = mesh->groupAt(0, kKind);
   std::vector<dotTriangle*> triangles;
   for (size_t i = 0; i < angles.size(); i++) {
@@ -29,7 +29,7 @@ std::vector<dotTriangle*> AddFan(TestMesh* mesh, const std::vector<double>& angl
   return triangles;
 }
 
-double Angle(const dotTriangle* triangle) {
+double angle(const dotTriangle* triangle) {
   const float* n = triangle->corners[0]->normal;
   return std::atan2(n[0], n[2]) * 180 / std::numbers::pi;
 }
@@ -51,36 +51,36 @@ TEST(dotNormalWeld, MergesWhatFollowsOneAnother) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
-    const std::vector<dotTriangle*> triangles = AddFan(&mesh, c.before);
+    const std::vector<dotTriangle*> triangles = addFan(&mesh, c.before);
     dotCoord* centre = triangles[0]->corners[0]->coord;
     EXPECT_EQ(dotCoordNormalWeld(mesh.octree, 0, centre), c.welds);
     for (size_t i = 0; i < triangles.size(); i++) {
-      EXPECT_NEAR(Angle(triangles[i]), c.after[i], 1e-3);
+      EXPECT_NEAR(angle(triangles[i]), c.after[i], 1e-3);
       EXPECT_EQ(triangles[i]->corners[0]->uv[0], i) << "texture coordinates stay";
     }
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
 TEST(dotNormalWeld, OppositeNormalsHaveNoMean) {
   TestMesh mesh;
-  const std::vector<dotTriangle*> triangles = AddFan(&mesh, {180, 0});
+  const std::vector<dotTriangle*> triangles = addFan(&mesh, {180, 0});
   dotGroupSetNormalWeldAngle(-1.01f);
   EXPECT_EQ(dotCoordNormalWeld(mesh.octree, 0, triangles[0]->corners[0]->coord), 1);
   dotGroupSetNormalWeldAngle(0.9962f);
-  EXPECT_NEAR(std::fabs(Angle(triangles[0])), 180, 1e-3);
-  EXPECT_NEAR(Angle(triangles[1]), 0, 1e-3);
+  EXPECT_NEAR(std::fabs(angle(triangles[0])), 180, 1e-3);
+  EXPECT_NEAR(angle(triangles[1]), 0, 1e-3);
 }
 
 TEST(dotNormalWeld, TouchesOnlyTrianglesOfTheDistance) {
   TestMesh mesh;
-  const std::vector<dotTriangle*> triangles = AddFan(&mesh, {3, 0});
+  const std::vector<dotTriangle*> triangles = addFan(&mesh, {3, 0});
   dotVertex* used = triangles[0]->corners[0];
   dotLine* line = dotGroupAddLine(mesh.octree, mesh.group, used, triangles[0]->corners[1]);
   dotGroupNormalWeldTriangles(mesh.octree, 5);
   EXPECT_EQ(triangles[0]->corners[0], used);
   dotGroupNormalWeldTriangles(mesh.octree, 0);
-  EXPECT_NEAR(Angle(triangles[0]), 1.5, 1e-3);
+  EXPECT_NEAR(angle(triangles[0]), 1.5, 1e-3);
   EXPECT_EQ(line->ends[0], used);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }

@@ -17,18 +17,18 @@ enum Mark : uint32_t { FREE = 0, TAKEN = 1 };  // of triangles: whether a fan ha
 
 float smoothCosine = 0.34202f;
 
-bool NeedsNormal(const dotVertex* vertex) {
+bool needsNormal(const dotVertex* vertex) {
   return !(vertex->format & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR));
 }
 
-void CopyNamedData(dotVertex* target, const dotVertex* source) {
+void copyNamedData(dotVertex* target, const dotVertex* source) {
   if (!source->attributes || target->attributes) return;
   target->attributes = dotVertexDataTableCreate();
   dotVertexDataTableCopy(target->attributes, source->attributes);
 }
 
 // The next triangle of a fan, across the edge behind the position or the one before it.
-dotTriangle* NextInFan(const dotTriangle* triangle, const dotCoord* coord, bool forward) {
+dotTriangle* nextInFan(const dotTriangle* triangle, const dotCoord* coord, bool forward) {
   const int edge = (dotTriangleCornerAt(triangle, coord) + (forward ? 0 : 2)) % 3;
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
     if (n->edge != edge || n->flags & (DOT_NEIGHBOUR_REVERSED | DOT_NEIGHBOUR_GROUP)) continue;
@@ -39,7 +39,7 @@ dotTriangle* NextInFan(const dotTriangle* triangle, const dotCoord* coord, bool 
   return nullptr;
 }
 
-void CalcFanNormal(const dotTriangle* fan, const dotCoord* coord, float normal[3]) {
+void calcFanNormal(const dotTriangle* fan, const dotCoord* coord, float normal[3]) {
   const dmdVector centre = dotCoordPosition(coord);
   dmdVector sum = {0, 0, 0};
   for (const dotTriangle* t = fan; t; t = t->stripNext) {
@@ -61,7 +61,7 @@ void CalcFanNormal(const dotTriangle* fan, const dotCoord* coord, float normal[3
 }
 
 // Whether nothing but the present fan uses the vertex. Triangles of earlier fans have left it.
-bool BelongsToFan(const dotVertex* vertex, float distance) {
+bool belongsToFan(const dotVertex* vertex, float distance) {
   for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
     if (ref->tag != DOT_REF_TRIANGLE) return false;
     const auto* triangle = static_cast<const dotTriangle*>(ref->value);
@@ -72,7 +72,7 @@ bool BelongsToFan(const dotVertex* vertex, float distance) {
 
 // The vertex that differs from `plain` by the normal alone, found among the newest of the position
 // (a hub with many creases has one for each) or made.
-dotVertex* AddVertexWithNormal(dotOctree* octree, const dotVertex* plain, const float normal[3]) {
+dotVertex* addVertexWithNormal(dotOctree* octree, const dotVertex* plain, const float normal[3]) {
   const uint8_t format = plain->format | DOT_VERTEX_NORMAL;
   const auto same = [](const float* a, const float* b, int count) {
     return std::equal(a, a + count, b);
@@ -90,7 +90,7 @@ dotVertex* AddVertexWithNormal(dotOctree* octree, const dotVertex* plain, const 
   std::copy_n(normal, 3, vertex->normal);
   std::copy_n(plain->uv, 2, vertex->uv);
   std::copy_n(plain->extra, 3, vertex->extra);
-  CopyNamedData(vertex, plain);
+  copyNamedData(vertex, plain);
   vertex->next = plain->coord->vertices;
   plain->coord->vertices = vertex;
   octree->vertexCount++;
@@ -98,13 +98,13 @@ dotVertex* AddVertexWithNormal(dotOctree* octree, const dotVertex* plain, const 
 }
 
 // Moves the primitives of a group to the group of the LOD that lacks the normals.
-void StripNormals(dotOctree* octree, dotGroup* group) {
+void stripNormals(dotOctree* octree, dotGroup* group) {
   const uint8_t kind = group->kind & ~DOT_VERTEX_NORMAL;
   dotGroup* target = dotLodGetGroup(group->lod, group->appearance, kind);
   const auto strip = [=](const dotVertex* v) {
     dotVertex* plain =
         dotCoordAddVertex(octree, v->coord, kind, nullptr, v->colour, v->uv, v->extra);
-    CopyNamedData(plain, v);
+    copyNamedData(plain, v);
     return plain;
   };
   if (group->triangles) dotGroupClearRecords(target, DOT_RECORDS_TRIANGLES);
@@ -138,7 +138,7 @@ void dotTriangleGrowNormalFan(dotOctree* octree, float distance, dotTriangle* tr
   triangle->stripNext = nullptr;
   dotTriangle* fan = triangle;
   for (const bool forward : {true, false}) {
-    for (dotTriangle* t = triangle; (t = NextInFan(t, coord, forward));) {
+    for (dotTriangle* t = triangle; (t = nextInFan(t, coord, forward));) {
       t->mark = TAKEN;
       t->stripNext = fan;
       fan = t;
@@ -146,18 +146,18 @@ void dotTriangleGrowNormalFan(dotOctree* octree, float distance, dotTriangle* tr
   }
 
   float normal[3];
-  CalcFanNormal(fan, coord, normal);
+  calcFanNormal(fan, coord, normal);
   const dotVertex* shared = nullptr;  // with others than the fan
   for (dotTriangle* t = fan; t; t = t->stripNext) {
     dotVertex*& corner = t->corners[dotTriangleCornerAt(t, coord)];
-    if (!NeedsNormal(corner)) continue;
-    if (corner != shared && BelongsToFan(corner, distance)) {
+    if (!needsNormal(corner)) continue;
+    if (corner != shared && belongsToFan(corner, distance)) {
       corner->format |= DOT_VERTEX_NORMAL;
       std::copy_n(normal, 3, corner->normal);
     } else {
       shared = corner;
       dotTriangleUnlink(t);
-      corner = AddVertexWithNormal(octree, corner, normal);
+      corner = addVertexWithNormal(octree, corner, normal);
       dotTriangleCalcNormal(t);
     }
   }
@@ -167,7 +167,7 @@ int dotCoordNormalise(dotOctree* octree, float distance, dotCoord* coord) {
   static std::vector<dotTriangle*> triangles;
   triangles.clear();
   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
-    if (!NeedsNormal(triangle->corners[dotTriangleCornerAt(triangle, coord)])) continue;
+    if (!needsNormal(triangle->corners[dotTriangleCornerAt(triangle, coord)])) continue;
     triangle->mark = FREE;
     triangles.push_back(triangle);
   }
@@ -202,7 +202,7 @@ void doGroupRemoveTriangleNormals(dotOctree* octree, float distance) {
   dotStageScope stage(DOT_STAGE_NORMALS);
   dotStageReport("doGroupRemoveTriangleNormals with %d points - ", octree->coordCount);
   dotForEachGroup(octree, distance, [&](dotGroup* group) {
-    if (group->kind & DOT_VERTEX_NORMAL) StripNormals(octree, group);
+    if (group->kind & DOT_VERTEX_NORMAL) stripNormals(octree, group);
   });
   dotStageReport("COMPLETE\n");
 }

@@ -12,7 +12,7 @@ namespace {
 
 using Point = std::array<float, 3>;
 
-void AddQuad(TestMesh* mesh, Point a, Point b, Point c, Point d) {
+void addQuad(TestMesh* mesh, Point a, Point b, Point c, Point d) {
   dotVertex* v[4];
   const Point* points[] = {&a, &b, &c, &d};
   for (int i = 0; i < 4; i++) v[i] = mesh->plain((*points[i])[0], (*points[i])[1], (*points[i])[2]);
@@ -20,7 +20,7 @@ void AddQuad(TestMesh* mesh, Point a, Point b, Point c, Point d) {
   dotGroupAddTriangle(mesh->octree, mesh->group, v[0], v[2], v[3]);
 }
 
-void AddCube(TestMesh* mesh) {
+void addCube(TestMesh* mesh) {
   for (int axis = 0; axis < 3; axis++) {
     const auto at = [axis](float height, float u, float v) {
       Point p;
@@ -29,20 +29,20 @@ void AddCube(TestMesh* mesh) {
       p[(axis + 2) % 3] = v;
       return p;
     };
-    AddQuad(mesh, at(1, 0, 0), at(1, 1, 0), at(1, 1, 1), at(1, 0, 1));
-    AddQuad(mesh, at(0, 0, 0), at(0, 0, 1), at(0, 1, 1), at(0, 1, 0));
+    addQuad(mesh, at(1, 0, 0), at(1, 1, 0), at(1, 1, 1), at(1, 0, 1));
+    addQuad(mesh, at(0, 0, 0), at(0, 0, 1), at(0, 1, 1), at(0, 1, 0));
   }
 }
 
 // Sides of a closed tube around z, with bottom and top.
-void AddCylinder(TestMesh* mesh, int sides) {
+void addCylinder(TestMesh* mesh, int sides) {
   const auto at = [=](int i, float z) {
     const double angle = 2 * M_PI * (i % sides) / sides;
     return Point{float(std::cos(angle)), float(std::sin(angle)), z};
   };
   for (int i = 0; i < sides; i++) {
     for (int z = 0; z < 3; z++)
-      AddQuad(mesh, at(i, z), at(i + 1, z), at(i + 1, z + 1), at(i, z + 1));
+      addQuad(mesh, at(i, z), at(i + 1, z), at(i + 1, z + 1), at(i, z + 1));
     for (const float z : {0, 3}) {
       dotVertex* v[3] = {mesh->plain(0, 0, z), mesh->plain(at(i, z)[0], at(i, z)[1], z),
                          mesh->plain(at(i + 1, z)[0], at(i + 1, z)[1], z)};
@@ -52,7 +52,7 @@ void AddCylinder(TestMesh* mesh, int sides) {
   }
 }
 
-void AddIcosahedron(TestMesh* mesh) {
+void addIcosahedron(TestMesh* mesh) {
   const double golden = (1 + std::sqrt(5.0)) / 2;
   std::vector<dotVertex*> v;
   for (int axis = 0; axis < 3; axis++) {
@@ -82,7 +82,7 @@ void AddIcosahedron(TestMesh* mesh) {
   }
 }
 
-std::set<const dotVertex*> UsedVertices(const dotGroup* group) {
+std::set<const dotVertex*> usedVertices(const dotGroup* group) {
   std::set<const dotVertex*> used;
   for (const dotTriangle* t = group->triangles; t; t = t->next)
     used.insert(t->corners, t->corners + 3);
@@ -110,10 +110,10 @@ TEST(dotNormals, AreThoseOfTheSurface) {
     Exact exact;
     size_t vertices;
   } cases[] = {
-      {"cube", AddCube, ofFace, 24},
-      {"sphere", AddIcosahedron, ofSphere, 12},
-      {"cylinder", [](TestMesh* mesh) { AddCylinder(mesh, 20); }, ofCylinder, 20 * 6 + 2},
-      {"cylinder of five sides", [](TestMesh* mesh) { AddCylinder(mesh, 5); }, ofFace, 5 * 10 + 2},
+      {"cube", addCube, ofFace, 24},
+      {"sphere", addIcosahedron, ofSphere, 12},
+      {"cylinder", [](TestMesh* mesh) { addCylinder(mesh, 20); }, ofCylinder, 20 * 6 + 2},
+      {"cylinder of five sides", [](TestMesh* mesh) { addCylinder(mesh, 5); }, ofFace, 5 * 10 + 2},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -126,21 +126,21 @@ TEST(dotNormals, AreThoseOfTheSurface) {
       const dotGroup* group = mesh.set->lods->groups;
       EXPECT_EQ(group->kind, DOT_VERTEX_NORMAL);
       EXPECT_EQ(group->next, nullptr);
-      EXPECT_EQ(UsedVertices(group).size(), c.vertices);
+      EXPECT_EQ(usedVertices(group).size(), c.vertices);
       for (const dotTriangle* t = group->triangles; t; t = t->next) {
         for (const dotVertex* corner : t->corners) {
           const Point exact = c.exact(corner->coord->pos, t->normal);
           for (int i = 0; i < 3; i++) ASSERT_NEAR(corner->normal[i], exact[i], 2e-6);
         }
       }
-      EXPECT_EQ(MeshFault(mesh.octree), "");
+      EXPECT_EQ(meshFault(mesh.octree), "");
     }
   }
 }
 
 TEST(dotNormals, CornersOfACubeBreakInThree) {
   TestMesh mesh;
-  AddCube(&mesh);
+  addCube(&mesh);
   dotGroupSetNormaliseAngle(-0.1f);
   EXPECT_EQ(dotCoordNormalise(mesh.octree, 0, mesh.plain(0, 0, 0)->coord), 0) << "all is smooth";
   dotGroupSetNormaliseAngle(0.34202f);
@@ -150,7 +150,7 @@ TEST(dotNormals, CornersOfACubeBreakInThree) {
 
 TEST(dotNormals, SparesOthersThatUseTheVertices) {
   TestMesh mesh;
-  AddQuad(&mesh, {0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0});
+  addQuad(&mesh, {0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0});
   dotVertex *a = mesh.plain(0, 0, 0), *b = mesh.plain(1, 0, 0), *c = mesh.plain(1, 1, 0);
   const dotLine* line = dotGroupAddLine(mesh.octree, mesh.group, a, b);
   const dotTriangle* coarse = dotGroupAddTriangle(mesh.octree, mesh.groupAt(9), a, b, c);
@@ -173,7 +173,7 @@ TEST(dotNormals, SparesOthersThatUseTheVertices) {
   EXPECT_EQ(colours->kind, DOT_VERTEX_COLOUR);
   EXPECT_EQ(coloured[0]->format, DOT_VERTEX_COLOUR);
   EXPECT_EQ(coloured[0]->colour[0], 1);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 TEST(dotNormals, RemovalKeepsEverythingElse) {
@@ -204,5 +204,5 @@ TEST(dotNormals, RemovalKeepsEverythingElse) {
   EXPECT_NE(plain->lines, nullptr);
   EXPECT_NE(plain->points, nullptr);
   EXPECT_EQ(plain->texts->style, 5u);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }

@@ -66,7 +66,7 @@ void dotBoxExtend(float box[6], const float pos[3]) {
   }
 }
 
-static bool Same(const float* a, const float* b, int count) {
+static bool same(const float* a, const float* b, int count) {
   for (int i = 0; i < count; i++) {
     if (std::fabs(a[i] - b[i]) > kSameValue) return false;
   }
@@ -78,16 +78,16 @@ bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float norma
   if (vertex->format != format) return false;
   // With both, the colour took the normal's place.
   if ((format & DOT_VERTEX_COLOUR) && colour) {
-    if (!Same(vertex->colour, colour, 4)) return false;
-  } else if ((format & DOT_VERTEX_NORMAL) && normal && !Same(vertex->normal, normal, 3)) {
+    if (!same(vertex->colour, colour, 4)) return false;
+  } else if ((format & DOT_VERTEX_NORMAL) && normal && !same(vertex->normal, normal, 3)) {
     return false;
   }
-  if ((format & DOT_VERTEX_UV) && uv && !Same(vertex->uv, uv, 2)) return false;
-  return !(format & DOT_VERTEX_EXTRA) || !extra || Same(vertex->extra, extra, 3);
+  if ((format & DOT_VERTEX_UV) && uv && !same(vertex->uv, uv, 2)) return false;
+  return !(format & DOT_VERTEX_EXTRA) || !extra || same(vertex->extra, extra, 3);
 }
 
 // A new vertex on a position, the first in its list.
-static dotVertex* AddVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
+static dotVertex* addVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
                             const float normal[3], const float colour[4], const float uv[2],
                             const float extra[3]) {
   dotVertex* vertex = dotVertexCreate();
@@ -109,7 +109,7 @@ static dotVertex* AddVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
 static constexpr uint32_t kRecentBits = 13;
 static constexpr uint32_t kRecentFrom = 512;  // positions in the tree
 
-static dotCoord** RecentSlot(dotOctree* octree, const float pos[3]) {
+static dotCoord** recentSlot(dotOctree* octree, const float pos[3]) {
   if (!octree->recent) {
     if (octree->coordCount != kRecentFrom) return nullptr;
     octree->recent = static_cast<dotCoord**>(dpgCalloc(1 << kRecentBits, sizeof(dotCoord*)));
@@ -129,7 +129,7 @@ void dotOctreeForgetRecent(dotOctree* octree) {
 
 dotCoord* dotOctreeAddCoord(dotOctree* octree, const float pos[3]) {
   if (!std::isfinite(pos[0]) || !std::isfinite(pos[1]) || !std::isfinite(pos[2])) return nullptr;
-  dotCoord** slot = RecentSlot(octree, pos);
+  dotCoord** slot = recentSlot(octree, pos);
   if (slot && *slot && memcmp((*slot)->pos, pos, sizeof(*slot)->pos) == 0) return *slot;
 
   int depth = 0;
@@ -152,7 +152,7 @@ dotVertex* dotCoordAddVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
   for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
     if (dotVertexMatches(vertex, format, normal, colour, uv, extra)) return vertex;
   }
-  return AddVertex(octree, coord, format, normal, colour, uv, extra);
+  return addVertex(octree, coord, format, normal, colour, uv, extra);
 }
 
 dotVertex* dotOctreeInsertVertex(dotOctree* octree, uint8_t format, const float pos[3],
@@ -190,7 +190,7 @@ dotVertex* dotOctreeAddLooseVertex(dotOctree* octree, uint8_t format, const floa
   std::copy_n(pos, 3, coord->pos);
   coord->next = octree->looseCoords;
   octree->looseCoords = coord;
-  return AddVertex(octree, coord, format, normal, colour, uv, nullptr);
+  return addVertex(octree, coord, format, normal, colour, uv, nullptr);
 }
 
 void dotOctreeCompact(dotOctree* octree) {

@@ -14,53 +14,53 @@
 #include "mesh/dot/octree.h"
 
 // The height that a subtree of `count` positions may reach.
-static int AllowedHeight(const dotOctree* octree, uint32_t count) {
+static int allowedHeight(const dotOctree* octree, uint32_t count) {
   return 8 + 2 * std::bit_width(count / kOctreeLeafSize) + octree->extraHeight;
 }
 
-static uint32_t CountBelow(const dotOctreeNode* node) {
+static uint32_t countBelow(const dotOctreeNode* node) {
   if (node->count >= 0) return node->count;
   uint32_t count = 0;
-  for (int i = 0; i < 8; i++) count += CountBelow(&node->children[i]);
+  for (int i = 0; i < 8; i++) count += countBelow(&node->children[i]);
   return count;
 }
 
-static std::vector<dotOctreeNode*> PathTo(dotOctreeNode* node, const float pos[3]) {
+static std::vector<dotOctreeNode*> pathTo(dotOctreeNode* node, const float pos[3]) {
   std::vector<dotOctreeNode*> path = {node};
   while (node->count < 0) path.push_back(node = &node->children[dotOctreeChildIndex(node, pos)]);
   return path;
 }
 
 void dotOctreeBalance(dotOctree* octree, const float pos[3], int depth) {
-  if (depth <= AllowedHeight(octree, octree->coordCount)) return;
+  if (depth <= allowedHeight(octree, octree->coordCount)) return;
 
-  const std::vector<dotOctreeNode*> path = PathTo(octree->root, pos);
+  const std::vector<dotOctreeNode*> path = pathTo(octree->root, pos);
   uint32_t count = path.back()->count;
   for (size_t height = 1; height < path.size(); height++) {
     dotOctreeNode* node = path[path.size() - 1 - height];
     const dotOctreeNode* known = path[path.size() - height];
     for (int i = 0; i < 8; i++) {
-      if (&node->children[i] != known) count += CountBelow(&node->children[i]);
+      if (&node->children[i] != known) count += countBelow(&node->children[i]);
     }
-    if (static_cast<int>(height) <= AllowedHeight(octree, count)) continue;
+    if (static_cast<int>(height) <= allowedHeight(octree, count)) continue;
 
     dotOctreeRebuild(octree, node);
     // Positions in steps that shrink by powers stay deep. Don't try again at each of them.
-    const int rebuilt = static_cast<int>(PathTo(node, pos).size()) - 1;
-    if (rebuilt > AllowedHeight(octree, count)) octree->extraHeight += 8;
+    const int rebuilt = static_cast<int>(pathTo(node, pos).size()) - 1;
+    if (rebuilt > allowedHeight(octree, count)) octree->extraHeight += 8;
     return;
   }
 }
 
-static int Height(const dotOctreeNode* node) {
+static int heightOf(const dotOctreeNode* node) {
   int height = 0;
   for (int i = 0; node->count < 0 && i < 8; i++) {
-    height = std::max(height, 1 + Height(&node->children[i]));
+    height = std::max(height, 1 + heightOf(&node->children[i]));
   }
   return height;
 }
 
 void dotOctreeFlatten(dotOctree* octree) {
   const int wanted = std::bit_width(octree->coordCount / kOctreeLeafSize);
-  if (Height(octree->root) > 4 + wanted) dotOctreeRebuild(octree, octree->root);
+  if (heightOf(octree->root) > 4 + wanted) dotOctreeRebuild(octree, octree->root);
 }

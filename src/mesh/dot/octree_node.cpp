@@ -8,12 +8,12 @@
 static constexpr int32_t kInner = -1;  // the count of an inner node
 static constexpr int kChildren = 8;
 
-static bool IsInner(const dotOctreeNode* node) { return node->count == kInner; }
+static bool isInner(const dotOctreeNode* node) { return node->count == kInner; }
 
 dotOctreeNode* dotOctreeNodeCreate() { return dpgPoolNew<dotOctreeNode>(); }
 
 dotOctreeNode* dotOctreeFindLeaf(dotOctreeNode* node, const float pos[3]) {
-  while (IsInner(node)) node = &node->children[dotOctreeChildIndex(node, pos)];
+  while (isInner(node)) node = &node->children[dotOctreeChildIndex(node, pos)];
   return node;
 }
 
@@ -23,7 +23,7 @@ dotCoord* dotOctreeLeafFindCoord(const dotOctreeNode* leaf, const float pos[3]) 
   return coord;
 }
 
-static void Push(dotOctreeNode* leaf, dotCoord* coord) {
+static void push(dotOctreeNode* leaf, dotCoord* coord) {
   coord->next = leaf->coords;
   leaf->coords = coord;
   leaf->count++;
@@ -31,7 +31,7 @@ static void Push(dotOctreeNode* leaf, dotCoord* coord) {
 
 // Turns a leaf into an inner node, unless the split point leaves all positions on one side. This
 // happens to neighbouring floats; the leaf then stays larger than usual.
-static void SplitAt(dotOctreeNode* leaf, const float split[3]) {
+static void splitAt(dotOctreeNode* leaf, const float split[3]) {
   dotOctreeNode inner = {};
   memcpy(inner.split, split, sizeof inner.split);
   inner.count = kInner;
@@ -45,7 +45,7 @@ static void SplitAt(dotOctreeNode* leaf, const float split[3]) {
       static_cast<dotOctreeNode*>(dpgPoolAlloc(kChildren * dpgPoolWords<dotOctreeNode>(), true));
   for (dotCoord *coord = leaf->coords, *next; coord; coord = next) {
     next = coord->next;
-    Push(&inner.children[dotOctreeChildIndex(&inner, coord->pos)], coord);
+    push(&inner.children[dotOctreeChildIndex(&inner, coord->pos)], coord);
   }
   dmAttributeFree(&leaf->triangles);
   *leaf = inner;
@@ -54,7 +54,7 @@ static void SplitAt(dotOctreeNode* leaf, const float split[3]) {
 void dotOctreeCellAddCoord(dotOctree* octree, dotOctreeNode* leaf, dotCoord* coord) {
   dotBoxExtend(octree->bbox, coord->pos);
   octree->coordCount++;
-  Push(leaf, coord);
+  push(leaf, coord);
   if (leaf->count <= kOctreeLeafSize) return;
 
   float split[3];
@@ -63,11 +63,11 @@ void dotOctreeCellAddCoord(dotOctree* octree, dotOctreeNode* leaf, dotCoord* coo
     for (const dotCoord* c = coord->next; c; c = c->next) sum += c->pos[i] - coord->pos[i];
     split[i] = sum * (1.0f / leaf->count) + coord->pos[i];
   }
-  SplitAt(leaf, split);
+  splitAt(leaf, split);
 }
 
 void dotOctreeNodeSplit(dotOctreeNode* node) {
-  if (IsInner(node) || node->count <= kOctreeLeafSize) return;
+  if (isInner(node) || node->count <= kOctreeLeafSize) return;
 
   double sum[3] = {};
   for (const dotCoord* coord = node->coords; coord; coord = coord->next) {
@@ -76,32 +76,32 @@ void dotOctreeNodeSplit(dotOctreeNode* node) {
   float split[3];
   for (int i = 0; i < 3; i++) split[i] = static_cast<float>(sum[i] / node->count);
 
-  SplitAt(node, split);
-  if (!IsInner(node)) return;
+  splitAt(node, split);
+  if (!isInner(node)) return;
   for (int i = 0; i < kChildren; i++) dotOctreeNodeSplit(&node->children[i]);
 }
 
-static void FreeChildren(dotOctreeNode* node) {
+static void freeChildren(dotOctreeNode* node) {
   dpgPoolFree(node->children, kChildren * dpgPoolWords<dotOctreeNode>());
 }
 
-static void Collect(dotOctreeNode* node, dotOctreeNode* leaf) {
-  if (IsInner(node)) {
-    for (int i = 0; i < kChildren; i++) Collect(&node->children[i], leaf);
-    FreeChildren(node);
+static void collect(dotOctreeNode* node, dotOctreeNode* leaf) {
+  if (isInner(node)) {
+    for (int i = 0; i < kChildren; i++) collect(&node->children[i], leaf);
+    freeChildren(node);
     return;
   }
   while (dotCoord* coord = node->coords) {
     node->coords = coord->next;
-    Push(leaf, coord);
+    push(leaf, coord);
   }
   dmAttributeFree(&node->triangles);
 }
 
 void dotOctreeNodeCollect(dotOctreeNode* node) {
-  if (!IsInner(node)) return;
+  if (!isInner(node)) return;
   dotOctreeNode leaf = {};
-  Collect(node, &leaf);
+  collect(node, &leaf);
   *node = leaf;
 }
 
@@ -111,21 +111,21 @@ void dotOctreeRebuild(dotOctree* octree, dotOctreeNode* node) {
   dotOctreeNodeSplit(node);
 }
 
-static void DropTriangles(dotOctreeNode* node) {
+static void dropTriangles(dotOctreeNode* node) {
   dmAttributeFree(&node->triangles);
-  for (int i = 0; IsInner(node) && i < kChildren; i++) DropTriangles(&node->children[i]);
+  for (int i = 0; isInner(node) && i < kChildren; i++) dropTriangles(&node->children[i]);
 }
 
 void dotOctreeDropTriangleIndex(dotOctree* octree) {
-  DropTriangles(octree->root);
+  dropTriangles(octree->root);
   octree->triangleIndexBuilt = 0;
 }
 
-static void FreeContent(dotOctree* octree, dotOctreeNode* node) {
+static void freeContent(dotOctree* octree, dotOctreeNode* node) {
   dmAttributeFree(&node->triangles);
-  if (IsInner(node)) {
-    for (int i = 0; i < kChildren; i++) FreeContent(octree, &node->children[i]);
-    FreeChildren(node);
+  if (isInner(node)) {
+    for (int i = 0; i < kChildren; i++) freeContent(octree, &node->children[i]);
+    freeChildren(node);
     return;
   }
   while (dotCoord* coord = node->coords) {
@@ -135,12 +135,12 @@ static void FreeContent(dotOctree* octree, dotOctreeNode* node) {
 }
 
 void dotOctreeNodeFree(dotOctree* octree, dotOctreeNode* node) {
-  FreeContent(octree, node);
+  freeContent(octree, node);
   dpgPoolDelete(node);
 }
 
 void dotOctreeForEachCoord(dotOctree* octree, dotOctreeNode* node) {
-  if (IsInner(node)) {
+  if (isInner(node)) {
     for (int i = 0; i < kChildren; i++) dotOctreeForEachCoord(octree, &node->children[i]);
     return;
   }
@@ -151,7 +151,7 @@ void dotOctreeForEachCoord(dotOctree* octree, dotOctreeNode* node) {
 }
 
 void dotOctreeNodeExtendBBox(const dotOctreeNode* node, float box[6]) {
-  if (IsInner(node)) {
+  if (isInner(node)) {
     for (int i = 0; i < kChildren; i++) dotOctreeNodeExtendBBox(&node->children[i], box);
     return;
   }
@@ -161,7 +161,7 @@ void dotOctreeNodeExtendBBox(const dotOctreeNode* node, float box[6]) {
 }
 
 void dotOctreeClearCoordMarks(dotOctreeNode* node) {
-  if (IsInner(node)) {
+  if (isInner(node)) {
     for (int i = 0; i < kChildren; i++) dotOctreeClearCoordMarks(&node->children[i]);
     return;
   }

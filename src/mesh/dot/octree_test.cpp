@@ -12,10 +12,10 @@
 
 namespace {
 
-int Height(const dotOctreeNode* node) {
+int heightOf(const dotOctreeNode* node) {
   int height = 0;
   for (int i = 0; node->count < 0 && i < 8; i++) {
-    height = std::max(height, 1 + Height(&node->children[i]));
+    height = std::max(height, 1 + heightOf(&node->children[i]));
   }
   return height;
 }
@@ -55,7 +55,7 @@ TEST(dotOctree, SharesVerticesThatAreAlike) {
     const dotVertex *a = add(c.a), *b = add(c.b);
     EXPECT_EQ(a->coord == b->coord, c.sameCoord);
     EXPECT_EQ(a == b, c.sameVertex);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -94,7 +94,7 @@ TEST(dotOctree, SplitsALeafAtTheMeanOfElevenPositions) {
   EXPECT_EQ(root->children[0b010].count, 5);  // 0 to 4: x not above, y above
   EXPECT_EQ(root->children[0b000].count, 1);  // 5, at the mean itself
   EXPECT_EQ(root->children[0b001].count, 5);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 // Meshes come in rows, where each split would leave all that follows on one side.
@@ -113,8 +113,8 @@ TEST(dotOctree, StaysShallowHoweverPositionsArrive) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
     for (int i = 0; i < 20000; i++) mesh.plain(c.x(i), 0, 0);
-    EXPECT_LE(Height(mesh.octree->root), c.height);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_LE(heightOf(mesh.octree->root), c.height);
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -124,10 +124,10 @@ TEST(dotOctree, HoldsPositionsThatNoSplitSeparates) {
   const float x[3] = {1, std::nextafter(1.0f, 2.0f), std::nextafter(x[1], 2.0f)};
   for (int i = 26; i >= 0; i--) mesh.plain(x[i % 3], x[i / 3 % 3], x[i / 9]);
   EXPECT_EQ(mesh.octree->coordCount, 27u);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
   dotOctreeRebuild(mesh.octree, mesh.octree->root);
   EXPECT_EQ(mesh.octree->coordCount, 27u);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 TEST(dotOctree, CompactDropsWhatNothingUses) {
@@ -143,7 +143,7 @@ TEST(dotOctree, CompactDropsWhatNothingUses) {
   EXPECT_EQ(mesh.octree->coordCount, 3u);
   EXPECT_EQ(mesh.octree->vertexCount, 3u);
   EXPECT_EQ(mesh.octree->bbox[3], 1);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
   EXPECT_EQ(mesh.plain(0, 0, 0), a);
 }
 
@@ -166,7 +166,7 @@ TEST(dotOctree, GivesAllItsMemoryBack) {
     dotGroupAddPoint(mesh.octree, mesh.group, v[0]);
     if (!primitivesFirst) continue;
     dotOctreeDeletePrimitives(mesh.octree);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
     EXPECT_EQ(dotOctreeCountTriangles(mesh.octree, kLodEvery), 0u);
     EXPECT_TRUE(dotGroupAddTriangle(mesh.octree, mesh.group, v[0], v[1], v[2]));
   }

@@ -22,10 +22,10 @@ enum : uint32_t {
   UNSEEN = 0x10,
 };
 
-bool IsOpposite(const dotTriangle* triangle) { return triangle->mark & OPPOSITE; }
+bool isOpposite(const dotTriangle* triangle) { return triangle->mark & OPPOSITE; }
 
 // Edge by edge the only neighbour; null where there is none or more than one.
-void GetOnlyNeighbours(const dotTriangle* triangle, const dotNeighbour* only[3]) {
+void getOnlyNeighbours(const dotTriangle* triangle, const dotNeighbour* only[3]) {
   int count[3] = {};
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
     only[n->edge] = ++count[n->edge] == 1 ? n : nullptr;
@@ -35,17 +35,17 @@ void GetOnlyNeighbours(const dotTriangle* triangle, const dotNeighbour* only[3])
   }
 }
 
-bool IsClosed(const dotTriangle* section) {
+bool isClosed(const dotTriangle* section) {
   const dotNeighbour* only[3];
   for (const dotTriangle* t = section; t; t = t->stripNext) {
-    GetOnlyNeighbours(t, only);
+    getOnlyNeighbours(t, only);
     if (!only[0] || !only[1] || !only[2]) return false;
   }
   return true;
 }
 
 // Above 0 when the section's first triangle faces outward.
-double Volume(const dotTriangle* section) {
+double volumeOf(const dotTriangle* section) {
   const dmdVector origin = dotCoordPosition(section->corners[0]->coord);
   double volume = 0;
   for (const dotTriangle* t = section; t; t = t->stripNext) {
@@ -53,14 +53,14 @@ double Volume(const dotTriangle* section) {
     const dmdVector b = dotCoordPosition(t->corners[1]->coord) - origin;
     const dmdVector c = dotCoordPosition(t->corners[2]->coord) - origin;
     const double part = dot(a, cross(b, c));
-    volume += IsOpposite(t) ? -part : part;
+    volume += isOpposite(t) ? -part : part;
   }
   return volume;
 }
 
 // The same for open sections: at the outermost positions along each axis the triangles that lie
 // across it vote.
-int VoteAtExtremes(const dotTriangle* section) {
+int voteAtExtremes(const dotTriangle* section) {
   const dotCoord *low[3], *high[3];
   for (int axis = 0; axis < 3; axis++) low[axis] = high[axis] = section->corners[0]->coord;
   for (const dotTriangle* t = section; t; t = t->stripNext) {
@@ -82,16 +82,16 @@ int VoteAtExtremes(const dotTriangle* section) {
         if (corner->coord != low[axis] && corner->coord != high[axis]) continue;
         const float centre = (low[axis]->pos[axis] + high[axis]->pos[axis]) / 2;
         const bool outward = (corner->coord->pos[axis] - centre) * slope > 0;
-        votes += outward != IsOpposite(t) ? 1 : -1;
+        votes += outward != isOpposite(t) ? 1 : -1;
       }
     }
   }
   return votes;
 }
 
-bool FacesInward(const dotTriangle* section) {
-  const double volume = IsClosed(section) ? Volume(section) : 0;
-  return volume != 0 ? volume < 0 : VoteAtExtremes(section) < 0;
+bool facesInward(const dotTriangle* section) {
+  const double volume = isClosed(section) ? volumeOf(section) : 0;
+  return volume != 0 ? volume < 0 : voteAtExtremes(section) < 0;
 }
 
 }  // namespace
@@ -122,7 +122,7 @@ void dotTriangleFlip(dotOctree* octree, dotTriangle* triangle) {
 bool dotTriangleOrientStep(dotTriangle* triangle, dotTriangle** tail) {
   bool fits = true;
   const dotNeighbour* only[3];
-  GetOnlyNeighbours(triangle, only);
+  getOnlyNeighbours(triangle, only);
   for (int edge = 2; edge >= 0; edge--) {
     if (!only[edge]) continue;
     dotTriangle* neighbour = only[edge]->neighbour;
@@ -154,7 +154,7 @@ int dotTriangleOrientSection(dotOctree* octree, dotTriangle* seed, uint32_t mode
   for (dotTriangle *t = seed, *tail = seed; t; t = t->stripNext) {
     if (mode & DOT_FLIP_PROGRESS) progress.step();
     fits &= dotTriangleOrientStep(t, &tail);
-    IsOpposite(t) ? opposite++ : same++;
+    isOpposite(t) ? opposite++ : same++;
   }
 
   // Which triangles to flip: those wound as the first one, or the others.
@@ -162,7 +162,7 @@ int dotTriangleOrientSection(dotOctree* octree, dotTriangle* seed, uint32_t mode
   if (mode & DOT_FLIP_SEED) {
     flipsSame = true;
   } else if (fits) {
-    if (mode & DOT_FLIP_CONVEX) flipsSame = FacesInward(seed);
+    if (mode & DOT_FLIP_CONVEX) flipsSame = facesInward(seed);
     if (mode & DOT_FLIP_ASK) {
       while (dpgDriver.flipPrompt(flipsSame ? opposite : same, flipsSame ? same : opposite)) {
         flipsSame = !flipsSame;
@@ -173,7 +173,7 @@ int dotTriangleOrientSection(dotOctree* octree, dotTriangle* seed, uint32_t mode
 
   int flipped = 0;
   for (dotTriangle* t = seed; t; t = t->stripNext) {
-    if (fits && IsOpposite(t) != flipsSame) {
+    if (fits && isOpposite(t) != flipsSame) {
       dotTriangleFlip(octree, t);
       flipped++;
     }

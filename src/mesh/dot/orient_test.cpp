@@ -17,7 +17,7 @@ struct Solid {
   Faces faces;  // outward
 };
 
-Solid Cube() {
+Solid newCube() {
   Solid cube;
   for (int i = 0; i < 8; i++)
     cube.points.push_back({float(i & 1), float(i >> 1 & 1), float(i >> 2)});
@@ -31,13 +31,13 @@ Solid Cube() {
 }
 
 // So slanted that most triangles at its outermost corners look towards its middle.
-Solid Splinter() {
+Solid splinter() {
   return {
       {{0.61f, 0.91f, 0.65f}, {0.72f, 0.23f, 0.13f}, {0.85f, 0.97f, 0.17f}, {0.62f, 0.19f, 0.3f}},
       {{0, 1, 2}, {0, 3, 1}, {1, 3, 2}, {2, 3, 0}}};
 }
 
-std::vector<dotTriangle*> Add(TestMesh* mesh, const Solid& solid, const Faces& faces) {
+std::vector<dotTriangle*> add(TestMesh* mesh, const Solid& solid, const Faces& faces) {
   std::vector<dotTriangle*> triangles;
   for (const auto& f : faces) {
     dotVertex* v[3];
@@ -50,7 +50,7 @@ std::vector<dotTriangle*> Add(TestMesh* mesh, const Solid& solid, const Faces& f
   return triangles;
 }
 
-double Volume(const dotGroup* group) {
+double volumeOf(const dotGroup* group) {
   double volume = 0;
   for (const dotTriangle* t = group->triangles; t; t = t->next) {
     dmdVector c[3];
@@ -60,7 +60,7 @@ double Volume(const dotGroup* group) {
   return volume;
 }
 
-int CountReversedNeighbours(const dotGroup* group) {
+int countReversedNeighbours(const dotGroup* group) {
   int count = 0;
   for (const dotTriangle* t = group->triangles; t; t = t->next) {
     for (const dotNeighbour* n = t->neighbours; n; n = n->next) {
@@ -70,7 +70,7 @@ int CountReversedNeighbours(const dotGroup* group) {
   return count;
 }
 
-void Reverse(std::array<int, 3>* face) { std::swap((*face)[1], (*face)[2]); }
+void reverse(std::array<int, 3>* face) { std::swap((*face)[1], (*face)[2]); }
 
 }  // namespace
 
@@ -78,28 +78,28 @@ TEST(dotOrient, ClosedSurfacesFaceOutward) {
   const struct {
     const char* name;
     Solid solid;
-  } cases[] = {{"cube", Cube()}, {"splinter", Splinter()}};
+  } cases[] = {{"cube", newCube()}, {"splinter", splinter()}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh expected;
-    Add(&expected, c.solid, c.solid.faces);
+    add(&expected, c.solid, c.solid.faces);
     for (uint32_t seed = 0; seed < 20; seed++) {
       SCOPED_TRACE(seed);
       std::mt19937 random(seed);
       Faces faces = c.solid.faces;
       for (auto& face : faces) {
-        if (seed == 0 || (seed > 1 && random() % 2)) Reverse(&face);
+        if (seed == 0 || (seed > 1 && random() % 2)) reverse(&face);
         std::rotate(face.begin(), face.begin() + random() % 3, face.end());
       }
       std::shuffle(faces.begin(), faces.end(), random);
       TestMesh mesh;
-      Add(&mesh, c.solid, faces);
+      add(&mesh, c.solid, faces);
       dotGroupSetLogicFlipMode(true);
       dotGroupLogicFlipTriangles(mesh.octree, 0);
-      EXPECT_EQ(CountReversedNeighbours(mesh.group), 0);
-      EXPECT_NEAR(Volume(mesh.group), Volume(expected.group), 1e-5);
+      EXPECT_EQ(countReversedNeighbours(mesh.group), 0);
+      EXPECT_NEAR(volumeOf(mesh.group), volumeOf(expected.group), 1e-5);
       EXPECT_EQ(mesh.group->singleTriangles, nullptr) << "the stage uses their links";
-      EXPECT_EQ(MeshFault(mesh.octree), "");
+      EXPECT_EQ(meshFault(mesh.octree), "");
     }
   }
 }
@@ -140,7 +140,7 @@ TEST(dotOrient, SectionsWithoutInside) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
-    const std::vector<dotTriangle*> triangles = Add(&mesh, c.solid, c.faces);
+    const std::vector<dotTriangle*> triangles = add(&mesh, c.solid, c.faces);
     std::vector<const dotVertex*> second;
     for (const dotTriangle* t : triangles) second.push_back(t->corners[1]);
     dotGroupSetLogicFlipMode(c.convex);
@@ -153,14 +153,14 @@ TEST(dotOrient, SectionsWithoutInside) {
 
 TEST(dotOrient, SeedTurnsItsSectionRound) {
   TestMesh mesh;
-  const Solid cube = Cube();
+  const Solid cube = newCube();
   Faces faces = cube.faces;
-  for (int i = 0; i < 5; i++) Reverse(&faces[i]);
-  const std::vector<dotTriangle*> triangles = Add(&mesh, cube, faces);
+  for (int i = 0; i < 5; i++) reverse(&faces[i]);
+  const std::vector<dotTriangle*> triangles = add(&mesh, cube, faces);
   EXPECT_EQ(dotGroupLogicFlipSeed(mesh.octree, triangles[0]), 5);
-  EXPECT_DOUBLE_EQ(Volume(mesh.group), 1);
+  EXPECT_DOUBLE_EQ(volumeOf(mesh.group), 1);
   EXPECT_EQ(dotGroupLogicFlipSeed(mesh.octree, triangles[0]), 12);
-  EXPECT_DOUBLE_EQ(Volume(mesh.group), -1);
+  EXPECT_DOUBLE_EQ(volumeOf(mesh.group), -1);
 }
 
 TEST(dotOrient, FlipReversesNormalsAndKeepsColours) {
@@ -175,5 +175,5 @@ TEST(dotOrient, FlipReversesNormalsAndKeepsColours) {
   EXPECT_EQ(triangle->corners[0]->normal[2], -1);
   EXPECT_EQ(triangle->corners[1], coloured);
   EXPECT_EQ(triangle->corners[2]->normal[2], -1);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }

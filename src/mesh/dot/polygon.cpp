@@ -62,17 +62,17 @@ namespace {
 
 constexpr size_t kSmallLoop = 48;  // corners up to which diagonals are searched for
 
-bool SamePoint(const dotPolygonCorner& a, const dotPolygonCorner& b) {
+bool samePoint(const dotPolygonCorner& a, const dotPolygonCorner& b) {
   return a.point[0] == b.point[0] && a.point[1] == b.point[1];
 }
 
-int Orient(const dotPolygonCorner& a, const dotPolygonCorner& b, const dotPolygonCorner& c) {
+int orient(const dotPolygonCorner& a, const dotPolygonCorner& b, const dotPolygonCorner& c) {
   return dotOrient2d(a.point, b.point, c.point);
 }
 
 // The interior of a counter-clockwise loop lies to its left everywhere. One that runs the other
 // way, such as a lobe of a figure of eight, is cut as its mirror image.
-void MakeCounterClockwise(std::vector<dotPolygonCorner>* loop) {
+void makeCounterClockwise(std::vector<dotPolygonCorner>* loop) {
   const double* origin = loop->front().point;
   double area = 0;
   for (size_t i = 2; i < loop->size(); i++) {
@@ -83,21 +83,21 @@ void MakeCounterClockwise(std::vector<dotPolygonCorner>* loop) {
   for (dotPolygonCorner& corner : *loop) corner.point[0] = -corner.point[0];
 }
 
-bool HasRepeatedPoint(const std::vector<dotPolygonCorner>& loop) {
+bool hasRepeatedPoint(const std::vector<dotPolygonCorner>& loop) {
   for (size_t i = 0; i < loop.size(); i++) {
     for (size_t j = i + 1; j < loop.size(); j++) {
-      if (SamePoint(loop[i], loop[j])) return true;
+      if (samePoint(loop[i], loop[j])) return true;
     }
   }
   return false;
 }
 
 // Whether `other` lies to the left of the way that leads through a corner.
-bool IsLeftOfWay(const dotPolygonCorner& from, const dotPolygonCorner& corner,
+bool isLeftOfWay(const dotPolygonCorner& from, const dotPolygonCorner& corner,
                  const dotPolygonCorner& to, const dotPolygonCorner& other) {
-  const bool first = Orient(from, corner, other) == DOT_LEFT;
-  const bool second = Orient(corner, to, other) == DOT_LEFT;
-  return Orient(from, corner, to) == DOT_RIGHT ? first || second : first && second;
+  const bool first = orient(from, corner, other) == DOT_LEFT;
+  const bool second = orient(corner, to, other) == DOT_LEFT;
+  return orient(from, corner, to) == DOT_RIGHT ? first || second : first && second;
 }
 
 struct Diagonal {
@@ -206,7 +206,7 @@ class DiagonalSearch {
   }
 
   bool leavesInside(int from, int to) const {
-    return IsLeftOfWay(at(from - 1), at(from), at(from + 1), at(to));
+    return isLeftOfWay(at(from - 1), at(from), at(from + 1), at(to));
   }
 
   // The edges between the corners `begin` and `end`. Ones that only touch an end of the diagonal
@@ -285,8 +285,8 @@ bool Cutter::emit(const dotPolygonCorner& a, const dotPolygonCorner& b, const do
 // But when the two ways through the point lie to the right of one another, the one is a hole in the
 // other: then they stay one loop, whose inside is in one piece.
 bool Cutter::splitLoops(std::vector<dotPolygonCorner> loop) {
-  if (loop.size() <= kSmallLoop && !HasRepeatedPoint(loop)) return cutSimple(std::move(loop));
-  MakeCounterClockwise(&loop);
+  if (loop.size() <= kSmallLoop && !hasRepeatedPoint(loop)) return cutSimple(std::move(loop));
+  makeCounterClockwise(&loop);
   using Point = std::pair<double, double>;
   std::map<Point, std::vector<size_t>> places;  // where the points stand in `open`
   const auto pointOf = [](const dotPolygonCorner& c) { return Point(c.point[0], c.point[1]); };
@@ -301,8 +301,8 @@ bool Cutter::splitLoops(std::vector<dotPolygonCorner> loop) {
       if (open.size() - start <= 2) return true;  // there and back
       const dotPolygonCorner& before = start > 0 ? open[start - 1] : loop.back();
       const dotPolygonCorner &after = open[start + 1], &last = open.back();
-      return IsLeftOfWay(before, corner, after, last) || IsLeftOfWay(before, corner, after, next) ||
-             IsLeftOfWay(last, corner, next, before) || IsLeftOfWay(last, corner, next, after);
+      return isLeftOfWay(before, corner, after, last) || isLeftOfWay(before, corner, after, next) ||
+             isLeftOfWay(last, corner, next, before) || isLeftOfWay(last, corner, next, after);
     };
     const auto start = std::find_if(earlier.rbegin(), earlier.rend(), closesAt);
     if (start == earlier.rend()) {
@@ -321,7 +321,7 @@ bool Cutter::splitLoops(std::vector<dotPolygonCorner> loop) {
 }
 
 bool Cutter::cutSimple(std::vector<dotPolygonCorner> loop) {
-  MakeCounterClockwise(&loop);
+  makeCounterClockwise(&loop);
   if (loop.size() > kSmallLoop) {
     const auto take = [this](const dotPolygonCorner& a, const dotPolygonCorner& b,
                              const dotPolygonCorner& c) { return emit(a, b, c) || forgives(); };
@@ -354,7 +354,7 @@ bool Cutter::cut(dotPolygonCorner* loop, int count) {
   return emit(loop[0], loop[1], loop[2]);
 }
 
-std::vector<dotPolygonCorner> MakeLoop(int32_t count, dotVertex* const* vertices,
+std::vector<dotPolygonCorner> makeLoop(int32_t count, dotVertex* const* vertices,
                                        const double (*points)[2]) {
   std::vector<dotPolygonCorner> loop(std::max(count, 0));
   for (int32_t i = 0; i < count; i++) {
@@ -366,7 +366,7 @@ std::vector<dotPolygonCorner> MakeLoop(int32_t count, dotVertex* const* vertices
 
 // Removes corners that are `alike` with the one before. False when there are any, unless tolerant.
 template <class Alike>
-bool DropRepeated(std::vector<dotPolygonCorner>* loop, bool tolerant, Alike alike) {
+bool dropRepeated(std::vector<dotPolygonCorner>* loop, bool tolerant, Alike alike) {
   const size_t count = loop->size();
   loop->erase(std::unique(loop->begin(), loop->end(), alike), loop->end());
   while (loop->size() > 1 && alike(loop->back(), loop->front())) loop->pop_back();
@@ -374,7 +374,7 @@ bool DropRepeated(std::vector<dotPolygonCorner>* loop, bool tolerant, Alike alik
 }
 
 // Twice the area of the loop along each axis, as a unit vector. False when it is zero.
-bool CalcNormal(const std::vector<dotPolygonCorner>& loop, double normal[3]) {
+bool calcNormal(const std::vector<dotPolygonCorner>& loop, double normal[3]) {
   const float* origin = loop[0].vertex->coord->pos;
   double u[3], v[3];
   std::fill_n(normal, 3, 0.0);
@@ -394,7 +394,7 @@ bool CalcNormal(const std::vector<dotPolygonCorner>& loop, double normal[3]) {
 }
 
 // Sets the points to the positions as seen against the normal. False for a normal of zero.
-bool Project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
+bool project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
   // The largest component m and a neighbour l give a vector at a right angle.
   int m = 0;
   if (std::fabs(normal[1]) > std::fabs(normal[m])) m = 1;
@@ -417,7 +417,7 @@ bool Project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
 
 // Marks candidates to the left of the line from the first to the last corner and no farther beyond
 // its ends than the corridor allows.
-void MarkBesideClosingEdge(const std::vector<dotPolygonCorner>& loop, bool wide) {
+void markBesideClosingEdge(const std::vector<dotPolygonCorner>& loop, bool wide) {
   const auto markOf = [](const dotPolygonCorner& c) {
     return static_cast<int32_t>(c.vertex->coord->mark);
   };
@@ -439,7 +439,7 @@ void MarkBesideClosingEdge(const std::vector<dotPolygonCorner>& loop, bool wide)
   }
 }
 
-bool IsFinite(const dotPolygonCorner& corner) {
+bool isFinite(const dotPolygonCorner& corner) {
   const float* pos = corner.vertex->coord->pos;
   return std::isfinite(pos[0]) && std::isfinite(pos[1]) && std::isfinite(pos[2]) &&
          std::isfinite(corner.point[0]) && std::isfinite(corner.point[1]);
@@ -452,26 +452,26 @@ int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, in
                           const double normal[3], dotTriangle** chain) {
   const bool tolerant = flags & DOT_POLYGON_TOLERANT;
   if (!points) flags &= ~DOT_POLYGON_POINTS;
-  std::vector<dotPolygonCorner> loop = MakeLoop(count, vertices, points);
+  std::vector<dotPolygonCorner> loop = makeLoop(count, vertices, points);
 
-  const size_t unusable = std::erase_if(loop, [](const auto& corner) { return !IsFinite(corner); });
+  const size_t unusable = std::erase_if(loop, [](const auto& corner) { return !isFinite(corner); });
   if (unusable && !tolerant) return -1;
   const auto sameVertex = [flags](const dotPolygonCorner& a, const dotPolygonCorner& b) {
     return flags & DOT_POLYGON_POINTS ? a.vertex == b.vertex : a.vertex->coord == b.vertex->coord;
   };
-  if (!DropRepeated(&loop, tolerant, sameVertex) || loop.size() < 3) return -1;
+  if (!dropRepeated(&loop, tolerant, sameVertex) || loop.size() < 3) return -1;
 
   double ownNormal[3];
   if (!points) {
     if (!normal) {
-      if (!CalcNormal(loop, ownNormal)) return -1;
+      if (!calcNormal(loop, ownNormal)) return -1;
       normal = ownNormal;
     }
-    if (!Project(&loop, normal)) return -1;
+    if (!project(&loop, normal)) return -1;
   }
-  if (!DropRepeated(&loop, tolerant, SamePoint) || loop.size() < 3) return -1;
+  if (!dropRepeated(&loop, tolerant, samePoint) || loop.size() < 3) return -1;
 
-  if (flags & DOT_POLYGON_MARK) MarkBesideClosingEdge(loop, flags & DOT_POLYGON_WIDE);
+  if (flags & DOT_POLYGON_MARK) markBesideClosingEdge(loop, flags & DOT_POLYGON_WIDE);
   return Cutter(octree, flags, group, normal, chain).splitLoops(std::move(loop)) ? 0 : -1;
 }
 
@@ -479,12 +479,12 @@ int dotPolygonSplitLoops(dotOctree* octree, uint32_t flags, dotGroup* group, int
                          dotVertex* const* vertices, const double (*points)[2],
                          const double normal[3], dotTriangle** chain) {
   Cutter cutter(octree, flags, group, normal, chain);
-  return cutter.splitLoops(MakeLoop(count, vertices, points)) ? 0 : -1;
+  return cutter.splitLoops(makeLoop(count, vertices, points)) ? 0 : -1;
 }
 
 int dotPolygonTriangulateSimple(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                                 dotVertex* const* vertices, const double (*points)[2],
                                 const double normal[3], dotTriangle** chain) {
   Cutter cutter(octree, flags, group, normal, chain);
-  return cutter.cutSimple(MakeLoop(count, vertices, points)) ? 0 : -1;
+  return cutter.cutSimple(makeLoop(count, vertices, points)) ? 0 : -1;
 }

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kNone = -1;
 
-bool SamePoint(const double a[2], const double b[2]) { return a[0] == b[0] && a[1] == b[1]; }
+bool samePoint(const double a[2], const double b[2]) { return a[0] == b[0] && a[1] == b[1]; }
 
 // Points in a balanced tree of boxes, each with the number of points that are still of interest.
 class PointTree {
@@ -205,8 +205,8 @@ class EarCutter {
       const double* p = at(other);
       return dotOrient2d(triangle[0], triangle[1], p) == DOT_LEFT &&
              dotOrient2d(triangle[1], triangle[2], p) == DOT_LEFT &&
-             dotOrient2d(triangle[2], triangle[0], p) != DOT_RIGHT && !SamePoint(p, triangle[0]) &&
-             !SamePoint(p, triangle[2]);
+             dotOrient2d(triangle[2], triangle[0], p) != DOT_RIGHT && !samePoint(p, triangle[0]) &&
+             !samePoint(p, triangle[2]);
     });
   }
 

@@ -15,7 +15,7 @@ using Cell = std::pair<int, int>;
 
 // A random region of unit cells without holes, as the set of its cells. Its cells, or else what
 // lies outside, may hang together by corners only.
-std::set<Cell> RandomRegion(std::mt19937* random, size_t size, bool byCorners) {
+std::set<Cell> randomRegion(std::mt19937* random, size_t size, bool byCorners) {
   constexpr int kSteps[8][2] = {{1, 0}, {0, 1},  {-1, 0},  {0, -1},
                                 {1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
   std::vector<Cell> order = {{0, 0}};
@@ -52,7 +52,7 @@ std::set<Cell> RandomRegion(std::mt19937* random, size_t size, bool byCorners) {
 
 // The border of a region, counter-clockwise, one point at each corner of a cell. Where two cells
 // touch by a corner it goes on to the other cell or stays at its own.
-std::vector<Point> Border(const std::set<Cell>& cells, bool crossesCorners) {
+std::vector<Point> borderOf(const std::set<Cell>& cells, bool crossesCorners) {
   constexpr int kStep[4][2] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
   constexpr int kLeftCell[4][2] = {{0, 0}, {-1, 0}, {-1, -1}, {0, -1}};
   const auto isBorder = [&](Cell at, int side) {
@@ -78,13 +78,13 @@ std::vector<Point> Border(const std::set<Cell>& cells, bool crossesCorners) {
   return border;
 }
 
-std::vector<dotVertex*> Vertices(TestMesh* mesh, const std::vector<Point>& points) {
+std::vector<dotVertex*> vertices(TestMesh* mesh, const std::vector<Point>& points) {
   std::vector<dotVertex*> vertices;
   for (const Point& p : points) vertices.push_back(mesh->plain(p[0], p[1], 0));
   return vertices;
 }
 
-int Triangulate(TestMesh* mesh, uint32_t flags, const std::vector<dotVertex*>& vertices,
+int triangulate(TestMesh* mesh, uint32_t flags, const std::vector<dotVertex*>& vertices,
                 dotTriangle** chain = nullptr) {
   const double normal[3] = {0, 0, 1};
   return dotPolygonTriangulate(mesh->octree, flags, mesh->group, vertices.size(), vertices.data(),
@@ -92,7 +92,7 @@ int Triangulate(TestMesh* mesh, uint32_t flags, const std::vector<dotVertex*>& v
 }
 
 // Triangles that all face up and whose open edges are those of the loop cover its inside once.
-std::string CoverFault(const dotGroup* group, const std::vector<dotVertex*>& loop) {
+std::string coverFault(const dotGroup* group, const std::vector<dotVertex*>& loop) {
   std::map<std::pair<const dotCoord*, const dotCoord*>, int> open;
   const auto add = [&](const dotVertex* a, const dotVertex* b) {
     open[{a->coord, b->coord}]++;
@@ -109,7 +109,7 @@ std::string CoverFault(const dotGroup* group, const std::vector<dotVertex*>& loo
   return "";
 }
 
-size_t CountRepeated(std::vector<Point> points) {
+size_t countRepeated(std::vector<Point> points) {
   std::sort(points.begin(), points.end());
   return points.end() - std::unique(points.begin(), points.end());
 }
@@ -124,9 +124,9 @@ TEST(dotPolygon, CoversRandomOutlinesExactly) {
     std::mt19937 random(seed);
     const bool byCorners = seed % 3 == 0, isDistorted = seed % 2, isLarge = seed % 20 == 0;
     const size_t size = 2 + random() % (isLarge ? 1000 : 30);
-    std::vector<Point> border = Border(RandomRegion(&random, size, byCorners), byCorners);
+    std::vector<Point> border = borderOf(randomRegion(&random, size, byCorners), byCorners);
     std::rotate(border.begin(), border.begin() + random() % border.size(), border.end());
-    const size_t repeated = CountRepeated(border);
+    const size_t repeated = countRepeated(border);
 
     std::uniform_real_distribution<double> shift(-0.24, 0.24);
     std::map<Point, Point> shifted;
@@ -137,14 +137,14 @@ TEST(dotPolygon, CoversRandomOutlinesExactly) {
     }
 
     TestMesh mesh;
-    const std::vector<dotVertex*> loop = Vertices(&mesh, border);
-    ASSERT_EQ(Triangulate(&mesh, DOT_POLYGON_TOLERANT, loop), 0);
+    const std::vector<dotVertex*> loop = vertices(&mesh, border);
+    ASSERT_EQ(triangulate(&mesh, DOT_POLYGON_TOLERANT, loop), 0);
     EXPECT_EQ(mesh.group->triangleCount, loop.size() - 2 - (byCorners ? 2 * repeated : 0));
-    ASSERT_EQ(CoverFault(mesh.group, loop), "");
+    ASSERT_EQ(coverFault(mesh.group, loop), "");
 
     dotGroupEmpty(mesh.group);
-    ASSERT_EQ(Triangulate(&mesh, 0, loop), repeated ? -1 : 0) << "strict";
-    if (!repeated) { ASSERT_EQ(CoverFault(mesh.group, loop), ""); }
+    ASSERT_EQ(triangulate(&mesh, 0, loop), repeated ? -1 : 0) << "strict";
+    if (!repeated) { ASSERT_EQ(coverFault(mesh.group, loop), ""); }
   }
 }
 
@@ -176,7 +176,7 @@ TEST(dotPolygon, FlagsOfASquare) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
     dotTriangle* chain = nullptr;
-    EXPECT_EQ(Triangulate(&mesh, c.flags, Vertices(&mesh, c.loop), &chain), c.result);
+    EXPECT_EQ(triangulate(&mesh, c.flags, vertices(&mesh, c.loop), &chain), c.result);
     int up = 0, down = 0, chained = 0;
     for (const dotTriangle* t = mesh.group->triangles; t; t = t->next)
       ++(t->normal[2] > 0 ? up : down);
@@ -190,10 +190,10 @@ TEST(dotPolygon, FlagsOfASquare) {
 TEST(dotPolygon, FigureOfEightGivesBothLobes) {
   TestMesh mesh;
   const std::vector<Point> eight = {{0, 0}, {1, -1}, {2, 0}, {1, 1}, {0, 0}, {-2, -1}, {-2, 1}};
-  const std::vector<dotVertex*> loop = Vertices(&mesh, eight);
-  EXPECT_EQ(Triangulate(&mesh, 0, loop), -1);
+  const std::vector<dotVertex*> loop = vertices(&mesh, eight);
+  EXPECT_EQ(triangulate(&mesh, 0, loop), -1);
   EXPECT_EQ(mesh.group->triangles, nullptr);
-  EXPECT_EQ(Triangulate(&mesh, DOT_POLYGON_TOLERANT, loop), 0);
+  EXPECT_EQ(triangulate(&mesh, DOT_POLYGON_TOLERANT, loop), 0);
   double area = 0;
   for (const dotTriangle* t = mesh.group->triangles; t; t = t->next) {
     const float *a = t->corners[0]->coord->pos, *b = t->corners[1]->coord->pos,
@@ -219,7 +219,7 @@ TEST(dotPolygon, GivenPointsMayShareAPosition) {
                                   mesh.group, 6, loop, points, nullptr, nullptr),
             0);
   EXPECT_EQ(mesh.group->triangleCount, 2u);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 TEST(dotPolygon, MarksCandidatesBesideTheClosingEdge) {
@@ -237,13 +237,13 @@ TEST(dotPolygon, MarksCandidatesBesideTheClosingEdge) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
     // The closing edge runs from (0, 0) to (10, 0); the corner at x = 12 lies beyond its end.
-    std::vector<dotVertex*> loop = Vertices(&mesh, {{0, 0}, {12, 1}, {5, 1}, {5, 3}, {10, 0}});
+    std::vector<dotVertex*> loop = vertices(&mesh, {{0, 0}, {12, 1}, {5, 1}, {5, 3}, {10, 0}});
     std::reverse(loop.begin() + 1, loop.end() - 1);
     for (dotVertex* vertex : loop) vertex->coord->mark = 2;
     loop.front()->coord->mark = c.firstMark;
     loop.back()->coord->mark = c.lastMark;
     dotPolygonMark = {7, 0};
-    Triangulate(&mesh, DOT_POLYGON_MARK | DOT_POLYGON_CHECK | c.flags, loop);
+    triangulate(&mesh, DOT_POLYGON_MARK | DOT_POLYGON_CHECK | c.flags, loop);
     EXPECT_EQ(loop[3]->coord->mark, c.marks[0]);
     EXPECT_EQ(loop[2]->coord->mark, c.marks[1]);
     EXPECT_EQ(loop[1]->coord->mark, c.marks[2]);
@@ -262,21 +262,21 @@ TEST(dotPolygon, SurvivesTangles) {
     for (uint32_t i = 0; i < size; i++) {
       points.push_back({double(random() % range), double(random() % range)});
     }
-    const std::vector<dotVertex*> loop = Vertices(&mesh, points);
-    EXPECT_EQ(Triangulate(&mesh, DOT_POLYGON_TOLERANT, loop), 0);
+    const std::vector<dotVertex*> loop = vertices(&mesh, points);
+    EXPECT_EQ(triangulate(&mesh, DOT_POLYGON_TOLERANT, loop), 0);
     dotPolygonTriangulate(mesh.octree, DOT_POLYGON_TOLERANT, mesh.group, loop.size(), loop.data(),
                           nullptr, nullptr, nullptr);  // fails where the area is zero
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
 TEST(dotPolygon, LeavesOutWhatIsNotFinite) {
   TestMesh mesh;
   const float nowhere[3] = {0, std::numeric_limits<float>::quiet_NaN(), 0};
-  std::vector<dotVertex*> loop = Vertices(&mesh, {{0, 0}, {1, 0}, {1, 1}, {0, 1}});
+  std::vector<dotVertex*> loop = vertices(&mesh, {{0, 0}, {1, 0}, {1, 1}, {0, 1}});
   loop.push_back(dotOctreeAddLooseVertex(mesh.octree, 0, nowhere, nullptr, nullptr, nullptr));
-  EXPECT_EQ(Triangulate(&mesh, 0, loop), -1);
-  EXPECT_EQ(Triangulate(&mesh, DOT_POLYGON_TOLERANT, loop), 0);
+  EXPECT_EQ(triangulate(&mesh, 0, loop), -1);
+  EXPECT_EQ(triangulate(&mesh, DOT_POLYGON_TOLERANT, loop), 0);
   EXPECT_EQ(mesh.group->triangleCount, 2u);
 }
 

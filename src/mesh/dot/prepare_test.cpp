@@ -17,7 +17,7 @@ namespace {
 constexpr float kChord = 0.01f;
 constexpr float kSliver = 0.1f * kChord;
 
-void Prepare(dotOctree* octree) {
+void prepare(dotOctree* octree) {
   const auto cosine = [](double degrees) {
     return static_cast<float>(std::cos(degrees * std::numbers::pi / 180));
   };
@@ -37,7 +37,7 @@ void Prepare(dotOctree* octree) {
   dotGroupNormalise(octree, 0);
 }
 
-std::vector<dotTriangle*> TopFace(const dotGroup* group) {
+std::vector<dotTriangle*> topFace(const dotGroup* group) {
   std::vector<dotTriangle*> face;
   for (dotTriangle* t = group->triangles; t; t = t->next) {
     if (t->normal[2] > 0.9999f) face.push_back(t);
@@ -64,9 +64,9 @@ TEST(dotPrepare, SolidsAreClosedWoundOutwardAndSmooth) {
       std::mt19937 random(seed);
       TestMesh mesh;
       const bool isCylinder = seed % 2;
-      const double volume = isCylinder ? AddCylinder(&mesh, kHeight, kChord, &random)
-                                       : AddRoundedBox(&mesh, kChord, &random);
-      for (dotTriangle* t : TopFace(mesh.group)) {
+      const double volume = isCylinder ? addCylinder(&mesh, kHeight, kChord, &random)
+                                       : addRoundedBox(&mesh, kChord, &random);
+      for (dotTriangle* t : topFace(mesh.group)) {
         dotVertex* const* v = t->corners;
         if (c.damage == kReversed || c.damage == kDoubled) {
           dotGroupAddTriangle(mesh.octree, mesh.group, v[1], v[0], v[2]);
@@ -74,23 +74,23 @@ TEST(dotPrepare, SolidsAreClosedWoundOutwardAndSmooth) {
         if (c.damage == kReversed || c.damage == kMissing) dotTriangleDelete(t);
       }
 
-      Prepare(mesh.octree);
-      EXPECT_EQ(CountOpenEdges(mesh.octree) == 0, c.damage != kMissing);
-      if (c.damage != kMissing) { EXPECT_NEAR(Volume(mesh.octree), volume, 10 * kChord); }
-      ForEachTriangle(mesh.octree, [&](const dotTriangle* t) {
-        const auto [p, q, r] = CornersOf(t);
+      prepare(mesh.octree);
+      EXPECT_EQ(countOpenEdges(mesh.octree) == 0, c.damage != kMissing);
+      if (c.damage != kMissing) { EXPECT_NEAR(volumeOf(mesh.octree), volume, 10 * kChord); }
+      forEachTriangle(mesh.octree, [&](const dotTriangle* t) {
+        const auto [p, q, r] = cornersOf(t);
         const dmdVector centre = (1.0 / 3) * (p + q + r), normal = cross(q - p, r - p);
         const double longest = std::max({length(q - p), length(r - q), length(p - r)});
         EXPECT_GE(length(normal) / longest, kSliver);
-        EXPECT_GT(dot(normal, isCylinder ? OutOfCylinder(centre, kHeight, kChord)
-                                         : OutOfRoundedBox(centre)),
+        EXPECT_GT(dot(normal, isCylinder ? outOfCylinder(centre, kHeight, kChord)
+                                         : outOfRoundedBox(centre)),
                   0);
         for (const dotVertex* corner : t->corners) {
           const float* n = corner->normal;
           EXPECT_GT(dot(normal, {n[0], n[1], n[2]}) / length(normal), 0.8) << "creases stay";
         }
       });
-      EXPECT_EQ(MeshFault(mesh.octree), "");
+      EXPECT_EQ(meshFault(mesh.octree), "");
     }
   }
 }
@@ -105,26 +105,26 @@ TEST(dotPrepare, LevelsOfDetailStayClosedAndNear) {
     std::mt19937 random(seed);
     TestMesh mesh;
     const bool isCylinder = seed == 1;
-    isCylinder ? AddCylinder(&mesh, kHeight, kChord, &random)
-               : AddRoundedBox(&mesh, kChord, &random);
-    Prepare(mesh.octree);
-    const Patch solid = PatchOf(mesh.octree);
+    isCylinder ? addCylinder(&mesh, kHeight, kChord, &random)
+               : addRoundedBox(&mesh, kChord, &random);
+    prepare(mesh.octree);
+    const Patch solid = patchOf(mesh.octree);
     for (const float tolerance : {0.05f * kChord, kChord, 2 * kChord, kLast}) {
       SCOPED_TRACE(tolerance);
       dotGroupSetDecimateParameters(0, 0, tolerance, tolerance, 0.9962f);
       dotGroupDecimateTriangles(mesh.octree, 0);
-      EXPECT_EQ(CountOpenEdges(mesh.octree), 0);
-      ForEachTriangle(mesh.octree, [&](const dotTriangle* t) {
-        const auto [p, q, r] = CornersOf(t);
+      EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+      forEachTriangle(mesh.octree, [&](const dotTriangle* t) {
+        const auto [p, q, r] = cornersOf(t);
         const dmdVector centre = (1.0 / 3) * (p + q + r);
-        EXPECT_GT(dot(cross(q - p, r - p), isCylinder ? OutOfCylinder(centre, kHeight, tolerance)
-                                                      : OutOfRoundedBox(centre)),
+        EXPECT_GT(dot(cross(q - p, r - p), isCylinder ? outOfCylinder(centre, kHeight, tolerance)
+                                                      : outOfRoundedBox(centre)),
                   0);
       });
     }
-    const Patch level = PatchOf(mesh.octree);
+    const Patch level = patchOf(mesh.octree);
     EXPECT_LT(level.size(), solid.size() * 2 / 3);
-    EXPECT_LT(Distance(solid, level, 1), 1.5 * kLast);
-    EXPECT_LT(Distance(level, solid, 1), 1.5 * kLast);
+    EXPECT_LT(distance(solid, level, 1), 1.5 * kLast);
+    EXPECT_LT(distance(level, solid, 1), 1.5 * kLast);
   }
 }

@@ -9,7 +9,7 @@
 
 // Takes a record out of its group's doubly linked list.
 template <class Record>
-static void RemoveFrom(Record* dotGroup::*list, Record* record) {
+static void removeFrom(Record* dotGroup::*list, Record* record) {
   if (!record->group) return;
   (record->prev ? record->prev->next : record->group->*list) = record->next;
   if (record->next) record->next->prev = record->prev;
@@ -43,7 +43,7 @@ void dotLineUnlinkVertices(dotLine* line) {
   for (dmAttribute& ref : line->refs) dmAttributeUnlink(&ref);
 }
 
-void dotLineRemoveFromGroup(dotLine* line) { RemoveFrom(&dotGroup::lines, line); }
+void dotLineRemoveFromGroup(dotLine* line) { removeFrom(&dotGroup::lines, line); }
 
 void dotLineDelete(dotLine* line) {
   dotLineRemoveFromGroup(line);
@@ -78,7 +78,7 @@ dmAttribute* dotPointLinkVertex(dotPoint* point) {
   return &point->ref;
 }
 
-void dotPointRemoveFromGroup(dotPoint* point) { RemoveFrom(&dotGroup::points, point); }
+void dotPointRemoveFromGroup(dotPoint* point) { removeFrom(&dotGroup::points, point); }
 
 void dotPointDelete(dotPoint* point) {
   dotPointRemoveFromGroup(point);
@@ -97,7 +97,7 @@ void dotTextRegister(dotText* text) {
   dmAttributeLink(&text->vertex->refs, &text->ref, DOT_REF_TEXT, text);
 }
 
-void dotTextUnlink(dotText* text) { RemoveFrom(&dotGroup::texts, text); }
+void dotTextUnlink(dotText* text) { removeFrom(&dotGroup::texts, text); }
 
 void dotTextDelete(dotText* text) {
   dotTextUnlink(text);

@@ -13,12 +13,12 @@ namespace {
 
 constexpr uint32_t kNoChild = ~0u;  // in childStack, at the leaf
 
-double Component(const dmdVector& v, int axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
+double component(const dmdVector& v, int axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
 
-dmdVector ToVector(const float v[3]) { return {v[0], v[1], v[2]}; }
+dmdVector toVector(const float v[3]) { return {v[0], v[1], v[2]}; }
 
 // Sets the cells of all leaves. Returns the number of levels.
-int32_t SetCells(dotOctreeNode* node, const float box[6]) {
+int32_t setCells(dotOctreeNode* node, const float box[6]) {
   if (node->count >= 0) {
     std::copy_n(box, 6, node->cell);
     return 1;
@@ -27,7 +27,7 @@ int32_t SetCells(dotOctreeNode* node, const float box[6]) {
   for (int i = 0; i < 8; i++) {
     float octant[6];
     dotOctreeOctantBox(octant, node, box, i);
-    depth = std::max(depth, SetCells(&node->children[i], octant));
+    depth = std::max(depth, setCells(&node->children[i], octant));
   }
   return depth + 1;
 }
@@ -91,7 +91,7 @@ class Indexer {
 class Ray {
  public:
   Ray(dotOctree* octree, const float origin[3], const float direction[3])
-      : octree_(octree), origin_(ToVector(origin)), direction_(ToVector(direction)) {
+      : octree_(octree), origin_(toVector(origin)), direction_(toVector(direction)) {
     leaf_ = dotOctreeLocateLeaf(octree, origin);
     findExit();
   }
@@ -111,7 +111,7 @@ class Ray {
   bool goToNextLeaf() {
     if (axis_ < 0) return false;
     const uint32_t bit = 1u << axis_;
-    const bool up = Component(direction_, axis_) > 0;
+    const bool up = component(direction_, axis_) > 0;
     int32_t level = octree_->stackDepth - 1;
     while (level >= 0 && (octree_->childStack[level] & bit) == (up ? bit : 0)) level--;
     if (level < 0) return false;
@@ -141,9 +141,9 @@ class Ray {
     axis_ = -1;
     exit_ = std::numeric_limits<double>::infinity();
     for (int i = 2; i >= 0; i--) {
-      const double along = Component(direction_, i);
+      const double along = component(direction_, i);
       if (along == 0) continue;
-      const double t = (leaf_->cell[along > 0 ? 3 + i : i] - Component(origin_, i)) / along;
+      const double t = (leaf_->cell[along > 0 ? 3 + i : i] - component(origin_, i)) / along;
       if (axis_ >= 0 && t >= exit_) continue;
       exit_ = t;
       axis_ = i;
@@ -159,7 +159,7 @@ class Ray {
   double exit_;
 };
 
-int Intersect(const dotTriangle* triangle, const dmdVector& origin, const dmdVector& direction,
+int intersect(const dotTriangle* triangle, const dmdVector& origin, const dmdVector& direction,
               double* t) {
   constexpr double kParallel = 8.881784e-16;
   constexpr double kEdge = 1e-12;  // so that no ray slips through between two triangles
@@ -179,7 +179,7 @@ int Intersect(const dotTriangle* triangle, const dmdVector& origin, const dmdVec
   return determinant > 0 ? 1 : 2;
 }
 
-void StorePoint(float point[3], const dmdVector& origin, const dmdVector& direction, double t) {
+void storePoint(float point[3], const dmdVector& origin, const dmdVector& direction, double t) {
   const dmdVector at = origin + t * direction;
   point[0] = static_cast<float>(at.x);
   point[1] = static_cast<float>(at.y);
@@ -191,7 +191,7 @@ void StorePoint(float point[3], const dmdVector& origin, const dmdVector& direct
 // The triangle and the box lie apart when they do so along an axis of the box, the triangle's
 // normal, or a direction at right angles to an edge of each.
 int dotTriangleOverlapsBox(const dotTriangle* triangle, const float box[6]) {
-  const dmdVector low = ToVector(box), high = ToVector(box + 3);
+  const dmdVector low = toVector(box), high = toVector(box + 3);
   const dmdVector centre = 0.5 * (low + high), half = 0.5 * (high - low);
   dmdVector corners[3];
   for (int i = 0; i < 3; i++) {
@@ -231,7 +231,7 @@ void dotOctreeIndexTriangles(dotOctree* octree, float distance) {
 
 void dotOctreeBuildTriangleIndex(dotOctree* octree, float distance) {
   if (octree->triangleIndexBuilt) dotOctreeDropTriangleIndex(octree);
-  octree->maxDepth = SetCells(octree->root, octree->bbox);
+  octree->maxDepth = setCells(octree->root, octree->bbox);
   dotOctreeIndexTriangles(octree, distance);
   const size_t depth = octree->maxDepth;
   octree->nodeStack = static_cast<dotOctreeNode**>(
@@ -258,18 +258,18 @@ dotOctreeNode* dotOctreeLocateLeaf(dotOctree* octree, const float point[3]) {
 
 int dotRayTriangleIntersect(const dotTriangle* triangle, const float origin[3],
                             const float direction[3], float* t, float point[3]) {
-  const dmdVector from = ToVector(origin), along = ToVector(direction);
+  const dmdVector from = toVector(origin), along = toVector(direction);
   double at;
-  const int side = Intersect(triangle, from, along, &at);
+  const int side = intersect(triangle, from, along, &at);
   if (side == 0) return 0;
   if (t) *t = static_cast<float>(at);
-  if (point) StorePoint(point, from, along, at);
+  if (point) storePoint(point, from, along, at);
   return side;
 }
 
 dotTriangle* dotOctreeRayCast(dotOctree* octree, const float origin[3], const float direction[3],
                               float* t, float point[3]) {
-  const dmdVector from = ToVector(origin), along = ToVector(direction);
+  const dmdVector from = toVector(origin), along = toVector(direction);
   double best = t && *t >= 0 ? *t : std::numeric_limits<double>::infinity();
   dotTriangle* hit = nullptr;
   Ray ray(octree, origin, direction);
@@ -278,7 +278,7 @@ dotTriangle* dotOctreeRayCast(dotOctree* octree, const float origin[3], const fl
       if (triangle->mark == octree->queryStamp) return;
       triangle->mark = octree->queryStamp;
       double at;
-      if (!Intersect(triangle, from, along, &at) || at < 0 || at >= best) return;
+      if (!intersect(triangle, from, along, &at) || at < 0 || at >= best) return;
       best = at;
       hit = triangle;
     });
@@ -286,6 +286,6 @@ dotTriangle* dotOctreeRayCast(dotOctree* octree, const float origin[3], const fl
   octree->queryStamp++;
   if (!hit) return nullptr;
   if (t) *t = static_cast<float>(best);
-  if (point) StorePoint(point, from, along, best);
+  if (point) storePoint(point, from, along, best);
   return hit;
 }

@@ -7,9 +7,9 @@
 namespace {
 
 // The nearest hit, found by trying every triangle.
-double NearestHit(const dotOctree* octree, const float origin[3], const float direction[3]) {
+double nearestHit(const dotOctree* octree, const float origin[3], const float direction[3]) {
   double nearest = std::numeric_limits<double>::infinity();
-  ForEachTriangle(octree, [&](const dotTriangle* triangle) {
+  forEachTriangle(octree, [&](const dotTriangle* triangle) {
     float t;
     const int side = dotRayTriangleIntersect(triangle, origin, direction, &t, nullptr);
     if (side != 0 && t >= 0) nearest = std::min<double>(nearest, t);
@@ -17,7 +17,7 @@ double NearestHit(const dotOctree* octree, const float origin[3], const float di
   return nearest;
 }
 
-void AddSoup(TestMesh* mesh) {
+void addSoup(TestMesh* mesh) {
   std::mt19937 random(1);
   std::uniform_real_distribution<float> place(-1, 1), size(-0.3f, 0.3f);
   for (int i = 0; i < 300; i++) {
@@ -32,13 +32,13 @@ void AddSoup(TestMesh* mesh) {
 }
 
 // Long strips side by side, each of which crosses a great part of all leaves.
-void AddRibs(TestMesh* mesh) {
+void addRibs(TestMesh* mesh) {
   const auto rib = [](double u, double v) { return dmdVector(u, v, 0.3 * u * std::sin(20 * v)); };
-  AddSurface(mesh, rib, 1, 600, false);
+  addSurface(mesh, rib, 1, 600, false);
 }
 
-void AddPlate(TestMesh* mesh) {
-  AddSurface(
+void addPlate(TestMesh* mesh) {
+  addSurface(
       mesh, [](double u, double v) { return dmdVector(u, v, 0); }, 12, 12, false);
 }
 
@@ -49,11 +49,11 @@ TEST(dotRayCast, FindsWhatASearchOfAllTrianglesFinds) {
     const char* name;
     void (*build)(TestMesh* mesh);
   } cases[] = {
-      {"torus", [](TestMesh* m) { AddSurface(m, Torus, 30, 20, false); }},
-      {"flat plate", AddPlate},  // its leaves have no height
-      {"cube", [](TestMesh* m) { AddCube(m, 5, false); }},
-      {"soup", AddSoup},
-      {"ribs", AddRibs},
+      {"torus", [](TestMesh* m) { addSurface(m, torus, 30, 20, false); }},
+      {"flat plate", addPlate},  // its leaves have no height
+      {"cube", [](TestMesh* m) { addCube(m, 5, false); }},
+      {"soup", addSoup},
+      {"ribs", addRibs},
       {"one triangle",
        [](TestMesh* m) {
          dotGroupAddTriangle(m->octree, m->group, m->plain(0, 0, 0), m->plain(1, 0, 0),
@@ -77,7 +77,7 @@ TEST(dotRayCast, FindsWhatASearchOfAllTrianglesFinds) {
         if (run % 7 == i) direction[i] = 0;
         if (run % 11 == 0 && i != run % 3) direction[i] = 0;
       }
-      const double expected = NearestHit(mesh.octree, origin, direction);
+      const double expected = nearestHit(mesh.octree, origin, direction);
       float t = -1, point[3];
       dotTriangle* hit = dotOctreeRayCast(mesh.octree, origin, direction, &t, point);
       ASSERT_EQ(hit != nullptr, std::isfinite(expected)) << run;

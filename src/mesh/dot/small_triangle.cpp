@@ -18,7 +18,7 @@ struct {
   float maxPercent = 10;
 } settings;
 
-float Measure(const float* const corners[3], int32_t* longest = nullptr) {
+float measureOf(const float* const corners[3], int32_t* longest = nullptr) {
   float edges[3][3], lengths[3];
   int32_t order[3];
   const float measure =
@@ -27,14 +27,14 @@ float Measure(const float* const corners[3], int32_t* longest = nullptr) {
   return measure;
 }
 
-float Measure(const dotTriangle* triangle, int32_t* longest = nullptr) {
+float measureOf(const dotTriangle* triangle, int32_t* longest = nullptr) {
   const float* corners[3];
   for (int i = 0; i < 3; i++) corners[i] = triangle->corners[i]->coord->pos;
-  return Measure(corners, longest);
+  return measureOf(corners, longest);
 }
 
-bool QueueIfSmall(const dotTriangle* triangle) {
-  const float measure = Measure(triangle);
+bool queueIfSmall(const dotTriangle* triangle) {
+  const float measure = measureOf(triangle);
   if (measure >= settings.squared) return false;
   dotCoord* quietest = triangle->corners[0]->coord;
   for (const dotVertex* corner : triangle->corners) {
@@ -56,13 +56,13 @@ struct Moved {
     const float* old = triangle->normal;
     side = normal[0] * old[0] + normal[1] * old[1] + normal[2] * old[2];
   }
-  bool isThick(float bound) const { return side > 0 && Measure(corners) > bound; }
+  bool isThick(float bound) const { return side > 0 && measureOf(corners) > bound; }
 
   const float* corners[3];
   float side;  // below 0: it has turned over
 };
 
-const dotCoord* ThirdCorner(const dotTriangle* triangle, const dotCoord* a, const dotCoord* b) {
+const dotCoord* thirdCorner(const dotTriangle* triangle, const dotCoord* a, const dotCoord* b) {
   const dotVertex* const* corner = triangle->corners;
   while ((*corner)->coord == a || (*corner)->coord == b) corner++;
   return (*corner)->coord;
@@ -70,7 +70,7 @@ const dotCoord* ThirdCorner(const dotTriangle* triangle, const dotCoord* a, cons
 
 // The needle's short edge, or -1 when the triangle isn't one: it must be at most a hundredth of the
 // others.
-int ShortEdge(const dotTriangle* triangle) {
+int shortEdge(const dotTriangle* triangle) {
   double lengths[3];
   for (int i = 0; i < 3; i++) {
     lengths[i] = squaredLength(dotCoordPosition(triangle->corners[(i + 1) % 3]->coord) -
@@ -85,7 +85,7 @@ int ShortEdge(const dotTriangle* triangle) {
 
 // Whether the edge a-b can shrink to `point` without turning a triangle over or folding the mesh
 // onto itself. It folds where both ends have an edge to a third position, but no triangle between.
-bool CanCollapse(float distance, const dotCoord* a, const dotCoord* b, const float point[3]) {
+bool canCollapse(float distance, const dotCoord* a, const dotCoord* b, const float point[3]) {
   if (b->corners < a->corners) std::swap(a, b);
   for (const dotTriangle* triangle : dotTrianglesAt(a, distance)) {
     for (const dotVertex* corner : triangle->corners) {
@@ -133,11 +133,11 @@ float dotTriangleThinMeasure(const float a[3], const float b[3], const float c[3
   return static_cast<float>(squaredLength(area) / squares[order[0]]);
 }
 
-bool dotTriangleIsThin(const dotTriangle* triangle) { return ShortEdge(triangle) >= 0; }
+bool dotTriangleIsThin(const dotTriangle* triangle) { return shortEdge(triangle) >= 0; }
 
 int dotTriangleCollapseThin(dotOctree* octree, dotTriangle* triangle, uint32_t flags,
                             dotTriangle** next) {
-  const int edge = ShortEdge(triangle);
+  const int edge = shortEdge(triangle);
   if (edge < 0) return 0;
   dotCoord* a = triangle->corners[edge]->coord;
   dotCoord* b = triangle->corners[(edge + 1) % 3]->coord;
@@ -154,7 +154,7 @@ int dotTriangleCollapseThin(dotOctree* octree, dotTriangle* triangle, uint32_t f
                           : static_cast<float>((double{a->pos[i]} + b->pos[i]) / 2);
   }
   const float distance = triangle->group->lod->nearDist;
-  if (!CanCollapse(distance, a, b, point)) return 0;
+  if (!canCollapse(distance, a, b, point)) return 0;
 
   const uint64_t mark = a->mark == 1 || b->mark == 1 ? 1 : std::max(a->mark, b->mark);
   dotCoord* kept = dotCoordMove(octree, distance, a, point, false, next);
@@ -189,7 +189,7 @@ int dotOctreeQueueSmallTriangles(dotOctree* octree, float distance) {
   for (const dotTriangle* triangle = dotOctreeGetFirstTriangle(octree, distance); triangle;
        triangle = dotOctreeGetNextTriangle(distance, triangle)) {
     progress.step();
-    count += QueueIfSmall(triangle);
+    count += queueIfSmall(triangle);
   }
   return count;
 }
@@ -197,7 +197,7 @@ int dotOctreeQueueSmallTriangles(dotOctree* octree, float distance) {
 void dotCoordQueueSmallTriangles(float distance, const dotCoord* coord) {
   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     triangle->mark = 0;
-    QueueIfSmall(triangle);
+    queueIfSmall(triangle);
   }
 }
 
@@ -206,7 +206,7 @@ int dotCoordSmallestTriangle(float distance, const dotCoord* coord, float* cost,
   int count = 0;
   *cost = settings.squared;
   for (dotTriangle* other : dotTrianglesAt(coord, distance)) {
-    const float measure = other->mark == kRefused ? settings.squared : Measure(other);
+    const float measure = other->mark == kRefused ? settings.squared : measureOf(other);
     if (measure >= settings.squared) continue;
     count++;
     if (measure >= *cost) continue;
@@ -260,7 +260,7 @@ void dotGroupRemoveSmallTriangles(dotOctree* octree, float distance) {
 
 bool dotEdgeSplitIsThick(float distance, const dotCoord* a, const dotCoord* b, const float point[3],
                          float bound, const dotTriangle* removed) {
-  const dotCoord* tip = removed ? ThirdCorner(removed, a, b) : nullptr;
+  const dotCoord* tip = removed ? thirdCorner(removed, a, b) : nullptr;
   const bool fromB = b->corners < a->corners;
   for (const dotTriangle* triangle : dotTrianglesAt(fromB ? b : a, distance)) {
     if (triangle == removed || !dotTriangleHasCoord(triangle, fromB ? a : b)) continue;
@@ -268,7 +268,7 @@ bool dotEdgeSplitIsThick(float distance, const dotCoord* a, const dotCoord* b, c
       return false;
     }
     // The new edge would be there twice.
-    if (tip && dotCoordFindEdgeTriangle(distance, tip, ThirdCorner(triangle, a, b))) return false;
+    if (tip && dotCoordFindEdgeTriangle(distance, tip, thirdCorner(triangle, a, b))) return false;
   }
   return true;
 }
@@ -284,7 +284,7 @@ bool dotCoordMoveIsThick(float distance, const dotCoord* coord, const float poin
 int dotTriangleCollapseSmall(dotOctree* octree, float distance, dotTriangle* triangle,
                              bool requeue) {
   int32_t longest;
-  const float bound = Measure(triangle, &longest);
+  const float bound = measureOf(triangle, &longest);
   if (bound >= settings.squared) return 0;
   const float* normal = triangle->normal;
   const bool hasArea = normal[0] != 0 || normal[1] != 0 || normal[2] != 0;

@@ -18,7 +18,7 @@ using Corners = std::array<Point, 3>;
 
 constexpr float kTolerance = 1e-4f;
 
-void Fill(TestMesh* mesh, const std::vector<Corners>& triangles) {
+void fill(TestMesh* mesh, const std::vector<Corners>& triangles) {
   for (const Corners& t : triangles) {
     dotVertex* v[3];
     for (int i = 0; i < 3; i++) v[i] = mesh->plain(t[i][0], t[i][1], t[i][2]);
@@ -26,7 +26,7 @@ void Fill(TestMesh* mesh, const std::vector<Corners>& triangles) {
   }
 }
 
-float MeasureOf(const Corners& t) {
+float measureOf(const Corners& t) {
   float edges[3][3], lengths[3];
   int32_t order[3];
   return dotTriangleThinMeasure(t[0].data(), t[1].data(), t[2].data(), edges, lengths, order);
@@ -41,12 +41,12 @@ struct Count {
   double volume = 0;
 };
 
-Count CountAll(const dotGroup* group) {
+Count countAll(const dotGroup* group) {
   Count count;
   for (const dotTriangle* t = group->triangles; t; t = t->next) {
     Corners c;
     for (int i = 0; i < 3; i++) std::copy_n(t->corners[i]->coord->pos, 3, c[i].begin());
-    count.small += MeasureOf(c) < kTolerance * kTolerance;
+    count.small += measureOf(c) < kTolerance * kTolerance;
     count.turned += t->normal[2] <= 0;
     int neighbours[3] = {};
     for (const dotNeighbour* n = t->neighbours; n; n = n->next) neighbours[n->edge]++;
@@ -63,7 +63,7 @@ Count CountAll(const dotGroup* group) {
 }
 
 // Puts positions into triangles, close to an edge or to a corner.
-void AddSlivers(std::vector<Corners>* triangles, std::mt19937* random, bool facingUp) {
+void addSlivers(std::vector<Corners>* triangles, std::mt19937* random, bool facingUp) {
   std::uniform_real_distribution<float> part(0, 1);
   for (size_t i = triangles->size() / 2; i > 0; i--) {
     Corners& t = (*triangles)[(*random)() % triangles->size()];
@@ -139,15 +139,15 @@ TEST(dotSmallTriangle, RemovesOneByOne) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
-    Fill(&mesh, c.triangles);
+    fill(&mesh, c.triangles);
     dotGroupSetThinTriangleTolerance(kTolerance, 100);
     dotGroupRemoveThinTriangles(mesh.octree, 0);
     EXPECT_EQ(mesh.group->triangleCount, c.afterThin);
     dotGroupRemoveSmallTriangles(mesh.octree, 0);
     EXPECT_EQ(mesh.group->triangleCount, c.afterSmall);
-    EXPECT_EQ(CountAll(mesh.group).open, c.openEdges);
-    EXPECT_EQ(CountAll(mesh.group).turned, 0);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(countAll(mesh.group).open, c.openEdges);
+    EXPECT_EQ(countAll(mesh.group).turned, 0);
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -168,7 +168,7 @@ TEST(dotSmallTriangle, StopsAtThePercentage) {
     TestMesh mesh;
     for (int i = 0; i < 10; i++) {
       const float x = 2 * i;
-      Fill(&mesh, {{{{x, 0, 0}, {x + 1, 0, 0}, {x + 0.5f, 5e-5f, 0}}},
+      fill(&mesh, {{{{x, 0, 0}, {x + 1, 0, 0}, {x + 0.5f, 5e-5f, 0}}},
                    {{{x, 0, 0}, {x + 0.5f, 5e-5f, 0}, {x, 1, 0}}},
                    {{{x + 0.5f, 5e-5f, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}}}});
     }
@@ -203,16 +203,16 @@ TEST(dotSmallTriangle, LeavesFewSliversAndTurnsNothingOver) {
           triangles.push_back({at(i + 1, j), at(i + 1, j + 1), at(i, j + 1)});
       }
     }
-    AddSlivers(&triangles, &random, isSheet);
+    addSlivers(&triangles, &random, isSheet);
     std::shuffle(triangles.begin(), triangles.end(), random);
     TestMesh mesh;
-    Fill(&mesh, triangles);
+    fill(&mesh, triangles);
 
-    const Count before = CountAll(mesh.group);
+    const Count before = countAll(mesh.group);
     dotGroupSetThinTriangleTolerance(kTolerance, 100);
     dotGroupRemoveThinTriangles(mesh.octree, 0);
     dotGroupRemoveSmallTriangles(mesh.octree, 0);
-    const Count after = CountAll(mesh.group);
+    const Count after = countAll(mesh.group);
     EXPECT_LT(after.small, before.small / 2);
     EXPECT_EQ(after.shared, 0);
     EXPECT_NEAR(after.area, before.area, 1e-3);
@@ -222,7 +222,7 @@ TEST(dotSmallTriangle, LeavesFewSliversAndTurnsNothingOver) {
     } else {
       EXPECT_EQ(after.open, 0);
     }
-    ASSERT_EQ(MeshFault(mesh.octree), "");
+    ASSERT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -230,7 +230,7 @@ TEST(dotSmallTriangle, CollapseCarriesLevelMarks) {
   const struct { uint64_t a, b, kept; } cases[] = {{3, 2, 3}, {1, 2, 1}, {4, 1, 1}};
   for (const auto& c : cases) {
     TestMesh mesh;
-    Fill(&mesh, {{{{0, 0, 0}, {1, 0, 0}, {0, 1e-5f, 0}}},
+    fill(&mesh, {{{{0, 0, 0}, {1, 0, 0}, {0, 1e-5f, 0}}},
                  {{{0, 1e-5f, 0}, {1, 0, 0}, {0.5f, 1, 0}}},
                  {{{1, 0, 0}, {0, 0, 0}, {0.5f, -1, 0}}}});
     mesh.plain(0, 0, 0)->coord->mark = c.a;

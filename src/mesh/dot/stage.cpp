@@ -70,14 +70,14 @@ dotCandidate* dotQueueAdd(dotCoord* coord, float cost) {
 // The record stays where it is until it comes first.
 void dotQueueDrop(dotCandidate* candidate) { candidate->coord = nullptr; }
 
-static void RemoveFirst() {
+static void removeFirst() {
   dpgPoolDelete(queue.front().candidate);
   std::pop_heap(queue.begin(), queue.end());
   queue.pop_back();
 }
 
 const dotCandidate* dotQueueFirst() {
-  while (!queue.empty() && !queue.front().candidate->coord) RemoveFirst();
+  while (!queue.empty() && !queue.front().candidate->coord) removeFirst();
   return queue.empty() ? nullptr : queue.front().candidate;
 }
 
@@ -85,6 +85,6 @@ dotCoord* dotQueuePop() {
   const dotCandidate* first = dotQueueFirst();
   if (!first) return nullptr;
   dotCoord* coord = first->coord;
-  RemoveFirst();
+  removeFirst();
   return coord;
 }

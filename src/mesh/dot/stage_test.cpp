@@ -18,7 +18,7 @@
 
 namespace {
 
-void FillWithAnything(TestMesh* mesh, std::mt19937* random) {
+void fillWithAnything(TestMesh* mesh, std::mt19937* random) {
   const auto pick = [&](int count) { return static_cast<int>((*random)() % count); };
   const float coordinates[] = {0, -0.0f, 1, 1.00001f, 2, 1e-5f, 1e-30f, 1e18f, -3e38f};
   const uint8_t kinds[] = {DOT_VERTEX_PLAIN, DOT_VERTEX_NORMAL, DOT_VERTEX_COLOUR,
@@ -70,7 +70,7 @@ TEST(dotStage, SurvivesAnything) {
       SCOPED_TRACE(seed);
       std::mt19937 random(seed);
       TestMesh mesh;
-      FillWithAnything(&mesh, &random);
+      fillWithAnything(&mesh, &random);
       dotGroupSetThinTriangleTolerance(seed % 2 ? 1e-4f : 0.3f, 100);
       dotGroupSetLogicFlipMode(seed % 2);
       dotGroupSetEdgeWeldTolerance(seed % 2 ? 1e-4f : 0.3f);
@@ -78,7 +78,7 @@ TEST(dotStage, SurvivesAnything) {
       dotGroupSetEdgeReduceTolerance(seed % 2 ? 1e-4f : 1.2f);
       dotGroupSetDecimateParameters(seed % 4, 80, 0.3f, seed % 5 - 1.0f, 0.9962f);
       stage.run(mesh.octree, seed % 3 ? 0 : kLodEvery);
-      ASSERT_EQ(MeshFault(mesh.octree), "");
+      ASSERT_EQ(meshFault(mesh.octree), "");
       EXPECT_EQ(dotOptimiseStage, DOT_STAGE_NONE);
     }
   }

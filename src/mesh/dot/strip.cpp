@@ -43,14 +43,14 @@ struct Candidate {
   uint32_t orphans = 0;  // triangles beside the strip that would have no free neighbour left
 };
 
-bool IsFree(const dotTriangle* triangle) { return triangle->mark <= kCountMask; }
+bool isFree(const dotTriangle* triangle) { return triangle->mark <= kCountMask; }
 
-void Unmark(const std::vector<dotTriangle*>& members) {
+void unmark(const std::vector<dotTriangle*>& members) {
   for (dotTriangle* t : members) t->mark &= kCountMask;
 }
 
 // Across an edge, within the group and with consistent winding.
-dotTriangle* Across(const dotTriangle* triangle, int edge) {
+dotTriangle* across(const dotTriangle* triangle, int edge) {
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
     if (n->flags == 0 && n->edge == edge) return n->neighbour;
   }
@@ -58,7 +58,7 @@ dotTriangle* Across(const dotTriangle* triangle, int edge) {
 }
 
 // The edge of `triangle` that is edge `edge` of its neighbour `from`; -1 when there is none.
-int BackEdge(const dotTriangle* triangle, const dotTriangle* from, int edge) {
+int backEdge(const dotTriangle* triangle, const dotTriangle* from, int edge) {
   const dotVertex* begin = from->corners[(edge + 1) % 3];
   const dotVertex* end = from->corners[edge];
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
@@ -72,16 +72,16 @@ int BackEdge(const dotTriangle* triangle, const dotTriangle* from, int edge) {
 
 // Goes on from the last triangle, which was reached across `edge` of `from`, turning left and
 // right.
-void Extend(Candidate* candidate, const dotTriangle* from, int edge) {
+void extend(Candidate* candidate, const dotTriangle* from, int edge) {
   std::vector<dotTriangle*>& triangles = candidate->triangles;
   bool turn = (triangles.size() % 2 == 1) != (candidate->parity == 1);
   while (true) {
     const dotTriangle* current = triangles.back();
-    const int entry = BackEdge(current, from, edge);
+    const int entry = backEdge(current, from, edge);
     if (entry < 0) return;
     const int exit = (entry + (turn ? 2 : 1)) % 3;
-    dotTriangle* next = Across(current, exit);
-    if (!next || !IsFree(next)) return;
+    dotTriangle* next = across(current, exit);
+    if (!next || !isFree(next)) return;
     for (const dotNeighbour* n = current->neighbours; n; n = n->next) {
       if (n->flags == 0 && n->neighbour != from && n->neighbour != next &&
           n->neighbour->mark == 1) {
@@ -97,7 +97,7 @@ void Extend(Candidate* candidate, const dotTriangle* from, int edge) {
 }
 
 // The strip through `seed` and its neighbour across `edge`, in both directions.
-void BuildCandidate(Candidate* candidate, dotTriangle* seed, const dotNeighbour* first,
+void buildCandidate(Candidate* candidate, dotTriangle* seed, const dotNeighbour* first,
                     int parity) {
   dotTriangle* second = first->neighbour;
   std::vector<dotTriangle*>& triangles = candidate->triangles;
@@ -107,11 +107,11 @@ void BuildCandidate(Candidate* candidate, dotTriangle* seed, const dotNeighbour*
   seed->mark |= kMember;
   second->mark |= kMember;
 
-  Extend(candidate, seed, first->edge);
+  extend(candidate, seed, first->edge);
   if (triangles.size() % 2 == 1) candidate->parity ^= 1;
   std::reverse(triangles.begin(), triangles.end());
-  Extend(candidate, second, BackEdge(second, seed, first->edge));
-  Unmark(triangles);
+  extend(candidate, second, backEdge(second, seed, first->edge));
+  unmark(triangles);
 
   // Strips begin with a turn of parity 1.
   if (candidate->parity == 1) return;
@@ -120,7 +120,7 @@ void BuildCandidate(Candidate* candidate, dotTriangle* seed, const dotNeighbour*
   std::reverse(triangles.begin(), triangles.end());
 }
 
-dotStrip* NewRecord(dotTriangle* first) {
+dotStrip* newRecord(dotTriangle* first) {
   dotStrip* strip = dpgPoolNew<dotStrip>();
   strip->first = first;
   return strip;
@@ -128,21 +128,21 @@ dotStrip* NewRecord(dotTriangle* first) {
 
 // Cuts a long strip into pieces that each begin at an even place, so that the winding holds. What
 // is left at the end is divided into two halves instead of a full piece and a rest.
-dotStrip* CutStrip(const std::vector<dotTriangle*>& triangles) {
+dotStrip* cutStrip(const std::vector<dotTriangle*>& triangles) {
   enum { FULL, HALVES, REST };
   const int32_t length = static_cast<int32_t>(triangles.size());
   const int32_t most = settings.stripSize - 2;
   int mode = length > 2 * most ? FULL : length > most ? HALVES : REST;
   int32_t limit = mode == HALVES ? length / 2 + 1 : most;
 
-  dotStrip* const first = NewRecord(triangles[0]);
+  dotStrip* const first = newRecord(triangles[0]);
   dotStrip* last = first;
   int32_t size = 1;
   dotTriangleConsume(triangles[0]);
   for (int32_t i = 1; i < length; i++) {
     const int32_t left = length - i;
     if (size >= limit && i % 2 == 0) {
-      last = last->next = NewRecord(triangles[i]);
+      last = last->next = newRecord(triangles[i]);
       size = 1;
       if (mode == FULL && most < left && left < 2 * most) {
         mode = HALVES;
@@ -161,33 +161,33 @@ dotStrip* CutStrip(const std::vector<dotTriangle*>& triangles) {
   return first;
 }
 
-void PushSingle(dotGroup* group, dotTriangle* triangle) {
+void pushSingle(dotGroup* group, dotTriangle* triangle) {
   triangle->stripNext = group->singleTriangles;
   group->singleTriangles = triangle;
   dotTriangleConsume(triangle);
 }
 
 // Walks round `vertex` from `triangle`, across the edges that end (`back` 2) or start (0) there.
-void CollectFan(dotTriangle* triangle, const dotVertex* vertex, int back,
+void collectFan(dotTriangle* triangle, const dotVertex* vertex, int back,
                 std::vector<dotTriangle*>* members) {
   while (true) {
     const int corner = static_cast<int>(
         std::find(triangle->corners, triangle->corners + 3, vertex) - triangle->corners);
     if (corner == 3) return;
-    triangle = Across(triangle, (corner + back) % 3);
-    if (!triangle || !IsFree(triangle)) return;
+    triangle = across(triangle, (corner + back) % 3);
+    if (!triangle || !isFree(triangle)) return;
     triangle->mark |= kMember;
     members->push_back(triangle);
   }
 }
 
-void ConsumeLine(dotLine* line, int32_t* remaining) {
+void consumeLine(dotLine* line, int32_t* remaining) {
   line->mark = kLineConsumed;
   for (dotVertex* end : line->ends) end->degree--;
   --*remaining;
 }
 
-void BuildLineRecords(dotGroup* group) {
+void buildLineRecords(dotGroup* group) {
   int32_t remaining = 0;
   for (dotLine* line = group->lines; line; line = line->next) {
     line->mark = kLineFree;
@@ -203,7 +203,7 @@ void BuildLineRecords(dotGroup* group) {
     if (settings.polylines) {
       first = dotGroupBuildPolyline(line, group, &remaining);
     } else {
-      ConsumeLine(line, &remaining);
+      consumeLine(line, &remaining);
       line->chainNext = nullptr;
     }
     if (first->chainNext) {
@@ -238,7 +238,7 @@ void dotGroupOptimise(dotOctree* octree, float distance) {
         }
         if (!(group->flags & DOT_GROUP_LINES_RECORDED) && group->lines) {
           dotGroupClearRecords(group, DOT_RECORDS_LINES);
-          BuildLineRecords(group);
+          buildLineRecords(group);
         }
       }
     }
@@ -259,13 +259,13 @@ void dotGroupBuildTriangleRecords(dotGroup* group) {
   if (settings.strips) dotGroupBuildStrips(group);
   if (settings.fans) dotGroupBuildFans(group, 2);
   for (dotTriangle* t = group->triangles; t; t = t->next) {
-    if (IsFree(t)) PushSingle(group, t);
+    if (isFree(t)) pushSingle(group, t);
   }
 }
 
 void dotGroupBuildFans(dotGroup* group, uint32_t minimum) {
   for (dotTriangle* t = group->triangles; t; t = t->next) {
-    if (!IsFree(t)) continue;
+    if (!isFree(t)) continue;
     for (dotVertex* corner : t->corners) {
       if (static_cast<uint32_t>(corner->degree) < minimum) continue;
       dotStrip* fan = dotTriangleBuildFan(t, corner, minimum);
@@ -280,25 +280,25 @@ void dotGroupBuildFans(dotGroup* group, uint32_t minimum) {
 dotStrip* dotTriangleBuildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t minimum) {
   std::vector<dotTriangle*> fan;
   triangle->mark |= kMember;
-  CollectFan(triangle, vertex, 0, &fan);
+  collectFan(triangle, vertex, 0, &fan);
   std::reverse(fan.begin(), fan.end());
   fan.push_back(triangle);
-  CollectFan(triangle, vertex, 2, &fan);
+  collectFan(triangle, vertex, 2, &fan);
   if (fan.size() < minimum) {
-    Unmark(fan);
+    unmark(fan);
     return nullptr;
   }
   for (size_t i = 0; i < fan.size(); i++) {
     fan[i]->stripNext = i + 1 < fan.size() ? fan[i + 1] : nullptr;
     dotTriangleConsume(fan[i]);
   }
-  return NewRecord(fan[0]);
+  return newRecord(fan[0]);
 }
 
 void dotGroupBuildStrips(dotGroup* group) {
   std::vector<dotTriangle*> seeds;
   for (dotTriangle* t = group->triangles; t; t = t->next) {
-    if (IsFree(t)) seeds.push_back(t);
+    if (isFree(t)) seeds.push_back(t);
   }
   const auto drop = [&](size_t i) {
     seeds[i] = seeds.back();
@@ -307,10 +307,10 @@ void dotGroupBuildStrips(dotGroup* group) {
   while (!seeds.empty()) {
     for (size_t i = 0; i < seeds.size(); i++) {
       dotTriangle* seed = seeds[i];
-      if (!IsFree(seed)) {
+      if (!isFree(seed)) {
         drop(i);
       } else if (seed->mark == 0) {
-        PushSingle(group, seed);
+        pushSingle(group, seed);
         drop(i);
       } else {
         if (dotStrip* first = dotTriangleBuildStrip(seed)) {
@@ -335,8 +335,8 @@ dotStrip* dotTriangleBuildStrip(dotTriangle* seed) {
   for (const dotNeighbour* n = seed->neighbours; n; n = n->next) {
     if (n->flags != 0) continue;
     for (const int parity : {0, 1}) {
-      if (!IsFree(n->neighbour)) break;
-      BuildCandidate(next, seed, n, parity);
+      if (!isFree(n->neighbour)) break;
+      buildCandidate(next, seed, n, parity);
       const size_t length = next->triangles.size();
       if (length > best->triangles.size() ||
           (length == best->triangles.size() && next->orphans < best->orphans)) {
@@ -344,7 +344,7 @@ dotStrip* dotTriangleBuildStrip(dotTriangle* seed) {
       }
     }
   }
-  return best->triangles.size() < 2 ? nullptr : CutStrip(best->triangles);
+  return best->triangles.size() < 2 ? nullptr : cutStrip(best->triangles);
 }
 
 void dotTriangleConsume(dotTriangle* triangle) {
@@ -356,7 +356,7 @@ void dotTriangleConsume(dotTriangle* triangle) {
 }
 
 dotLine* dotGroupBuildPolyline(dotLine* start, dotGroup* group, int32_t* remaining) {
-  ConsumeLine(start, remaining);
+  consumeLine(start, remaining);
   uint32_t length = 1;
   dotLine* head = start;
   dotLine* tail = start;
@@ -364,14 +364,14 @@ dotLine* dotGroupBuildPolyline(dotLine* start, dotGroup* group, int32_t* remaini
     if (line->ends[0] == head->ends[0]) break;  // runs the wrong way
     line->chainNext = head;
     head = line;
-    ConsumeLine(line, remaining);
+    consumeLine(line, remaining);
     length++;
   }
   while (dotLine* line = dotPolylineNextLine(tail->ends[1], group, length, *remaining)) {
     if (line->ends[1] == tail->ends[1]) break;
     tail->chainNext = line;
     tail = line;
-    ConsumeLine(line, remaining);
+    consumeLine(line, remaining);
     length++;
   }
   tail->chainNext = nullptr;

@@ -21,7 +21,7 @@ namespace {
 
 using Corners = std::array<const dotVertex*, 3>;
 
-Corners Canonical(Corners c) {  // the winding stays
+Corners canonical(Corners c) {  // the winding stays
   std::rotate(c.begin(), std::min_element(c.begin(), c.end()), c.end());
   return c;
 }
@@ -36,43 +36,43 @@ struct StripTest : testing::Test {
   }
   ~StripTest() override { dotOctreeDelete(octree); }
 
-  dotVertex* Vertex(float x, float y) {
+  dotVertex* vertex(float x, float y) {
     const float position[3] = {x, y, 0};
     return dotOctreeInsertVertex(octree, 0, position, nullptr, nullptr, nullptr, nullptr);
   }
-  void Triangle(dotVertex* a, dotVertex* b, dotVertex* c) {
+  void triangle(dotVertex* a, dotVertex* b, dotVertex* c) {
     dotGroupAddTriangle(octree, group, a, b, c);
   }
-  void Grid(int columns, int rows) {
+  void grid(int columns, int rows) {
     for (int i = 0; i < columns; i++) {
       for (int j = 0; j < rows; j++) {
-        Triangle(Vertex(i, j), Vertex(i + 1, j), Vertex(i + 1, j + 1));
-        Triangle(Vertex(i, j), Vertex(i + 1, j + 1), Vertex(i, j + 1));
+        triangle(vertex(i, j), vertex(i + 1, j), vertex(i + 1, j + 1));
+        triangle(vertex(i, j), vertex(i + 1, j + 1), vertex(i, j + 1));
       }
     }
   }
-  void Disc(int triangles) {
+  void disc(int triangles) {
     const auto rim = [&](int i) {
       const double angle = 2 * std::numbers::pi * (i % triangles) / triangles;
-      return Vertex(std::cos(angle), std::sin(angle));
+      return vertex(std::cos(angle), std::sin(angle));
     };
-    for (int i = 0; i < triangles; i++) Triangle(Vertex(0, 0), rim(i), rim(i + 1));
+    for (int i = 0; i < triangles; i++) triangle(vertex(0, 0), rim(i), rim(i + 1));
   }
 
   // Triangles that were added one by one count as arranged until their records are dropped.
-  void Optimise() {
+  void optimise() {
     dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
     dotGroupOptimise(octree, kLodEvery);
   }
 
   // The records hold every triangle once, and expand to the same triangles with the same winding.
-  std::vector<size_t> CheckRecords() {
+  std::vector<size_t> checkRecords() {
     std::map<Corners, int> left;
     for (dotTriangle* t = group->triangles; t; t = t->next) {
-      left[Canonical({t->corners[0], t->corners[1], t->corners[2]})]++;
+      left[canonical({t->corners[0], t->corners[1], t->corners[2]})]++;
     }
     for (dotTriangle* t = group->singleTriangles; t; t = t->stripNext) {
-      left[Canonical({t->corners[0], t->corners[1], t->corners[2]})]--;
+      left[canonical({t->corners[0], t->corners[1], t->corners[2]})]--;
     }
     std::vector<size_t> lengths;
     for (const bool fan : {false, true}) {
@@ -83,7 +83,7 @@ struct StripTest : testing::Test {
         for (int i = 2; i < count; i++) {
           Corners c = {fan ? v[0] : v[i - 2], v[i - 1], v[i]};
           if (!fan && i % 2 == 1) std::swap(c[0], c[1]);
-          left[Canonical(c)]--;
+          left[canonical(c)]--;
         }
         free(v);
         lengths.push_back(count - 2);
@@ -92,7 +92,7 @@ struct StripTest : testing::Test {
     for (const auto& [corners, count] : left) EXPECT_EQ(count, 0);
     return lengths;
   }
-  int Lines(const dotLine* first) {
+  int lines(const dotLine* first) {
     int count = 0;
     for (; first; first = first->chainNext) count++;
     return count;
@@ -103,46 +103,46 @@ struct StripTest : testing::Test {
 };
 
 TEST_F(StripTest, EveryTriangleGetsOneRecord) {
-  Grid(23, 17);
-  Optimise();
-  const std::vector<size_t> lengths = CheckRecords();
+  grid(23, 17);
+  optimise();
+  const std::vector<size_t> lengths = checkRecords();
   EXPECT_GT(lengths.size(), 0u);
   EXPECT_LT(lengths.size(), 60u);  // of 782 triangles
 }
 
 TEST_F(StripTest, ALongStripIsCutAtEvenPlaces) {
-  Grid(75, 1);
+  grid(75, 1);
   dotSetOptimiseParameters(0, 1, 1, 60, 10);
-  Optimise();
-  EXPECT_EQ(CheckRecords(), (std::vector<size_t>{58, 48, 44}));
+  optimise();
+  EXPECT_EQ(checkRecords(), (std::vector<size_t>{58, 48, 44}));
 }
 
 TEST_F(StripTest, AFullDiscIsAFan) {
-  Disc(12);
-  Optimise();
-  EXPECT_EQ(CheckRecords(), std::vector<size_t>{12});
+  disc(12);
+  optimise();
+  EXPECT_EQ(checkRecords(), std::vector<size_t>{12});
   EXPECT_NE(group->fans, nullptr);
 }
 
 TEST_F(StripTest, TrianglesThatDisagreeAreNotJoined) {
-  Triangle(Vertex(0, 0), Vertex(1, 0), Vertex(1, 1));
-  Triangle(Vertex(0, 0), Vertex(0, 1), Vertex(1, 1));  // turned over
-  Optimise();
-  EXPECT_TRUE(CheckRecords().empty());
+  triangle(vertex(0, 0), vertex(1, 0), vertex(1, 1));
+  triangle(vertex(0, 0), vertex(0, 1), vertex(1, 1));  // turned over
+  optimise();
+  EXPECT_TRUE(checkRecords().empty());
 }
 
 TEST_F(StripTest, LinesChainOnlyHeadToTail) {
-  dotVertex* v[] = {Vertex(0, 0), Vertex(1, 0), Vertex(2, 0), Vertex(3, 0)};
+  dotVertex* v[] = {vertex(0, 0), vertex(1, 0), vertex(2, 0), vertex(3, 0)};
   for (int i = 0; i < 3; i++) dotGroupAddLine(octree, group, v[i], v[i + 1]);
-  Optimise();
+  optimise();
   ASSERT_NE(group->polylines, nullptr);
-  EXPECT_EQ(Lines(group->polylines->first), 3);
+  EXPECT_EQ(lines(group->polylines->first), 3);
   EXPECT_EQ(group->polylines->first->ends[0], v[0]);
 
   std::swap(group->lines->next->ends[0], group->lines->next->ends[1]);
-  Optimise();
+  optimise();
   EXPECT_EQ(group->polylines, nullptr);
-  EXPECT_EQ(Lines(group->singleLines), 3);
+  EXPECT_EQ(lines(group->singleLines), 3);
 }
 
 }  // namespace

@@ -43,14 +43,14 @@ struct TestMesh {
 };
 
 template <class Visit>
-void ForEachCoord(const dotOctreeNode* node, Visit visit) {
-  for (int i = 0; node->count < 0 && i < 8; i++) ForEachCoord(&node->children[i], visit);
+void forEachCoord(const dotOctreeNode* node, Visit visit) {
+  for (int i = 0; node->count < 0 && i < 8; i++) forEachCoord(&node->children[i], visit);
   if (node->count < 0) return;
   for (dotCoord* coord = node->coords; coord; coord = coord->next) visit(node, coord);
 }
 
 template <class Visit>
-void ForEachGroup(const dotOctree* octree, Visit visit) {
+void forEachGroup(const dotOctree* octree, Visit visit) {
   for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
     for (const dotLod* lod = set->lods; lod; lod = lod->next) {
       for (const dotGroup* group = lod->groups; group; group = group->next) visit(group);
@@ -61,7 +61,7 @@ void ForEachGroup(const dotOctree* octree, Visit visit) {
 // (neighbour, edge, flags) of a triangle, found by comparing it with all others.
 using NeighbourSet = std::multiset<std::tuple<const dotTriangle*, int, int>>;
 
-inline NeighbourSet NeighboursBySearch(const dotTriangle* t,
+inline NeighbourSet neighboursBySearch(const dotTriangle* t,
                                        const std::vector<const dotTriangle*>& all) {
   NeighbourSet result;
   for (const dotTriangle* o : all) {
@@ -82,7 +82,7 @@ inline NeighbourSet NeighboursBySearch(const dotTriangle* t,
 }
 
 // Whether a triangle on a crowded edge is linked with some of the others there.
-inline bool LinkedAtEachEdge(const NeighbourSet& linked, const NeighbourSet& all) {
+inline bool linkedAtEachEdge(const NeighbourSet& linked, const NeighbourSet& all) {
   std::set<int> edges, linkedEdges;
   for (const auto& [triangle, edge, flags] : all) edges.insert(edge);
   for (const auto& [triangle, edge, flags] : linked) linkedEdges.insert(edge);
@@ -92,7 +92,7 @@ inline bool LinkedAtEachEdge(const NeighbourSet& linked, const NeighbourSet& all
 
 // What is wrong with the mesh; empty when it is sound. `isCrowded`: sixteen triangles or more stand
 // or stood on one edge, so that not all of them are linked.
-inline std::string MeshFault(const dotOctree* octree, bool isCrowded = false) {
+inline std::string meshFault(const dotOctree* octree, bool isCrowded = false) {
   std::map<const void*, int> uses;  // references that vertices must have
   std::vector<const dotTriangle*> triangles;
   std::string fault;
@@ -100,7 +100,7 @@ inline std::string MeshFault(const dotOctree* octree, bool isCrowded = false) {
     if (!holds && fault.empty()) fault = what;
   };
 
-  ForEachGroup(octree, [&](const dotGroup* group) {
+  forEachGroup(octree, [&](const dotGroup* group) {
     uint32_t count = 0;
     const dotTriangle* previous = nullptr;
     for (const dotTriangle* t = group->triangles; t; previous = t, t = t->next) {
@@ -128,13 +128,13 @@ inline std::string MeshFault(const dotOctree* octree, bool isCrowded = false) {
     for (const dotNeighbour* n = t->neighbours; n; n = n->next) {
       linked.insert({n->neighbour, n->edge, n->flags});
     }
-    const NeighbourSet all = NeighboursBySearch(t, triangles);
-    expect(isCrowded ? LinkedAtEachEdge(linked, all) : linked == all, "neighbours");
+    const NeighbourSet all = neighboursBySearch(t, triangles);
+    expect(isCrowded ? linkedAtEachEdge(linked, all) : linked == all, "neighbours");
   }
 
   uint32_t coords = 0, vertices = 0;
   std::set<std::string> positions;
-  ForEachCoord(octree->root, [&](const dotOctreeNode* leaf, const dotCoord* coord) {
+  forEachCoord(octree->root, [&](const dotOctreeNode* leaf, const dotCoord* coord) {
     coords++;
     expect(positions.emplace(reinterpret_cast<const char*>(coord->pos), sizeof coord->pos).second,
            "position entered twice");

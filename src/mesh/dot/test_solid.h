@@ -10,21 +10,21 @@
 #include "mesh/dot/test_surface.h"
 
 // The number of segments of an arc with this chord height.
-inline int ArcSegments(double radius, double angle, double chord) {
+inline int arcSegments(double radius, double angle, double chord) {
   return std::max(1, int(std::ceil(angle / (2 * std::acos(1 - chord / radius)))));
 }
 
 // Radius 1, from z = 0 to `height`. Side and lids have some segments more than the chord needs.
 // Returns the exact volume.
-inline double AddCylinder(TestMesh* mesh, double height, double chord, std::mt19937* random) {
+inline double addCylinder(TestMesh* mesh, double height, double chord, std::mt19937* random) {
   const auto segments = [&] {
-    return ArcSegments(1, 2 * std::numbers::pi, chord) + int((*random)() % 9);
+    return arcSegments(1, 2 * std::numbers::pi, chord) + int((*random)() % 9);
   };
   const auto onRim = [](double u, double z) {
     const double angle = 2 * std::numbers::pi * u;
     return dmdVector(std::cos(angle), std::sin(angle), z);
   };
-  AddSurface(
+  addSurface(
       mesh, [&](double u, double v) { return onRim(u, height * v); }, segments(), 1, false);
   for (int end = 0; end < 2; end++) {
     const int count = segments();
@@ -46,10 +46,10 @@ constexpr double kBox[] = {1, 1.5, 2};
 constexpr double kRounding = 0.3;
 
 // Planes, quarter cylinders and sphere octants. Returns the exact volume.
-inline double AddRoundedBox(TestMesh* mesh, double chord, std::mt19937* random) {
+inline double addRoundedBox(TestMesh* mesh, double chord, std::mt19937* random) {
   constexpr double kQuarter = std::numbers::pi / 2;
   const auto few = [&] { return 1 + int((*random)() % 5); };
-  const auto arc = [&] { return ArcSegments(kRounding, kQuarter, chord) + int((*random)() % 3); };
+  const auto arc = [&] { return arcSegments(kRounding, kQuarter, chord) + int((*random)() % 3); };
   const auto core = [](int axis) { return kBox[axis] - kRounding; };
 
   for (int k = 0; k < 3; k++) {
@@ -62,7 +62,7 @@ inline double AddRoundedBox(TestMesh* mesh, double chord, std::mt19937* random) 
         p[j] = core(j) * (2 * v - 1) * sign;
         return dmdVector(p);
       };
-      AddSurface(mesh, plane, few(), few(), false);
+      addSurface(mesh, plane, few(), few(), false);
     }
     for (int quadrant = 0; quadrant < 4; quadrant++) {
       const int signI = quadrant % 3 ? -1 : 1, signJ = quadrant < 2 ? 1 : -1;
@@ -74,7 +74,7 @@ inline double AddRoundedBox(TestMesh* mesh, double chord, std::mt19937* random) 
         p[j] = signJ * core(j) + kRounding * std::sin(angle);
         return dmdVector(p);
       };
-      AddSurface(mesh, fillet, arc(), few(), false);
+      addSurface(mesh, fillet, arc(), few(), false);
     }
   }
   for (int octant = 0; octant < 8; octant++) {
@@ -88,7 +88,7 @@ inline double AddRoundedBox(TestMesh* mesh, double chord, std::mt19937* random) 
       for (int n = 0; n < 3; n++) result[n] = sign[n] * (core(n) + kRounding * p[n]);
       return dmdVector(result);
     };
-    AddSurface(mesh, corner, arc(), arc(), false);
+    addSurface(mesh, corner, arc(), arc(), false);
   }
   const double a = 2 * core(0), b = 2 * core(1), c = 2 * core(2), r = kRounding;
   return a * b * c + 2 * r * (a * b + b * c + c * a) + std::numbers::pi * r * r * (a + b + c) +
@@ -96,12 +96,12 @@ inline double AddRoundedBox(TestMesh* mesh, double chord, std::mt19937* random) 
 }
 
 // Which way is out at a place on one of the solids.
-inline dmdVector OutOfCylinder(const dmdVector& p, double height, double chord) {
+inline dmdVector outOfCylinder(const dmdVector& p, double height, double chord) {
   if (p.z < 2 * chord) return {0, 0, -1};
   if (p.z > height - 2 * chord) return {0, 0, 1};
   return {p.x, p.y, 0};
 }
-inline dmdVector OutOfRoundedBox(const dmdVector& p) {
+inline dmdVector outOfRoundedBox(const dmdVector& p) {
   const auto beyond = [](double x, double core) { return x - std::clamp(x, -core, core); };
   return {beyond(p.x, kBox[0] - kRounding), beyond(p.y, kBox[1] - kRounding),
           beyond(p.z, kBox[2] - kRounding)};

@@ -15,35 +15,35 @@
 
 using Patch = std::vector<std::array<dmdVector, 3>>;
 
-inline std::array<dmdVector, 3> CornersOf(const dotTriangle* triangle) {
+inline std::array<dmdVector, 3> cornersOf(const dotTriangle* triangle) {
   std::array<dmdVector, 3> corners;
   for (int i = 0; i < 3; i++) corners[i] = dotCoordPosition(triangle->corners[i]->coord);
   return corners;
 }
 
 template <class Visit>
-void ForEachTriangle(const dotOctree* octree, Visit visit) {
-  ForEachGroup(octree, [&](const dotGroup* group) {
+void forEachTriangle(const dotOctree* octree, Visit visit) {
+  forEachGroup(octree, [&](const dotGroup* group) {
     for (const dotTriangle* t = group->triangles; t; t = t->next) visit(t);
   });
 }
 
-inline Patch PatchOf(const dotOctree* octree) {
+inline Patch patchOf(const dotOctree* octree) {
   Patch patch;
-  ForEachTriangle(octree, [&](const dotTriangle* t) { patch.push_back(CornersOf(t)); });
+  forEachTriangle(octree, [&](const dotTriangle* t) { patch.push_back(cornersOf(t)); });
   return patch;
 }
 
-inline double Volume(const dotOctree* octree) {
+inline double volumeOf(const dotOctree* octree) {
   double volume = 0;
-  for (const auto& [a, b, c] : PatchOf(octree)) volume += dot(a, cross(b, c)) / 6;
+  for (const auto& [a, b, c] : patchOf(octree)) volume += dot(a, cross(b, c)) / 6;
   return volume;
 }
 
 // Edges without exactly one neighbour that runs the other way. A closed solid has none.
-inline int CountOpenEdges(const dotOctree* octree) {
+inline int countOpenEdges(const dotOctree* octree) {
   int count = 0;
-  ForEachTriangle(octree, [&](const dotTriangle* t) {
+  forEachTriangle(octree, [&](const dotTriangle* t) {
     int sound[3] = {}, other[3] = {};
     for (const dotNeighbour* n = t->neighbours; n; n = n->next) {
       (n->flags & DOT_NEIGHBOUR_REVERSED ? other : sound)[n->edge]++;
@@ -55,7 +55,7 @@ inline int CountOpenEdges(const dotOctree* octree) {
 
 // `at` takes parameters from 0 to 1 and may close on itself. Counter-clockwise around du x dv.
 template <class Surface>
-void AddSurface(TestMesh* mesh, Surface at, int countU, int countV, bool withNormals) {
+void addSurface(TestMesh* mesh, Surface at, int countU, int countV, bool withNormals) {
   constexpr double kStep = 1e-6;
   dotGroup* group = mesh->groupAt(0, withNormals ? DOT_VERTEX_NORMAL : DOT_VERTEX_PLAIN);
   const auto vertex = [&](int i, int j) {
@@ -81,20 +81,20 @@ void AddSurface(TestMesh* mesh, Surface at, int countU, int countV, bool withNor
   }
 }
 
-inline dmdVector Torus(double u, double v) {
+inline dmdVector torus(double u, double v) {
   const double a = 2 * std::numbers::pi * u, b = 2 * std::numbers::pi * v;
   const double r = 2 + std::cos(b);
   return {r * std::cos(a), r * std::sin(a), std::sin(b)};
 }
 
-inline dmdVector Saddle(double u, double v) {
+inline dmdVector saddle(double u, double v) {
   const double x = 2 * u - 1, y = 2 * v - 1;
   return {x, y, 0.5 * (x * x - y * y)};
 }
 
 // A cube of edge 1 at the origin, each side a grid. `warp` places the lines of the grid.
 template <class Warp>
-void AddCube(TestMesh* mesh, int count, bool withNormals, Warp warp) {
+void addCube(TestMesh* mesh, int count, bool withNormals, Warp warp) {
   for (int axis = 0; axis < 3; axis++) {
     for (int end = 0; end < 2; end++) {
       const auto side = [=](double u, double v) {
@@ -105,15 +105,15 @@ void AddCube(TestMesh* mesh, int count, bool withNormals, Warp warp) {
         p[(axis + 2) % 3] = warp(v);
         return dmdVector(p);
       };
-      AddSurface(mesh, side, count, count, withNormals);
+      addSurface(mesh, side, count, count, withNormals);
     }
   }
 }
-inline void AddCube(TestMesh* mesh, int count, bool withNormals) {
-  AddCube(mesh, count, withNormals, [](double x) { return x; });
+inline void addCube(TestMesh* mesh, int count, bool withNormals) {
+  addCube(mesh, count, withNormals, [](double x) { return x; });
 }
 
-inline double Distance(const dmdVector& p, const std::array<dmdVector, 3>& triangle) {
+inline double distance(const dmdVector& p, const std::array<dmdVector, 3>& triangle) {
   double nearest = std::numeric_limits<double>::infinity();
   const dmdVector normal = cross(triangle[1] - triangle[0], triangle[2] - triangle[0]);
   bool isOver = true;
@@ -127,14 +127,14 @@ inline double Distance(const dmdVector& p, const std::array<dmdVector, 3>& trian
 }
 
 // The greatest distance of places on one patch from another.
-inline double Distance(const Patch& from, const Patch& to, int steps) {
+inline double distance(const Patch& from, const Patch& to, int steps) {
   double greatest = 0;
   for (const auto& [a, b, c] : from) {
     for (int i = 0; i <= steps; i++) {
       for (int k = 0; i + k <= steps; k++) {
         const dmdVector p = a + double(i) / steps * (b - a) + double(k) / steps * (c - a);
         double nearest = std::numeric_limits<double>::infinity();
-        for (const auto& triangle : to) nearest = std::min(nearest, Distance(p, triangle));
+        for (const auto& triangle : to) nearest = std::min(nearest, distance(p, triangle));
         greatest = std::max(greatest, nearest);
       }
     }

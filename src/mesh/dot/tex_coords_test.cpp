@@ -8,7 +8,7 @@
 namespace {
 
 // u and v are linear in x and y.
-void AddTexturedPlate(TestMesh* mesh, dotGroup* group, int count) {
+void addTexturedPlate(TestMesh* mesh, dotGroup* group, int count) {
   const auto at = [&](int i, int j) {
     const float x = float(i) / count, y = float(j) / count;
     const float pos[3] = {x, y, 0}, uv[2] = {3 * x - y, x + 2 * y};
@@ -29,9 +29,9 @@ TEST(dotTexCoords, TransferKeepsALinearField) {
     SCOPED_TRACE(count);
     TestMesh mesh;
     dotGroup* source = mesh.groupAt(10, DOT_VERTEX_UV);
-    AddTexturedPlate(&mesh, source, count);
+    addTexturedPlate(&mesh, source, count);
     // Finer, and a little larger than the old tessellation.
-    AddSurface(
+    addSurface(
         &mesh, [](double u, double v) { return dmdVector(1.1 * u, 1.1 * v, 0); }, 20, 20, true);
     dotGroup* target = mesh.groupAt(0, DOT_VERTEX_NORMAL);
     dotGroupTransferTexCoords(mesh.octree, source, target);
@@ -45,14 +45,14 @@ TEST(dotTexCoords, TransferKeepsALinearField) {
         EXPECT_EQ(corner->normal[2], 1);
       }
     }
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
 TEST(dotTexCoords, TransferFromNothingChangesNothing) {
   TestMesh mesh;
   dotGroup* source = mesh.groupAt(10);
-  AddSurface(&mesh, Saddle, 2, 2, false);
+  addSurface(&mesh, saddle, 2, 2, false);
   const int warnings = dpgWarningGetCount();
   dotGroupTransferTexCoords(mesh.octree, source, mesh.group);
   EXPECT_EQ(dpgWarningGetCount() - warnings, 9);  // one for each vertex
@@ -62,7 +62,7 @@ TEST(dotTexCoords, TransferFromNothingChangesNothing) {
 
 TEST(dotTexCoords, NearTriangles) {
   TestMesh mesh;
-  AddSurface(&mesh, Saddle, 8, 8, false);
+  addSurface(&mesh, saddle, 8, 8, false);
   const float corner[3] = {1, 1, 0}, outside[3] = {5, 5, 0};
   dotTriangle* found = nullptr;
   ASSERT_TRUE(dotGroupFindNearTriangle(mesh.octree, corner, mesh.group, &found));
@@ -99,7 +99,7 @@ TEST(dotTexCoords, RangesFit) {
 
 TEST(dotTexCoords, NormaliseBringsAMeshIntoTheTexture) {
   TestMesh mesh;
-  AddTexturedPlate(&mesh, mesh.groupAt(0, DOT_VERTEX_UV), 3);
+  addTexturedPlate(&mesh, mesh.groupAt(0, DOT_VERTEX_UV), 3);
   dotOctreeNormaliseTexCoords(mesh.octree, 0);
   float box[4];
   dotOctreeTexCoordBox(mesh.octree, 0, box);

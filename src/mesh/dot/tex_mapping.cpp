@@ -27,58 +27,58 @@ struct Side {
 
 constexpr double kOnAxis = 0.00001;
 
-int ThirdAxis(const dotTexProjection& p) {
+int thirdAxis(const dotTexProjection& p) {
   int axis = 0;
   while (axis == p.axisU || axis == p.axisV) axis++;
   return axis;
 }
 
-Place PlaceOf(const dotTexProjection& p, const dotVertex* vertex) {
+Place placeOf(const dotTexProjection& p, const dotVertex* vertex) {
   float at[3];
   dmMatrixTransformPoint(at, vertex->coord->pos, p.matrix);
   return {{at[0], at[1], at[2]}};
 }
 
-void MapPlane(const dotTexProjection& p, Place* place) {
+void mapPlane(const dotTexProjection& p, Place* place) {
   place->u = place->at[p.axisU] / p.unitU - (p.origin == 0 ? p.wrapU / 2 : 0);
   place->v = place->at[p.axisV] / p.unitV - (p.origin == 0 ? p.wrapV / 2 : 0);
 }
 
 // From the side opposite to the third axis round axis V.
-double AroundAxis(const dotTexProjection& p, const Place& place) {
-  const double angle = std::atan2(place.at[p.axisU], -place.at[ThirdAxis(p)]);
+double aroundAxis(const dotTexProjection& p, const Place& place) {
+  const double angle = std::atan2(place.at[p.axisU], -place.at[thirdAxis(p)]);
   const double u = (angle < 0 ? angle + 2 * std::numbers::pi : angle) / p.unitU;
   return p.mirrorU ? -u : u;
 }
 
-double FromAxis(const dotTexProjection& p, const Place& place) {
-  return std::hypot(place.at[p.axisU], place.at[ThirdAxis(p)]);
+double fromAxis(const dotTexProjection& p, const Place& place) {
+  return std::hypot(place.at[p.axisU], place.at[thirdAxis(p)]);
 }
 
-void MapCylinder(const dotTexProjection& p, Place* place) {
-  place->u = AroundAxis(p, *place);
+void mapCylinder(const dotTexProjection& p, Place* place) {
+  place->u = aroundAxis(p, *place);
   place->v = place->at[p.axisV] / p.unitV + p.wrapV / 2;
 }
 
-void MapSphere(const dotTexProjection& p, Place* place) {
-  place->u = AroundAxis(p, *place);
-  place->v = p.wrapV - std::atan2(FromAxis(p, *place), place->at[p.axisV]) / p.unitV;
+void mapSphere(const dotTexProjection& p, Place* place) {
+  place->u = aroundAxis(p, *place);
+  place->v = p.wrapV - std::atan2(fromAxis(p, *place), place->at[p.axisV]) / p.unitV;
 }
 
 // The pole is in the middle, and the distance from there is the angle. The pole and the directions
 // belong to a frame with x and y exchanged.
-void MapPolar(const dotTexProjection& p, Place* place) {
+void mapPolar(const dotTexProjection& p, Place* place) {
   const double at[3] = {place->at[1], place->at[0], place->at[2]};
   const double alongU = at[p.axisV], alongV = at[p.axisU];
   const double side = std::hypot(alongU, alongV);
-  const double angle = std::atan2(side, at[ThirdAxis(p)]);
+  const double angle = std::atan2(side, at[thirdAxis(p)]);
   const double perSide = side > 0 ? angle / side : 0;
   place->u = p.wrapU / 2 + alongU * perSide / p.unitU;
   place->v = p.wrapV / 2 + alongV * perSide / p.unitV;
   if (p.mirrorU) place->u = -place->u;
 }
 
-void MapCube(const dotTexProjection& p, const Side& side, Place* place) {
+void mapCube(const dotTexProjection& p, const Side& side, Place* place) {
   const double depth = std::fabs(place->at[side.axis]);
   if (depth <= kOnAxis) return;
   place->u = place->at[side.u] / depth * p.size[side.u] / 2 / p.unitU + p.wrapU / 2;
@@ -86,7 +86,7 @@ void MapCube(const dotTexProjection& p, const Side& side, Place* place) {
   if (p.faceMirror && place->at[side.axis] < 0) place->u = -place->u;
 }
 
-void MapBox(const dotTexProjection& p, const Side& side, Place* place) {
+void mapBox(const dotTexProjection& p, const Side& side, Place* place) {
   place->u = p.wrapU - place->at[side.u] / p.unitU - (p.origin == 0 ? p.wrapU / 2 : 0);
   place->v = place->at[side.v] / p.unitV - (p.origin == 0 ? p.wrapV / 2 : 0);
   if (p.mirrorU || (p.faceMirror && side.isLower)) place->u = -place->u;
@@ -94,11 +94,11 @@ void MapBox(const dotTexProjection& p, const Side& side, Place* place) {
 
 // A triangle across the seam has corners at both ends of the range: those at the lower one go on
 // above the upper one. A corner on the axis has no direction of its own and takes the middle.
-void RepairSeam(const dotTexProjection& p, Place places[3]) {
+void repairSeam(const dotTexProjection& p, Place places[3]) {
   Place* beside[3];
   int count = 0;
   for (int i = 0; i < 3; i++) {
-    if (FromAxis(p, places[i]) > kOnAxis) beside[count++] = &places[i];
+    if (fromAxis(p, places[i]) > kOnAxis) beside[count++] = &places[i];
   }
   if (count == 0) return;
   const auto lower = [](const Place* a, const Place* b) { return a->u < b->u; };
@@ -115,7 +115,7 @@ void RepairSeam(const dotTexProjection& p, Place places[3]) {
 }
 
 // Which side of a cube or box a triangle belongs to.
-Side SideOf(const dotTexProjection& p, const dotTriangle* triangle) {
+Side sideOf(const dotTexProjection& p, const dotTriangle* triangle) {
   float towards[3];
   if (p.type == DOT_TEX_BOX) {
     dotTexProjectionScaledVector(towards, triangle->normal, &p);
@@ -134,39 +134,39 @@ Side SideOf(const dotTexProjection& p, const dotTriangle* triangle) {
   return side;
 }
 
-void Map(const dotTexProjection& projection, const dotTriangle* triangle, Place places[3]) {
+void map(const dotTexProjection& projection, const dotTriangle* triangle, Place places[3]) {
   dotTexProjection p = projection;
   Side side = {};
   if (p.type == DOT_TEX_CUBE || p.type == DOT_TEX_BOX) {
-    side = SideOf(p, triangle);
+    side = sideOf(p, triangle);
     dotTexSizeUnits(&p, side.u, side.v);
   }
   for (int i = 0; i < 3; i++) {
     Place* place = &places[i];
-    *place = PlaceOf(p, triangle->corners[i]);
+    *place = placeOf(p, triangle->corners[i]);
     switch (p.type) {
       case DOT_TEX_POLAR:
-        MapPolar(p, place);
+        mapPolar(p, place);
         break;
       case DOT_TEX_CUBE:
-        MapCube(p, side, place);
+        mapCube(p, side, place);
         break;
       case DOT_TEX_CYLINDER:
-        MapCylinder(p, place);
+        mapCylinder(p, place);
         break;
       case DOT_TEX_PLANE:
-        MapPlane(p, place);
+        mapPlane(p, place);
         break;
       case DOT_TEX_SPHERE:
-        MapSphere(p, place);
+        mapSphere(p, place);
         break;
       case DOT_TEX_BOX:
-        MapBox(p, side, place);
+        mapBox(p, side, place);
         break;
     }
   }
   const bool hasSeam = p.type == DOT_TEX_CYLINDER || p.type == DOT_TEX_SPHERE;
-  if (hasSeam && p.seamRepair) RepairSeam(p, places);
+  if (hasSeam && p.seamRepair) repairSeam(p, places);
 }
 
 }  // namespace
@@ -177,8 +177,8 @@ void dotTexProjectionScaledVector(float out[3], const float vector[3],
 }
 
 void dotTexPlanarUv(const dotTexProjection* projection, const dotVertex* vertex, float uv[2]) {
-  Place place = PlaceOf(*projection, vertex);
-  MapPlane(*projection, &place);
+  Place place = placeOf(*projection, vertex);
+  mapPlane(*projection, &place);
   uv[0] = static_cast<float>(place.u);
   uv[1] = static_cast<float>(place.v);
 }
@@ -203,7 +203,7 @@ void dotTexUvTransform(const dotTexProjection* projection, float uv[2]) {
 void dotTriangleProjectTexCoords(dotOctree* octree, dotTriangle* triangle,
                                  dotTexProjection* projection) {
   Place places[3];
-  Map(*projection, triangle, places);
+  map(*projection, triangle, places);
   float uv[3][2];
   for (int i = 0; i < 3; i++) {
     uv[i][0] = static_cast<float>(places[i].u);

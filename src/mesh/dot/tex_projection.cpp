@@ -83,7 +83,7 @@ int32_t dotTexChooseAxes(dotTexProjection* projection, const float extent[3]) {
 }
 
 // One of unit and wrap from the other.
-static void Relate(int32_t unitMode, float range, float* unit, float* wrap) {
+static void relate(int32_t unitMode, float range, float* unit, float* wrap) {
   float* result = unitMode ? wrap : unit;
   *result = range / (unitMode ? *unit : *wrap);
   if (!(std::fabs(*result) > 0)) *result = 1;
@@ -91,16 +91,16 @@ static void Relate(int32_t unitMode, float range, float* unit, float* wrap) {
 
 void dotTexSizeUnits(dotTexProjection* projection, int32_t i, int32_t j) {
   const float* size = projection->size;
-  Relate(projection->unitMode, size[i], &projection->unitU, &projection->wrapU);
-  Relate(projection->unitMode, size[j], &projection->unitV, &projection->wrapV);
+  relate(projection->unitMode, size[i], &projection->unitU, &projection->wrapU);
+  relate(projection->unitMode, size[j], &projection->unitV, &projection->wrapV);
 }
 
-static void SetSize(dotTexProjection* projection, const float box[6]) {
+static void setSize(dotTexProjection* projection, const float box[6]) {
   for (int i = 0; i < 3; i++) projection->size[i] = box[3 + i] - box[i];
 }
 
 // Turns the mapping's matrix round: from the mesh into the mapping. `frame` comes first.
-static void Prepare(dotTexProjection* projection, const float frame[16]) {
+static void prepare(dotTexProjection* projection, const float frame[16]) {
   float* matrix = projection->matrix;
   dmMatrixInvert(matrix, matrix);
   const bool isSound = std::all_of(matrix, matrix + 16, [](float x) { return std::isfinite(x); });
@@ -111,7 +111,7 @@ static void Prepare(dotTexProjection* projection, const float frame[16]) {
 
 // The directions of the mapping's axes in the mesh, without its scale, and the mesh's box along
 // them.
-static void MeasureInMapping(const dotOctree* octree, const dotTexProjection* projection,
+static void measureInMapping(const dotOctree* octree, const dotTexProjection* projection,
                              float frame[16], float box[6]) {
   std::copy_n(projection->matrix, 16, frame);
   for (int k = 0; k < 3; k++) {
@@ -126,7 +126,7 @@ static void MeasureInMapping(const dotOctree* octree, const dotTexProjection* pr
   });
 }
 
-static void MoveToCentre(dotTexProjection* projection, const float frame[16], const float box[6]) {
+static void moveToCentre(dotTexProjection* projection, const float frame[16], const float box[6]) {
   float centre[3], back[16];
   for (int i = 0; i < 3; i++) centre[i] = (box[i] + box[3 + i]) / 2;
   dmMatrixInvert(back, frame);
@@ -145,17 +145,17 @@ void dotTexProjectionFit(const dotOctree* octree, dotTexProjection* projection) 
   } else {
     dotOctreeCheckBox(octree, box);
   }
-  SetSize(projection, box);
+  setSize(projection, box);
   const auto isAxis = [](int32_t axis) { return axis >= 0 && axis < 3; };
   const bool hasAxes = isAxis(projection->axisU) && isAxis(projection->axisV) &&
                        projection->axisU != projection->axisV;
   if (projection->autoAxes || !hasAxes) dotTexChooseAxes(projection, projection->size);
   projection->mirrorU = projection->axisV == (projection->axisU + 1) % 3;
-  if (!projection->prepared) Prepare(projection, frame);
+  if (!projection->prepared) prepare(projection, frame);
 
-  MeasureInMapping(octree, projection, frame, box);
-  SetSize(projection, box);
-  if (projection->origin == 0) MoveToCentre(projection, frame, box);
+  measureInMapping(octree, projection, frame, box);
+  setSize(projection, box);
+  if (projection->origin == 0) moveToCentre(projection, frame, box);
 
   for (float* value :
        {&projection->wrapU, &projection->wrapV, &projection->unitU, &projection->unitV}) {
@@ -169,7 +169,7 @@ void dotTexProjectionFit(const dotOctree* octree, dotTexProjection* projection) 
   const float rangeV = projection->type == DOT_TEX_POLAR    ? kWhole
                        : projection->type == DOT_TEX_SPHERE ? kHalf
                                                             : along;
-  Relate(projection->unitMode, rangeU, &projection->unitU, &projection->wrapU);
-  Relate(projection->unitMode, rangeV, &projection->unitV, &projection->wrapV);
+  relate(projection->unitMode, rangeU, &projection->unitU, &projection->wrapU);
+  relate(projection->unitMode, rangeV, &projection->unitV, &projection->wrapV);
   projection->unitMode = 1;
 }

@@ -10,16 +10,16 @@ namespace {
 
 constexpr double kPi = std::numbers::pi;
 
-dmdVector Cylinder(double u, double v) {  // radius 2, from z = 1 to 4
+dmdVector cylinder(double u, double v) {  // radius 2, from z = 1 to 4
   return {2 * std::cos(2 * kPi * u), 2 * std::sin(2 * kPi * u), 1 + 3 * v};
 }
 
-dmdVector Sphere(double u, double v) {
+dmdVector sphere(double u, double v) {
   const double side = std::sin(kPi * v);
   return {side * std::cos(2 * kPi * u), side * std::sin(2 * kPi * u), -std::cos(kPi * v)};
 }
 
-double Part(double angle) { return angle / (2 * kPi) - std::floor(angle / (2 * kPi)); }
+double part(double angle) { return angle / (2 * kPi) - std::floor(angle / (2 * kPi)); }
 
 }  // namespace
 
@@ -31,22 +31,22 @@ TEST(dotTexProjection, CylinderAndSphereFollowTheAngle) {
     dmdVector (*surface)(double u, double v);
     float wrapU;
   } cases[] = {
-      {"cylinder", DOT_TEX_CYLINDER, Cylinder, 1},
-      {"cylinder, four times round", DOT_TEX_CYLINDER, Cylinder, 4},
-      {"sphere", DOT_TEX_SPHERE, Sphere, 1},
+      {"cylinder", DOT_TEX_CYLINDER, cylinder, 1},
+      {"cylinder, four times round", DOT_TEX_CYLINDER, cylinder, 4},
+      {"sphere", DOT_TEX_SPHERE, sphere, 1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     TestMesh mesh;
-    AddSurface(&mesh, c.surface, 24, 12, false);
+    addSurface(&mesh, c.surface, 24, 12, false);
     dpgOwned<dotTexProjection> projection(dotTexProjectionCreate());
     projection->type = c.type;
     projection->wrapU = c.wrapU;
     dotTexProjectionFit(mesh.octree, projection.get());
     dotGroupProjectTexCoords(mesh.octree, mesh.group, projection.get());
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
     EXPECT_TRUE(mesh.group->kind & DOT_VERTEX_UV);
-    ForEachTriangle(mesh.octree, [&](const dotTriangle* triangle) {
+    forEachTriangle(mesh.octree, [&](const dotTriangle* triangle) {
       float least = 1e9f, greatest = -1e9f;
       for (const dotVertex* corner : triangle->corners) {
         const float* p = corner->coord->pos;
@@ -55,7 +55,7 @@ TEST(dotTexProjection, CylinderAndSphereFollowTheAngle) {
         const double v = c.type == DOT_TEX_SPHERE ? 1 - std::acos(p[2]) / kPi : (p[2] - 1) / 3;
         EXPECT_NEAR(corner->uv[1], v, 1e-3);
         if (std::hypot(p[0], p[1]) < 1e-3) continue;  // a pole
-        const double u = Part(std::atan2(p[1], p[0]) + kPi / 2);
+        const double u = part(std::atan2(p[1], p[0]) + kPi / 2);
         const double apart = corner->uv[0] / c.wrapU - u;
         EXPECT_NEAR(apart, std::round(apart), 1e-5);
       }
@@ -90,7 +90,7 @@ TEST(dotTexProjection, PlaneCubeAndBoxCoverABrick) {
           p[(axis + 2) % 3] = 7 + (end ? v : u) * c.size[(axis + 2) % 3];
           return dmdVector(p);
         };
-        AddSurface(&mesh, side, 1, 1, false);
+        addSurface(&mesh, side, 1, 1, false);
       }
     }
     dpgOwned<dotTexProjection> projection(dotTexProjectionCreate());
@@ -107,14 +107,14 @@ TEST(dotTexProjection, PlaneCubeAndBoxCoverABrick) {
 // The distance from the middle of the texture is the angle from the pole.
 TEST(dotTexProjection, PolarKeepsAnglesFromThePole) {
   TestMesh mesh;
-  AddSurface(&mesh, Sphere, 16, 16, false);
+  addSurface(&mesh, sphere, 16, 16, false);
   dpgOwned<dotTexProjection> projection(dotTexProjectionCreate());
   projection->type = DOT_TEX_POLAR;
   projection->axisU = 0;
   projection->axisV = 1;
   dotTexProjectionFit(mesh.octree, projection.get());
   dotGroupProjectTexCoords(mesh.octree, mesh.group, projection.get());
-  ForEachTriangle(mesh.octree, [&](const dotTriangle* triangle) {
+  forEachTriangle(mesh.octree, [&](const dotTriangle* triangle) {
     for (const dotVertex* corner : triangle->corners) {
       const float z = corner->coord->pos[2];
       if (z < -0.999f) continue;  // the other pole is everywhere
@@ -130,12 +130,12 @@ TEST(dotTexProjection, FramesFollowTheMesh) {
     SCOPED_TRACE(autoFrame);
     TestMesh mesh;
     const auto lying = [=](double u, double v) {
-      const dmdVector p = Cylinder(u, 4 * v);  // 12 long, along x
+      const dmdVector p = cylinder(u, 4 * v);  // 12 long, along x
       const double slant = autoFrame ? 0.6 : 0;
       return dmdVector(p.z * std::cos(slant) - p.x * std::sin(slant),
                        p.z * std::sin(slant) + p.x * std::cos(slant), p.y);
     };
-    AddSurface(&mesh, lying, 24, 3, false);
+    addSurface(&mesh, lying, 24, 3, false);
     dpgOwned<dotTexProjection> projection(dotTexProjectionCreate());
     projection->type = DOT_TEX_CYLINDER;
     projection->autoFrame = projection->autoAxes = autoFrame;
@@ -146,7 +146,7 @@ TEST(dotTexProjection, FramesFollowTheMesh) {
     dotOctreeTexCoordBox(mesh.octree, 0, box);
     EXPECT_NEAR(box[2] - box[0], 1, 1.01 / 24);
     EXPECT_NEAR(box[3] - box[1], 1, 1e-4);
-    ForEachTriangle(mesh.octree, [&](const dotTriangle* t) {
+    forEachTriangle(mesh.octree, [&](const dotTriangle* t) {
       const float *a = t->corners[0]->uv, *b = t->corners[1]->uv, *c = t->corners[2]->uv;
       EXPECT_LT(std::max({a[0], b[0], c[0]}) - std::min({a[0], b[0], c[0]}), 1.01 / 24);
     });
@@ -171,7 +171,7 @@ TEST(dotTexProjection, TurnsAboutTheMiddle) {
 
 TEST(dotTexProjection, AxesThatCannotBeAreChosenAnew) {
   TestMesh mesh;
-  AddCube(&mesh, 1, false);
+  addCube(&mesh, 1, false);
   dpgOwned<dotTexProjection> projection(dotTexProjectionCreate());
   projection->type = DOT_TEX_SPHERE;
   projection->axisU = projection->axisV = 7;

@@ -13,14 +13,14 @@
 
 namespace {
 
-double SquaredDistance(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
+double squaredDistance(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
   const dmdVector along = b - a;
   const double square = squaredLength(along);
   const double t = square > 0 ? std::clamp(dot(p - a, along) / square, 0.0, 1.0) : 0;
   return squaredLength(p - a - t * along);
 }
 
-double SquaredDistance(const dmdVector& p, const dotTriangle* triangle) {
+double squaredDistance(const dmdVector& p, const dotTriangle* triangle) {
   dmdVector corners[3];
   for (int i = 0; i < 3; i++) corners[i] = dotCoordPosition(triangle->corners[i]->coord);
   const auto& [a, b, c] = corners;
@@ -32,7 +32,7 @@ double SquaredDistance(const dmdVector& p, const dotTriangle* triangle) {
     const double height = dot(p - a, normal);
     return height * height / squaredLength(normal);
   }
-  return std::min({SquaredDistance(p, a, b), SquaredDistance(p, b, c), SquaredDistance(p, c, a)});
+  return std::min({squaredDistance(p, a, b), squaredDistance(p, b, c), squaredDistance(p, c, a)});
 }
 
 struct Box {
@@ -101,7 +101,7 @@ class TriangleTree {
     build(2 * node + 1, half, end);
   }
 
-  double squaredDistance(size_t node, const dotCoord* coord) const {
+  double squaredDistanceTo(size_t node, const dotCoord* coord) const {
     double sum = 0;
     for (int axis = 0; axis < 3; axis++) {
       const double at = coord->pos[axis];
@@ -113,10 +113,10 @@ class TriangleTree {
   }
 
   void find(size_t node, size_t begin, size_t end, Search* search) const {
-    if (squaredDistance(node, search->coord) >= search->square) return;
+    if (squaredDistanceTo(node, search->coord) >= search->square) return;
     if (isLeaf(node)) {
       for (size_t i = begin; i < end; i++) {
-        const double square = SquaredDistance(dotCoordPosition(search->coord), triangles_[i]);
+        const double square = squaredDistance(dotCoordPosition(search->coord), triangles_[i]);
         if (square >= search->square) continue;
         search->square = square;
         search->nearest = triangles_[i];
@@ -125,7 +125,7 @@ class TriangleTree {
     }
     const size_t half = (begin + end) / 2, left = 2 * node, right = left + 1;
     const bool leftFirst =
-        squaredDistance(left, search->coord) <= squaredDistance(right, search->coord);
+        squaredDistanceTo(left, search->coord) <= squaredDistanceTo(right, search->coord);
     if (leftFirst) find(left, begin, half, search);
     find(right, half, end, search);
     if (!leftFirst) find(left, begin, half, search);
@@ -136,7 +136,7 @@ class TriangleTree {
 };
 
 // The same vertex with the texture coordinates of the nearest triangle; itself when there are none.
-dotVertex* AddTextured(dotOctree* octree, const TriangleTree& source, dotVertex* vertex) {
+dotVertex* addTextured(dotOctree* octree, const TriangleTree& source, dotVertex* vertex) {
   const dotTriangle* nearest = source.findNearest(vertex->coord);
   if (!nearest) {
     dpgWarning(1, "Failed to interpolate texture coods\n");
@@ -163,7 +163,7 @@ void dotGroupTransferTexCoords(dotOctree* octree, const dotGroup* source, dotGro
     for (dotVertex* corner : triangle->corners) {
       if (corner->format & DOT_VERTEX_UV) continue;
       const auto [entry, isNew] = textured.try_emplace(corner);
-      if (isNew) entry->second = AddTextured(octree, tree, corner);
+      if (isNew) entry->second = addTextured(octree, tree, corner);
       if (entry->second == corner) continue;
       dotTriangleReplaceCoord(triangle, corner, entry->second, nullptr);
       target->kind |= DOT_VERTEX_UV;

@@ -36,7 +36,7 @@ struct Shared {
 };
 
 // Neighbours belong to LODs of one distance. A group without a LOD has them in itself only.
-bool SameLevel(const dotGroup* group, const dotGroup* other) {
+bool sameLevel(const dotGroup* group, const dotGroup* other) {
   if (group == other) return true;
   if (!group || !group->lod) return false;
   if (group->lod->nearDist == kLodEvery) return true;
@@ -49,19 +49,19 @@ bool hasCrowdedEdges = false;       // some edge had as many, since the process 
 // Calls `use` for every triangle with a corner at both positions, in the order of `a`, until it
 // returns false.
 template <class Use>
-void ForEachShared(const dotCoord* a, const dotCoord* b, const dotGroup* group, Use use) {
+void forEachShared(const dotCoord* a, const dotCoord* b, const dotGroup* group, Use use) {
   for (const dotVertex* vertex = a->vertices; vertex; vertex = vertex->next) {
     for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
       if (ref->tag != DOT_REF_TRIANGLE) continue;
       dotTriangle* triangle = static_cast<dotTriangle*>(ref->value);
       const int cornerB = dotTriangleCornerAt(triangle, b);
-      if (cornerB < 0 || !SameLevel(group, triangle->group)) continue;
+      if (cornerB < 0 || !sameLevel(group, triangle->group)) continue;
       if (!use(triangle, static_cast<int>(ref - triangle->refs), cornerB)) return;
     }
   }
 }
 
-void LinkShared(dotTriangle* triangle, int edge, const Shared& other) {
+void linkShared(dotTriangle* triangle, int edge, const Shared& other) {
   const dotTriangle* t = other.triangle;
   uint8_t flags = 0;
   if (t->corners[other.from] != triangle->corners[edge] ||
@@ -81,10 +81,10 @@ void LinkShared(dotTriangle* triangle, int edge, const Shared& other) {
 
 // The triangles on the edge from `from` to `to`, found at `to` but in the order of `from`. False
 // when that order can't be told.
-bool CollectFromEnd(const dotCoord* from, const dotCoord* to, const dotGroup* group,
+bool collectFromEnd(const dotCoord* from, const dotCoord* to, const dotGroup* group,
                     std::vector<Shared>* result) {
   std::vector<Shared> found;
-  ForEachShared(to, from, group, [&](dotTriangle* triangle, int cornerTo, int cornerFrom) {
+  forEachShared(to, from, group, [&](dotTriangle* triangle, int cornerTo, int cornerFrom) {
     found.push_back({triangle, cornerFrom, cornerTo});
     return found.size() < kMostShared;
   });
@@ -109,7 +109,7 @@ bool CollectFromEnd(const dotCoord* from, const dotCoord* to, const dotGroup* gr
   return true;
 }
 
-bool HasNeighbour(const dotTriangle* triangle, int edge) {
+bool hasNeighbour(const dotTriangle* triangle, int edge) {
   const dotNeighbour* n = triangle->neighbours;
   while (n && n->edge != edge) n = n->next;
   return n != nullptr;
@@ -117,22 +117,22 @@ bool HasNeighbour(const dotTriangle* triangle, int edge) {
 
 constexpr uint32_t kHub = 32;  // corners at a position from which on the other end is considered
 
-void LinkEdge(dotTriangle* triangle, int edge) {
+void linkEdge(dotTriangle* triangle, int edge) {
   const dotCoord* from = triangle->corners[edge]->coord;
   const dotCoord* to = triangle->corners[(edge + 1) % 3]->coord;
   std::vector<Shared> shared;
   if (from->corners > kHub && from->corners / 2 > to->corners &&
-      CollectFromEnd(from, to, triangle->group, &shared)) {
+      collectFromEnd(from, to, triangle->group, &shared)) {
     for (const Shared& other : shared) {
-      if (other.triangle != triangle) LinkShared(triangle, edge, other);
+      if (other.triangle != triangle) linkShared(triangle, edge, other);
     }
     hasCrowdedEdges |= shared.size() >= kMostShared;
     return;
   }
   size_t count = 0;
-  ForEachShared(from, to, triangle->group, [&](dotTriangle* other, int cornerFrom, int cornerTo) {
+  forEachShared(from, to, triangle->group, [&](dotTriangle* other, int cornerFrom, int cornerTo) {
     if (other == triangle) return true;
-    LinkShared(triangle, edge, {other, cornerFrom, cornerTo});
+    linkShared(triangle, edge, {other, cornerFrom, cornerTo});
     return ++count < kMostShared;
   });
   hasCrowdedEdges |= count >= kMostShared;
@@ -141,7 +141,7 @@ void LinkEdge(dotTriangle* triangle, int edge) {
 }  // namespace
 
 void dotTriangleBuildNeighbours(dotTriangle* triangle) {
-  for (int edge : {2, 0, 1}) LinkEdge(triangle, edge);
+  for (int edge : {2, 0, 1}) linkEdge(triangle, edge);
 }
 
 dotNeighbour* dotTriangleAddNeighbour(dotTriangle* triangle, dotTriangle* neighbour, uint8_t edge,
@@ -211,7 +211,7 @@ void dotTriangleUnlink(dotTriangle* triangle) {
   }
   for (dotTriangle* neighbour : left) {
     for (int edge = 0; edge < 3; edge++) {
-      if (!HasNeighbour(neighbour, edge)) LinkEdge(neighbour, edge);
+      if (!hasNeighbour(neighbour, edge)) linkEdge(neighbour, edge);
     }
   }
 }

@@ -14,7 +14,7 @@ using Lists = std::map<const dotTriangle*, std::vector<Entry>>;
 
 // What entering a triangle must add to the neighbour lists: at each edge everything at its first
 // position is looked at, in the order of the vertices and of their references.
-void ExpectNeighbours(const dotTriangle* t, dotVertex* const corners[3], Lists* lists) {
+void expectNeighbours(const dotTriangle* t, dotVertex* const corners[3], Lists* lists) {
   const auto add = [&](const dotTriangle* owner, Entry entry) {
     (*lists)[owner].insert((*lists)[owner].begin(), entry);
   };
@@ -62,7 +62,7 @@ TEST(dotTriangle, NeighboursComeInTheOrderOfTheReferencesAtHubs) {
     std::rotate(corners, corners + random() % 3, corners + 3);
 
     Lists added;
-    ExpectNeighbours(nullptr, corners, &added);
+    expectNeighbours(nullptr, corners, &added);
     const dotTriangle* t =
         dotTriangleCreate(mesh.octree, mesh.group, corners[0], corners[1], corners[2]);
     for (auto& [owner, entries] : added) {
@@ -81,7 +81,7 @@ TEST(dotTriangle, NeighboursComeInTheOrderOfTheReferencesAtHubs) {
     }
     ASSERT_EQ(linked, expected[t]);
   }
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 TEST(dotTriangle, ReplacingACornerMovesOrDeletes) {
@@ -94,14 +94,14 @@ TEST(dotTriangle, ReplacingACornerMovesOrDeletes) {
   EXPECT_EQ(dotTriangleReplaceCoord(newer, v[2], v[0], nullptr), 1);
   EXPECT_EQ(newer->corners[0], v[0]);
   EXPECT_FLOAT_EQ(newer->normal[1], -1);  // in the plane y = 0 now
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 
   dotTriangle* cursor = newer;
   EXPECT_EQ(dotTriangleReplaceCoord(newer, v[3], v[1], &cursor), 0);
   EXPECT_EQ(cursor, older);
   EXPECT_EQ(mesh.group->triangleCount, 1u);
   EXPECT_EQ(older->neighbours, nullptr);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 TEST(dotTriangle, NormalOfATriangleWithoutAreaIsZero) {
@@ -125,14 +125,14 @@ TEST(dotPrimitive, ReplacingAVertexMovesPointsAndTextsButCollapsesLines) {
   EXPECT_EQ(dotTextReplaceCoord(text, a, c), 1);
   EXPECT_EQ(dotLineReplaceCoord(line, a, c), 1);
   EXPECT_EQ(a->refs, nullptr);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
   EXPECT_EQ(dotLineReplaceCoord(line, b, c), 0);
   EXPECT_EQ(mesh.group->lines, nullptr);
 
   dotVertexDelete(mesh.octree, c);
   EXPECT_EQ(mesh.group->points, nullptr);
   EXPECT_EQ(mesh.group->texts, nullptr);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 // All low-level operations in random order on a few positions, where everything meets everything.
@@ -180,7 +180,7 @@ TEST(dotMesh, StaysConsistentUnderRandomEdits) {
             dotGroupAddTriangle(mesh.octree, group, vertex(), vertex(), vertex());
           }
       }
-      if (step % 50 == 0) { ASSERT_EQ(MeshFault(mesh.octree), "") << step; }
+      if (step % 50 == 0) { ASSERT_EQ(meshFault(mesh.octree), "") << step; }
     }
   }
 }

@@ -56,7 +56,7 @@ void dotVertexUnlink(dotVertex* vertex) {
   vertex->coord = nullptr;
 }
 
-static void FreeVertex(dotOctree* octree, dotVertex* vertex) {
+static void freeVertex(dotOctree* octree, dotVertex* vertex) {
   dotVertexUnlink(vertex);
   dotVertexDataTableFree(vertex->attributes);
   dpgPoolDelete(vertex);
@@ -82,11 +82,11 @@ void dotVertexDelete(dotOctree* octree, dotVertex* vertex) {
         dmAttributeRemove(&vertex->refs, ref->value);
     }
   }
-  FreeVertex(octree, vertex);
+  freeVertex(octree, vertex);
 }
 
 // Hands the primitives of `from` to `to`.
-static void MoveReferences(dotVertex* from, dotVertex* to) {
+static void moveReferences(dotVertex* from, dotVertex* to) {
   while (dmAttribute* ref = from->refs) {
     switch (ref->tag) {
       case DOT_REF_TRIANGLE:
@@ -108,7 +108,7 @@ static void MoveReferences(dotVertex* from, dotVertex* to) {
 }
 
 // Takes a position out of its leaf, or out of the loose ones.
-static void UnlinkCoord(dotOctree* octree, dotCoord* coord) {
+static void unlinkCoord(dotOctree* octree, dotCoord* coord) {
   dotOctreeNode* leaf = dotOctreeFindLeaf(octree->root, coord->pos);
   for (dotCoord** list : {&leaf->coords, &octree->looseCoords}) {
     dotCoord** link = list;
@@ -129,15 +129,15 @@ int dotCoordMergeVertices(dotOctree* octree, dotCoord* coord) {
       for (dotVertex* other = vertex->next; other; other = other->next) {
         if (dotVertexMatches(other, vertex->format, vertex->normal, vertex->colour, vertex->uv,
                              vertex->extra)) {
-          MoveReferences(other, vertex);
+          moveReferences(other, vertex);
         }
       }
     }
     next = vertex->next;
-    if (!vertex->refs) FreeVertex(octree, vertex);
+    if (!vertex->refs) freeVertex(octree, vertex);
   }
   if (coord->vertices) return 1;
-  UnlinkCoord(octree, coord);
+  unlinkCoord(octree, coord);
   dotOctreeForgetRecent(octree);
   dpgPoolDelete(coord);
   return 0;

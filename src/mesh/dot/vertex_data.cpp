@@ -15,7 +15,7 @@ uint32_t dotVertexAttributeSize(uint32_t type) {
   return type < std::size(sizes) ? sizes[type] : 0;
 }
 
-static void* CopyValues(const void* data, uint32_t count, uint32_t type) {
+static void* copyValues(const void* data, uint32_t count, uint32_t type) {
   const size_t size = size_t{count} * dotVertexAttributeSize(type);
   void* copy = dpgMalloc(size);
   if (size) memcpy(copy, data, size);
@@ -32,7 +32,7 @@ dotVertexAttribute* dotVertexDataAdd(dpgHash* table, const char* name, uint32_t 
   if (!dotVertexAttributeSize(type)) return nullptr;
   if (dotVertexAttribute* entry = dotVertexDataFind(table, name)) return entry;
   auto* entry = static_cast<dotVertexAttribute*>(dpgMalloc(sizeof(dotVertexAttribute)));
-  *entry = {count, components, type, CopyValues(data, count, type)};
+  *entry = {count, components, type, copyValues(data, count, type)};
   dotVertexDataTablePut(table, name, entry);
   return entry;
 }
@@ -48,7 +48,7 @@ dotVertexAttribute* dotVertexDataFind(const dpgHash* table, const char* name) {
 int dotVertexDataCopy(dotVertexAttribute* target, const dotVertexAttribute* source) {
   if (!target || !source) return -1;
   *target = *source;
-  target->data = CopyValues(source->data, source->count, source->type);
+  target->data = copyValues(source->data, source->count, source->type);
   return 0;
 }
 

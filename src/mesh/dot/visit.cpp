@@ -12,64 +12,64 @@ static constexpr int kGoOn = 1;
 static constexpr float kLargest = std::numeric_limits<float>::max();
 
 // What the walk returns after an answer other than kGoOn.
-static int End(int answer, VisitError error, const char* function) {
+static int end(int answer, VisitError error, const char* function) {
   if (answer == 0 || answer == -1) return answer;
   return dpgError(error, 1, "Unexpected return from %s\n", function);
 }
 
-static int VisitCoords(const dotOctreeNode* node, dotCoordVisit visit, void* data) {
+static int visitCoords(const dotOctreeNode* node, dotCoordVisit visit, void* data) {
   if (node->count < 0) {
     int answer = kGoOn;
     for (int i = 0; i < 8 && answer == kGoOn; i++) {
-      answer = VisitCoords(&node->children[i], visit, data);
+      answer = visitCoords(&node->children[i], visit, data);
     }
     return answer;
   }
   for (dotCoord* coord = node->coords; coord; coord = coord->next) {
     const int answer = visit(coord, data);
-    if (answer != kGoOn) return End(answer, BAD_COORD, "dotVoxelVisitPoints");
+    if (answer != kGoOn) return end(answer, BAD_COORD, "dotVoxelVisitPoints");
   }
   return kGoOn;
 }
 
-static int VisitPoints(const dotOctreeNode* node, dotPointVisit visit, void* data) {
+static int visitPoints(const dotOctreeNode* node, dotPointVisit visit, void* data) {
   constexpr const char* kName = "dotVoxelVisitFPoint3s";
   if (node->count < 0) {
     int answer = visit(node->split, data);
-    if (answer != kGoOn) return End(answer, BAD_SPLIT_POINT, kName);
+    if (answer != kGoOn) return end(answer, BAD_SPLIT_POINT, kName);
     for (int i = 0; i < 8 && answer == kGoOn; i++) {
-      answer = VisitPoints(&node->children[i], visit, data);
+      answer = visitPoints(&node->children[i], visit, data);
     }
     return answer;
   }
   for (const dotCoord* coord = node->coords; coord; coord = coord->next) {
     const int answer = visit(coord->pos, data);
-    if (answer != kGoOn) return End(answer, BAD_POINT, kName);
+    if (answer != kGoOn) return end(answer, BAD_POINT, kName);
   }
   return kGoOn;
 }
 
 int dotVoxelVisitPoints(const dotOctree* octree, dotCoordVisit visit, void* data) {
-  return VisitCoords(octree->root, visit, data);
+  return visitCoords(octree->root, visit, data);
 }
 
 int dotVoxelVisitFPoint3s(const dotOctree* octree, dotPointVisit visit, void* data) {
-  return VisitPoints(octree->root, visit, data);
+  return visitPoints(octree->root, visit, data);
 }
 
-static float Dot(const float a[3], const float b[3]) {
+static float dot(const float a[3], const float b[3]) {
   return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 }
 
-static float SquaredDistance(const float a[3], const float b[3]) {
+static float squaredDistance(const float a[3], const float b[3]) {
   const float d[3] = {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
-  return Dot(d, d);
+  return dot(d, d);
 }
 
 dotCoord* dotOctreeNearestCoordInLeaf(const dotOctree* octree, const float point[3]) {
   dotCoord* nearest = nullptr;
   for (dotCoord* c = dotOctreeFindLeaf(octree->root, point)->coords; c; c = c->next) {
-    if (!nearest || SquaredDistance(c->pos, point) < SquaredDistance(nearest->pos, point)) {
+    if (!nearest || squaredDistance(c->pos, point) < squaredDistance(nearest->pos, point)) {
       nearest = c;
     }
   }
@@ -81,7 +81,7 @@ int dotOctreeExtentAlong(const dotOctree* octree, const float direction[3], floa
   *min = kLargest;
   *max = -kLargest;
   dotForEachCoord(octree->root, [=](const dotCoord* coord) {
-    const float along = Dot(coord->pos, direction);
+    const float along = dot(coord->pos, direction);
     *min = std::min(*min, along);
     *max = std::max(*max, along);
   });
@@ -91,7 +91,7 @@ int dotOctreeExtentAlong(const dotOctree* octree, const float direction[3], floa
 int dotOctreeExtremePoint(const dotOctree* octree, const float direction[3], float point[3]) {
   const dotCoord* extreme = nullptr;
   dotForEachCoord(octree->root, [&](const dotCoord* coord) {
-    if (!extreme || Dot(coord->pos, direction) > Dot(extreme->pos, direction)) extreme = coord;
+    if (!extreme || dot(coord->pos, direction) > dot(extreme->pos, direction)) extreme = coord;
   });
   if (extreme) std::copy_n(extreme->pos, 3, point);
   return kGoOn;
@@ -100,7 +100,7 @@ int dotOctreeExtremePoint(const dotOctree* octree, const float direction[3], flo
 float dotOctreeMaxDistance(const dotOctree* octree, const float point[3]) {
   float square = -1;
   dotForEachCoord(octree->root, [&](const dotCoord* coord) {
-    square = std::max(square, SquaredDistance(coord->pos, point));
+    square = std::max(square, squaredDistance(coord->pos, point));
   });
   return std::sqrt(square);
 }

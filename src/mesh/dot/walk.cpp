@@ -10,31 +10,31 @@
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 
-static bool Selected(const dotLod* lod, float distance) {
+static bool selected(const dotLod* lod, float distance) {
   return distance == kLodEvery || lod->nearDist == distance;
 }
 
 // The successor is taken first, so `visit` may delete the LOD.
 template <class Visit>
-static void ForEachLod(const dotOctree* octree, float distance, Visit visit) {
+static void forEachLod(const dotOctree* octree, float distance, Visit visit) {
   for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
     for (dotLod *lod = set->lods, *next; lod; lod = next) {
       next = lod->next;
-      if (Selected(lod, distance)) visit(lod);
+      if (selected(lod, distance)) visit(lod);
     }
   }
 }
 
 template <class Visit>
-static void ForEachGroup(const dotOctree* octree, float distance, Visit visit) {
-  ForEachLod(octree, distance, [&](dotLod* lod) {
+static void forEachGroup(const dotOctree* octree, float distance, Visit visit) {
+  forEachLod(octree, distance, [&](dotLod* lod) {
     for (dotGroup* group = lod->groups; group; group = group->next) visit(group);
   });
 }
 
 float dotOctreeGetLodDistanceAbove(const dotOctree* octree, float distance) {
   float result = kLodNone;
-  ForEachLod(octree, kLodEvery, [&](const dotLod* lod) {
+  forEachLod(octree, kLodEvery, [&](const dotLod* lod) {
     if (lod->nearDist > distance && (result == kLodNone || lod->nearDist < result)) {
       result = lod->nearDist;
     }
@@ -44,7 +44,7 @@ float dotOctreeGetLodDistanceAbove(const dotOctree* octree, float distance) {
 
 float dotOctreeGetLodDistanceBelow(const dotOctree* octree, float distance) {
   float result = kLodNone;
-  ForEachLod(octree, kLodEvery, [&](const dotLod* lod) {
+  forEachLod(octree, kLodEvery, [&](const dotLod* lod) {
     if (lod->nearDist < distance && (result == kLodNone || lod->nearDist > result)) {
       result = lod->nearDist;
     }
@@ -64,13 +64,13 @@ float dotOctreeGetNextLodDistance(const dotOctree* octree, float distance) {
 
 uint32_t dotOctreeCountTriangles(const dotOctree* octree, float distance) {
   uint32_t count = 0;
-  ForEachGroup(octree, distance, [&](const dotGroup* group) { count += group->triangleCount; });
+  forEachGroup(octree, distance, [&](const dotGroup* group) { count += group->triangleCount; });
   return count;
 }
 
 uint32_t dotOctreeCountLines(const dotOctree* octree, float distance) {
   uint32_t count = 0;
-  ForEachGroup(octree, distance,
+  forEachGroup(octree, distance,
                [&](const dotGroup* group) { count += dotGroupCountLines(group); });
   return count;
 }
@@ -78,7 +78,7 @@ uint32_t dotOctreeCountLines(const dotOctree* octree, float distance) {
 dotLod* dotOctreeFindLod(const dotOctree* octree, float distance) {
   for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
     for (dotLod* lod = set->lods; lod; lod = lod->next) {
-      if (Selected(lod, distance)) return lod;
+      if (selected(lod, distance)) return lod;
     }
   }
   return nullptr;
@@ -86,7 +86,7 @@ dotLod* dotOctreeFindLod(const dotOctree* octree, float distance) {
 
 // The first triangle from a place in the hierarchy on: the groups from `group` on, the LODs after
 // `lod`, the sets after `set`.
-static dotTriangle* FirstFrom(float distance, const dotLodSet* set, const dotLod* lod,
+static dotTriangle* firstFrom(float distance, const dotLodSet* set, const dotLod* lod,
                               const dotGroup* group) {
   for (;;) {
     for (; group; group = group->next) {
@@ -98,12 +98,12 @@ static dotTriangle* FirstFrom(float distance, const dotLodSet* set, const dotLod
       lod = set->lods;
       set = set->next;
     }
-    if (Selected(lod, distance)) group = lod->groups;
+    if (selected(lod, distance)) group = lod->groups;
   }
 }
 
 dotTriangle* dotOctreeGetFirstTriangle(const dotOctree* octree, float distance) {
-  return FirstFrom(distance, octree->lodSets, nullptr, nullptr);
+  return firstFrom(distance, octree->lodSets, nullptr, nullptr);
 }
 
 dotTriangle* dotOctreeGetNextTriangle(float distance, const dotTriangle* triangle) {
@@ -111,14 +111,14 @@ dotTriangle* dotOctreeGetNextTriangle(float distance, const dotTriangle* triangl
   const dotGroup* group = triangle->group;
   const dotLod* lod = group->lod;
   const dotLodSet* set = lod ? lod->set : nullptr;
-  return FirstFrom(distance, set ? set->next : nullptr, lod, group->next);
+  return firstFrom(distance, set ? set->next : nullptr, lod, group->next);
 }
 
 void dotOctreeDeleteLods(dotOctree* octree, float distance) {
-  ForEachLod(octree, distance, dotLodDelete);
+  forEachLod(octree, distance, dotLodDelete);
 }
 
-static void FreeTriangles(dotGroup* group) {
+static void freeTriangles(dotGroup* group) {
   while (dotTriangle* triangle = group->triangles) {
     group->triangles = triangle->next;
     while (dotNeighbour* entry = triangle->neighbours) {
@@ -130,52 +130,52 @@ static void FreeTriangles(dotGroup* group) {
   group->triangleCount = 0;
 }
 
-static void ForgetUsers(dotCoord* coord) {
+static void forgetUsers(dotCoord* coord) {
   for (; coord; coord = coord->next) {
     coord->corners = 0;
     for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) vertex->refs = nullptr;
   }
 }
 
-static void ForgetUsers(const dotOctreeNode* node) {
-  if (node->count >= 0) return ForgetUsers(node->coords);
-  for (int i = 0; i < 8; i++) ForgetUsers(&node->children[i]);
+static void forgetUsers(const dotOctreeNode* node) {
+  if (node->count >= 0) return forgetUsers(node->coords);
+  for (int i = 0; i < 8; i++) forgetUsers(&node->children[i]);
 }
 
 void dotOctreeDeletePrimitives(dotOctree* octree) {
   if (octree->triangleIndexBuilt) dotOctreeDropTriangleIndex(octree);
   // The others first: they leave lists in which triangles stand, too.
-  ForEachGroup(octree, kLodEvery, [](dotGroup* group) {
+  forEachGroup(octree, kLodEvery, [](dotGroup* group) {
     while (group->lines) dotLineDelete(group->lines);
     while (group->points) dotPointDelete(group->points);
     while (group->texts) dotTextDelete(group->texts);
     dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
   });
-  ForEachGroup(octree, kLodEvery, FreeTriangles);
-  ForgetUsers(octree->root);
-  ForgetUsers(octree->looseCoords);
+  forEachGroup(octree, kLodEvery, freeTriangles);
+  forgetUsers(octree->root);
+  forgetUsers(octree->looseCoords);
 }
 
 void dotOctreeDiscardStrips(dotOctree* octree, float distance, uint32_t kinds) {
-  ForEachGroup(octree, distance, [=](dotGroup* group) { dotGroupClearRecords(group, kinds); });
+  forEachGroup(octree, distance, [=](dotGroup* group) { dotGroupClearRecords(group, kinds); });
 }
 
 void dotOctreeClearLineMarks(dotOctree* octree, float distance) {
-  ForEachLod(octree, distance, dotLodClearLineMarks);
+  forEachLod(octree, distance, dotLodClearLineMarks);
 }
 
 void dotOctreeClearTriangleMarks(dotOctree* octree, float distance) {
-  ForEachLod(octree, distance, dotLodClearTriangleMarks);
+  forEachLod(octree, distance, dotLodClearTriangleMarks);
 }
 
 void dotOctreeSetTriangleMarks(dotOctree* octree, float distance, uint32_t value) {
-  ForEachLod(octree, distance, [=](dotLod* lod) { dotLodSetTriangleMarks(lod, value); });
+  forEachLod(octree, distance, [=](dotLod* lod) { dotLodSetTriangleMarks(lod, value); });
 }
 
 void dotOctreeSetLodDistance(dotOctree* octree, float distance, float value) {
-  ForEachLod(octree, distance, [=](dotLod* lod) { lod->nearDist = value; });
+  forEachLod(octree, distance, [=](dotLod* lod) { lod->nearDist = value; });
 }
 
 void dotOctreeSetLodSecondDistance(dotOctree* octree, float distance, float value) {
-  ForEachLod(octree, distance, [=](dotLod* lod) { lod->farDist = value; });
+  forEachLod(octree, distance, [=](dotLod* lod) { lod->farDist = value; });
 }

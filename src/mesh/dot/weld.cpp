@@ -21,7 +21,7 @@ static dotStageProgress progress;
 // but cracks is closed; this is for meshes where the same places are zipped again and again.
 static int64_t operationsLeft = std::numeric_limits<int64_t>::max();
 
-static void Start(dotOctree* octree) {
+static void start(dotOctree* octree) {
   dotQueueInit();
   dotOctreeClearCoordMarks(octree->root);
   dotOctreeFlatten(octree);
@@ -35,13 +35,13 @@ void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, f
 
 namespace {
 
-bool RunsAlong(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q) {
+bool runsAlong(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q) {
   return triangle->corners[(dotTriangleCornerAt(triangle, p) + 1) % 3]->coord == q;
 }
 
 // Whether triangles on two edges that become one would lie on each other. Both edges are followed
 // in the same direction.
-bool CoverEachOther(const dotTriangle* a, bool aRunsAlong, const dotTriangle* b, bool bRunsAlong) {
+bool coverEachOther(const dotTriangle* a, bool aRunsAlong, const dotTriangle* b, bool bRunsAlong) {
   const float *n = a->normal, *m = b->normal;
   return aRunsAlong == bRunsAlong && n[0] * m[0] + n[1] * m[1] + n[2] * m[2] >= kCosCovering;
 }
@@ -55,7 +55,7 @@ struct Crack {
 };
 
 // What lies beside a boundary edge. False when there is no crack.
-bool FindCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundaryEdge& edge,
+bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundaryEdge& edge,
                Crack* crack) {
   dotCoord* q = edge.end;
   double gap;
@@ -70,8 +70,8 @@ bool FindCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundary
 
   // The triangles must lie on the two sides, not in the gap nor on each other.
   const dotTriangle* other = dotCoordFindEdgeTriangle(distance, a, b);
-  if (CoverEachOther(edge.triangle, RunsAlong(edge.triangle, p, q), other,
-                     RunsAlong(other, a, b)) ||
+  if (coverEachOther(edge.triangle, runsAlong(edge.triangle, p, q), other,
+                     runsAlong(other, a, b)) ||
       dotTriangleLiesBetween(edge.triangle, p, q, a, b, along) ||
       dotTriangleLiesBetween(other, p, q, a, b, dotCoordPosition(b) - dotCoordPosition(a))) {
     return false;
@@ -97,7 +97,7 @@ int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immedi
   dotCoordGetBoundary(distance, coord, &edges);
   Crack best, crack;
   for (const dotBoundaryEdge& edge : edges) {
-    if (FindCrack(octree, distance, coord, edge, &crack) && (!best.q || crack.cost < best.cost)) {
+    if (findCrack(octree, distance, coord, edge, &crack) && (!best.q || crack.cost < best.cost)) {
       best = crack;
     }
   }
@@ -113,7 +113,7 @@ int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immedi
 }
 
 int dotCoordWeldOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  Start(octree);
+  start(octree);
   const int result = dotCoordWeld(octree, distance, coord, true);
   dotQueueFree();
   return result;
@@ -139,7 +139,7 @@ void dotGroupWeldTriangles(dotOctree* octree, float distance) {
     return;
   }
   dotStageScope stage(DOT_STAGE_WELD);
-  Start(octree);
+  start(octree);
   int welds = 1;
   for (int pass = 0; pass < 2 && welds > 0; pass++) {
     dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);
@@ -156,7 +156,7 @@ void dotGroupWeldTriangles(dotOctree* octree, float distance) {
 }
 
 // Turns the operations of a walk round, so that they start at its far end.
-static void Reverse(std::vector<dotWeldOperation>* operations, dotCoord* p, dotCoord* a) {
+static void reverse(std::vector<dotWeldOperation>* operations, dotCoord* p, dotCoord* a) {
   for (dotWeldOperation& o : *operations) {
     if (o.type == DOT_WELD_INSERT) {
       o.b = a;
@@ -297,7 +297,7 @@ class Zipper {
       result.count++;
       result.triangle = triangle;
     }
-    if (result.triangle) result.runsAlong = RunsAlong(result.triangle, p, q);
+    if (result.triangle) result.runsAlong = runsAlong(result.triangle, p, q);
     return result;
   }
 
@@ -305,7 +305,7 @@ class Zipper {
   static bool canShare(const Edge& a, const Edge& b) {
     if (a.count == 0 || b.count == 0) return true;
     if (a.count + b.count > 2) return false;
-    return !CoverEachOther(a.triangle, a.runsAlong, b.triangle, b.runsAlong);
+    return !coverEachOther(a.triangle, a.runsAlong, b.triangle, b.runsAlong);
   }
 
   // Whether the edges of two positions to the same third ones can become one.
@@ -342,7 +342,7 @@ int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotC
   if (!returned && p != a) {
     first = operations.empty() ? q : operations.back().a;
     second = operations.empty() ? b : operations.back().b;
-    Reverse(&operations, p, a);
+    reverse(&operations, p, a);
     dotWeldZipWalk(octree, distance, q, b, p, a, &operations);
   }
   operationsLeft -= static_cast<int64_t>(operations.size());

@@ -16,7 +16,7 @@ const float kCos15 = 0.9659f, kCos45 = 0.7071f;
 using Row = std::vector<std::array<float, 2>>;
 
 // A line from x = 0 to 10 with positions at random places.
-Row RandomRow(float y, float noise, std::mt19937* random) {
+Row randomRow(float y, float noise, std::mt19937* random) {
   std::uniform_real_distribution<float> shift(-0.3f, 0.3f), rise(-noise, noise);
   const int count = 1 + (*random)() % 12;
   Row row;
@@ -28,7 +28,7 @@ Row RandomRow(float y, float noise, std::mt19937* random) {
 }
 
 // Triangles between two lines, facing up.
-void AddStrip(TestMesh* mesh, const Row& low, const Row& high) {
+void addStrip(TestMesh* mesh, const Row& low, const Row& high) {
   const auto vertex = [&](const std::array<float, 2>& p) { return mesh->plain(p[0], p[1], 0); };
   size_t i = 0, j = 0;
   while (i + 1 < low.size() || j + 1 < high.size()) {
@@ -40,28 +40,28 @@ void AddStrip(TestMesh* mesh, const Row& low, const Row& high) {
   }
 }
 
-int CountTurned(const dotOctree* octree, const std::function<dmdVector(const dmdVector&)>& out) {
+int countTurned(const dotOctree* octree, const std::function<dmdVector(const dmdVector&)>& out) {
   int count = 0;
-  for (const auto& [a, b, c] : PatchOf(octree)) {
+  for (const auto& [a, b, c] : patchOf(octree)) {
     count += dot(cross(b - a, c - a), out((1.0 / 3) * (a + b + c))) < 0;
   }
   return count;
 }
 
-dmdVector Up(const dmdVector&) { return {0, 0, 1}; }
+dmdVector up(const dmdVector&) { return {0, 0, 1}; }
 
-std::vector<dmdVector> UsedPositions(const dotOctree* octree) {
+std::vector<dmdVector> usedPositions(const dotOctree* octree) {
   std::vector<dmdVector> result;
-  ForEachCoord(octree->root, [&](const dotOctreeNode*, const dotCoord* coord) {
+  forEachCoord(octree->root, [&](const dotOctreeNode*, const dotCoord* coord) {
     if (coord->corners) result.push_back(dotCoordPosition(coord));
   });
   return result;
 }
 
 // How far the positions lie from those before at most.
-double GreatestMove(const dotOctree* octree, const std::vector<dmdVector>& before) {
+double greatestMove(const dotOctree* octree, const std::vector<dmdVector>& before) {
   double greatest = 0;
-  for (const dmdVector& p : UsedPositions(octree)) {
+  for (const dmdVector& p : usedPositions(octree)) {
     double nearest = INFINITY;
     for (const dmdVector& q : before) nearest = std::min(nearest, length(q - p));
     greatest = std::max(greatest, nearest);
@@ -90,18 +90,18 @@ TEST(dotWeld, ClosesTheGapBetweenTwoSheets) {
       SCOPED_TRACE(seed);
       std::mt19937 random(seed);
       TestMesh mesh;
-      const Row bottom = RandomRow(-1, 0, &random), top = RandomRow(1, 0, &random);
-      AddStrip(&mesh, bottom, RandomRow(-c.gap / 2, c.noise, &random));
-      AddStrip(&mesh, RandomRow(c.gap / 2, c.noise, &random), top);
-      const std::vector<dmdVector> before = UsedPositions(mesh.octree);
-      const int open = CountOpenEdges(mesh.octree);
+      const Row bottom = randomRow(-1, 0, &random), top = randomRow(1, 0, &random);
+      addStrip(&mesh, bottom, randomRow(-c.gap / 2, c.noise, &random));
+      addStrip(&mesh, randomRow(c.gap / 2, c.noise, &random), top);
+      const std::vector<dmdVector> before = usedPositions(mesh.octree);
+      const int open = countOpenEdges(mesh.octree);
 
       dotGroupWeldTriangles(mesh.octree, 0);
       const int outline = static_cast<int>(bottom.size() + top.size()) + 2;
-      EXPECT_EQ(CountOpenEdges(mesh.octree), c.closes ? outline : open);
-      EXPECT_EQ(CountTurned(mesh.octree, Up), 0);
-      EXPECT_LE(GreatestMove(mesh.octree, before), 0.001);
-      EXPECT_EQ(MeshFault(mesh.octree), "");
+      EXPECT_EQ(countOpenEdges(mesh.octree), c.closes ? outline : open);
+      EXPECT_EQ(countTurned(mesh.octree, up), 0);
+      EXPECT_LE(greatestMove(mesh.octree, before), 0.001);
+      EXPECT_EQ(meshFault(mesh.octree), "");
     }
   }
 }
@@ -114,21 +114,21 @@ TEST(dotWeld, ClosesSolidsTessellatedFaceByFace) {
     std::mt19937 random(seed);
     TestMesh mesh;
     const bool isCylinder = seed % 2;
-    const double volume = isCylinder ? AddCylinder(&mesh, kHeight, kChord, &random)
-                                     : AddRoundedBox(&mesh, kChord, &random);
-    const std::vector<dmdVector> before = UsedPositions(mesh.octree);
+    const double volume = isCylinder ? addCylinder(&mesh, kHeight, kChord, &random)
+                                     : addRoundedBox(&mesh, kChord, &random);
+    const std::vector<dmdVector> before = usedPositions(mesh.octree);
 
     dotGroupWeldTriangles(mesh.octree, 0);
-    EXPECT_EQ(CountOpenEdges(mesh.octree), 0);
-    EXPECT_NEAR(Volume(mesh.octree), volume, 10 * kChord);
-    EXPECT_LE(GreatestMove(mesh.octree, before), kChord);
-    EXPECT_EQ(CountTurned(mesh.octree,
+    EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+    EXPECT_NEAR(volumeOf(mesh.octree), volume, 10 * kChord);
+    EXPECT_LE(greatestMove(mesh.octree, before), kChord);
+    EXPECT_EQ(countTurned(mesh.octree,
                           [&](const dmdVector& p) {
-                            return isCylinder ? OutOfCylinder(p, kHeight, kChord)
-                                              : OutOfRoundedBox(p);
+                            return isCylinder ? outOfCylinder(p, kHeight, kChord)
+                                              : outOfRoundedBox(p);
                           }),
               0);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -166,13 +166,13 @@ TEST(dotWeld, TurnsNoTriangleOver) {
         dotGroupAddTriangle(mesh.octree, mesh.group, a, c, vertex(i, j + 1));
       }
     }
-    const std::vector<dmdVector> before = UsedPositions(mesh.octree);
-    const int open = CountOpenEdges(mesh.octree);
+    const std::vector<dmdVector> before = usedPositions(mesh.octree);
+    const int open = countOpenEdges(mesh.octree);
     dotGroupWeldTriangles(mesh.octree, 0);
-    EXPECT_LT(CountOpenEdges(mesh.octree), open);
-    EXPECT_EQ(CountTurned(mesh.octree, Up), 0);
-    EXPECT_LE(GreatestMove(mesh.octree, before), 1);
-    EXPECT_EQ(MeshFault(mesh.octree), "");
+    EXPECT_LT(countOpenEdges(mesh.octree), open);
+    EXPECT_EQ(countTurned(mesh.octree, up), 0);
+    EXPECT_LE(greatestMove(mesh.octree, before), 1);
+    EXPECT_EQ(meshFault(mesh.octree), "");
   }
 }
 
@@ -182,11 +182,11 @@ TEST(dotWeld, JoinDistanceDecidesBetweenJoiningAndInserting) {
   for (const float joinDist : {0.05f, 0.2f}) {
     SCOPED_TRACE(joinDist);
     TestMesh mesh;
-    AddStrip(&mesh, {{0, -1}, {10, -1}}, {{0, 0}, {5, 0}, {10, 0}});
-    AddStrip(&mesh, {{0, 0.01f}, {5.1f, 0.01f}, {10, 0.01f}}, {{0, 1}, {10, 1}});
+    addStrip(&mesh, {{0, -1}, {10, -1}}, {{0, 0}, {5, 0}, {10, 0}});
+    addStrip(&mesh, {{0, 0.01f}, {5.1f, 0.01f}, {10, 0.01f}}, {{0, 1}, {10, 1}});
     dotGroupSetWeldParameters(0.15f, joinDist, kCos15, kCos45);
     dotGroupWeldTriangles(mesh.octree, 0);
-    EXPECT_EQ(CountOpenEdges(mesh.octree), 6);
+    EXPECT_EQ(countOpenEdges(mesh.octree), 6);
     EXPECT_EQ(mesh.group->triangleCount, joinDist < 0.1f ? 8 : 6);
   }
 }
@@ -196,16 +196,16 @@ TEST(dotWeld, EachLevelOfDetailIsWeldedByItself) {
   dotGroup* groups[] = {mesh.group, mesh.groupAt(10)};
   for (dotGroup* group : groups) {
     mesh.group = group;
-    AddStrip(&mesh, {{0, -1}, {10, -1}}, {{0, 0}, {4, 0}, {10, 0}});
-    AddStrip(&mesh, {{0, 0.0005f}, {6, 0.0005f}, {10, 0.0005f}}, {{0, 1}, {10, 1}});
+    addStrip(&mesh, {{0, -1}, {10, -1}}, {{0, 0}, {4, 0}, {10, 0}});
+    addStrip(&mesh, {{0, 0.0005f}, {6, 0.0005f}, {10, 0.0005f}}, {{0, 1}, {10, 1}});
   }
-  const int open = CountOpenEdges(mesh.octree);
+  const int open = countOpenEdges(mesh.octree);
   dotGroupSetWeldParameters(0.001f, -1, kCos15, kCos45);
   dotGroupWeldTriangles(mesh.octree, 10);
-  EXPECT_EQ(CountOpenEdges(mesh.octree), open / 2 + 6);
+  EXPECT_EQ(countOpenEdges(mesh.octree), open / 2 + 6);
   dotGroupWeldTriangles(mesh.octree, kLodEvery);
-  EXPECT_EQ(CountOpenEdges(mesh.octree), 12);
-  EXPECT_EQ(MeshFault(mesh.octree), "");
+  EXPECT_EQ(countOpenEdges(mesh.octree), 12);
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 TEST(dotNearSearch, FindsWhatASlowSearchFinds) {

@@ -21,7 +21,7 @@ constexpr double kCosBack = -0.34;  // a boundary that turns more than this goes
 constexpr uint64_t kPassedA = uint64_t{1} << 62;
 constexpr uint64_t kPassedB = uint64_t{1} << 63;
 
-double Cosine(const dmdVector& a, const dmdVector& b) {
+double cosineOf(const dmdVector& a, const dmdVector& b) {
   return dot(a, b) / std::sqrt(squaredLength(a) * squaredLength(b));
 }
 
@@ -114,21 +114,21 @@ class ZipWalk {
     }
     if (t >= 0.5 && nearQ) {
       operation->type = DOT_WELD_JOIN_END;
-      return Cosine(d, e) >= dotWeld.cosFollow;
+      return cosineOf(d, e) >= dotWeld.cosFollow;
     }
     if (state_ == kLast) return false;
     operation->type = DOT_WELD_MOVE;
     operation->pos[0] = static_cast<float>(foot.x);
     operation->pos[1] = static_cast<float>(foot.y);
     operation->pos[2] = static_cast<float>(foot.z);
-    return t <= 0.1 || Cosine(d, e) >= dotWeld.cosFollow;
+    return t <= 0.1 || cosineOf(d, e) >= dotWeld.cosFollow;
   }
 
   // Whether a boundary that comes from p has a corner or its end at q.
   bool turnsAt(const dotCoord* p, dotCoord* q) const {
     const dotCoord* next = dotCoordNextBoundary(distance_, p, q, q, false);
-    return !next || !(Cosine(dotCoordPosition(next) - dotCoordPosition(q),
-                             dotCoordPosition(q) - dotCoordPosition(p)) >= dotWeld.cosFollow);
+    return !next || !(cosineOf(dotCoordPosition(next) - dotCoordPosition(q),
+                               dotCoordPosition(q) - dotCoordPosition(p)) >= dotWeld.cosFollow);
   }
 
   void advanceFirst() {
@@ -171,7 +171,7 @@ class ZipWalk {
     const dmdVector a = dotCoordPosition(a_), e = dotCoordPosition(b_) - a;
     const dmdVector p = dotCoordPosition(p_), q = dotCoordPosition(q_);
     step_ = kStop;
-    if (!(Cosine(q - p, e) >= dotWeld.cosFollow)) return;
+    if (!(cosineOf(q - p, e) >= dotWeld.cosFollow)) return;
     step_ = kGoOn;
 
     const double from = std::max(0.0, dot(p - a, e) / squaredLength(e));
@@ -218,7 +218,7 @@ dotCoord* dotCoordNextBoundary(float distance, const dotCoord* p, const dotCoord
   double best = eitherWay ? dotWeld.cosAlign : kCosBack;
   dotCoord* result = nullptr;
   for (const dotBoundaryEdge& edge : edges) {
-    const double cosine = Cosine(dotCoordPosition(edge.end) - from, direction);
+    const double cosine = cosineOf(dotCoordPosition(edge.end) - from, direction);
     if (!((eitherWay ? std::fabs(cosine) : cosine) > best)) continue;
     best = eitherWay ? std::fabs(cosine) : cosine;
     result = edge.end;
@@ -227,7 +227,7 @@ dotCoord* dotCoordNextBoundary(float distance, const dotCoord* p, const dotCoord
 }
 
 // From the end of the edge that is nearer along the direction, square to it.
-static dmdVector Offset(const dmdVector& from, const dotCoord* p, const dotCoord* q,
+static dmdVector offset(const dmdVector& from, const dotCoord* p, const dotCoord* q,
                         const dmdVector& direction) {
   const dmdVector toP = from - dotCoordPosition(p), toQ = from - dotCoordPosition(q);
   const bool useP = std::fabs(dot(toP, direction)) <= std::fabs(dot(toQ, direction));
@@ -239,5 +239,5 @@ bool dotTriangleLiesBetween(const dotTriangle* triangle, const dotCoord* p, cons
   const dmdVector centre = (1.0 / 3) * (dotCoordPosition(triangle->corners[0]->coord) +
                                         dotCoordPosition(triangle->corners[1]->coord) +
                                         dotCoordPosition(triangle->corners[2]->coord));
-  return dot(Offset(centre, p, q, direction), Offset(centre, a, b, direction)) < 0;
+  return dot(offset(centre, p, q, direction), offset(centre, a, b, direction)) < 0;
 }

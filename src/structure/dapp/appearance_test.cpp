@@ -14,7 +14,7 @@ struct Table {
   ~Table() { dappFileDelete(file); }
 
   // What a caller does with an appearance of its own.
-  dappAppearance* Add(const char* name, float red) {
+  dappAppearance* add(const char* name, float red) {
     const float colour[3] = {red, 0, 0};
     dappAppearance* mine = dappAppearanceCreate();
     mine->material = dappFileGetColourMaterial(file, colour);
@@ -24,7 +24,7 @@ struct Table {
     return kept;
   }
 
-  int Count() const {
+  int count() const {
     int count = 0;
     for (dappAppearance* a = file->appearances.first; a; a = a->next) count++;
     return count;
@@ -67,13 +67,13 @@ TEST(dappAppearance, DigestNamesWhatDiffersFromTheDefault) {
 
 TEST(dappFile, NumbersDifferentAppearancesOfOneNameAndSharesEqualOnes) {
   Table table;
-  dappAppearance* first = table.Add("red", 1.0f);
-  EXPECT_EQ(table.Add("red", 1.0f), first);
-  dappAppearance* second = table.Add("red", 0.5f);
+  dappAppearance* first = table.add("red", 1.0f);
+  EXPECT_EQ(table.add("red", 1.0f), first);
+  dappAppearance* second = table.add("red", 0.5f);
   EXPECT_STREQ(second->name, "red_0");
-  EXPECT_STREQ(table.Add("red", 0.25f)->name, "red_1");
-  EXPECT_EQ(table.Add("red", 0.5f), second) << "an appearance that was renamed once";
-  EXPECT_EQ(table.Count(), 3);
+  EXPECT_STREQ(table.add("red", 0.25f)->name, "red_1");
+  EXPECT_EQ(table.add("red", 0.5f), second) << "an appearance that was renamed once";
+  EXPECT_EQ(table.count(), 3);
   EXPECT_EQ(table.file->appearances.last->next, nullptr);
 }
 
@@ -113,7 +113,7 @@ TEST(dappFile, DeletedEntriesLeaveNoReferenceBehind) {
   dappTexture* texture = dappTextureCreate();
   dappTextureSetName(texture, "wood.png");
   dappFileAddTexture(table.file, texture);
-  dappAppearance* appearance = table.Add("wood", 1);
+  dappAppearance* appearance = table.add("wood", 1);
   appearance->bumpTexture = texture;
 
   dappTextureDelete(texture);
@@ -129,7 +129,7 @@ TEST(dappFile, DeletedEntriesLeaveNoReferenceBehind) {
 
 TEST(dappFile, ACopyStandsOnItsOwn) {
   auto* original = new Table;
-  dappAppearance* source = original->Add("red", 1);
+  dappAppearance* source = original->add("red", 1);
   dappTexture* texture = dappTextureCreate();
   dappTextureSetName(texture, "wood.png");
   source->diffuseTexture = dappFileAddTexture(original->file, texture);
@@ -149,7 +149,7 @@ TEST(dappFile, ACopyStandsOnItsOwn) {
 
 TEST(dappFile, FindsAnEntryThatWasRenamedInTheTable) {
   Table table;
-  dappAppearance* appearance = table.Add("old", 1);
+  dappAppearance* appearance = table.add("old", 1);
   dappAppearanceSetName(appearance, "new");
   EXPECT_EQ(dappFileFindAppearance(table.file, "new"), appearance);
   EXPECT_EQ(dappFileFindAppearance(table.file, "old"), nullptr);

@@ -69,8 +69,8 @@ class LodFile : public dvfTestFile {
 
 Patch patchAt(const dotOctree* octree, float distance) {
   Patch patch;
-  ForEachTriangle(octree, [&](const dotTriangle* t) {
-    if (t->group->lod->nearDist == distance) patch.push_back(CornersOf(t));
+  forEachTriangle(octree, [&](const dotTriangle* t) {
+    if (t->group->lod->nearDist == distance) patch.push_back(cornersOf(t));
   });
   return patch;
 }
@@ -88,20 +88,20 @@ struct Solid {
 const Solid kSolids[] = {
     {"cylinder",
      [](TestMesh* mesh, std::mt19937* random) {
-       return AddCylinder(mesh, kHeight, kChord, random);
+       return addCylinder(mesh, kHeight, kChord, random);
      },
-     [](const dmdVector& p) { return int(OutOfCylinder(p, kHeight, kChord).z); },
+     [](const dmdVector& p) { return int(outOfCylinder(p, kHeight, kChord).z); },
      [](int face, const dmdVector& p) {
        return face ? dmdVector(0, 0, face) : dmdVector(p.x, p.y, 0);
      }},
     {"rounded box",
-     [](TestMesh* mesh, std::mt19937* random) { return AddRoundedBox(mesh, kChord, random); },
+     [](TestMesh* mesh, std::mt19937* random) { return addRoundedBox(mesh, kChord, random); },
      [](const dmdVector& p) {
        const auto sign = [](double x) { return (x > 1e-3) - (x < -1e-3); };
-       const dmdVector out = OutOfRoundedBox(p);
+       const dmdVector out = outOfRoundedBox(p);
        return sign(out.x) * 9 + sign(out.y) * 3 + sign(out.z);
      },
-     [](int, const dmdVector& p) { return 1 / length(OutOfRoundedBox(p)) * OutOfRoundedBox(p); }},
+     [](int, const dmdVector& p) { return 1 / length(outOfRoundedBox(p)) * outOfRoundedBox(p); }},
 };
 
 enum Damage { kSound, kReversed, kDoubled, kMissing };  // of the top face
@@ -112,8 +112,8 @@ double addSolid(LodFile* file, const Solid& solid, uint32_t seed, Damage damage)
   TestMesh mesh;
   const double volume = solid.add(&mesh, &random);
   std::map<int, dglFace*> faces;
-  ForEachTriangle(mesh.octree, [&](const dotTriangle* t) {
-    const auto corners = CornersOf(t);
+  forEachTriangle(mesh.octree, [&](const dotTriangle* t) {
+    const auto corners = cornersOf(t);
     const int at = solid.faceAt((1.0 / 3) * (corners[0] + corners[1] + corners[2]));
     const auto add = [&](int face, double side) {
       dglFace*& record = faces[face];
@@ -154,12 +154,12 @@ TEST(dvfPrepare, SolidsAreClosedWoundOutwardAndKeepTheirCreases) {
         SCOPED_TRACE(seed);
         LodFile file;
         const double volume = addSolid(&file, solid, seed, c.damage);
-        EXPECT_GT(CountOpenEdges(file.octree()), 50);
+        EXPECT_GT(countOpenEdges(file.octree()), 50);
         file.makeLevels(c.isGathered ? kGathered : "", true, c.isGathered);
 
         double area = 0;
-        ForEachTriangle(file.octree(), [&](const dotTriangle* t) {
-          const auto [p, q, r] = CornersOf(t);
+        forEachTriangle(file.octree(), [&](const dotTriangle* t) {
+          const auto [p, q, r] = cornersOf(t);
           const dmdVector centre = (1.0 / 3) * (p + q + r), normal = cross(q - p, r - p);
           const double size = length(normal);
           area += size / 2;
@@ -171,9 +171,9 @@ TEST(dvfPrepare, SolidsAreClosedWoundOutwardAndKeepTheirCreases) {
           }
         });
         if (file.secondTop && !c.isGathered) dglFaceDelete(file.secondTop);  // it stays beside
-        EXPECT_EQ(CountOpenEdges(file.octree()) == 0, c.damage != kMissing);
-        if (c.damage != kMissing) { EXPECT_NEAR(Volume(file.octree()), volume, area * kChord); }
-        EXPECT_EQ(MeshFault(file.octree()), "");
+        EXPECT_EQ(countOpenEdges(file.octree()) == 0, c.damage != kMissing);
+        if (c.damage != kMissing) { EXPECT_NEAR(volumeOf(file.octree()), volume, area * kChord); }
+        EXPECT_EQ(meshFault(file.octree()), "");
       }
     }
   }
@@ -189,13 +189,13 @@ TEST(dvfLods, StayNearTheOriginal) {
 
     const dvfLodSettings& settings = *file->lodSettings;
     int level = 0;
-    for (float distance = 0; distance != kLodNone;
-         distance = dotOctreeGetNextLodDistance(file.octree(), distance)) {
-      const Patch patch = patchAt(file.octree(), distance);
+    for (float near = 0; near != kLodNone;
+         near = dotOctreeGetNextLodDistance(file.octree(), near)) {
+      const Patch patch = patchAt(file.octree(), near);
       // One chord height for the clean-up.
       const double bound = (1 + settings.levels[settings.levels[level++].keptIndex].dect) * kChord;
-      EXPECT_LE(Distance(original, patch, 1), bound) << distance;
-      EXPECT_LE(Distance(patch, original, 2), bound) << distance;
+      EXPECT_LE(distance(original, patch, 1), bound) << near;
+      EXPECT_LE(distance(patch, original, 2), bound) << near;
     }
     EXPECT_GE(level, 5);
   }
@@ -208,10 +208,10 @@ namespace {
 // 48 triangles, 3 metres from corner to corner, and a coarser level that came with them.
 void addBlock(LodFile* file) {
   TestMesh mesh;
-  AddCube(&mesh, 2, false);
+  addCube(&mesh, 2, false);
   dglFace* face = file->addFace();
-  ForEachTriangle(mesh.octree, [&](const dotTriangle* t) {
-    auto corners = CornersOf(t);
+  forEachTriangle(mesh.octree, [&](const dotTriangle* t) {
+    auto corners = cornersOf(t);
     for (dmdVector& p : corners) p = {2 * p.x, p.y, 2 * p.z};
     file->addTriangle(face, corners, nullptr, false);
   });
@@ -228,7 +228,7 @@ std::string levelsOf(const dotOctree* octree) {
        distance = dotOctreeGetNextLodDistance(octree, distance)) {
     std::set<float> ends;
     int points = 0;
-    ForEachGroup(octree, [&](const dotGroup* group) {
+    forEachGroup(octree, [&](const dotGroup* group) {
       if (group->lod->nearDist != distance) return;
       ends.insert(group->lod->farDist);
       for (const dotPoint* point = group->points; point; point = point->next) points++;
@@ -285,7 +285,7 @@ TEST(dvfLods, FollowTheProfile) {
       addBlock(&file);
       file.makeLevels(c.settings + location, true, true);
       EXPECT_EQ(levelsOf(file.octree()), c.levels);
-      EXPECT_EQ(MeshFault(file.octree()), "");
+      EXPECT_EQ(meshFault(file.octree()), "");
     }
   }
 }
@@ -349,7 +349,7 @@ TEST(dvfLods, AreMadeOfAnything) {
     }
     file.makeLevels(seed % 3 ? "lodPerc1=0 lodPerc2=0 lodPerc3=0" : "lodLocn0=0 bboxScrn=1e6", true,
                     true);
-    EXPECT_EQ(MeshFault(file.octree(), true), "");
+    EXPECT_EQ(meshFault(file.octree(), true), "");
   }
 }
 

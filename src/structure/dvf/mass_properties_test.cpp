@@ -25,7 +25,7 @@ void addMesh(dvfTestFile& file, dvfBodyKind kind, const TestMesh& mesh) {
 
 TEST(dvfMassProps, OfABlockAreExact) {
   TestMesh mesh;
-  AddCube(&mesh, 2, true);
+  addCube(&mesh, 2, true);
   dvfTestFile file;
   addMesh(file, DVF_BODY_SOLID, mesh);
   const dvfMassProperties& mass = file->top->shape->massProperties;
@@ -47,7 +47,7 @@ TEST(dvfMassProps, OfABlockAreExact) {
 
 TEST(dvfMassProps, NormalsMakeUpForTheChords) {
   TestMesh mesh;
-  AddSurface(&mesh, Torus, 48, 24, true);
+  addSurface(&mesh, torus, 48, 24, true);
   const double area = 8 * kPi * kPi, volume = 4 * kPi * kPi;
   double areaErrors[2], volumeErrors[2];
   for (const bool useNormals : {false, true}) {
@@ -66,7 +66,7 @@ TEST(dvfMassProps, NormalsMakeUpForTheChords) {
 
 TEST(dvfMassProps, KnownOnesStayAndOpenSurfacesHaveNoVolume) {
   TestMesh mesh;
-  AddSurface(&mesh, Saddle, 8, 8, false);
+  addSurface(&mesh, saddle, 8, 8, false);
   dvfTestFile file;
   addMesh(file, DVF_BODY_OTHER, mesh);
   dvfMassProperties* mass = &file->top->shape->massProperties;

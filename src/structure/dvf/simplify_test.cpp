@@ -91,7 +91,7 @@ TEST(dvfShapeOptimise, DividesExactFaces) {
     EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("into triangles: 1\n"));
 
     double area = 0;
-    for (const auto& [a, b, c] : PatchOf(file->top->shape->octree)) {
+    for (const auto& [a, b, c] : patchOf(file->top->shape->octree)) {
       area += length(cross(b - a, c - a)) / 2;
     }
     EXPECT_NEAR(area, 2 * (16 - std::numbers::pi / 4) + std::numbers::pi, 0.05);
@@ -161,7 +161,7 @@ TEST(dvfSimplify, ABoxTakesThePlaceOfAShape) {
   EXPECT_FALSE(file->context.appearance);
 
   dvfShapeOptimise(file.get(), file->top);
-  EXPECT_NEAR(Volume(file->top->shape->octree), 16, 1e-6);
+  EXPECT_NEAR(volumeOf(file->top->shape->octree), 16, 1e-6);
   const dglFace* face = file->top->shape->bodies->lods->containers->faces;
   EXPECT_FLOAT_EQ(face->appearance->material->ambient[1], 0.2f);
 }

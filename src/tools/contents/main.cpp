@@ -25,22 +25,22 @@ namespace fs = std::filesystem;
 struct Reader {
   std::string_view data;
 
-  std::string_view Take(size_t size) {
+  std::string_view take(size_t size) {
     if (size > data.size()) throw std::runtime_error("ends too early");
     const std::string_view taken = data.substr(0, size);
     data.remove_prefix(size);
     return taken;
   }
-  uint32_t Number(size_t bytes) {  // little-endian
+  uint32_t number(size_t bytes) {  // little-endian
     uint32_t value = 0;
-    const std::string_view taken = Take(bytes);
+    const std::string_view taken = take(bytes);
     for (size_t i = 0; i < bytes; i++) value |= uint32_t{static_cast<uint8_t>(taken[i])} << (8 * i);
     return value;
   }
-  uint32_t Variable() {  // seven bits a byte
+  uint32_t variable() {  // seven bits a byte
     uint32_t value = 0;
     for (int shift = 0; shift < 35; shift += 7) {
-      const uint32_t byte = Number(1);
+      const uint32_t byte = number(1);
       value |= (byte & 0x7F) << shift;
       if (byte < 0x80) break;
     }
@@ -48,7 +48,7 @@ struct Reader {
   }
 };
 
-std::string Inflate(std::string_view member) {
+std::string inflate(std::string_view member) {
   z_stream stream = {};
   inflateInit2(&stream, 15 + 16);
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(member.data()));
@@ -73,14 +73,14 @@ struct Structure {
   std::vector<std::string> shapes;
 };
 
-void CountElements(Reader section, Structure* structure) {
+void countElements(Reader section, Structure* structure) {
   enum { COMPONENT = 0x20, INSTANCE = 0x21, SHAPE = 0x23 };
   while (!section.data.empty()) {
-    const uint32_t word = section.Number(2);
+    const uint32_t word = section.number(2);
     if (word == 0) continue;  // ends the children of an element
-    const uint32_t length = section.Number(word >> 9 & 7);
-    section.Number(word >> 12 & 7);
-    Reader body{section.Take(length)};
+    const uint32_t length = section.number(word >> 9 & 7);
+    section.number(word >> 12 & 7);
+    Reader body{section.take(length)};
     switch (word & 0x1FF) {
       case COMPONENT:
         structure->components++;
@@ -89,35 +89,35 @@ void CountElements(Reader section, Structure* structure) {
         structure->instances++;
         break;
       case SHAPE:
-        structure->shapes.emplace_back(body.Take(body.Variable() / 2));
+        structure->shapes.emplace_back(body.take(body.variable() / 2));
         break;
     }
   }
 }
 
-Structure ReadBinary(std::string_view file) {
+Structure readBinary(std::string_view file) {
   Structure structure;
   Reader header{file};
-  header.Take(10);
-  size_t offset = header.Number(4);
-  const uint32_t sections = header.Number(2);
-  header.Number(2);
+  header.take(10);
+  size_t offset = header.number(4);
+  const uint32_t sections = header.number(2);
+  header.number(2);
   for (uint32_t i = 0; i < sections; i++) {
-    const uint32_t type = header.Number(1);
-    header.Number(1);
-    header.Take(header.Variable());
-    const uint32_t length = header.Number(4);
+    const uint32_t type = header.number(1);
+    header.number(1);
+    header.take(header.variable());
+    const uint32_t length = header.number(4);
     if (offset + length > file.size()) throw std::runtime_error("ends too early");
     if (type == 2) {
-      const std::string section = Inflate(file.substr(offset, length));
-      CountElements({section}, &structure);
+      const std::string section = inflate(file.substr(offset, length));
+      countElements({section}, &structure);
     }
     offset += length;
   }
   return structure;
 }
 
-Structure ReadXml(std::string_view file) {
+Structure readXml(std::string_view file) {
   Structure structure;
   if (!file.ends_with("</KS_FILE>\n")) throw std::runtime_error("ends too early");
   for (size_t at = 0; (at = file.find('<', at)) != std::string_view::npos; at++) {
@@ -134,27 +134,27 @@ Structure ReadXml(std::string_view file) {
 }
 
 // Triangles of the finest level; -1 for an ASCII file.
-int64_t Triangles(std::string_view file) {
+int64_t countTriangles(std::string_view file) {
   enum { LEVEL = 23, FAN = 25, STRIP = 26, TRIANGLES = 27, CONTAINER = 0x01000000 };
   if (file.size() < 10 || file.substr(8, 2) != "BL") return -1;
   Reader header{file.substr(10)};
-  header.Take(8);
-  const uint32_t entries = header.Number(4);
+  header.take(8);
+  const uint32_t entries = header.number(4);
   int64_t triangles = 0;
   uint32_t begin = 0;
   for (uint32_t i = 0; i < entries; i++) {
-    header.Number(4);
-    const uint32_t end = header.Number(4);
+    header.number(4);
+    const uint32_t end = header.number(4);
     if (end > file.size() || end < begin) throw std::runtime_error("was never finished");
     if (i > 0) {
-      const std::string inflated = Inflate(file.substr(begin, end - begin));
+      const std::string inflated = inflate(file.substr(begin, end - begin));
       Reader section{inflated};
       bool finest = true;
       while (!section.data.empty()) {
-        const uint32_t tag = section.Number(4);
-        const uint32_t size = section.Number(4);
-        Reader record{section.Take(size)};
-        if (tag == (LEVEL | CONTAINER)) finest = record.Number(4) == 0;  // from distance 0.0 on
+        const uint32_t tag = section.number(4);
+        const uint32_t size = section.number(4);
+        Reader record{section.take(size)};
+        if (tag == (LEVEL | CONTAINER)) finest = record.number(4) == 0;  // from distance 0.0 on
         if (!finest) continue;
         if (tag == TRIANGLES) triangles += size / 12;
         if (tag == STRIP || tag == FAN) triangles += size / 4 - 2;
@@ -165,22 +165,22 @@ int64_t Triangles(std::string_view file) {
   return triangles;
 }
 
-std::string ReadFile(const fs::path& name) {
+std::string readFile(const fs::path& name) {
   std::ifstream stream(name, std::ios::binary);
   if (!stream) throw std::runtime_error("can't be opened");
   return {std::istreambuf_iterator<char>(stream), {}};
 }
 
-bool List(const fs::path& name) {
+bool list(const fs::path& name) {
   fs::path current = name;
   try {
-    const std::string file = ReadFile(name);
-    const Structure structure = file.starts_with("KS-KSS") ? ReadBinary(file) : ReadXml(file);
+    const std::string file = readFile(name);
+    const Structure structure = file.starts_with("KS-KSS") ? readBinary(file) : readXml(file);
     printf("%-24s %d components, %d instances\n", name.c_str(), structure.components,
            structure.instances);
     for (const std::string& shape : structure.shapes) {
       current = name.parent_path() / shape;
-      const int64_t triangles = Triangles(ReadFile(current));
+      const int64_t triangles = countTriangles(readFile(current));
       if (triangles < 0) printf("%s\n", current.c_str());
       if (triangles >= 0) printf("%-24s %jd triangles\n", current.c_str(), intmax_t{triangles});
     }
@@ -196,6 +196,6 @@ bool List(const fs::path& name) {
 int main(int count, char** arguments) {
   bool sound = count > 1;
   if (count < 2) fprintf(stderr, "usage: contents FILE.kss ...\n");
-  for (int i = 1; i < count; i++) sound = List(arguments[i]) && sound;
+  for (int i = 1; i < count; i++) sound = list(arguments[i]) && sound;
   return sound ? 0 : 1;
 }

@@ -8,18 +8,18 @@
 
 namespace {
 
-int WriteKss(dvfFile* file, int mode, const char* version) {
+int writeKss(dvfFile* file, int mode, const char* version) {
   dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating ed %s assembly files\n", version);
   return dvfEd2Write(file, mode);
 }
 
-int dvfEd2WriteV2(dvfFile* file) { return WriteKss(file, 2, "v2"); }
-int dvfEd2WriteV2a(dvfFile* file) { return WriteKss(file, 3, "v2a"); }
-int dvfEd2WriteV3(dvfFile* file) { return WriteKss(file, 4, "v3"); }
-int dvfEd2WriteV3a(dvfFile* file) { return WriteKss(file, 5, "v3a"); }
-int dvfEd2WriteV3b(dvfFile* file) { return WriteKss(file, 6, "v3b"); }
-int dvfEd2WriteV3c(dvfFile* file) { return WriteKss(file, 7, "v3c"); }
-int dvfEd2WriteV3d(dvfFile* file) { return WriteKss(file, 8, "v3d"); }
+int dvfEd2WriteV2(dvfFile* file) { return writeKss(file, 2, "v2"); }
+int dvfEd2WriteV2a(dvfFile* file) { return writeKss(file, 3, "v2a"); }
+int dvfEd2WriteV3(dvfFile* file) { return writeKss(file, 4, "v3"); }
+int dvfEd2WriteV3a(dvfFile* file) { return writeKss(file, 5, "v3a"); }
+int dvfEd2WriteV3b(dvfFile* file) { return writeKss(file, 6, "v3b"); }
+int dvfEd2WriteV3c(dvfFile* file) { return writeKss(file, 7, "v3c"); }
+int dvfEd2WriteV3d(dvfFile* file) { return writeKss(file, 8, "v3d"); }
 
 }  // namespace
 

@@ -47,22 +47,22 @@ struct Context {
 
 // Each of these returns false after reporting what failed.
 bool dvfEd2Collect(Context* context);
-bool StartSection(Context* context);  // the next one of `sections`
-bool WriteSymbols(Context* context);
-bool WriteAppearanceTable(Context* context);
-bool WriteComponents(Context* context);
-bool WriteProperties(Context* context, const PropertiesKey& key);
+bool startSection(Context* context);  // the next one of `sections`
+bool writeSymbols(Context* context);
+bool writeAppearanceTable(Context* context);
+bool writeComponents(Context* context);
+bool writeProperties(Context* context, const PropertiesKey& key);
 
 // Where the attributes of a group go.
-PropertiesKey KeyOf(const Context& context, const dvfAttributeGroup* group);
+PropertiesKey keyOf(const Context& context, const dvfAttributeGroup* group);
 
 // The children of this component became part of its own shape.
-bool IsCollapsed(const dvfAssembly* node);
-bool IsLibrary(const dvfAssembly* node);
-bool IsExcluded(const dvfAssembly* node);
+bool isCollapsed(const dvfAssembly* node);
+bool isLibrary(const dvfAssembly* node);
+bool isExcluded(const dvfAssembly* node);
 
 // Generated properties: of the model file behind a component, and of the adapter on the root.
-bool WantsSourceProperties(const dvfAssembly* node);
-bool WantsAdapterProperties(const Context& context, const dvfAssembly* node);
+bool wantsSourceProperties(const dvfAssembly* node);
+bool wantsAdapterProperties(const Context& context, const dvfAssembly* node);
 
 }  // namespace kss

@@ -47,11 +47,11 @@ inline constexpr Tag kAlternateShapeSource = {0x43, "alternate_shape_source"};
 // once. All texts are UTF-8.
 class Symbols {
  public:
-  void Offer(const char* text);
-  int Find(const char* text) const;  // -1 when it is no symbol
+  void offer(const char* text);
+  int find(const char* text) const;  // -1 when it is no symbol
 
-  const std::vector<const std::string*>& List() const { return list_; }
-  uint32_t Bytes() const { return bytes_; }  // of all symbols as they are written
+  const std::vector<const std::string*>& list() const { return list_; }
+  uint32_t bytes() const { return bytes_; }  // of all symbols as they are written
 
  private:
   struct Hash {
@@ -78,30 +78,30 @@ class Element {
  public:
   Element(Output* output, Tag tag) : output_(*output), tag_(tag) {}
 
-  void Integer(uint32_t mask, const char* name, uint32_t value);
-  void Flag(uint32_t mask, const char* name);
-  void Mark(uint32_t mask) { mask_ |= mask; }  // binary only
-  void Floats(uint32_t mask, const char* name, std::span<const float> values);
-  void Translation(uint32_t mask, const char* name, const double vector[3]);
-  void Orientation(uint32_t mask, const char* name, const double rotation[9]);
-  void Text(uint32_t mask, const char* name, const char* text);
-  void SymbolText(uint32_t mask, const char* name, const char* text);  // may refer to a symbol
+  void integer(uint32_t mask, const char* name, uint32_t value);
+  void flag(uint32_t mask, const char* name);
+  void mark(uint32_t mask) { mask_ |= mask; }  // binary only
+  void floats(uint32_t mask, const char* name, std::span<const float> values);
+  void translation(uint32_t mask, const char* name, const double vector[3]);
+  void orientation(uint32_t mask, const char* name, const double rotation[9]);
+  void text(uint32_t mask, const char* name, const char* text);
+  void symbolText(uint32_t mask, const char* name, const char* text);  // may refer to a symbol
 
-  void SymbolDefinition(std::string_view text);  // binary only
+  void symbolDefinition(std::string_view text);  // binary only
 
   // Parallel lists. The binary form holds texts[0], numbers[0], texts[1] and so on, the XML form
   // one attribute for each list, with commas between the values.
-  void TextList(const char* name, std::span<const std::string> texts);
-  void PairList(const char* name, std::span<const std::string> texts, const char* numberName,
+  void textList(const char* name, std::span<const std::string> texts);
+  void pairList(const char* name, std::span<const std::string> texts, const char* numberName,
                 std::span<const uint32_t> numbers);
 
   // False when the stream took less. With `children` the element stays open until End.
-  bool Write(bool children = false);
+  bool write(bool children = false);
 
  private:
-  void XmlAttribute(const char* name, std::string_view escaped);
-  void BinaryInteger(uint32_t value);
-  void BinaryText(std::string_view text);
+  void xmlAttribute(const char* name, std::string_view escaped);
+  void binaryInteger(uint32_t value);
+  void binaryText(std::string_view text);
 
   Output& output_;
   Tag tag_;
@@ -109,9 +109,9 @@ class Element {
   std::string body_;  // binary values, or XML attributes
 };
 
-bool End(Output* output, const Tag& tag);
+bool end(Output* output, const Tag& tag);
 
 // Seven bits a byte, least significant first; bit 7 says that more follow.
-void AppendVariable(std::string* bytes, uint32_t value);
+void appendVariable(std::string* bytes, uint32_t value);
 
 }  // namespace kss

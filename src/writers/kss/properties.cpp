@@ -17,26 +17,27 @@ namespace {
 
 constexpr uint32_t kCarriedFlag = 32;  // of an attribute; the binary form keeps it
 
-const char* Name(const Context* context) { return context->outputName.c_str(); }
+const char* nameOf(const Context* context) { return context->outputName.c_str(); }
 
-bool WriteReference(Context* context, const Tag& tag, int32_t offset) {
+bool writeReference(Context* context, const Tag& tag, int32_t offset) {
   Element element(&context->output, tag);
-  if (offset != 1) element.Integer(1, "index_offset", offset);
-  return element.Write(true);
+  if (offset != 1) element.integer(1, "index_offset", offset);
+  return element.write(true);
 }
 
 // Moves the open references to a component and one of its instances; -1 for none.
-bool SetReference(Context* context, int32_t component, int32_t instance) {
+bool setReference(Context* context, int32_t component, int32_t instance) {
   Output* output = &context->output;
   if (component != context->currentComponent) {
-    if ((context->currentInstance >= 0 && !End(output, kPropertyInstanceRef)) ||
-        (context->currentComponent >= 0 && !End(output, kPropertyComponentRef))) {
-      dpgError(1, 1, "Failed to write end of component properties to file [%s]\n", Name(context));
+    if ((context->currentInstance >= 0 && !end(output, kPropertyInstanceRef)) ||
+        (context->currentComponent >= 0 && !end(output, kPropertyComponentRef))) {
+      dpgError(1, 1, "Failed to write end of component properties to file [%s]\n", nameOf(context));
       return false;
     }
     if (component >= 0 &&
-        !WriteReference(context, kPropertyComponentRef, component - context->currentComponent)) {
-      dpgError(1, 1, "Failed to write start of component properties to file [%s]\n", Name(context));
+        !writeReference(context, kPropertyComponentRef, component - context->currentComponent)) {
+      dpgError(1, 1, "Failed to write start of component properties to file [%s]\n",
+               nameOf(context));
       return false;
     }
     context->currentComponent = component;
@@ -44,12 +45,12 @@ bool SetReference(Context* context, int32_t component, int32_t instance) {
     if (component < 0) return true;
   }
   if (instance == context->currentInstance) return true;
-  if (context->currentInstance >= 0 && !End(output, kPropertyInstanceRef)) {
-    dpgError(1, 1, "Failed to write end of instance properties to file [%s]\n", Name(context));
+  if (context->currentInstance >= 0 && !end(output, kPropertyInstanceRef)) {
+    dpgError(1, 1, "Failed to write end of instance properties to file [%s]\n", nameOf(context));
     return false;
   }
-  if (!WriteReference(context, kPropertyInstanceRef, instance - context->currentInstance)) {
-    dpgError(1, 1, "Failed to write start of instance properties to file [%s]\n", Name(context));
+  if (!writeReference(context, kPropertyInstanceRef, instance - context->currentInstance)) {
+    dpgError(1, 1, "Failed to write start of instance properties to file [%s]\n", nameOf(context));
     return false;
   }
   context->currentInstance = instance;
@@ -57,23 +58,23 @@ bool SetReference(Context* context, int32_t component, int32_t instance) {
 }
 
 // `name` and `value` are UTF-8.
-bool WriteProperty(Context* context, const char* name, const char* value, uint32_t flags) {
+bool writeProperty(Context* context, const char* name, const char* value, uint32_t flags) {
   Element element(&context->output, kProperty);
-  if (context->mode >= 4) element.Mark(flags & kCarriedFlag);
-  element.SymbolText(0, "name", name);
-  element.SymbolText(0, "value", value);
-  if (element.Write()) return true;
-  dpgError(1, 1, "Failed to write component property to file [%s]\n", Name(context));
+  if (context->mode >= 4) element.mark(flags & kCarriedFlag);
+  element.symbolText(0, "name", name);
+  element.symbolText(0, "value", value);
+  if (element.write()) return true;
+  dpgError(1, 1, "Failed to write component property to file [%s]\n", nameOf(context));
   return false;
 }
 
-bool WriteAttributes(Context* context, const dpgAttrList& attributes, int32_t component,
+bool writeAttributes(Context* context, const dpgAttrList& attributes, int32_t component,
                      int32_t instance) {
   for (int32_t i = 0; i < attributes.count; i++) {
     const dpgAttrEntry* entry = attributes.entries[i];
     if (!*entry->key->name || entry->count == 0) continue;
-    if (!SetReference(context, component, instance) ||
-        !WriteProperty(context, dpgStringSystemToUtf8(entry->key->name),
+    if (!setReference(context, component, instance) ||
+        !writeProperty(context, dpgStringSystemToUtf8(entry->key->name),
                        dpgStringSystemToUtf8(entry->values[entry->count - 1]), entry->flags)) {
       return false;
     }
@@ -81,81 +82,82 @@ bool WriteAttributes(Context* context, const dpgAttrList& attributes, int32_t co
   return true;
 }
 
-bool WriteGroups(Context* context, const dvfAssembly* node, const PropertiesKey& key,
+bool writeGroups(Context* context, const dvfAssembly* node, const PropertiesKey& key,
                  int32_t component, int32_t instance) {
   for (const dvfAttributeGroup* group = node->attributeGroups; group; group = group->next) {
-    if (KeyOf(*context, group) == key &&
-        !WriteAttributes(context, group->attributes, component, instance)) {
+    if (keyOf(*context, group) == key &&
+        !writeAttributes(context, group->attributes, component, instance)) {
       return false;
     }
   }
   return true;
 }
 
-bool WriteGenerated(Context* context, const dvfAssembly* node) {
-  const bool adapter = WantsAdapterProperties(*context, node);
-  const bool source = WantsSourceProperties(node);
+bool writeGenerated(Context* context, const dvfAssembly* node) {
+  const bool adapter = wantsAdapterProperties(*context, node);
+  const bool source = wantsSourceProperties(node);
   if (!adapter && !source) return true;
-  if (!SetReference(context, node->index, -1)) return false;
-  if (adapter && (!WriteProperty(context, "Adapter_name", dpgProgramNameGet(), 0) ||
-                  !WriteProperty(context, "Adapter_version", DPG_VERSION, 0) ||
-                  !WriteProperty(context, "Adapter_platform", "x64_windows", 0))) {
+  if (!setReference(context, node->index, -1)) return false;
+  if (adapter && (!writeProperty(context, "Adapter_name", dpgProgramNameGet(), 0) ||
+                  !writeProperty(context, "Adapter_version", DPG_VERSION, 0) ||
+                  !writeProperty(context, "Adapter_platform", "x64_windows", 0))) {
     return false;
   }
   if (!source) return true;
   const char* file = dpgFileNameSkipPath(node->source->path);
   const char* part = node->source->part;
   const char* form = node->source->form;
-  return WriteProperty(context, "Source_file_name", dpgStringDapiToUtf8(file), 0) &&
-         (!part || WriteProperty(context, "Source_part_name", dpgStringDapiToUtf8(part), 0)) &&
-         (!form || WriteProperty(context, "Source_form_name", dpgStringDapiToUtf8(form), 0));
+  return writeProperty(context, "Source_file_name", dpgStringDapiToUtf8(file), 0) &&
+         (!part || writeProperty(context, "Source_part_name", dpgStringDapiToUtf8(part), 0)) &&
+         (!form || writeProperty(context, "Source_form_name", dpgStringDapiToUtf8(form), 0));
 }
 
-bool WriteSubtree(Context* context, const dvfAssembly* node, const PropertiesKey& key) {
-  const dvfAssembly* first = IsCollapsed(node) ? nullptr : node->firstChild;
+bool writeSubtree(Context* context, const dvfAssembly* node, const PropertiesKey& key) {
+  const dvfAssembly* first = isCollapsed(node) ? nullptr : node->firstChild;
   for (const dvfAssembly* child = first; child; child = child->nextSibling) {
-    if (!child->instanceOf && !WriteSubtree(context, child, key)) return false;
+    if (!child->instanceOf && !writeSubtree(context, child, key)) return false;
   }
-  if (IsLibrary(node)) return true;
-  if (!key && (!WriteAttributes(context, node->attributes, node->index, -1) ||
-               !WriteGenerated(context, node))) {
+  if (isLibrary(node)) return true;
+  if (!key && (!writeAttributes(context, node->attributes, node->index, -1) ||
+               !writeGenerated(context, node))) {
     return false;
   }
-  if (!WriteGroups(context, node, key, node->index, -1)) return false;
+  if (!writeGroups(context, node, key, node->index, -1)) return false;
 
   int32_t number = -1;  // of the component's instances, as they were written
   for (const dvfAssembly* child = first; child; child = child->nextSibling) {
-    if (IsExcluded(child)) continue;
+    if (isExcluded(child)) continue;
     number++;
     if (!child->instanceOf) continue;
-    if (!key && !WriteAttributes(context, child->attributes, node->index, number)) return false;
-    if (!WriteGroups(context, child, key, node->index, number)) return false;
+    if (!key && !writeAttributes(context, child->attributes, node->index, number)) return false;
+    if (!writeGroups(context, child, key, node->index, number)) return false;
   }
   return true;
 }
 
 }  // namespace
 
-bool WriteProperties(Context* context, const PropertiesKey& key) {
+bool writeProperties(Context* context, const PropertiesKey& key) {
   const char* description = key ? key->c_str() : "info";
-  if (!StartSection(context)) {
-    dpgError(1, 1, "Failed to start writing of [%s] %s properties section\n", Name(context),
+  if (!startSection(context)) {
+    dpgError(1, 1, "Failed to start writing of [%s] %s properties section\n", nameOf(context),
              description);
     return false;
   }
-  if (!Element(&context->output, kProperties).Write(true)) {
-    dpgError(1, 1, "Failed to write start of [%s] %s properties section\n", Name(context),
+  if (!Element(&context->output, kProperties).write(true)) {
+    dpgError(1, 1, "Failed to write start of [%s] %s properties section\n", nameOf(context),
              description);
     return false;
   }
   context->currentComponent = -1;
   context->currentInstance = -1;
   for (const dvfAssembly* node = context->file->libraries; node; node = node->nextSibling) {
-    if (!WriteSubtree(context, node, key)) return false;
+    if (!writeSubtree(context, node, key)) return false;
   }
-  if (!SetReference(context, -1, -1)) return false;
-  if (End(&context->output, kProperties)) return true;
-  dpgError(1, 1, "Failed to write end of [%s] %s properties section\n", Name(context), description);
+  if (!setReference(context, -1, -1)) return false;
+  if (end(&context->output, kProperties)) return true;
+  dpgError(1, 1, "Failed to write end of [%s] %s properties section\n", nameOf(context),
+           description);
   return false;
 }
 

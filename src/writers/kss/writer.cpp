@@ -27,13 +27,13 @@ namespace {
 
 constexpr int64_t kIndexOffset = 10;  // behind the magic
 
-const char* Version(int mode) {
+const char* version(int mode) {
   static const char* const kVersions[] = {"0202", "0202", "0301", "0301", "0302", "0303", "0304"};
   return kVersions[mode - 2];
 }
 
 // Everything between the magic and the first section. Its size doesn't depend on the offsets.
-std::string Index(const Context& context, int64_t end) {
+std::string index(const Context& context, int64_t end) {
   const auto append = [](std::string* bytes, int64_t value, int count) {
     for (int i = 0; i < count; i++) *bytes += static_cast<char>(value >> (8 * i));
   };
@@ -47,33 +47,33 @@ std::string Index(const Context& context, int64_t end) {
     const std::string description = section.key ? dpgStringSystemToUtf8(section.key->c_str()) : "";
     append(&index, section.type, 1);
     append(&index, 1, 1);
-    AppendVariable(&index, static_cast<uint32_t>(description.size()));
+    appendVariable(&index, static_cast<uint32_t>(description.size()));
     index += description;
     append(&index, next - section.offset, 4);
   }
   return index;
 }
 
-bool Put(const Context& context, const std::string& bytes) {
+bool put(const Context& context, const std::string& bytes) {
   return dfuFileWrite(context.output.file, static_cast<int64_t>(bytes.size()), 1, bytes.data()) ==
          0;
 }
 
-bool WriteXmlHeader(Context* context) {
+bool writeXmlHeader(Context* context) {
   Output* output = &context->output;
   bool good = dfuFilePrintf(output->file, "<KS_FILE type=\"KSS\" version=\"%s\">\n",
-                            Version(context->mode)) == 0;
-  good = good && Element(output, {0, "section_index"}).Write(true);
+                            version(context->mode)) == 0;
+  good = good && Element(output, {0, "section_index"}).write(true);
   for (const Section& section : context->sections) {
     Element element(output, {0, "internal_section"});
-    element.Integer(0, "type", section.type);
-    if (section.key) element.Text(0, "description", dpgStringSystemToUtf8(section.key->c_str()));
-    good = good && element.Write();
+    element.integer(0, "type", section.type);
+    if (section.key) element.text(0, "description", dpgStringSystemToUtf8(section.key->c_str()));
+    good = good && element.write();
   }
-  return good && End(output, {0, "section_index"});
+  return good && end(output, {0, "section_index"});
 }
 
-bool WriteHeader(Context* context) {
+bool writeHeader(Context* context) {
   const uint32_t flags = context->output.xml ? DFU_LOCALE : DFU_PLAIN;
   context->output.file = dfuFileOpenWrite(context->outputName.c_str(), flags);
   if (!context->output.file) {
@@ -81,72 +81,72 @@ bool WriteHeader(Context* context) {
     return false;
   }
   const bool good = context->output.xml
-                        ? WriteXmlHeader(context)
-                        : Put(*context, std::string("KS-KSS") + Version(context->mode)) &&
-                              Put(*context, Index(*context, 0));
+                        ? writeXmlHeader(context)
+                        : put(*context, std::string("KS-KSS") + version(context->mode)) &&
+                              put(*context, index(*context, 0));
   if (!good) dpgError(11164, 1, "Failed to write index of [%s]\n", context->outputName.c_str());
   return good;
 }
 
-bool WriteStructure(Context* context) {
-  if (!StartSection(context)) {
+bool writeStructure(Context* context) {
+  if (!startSection(context)) {
     dpgError(1, 1, "Failed to start writing of [%s] structure section\n",
              context->outputName.c_str());
     return false;
   }
-  const bool started = Element(&context->output, kStructure).Write(true);
-  if (started && (!WriteAppearanceTable(context) || !WriteComponents(context))) return false;
-  if (started && End(&context->output, kStructure)) return true;
+  const bool started = Element(&context->output, kStructure).write(true);
+  if (started && (!writeAppearanceTable(context) || !writeComponents(context))) return false;
+  if (started && end(&context->output, kStructure)) return true;
   dpgError(1, 1, "Failed to write [%s] structure section\n", context->outputName.c_str());
   return false;
 }
 
 // Ends the XML document, or fills in the offsets of the binary index.
-bool Complete(Context* context) {
-  if (context->output.xml) return Put(*context, "</KS_FILE>\n");
+bool complete(Context* context) {
+  if (context->output.xml) return put(*context, "</KS_FILE>\n");
   int64_t end = 0;
   if (dfuFileWriteReopen(context->output.file, 0, kIndexOffset, &end) != 0) {
     dpgError(11204, 1, "Failed to rewrite ed2 header\n");
   } else if (end > UINT32_MAX) {
     dpgError(11204, 1, "Failed to rewrite ed2 header: [%s] is larger than its index can tell\n",
              context->outputName.c_str());
-  } else if (Put(*context, Index(*context, end))) {
+  } else if (put(*context, index(*context, end))) {
     return true;
   }
   dpgError(1, 1, "Failed to rewrite index of [%s]\n", context->outputName.c_str());
   return false;
 }
 
-bool WriteFile(Context* context) {
-  if (!dvfEd2Collect(context) || !WriteHeader(context)) return false;
+bool writeFile(Context* context) {
+  if (!dvfEd2Collect(context) || !writeHeader(context)) return false;
   for (const Section& section : context->sections) {
-    const bool good = section.type == SECTION_SYMBOLS     ? WriteSymbols(context)
-                      : section.type == SECTION_STRUCTURE ? WriteStructure(context)
-                                                          : WriteProperties(context, section.key);
+    const bool good = section.type == SECTION_SYMBOLS     ? writeSymbols(context)
+                      : section.type == SECTION_STRUCTURE ? writeStructure(context)
+                                                          : writeProperties(context, section.key);
     if (!good) return false;
   }
-  return Complete(context);
+  return complete(context);
 }
 
 }  // namespace
 
-bool StartSection(Context* context) {
+bool startSection(Context* context) {
   Section& section = context->sections[context->startedSections++];
   return context->output.xml ||
          dfuFileWriteReopen(context->output.file, DFU_COMPRESSED, -1, &section.offset) == 0;
 }
 
-PropertiesKey KeyOf(const Context& context, const dvfAttributeGroup* group) {
+PropertiesKey keyOf(const Context& context, const dvfAttributeGroup* group) {
   return context.groupAttributes && group->name ? PropertiesKey(group->name) : std::nullopt;
 }
 
-bool IsCollapsed(const dvfAssembly* node) {
+bool isCollapsed(const dvfAssembly* node) {
   return (node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED) != 0;
 }
 
-bool IsLibrary(const dvfAssembly* node) { return (node->flags & DVF_ASSEMBLY_LIBRARY) != 0; }
+bool isLibrary(const dvfAssembly* node) { return (node->flags & DVF_ASSEMBLY_LIBRARY) != 0; }
 
-bool IsExcluded(const dvfAssembly* node) {
+bool isExcluded(const dvfAssembly* node) {
   return (node->secondFlags & DVF_ASSEMBLY_EXCLUDED) != 0;
 }
 
@@ -166,7 +166,7 @@ int dvfEd2Write(dvfFile* file, int mode) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing KSS file to [%s]\n",
              context.outputName.c_str());
 
-  bool good = kss::WriteFile(&context);
+  bool good = kss::writeFile(&context);
   if (context.output.file && dfuFileFinish(context.output.file, good ? 0 : -1) != 0 && good) {
     dpgError(1, 1, "Failed to write [%s]\n", context.outputName.c_str());
     good = false;

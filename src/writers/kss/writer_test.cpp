@@ -28,13 +28,13 @@ struct KssTest : testing::Test {
     file.shapeExtension = ".ol";
     file.appearances = dappFileCreate();
 
-    bolt = Define("bolt");
+    bolt = define("bolt");
     dvfAssemblySetShapeFileName(bolt, "bolt.???");
     const float box[6] = {0, 0, 0, 1, 2, 3};
     std::copy(box, box + 6, bolt->boundingBox);
-    file.rootDefinition = top = Define("top");
-    Place("7", 0);
-    Place("9", 0.25);
+    file.rootDefinition = top = define("top");
+    place("7", 0);
+    place("9", 0.25);
   }
   ~KssTest() override {
     dvfAssemblyDeleteTree(file.libraries);
@@ -42,7 +42,7 @@ struct KssTest : testing::Test {
     dpgPurge();
   }
 
-  dvfAssembly* Define(const char* name) {
+  dvfAssembly* define(const char* name) {
     dvfAssembly* library = dvfAssemblyCreate();
     dvfAssemblySetName(library, (std::string("lib_") + name).c_str());
     dvfFileLibraryPush(&file, library);
@@ -51,7 +51,7 @@ struct KssTest : testing::Test {
     dvfAssemblyAddChild(library, node);
     return node;
   }
-  dvfAssembly* Place(const char* id, double x) {
+  dvfAssembly* place(const char* id, double x) {
     dvfAssembly* node = dvfAssemblyCreate();
     dvfAssemblySetId(node, id);
     dvfAssemblySetAssemblyInstance(node, bolt);
@@ -60,12 +60,12 @@ struct KssTest : testing::Test {
     return node;
   }
   // The libraries stand newest first; a definition must come before those that place it.
-  void Order() {
+  void order() {
     dvfAssembly* boltLibrary = bolt->parent;
     dvfAssemblyUnlink(boltLibrary);
     dvfFileLibraryPush(&file, boltLibrary);
   }
-  std::string Written() { return folder.read("top.kss"); }
+  std::string written() { return folder.read("top.kss"); }
 
   TestFolder folder;
   drcpFile recipe = {};
@@ -74,7 +74,7 @@ struct KssTest : testing::Test {
   dvfAssembly* top;
 };
 
-std::string Inflate(std::string_view member) {
+std::string inflate(std::string_view member) {
   z_stream stream = {};
   inflateInit2(&stream, 15 + 16);
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(member.data()));
@@ -89,14 +89,14 @@ std::string Inflate(std::string_view member) {
   return result;
 }
 
-uint32_t Number(std::string_view bytes, size_t at, int count) {
+uint32_t number(std::string_view bytes, size_t at, int count) {
   uint32_t value = 0;
   for (int i = 0; i < count; i++) value |= uint32_t{uint8_t(bytes[at + i])} << (8 * i);
   return value;
 }
 
 TEST_F(KssTest, Xml) {
-  Order();
+  order();
   file.outputFlags = DVF_OUTPUT_ASCII_ED;
   const float red[3] = {1, 0, 0};
   dvfAssembly* second = top->lastChild;
@@ -111,7 +111,7 @@ TEST_F(KssTest, Xml) {
   dvfAssemblyAddAttributeGroup(second, group);
 
   ASSERT_EQ(dvfEd2Write(&file, 8), 1);
-  EXPECT_EQ(Written(), R"xml(<KS_FILE type="KSS" version="0304">
+  EXPECT_EQ(written(), R"xml(<KS_FILE type="KSS" version="0304">
 <section_index>
   <internal_section type="2"/>
   <internal_section type="3"/>
@@ -150,14 +150,14 @@ TEST_F(KssTest, Xml) {
 }
 
 TEST_F(KssTest, BinaryLayout) {
-  Order();
+  order();
   ASSERT_EQ(dvfEd2Write(&file, 8), 1);
-  const std::string bytes = Written();
+  const std::string bytes = written();
   ASSERT_EQ(bytes.substr(0, 10), "KS-KSS0304");
-  ASSERT_EQ(Number(bytes, 10, 4), 32u);  // 18 and two index entries of 7 bytes
-  ASSERT_EQ(Number(bytes, 14, 2), 2u);
-  const uint32_t length = Number(bytes, 21, 4);
-  ASSERT_EQ(32 + length + Number(bytes, 28, 4), bytes.size());
+  ASSERT_EQ(number(bytes, 10, 4), 32u);  // 18 and two index entries of 7 bytes
+  ASSERT_EQ(number(bytes, 14, 2), 2u);
+  const uint32_t length = number(bytes, 21, 4);
+  ASSERT_EQ(32 + length + number(bytes, 28, 4), bytes.size());
 
   const std::string box("\0\0\0\0\0\0\0\0\0\0\0\0\0\0\x80?\0\0\0@\0\0@@", 24);
   const std::string translation("\0\0\0\0\0\0\xD0?\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 24);
@@ -170,12 +170,12 @@ TEST_F(KssTest, BinaryLayout) {
                                raw("\x21\x12\x03\x08\0\x02", 6) + "7" +  // index 0, id
                                raw("\x21\x12\x1B\x0A\0", 5) + translation + "\x02" + "9" +  //
                                raw("\0\0\0\0", 4);
-  EXPECT_EQ(Inflate(std::string_view(bytes).substr(32, length)), expected);
-  Inflate(std::string_view(bytes).substr(32 + length));
+  EXPECT_EQ(inflate(std::string_view(bytes).substr(32, length)), expected);
+  inflate(std::string_view(bytes).substr(32 + length));
 }
 
 TEST_F(KssTest, AFailureLeavesNoFile) {
-  Order();
+  order();
   dvfAssemblySetName(bolt, nullptr);
   EXPECT_EQ(dvfEd2Write(&file, 8), 0);
   EXPECT_FALSE(folder.has("top.kss"));
@@ -189,13 +189,13 @@ TEST_F(KssTest, AFailureLeavesNoFile) {
 TEST(KssSymbols, TextsThatOccurTwice) {
   kss::Symbols symbols;
   for (const char* text : {"ab", "ab", "one", "bolt", "bolt", "bolt", "nut", "nut"}) {
-    symbols.Offer(text);
+    symbols.offer(text);
   }
-  EXPECT_EQ(symbols.Find("ab"), -1);
-  EXPECT_EQ(symbols.Find("one"), -1);
-  EXPECT_EQ(symbols.Find("bolt"), 0);
-  EXPECT_EQ(symbols.Find("nut"), 1);
-  EXPECT_EQ(symbols.Bytes(), 1u + 4 + 1 + 3);
+  EXPECT_EQ(symbols.find("ab"), -1);
+  EXPECT_EQ(symbols.find("one"), -1);
+  EXPECT_EQ(symbols.find("bolt"), 0);
+  EXPECT_EQ(symbols.find("nut"), 1);
+  EXPECT_EQ(symbols.bytes(), 1u + 4 + 1 + 3);
 }
 
 TEST(KssEncoding, Integers) {
@@ -205,7 +205,7 @@ TEST(KssEncoding, Integers) {
   } cases[] = {{127, "\x7F"}, {128, "\x80\x01"}, {300, "\xAC\x02"}, {~0u, "\xFF\xFF\xFF\xFF\x0F"}};
   for (const auto& c : cases) {
     std::string bytes;
-    kss::AppendVariable(&bytes, c.value);
+    kss::appendVariable(&bytes, c.value);
     EXPECT_EQ(bytes, c.bytes) << c.value;
   }
 }

@@ -34,9 +34,9 @@ class AttributeTable {
     std::unordered_map<const char*, int32_t> places;
   };
 
-  void Merge(const dpgAttrList& list);
-  void WriteUses(Output* output, const dpgAttrList& list) const;
-  const std::vector<Attribute>& List() const { return attributes_; }
+  void merge(const dpgAttrList& list);
+  void writeUses(Output* output, const dpgAttrList& list) const;
+  const std::vector<Attribute>& list() const { return attributes_; }
 
  private:
   std::vector<Attribute> attributes_;
@@ -69,16 +69,16 @@ struct Context {
 };
 
 // Each returns false after reporting what failed.
-bool Prepare(Context* context);
-bool WriteTables(Context* context);    // section 0
-bool WriteTopology(Context* context);  // section 1
+bool prepare(Context* context);
+bool writeTables(Context* context);    // section 0
+bool writeTopology(Context* context);  // section 1
 
 // Starts the next section and opens its record, which ends with Close(&output, Tag::section).
-bool StartSection(Context* context);
+bool startSection(Context* context);
 
-void WriteMeshes(Context* context, const dotLodSet* set);  // nothing for null
+void writeMeshes(Context* context, const dotLodSet* set);  // nothing for null
 
 // How records refer to an appearance: its place, -1 for none, -2 for "none, drawn as wireframe".
-int32_t Reference(const Context* context, const dappAppearance* appearance);
+int32_t reference(const Context* context, const dappAppearance* appearance);
 
 }  // namespace ol

@@ -31,27 +31,27 @@ static_assert(std::size(kTags) == 232);
 constexpr uint32_t kContainerBit = 0x01000000;
 constexpr uint32_t kUnusedCode = 179;  // later tags have a code one above their number
 
-std::string Number(const char* format, double value) {
+std::string number(const char* format, double value) {
   char text[40];
   snprintf(text, sizeof text, format, value);
   return text;
 }
 
-void Send(Output* output, const std::string& bytes) {
+void send(Output* output, const std::string& bytes) {
   dfuFileWrite(output->file, static_cast<int64_t>(bytes.size()), 1, bytes.data());
 }
 
-std::string Indentation(int depth) { return std::string(std::max(1, 2 * depth), ' '); }
+std::string indentation(int depth) { return std::string(std::max(1, 2 * depth), ' '); }
 
-std::string WithId(Tag tag, int32_t id) {
-  return id < 0 ? Name(tag) : std::string(Name(tag)) + " (" + std::to_string(id) + ")";
+std::string withId(Tag tag, int32_t id) {
+  return id < 0 ? name(tag) : std::string(name(tag)) + " (" + std::to_string(id) + ")";
 }
 
 }  // namespace
 
-const char* Name(Tag tag) { return kTags[static_cast<int>(tag)].name; }
+const char* name(Tag tag) { return kTags[static_cast<int>(tag)].name; }
 
-uint32_t Word(Tag tag) {
+uint32_t word(Tag tag) {
   const auto number = static_cast<uint32_t>(tag);
   const uint32_t code = number < kUnusedCode ? number : number + 1;
   return kTags[number].container ? code | kContainerBit : code;
@@ -59,104 +59,104 @@ uint32_t Word(Tag tag) {
 
 Record::Record(Output* output, Tag tag, int32_t id) : output_(*output), tag_(tag), id_(id) {}
 
-void Record::Indent() { fields_ += Indentation(output_.depth + 1); }
+void Record::indent() { fields_ += indentation(output_.depth + 1); }
 
-void Record::Line(Tag tag, int32_t id, const std::string& value) {
-  Indent();
-  fields_.append(WithId(tag, id)).append(" { ").append(value).append(" }\n");
+void Record::line(Tag tag, int32_t id, const std::string& value) {
+  indent();
+  fields_.append(withId(tag, id)).append(" { ").append(value).append(" }\n");
 }
 
 template <class T>
-void Record::Raw(const T* values, size_t count) {
+void Record::raw(const T* values, size_t count) {
   fields_.append(reinterpret_cast<const char*>(values), count * sizeof(T));
 }
 
 template <class T>
-void Record::Array(Tag tag, int32_t id, const char* format, std::span<const T> values) {
+void Record::array(Tag tag, int32_t id, const char* format, std::span<const T> values) {
   std::string text;
-  for (const T value : values) text.append(text.empty() ? "" : ", ").append(Number(format, value));
+  for (const T value : values) text.append(text.empty() ? "" : ", ").append(number(format, value));
   if (!values.empty()) {
-    Line(tag, id, text);
+    line(tag, id, text);
     return;
   }
-  Indent();
-  fields_.append(WithId(tag, id)).append(" { }\n");
+  indent();
+  fields_.append(withId(tag, id)).append(" { }\n");
 }
 
-void Record::Byte(Tag tag, int32_t value, int32_t id) {
+void Record::byte(Tag tag, int32_t value, int32_t id) {
   if (output_.ascii) {
-    Line(tag, id, std::to_string(static_cast<uint8_t>(value)));
+    line(tag, id, std::to_string(static_cast<uint8_t>(value)));
   } else {
     fields_ += static_cast<char>(value);
   }
 }
 
-void Record::Int(Tag tag, int32_t value, int32_t id) {
+void Record::integer(Tag tag, int32_t value, int32_t id) {
   if (output_.ascii) {
-    Line(tag, id, std::to_string(value));
+    line(tag, id, std::to_string(value));
   } else {
-    Raw(&value, 1);
+    raw(&value, 1);
   }
 }
 
-void Record::Ints(Tag tag, std::span<const int32_t> values) {
+void Record::ints(Tag tag, std::span<const int32_t> values) {
   if (output_.ascii) {
-    Array(tag, -1, "%.0f", values);
+    array(tag, -1, "%.0f", values);
   } else {
-    Raw(values.data(), values.size());
+    raw(values.data(), values.size());
   }
 }
 
-void Record::Float(Tag tag, float value) {
+void Record::single(Tag tag, float value) {
   if (output_.ascii) {
-    Line(tag, -1, Number("%g", value));
+    line(tag, -1, number("%g", value));
   } else {
-    Raw(&value, 1);
+    raw(&value, 1);
   }
 }
 
-void Record::Floats(Tag tag, std::span<const float> values, int32_t id) {
+void Record::floats(Tag tag, std::span<const float> values, int32_t id) {
   if (output_.ascii) {
-    Array(tag, id, "%g", values);
+    array(tag, id, "%g", values);
   } else {
-    Raw(values.data(), values.size());
+    raw(values.data(), values.size());
   }
 }
 
-void Record::Doubles(Tag tag, std::span<const double> values) {
+void Record::doubles(Tag tag, std::span<const double> values) {
   if (output_.ascii) {
-    Array(tag, -1, "%g", values);
+    array(tag, -1, "%g", values);
   } else {
-    Raw(values.data(), values.size());
+    raw(values.data(), values.size());
   }
 }
 
-void Record::Reals(Tag tag, std::span<const double> values) {
+void Record::reals(Tag tag, std::span<const double> values) {
   if (output_.doubles) {
-    Doubles(tag, values);
+    doubles(tag, values);
   } else {
-    Singles(tag, values);
+    singles(tag, values);
   }
 }
 
-void Record::Singles(Tag tag, std::span<const double> values) {
+void Record::singles(Tag tag, std::span<const double> values) {
   if (output_.ascii) {
-    Doubles(tag, values);
+    doubles(tag, values);
     return;
   }
   for (const double value : values) {
     const auto single = static_cast<float>(value);
-    Raw(&single, 1);
+    raw(&single, 1);
   }
 }
 
-void Record::Text(Tag tag, const char* text, int32_t id) {
+void Record::text(Tag tag, const char* text, int32_t id) {
   const char* converted =
       text ? dpgStringConvert(dpgWriterCharSetGet(), dpgCharSetGetSystem(), text) : nullptr;
   if (!output_.ascii) {
     const std::string_view value = converted ? converted : "";
     const auto length = static_cast<int32_t>(converted ? value.size() + 1 : 0);
-    Raw(&length, 1);
+    raw(&length, 1);
     if (converted) fields_.append(value).push_back('\0');
     return;
   }
@@ -169,47 +169,47 @@ void Record::Text(Tag tag, const char* text, int32_t id) {
     }
     quoted += '"';
   }
-  Line(tag, id, quoted);
+  line(tag, id, quoted);
 }
 
-void Record::Indices(std::span<const uint32_t> indices, int perLine) {
+void Record::indices(std::span<const uint32_t> indices, int perLine) {
   if (!output_.ascii) {
-    Raw(indices.data(), indices.size());
+    raw(indices.data(), indices.size());
     return;
   }
   for (size_t i = 0; i < indices.size(); i++) {
     const bool new_line = i == 0 || (perLine > 0 && i % perLine == 0);
     if (i > 0) fields_ += new_line ? ",\n" : ", ";
-    if (new_line) Indent();
+    if (new_line) indent();
     fields_ += std::to_string(indices[i]);
   }
   fields_ += '\n';
 }
 
-void Record::Put(bool container) {
+void Record::put(bool container) {
   std::string start;
   if (output_.ascii) {
-    start = Indentation(output_.depth) + WithId(tag_, id_) + " {\n";
+    start = indentation(output_.depth) + withId(tag_, id_) + " {\n";
   } else {
-    const uint32_t words[] = {Word(tag_), static_cast<uint32_t>(fields_.size())};
+    const uint32_t words[] = {word(tag_), static_cast<uint32_t>(fields_.size())};
     start.assign(reinterpret_cast<const char*>(words), sizeof words);
   }
-  Send(&output_, start);
-  Send(&output_, fields_);
+  send(&output_, start);
+  send(&output_, fields_);
   output_.depth++;
-  if (!container) Close(&output_, tag_);
+  if (!container) close(&output_, tag_);
 }
 
-void Record::Open() { Put(true); }
+void Record::open() { put(true); }
 
-void Record::Write() { Put(false); }
+void Record::write() { put(false); }
 
-void Close(Output* output, Tag tag) {
+void close(Output* output, Tag tag) {
   output->depth--;
   if (output->ascii) {
-    Send(output, Indentation(output->depth) + "}\n");
-  } else if (Word(tag) & kContainerBit) {
-    Send(output, std::string(8, '\0'));
+    send(output, indentation(output->depth) + "}\n");
+  } else if (word(tag) & kContainerBit) {
+    send(output, std::string(8, '\0'));
   }
 }
 

@@ -38,31 +38,31 @@ class Record {
  public:
   Record(Output* output, Tag tag, int32_t id = -1);
 
-  void Byte(Tag tag, int32_t value, int32_t id = -1);
-  void Int(Tag tag, int32_t value, int32_t id = -1);
-  void Ints(Tag tag, std::span<const int32_t> values);
-  void Float(Tag tag, float value);
-  void Floats(Tag tag, std::span<const float> values, int32_t id = -1);
-  void Doubles(Tag tag, std::span<const double> values);
-  void Reals(Tag tag, std::span<const double> values);    // in the file's precision
-  void Singles(Tag tag, std::span<const double> values);  // always in single precision
-  void Text(Tag tag, const char* text, int32_t id = -1);  // in the system's character set
+  void byte(Tag tag, int32_t value, int32_t id = -1);
+  void integer(Tag tag, int32_t value, int32_t id = -1);
+  void ints(Tag tag, std::span<const int32_t> values);
+  void single(Tag tag, float value);
+  void floats(Tag tag, std::span<const float> values, int32_t id = -1);
+  void doubles(Tag tag, std::span<const double> values);
+  void reals(Tag tag, std::span<const double> values);    // in the file's precision
+  void singles(Tag tag, std::span<const double> values);  // always in single precision
+  void text(Tag tag, const char* text, int32_t id = -1);  // in the system's character set
 
   // Indices of a mesh. The ASCII form puts `perLine` in a line, 0: all.
-  void Indices(std::span<const uint32_t> indices, int perLine);
+  void indices(std::span<const uint32_t> indices, int perLine);
 
   // A record that holds others stays open: nested records follow, then Close.
-  void Open();
-  void Write();  // a record without nested ones
+  void open();
+  void write();  // a record without nested ones
 
  private:
-  void Indent();
-  void Line(Tag tag, int32_t id, const std::string& value);
+  void indent();
+  void line(Tag tag, int32_t id, const std::string& value);
   template <class T>
-  void Array(Tag tag, int32_t id, const char* format, std::span<const T> values);
+  void array(Tag tag, int32_t id, const char* format, std::span<const T> values);
   template <class T>
-  void Raw(const T* values, size_t count);
-  void Put(bool container);
+  void raw(const T* values, size_t count);
+  void put(bool container);
 
   Output& output_;
   Tag tag_;
@@ -70,9 +70,9 @@ class Record {
   std::string fields_;
 };
 
-void Close(Output* output, Tag tag);
+void close(Output* output, Tag tag);
 
-const char* Name(Tag tag);
-uint32_t Word(Tag tag);  // with bit 24
+const char* name(Tag tag);
+uint32_t word(Tag tag);  // with bit 24
 
 }  // namespace ol

@@ -13,7 +13,7 @@ namespace ol {
 namespace {
 
 template <class Action>
-void ForEachGroup(const dotLodSet* set, Action action) {
+void forEachGroup(const dotLodSet* set, Action action) {
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {
     for (const dotGroup* group = lod->groups; group; group = group->next) action(group);
   }
@@ -21,7 +21,7 @@ void ForEachGroup(const dotLodSet* set, Action action) {
 
 // In the order in which vertices are numbered.
 template <class Action>
-void ForEachVertex(const dotGroup* group, bool points, Action action) {
+void forEachVertex(const dotGroup* group, bool points, Action action) {
   for (const dotTriangle* t = group->triangles; t; t = t->next) {
     for (dotVertex* corner : t->corners) action(corner);
   }
@@ -40,18 +40,18 @@ void ForEachVertex(const dotGroup* group, bool points, Action action) {
 // Numbers count from 1 and stand in `degree` of the vertex and `mark` of its position. Vertices
 // without data of their own (kind 0) take the number that their position has already. The result
 // holds the numbered vertices in order.
-std::vector<const dotVertex*> NumberVertices(const dotLodSet* set, bool points) {
-  ForEachGroup(set, [&](const dotGroup* group) {
-    ForEachVertex(group, points, [](dotVertex* vertex) {
+std::vector<const dotVertex*> numberVertices(const dotLodSet* set, bool points) {
+  forEachGroup(set, [&](const dotGroup* group) {
+    forEachVertex(group, points, [](dotVertex* vertex) {
       vertex->degree = 0;
       vertex->coord->mark = 0;
     });
   });
   std::vector<const dotVertex*> numbered;
   for (const bool plain : {false, true}) {
-    ForEachGroup(set, [&](const dotGroup* group) {
+    forEachGroup(set, [&](const dotGroup* group) {
       if ((group->kind == 0) != plain) return;
-      ForEachVertex(group, points, [&](dotVertex* vertex) {
+      forEachVertex(group, points, [&](dotVertex* vertex) {
         if (vertex->degree != 0) return;
         if (!plain || vertex->coord->mark == 0) {
           numbered.push_back(vertex);
@@ -64,9 +64,9 @@ std::vector<const dotVertex*> NumberVertices(const dotLodSet* set, bool points) 
   return numbered;
 }
 
-uint32_t Index(const dotVertex* vertex) { return static_cast<uint32_t>(vertex->degree - 1); }
+uint32_t index(const dotVertex* vertex) { return static_cast<uint32_t>(vertex->degree - 1); }
 
-void AddVertices(Record* record, const std::vector<const dotVertex*>& vertices, uint8_t type) {
+void addVertices(Record* record, const std::vector<const dotVertex*>& vertices, uint8_t type) {
   constexpr float kNormal[3] = {0, 0, 1};
   constexpr float kColour[4] = {0, 0, 0, 1};
   constexpr float kUv[2] = {0, 0};
@@ -82,43 +82,43 @@ void AddVertices(Record* record, const std::vector<const dotVertex*>& vertices, 
       end = std::copy_n(has(DOT_VERTEX_COLOUR) ? vertex->colour : kColour, 4, end);
     }
     if (type & DOT_VERTEX_UV) end = std::copy_n(has(DOT_VERTEX_UV) ? vertex->uv : kUv, 2, end);
-    record->Floats(Tag::vertex, {values, end}, static_cast<int32_t>(i));
+    record->floats(Tag::vertex, {values, end}, static_cast<int32_t>(i));
   }
 }
 
-bool Has(const dotTriangle* triangle, const dotVertex* vertex) {
+bool has(const dotTriangle* triangle, const dotVertex* vertex) {
   return std::find(triangle->corners, triangle->corners + 3, vertex) != triangle->corners + 3;
 }
 
-void WriteIndices(Output* output, Tag tag, const std::vector<uint32_t>& indices, int perLine) {
+void writeIndices(Output* output, Tag tag, const std::vector<uint32_t>& indices, int perLine) {
   if (indices.empty()) return;
   Record record(output, tag);
-  record.Indices(indices, perLine);
-  record.Write();
+  record.indices(indices, perLine);
+  record.write();
 }
 
 // `next` is the link that makes the chain: of the group's list or of the records.
-void WriteTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTriangle::*next) {
+void writeTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTriangle::*next) {
   std::vector<uint32_t> indices;
   for (const dotTriangle* t = first; t; t = t->*next) {
-    for (const dotVertex* corner : t->corners) indices.push_back(Index(corner));
+    for (const dotVertex* corner : t->corners) indices.push_back(index(corner));
   }
-  WriteIndices(output, Tag::triangle, indices, 3);
+  writeIndices(output, Tag::triangle, indices, 3);
 }
 
 // Where the list of a strip or fan begins in its first triangle; -1 when its triangles don't hang
 // together as one (reported): they are written singly then.
-int StartCorner(const dotTriangle* first, Tag tag) {
+int startCorner(const dotTriangle* first, Tag tag) {
   const dotTriangle* second = first->stripNext;
   const dotTriangle* third = second->stripNext;
   constexpr char kFallback[] = "falling back to triangle list representation.\n";
 
   int start = 0;
-  while (start < 3 && Has(second, first->corners[start])) start++;
+  while (start < 3 && has(second, first->corners[start])) start++;
   if (start == 3) {  // two triangles on the same three vertices
     if (!third) return 0;
     const auto shared = std::count_if(first->corners, first->corners + 3,
-                                      [&](const dotVertex* v) { return Has(third, v); });
+                                      [&](const dotVertex* v) { return has(third, v); });
     if (shared > 1) {
       dpgWarning(2, "Found three triangle shareing two vertices in tristrip/fan - %s", kFallback);
       return -1;
@@ -129,8 +129,8 @@ int StartCorner(const dotTriangle* first, Tag tag) {
   }
   if (tag == Tag::trifan || !third) return start;
 
-  const bool second_turns = Has(third, first->corners[(start + 1) % 3]);
-  const bool third_turns = Has(third, first->corners[(start + 2) % 3]);
+  const bool second_turns = has(third, first->corners[(start + 1) % 3]);
+  const bool third_turns = has(third, first->corners[(start + 2) % 3]);
   if (third_turns && !second_turns) return start;
   if (third_turns) {
     dpgWarning(2, "Found duplicate turning vertex in tristrip - %s", kFallback);
@@ -142,17 +142,17 @@ int StartCorner(const dotTriangle* first, Tag tag) {
   return -1;
 }
 
-void WriteStrip(Output* output, const dotTriangle* first, Tag tag) {
-  const int start = first->stripNext ? StartCorner(first, tag) : -1;
+void writeStrip(Output* output, const dotTriangle* first, Tag tag) {
+  const int start = first->stripNext ? startCorner(first, tag) : -1;
   if (start < 0) {
-    WriteTriangles(output, first, &dotTriangle::stripNext);
+    writeTriangles(output, first, &dotTriangle::stripNext);
     return;
   }
   const dotVertex* window[3];  // the last triangle's vertices; a fan keeps the first of them
   std::vector<uint32_t> indices;
   for (int i = 0; i < 3; i++) {
     window[i] = first->corners[(start + i) % 3];
-    indices.push_back(Index(window[i]));
+    indices.push_back(index(window[i]));
   }
   for (const dotTriangle* t = first->stripNext; t; t = t->stripNext) {
     if (tag == Tag::tristrip) window[0] = window[1];
@@ -162,109 +162,109 @@ void WriteStrip(Output* output, const dotTriangle* first, Tag tag) {
       dpgWarning(2,
                  "Failed to find turning vertex in tristrip - falling back to triangle list "
                  "representation.\n");
-      WriteTriangles(output, first, &dotTriangle::stripNext);
+      writeTriangles(output, first, &dotTriangle::stripNext);
       return;
     }
-    indices.push_back(Index(window[2]));
+    indices.push_back(index(window[2]));
   }
-  WriteIndices(output, tag, indices, 0);
+  writeIndices(output, tag, indices, 0);
 }
 
-void WriteStrips(Output* output, const dotStrip* first, Tag tag) {
+void writeStrips(Output* output, const dotStrip* first, Tag tag) {
   for (const dotStrip* strip = first; strip; strip = strip->next) {
     if (strip->first) {
-      WriteStrip(output, strip->first, tag);
+      writeStrip(output, strip->first, tag);
       continue;
     }
     std::vector<uint32_t> indices;
-    for (uint32_t i = 0; i < strip->count; i++) indices.push_back(Index(strip->vertices[i]));
-    WriteIndices(output, tag, indices, 0);
+    for (uint32_t i = 0; i < strip->count; i++) indices.push_back(index(strip->vertices[i]));
+    writeIndices(output, tag, indices, 0);
   }
 }
 
-void WritePolyline(Output* output, const dotPolyline* polyline) {
+void writePolyline(Output* output, const dotPolyline* polyline) {
   const dotLine* line = polyline->first;
   const dotLine* next = line->chainNext;
   const auto ends_in = [&](const dotVertex* v) { return v == next->ends[0] || v == next->ends[1]; };
   const dotVertex* vertex = next && ends_in(line->ends[0]) ? line->ends[1] : line->ends[0];
-  std::vector<uint32_t> indices = {Index(vertex)};
+  std::vector<uint32_t> indices = {index(vertex)};
   for (; line; line = line->chainNext) {
     vertex = dotLineOtherVertex(line, vertex);
-    indices.push_back(Index(vertex));
+    indices.push_back(index(vertex));
   }
-  WriteIndices(output, Tag::polyline, indices, 0);
+  writeIndices(output, Tag::polyline, indices, 0);
 }
 
-void WriteLines(Output* output, const dotLine* first, dotLine* dotLine::*next) {
+void writeLines(Output* output, const dotLine* first, dotLine* dotLine::*next) {
   std::vector<uint32_t> indices;
   for (const dotLine* line = first; line; line = line->*next) {
-    for (const dotVertex* end : line->ends) indices.push_back(Index(end));
+    for (const dotVertex* end : line->ends) indices.push_back(index(end));
   }
-  WriteIndices(output, Tag::line, indices, 2);
+  writeIndices(output, Tag::line, indices, 2);
 }
 
-void WriteGroup(Context* context, const dotGroup* group) {
+void writeGroup(Context* context, const dotGroup* group) {
   Output* output = &context->output;
   Record mesh(output, Tag::mesh);
-  mesh.Int(Tag::decalOffset, group->decalOffset);
-  mesh.Int(Tag::appearance, Reference(context, group->appearance));
-  mesh.Byte(Tag::appearanceLock, 0);
-  mesh.Byte(Tag::renderPlane, 0);
-  mesh.Byte(Tag::vertexType, group->kind);
-  mesh.Open();
+  mesh.integer(Tag::decalOffset, group->decalOffset);
+  mesh.integer(Tag::appearance, reference(context, group->appearance));
+  mesh.byte(Tag::appearanceLock, 0);
+  mesh.byte(Tag::renderPlane, 0);
+  mesh.byte(Tag::vertexType, group->kind);
+  mesh.open();
 
   // A group that nobody arranged has no records, only its plain lists.
   if (group->fans || group->strips || group->singleTriangles) {
-    WriteStrips(output, group->fans, Tag::trifan);
-    WriteStrips(output, group->strips, Tag::tristrip);
-    WriteTriangles(output, group->singleTriangles, &dotTriangle::stripNext);
+    writeStrips(output, group->fans, Tag::trifan);
+    writeStrips(output, group->strips, Tag::tristrip);
+    writeTriangles(output, group->singleTriangles, &dotTriangle::stripNext);
   } else {
-    WriteTriangles(output, group->triangles, &dotTriangle::next);
+    writeTriangles(output, group->triangles, &dotTriangle::next);
   }
   if (group->polylines || group->singleLines) {
-    for (const dotPolyline* p = group->polylines; p; p = p->next) WritePolyline(output, p);
-    WriteLines(output, group->singleLines, &dotLine::chainNext);
+    for (const dotPolyline* p = group->polylines; p; p = p->next) writePolyline(output, p);
+    writeLines(output, group->singleLines, &dotLine::chainNext);
   } else {
-    WriteLines(output, group->lines, &dotLine::next);
+    writeLines(output, group->lines, &dotLine::next);
   }
   if (context->mode >= MODE_V7A) {
     std::vector<uint32_t> indices;
-    for (const dotPoint* p = group->points; p; p = p->next) indices.push_back(Index(p->vertex));
-    WriteIndices(output, Tag::point, indices, 1);
+    for (const dotPoint* p = group->points; p; p = p->next) indices.push_back(index(p->vertex));
+    writeIndices(output, Tag::point, indices, 1);
   }
-  Close(output, Tag::mesh);
+  close(output, Tag::mesh);
 }
 
 }  // namespace
 
-void WriteMeshes(Context* context, const dotLodSet* set) {
+void writeMeshes(Context* context, const dotLodSet* set) {
   if (!set) return;
   Output* output = &context->output;
   uint8_t type = 0;
-  ForEachGroup(set, [&](const dotGroup* group) { type |= group->kind; });
+  forEachGroup(set, [&](const dotGroup* group) { type |= group->kind; });
   if (type & DOT_VERTEX_NORMAL) type &= ~DOT_VERTEX_COLOUR;
   if (context->compact) type = 0;
 
-  const std::vector<const dotVertex*> vertices = NumberVertices(set, context->mode >= MODE_V7A);
+  const std::vector<const dotVertex*> vertices = numberVertices(set, context->mode >= MODE_V7A);
   Record polyform(output, Tag::polyform);
-  polyform.Byte(Tag::vertexType, type);
-  polyform.Int(Tag::vertexCount, static_cast<int32_t>(vertices.size()));
-  AddVertices(&polyform, vertices, type);
-  polyform.Open();
+  polyform.byte(Tag::vertexType, type);
+  polyform.integer(Tag::vertexCount, static_cast<int32_t>(vertices.size()));
+  addVertices(&polyform, vertices, type);
+  polyform.open();
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {
     Record level(output, Tag::lod);
-    level.Float(Tag::switchIn, lod->nearDist);
-    level.Float(Tag::switchOut, lod->farDist);
-    level.Byte(Tag::transition, lod->lodType);
-    level.Byte(Tag::referenceSet, lod->hasCentre);
-    if (lod->hasCentre) level.Floats(Tag::reference, lod->centre);
-    level.Open();
+    level.single(Tag::switchIn, lod->nearDist);
+    level.single(Tag::switchOut, lod->farDist);
+    level.byte(Tag::transition, lod->lodType);
+    level.byte(Tag::referenceSet, lod->hasCentre);
+    if (lod->hasCentre) level.floats(Tag::reference, lod->centre);
+    level.open();
     for (const dotGroup* group = lod->groups; group; group = group->next) {
-      WriteGroup(context, group);
+      writeGroup(context, group);
     }
-    Close(output, Tag::lod);
+    close(output, Tag::lod);
   }
-  Close(output, Tag::polyform);
+  close(output, Tag::polyform);
 }
 
 }  // namespace ol

@@ -20,24 +20,24 @@
 namespace ol {
 namespace {
 
-void Use(Context* context, const dappAppearance* appearance) {
+void use(Context* context, const dappAppearance* appearance) {
   if (appearance && appearance->owner == context->file->appearances) {
     context->appearances.emplace(appearance, 0);
   }
 }
 
-void UseOfMeshes(Context* context) {
+void useOfMeshes(Context* context) {
   for (dotLodSet* set = context->shape->octree->lodSets; set; set = set->next) {
     for (dotLod* lod = set->lods; lod; lod = lod->next) {
       for (dotGroup* group = lod->groups; group; group = group->next) {
-        if (group->appearance != dotDefaultAppearance) Use(context, group->appearance);
+        if (group->appearance != dotDefaultAppearance) use(context, group->appearance);
       }
     }
   }
 }
 
 // What this writer can't put into a file yet; null when there is nothing of it.
-const char* Unsupported(const dvfShape* shape, const dvfContainer* container) {
+const char* unsupported(const dvfShape* shape, const dvfContainer* container) {
   if (shape->features) return "a shape file with a feature tree";
   if (container->edgeLists) return "a shape file with wireframes";
   if (container->points || container->datumAxes || container->datumCsyses) {
@@ -55,24 +55,24 @@ const char* Unsupported(const dvfShape* shape, const dvfContainer* container) {
   return nullptr;
 }
 
-void PrepareContainer(Context* context, const dvfContainer* container) {
+void prepareContainer(Context* context, const dvfContainer* container) {
   for (const dvfCurveArray* a = container->curveArrays; a; a = a->next) {
-    context->attributes.Merge(a->attributes);
-    Use(context, a->appearance);
+    context->attributes.merge(a->attributes);
+    use(context, a->appearance);
     if (a->lineStyle) context->lineStyles.emplace(a->lineStyle, -1);
-    for (int32_t i = 0; i < a->count; i++) context->attributes.Merge(a->curves[i]->attributes);
+    for (int32_t i = 0; i < a->count; i++) context->attributes.merge(a->curves[i]->attributes);
   }
   for (const dglFace* face = container->faces; face; face = face->next) {
-    context->attributes.Merge(face->attributes);
+    context->attributes.merge(face->attributes);
     if (!context->firstAppearance) context->firstAppearance = face->appearance;
-    Use(context, face->appearance);
+    use(context, face->appearance);
   }
   dpgDriver.progressUpdate();
 }
 
 }  // namespace
 
-void AttributeTable::Merge(const dpgAttrList& list) {
+void AttributeTable::merge(const dpgAttrList& list) {
   for (int32_t i = list.count - 1; i >= 0; i--) {
     const dpgAttrEntry* entry = list.entries[i];
     const auto [place, is_new] =
@@ -88,35 +88,35 @@ void AttributeTable::Merge(const dpgAttrList& list) {
   }
 }
 
-void AttributeTable::WriteUses(Output* output, const dpgAttrList& list) const {
+void AttributeTable::writeUses(Output* output, const dpgAttrList& list) const {
   for (int32_t i = 0; i < list.count; i++) {
     const dpgAttrEntry* entry = list.entries[i];
     const int32_t place = places_.at(entry->key);
     Record record(output, Tag::attributeUse);
-    record.Int(Tag::attribute, place);
-    record.Int(Tag::valueCount, entry->count);
+    record.integer(Tag::attribute, place);
+    record.integer(Tag::valueCount, entry->count);
     for (int32_t j = 0; j < entry->count; j++) {
-      record.Int(Tag::value, attributes_[place].places.at(entry->values[j]), j);
+      record.integer(Tag::value, attributes_[place].places.at(entry->values[j]), j);
     }
-    record.Write();
+    record.write();
   }
 }
 
-bool Prepare(Context* context) {
+bool prepare(Context* context) {
   const dvfShape* shape = context->shape;
-  UseOfMeshes(context);
+  useOfMeshes(context);
   context->sections = {{0}};
   for (const dvfBody* body = shape->bodies; body; body = body->next) {
-    context->attributes.Merge(body->attributes);
+    context->attributes.merge(body->attributes);
     for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
       if (context->sections.size() == 1) context->sections.push_back({1});
       for (const dvfContainer* container = lod->containers; container;
            container = container->next) {
-        if (const char* what = Unsupported(shape, container)) {
+        if (const char* what = unsupported(shape, container)) {
           dvfNotBuilt(what);
           return false;
         }
-        PrepareContainer(context, container);
+        prepareContainer(context, container);
       }
     }
   }
@@ -129,7 +129,7 @@ bool Prepare(Context* context) {
   return true;
 }
 
-int32_t Reference(const Context* context, const dappAppearance* appearance) {
+int32_t reference(const Context* context, const dappAppearance* appearance) {
   if (appearance && appearance == dotDefaultAppearance) return -2;
   const auto used = context->appearances.find(appearance);
   return used != context->appearances.end() ? used->second : -1;

@@ -19,14 +19,14 @@ namespace {
 
 constexpr float kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-bool IsIdentity(const float matrix[16]) { return memcmp(matrix, kIdentity, sizeof kIdentity) == 0; }
+bool isIdentity(const float matrix[16]) { return memcmp(matrix, kIdentity, sizeof kIdentity) == 0; }
 
-void WriteCopyrights(Context* context) {
+void writeCopyrights(Context* context) {
   for (const dvfCopyright* notice = context->shape->copyrights; notice; notice = notice->next) {
     if (!notice->text) continue;
     Record record(&context->output, Tag::copyright);
-    record.Text(Tag::notice, notice->text);
-    record.Write();
+    record.text(Tag::notice, notice->text);
+    record.write();
   }
 }
 
@@ -36,44 +36,44 @@ struct AppearanceParts {
   std::unordered_map<const dappTexture*, int32_t> textures;
 };
 
-int32_t WriteMaterial(Output* output, AppearanceParts* parts, const dappMaterial* material) {
+int32_t writeMaterial(Output* output, AppearanceParts* parts, const dappMaterial* material) {
   if (!material) return -1;
   const auto [place, is_new] =
       parts->materials.emplace(material, static_cast<int32_t>(parts->materials.size()));
   if (is_new) {
     Record record(output, Tag::material, place->second);
-    record.Floats(Tag::ambientColor, material->ambient);
-    record.Floats(Tag::diffuseColor, material->diffuse);
-    record.Floats(Tag::specularColor, material->specular);
-    record.Float(Tag::specularPower, material->shininess);
-    record.Floats(Tag::emissiveColor, material->emissive);
-    record.Float(Tag::opacity, material->opacity);
-    record.Write();
+    record.floats(Tag::ambientColor, material->ambient);
+    record.floats(Tag::diffuseColor, material->diffuse);
+    record.floats(Tag::specularColor, material->specular);
+    record.single(Tag::specularPower, material->shininess);
+    record.floats(Tag::emissiveColor, material->emissive);
+    record.single(Tag::opacity, material->opacity);
+    record.write();
   }
   return place->second;
 }
 
-int32_t WriteTexture(Output* output, AppearanceParts* parts, const dappTexture* texture) {
+int32_t writeTexture(Output* output, AppearanceParts* parts, const dappTexture* texture) {
   if (!texture) return -1;
   const auto [place, is_new] =
       parts->textures.emplace(texture, static_cast<int32_t>(parts->textures.size()));
   if (is_new) {
-    const bool moved = !IsIdentity(texture->matrix);
+    const bool moved = !isIdentity(texture->matrix);
     Record record(output, Tag::texture, place->second);
-    record.Text(Tag::imageMap, texture->name);
-    record.Text(Tag::detailMap, texture->fileName);
-    record.Byte(Tag::matrixSet, moved);
-    if (moved) record.Floats(Tag::matrix, texture->matrix);
-    record.Byte(Tag::minify, static_cast<int32_t>(texture->minify));
-    record.Byte(Tag::magnify, static_cast<int32_t>(texture->magnify));
-    record.Byte(Tag::clampU, texture->clampU);
-    record.Byte(Tag::clampV, texture->clampV);
-    record.Write();
+    record.text(Tag::imageMap, texture->name);
+    record.text(Tag::detailMap, texture->fileName);
+    record.byte(Tag::matrixSet, moved);
+    if (moved) record.floats(Tag::matrix, texture->matrix);
+    record.byte(Tag::minify, static_cast<int32_t>(texture->minify));
+    record.byte(Tag::magnify, static_cast<int32_t>(texture->magnify));
+    record.byte(Tag::clampU, texture->clampU);
+    record.byte(Tag::clampV, texture->clampV);
+    record.write();
   }
   return place->second;
 }
 
-void WriteAppearances(Context* context) {
+void writeAppearances(Context* context) {
   std::vector<const dappAppearance*> used;
   for (const auto& [appearance, place] : context->appearances) used.push_back(appearance);
   std::sort(used.begin(), used.end(), [&](const dappAppearance* a, const dappAppearance* b) {
@@ -88,24 +88,24 @@ void WriteAppearances(Context* context) {
     const dappAppearance* appearance = used[i];
     const auto place = static_cast<int32_t>(i);
     context->appearances[appearance] = place;
-    const int32_t material = WriteMaterial(output, &parts, appearance->material);
-    const int32_t diffuse = WriteTexture(output, &parts, appearance->diffuseTexture);
-    const int32_t opacity = WriteTexture(output, &parts, appearance->opacityTexture);
-    const int32_t environment = WriteTexture(output, &parts, appearance->environmentTexture);
-    const int32_t bump = WriteTexture(output, &parts, appearance->bumpTexture);
+    const int32_t material = writeMaterial(output, &parts, appearance->material);
+    const int32_t diffuse = writeTexture(output, &parts, appearance->diffuseTexture);
+    const int32_t opacity = writeTexture(output, &parts, appearance->opacityTexture);
+    const int32_t environment = writeTexture(output, &parts, appearance->environmentTexture);
+    const int32_t bump = writeTexture(output, &parts, appearance->bumpTexture);
     Record record(output, Tag::appearance, place);
-    record.Text(Tag::name, appearance->name);
-    record.Int(Tag::material, material);
-    record.Int(Tag::diffuseTexture, diffuse);
-    record.Byte(Tag::diffuseModulate, appearance->flag);
-    record.Int(Tag::opacityTexture, opacity);
-    record.Int(Tag::environmentTexture, environment);
-    record.Int(Tag::bumpTexture, bump);
-    record.Write();
+    record.text(Tag::name, appearance->name);
+    record.integer(Tag::material, material);
+    record.integer(Tag::diffuseTexture, diffuse);
+    record.byte(Tag::diffuseModulate, appearance->flag);
+    record.integer(Tag::opacityTexture, opacity);
+    record.integer(Tag::environmentTexture, environment);
+    record.integer(Tag::bumpTexture, bump);
+    record.write();
   }
 }
 
-void WriteLineStyles(Context* context) {
+void writeLineStyles(Context* context) {
   if (drcpFileGetInteger(context->file->recipe->adapter, "outputKStel", INT32_MAX) < 1300 ||
       !context->file->edgeStyles) {
     return;
@@ -117,31 +117,31 @@ void WriteLineStyles(Context* context) {
     if (used == context->lineStyles.end()) continue;
     used->second = count++;
     Record record(&context->output, Tag::edgelinestyle, used->second);
-    record.Byte(Tag::type, style->type);
+    record.byte(Tag::type, style->type);
     if (style->type == dglEDGELINESTYLE_CUSTOM) {
       const int32_t length = style->pattern ? style->patternLength : 0;
-      record.Byte(Tag::patterndeflen, length);
-      if (length > 0) record.Floats(Tag::patterndef, {style->pattern, size_t(length)});
+      record.byte(Tag::patterndeflen, length);
+      if (length > 0) record.floats(Tag::patterndef, {style->pattern, size_t(length)});
     }
-    record.Byte(Tag::flags, static_cast<int32_t>(style->flags));
-    if (style->flags & DGL_STYLE_THICKNESS) record.Float(Tag::thickness, style->thickness);
-    if (style->flags & DGL_STYLE_START_OFFSET) record.Float(Tag::startoffset, style->startOffset);
-    if (style->flags & DGL_STYLE_END_OFFSET) record.Float(Tag::endoffset, style->endOffset);
-    if (style->flags & DGL_STYLE_START_STYLE) record.Byte(Tag::startstyle, style->startStyle);
-    if (style->flags & DGL_STYLE_END_STYLE) record.Byte(Tag::endstyle, style->endStyle);
-    if (style->flags & DGL_STYLE_OPACITY) record.Float(Tag::opacity, style->opacity);
-    record.Write();
+    record.byte(Tag::flags, static_cast<int32_t>(style->flags));
+    if (style->flags & DGL_STYLE_THICKNESS) record.single(Tag::thickness, style->thickness);
+    if (style->flags & DGL_STYLE_START_OFFSET) record.single(Tag::startoffset, style->startOffset);
+    if (style->flags & DGL_STYLE_END_OFFSET) record.single(Tag::endoffset, style->endOffset);
+    if (style->flags & DGL_STYLE_START_STYLE) record.byte(Tag::startstyle, style->startStyle);
+    if (style->flags & DGL_STYLE_END_STYLE) record.byte(Tag::endstyle, style->endStyle);
+    if (style->flags & DGL_STYLE_OPACITY) record.single(Tag::opacity, style->opacity);
+    record.write();
   }
 }
 
 // Which layers show: nothing is written while all do.
-void WriteLayers(Context* context, const AttributeTable::Attribute& attribute, int32_t place) {
+void writeLayers(Context* context, const AttributeTable::Attribute& attribute, int32_t place) {
   const dvfFile* file = context->file;
   if (context->mode >= MODE_V7B && file->layerRule != 0) {
     Record rule(&context->output, Tag::attributeRule);
-    rule.Int(Tag::attribute, place);
-    rule.Byte(Tag::value, file->layerRule);
-    rule.Write();
+    rule.integer(Tag::attribute, place);
+    rule.byte(Tag::value, file->layerRule);
+    rule.write();
   }
   std::vector<uint8_t> visible(attribute.values.size(), 1);
   for (int32_t i = 0; i < file->hiddenCount; i++) {
@@ -150,29 +150,29 @@ void WriteLayers(Context* context, const AttributeTable::Attribute& attribute, i
   }
   if (std::find(visible.begin(), visible.end(), 0) == visible.end()) return;
   Record record(&context->output, Tag::attributeVisibility);
-  record.Int(Tag::attribute, place);
-  record.Int(Tag::valueCount, static_cast<int32_t>(visible.size()));
+  record.integer(Tag::attribute, place);
+  record.integer(Tag::valueCount, static_cast<int32_t>(visible.size()));
   for (size_t i = 0; i < visible.size(); i++) {
-    record.Byte(Tag::value, visible[i], static_cast<int32_t>(i));
+    record.byte(Tag::value, visible[i], static_cast<int32_t>(i));
   }
-  record.Write();
+  record.write();
 }
 
-void WriteAttributes(Context* context) {
+void writeAttributes(Context* context) {
   int32_t place = 0;
-  for (const AttributeTable::Attribute& attribute : context->attributes.List()) {
+  for (const AttributeTable::Attribute& attribute : context->attributes.list()) {
     Record record(&context->output, Tag::attribute, place);
-    record.Text(Tag::name, attribute.key->name);
-    record.Int(Tag::valueCount, static_cast<int32_t>(attribute.values.size()));
+    record.text(Tag::name, attribute.key->name);
+    record.integer(Tag::valueCount, static_cast<int32_t>(attribute.values.size()));
     int32_t id = 0;
-    for (const char* value : attribute.values) record.Text(Tag::value, value, id++);
-    record.Write();
-    if (attribute.key == dpgLayerKey) WriteLayers(context, attribute, place);
+    for (const char* value : attribute.values) record.text(Tag::value, value, id++);
+    record.write();
+    if (attribute.key == dpgLayerKey) writeLayers(context, attribute, place);
     place++;
   }
 }
 
-void WriteMassProperties(Context* context) {
+void writeMassProperties(Context* context) {
   if (!(context->file->outputFlags & DVF_OUTPUT_MASS_PROPS) ||
       !dvfShapeHasMassProperties(context->shape)) {
     return;
@@ -193,16 +193,16 @@ void WriteMassProperties(Context* context) {
   };
   Record record(&context->output,
                 context->output.doubles ? Tag::massPropertyDouble : Tag::massProperty);
-  record.Text(Tag::materialName, mass.materialName);
+  record.text(Tag::materialName, mass.materialName);
   for (const auto& field : fields) {
     const bool set = (mass.valid & field.flag) != 0;
-    record.Byte(field.set, set);
-    if (set) record.Reals(field.tag, field.values);
+    record.byte(field.set, set);
+    if (set) record.reals(field.tag, field.values);
   }
-  record.Write();
+  record.write();
 }
 
-void WriteTolerances(Context* context) {
+void writeTolerances(Context* context) {
   if (context->mode < MODE_V8 ||
       drcpFileGetInteger(context->file->recipe->adapter, "loadAttr", 1) == 0) {
     return;
@@ -219,46 +219,46 @@ void WriteTolerances(Context* context) {
   for (int i = 0; i < 4; i++) flags |= limits[i].value < DVF_LIMIT_UNSET ? 1 << i : 0;
   if (flags == 0) return;
   Record record(&context->output, Tag::shapeTolerances);
-  record.Byte(Tag::flags, flags);
+  record.byte(Tag::flags, flags);
   for (int i = 0; i < 4; i++) {
-    if (flags & 1 << i) record.Doubles(limits[i].tag, {&limits[i].value, 1});
+    if (flags & 1 << i) record.doubles(limits[i].tag, {&limits[i].value, 1});
   }
-  record.Write();
+  record.write();
 }
 
-void WriteBodies(Context* context) {
+void writeBodies(Context* context) {
   int32_t region = 0;
   for (const dvfBody* body = context->shape->bodies; body; body = body->next) {
     int32_t regions = 0;
     for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) regions++;
-    const bool moved = !IsIdentity(body->transform);
+    const bool moved = !isIdentity(body->transform);
 
     Record record(&context->output, Tag::body);
-    record.Byte(Tag::bodyType, body->kind);
-    record.Floats(Tag::boundingBox, context->shape->octree->bbox);
-    record.Byte(Tag::matrixSet, moved);
-    if (moved) record.Floats(Tag::matrix, body->transform);
-    record.Int(Tag::regionCount, regions);
-    for (int32_t i = 0; i < regions; i++) record.Int(Tag::region, region++);
-    record.Open();
-    context->attributes.WriteUses(&context->output, body->attributes);
-    WriteMeshes(context, body->lodSet);
-    Close(&context->output, Tag::body);
+    record.byte(Tag::bodyType, body->kind);
+    record.floats(Tag::boundingBox, context->shape->octree->bbox);
+    record.byte(Tag::matrixSet, moved);
+    if (moved) record.floats(Tag::matrix, body->transform);
+    record.integer(Tag::regionCount, regions);
+    for (int32_t i = 0; i < regions; i++) record.integer(Tag::region, region++);
+    record.open();
+    context->attributes.writeUses(&context->output, body->attributes);
+    writeMeshes(context, body->lodSet);
+    close(&context->output, Tag::body);
   }
 }
 
 }  // namespace
 
-bool WriteTables(Context* context) {
-  if (!StartSection(context)) return false;
-  WriteCopyrights(context);
-  WriteAppearances(context);
-  WriteLineStyles(context);
-  WriteAttributes(context);
-  WriteMassProperties(context);
-  WriteTolerances(context);
-  WriteBodies(context);
-  Close(&context->output, Tag::section);
+bool writeTables(Context* context) {
+  if (!startSection(context)) return false;
+  writeCopyrights(context);
+  writeAppearances(context);
+  writeLineStyles(context);
+  writeAttributes(context);
+  writeMassProperties(context);
+  writeTolerances(context);
+  writeBodies(context);
+  close(&context->output, Tag::section);
   return true;
 }
 

@@ -29,36 +29,36 @@ constexpr int64_t kHeaderOffset = 10;  // behind the magic
 constexpr int32_t kSectionWord = 0x01000000;
 constexpr int32_t kEndWord = 0x00FFFFFF;
 
-void WriteVersion(Context* context) {
+void writeVersion(Context* context) {
   Record version(&context->output, Tag::version);
-  version.Byte(Tag::flags, 3);
-  version.Byte(Tag::majorVersion, context->mode == MODE_V9 ? 9 : 8);
-  version.Byte(Tag::minorVersion, 2);
-  version.Write();
+  version.byte(Tag::flags, 3);
+  version.byte(Tag::majorVersion, context->mode == MODE_V9 ? 9 : 8);
+  version.byte(Tag::minorVersion, 2);
+  version.write();
 }
 
 // First with offsets of -1, which stay in an ASCII file, and again when all sections are written.
-void WriteHeader(Context* context, int64_t end) {
+void writeHeader(Context* context, int64_t end) {
   Output* output = &context->output;
   const bool first = end < 0;
   const bool version = first && context->mode >= MODE_V8;
   Record header(output, Tag::header);
-  header.Int(Tag::sectionCount, static_cast<int32_t>(context->sections.size()) + 1);
+  header.integer(Tag::sectionCount, static_cast<int32_t>(context->sections.size()) + 1);
   for (const Section& section : context->sections) {
     const int32_t word = first ? section.number : kSectionWord + section.number;
     const int32_t entry[] = {word, static_cast<int32_t>(section.offset)};
-    header.Ints(Tag::section, entry);
+    header.ints(Tag::section, entry);
   }
   const int32_t last[] = {output->ascii ? -1 : kEndWord, static_cast<int32_t>(end)};
-  header.Ints(Tag::section, last);
-  header.Open();
+  header.ints(Tag::section, last);
+  header.open();
   // The version stands within the braces of an ASCII header, but behind a binary one.
-  if (version && output->ascii) WriteVersion(context);
-  Close(output, Tag::header);
-  if (version && !output->ascii) WriteVersion(context);
+  if (version && output->ascii) writeVersion(context);
+  close(output, Tag::header);
+  if (version && !output->ascii) writeVersion(context);
 }
 
-bool Open(Context* context) {
+bool open(Context* context) {
   const char* const versions[] = {"06", "07", "07", "07", "08", "09"};
   const bool notices = context->shape->copyrights && context->mode > MODE_V6;
   const std::string magic =
@@ -74,7 +74,7 @@ bool Open(Context* context) {
   return true;
 }
 
-bool RewriteHeader(Context* context) {
+bool rewriteHeader(Context* context) {
   int64_t end = 0;
   if (dfuFileWriteReopenSection(context->output.file, 0, kHeaderOffset, &end) != 0) {
     dpgError(11150, 1, "Failed to rewrite ol header\n");
@@ -85,19 +85,19 @@ bool RewriteHeader(Context* context) {
              context->fileName.c_str());
     return false;
   }
-  WriteHeader(context, end);
+  writeHeader(context, end);
   return true;
 }
 
-bool WriteFile(Context* context) {
-  if (!Prepare(context) || !Open(context)) return false;
-  WriteHeader(context, -1);
-  if (!WriteTables(context)) return false;
-  if (context->sections.size() > 1 && !WriteTopology(context)) return false;
-  return context->output.ascii || RewriteHeader(context);
+bool writeFile(Context* context) {
+  if (!prepare(context) || !open(context)) return false;
+  writeHeader(context, -1);
+  if (!writeTables(context)) return false;
+  if (context->sections.size() > 1 && !writeTopology(context)) return false;
+  return context->output.ascii || rewriteHeader(context);
 }
 
-std::string FileName(const dvfFile* file, const dvfAssembly* node) {
+std::string fileName(const dvfFile* file, const dvfAssembly* node) {
   char* path = dpgFileNameCreateInOlfiles(file->outputDirectory, file->useSubDirectories, nullptr,
                                           node->shapeFileName, nullptr);
   std::string name = path;
@@ -108,7 +108,7 @@ std::string FileName(const dvfFile* file, const dvfAssembly* node) {
 
 }  // namespace
 
-bool StartSection(Context* context) {
+bool startSection(Context* context) {
   const size_t started = context->startedSections++;
   Section& section = context->sections[started];
   if (!context->output.ascii &&
@@ -117,8 +117,8 @@ bool StartSection(Context* context) {
     return false;
   }
   Record record(&context->output, Tag::section);
-  record.Int(Tag::sectionNumber, section.number);
-  record.Open();
+  record.integer(Tag::sectionNumber, section.number);
+  record.open();
   return true;
 }
 
@@ -132,13 +132,13 @@ int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
   context.shape = node->shape;
   context.mode = static_cast<ol::Mode>(mode);
   context.compact = drcpFileGetInteger(file->recipe->adapter, "compactOLSize", 0) != 0;
-  context.fileName = ol::FileName(file, node);
+  context.fileName = ol::fileName(file, node);
   context.output.ascii = (file->outputFlags & DVF_OUTPUT_ASCII_OL) != 0;
   context.output.doubles = (file->optionFlags & DVF_OPTION_DOUBLE_PRECISION) != 0;
   dpgMonitor(dvfModule, 0x200, "Writing Shape for Assembly [%s] to OL v6 file [%s]\n",
              node->name ? node->name : "", context.fileName.c_str());
 
-  const bool good = ol::WriteFile(&context);
+  const bool good = ol::writeFile(&context);
   if (!context.output.file) return -1;
   if (dfuFileFinish(context.output.file, good ? 0 : -1) == 0) return 0;
   return dpgError(11144, 1, "Failed to write output file [%s]\n", context.fileName.c_str());

@@ -61,7 +61,7 @@ struct OlTest : testing::Test {
     dappFileDelete(file.appearances);
     dpgPurge();
   }
-  std::string Written() { return folder.read("square.ol"); }
+  std::string written() { return folder.read("square.ol"); }
 
   TestFolder folder;
   drcpFile recipe = {};
@@ -71,7 +71,7 @@ struct OlTest : testing::Test {
   dotGroup* group;
 };
 
-uint32_t Number(std::string_view bytes, size_t at) {
+uint32_t number(std::string_view bytes, size_t at) {
   uint32_t value = 0;
   for (int i = 0; i < 4; i++) value |= uint32_t{uint8_t(bytes[at + i])} << (8 * i);
   return value;
@@ -80,7 +80,7 @@ uint32_t Number(std::string_view bytes, size_t at) {
 TEST_F(OlTest, Ascii) {
   file.outputFlags = DVF_OUTPUT_ASCII_OL;
   ASSERT_EQ(dvfOlWriteV8(&file, node), 0);
-  EXPECT_EQ(Written(), R"ol(KVR-OL08A 
+  EXPECT_EQ(written(), R"ol(KVR-OL08A 
  header {
   sectionCount { 3 }
   section { 0, -1 }
@@ -174,18 +174,18 @@ TEST_F(OlTest, Ascii) {
 // Every section must begin where the header says, inflate by itself and consist of whole records.
 TEST_F(OlTest, BinarySections) {
   ASSERT_EQ(dvfOlWriteV9(&file, node), 0);
-  const std::string bytes = Written();
+  const std::string bytes = written();
   ASSERT_EQ(bytes.substr(0, 10), "KVR-OL09BL");
-  EXPECT_EQ(Number(bytes, 10), 1u);   // header
-  EXPECT_EQ(Number(bytes, 14), 28u);  // 8 n + 12
-  ASSERT_EQ(Number(bytes, 18), 3u);
-  EXPECT_EQ(Number(bytes, 38), 0x00FFFFFFu);
-  EXPECT_EQ(Number(bytes, 42), bytes.size());
-  EXPECT_EQ(Number(bytes, 46), 0x010000D4u);  // version
+  EXPECT_EQ(number(bytes, 10), 1u);   // header
+  EXPECT_EQ(number(bytes, 14), 28u);  // 8 n + 12
+  ASSERT_EQ(number(bytes, 18), 3u);
+  EXPECT_EQ(number(bytes, 38), 0x00FFFFFFu);
+  EXPECT_EQ(number(bytes, 42), bytes.size());
+  EXPECT_EQ(number(bytes, 46), 0x010000D4u);  // version
   for (uint32_t section = 0; section < 2; section++) {
-    EXPECT_EQ(Number(bytes, 22 + 8 * section), 0x01000000 + section);
-    const uint32_t begin = Number(bytes, 26 + 8 * section);
-    const uint32_t end = Number(bytes, 34 + 8 * section);
+    EXPECT_EQ(number(bytes, 22 + 8 * section), 0x01000000 + section);
+    const uint32_t begin = number(bytes, 26 + 8 * section);
+    const uint32_t end = number(bytes, 34 + 8 * section);
     z_stream stream = {};
     inflateInit2(&stream, 15 + 16);
     std::string content(10000, '\0');
@@ -198,14 +198,14 @@ TEST_F(OlTest, BinarySections) {
     content.resize(stream.total_out);
     inflateEnd(&stream);
 
-    EXPECT_EQ(Number(content, 0), ol::Word(ol::Tag::section));
-    EXPECT_EQ(Number(content, 8), section);
+    EXPECT_EQ(number(content, 0), ol::word(ol::Tag::section));
+    EXPECT_EQ(number(content, 8), section);
     int depth = 0;
     size_t at = 0;
     while (at < content.size()) {
-      const uint32_t word = Number(content, at);
+      const uint32_t word = number(content, at);
       depth += word == 0 ? -1 : word >> 24;
-      at += 8 + Number(content, at + 4);
+      at += 8 + number(content, at + 4);
     }
     EXPECT_EQ(at, content.size());
     EXPECT_EQ(depth, 0);
@@ -218,8 +218,8 @@ TEST_F(OlTest, TwoTrianglesMakeAStrip) {
   dotGroupOptimise(node->shape->octree, kLodEvery);
   ASSERT_EQ(dvfOlWriteV8(&file, node), 0);
   // The strip begins at a corner that only its first triangle has.
-  EXPECT_NE(Written().find("tristrip {\n                3, 1, 0, 2\n"), std::string::npos)
-      << Written();
+  EXPECT_NE(written().find("tristrip {\n                3, 1, 0, 2\n"), std::string::npos)
+      << written();
 }
 
 TEST_F(OlTest, AFailureLeavesNoFile) {
@@ -229,10 +229,10 @@ TEST_F(OlTest, AFailureLeavesNoFile) {
 }
 
 TEST(OlTags, CodesOfTheFormat) {
-  EXPECT_EQ(ol::Word(ol::Tag::section), 0x01000002u);
-  EXPECT_EQ(ol::Word(ol::Tag::volumeSet), 176u);
-  EXPECT_EQ(ol::Word(ol::Tag::backward), 180u);
-  EXPECT_EQ(ol::Word(ol::Tag::maximum), 232u);
+  EXPECT_EQ(ol::word(ol::Tag::section), 0x01000002u);
+  EXPECT_EQ(ol::word(ol::Tag::volumeSet), 176u);
+  EXPECT_EQ(ol::word(ol::Tag::backward), 180u);
+  EXPECT_EQ(ol::word(ol::Tag::maximum), 232u);
 }
 
 }  // namespace
