@@ -31,7 +31,7 @@ const std::vector<std::string>& names() {
   static const std::vector<std::string> list = [] {
     std::mt19937 random(1);
     std::vector<std::string> made;
-    for (int i = 0; i < kKeys; ++i) {
+    for (int i = 0; i < kKeys; i++) {
       made.push_back("part_" + std::to_string(random() % 1000000) + "_" + std::to_string(i) +
                      ".prt");
     }
@@ -53,7 +53,7 @@ const std::vector<std::string>& sought() {
 const std::vector<uint64_t>& soughtNumbers() {
   static const std::vector<uint64_t> list = [] {
     std::vector<uint64_t> made;
-    for (uint64_t i = 1; i <= kKeys; ++i) made.push_back(i * 7919);
+    for (uint64_t i = 1; i <= kKeys; i++) made.push_back(i * 7919);
     std::shuffle(made.begin(), made.end(), std::mt19937(3));
     return made;
   }();
@@ -113,7 +113,7 @@ BENCHMARK(hashFindTheirs)->Name("hash find/theirs");
 
 void hashNumbersOurs(benchmark::State& state) {
   dpgHash* table = dpgHashCreate(kBuckets, dpgHashInt, dpgHashCompareInt);
-  for (uint64_t i = 1; i <= kKeys; ++i) dpgHashAdd(table, dpgHashIntKey(i * 7919), table);
+  for (uint64_t i = 1; i <= kKeys; i++) dpgHashAdd(table, dpgHashIntKey(i * 7919), table);
   for (auto _ : state) {
     for (uint64_t number : soughtNumbers()) {
       benchmark::DoNotOptimize(dpgHashFind(table, dpgHashIntKey(number)));
@@ -126,7 +126,7 @@ BENCHMARK(hashNumbersOurs)->Name("hash find numbers/ours");
 
 void hashNumbersTheirs(benchmark::State& state) {
   std::unordered_map<uint64_t, void*> table(kBuckets);
-  for (uint64_t i = 1; i <= kKeys; ++i) table.emplace(i * 7919, &table);
+  for (uint64_t i = 1; i <= kKeys; i++) table.emplace(i * 7919, &table);
   for (auto _ : state) {
     for (uint64_t number : soughtNumbers()) {
       benchmark::DoNotOptimize(table.find(number)->second);
@@ -191,11 +191,11 @@ template <class Take, class Give>
 void records(benchmark::State& state, Take take, Give give) {
   constexpr uint32_t kWords[] = {3, 5, 8, 12, 19};
   std::vector<int> order(kKeys);
-  for (int i = 0; i < kKeys; ++i) order[i] = i;
+  for (int i = 0; i < kKeys; i++) order[i] = i;
   std::shuffle(order.begin(), order.end(), std::mt19937(1));
   std::vector<void*> blocks(kKeys);
   for (auto _ : state) {
-    for (int i = 0; i < kKeys; ++i) {
+    for (int i = 0; i < kKeys; i++) {
       blocks[i] = take(kWords[i % 5]);
       *static_cast<int*>(blocks[i]) = i;
     }
@@ -227,7 +227,7 @@ const std::vector<int32_t>& numbers() {
   static const std::vector<int32_t> list = [] {
     std::mt19937 random(1);
     std::vector<int32_t> made;
-    for (int i = 0; i < kNumbers; ++i) made.push_back(0x3F000000 + random() % 5000);
+    for (int i = 0; i < kNumbers; i++) made.push_back(0x3F000000 + random() % 5000);
     return made;
   }();
   return list;

@@ -7,9 +7,9 @@
 #include <cmath>
 #include <vector>
 
-#include "geometry/dgl/curve_space.h"
-#include "geometry/dgl/find.h"
-#include "geometry/dgl/nurb_form.h"
+#include "geometry/dgl/forms/nurb_form.h"
+#include "geometry/dgl/search/find.h"
+#include "geometry/dgl/spaces/curve_space.h"
 #include "geometry/dgl/test_surfaces.h"
 
 namespace {

@@ -10,19 +10,19 @@
 #include <random>
 #include <vector>
 
-#include "mesh/dot/decimate.h"
-#include "mesh/dot/duplicate.h"
-#include "mesh/dot/edge_reduce.h"
-#include "mesh/dot/edge_weld.h"
 #include "mesh/dot/group.h"
-#include "mesh/dot/hull.h"
 #include "mesh/dot/lod.h"
-#include "mesh/dot/normals.h"
 #include "mesh/dot/octree.h"
-#include "mesh/dot/orient.h"
 #include "mesh/dot/polygon.h"
-#include "mesh/dot/small_triangle.h"
-#include "mesh/dot/weld.h"
+#include "mesh/dot/stages/decimate.h"
+#include "mesh/dot/stages/duplicate.h"
+#include "mesh/dot/stages/edge_reduce.h"
+#include "mesh/dot/stages/edge_weld.h"
+#include "mesh/dot/stages/hull.h"
+#include "mesh/dot/stages/normals.h"
+#include "mesh/dot/stages/orient.h"
+#include "mesh/dot/stages/small_triangle.h"
+#include "mesh/dot/stages/weld.h"
 
 namespace {
 

@@ -10,7 +10,9 @@
 
 #include "shapes.h"
 
-static std::vector<Corners> trianglesOf(const TopoDS_Face& face) {
+namespace {
+
+std::vector<Corners> trianglesOf(const TopoDS_Face& face) {
   TopLoc_Location place;
   const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
   std::vector<Corners> triangles;
@@ -25,6 +27,8 @@ static std::vector<Corners> trianglesOf(const TopoDS_Face& face) {
   }
   return triangles;
 }
+
+}  // namespace
 
 BenchMesh meshWithComparator(const TopoDS_Shape& shape, double chord) {
   IMeshTools_Parameters parameters;

@@ -17,7 +17,7 @@
 #include "toolkit/text/message.h"
 #include "toolkit/utilities/session.h"
 
-// ---- Text -------------------------------------------------------------------------------------
+// ---- Text
 
 char16_t* str_to_wstr(char16_t* destination, const char* source) {
   std::u16string text = plat::ToUtf16(source);
@@ -31,8 +31,10 @@ char* wstr_to_str(char* destination, const char16_t* source) {
   return destination;
 }
 
+namespace {
+
 // The C library knows the case of all characters only in a locale of its own.
-static int mapCase(const char16_t* source, char16_t* destination, const char* direction) {
+int mapCase(const char16_t* source, char16_t* destination, const char* direction) {
   locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
   wctrans_t mapping = locale != nullptr ? wctrans_l(direction, locale) : nullptr;
   for (;; source++, destination++) {
@@ -43,6 +45,8 @@ static int mapCase(const char16_t* source, char16_t* destination, const char* di
   if (locale != nullptr) freelocale(locale);
   return 1;
 }
+
+}  // namespace
 
 int btk_wcsupr(const char16_t* source, char16_t* destination) {
   return mapCase(source, destination, "toupper");
@@ -60,10 +64,14 @@ int msg_printf(const char* format, ...) {
   return length < 0 ? 0 : length;
 }
 
-// ---- Session ----------------------------------------------------------------------------------
+// ---- Session
 
-static int currentLanguage = -1;
-static int runMode = 0;
+namespace {
+
+int currentLanguage = -1;
+int runMode = 0;
+
+}  // namespace
 
 int lang_set_current(int code) {
   int before = currentLanguage;

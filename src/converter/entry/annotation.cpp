@@ -5,9 +5,9 @@
 
 #include "converter/entry/host.h"
 #include "converter/entry/names.h"
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/output_selection.h"
 

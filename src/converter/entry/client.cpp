@@ -14,8 +14,10 @@
 #include "toolkit/utilities/release.h"
 #include "toolkit/utilities/session.h"
 
+namespace {
+
 // What the host told at start-up. The table and the texts stay the host's.
-static struct {
+struct {
   int applicationId = -1;
   int language = -2;
   const char* hostRelease = "";
@@ -27,11 +29,13 @@ static struct {
   int functionCount = 0;
 } startUp;
 
-static char menuDir[ZEM_PATH_SIZE];
-static char messageDir[ZEM_PATH_SIZE];
-static char resourceDir[ZEM_PATH_SIZE];
+char menuDir[ZEM_PATH_SIZE];
+char messageDir[ZEM_PATH_SIZE];
+char resourceDir[ZEM_PATH_SIZE];
 
-// ---- Host functions ---------------------------------------------------------------------------
+}  // namespace
+
+// ---- Host functions
 
 void* find_host_function(const char* name) {
   const HostFunctionEntry* entries = startUp.functions;
@@ -50,9 +54,11 @@ void* find_host_function(const char* name) {
   return nullptr;
 }
 
+namespace {
+
 // Each call is reported to the toolkit, which is silent by default; the first one is also a
 // warning, as what the conversion misses then would be hard to explain.
-static void* requireHostFunction(const char* name) {
+void* requireHostFunction(const char* name) {
   void* function = find_host_function(name);
   if (function != nullptr) return function;
   dbg_err_crash(name, "couldn't find pointer to Tarn-side function");
@@ -61,13 +67,15 @@ static void* requireHostFunction(const char* name) {
   return nullptr;
 }
 
+}  // namespace
+
 // clang-format off
 #define ZEM_STUB(name, types, arguments, ...)                                                     \
   int name(ZEM_PARAMETERS(__VA_ARGS__)) {                                                         \
     static int (*target) types = nullptr;                                                         \
-    if (target == nullptr) {                                                                      \
+    if (!target) {                                                                      \
       target = reinterpret_cast<decltype(target)>(requireHostFunction(#name "_v"));               \
-      if (target == nullptr) return ZEM_TK_GENERAL_ERROR;                                         \
+      if (!target) return ZEM_TK_GENERAL_ERROR;                                         \
     }                                                                                             \
     return target arguments;                                                                      \
   }
@@ -93,18 +101,22 @@ int get_host_release(int* release) {
   return 0;
 }
 
-// ---- Directories ------------------------------------------------------------------------------
+// ---- Directories
 
 const char* get_menu_dir() { return menuDir; }
 const char* get_message_dir() { return messageDir; }
 const char* get_resource_dir() { return resourceDir; }
 
+namespace {
+
 // A name that doesn't fit is cut.
-static void setDir(char (&directory)[ZEM_PATH_SIZE], const std::string& path) {
+void setDir(char (&directory)[ZEM_PATH_SIZE], const std::string& path) {
   snprintf(directory, sizeof(directory), "%s", path.c_str());
 }
 
-static int storeResourceDir() { return ZemUIResourcepathStore(plat::ToUtf16(resourceDir).c_str()); }
+int storeResourceDir() { return ZemUIResourcepathStore(plat::ToUtf16(resourceDir).c_str()); }
+
+}  // namespace
 
 int setup_text_dirs(int language) {
   lang_set_current(language);
@@ -122,7 +134,7 @@ int setup_text_dirs(int language) {
 }
 
 int copy_resource_dir(char* directory) {
-  if (directory == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!directory) return ZEM_TK_BAD_INPUTS;
   if (resourceDir[0] == 0) return ZEM_TK_E_NOT_FOUND;
   memcpy(directory, resourceDir, sizeof(resourceDir));
   return ZEM_TK_NO_ERROR;
@@ -143,11 +155,15 @@ int get_text_root_w(char16_t* path) {
   return ZEM_TK_NO_ERROR;
 }
 
-static void reportBeforeStart(const char* routine) {
+namespace {
+
+void reportBeforeStart(const char* routine) {
   if (startUp.applicationId == -1 || startUp.language == -2) {
     dbg_err_crash(routine, "called before PDP_INIT_FUNC");
   }
 }
+
+}  // namespace
 
 int set_app_context(int applicationId, const char* textRoot) {
   reportBeforeStart("set_app_context");
@@ -163,23 +179,25 @@ int get_app_context(int* applicationId, const char** textRoot) {
   return ZEM_TK_NO_ERROR;
 }
 
-// ---- Start and end ----------------------------------------------------------------------------
+// ---- Start and end
 
-static int takeTextMode() {
+namespace {
+
+int takeTextMode() {
   int isUnicode = 0;
   int status = ZemToolkitUnicodeencodingIsEnabled(&isUnicode);
   if (status == ZEM_TK_NO_ERROR && !isUnicode) btk_switch_to_narrow();
   return status;
 }
 
-static int takeRunMode() {
+int takeRunMode() {
   int mode = 0;
   if (ZemRunmodeGet(&mode) != ZEM_TK_NO_ERROR) return ZEM_TK_GENERAL_ERROR;
   set_run_mode(mode);
   return ZEM_TK_NO_ERROR;
 }
 
-static int runAdapter(int argument1, void* argument2, char16_t* message) {
+int runAdapter(int argument1, void* argument2, char16_t* message) {
   char* version = nullptr;
   bool isHosts = ZemHostDisplayversionGet(&version) == ZEM_TK_NO_ERROR && version != nullptr;
   ZemUndoclearBypassInitialize();
@@ -188,6 +206,8 @@ static int runAdapter(int argument1, void* argument2, char16_t* message) {
   if (isHosts) ZemStringFree(version);
   return status;
 }
+
+}  // namespace
 
 #define ZEM_EXPORT extern "C" __attribute__((visibility("default")))
 

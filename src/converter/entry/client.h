@@ -8,7 +8,7 @@
 
 #include "host/interface/zem.h"
 
-// ---- For the converter ------------------------------------------------------------------------
+// ---- For the converter
 
 // The release number of the host, at least 29; -1 and no number for an older one.
 int get_host_release(int* release);
@@ -35,7 +35,7 @@ int setup_text_dirs(int language);
 // The host's function of exactly this name, or null.
 void* find_host_function(const char* name);
 
-// ---- The adapter's own start ------------------------------------------------------------------
+// ---- The adapter's own start
 
 // Called at the end of start-up. Answers 0 whatever the adapter's initialisation did.
 int user_initialize(int argument1, void* argument2, const char* version, const char* build,

@@ -28,7 +28,7 @@ int answer(const std::string& name) {
 }
 
 int arraySize(int, const void* array, int* count) {
-  if (array == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!array) return ZEM_TK_BAD_INPUTS;
   *count = 3;
   return 0;
 }

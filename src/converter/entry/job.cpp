@@ -114,7 +114,7 @@ void monitorSession() {
     } else {
       dpgWarning(2, "%d ZemSessionMdlList failed\n", index);
     }
-    ++index;
+    index++;
   }
 }
 

@@ -14,7 +14,6 @@
 #include "converter/entry/options.h"
 #include "converter/entry/pending.h"
 #include "converter/entry/session.h"
-#include "driver/drcp/recipe.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/charset.h"
@@ -22,6 +21,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
@@ -140,7 +140,7 @@ std::vector<int32_t> readFeatureTypes(const dregNode* recipe, const char* key) {
   std::vector<int32_t> types;
   for (const char* text = drcpFileGetString(recipe, key, ""); *text;) {
     if (!isdigit(static_cast<unsigned char>(*text))) {
-      ++text;
+      text++;
       continue;
     }
     char* end;
@@ -227,11 +227,6 @@ FileName splitName(const std::string& path) {
   return parts;
 }
 
-std::string lower(std::string text) {
-  dpgStrlwr(text.data());
-  return text;
-}
-
 std::string upper(std::string text) {
   dpgStrupr(text.data());
   return text;
@@ -244,7 +239,7 @@ bool endsWithExtension(const std::string& name, const std::string& extension) {
 // The file name that an instance of a family would have, in lower case: its generic's extension is
 // added when it has none. "" without a part, and for one of another type.
 std::string instanceFileName(const char* part, const std::string& extension) {
-  std::string name = lower(given(part));
+  std::string name = dpgLowered(given(part));
   if (name.empty() || endsWithExtension(name, extension)) return name;
   if (dtarnFileTypeFromExt(name.c_str() + name.rfind('.') + 1) == -1) return name + "." + extension;
   dpgWarning(1, "Strange part name given [%s] - ignoring\n", name.c_str());
@@ -259,13 +254,13 @@ void nameModel(dtarnModel* model, const std::string& path, const std::string& pa
   model->fileType = dtarnFileTypeFromExt(file.extension.c_str());
   model->fileName = whole;
   model->modelName = file.name;
-  if (!part.empty() && part != lower(whole)) {
+  if (!part.empty() && part != dpgLowered(whole)) {
     const std::string instance = part.substr(0, part.rfind('.'));
     model->instanceFileName = model->fileName = part;
     model->modelName = instance + "<" + file.name + ">";
   }
   model->fileName = upper(model->fileName);
-  model->modelName = lower(model->modelName);
+  model->modelName = dpgLowered(model->modelName);
 }
 
 void nameTopNodes(const dtarnFile* job) {
@@ -312,7 +307,7 @@ dtarnFile* dtarnFileCreate(dvfFile* structureFile) {
   readProcessSettings(recipe);
   readSwitches(job, recipe);
   job->model->mode = readConversionMode(recipe);
-  for (int32_t i = 0; i < DTARN_ATTR_COUNT; ++i) {
+  for (int32_t i = 0; i < DTARN_ATTR_COUNT; i++) {
     job->attributes[i] = dvfFileRegisterAttribute(structureFile, dtarnAttributeNames[i]);
   }
   dvfFileSetSkipName(structureFile, "Hidden Items", false);
@@ -335,9 +330,9 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
   if (refuseSessionModel(file, workspace, part)) return nullptr;
 
   const FileName name = splitName(file);
-  const std::string extension = lower(name.extension);
+  const std::string extension = dpgLowered(name.extension);
   const std::string path =
-      name.directory + lower(name.name) + (extension.empty() ? "" : "." + extension);
+      name.directory + dpgLowered(name.name) + (extension.empty() ? "" : "." + extension);
   const std::string partName = instanceFileName(part, extension);
 
   dvfFile* structureFile =

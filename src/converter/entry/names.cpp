@@ -46,11 +46,6 @@ const FileType fileTypes[] = {
     {1015, "cgr", "cgr"},
 };
 
-std::string lower(std::string text) {
-  dpgStrlwr(text.data());
-  return text;
-}
-
 int parseVersion(const char16_t* origin) {
   char16_t directory[ZEM_PATH_SIZE], name[ZEM_MDLNAME_SIZE], extension[ZEM_NAME_SIZE];
   int version = 0;
@@ -91,7 +86,7 @@ int dtarnModelFileNameGet(ZemMdl model, std::string* fileName) {
     return dpgError(56278, 1, "Failure getting Mdl extension\n");
   }
   if (!name[0]) return -1;
-  *fileName = lower(dtarnNarrow(name) + "." + dtarnNarrow(extension));
+  *fileName = dpgLowered(dtarnNarrow(name) + "." + dtarnNarrow(extension));
   return 0;
 }
 
@@ -126,7 +121,7 @@ int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspa
   dpgMonitor(DPG_MONITOR_APPLICATION, 0x10,
              "dtarnObjectGetInfo returned [%s] [%s] [%s] [%s] [%d]\n", "", path.directory.c_str(),
              path.name.c_str(), path.extension.c_str(), path.version);
-  const std::string name = lower(path.name + "." + path.extension);
+  const std::string name = dpgLowered(path.name + "." + path.extension);
 
   std::string place, file = name;
   const std::string& directory = path.directory;

@@ -2,8 +2,8 @@
 
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/source.h"
 

@@ -7,36 +7,40 @@
 #include "toolkit/text/convert.h"
 #include "toolkit/text/wide.h"
 
-// ---- Text -------------------------------------------------------------------------------------
+// ---- Text
 
 char16_t* ZemStringToWstring(char16_t* destination, const char* source) {
-  if (destination == nullptr || source == nullptr) return nullptr;
+  if (!destination || !source) return nullptr;
   return str_to_wstr(destination, source);
 }
 
 char* ZemWstringToString(char* destination, const char16_t* source) {
-  if (destination == nullptr || source == nullptr) return nullptr;
+  if (!destination || !source) return nullptr;
   return wstr_to_str(destination, source);
 }
 
 int ZemWstringLengthGet(const char16_t* text, int* length) {
-  if (text == nullptr || length == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!text || !length) return ZEM_TK_BAD_INPUTS;
   *length = static_cast<int>(wstrlen(text));
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemWstringCompare(const char16_t* a, const char16_t* b, int count, int* result) {
-  if (a == nullptr || b == nullptr || result == nullptr || count < -1) return ZEM_TK_BAD_INPUTS;
+  if (!a || !b || !result || count < -1) return ZEM_TK_BAD_INPUTS;
   *result = count == -1 ? wstrcmp(a, b) : wstrncmp(a, b, count);
   return ZEM_TK_NO_ERROR;
 }
 
-static bool isPartOf(int count, const char16_t* text) {
+namespace {
+
+bool isPartOf(int count, const char16_t* text) {
   return count >= -1 && (count == -1 || static_cast<size_t>(count) <= wstrlen(text));
 }
 
+}  // namespace
+
 int ZemWstringCopy(const char16_t* source, char16_t* destination, int count) {
-  if (source == nullptr || destination == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!source || !destination) return ZEM_TK_BAD_INPUTS;
   if (!isPartOf(count, source)) return ZEM_TK_BAD_INPUTS;
   if (count == -1) count = static_cast<int>(wstrlen(source));
   memmove(destination, source, count * sizeof(char16_t));
@@ -45,31 +49,31 @@ int ZemWstringCopy(const char16_t* source, char16_t* destination, int count) {
 }
 
 int ZemWstringConcatenate(const char16_t* source, char16_t* destination, int count) {
-  if (source == nullptr || destination == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!source || !destination) return ZEM_TK_BAD_INPUTS;
   return ZemWstringCopy(source, destination + wstrlen(destination), count);
 }
 
 int ZemWstringToUpper(const char16_t* source, char16_t* destination) {
-  if (source == nullptr || destination == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!source || !destination) return ZEM_TK_BAD_INPUTS;
   btk_wcsupr(source, destination);
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemWstringToLower(const char16_t* source, char16_t* destination) {
-  if (source == nullptr || destination == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!source || !destination) return ZEM_TK_BAD_INPUTS;
   btk_wcslwr(source, destination);
   return ZEM_TK_NO_ERROR;
 }
 
-// ---- Parameter values -------------------------------------------------------------------------
+// ---- Parameter values
 
 bool ZemParamvalueTypeIsValid(int type) {
   return (type >= ZEM_PARAM_DOUBLE && type <= ZEM_PARAM_NOTE_ID) || type == ZEM_PARAM_VOID;
 }
 
 int ZemParamvalueSet(ZemParamvalue* value, const void* data, int type) {
-  if (value == nullptr || !ZemParamvalueTypeIsValid(type)) return ZEM_TK_BAD_INPUTS;
-  if (data == nullptr && type != ZEM_PARAM_VOID) return ZEM_TK_BAD_INPUTS;
+  if (!value || !ZemParamvalueTypeIsValid(type)) return ZEM_TK_BAD_INPUTS;
+  if (!data && type != ZEM_PARAM_VOID) return ZEM_TK_BAD_INPUTS;
   value->type = type;
   switch (type) {
     case ZEM_PARAM_DOUBLE:
@@ -93,7 +97,7 @@ int ZemParamvalueSet(ZemParamvalue* value, const void* data, int type) {
 }
 
 int ZemParamvalueValueGet(const ZemParamvalue* value, int type, void* data) {
-  if (value == nullptr || data == nullptr || value->type != type) return ZEM_TK_BAD_INPUTS;
+  if (!value || !data || value->type != type) return ZEM_TK_BAD_INPUTS;
   switch (type) {
     case ZEM_PARAM_DOUBLE:
       memcpy(data, &value->number, sizeof(value->number));
@@ -113,15 +117,15 @@ int ZemParamvalueValueGet(const ZemParamvalue* value, int type, void* data) {
 }
 
 int ZemParamvalueTypeGet(const ZemParamvalue* value, int* type) {
-  if (value == nullptr || type == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!value || !type) return ZEM_TK_BAD_INPUTS;
   *type = value->type;
   return ZEM_TK_NO_ERROR;
 }
 
-// ---- Simplified representations ---------------------------------------------------------------
+// ---- Simplified representations
 
 int ZemSimprepActionInit(int type, const void* data, ZemSimprepAction* action) {
-  if (action == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!action) return ZEM_TK_BAD_INPUTS;
   memset(action, 0, sizeof(*action));
   action->type = type;
   if (data != nullptr) memcpy(action->data, data, sizeof(action->data));
@@ -132,8 +136,8 @@ int ZemSimprepdataitemInit(const int* ids, int pathLength, int itemId,
                            const ZemSimprepAction* action, ZemSimprepdataItem* item) {
   const int longest = sizeof(item->path) / sizeof(item->path[0]);
   bool isValid = pathLength == -1 ? itemId != -1 : pathLength >= 0 && pathLength <= longest;
-  if (!isValid || action == nullptr) return ZEM_TK_BAD_INPUTS;
-  if (item == nullptr) return ZEM_TK_NO_ERROR;
+  if (!isValid || !action) return ZEM_TK_BAD_INPUTS;
+  if (!item) return ZEM_TK_NO_ERROR;
   if (ids != nullptr) {
     item->pathLength = pathLength;
     memcpy(item->path, ids, sizeof(item->path));
@@ -146,49 +150,49 @@ int ZemSimprepdataitemInit(const int* ids, int pathLength, int itemId,
 }
 
 int ZemSimprepdataNameGet(const ZemSimprepdata* data, char16_t* name) {
-  if (data == nullptr || name == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!data || !name) return ZEM_TK_BAD_INPUTS;
   memcpy(name, data->name, sizeof(data->name));
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemSimprepdataNameSet(ZemSimprepdata* data, const char16_t* name) {
-  if (data == nullptr || name == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!data || !name) return ZEM_TK_BAD_INPUTS;
   wstrncpy(data->name, name, ZEM_NAME_SIZE - 1);
   data->name[ZEM_NAME_SIZE - 1] = 0;
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemSimprepdataIsTemporaryGet(const ZemSimprepdata* data, int* isTemporary) {
-  if (isTemporary == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!isTemporary) return ZEM_TK_BAD_INPUTS;
   *isTemporary = -1;
-  if (data == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!data) return ZEM_TK_BAD_INPUTS;
   *isTemporary = data->isTemporary;
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemSimprepdataIsTemporarySet(ZemSimprepdata* data, int isTemporary) {
-  if (data == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!data) return ZEM_TK_BAD_INPUTS;
   data->isTemporary = isTemporary;
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemSimprepdataDefaultActionGet(const ZemSimprepdata* data, int* action) {
-  if (action == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!action) return ZEM_TK_BAD_INPUTS;
   *action = ZEM_SIMPREP_DEFAULT;
-  if (data == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!data) return ZEM_TK_BAD_INPUTS;
   *action = data->defaultAction;
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemSimprepdataDefaultActionSet(ZemSimprepdata* data, int action) {
-  if (data == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!data) return ZEM_TK_BAD_INPUTS;
   data->defaultAction = action;
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemSimprepdataitemsVisit(const ZemSimprepdata* data, ZemSimprepdataItemFilter filter,
                              ZemSimprepdataItemAction action, void* callerData) {
-  if (data == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!data) return ZEM_TK_BAD_INPUTS;
   int count = 0;
   int status = ZemArraySizeGet(data->items, &count);
   for (int i = 0; status == ZEM_TK_NO_ERROR && i < count; i++) {
@@ -203,26 +207,30 @@ int ZemSimprepdataitemsVisit(const ZemSimprepdata* data, ZemSimprepdataItemFilte
   return status;
 }
 
-// ---- Curve data -------------------------------------------------------------------------------
+// ---- Curve data
 
 int ZemCurvedataTypeGet(const ZemCurvedata* curve, int* type) {
-  if (curve == nullptr || type == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!curve || !type) return ZEM_TK_BAD_INPUTS;
   *type = curve->type & 0xFF;
   return ZEM_TK_NO_ERROR;
 }
 
-static int checkType(const ZemCurvedata* curve, int type) {
-  if (curve == nullptr) return ZEM_TK_BAD_INPUTS;
+namespace {
+
+int checkType(const ZemCurvedata* curve, int type) {
+  if (!curve) return ZEM_TK_BAD_INPUTS;
   return (curve->type & 0xFF) == type ? ZEM_TK_NO_ERROR : ZEM_TK_INVALID_TYPE;
 }
 
-static void copyPoint(const double from[3], double to[3]) {
+void copyPoint(const double from[3], double to[3]) {
   if (to != nullptr) memcpy(to, from, sizeof(ZemPoint3d));
 }
 
-static void copyValue(double from, double* to) {
+void copyValue(double from, double* to) {
   if (to != nullptr) *to = from;
 }
+
+}  // namespace
 
 int ZemPointdataGet(const ZemCurvedata* curve, double point[3]) {
   if (int status = checkType(curve, ZEM_CURVE_POINT)) return status;
@@ -230,12 +238,16 @@ int ZemPointdataGet(const ZemCurvedata* curve, double point[3]) {
   return ZEM_TK_NO_ERROR;
 }
 
-static int getEnds(const ZemCurvedata* curve, int type, double end1[3], double end2[3]) {
+namespace {
+
+int getEnds(const ZemCurvedata* curve, int type, double end1[3], double end2[3]) {
   if (int status = checkType(curve, type)) return status;
   copyPoint(curve->line.end1, end1);
   copyPoint(curve->line.end2, end2);
   return ZEM_TK_NO_ERROR;
 }
+
+}  // namespace
 
 int ZemLinedataGet(const ZemCurvedata* curve, double end1[3], double end2[3]) {
   return getEnds(curve, ZEM_CURVE_LINE, end1, end2);

@@ -5,7 +5,7 @@
 
 #include "host/interface/zem.h"
 
-// ---- Text -------------------------------------------------------------------------------------
+// ---- Text
 
 // UTF-8
 // to UTF-16 and back. The destination is answered, or null when an argument is null. It must have
@@ -24,7 +24,7 @@ int ZemWstringConcatenate(const char16_t* source, char16_t* destination, int cou
 int ZemWstringToUpper(const char16_t* source, char16_t* destination);
 int ZemWstringToLower(const char16_t* source, char16_t* destination);
 
-// ---- Parameter values -------------------------------------------------------------------------
+// ---- Parameter values
 
 // `data` points at a
 // double, wide text, int32_t, int16_t (boolean) or int32_t (note id), by the type.
@@ -36,7 +36,7 @@ int ZemParamvalueValueGet(const ZemParamvalue* value, int type, void* data);
 int ZemParamvalueTypeGet(const ZemParamvalue* value, int* type);
 bool ZemParamvalueTypeIsValid(int type);
 
-// ---- Simplified representations ---------------------------------------------------------------
+// ---- Simplified representations
 
 // `data` is 128 bytes or null.
 int ZemSimprepActionInit(int type, const void* data, ZemSimprepAction* action);
@@ -53,7 +53,7 @@ int ZemSimprepdataDefaultActionSet(ZemSimprepdata* data, int action);
 int ZemSimprepdataitemsVisit(const ZemSimprepdata* data, ZemSimprepdataItemFilter filter,
                              ZemSimprepdataItemAction action, void* callerData);
 
-// ---- Curve data -------------------------------------------------------------------------------
+// ---- Curve data
 
 // The getters
 // answer ZEM_TK_INVALID_TYPE for a curve of another kind and skip null outputs.

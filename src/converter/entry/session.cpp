@@ -49,7 +49,7 @@ int eraseModel(ZemMdl model, bool single) {
 
 // True when one model of the list was erased. The rest may have gone with it.
 bool eraseOne(const ZemMdl* models, int count, int type) {
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < count; i++) {
     const std::string name = shownName(models[i]);
     deleteWindowOf(models[i]);
     const int status = ZemMdlEraseAll(models[i]);
@@ -163,7 +163,7 @@ int dtarnModelCloseAll(bool all) {
     } else if (listed != ZEM_TK_E_NOT_FOUND) {
       dpgWarning(1, "ZemSessionMdlList failed for type %d\n", index);
     }
-    ++index;
+    index++;
   }
   return status;
 }

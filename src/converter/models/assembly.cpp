@@ -11,7 +11,6 @@
 #include "converter/entry/host.h"
 #include "converter/entry/names.h"
 #include "converter/models/feature.h"
-#include "driver/drcp/recipe.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/request.h"
@@ -19,6 +18,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/coordinates.h"
@@ -36,12 +36,6 @@ constexpr uint32_t kMonitorDepth = 0x200;
 constexpr uint32_t kMonitorMatrix = 0x400;
 
 constexpr uint8_t kRelationSubstitute = 4;
-
-std::string lower(std::string text) {
-  dpgStrlwr(text.data());
-  return text;
-}
-const char* orNull(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
 
 bool isProcessAssembly(const dtarnModel* model) {
   return model->featureFlags & (DTARN_FEATURE_PROCESS | DTARN_FEATURE_PROCESS_LIBRARY);
@@ -199,9 +193,9 @@ void convertChild(dtarnFile* job, const dtarnModel* child) {
 }
 
 dvfAssembly* referenceSource(const dtarnFile* job, const dtarnModel* child, int32_t kind) {
-  return dvfAssemblyReferenceLibrary(job->file, child->node, kind, child->fileName.c_str(),
-                                     dtarnFileWorkspaceGet(job), orNull(child->instanceFileName),
-                                     orNull(child->repPathName), nullptr);
+  return dvfAssemblyReferenceLibrary(
+      job->file, child->node, kind, child->fileName.c_str(), dtarnFileWorkspaceGet(job),
+      dpgNullIfEmpty(child->instanceFileName), dpgNullIfEmpty(child->repPathName), nullptr);
 }
 
 void convertInline(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
@@ -249,8 +243,8 @@ bool isConvertedAbove(const dtarnFile* job, const dtarnModel* child) {
   dvfFile* top = dvconCommandGetTop();
   return top && top != job->file &&
          dvfFileFindSource(top, DVF_SOURCE_MODEL, child->fileName.c_str(),
-                           dtarnFileWorkspaceGet(job), orNull(child->instanceFileName),
-                           orNull(child->repPathName), nullptr, false);
+                           dtarnFileWorkspaceGet(job), dpgNullIfEmpty(child->instanceFileName),
+                           dpgNullIfEmpty(child->repPathName), nullptr, false);
 }
 
 void convertLibrary(dtarnFile* job, dtarnModel* child, bool substitute) {
@@ -269,8 +263,9 @@ void convertLibrary(dtarnFile* job, dtarnModel* child, bool substitute) {
   dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute, "Creating child as new library [%s]\n",
              child->displayName.c_str());
   definition->index = 1;  // being converted, or done
-  dvfAssemblySetName(definition, job->stripAssemblyExt == 2 ? child->displayName.c_str()
-                                                            : lower(child->displayName).c_str());
+  dvfAssemblySetName(definition, job->stripAssemblyExt == 2
+                                     ? child->displayName.c_str()
+                                     : dpgLowered(child->displayName).c_str());
   dvfAssembly* instance = child->node;
   {
     if (isProcessAssembly(job->model)) child->featureFlags = DTARN_FEATURE_PROCESS_LIBRARY;

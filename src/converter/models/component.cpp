@@ -7,11 +7,11 @@
 #include "converter/entry/host.h"
 #include "converter/entry/names.h"
 #include "converter/models/assembly.h"
-#include "driver/drcp/source.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/source.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/output_selection.h"
 #include "structure/dvf/source.h"
@@ -21,16 +21,10 @@ namespace {
 constexpr uint32_t kMonitor = 0x80;
 constexpr int32_t kPathLimit = 25;
 
-std::string lower(std::string text) {
-  dpgStrlwr(text.data());
-  return text;
-}
 std::string upper(std::string text) {
   dpgStrupr(text.data());
   return text;
 }
-
-const char* orNullText(const std::string& text) { return text.empty() ? "<NULL>" : text.c_str(); }
 
 // Stops a visit at the first cable.
 int findCable(const ZemModelitem* feature, int, void*) {
@@ -76,7 +70,7 @@ dtarnModelInfo* getModelInfo(dtarnFile* job, ZemMdl model, const ZemModelitem* f
   info.fileType = ZemAsmcompMdlMdlnameGet(feature, &type, unused) == 0
                       ? type
                       : dtarnFileTypeFromExt(extension.c_str());
-  const std::string name = isOwn ? base : lower(dtarnNarrow(wideName));
+  const std::string name = isOwn ? base : dpgLowered(dtarnNarrow(wideName));
   info.modelName = isOwn ? base : name + "<" + base + ">";
   if (!isOwn) info.instanceFileName = name + "." + extension;
   info.displayName = upper(name + "." + extension);
@@ -160,9 +154,10 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
              "Got Component info: %x [%s] [%s] [%s] [%s] [%s] [%s] %d %d %d %d\n",
              static_cast<unsigned>(reinterpret_cast<uintptr_t>(child->model)),
              child->modelName.c_str(), child->displayName.c_str(), child->fileName.c_str(),
-             orNullText(child->instanceFileName), orNullText(child->directory),
-             orNullText(child->repPathName), child->unplaced, child->fabUnit, child->bulkItem,
-             child->hiddenByLayer);
+             dpgShown(dpgNullIfEmpty(child->instanceFileName)),
+             dpgShown(dpgNullIfEmpty(child->directory)),
+             dpgShown(dpgNullIfEmpty(child->repPathName)), child->unplaced, child->fabUnit,
+             child->bulkItem, child->hiddenByLayer);
   return 0;
 }
 
@@ -174,7 +169,7 @@ int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemM
     return dpgError(56093, 1, "ZemAsmcompMdlMdlnameGet failed in dtarnModelGetFilePathAndNames\n");
   }
   child->fileType = fileType;
-  child->modelName = lower(dtarnNarrow(wideName));
+  child->modelName = dpgLowered(dtarnNarrow(wideName));
   const std::string extension = std::string(".") + dtarnFileTypeName(fileType);
 
   std::string name = child->modelName, generic = child->modelName;

@@ -15,8 +15,6 @@ dvconCommand* dvconCurrent = &dvconRoot;
 
 namespace {
 
-const char* shown(const char* text) { return text ? text : "<NULL>"; }
-
 void monitorQueue(const char* line) { dvconMonitorLine(DVCON_MONITOR_QUEUE, line); }
 
 bool sameModel(const dvconCommand* a, const dvconCommand* b) {
@@ -25,7 +23,8 @@ bool sameModel(const dvconCommand* a, const dvconCommand* b) {
   const int part = dpgStrcmp(a->part, b->part);
   const int form = dpgStrcmp(a->form, b->form);
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_QUEUE,
-             "Comparing with file [%s] %d %d %d %d\n", shown(a->file), file, workspace, part, form);
+             "Comparing with file [%s] %d %d %d %d\n", dpgShown(a->file), file, workspace, part,
+             form);
   return file == 0 && workspace == 0 && part == 0 && form == 0;
 }
 
@@ -59,16 +58,16 @@ void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* 
                          bool nested, const dvconCommand* insertionPoint) {
   if (dvconRunState.depth >= 0 && level > dvconRunState.depth) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_QUEUE, "Not adding file [%s] - depth=%d\n",
-               shown(file), level);
+               dpgShown(file), level);
     return;
   }
   if (dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_QUEUE)) {
     char masked[1024];
-    dpgPasswordMask(shown(workspace), masked, sizeof masked);
+    dpgPasswordMask(dpgShown(workspace), masked, sizeof masked);
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_QUEUE,
-               "Adding file [%s] [%s] [%s] [%s] [%s] [%s] [%s] %d %d\n", shown(file), shown(recipe),
-               masked, shown(part), shown(form), shown(outputName), shown(outputDirectory), level,
-               nested);
+               "Adding file [%s] [%s] [%s] [%s] [%s] [%s] [%s] %d %d\n", dpgShown(file),
+               dpgShown(recipe), masked, dpgShown(part), dpgShown(form), dpgShown(outputName),
+               dpgShown(outputDirectory), level, nested);
   }
 
   if (!recipe) recipe = dvconRecipeNameGet();
@@ -78,7 +77,7 @@ void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* 
   dvconCommand wanted = {};
   const std::array<const char*, 7> texts = {recipe, file,       workspace,      part,
                                             form,   outputName, outputDirectory};
-  for (size_t i = 0; i < texts.size(); ++i) *textsOf(&wanted)[i] = const_cast<char*>(texts[i]);
+  for (size_t i = 0; i < texts.size(); i++) *textsOf(&wanted)[i] = const_cast<char*>(texts[i]);
   wanted.parent = command;
   wanted.level = level;
   wanted.nested = nested;

@@ -23,7 +23,7 @@ int letterDigit(char digit) { return digit >= 'H' && digit <= 'W' ? digit - 'H' 
 size_t readEscape(const std::string& text, size_t position, char16_t* character) {
   const auto digits = [&](size_t count, int (*value)(char)) {
     int code = 0;
-    for (size_t i = 1; i <= count; ++i) {
+    for (size_t i = 1; i <= count; i++) {
       const int digit = position + i < text.size() ? value(text[position + i]) : -1;
       if (digit < 0) return false;
       code = code * 16 + digit;

@@ -2,13 +2,13 @@
 
 #include <string>
 
-#include "driver/drcp/recipe.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/pool.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/output.h"
 

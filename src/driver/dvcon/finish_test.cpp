@@ -54,7 +54,7 @@ class Finish : public testing::Test {
   void TearDown() override { dvconReset(); }
 
   // Failed jobs among models of these names, -1 when nothing ran.
-  int Run(const std::vector<std::string>& models, const std::vector<std::string>& options = {}) {
+  int run(const std::vector<std::string>& models, const std::vector<std::string>& options = {}) {
     std::vector<std::string> arguments = {"tarn2ks", "-vl" + home_ + "/log", "-vc",
                                           "-p" + home_ + "/out"};
     arguments.insert(arguments.end(), options.begin(), options.end());
@@ -79,7 +79,7 @@ class Finish : public testing::Test {
 };
 
 TEST_F(Finish, AFailedJobIsCountedAndTheNextOneRuns) {
-  EXPECT_EQ(Run({"missing", "good", "broken", "partial", "flagged", "good2"}), 4);
+  EXPECT_EQ(run({"missing", "good", "broken", "partial", "flagged", "good2"}), 4);
   EXPECT_EQ(steps,
             "close, write good, close, write broken, close, write partial, close, "
             "write flagged, close, write good2, close, ");
@@ -99,7 +99,7 @@ TEST_F(Finish, WhatIsNotBuiltFailsBeforeAnythingIsWritten) {
     SCOPED_TRACE(c.setting);
     testHome.writeRecipe(settings_ + "adapter/" + c.setting + "\n");
     steps.clear();
-    EXPECT_EQ(Run({"good"}), 1);
+    EXPECT_EQ(run({"good"}), 1);
     EXPECT_EQ(steps, "close, ");
     EXPECT_THAT(log(), testing::HasSubstr(c.message));
     dvconReset();
@@ -108,12 +108,12 @@ TEST_F(Finish, WhatIsNotBuiltFailsBeforeAnythingIsWritten) {
 }
 
 TEST_F(Finish, SeveralFilesInOneWaitForTheirMerge) {
-  EXPECT_EQ(Run({"good", "good2"}, {"-oall"}), -1);
+  EXPECT_EQ(run({"good", "good2"}, {"-oall"}), -1);
   EXPECT_EQ(steps, "");
 }
 
 TEST_F(Finish, TheOutputNameBelongsToTheOneFile) {
-  EXPECT_EQ(Run({"good"}, {"-oother"}), 0);
+  EXPECT_EQ(run({"good"}, {"-oother"}), 0);
   EXPECT_EQ(steps, "write other, close, ");
 }
 

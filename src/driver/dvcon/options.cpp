@@ -4,7 +4,6 @@
 #include <cstring>
 #include <vector>
 
-#include "driver/drcp/recipe.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/convert.h"
@@ -12,6 +11,7 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/option.h"
 #include "foundation/dpg/system.h"
+#include "foundation/drcp/recipe.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "driver/drcp/recipe.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "driver/dvcon/test_home.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
+#include "foundation/drcp/recipe.h"
 
 namespace {
 

@@ -304,7 +304,7 @@ class Worker : public testing::Test {
   void SetUp() override { testHome.writeRecipe("adapter/serverVersion=1000\n"); }
 
   // Runs the driver with these arguments and this input; its standard output, and its exit status.
-  std::string Run(std::vector<std::string> arguments, const std::string& input, int* status) {
+  std::string run(std::vector<std::string> arguments, const std::string& input, int* status) {
     int in[2], out[2];
     EXPECT_EQ(pipe(in), 0);
     EXPECT_EQ(pipe(out), 0);
@@ -341,7 +341,7 @@ class Worker : public testing::Test {
 
 TEST_F(Worker, ServesOneRequestAfterTheOtherUntilTheParentHangsUp) {
   int status = 0;
-  const std::string output = Run({"-EW", "CAD", "-DA", "me", "-CP", "-p", "/out"},
+  const std::string output = run({"-EW", "CAD", "-DA", "me", "-CP", "-p", "/out"},
                                  "$SERVER$ hqn 1000\n"
                                  "$RUN$ one prt\n"
                                  "$RUN$ broken prt\n"
@@ -368,7 +368,7 @@ TEST_F(Worker, ServesOneRequestAfterTheOtherUntilTheParentHangsUp) {
 TEST_F(Worker, ConvertsTheFilesOfAnArgumentFile) {
   std::ofstream(home_ + "/job.txt") << "-p/out -vl" << home_ << "/job.log broken.prt one.prt\n";
   int status = 0;
-  EXPECT_EQ(Run({"@" + home_ + "/job.txt"}, "", &status), "");
+  EXPECT_EQ(run({"@" + home_ + "/job.txt"}, "", &status), "");
   EXPECT_EQ(status, 1);
   std::ifstream file(home_ + "/job.log");
   const std::string log((std::istreambuf_iterator<char>(file)), {});
@@ -390,7 +390,7 @@ TEST_F(Worker, StopsWhenItMustNotRun) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     int status = 0;
-    EXPECT_THAT(Run(c.arguments, "", &status), HasSubstr(c.output));
+    EXPECT_THAT(run(c.arguments, "", &status), HasSubstr(c.output));
     EXPECT_EQ(status, 255);
   }
 }

@@ -1,10 +1,10 @@
 #include "driver/dvcon/settings.h"
 
-#include "driver/drcp/recipe.h"
 #include "driver/dvcon/protocol.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
+#include "foundation/drcp/recipe.h"
 
 dvconProgram dvconProgramState;
 dvconRun dvconRunState;

@@ -4,9 +4,6 @@
 
 #include <cstdlib>
 
-#include "driver/drcp/hooks.h"
-#include "driver/drcp/recipe.h"
-#include "driver/drcp/source.h"
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/state.h"
@@ -16,6 +13,9 @@
 #include "foundation/dpg/init.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
+#include "foundation/drcp/hooks.h"
+#include "foundation/drcp/recipe.h"
+#include "foundation/drcp/source.h"
 #include "platform/plat/time.h"
 #include "structure/dvf/file.h"
 
@@ -137,7 +137,7 @@ int dvconWorkerSetup(int fileCount, char** files) {
   }
   drcpFile* recipe = dvconRecipeLoad();
   if (!recipe) return refuseSetup("Failed to load recipe file.\n");
-  for (int i = 0; i < fileCount; ++i) addFileRequest(recipe, files[i]);
+  for (int i = 0; i < fileCount; i++) addFileRequest(recipe, files[i]);
   drcpFileClose(recipe);
   return 0;
 }

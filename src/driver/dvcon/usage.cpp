@@ -6,10 +6,10 @@
 #include <cstdio>
 #include <string>
 
-#include "driver/drcp/recipe.h"
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/message.h"
+#include "foundation/drcp/recipe.h"
 
 namespace {
 
@@ -105,7 +105,7 @@ void dvconBannerPrint() {
 void dvconVersionPrint() {
   chooseConsole();
   dvconBannerPrint();
-  for (int32_t i = DPG_MONITOR_FIRST_LIBRARY; i < dpgMonitorModuleCount(); ++i) {
+  for (int32_t i = DPG_MONITOR_FIRST_LIBRARY; i < dpgMonitorModuleCount(); i++) {
     const dpgMonitorModule* module = dpgMonitorModuleGet(i);
     dpgPrint("%9s - %s.%s%s\n", module->name, module->description ? module->description : "",
              module->version ? " Version : " : "", module->version ? module->version : "");

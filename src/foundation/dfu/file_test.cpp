@@ -122,7 +122,7 @@ TEST_F(dfuFileTest, SectionsAreWrittenAndFoundAgain) {
     int64_t offsets[4];
     dfuFile* file = dfuFileOpenWrite(path.c_str(), 0);
     writeText(file, "HEADER--");
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < 3; i++) {
       ASSERT_EQ(reopen(file, DFU_COMPRESSED, -1, &offsets[i]), 0);
       EXPECT_EQ(writeText(file, members[i]), 0);
     }
@@ -171,7 +171,7 @@ TEST_F(dfuFileTest, SeekingInCompressedDataAgreesWithMemory) {
     EXPECT_EQ(dfuFileError(file), 1);
 
     std::mt19937 random(6);
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 300; i++) {
       const int64_t target = random() % text.size();
       const int64_t size = std::min<int64_t>(random() % 10000, text.size() - target);
       const int64_t here = dfuFileTell(file);

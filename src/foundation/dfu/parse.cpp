@@ -26,7 +26,7 @@ enum CharacterClass : uint8_t {
 };
 
 void mark(dfuFile* file, const char* characters, CharacterClass flag) {
-  for (; *characters; ++characters) file->token.classes[static_cast<uint8_t>(*characters)] |= flag;
+  for (; *characters; characters++) file->token.classes[static_cast<uint8_t>(*characters)] |= flag;
 }
 
 bool is(const dfuFile* file, int character, CharacterClass flag) {
@@ -184,7 +184,7 @@ class NumberScanner {
     }
     if (taken) {
       last_ = taken;
-      ++length_;
+      length_++;
     }
     return taken;
   }
@@ -263,7 +263,7 @@ int32_t readToken(dfuFile* file) {
 // Stores each of `count` numbers with `store`, which answers whether it fitted.
 template <class Store>
 int readNumbers(dfuFile* file, int32_t count, Store store) {
-  for (int32_t i = 0; i < count; ++i) {
+  for (int32_t i = 0; i < count; i++) {
     if (dfuFileParseToken(file) != DFU_PARSE_NUMBER || !store(i, file->token)) return -1;
   }
   return 0;
@@ -292,8 +292,8 @@ int dfuFileParseAttach(dfuFile* file, uint32_t flags, const char* whiteSpace, co
   mark(file, wordChars ? wordChars : kWordChars, CLASS_WORD);
   mark(file, separators ? separators : kSeparators, CLASS_SEPARATOR);
   if (!(file->flags & DFU_IGNORE_CASE)) return 0;
-  for (const dfuKeyword* keyword = keywords; *keyword->name; ++keyword) {
-    for (const char* c = keyword->name; *c; ++c) {
+  for (const dfuKeyword* keyword = keywords; *keyword->name; keyword++) {
+    for (const char* c = keyword->name; *c; c++) {
       if (*c >= 'A' && *c <= 'Z') {
         dpgFatal("Found upper case letter in dfu case insensitive token\n");
       }

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/test_folder.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 

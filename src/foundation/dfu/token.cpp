@@ -27,7 +27,7 @@ int dfuTokenAttach(dfuFile* file, uint32_t kind, uint32_t flags, dfuKeyword* key
   token->textCapacity = kFirstCapacity;
   token->text = static_cast<char*>(dpgCalloc(1, kFirstCapacity + 1));
   token->keywords = keywords;
-  for (dfuKeyword* keyword = keywords; *keyword->name; ++keyword) {
+  for (dfuKeyword* keyword = keywords; *keyword->name; keyword++) {
     keyword->length = static_cast<int32_t>(strlen(keyword->name));
   }
   return 0;
@@ -64,7 +64,7 @@ bool dfuTokenAppend(dfuFile* file, int character) {
 
 const dfuKeyword* dfuTokenFindName(const dfuFile* file, bool ignoreCase) {
   const dfuTokenState& token = file->token;
-  for (const dfuKeyword* keyword = token.keywords; *keyword->name; ++keyword) {
+  for (const dfuKeyword* keyword = token.keywords; *keyword->name; keyword++) {
     if (keyword->length != token.textLength) continue;
     if (ignoreCase ? dpgStrnicmp(keyword->name, token.text, keyword->length) == 0
                    : memcmp(keyword->name, token.text, keyword->length) == 0) {

@@ -42,7 +42,7 @@ int32_t currentNameId(const dfuFile* file) {
 std::string numberedCharacter(const char* text, size_t* length) {
   const char* digit = text + 2;
   uint32_t code = 0;
-  for (; *digit >= '0' && *digit <= '9'; ++digit) {
+  for (; *digit >= '0' && *digit <= '9'; digit++) {
     code = std::min<uint32_t>(code * 10 + (*digit - '0'), kLastCharacter + 1);
   }
   *length = digit - text + (*digit == ';');
@@ -241,7 +241,7 @@ int32_t readToken(dfuFile* file) {
 }
 
 const char* nameOf(const dfuFile* file, int32_t id) {
-  for (const dfuKeyword* keyword = file->token.keywords; id && *keyword->name; ++keyword) {
+  for (const dfuKeyword* keyword = file->token.keywords; id && *keyword->name; keyword++) {
     if (keyword->id == id) return keyword->name;
   }
   return "<UNKNOWN>";

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/test_folder.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -108,7 +108,7 @@ TEST(dfuXml, CutCompressedInputIsNoEnd) {
   const TestFolder folder;
   const std::string path = folder.path + "cut.xml";
   dfuFile* output = dfuFileOpenWrite(path.c_str(), DFU_COMPRESSED);
-  for (int i = 0; i < 20000; ++i) dfuFilePrintf(output, "<a x=\"%d\"/>\n", i * 7919 % 10007);
+  for (int i = 0; i < 20000; i++) dfuFilePrintf(output, "<a x=\"%d\"/>\n", i * 7919 % 10007);
   ASSERT_EQ(dfuFileClose(output), 0);
   folder.write("cut.xml", folder.read("cut.xml").substr(0, 20000));
 

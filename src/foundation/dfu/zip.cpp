@@ -142,7 +142,7 @@ int addTree(Packer* packer, const std::string& folder, size_t rootLength, const 
              list.names ? "Number of files to archieve in list: %d\n"
                         : "Number of files to archieve: %d\n",
              static_cast<int>(files.size()));
-  for (size_t i = 0; i < files.size(); ++i) {
+  for (size_t i = 0; i < files.size(); i++) {
     dpgMonitor(monitor, MONITOR_PROGRESS, "Input file name(%d) :%s%s \n", static_cast<int>(i),
                files[i].name.c_str(), files[i].directory ? "/" : "");
   }
@@ -216,7 +216,7 @@ int dfuZipAddFiles(const char* archiveName, const char* const* files, int32_t co
   Packer packer;
   if (packer.open(archiveName, append) != 0) return -1;
   std::vector<const char*> packed;
-  for (int32_t i = 0; i < count; ++i) {
+  for (int32_t i = 0; i < count; i++) {
     if (packer.isItself(files[i])) continue;
     const int status = packer.add(files[i], dpgFileNameSkipPath(files[i]));
     if (status < 0) return -1;
@@ -262,7 +262,7 @@ bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t 
     name.resize(dot);
   }
   name = dpgStringSystemToUtf8(name.c_str());
-  for (int32_t i = 0; i < count; ++i) {
+  for (int32_t i = 0; i < count; i++) {
     if (dpgStricmp(name.c_str(), names[i]) == 0) return true;
   }
   return false;

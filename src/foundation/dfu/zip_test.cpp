@@ -12,7 +12,7 @@
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
-#include "foundation/dpg/test_folder.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -80,7 +80,7 @@ TEST_F(dfuZip, AFolderThereAndBack) {
   EXPECT_EQ(paths[1], out() + "/sub/größe");
   EXPECT_EQ(folder.read("out/a.txt"), folder.read("in/a.txt"));
   EXPECT_TRUE(folder.has("out/sub/größe"));
-  for (int i = 0; i < count; ++i) free(paths[i]);
+  for (int i = 0; i < count; i++) free(paths[i]);
   free(paths);
 }
 
@@ -112,7 +112,7 @@ TEST_F(dfuZip, AFullDiskLeavesArchiveAndFiles) {
   pack({{"old", "1"}});
   const std::string before = folder.read("a.zip");
   std::string noise;
-  for (uint32_t i = 0, state = 1; i < 200000; ++i) noise += (state = state * 69069 + 1) >> 24;
+  for (uint32_t i = 0, state = 1; i < 200000; i++) noise += (state = state * 69069 + 1) >> 24;
   const std::string big = folder.write("in/big", noise);
   const char* files[] = {big.c_str()};
 
@@ -182,7 +182,7 @@ TEST_F(dfuZip, EntriesDoNotShareTheirBytes) {
   const size_t directory = one.find("PK\x01\x02");
   const size_t end = one.find("PK\x05\x06");
   std::string bomb = one.substr(0, directory);
-  for (int i = 0; i < 100; ++i) bomb += one.substr(directory, end - directory);
+  for (int i = 0; i < 100; i++) bomb += one.substr(directory, end - directory);
   std::string trailer = one.substr(end);
   trailer[8] = trailer[10] = 100;
   const uint32_t size = 100 * (end - directory);

@@ -69,7 +69,7 @@ dpgAttrList* dpgAttrListCreate() {
 
 void dpgAttrListFree(dpgAttrList* list) {
   if (!list) return;
-  for (int32_t i = 0; i < list->count; ++i) free(list->entries[i]);
+  for (int32_t i = 0; i < list->count; i++) free(list->entries[i]);
   free(list->entries);
   *list = {};
 }
@@ -178,12 +178,12 @@ int dpgAttrListCompare(const dpgAttrList* a, const dpgAttrList* b) {
   if (a == b) return 0;
   int32_t count = a ? a->count : 0;
   if (count != (b ? b->count : 0)) return 1;
-  for (int32_t i = 0; i < count; ++i) {
+  for (int32_t i = 0; i < count; i++) {
     const dpgAttrEntry* mine = a->entries[i];
     dpgAttrEntry** slot = findSlot(b, mine->key);
     if (!slot || (*slot)->count != mine->count) return 1;
     const char** end = (*slot)->values + mine->count;
-    for (int32_t v = 0; v < mine->count; ++v) {
+    for (int32_t v = 0; v < mine->count; v++) {
       if (std::find((*slot)->values, end, mine->values[v]) == end) return 1;
     }
   }

@@ -12,10 +12,10 @@ namespace {
 // "name=a,b name=c" in the list's order.
 std::string text(const dpgAttrList& list) {
   std::string text;
-  for (int32_t i = 0; i < list.count; ++i) {
+  for (int32_t i = 0; i < list.count; i++) {
     if (i) text += ' ';
     text += list.entries[i]->key->name;
-    for (int32_t v = 0; v < list.entries[i]->count; ++v) {
+    for (int32_t v = 0; v < list.entries[i]->count; v++) {
       text += v ? ',' : '=';
       text += list.entries[i]->values[v];
     }
@@ -41,14 +41,14 @@ class dpgAttributes : public testing::Test {
 TEST_F(dpgAttributes, ListsAndEntriesGrow) {
   std::string expected = "many=0";
   const dpgAttrKey* many = dpgAttrKeyFromName("many", true);
-  for (int i = 0; i < 100; ++i) {
+  for (int i = 0; i < 100; i++) {
     const char* value = dpgStringShare(std::to_string(i).c_str());
     dpgAttrEntry* entry = dpgAttrListAddValue(&a, many, value);
     EXPECT_EQ(dpgAttrListAddValue(&a, many, value), entry) << "a value is kept once";
     EXPECT_EQ(a.entries[0], entry);
     if (i) expected += "," + std::to_string(i);
   }
-  for (int i = 0; i < 40; ++i) {
+  for (int i = 0; i < 40; i++) {
     add(&a, ("key" + std::to_string(i)).c_str(), {"x"});
     expected += " key" + std::to_string(i) + "=x";
   }
@@ -56,7 +56,7 @@ TEST_F(dpgAttributes, ListsAndEntriesGrow) {
 
   // Shorter again, then longer.
   dpgAttrListSetValue(&a, many, dpgStringShare("one"));
-  for (int i = 0; i < 40; ++i) {
+  for (int i = 0; i < 40; i++) {
     dpgAttrListAddValue(&a, many, dpgStringShare(std::to_string(i).c_str()));
   }
   EXPECT_EQ(a.entries[0]->count, 41);

@@ -168,7 +168,7 @@ bool dpgCodeTableFromWide(int32_t set, std::u16string_view wide, std::string* te
   if (!table.entrySize && (withoutFromWide[set] || dpgCodeTableLoadU2M(set) != 0)) return false;
   if ((withoutFromWide[set] = !table.entrySize)) return false;
   text->clear();
-  for (size_t i = 0; i < wide.size(); ++i) {
+  for (size_t i = 0; i < wide.size(); i++) {
     const std::string_view bytes = find(table, wide[i]);
     if (!bytes.empty()) {
       *text += bytes;

@@ -8,7 +8,7 @@
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/test_folder.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 

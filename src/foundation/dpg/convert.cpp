@@ -133,7 +133,7 @@ bool toWide(int32_t source, std::string_view text, std::u16string* wide) {
 template <class ByteOf>
 std::string encodeBytes(std::u16string_view wide, ByteOf byteOf) {
   std::string text;
-  for (size_t i = 0; i < wide.size(); ++i) {
+  for (size_t i = 0; i < wide.size(); i++) {
     const char16_t c = wide[i];
     if (c == kByteOrderMark) continue;
     const bool isPair = (c & 0xFC00) == 0xD800 && i + 1 < wide.size();

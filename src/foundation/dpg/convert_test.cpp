@@ -37,7 +37,7 @@ TEST(dpgCharSet, LanguageFromLocale) {
 
 TEST(dpgCharSet, Install) {
   dpgCharSetInstall("iso-8859-1");  // known, whatever its letters
-  for (int i = 0; i < 10; ++i) dpgCharSetInstall(("own-" + std::to_string(i)).c_str());
+  for (int i = 0; i < 10; i++) dpgCharSetInstall(("own-" + std::to_string(i)).c_str());
   EXPECT_STREQ(dpgCharSetGetName(36), "own-0");
   EXPECT_STREQ(dpgCharSetGetName(45), "own-9");
   dpgErrorClearLast();
@@ -110,7 +110,7 @@ TEST(dpgConvert, AnUnknownSetIsReportedOnceInARow) {
 TEST(dpgConvert, AResultOutlivesNineMoreConversions) {
   const char* first = dpgStringToUtf8(DPG_CHARSET_LATIN1, "\xE9");
   const char* text = first;
-  for (int i = 0; i < 9; ++i) {
+  for (int i = 0; i < 9; i++) {
     text = dpgStringToUtf8(DPG_CHARSET_LATIN1, "\xE8");
     EXPECT_STREQ(first, "é");
   }

@@ -160,12 +160,12 @@ int dpgDriveDirectoryGet(char drive, char* buffer) {
 int dpgPathCreate(const char* path, bool ask) {
   const std::string whole = path ? path : "";
   int made = 0;
-  for (size_t slash = 1; (slash = whole.find('/', slash)) != std::string::npos; ++slash) {
+  for (size_t slash = 1; (slash = whole.find('/', slash)) != std::string::npos; slash++) {
     const std::string directory = whole.substr(0, slash);
     if (directory.back() == ':' || dpgFileExists(directory.c_str())) continue;
     if (ask && !askToCreate(directory)) return -1;
     if (dpgMkdir(directory.c_str()) == 0) {
-      ++made;
+      made++;
     } else if (!dpgIsDirectory(directory.c_str())) {  // another process may have been faster
       return dpgError(1009, 1, "Failed to create path [%s]\n", directory.c_str());
     }
@@ -176,7 +176,7 @@ int dpgPathCreate(const char* path, bool ask) {
 char* dpgTempDirectoryCreate(const char* parent, const char* base) {
   const dpgOwned<char> temporary(parent ? nullptr : dpgTempDirectoryGet());
   if (!parent) parent = temporary.get();
-  for (int number = 0; number < 1000; ++number) {
+  for (int number = 0; number < 1000; number++) {
     const std::string name = (base ? base : "") + std::to_string(number) + "/";
     dpgOwned<char> path(dpgFileNameBuild(parent, name.c_str(), nullptr));
     if (dpgFileExists(path.get())) continue;

@@ -64,7 +64,7 @@ int dpgError(int32_t code, int32_t severity, const char* format, ...) {
     dpgPrint("The adapter has been configured to %s after the current job when this error occurs\n",
              dpgErrors.pendingAction == DPG_ABORT_RESTART ? "restart" : "exit");
   }
-  ++errorCount;
+  errorCount++;
   return -1;
 }
 
@@ -76,7 +76,7 @@ int dpgWarning(int32_t level, const char* format, ...) {
   const std::string text = dpgMessageFormat(format, arguments);
   va_end(arguments);
   dpgMessageWrite(true, std::string(dpgProgramNameGet()) + " Warning: " + text);
-  ++warningCount;
+  warningCount++;
   return 1;
 }
 

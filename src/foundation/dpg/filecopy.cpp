@@ -150,7 +150,7 @@ int dpgFileNameRemoveBackup(const char* backup, int levels) {
     return dpgError(1020, 1, "Failed to remove backup file [%s]\n", backup);
   }
   std::string directory = backup ? backup : "";
-  for (int level = 0; level < levels; ++level) {
+  for (int level = 0; level < levels; level++) {
     const size_t slash = directory.rfind('/');
     if (slash == std::string::npos) {
       return dpgError(
@@ -179,7 +179,7 @@ char* dpgFileReadContents(const char* path, uint32_t flags) {
     constexpr char kControlZ = 26;
     if (contents.ends_with(kControlZ)) contents.pop_back();
     size_t kept = 0;
-    for (size_t i = 0; i < contents.size(); ++i) {
+    for (size_t i = 0; i < contents.size(); i++) {
       const bool lineEnd =
           contents[i] == '\r' && i + 1 < contents.size() && contents[i + 1] == '\n';
       if (!lineEnd) contents[kept++] = contents[i];

@@ -8,7 +8,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/system.h"
-#include "foundation/dpg/test_folder.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 

@@ -93,14 +93,14 @@ std::string resolveDots(const std::string& name) {
     begin = end + 1;
   }
   std::string result = name.substr(0, rootLength);
-  for (size_t i = 0; i < parts.size(); ++i) result += (i > 0 ? "/" : "") + parts[i];
+  for (size_t i = 0; i < parts.size(); i++) result += (i > 0 ? "/" : "") + parts[i];
   return result;
 }
 
 // The first name that `build` makes of 0 to 999 and that doesn't exist; null when all do.
 template <class Build>
 char* firstFreeName(Build build) {
-  for (int number = 0; number < kTemporaryNames; ++number) {
+  for (int number = 0; number < kTemporaryNames; number++) {
     char* name = build(std::to_string(number));
     if (!dpgFileExists(name)) return name;
     free(name);
@@ -299,7 +299,7 @@ void dpgFileNameToBackslashes(char* path) {
 
 void dpgFileNameEscapeXml(const char* name, char* buffer) {
   std::string escaped;
-  for (const char* c = orEmpty(name); *c; ++c) {
+  for (const char* c = orEmpty(name); *c; c++) {
     switch (*c) {
       case '&':
         escaped += "&amp;";

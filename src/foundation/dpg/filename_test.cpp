@@ -5,7 +5,7 @@
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
-#include "foundation/dpg/test_folder.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -120,7 +120,7 @@ TEST_F(dpgFileNameTest, TemporaryNamesTakeTheFirstFreeNumber) {
   EXPECT_EQ(taken(dpgFileNameCreateTemp((folder.path + "out.kss").c_str())), folder.path + "out.1");
   EXPECT_EQ(taken(dpgFileNameCreateTempFileInDirEx(folder.path.c_str(), "p", "tmp")),
             folder.path + "p1.tmp");
-  for (int i = 1; i < 1000; ++i) folder.write("out." + std::to_string(i), "");
+  for (int i = 1; i < 1000; i++) folder.write("out." + std::to_string(i), "");
   EXPECT_EQ(taken(dpgFileNameCreateTemp((folder.path + "out.kss").c_str())), "(null)");
   EXPECT_EQ(dpgErrorGetLastCode(), 1027);
 }

@@ -10,7 +10,7 @@ namespace {
 // Puts the iterator on the first node of `bucket` or a later one.
 void* firstFrom(dpgHashIter* iter, uint32_t bucket, const void** keyOut) {
   iter->node = iter->previous = nullptr;
-  for (; bucket < iter->table->bucketCount; ++bucket) {
+  for (; bucket < iter->table->bucketCount; bucket++) {
     if (!iter->table->buckets[bucket]) continue;
     iter->node = iter->table->buckets[bucket];
     break;
@@ -32,9 +32,11 @@ dpgHash* dpgHashCreate(uint32_t bucketCount, dpgHashFunction hash, dpgHashCompar
   return table;
 }
 
-static void freeTable(dpgHash* table, bool withKeys) {
+namespace {
+
+void freeTable(dpgHash* table, bool withKeys) {
   if (!table) return;
-  for (uint32_t i = 0; i < table->bucketCount; ++i) {
+  for (uint32_t i = 0; i < table->bucketCount; i++) {
     for (dpgHashNode* node = table->buckets[i]; node;) {
       dpgHashNode* next = node->next;
       if (withKeys) free(const_cast<void*>(node->key));
@@ -44,6 +46,8 @@ static void freeTable(dpgHash* table, bool withKeys) {
   }
   free(table);
 }
+
+}  // namespace
 
 void dpgHashFree(dpgHash* table) { freeTable(table, false); }
 void dpgHashFreeWithKeys(dpgHash* table) { freeTable(table, true); }
@@ -59,14 +63,16 @@ uint32_t dpgHashInt(const void* key, uint32_t bucketCount) {
   return static_cast<uint32_t>(reinterpret_cast<uint64_t>(key) % bucketCount);
 }
 
+namespace {
+
 // For numbers and pointers the two calls would take longer than the search itself.
-static inline dpgHashNode* findNumber(const dpgHash* table, const void* key) {
+inline dpgHashNode* findNumber(const dpgHash* table, const void* key) {
   dpgHashNode* node = table->buckets[dpgHashInt(key, table->bucketCount)];
   while (node && node->key != key) node = node->next;
   return node;
 }
 
-static inline dpgHashNode* find(const dpgHash* table, const void* key) {
+inline dpgHashNode* find(const dpgHash* table, const void* key) {
   if (table->hash == dpgHashInt && table->compare == dpgHashCompareInt) {
     return findNumber(table, key);
   }
@@ -74,6 +80,8 @@ static inline dpgHashNode* find(const dpgHash* table, const void* key) {
   while (node && table->compare(node->key, key) != 0) node = node->next;
   return node;
 }
+
+}  // namespace
 
 dpgHashNode* dpgHashFindEntry(const dpgHash* table, const void* key) { return find(table, key); }
 
@@ -125,7 +133,7 @@ void* dpgHashIterRemove(dpgHashIter* iter, const void** keyOut) {
 // down, which makes each step one operation shorter.
 uint32_t dpgHashString(const void* text, uint32_t bucketCount) {
   uint32_t sum = 0;
-  for (const signed char* c = static_cast<const signed char*>(text); *c; ++c) {
+  for (const signed char* c = static_cast<const signed char*>(text); *c; c++) {
     sum = ((sum << 4) ^ (sum >> 20 & 0xF00)) + static_cast<uint32_t>(*c);
   }
   return ((sum & 0x0FFFFFFF) ^ (sum >> 24 & 0xF0)) % bucketCount;

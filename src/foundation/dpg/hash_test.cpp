@@ -51,7 +51,7 @@ TEST(dpgHash, NewestOfEqualKeysWinsAndRemovalMayNameTheValue) {
 TEST(dpgHash, IterationGoesByBucketAndRemovesOnTheWay) {
   for (dpgHashFunction hash : {dpgHashInt, allInOne}) {
     dpgHash* table = dpgHashCreate(4, hash, dpgHashCompareInt);
-    for (uint64_t i = 1; i <= 10; ++i) dpgHashAdd(table, dpgHashIntKey(i), value(i));
+    for (uint64_t i = 1; i <= 10; i++) dpgHashAdd(table, dpgHashIntKey(i), value(i));
 
     // Keep the multiples of three.
     dpgHashIter iter;

@@ -36,6 +36,12 @@ char* dpgStrdup(const char* text) {
   return copy;
 }
 
+void dpgReplaceText(char** field, const char* text) {
+  char* copy = dpgStrdup(text);
+  free(*field);
+  *field = copy;
+}
+
 char16_t* dpgWcsdup(const char16_t* text) {
   if (!text) return nullptr;
   const size_t bytes = (std::char_traits<char16_t>::length(text) + 1) * sizeof(char16_t);

@@ -13,6 +13,9 @@ void* dpgRealloc(void* block, size_t size);  // size 0 frees the block and gives
 char* dpgStrdup(const char* text);           // null gives null
 char16_t* dpgWcsdup(const char16_t* text);   // null gives null
 
+// A copy of `text` takes the place of an owned text. `text` may lie inside the old one.
+void dpgReplaceText(char** field, const char* text);
+
 struct dpgFree {
   void operator()(void* block) const { free(block); }
 };

@@ -70,7 +70,7 @@ void writeLog(const std::string& text) {
 }
 
 std::string numberedLogName(const std::string& base) {
-  for (int number = 1;; ++number) {
+  for (int number = 1;; number++) {
     const std::string name = base + "_" + std::to_string(number) + ".log";
     if (!dpgFileExists(name.c_str())) return name;
   }
@@ -160,7 +160,7 @@ int dpgPromptKey(const char* prompt, const char* keys, uint32_t flags) {
     flushInput();
     const int key = readKey();
     if (key < 0 || !keys) return key;
-    for (const char* known = keys; *known; ++known) {
+    for (const char* known = keys; *known; known++) {
       const int code = static_cast<unsigned char>(*known);
       if (code == key) return code;
       if (!(flags & DPG_PROMPT_EXACT_CASE) && dpgToLower(code) == dpgToLower(key)) return code;

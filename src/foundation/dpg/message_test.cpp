@@ -7,10 +7,10 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
-#include "foundation/dpg/test_folder.h"
+#include "platform/plat/test_folder.h"
 
 // An allocation that is too large gives null, as it does without the sanitizer.
-extern "C" __attribute__((visibility("default"))) const char* asanDefaultOptions() {
+extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {
   return "allocator_may_return_null=1";
 }
 

@@ -19,7 +19,7 @@ std::deque<dpgMonitorModule> modules = {
 }  // namespace
 
 int32_t dpgMonitorModuleRegister(const char* name) {
-  for (size_t i = DPG_MONITOR_FIRST_LIBRARY; name && i < modules.size(); ++i) {
+  for (size_t i = DPG_MONITOR_FIRST_LIBRARY; name && i < modules.size(); i++) {
     if (modules[i].name && std::string(name) == modules[i].name) return static_cast<int32_t>(i);
   }
   const char* kept = name ? names.emplace_back(name).c_str() : nullptr;

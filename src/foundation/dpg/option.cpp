@@ -164,7 +164,7 @@ std::string masked(const char* text) {
 // The code of the option that `text` begins with; 0 when it may be skipped, -1 on an error.
 int matchOption(const char* text, const dpgOption* table, const char** first, const char** second) {
   parser.combinedFlags = nullptr;
-  for (const dpgOption* option = table; option->type != DPG_OPTION_END; ++option) {
+  for (const dpgOption* option = table; option->type != DPG_OPTION_END; option++) {
     const size_t length = strnlen(option->name, sizeof option->name);
     if (strncmp(text, option->name, length) != 0) continue;
     if (!takeValues(*option, text + length, first, second)) return -1;
@@ -274,7 +274,7 @@ void dpgArgsAddFile(char* pattern, char*** files, int* fileCount) {
 }
 
 void dpgArgsFree(int count, char** list) {
-  for (int i = 0; list && i < count; ++i) free(list[i]);
+  for (int i = 0; list && i < count; i++) free(list[i]);
   free(list);
 }
 

@@ -8,7 +8,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
-#include "foundation/dpg/test_folder.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -38,7 +38,7 @@ std::string parse(std::vector<std::string> arguments) {
     result += " ";
   } while (code > 0);
   result += "|";
-  for (int i = 0; i < fileCount; ++i) result += std::string(" ") + files[i];
+  for (int i = 0; i < fileCount; i++) result += std::string(" ") + files[i];
   EXPECT_EQ(files[fileCount], nullptr);
   dpgArgsFree(fileCount, files);
   dpgOptionNext(0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
@@ -131,9 +131,9 @@ TEST(dpgKeyValueList, Parse) {
     const int count = dpgKeyValueListParse(c.text, &keys, &values, ',');
     ASSERT_EQ(count, c.count);
     std::string pairs;
-    for (int i = 0; i < count; ++i) pairs += std::string("[") + keys[i] + "][" + values[i] + "]";
+    for (int i = 0; i < count; i++) pairs += std::string("[") + keys[i] + "][" + values[i] + "]";
     EXPECT_EQ(pairs, c.pairs);
-    EXPECT_EQ(keys == nullptr, count < 1);
+    EXPECT_EQ(!keys, count < 1);
     dpgArgsFree(count, keys);
     dpgArgsFree(count, values);
   }

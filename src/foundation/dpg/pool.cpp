@@ -55,7 +55,7 @@ void* grow(SizeClass* pool, size_t size) {
   pool->chunks = chunk;
 
   char* first = reinterpret_cast<char*>(chunk + 1);
-  for (uint32_t i = 1; i < count; ++i) {
+  for (uint32_t i = 1; i < count; i++) {
     Link* block = reinterpret_cast<Link*>(first + i * size);
     block->next = pool->free;
     pool->free = block;
@@ -71,7 +71,7 @@ void* largeAlloc(size_t size, bool zero) {
   block->next = largeBlocks;
   if (largeBlocks) largeBlocks->previous = block;
   largeBlocks = block;
-  ++largeLive;
+  largeLive++;
   return block + 1;
 }
 
@@ -132,11 +132,11 @@ void dpgPurge() {
       Link* chunk = pool.chunks;
       pool.chunks = chunk->next;
       free(chunk);
-      ++freed;
+      freed++;
     }
     pool = {};
   }
-  for (; largeBlocks; ++freed) largeFree(largeBlocks + 1);
+  for (; largeBlocks; freed++) largeFree(largeBlocks + 1);
 
   dpgMonitor(dpgModule, DPG_MONITOR_PURGE, "dpgPurge called, %d blocks freed\n", freed);
   dpgStringTableInit();

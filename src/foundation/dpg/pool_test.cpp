@@ -20,7 +20,7 @@ TEST(dpgPool, BlocksOfOneClassNeverOverlap) {
     const size_t size = words * 8;
     const uint32_t before = dpgPoolLiveCount(words);
     std::vector<unsigned char*> blocks;
-    for (int i = 0; i < 3000; ++i) {
+    for (int i = 0; i < 3000; i++) {
       blocks.push_back(static_cast<unsigned char*>(dpgPoolAlloc(words, false)));
       memset(blocks.back(), i % 251, size);
       if (i % 3 == 2) {  // some go back and come again
@@ -31,7 +31,7 @@ TEST(dpgPool, BlocksOfOneClassNeverOverlap) {
       }
     }
     EXPECT_EQ(dpgPoolLiveCount(words), before + blocks.size());
-    for (size_t i = 0; i < blocks.size(); ++i) {
+    for (size_t i = 0; i < blocks.size(); i++) {
       ASSERT_EQ(std::string(size, static_cast<char>(i % 251)),
                 std::string(blocks[i], blocks[i] + size));
     }
@@ -85,7 +85,7 @@ void runJob(const char* partName) {
   EXPECT_EQ(values->value->string, dpgAttrListGetName(list));
 
   dpgHash* table = dpgHashCreate(7, dpgHashString, dpgHashCompareString);
-  for (int i = 0; i < 1000; ++i) {
+  for (int i = 0; i < 1000; i++) {
     dpgHashAdd(table, dpgStringShare(std::to_string(i).c_str()), dpgPoolNew<Record>());
   }
   EXPECT_NE(dpgHashFind(table, "999"), nullptr);
@@ -98,7 +98,7 @@ void runJob(const char* partName) {
 
 TEST(dpgPurge, TheNextJobStartsClean) {
   dpgPurge();
-  for (int job = 0; job < 3; ++job) {
+  for (int job = 0; job < 3; job++) {
     runJob("PLATE");
     EXPECT_GT(dpgPoolLiveCount(dpgPoolWords<Record>()), 0u);
     dpgPurge();

@@ -64,7 +64,7 @@ class Search {
           return position;
         case ME_STEP_BYTES:
           if (position == length() || !byteSet(step)[byteAt(position)]) return -1;
-          ++position;
+          position++;
           break;
         case ME_STEP_ASSERT:
           if (!isPlace(step.first, position)) return -1;
@@ -182,7 +182,7 @@ void storeGroups(meRegex* expression, int32_t start, int32_t end,
                  const std::vector<int32_t>& captures) {
   expression->groups.assign(static_cast<size_t>(expression->groupCount) + 1, {-1, -1});
   expression->groups[0] = {start, end};
-  for (size_t group = 1; group < expression->groups.size(); ++group) {
+  for (size_t group = 1; group < expression->groups.size(); group++) {
     if (captures[2 * group + 1] < 0) continue;
     expression->groups[group] = {captures[2 * group] - start, captures[2 * group + 1] - start};
   }
@@ -225,7 +225,7 @@ int meRegexExec(meRegex* expression, const char* text, int length, int startMin,
     startMax = 0;
   }
   Search attempts(*expression, {text, static_cast<size_t>(length)}, search);
-  for (int i = 0; i <= startMax - startMin; ++i) {
+  for (int i = 0; i <= startMax - startMin; i++) {
     const int start = search & ME_REGEX_BACKWARD ? startMax - i : startMin + i;
     const int end = attempts.run(start);
     if (end < 0) continue;

@@ -31,7 +31,7 @@ struct Node {
 template <class Test>
 ByteSet bytesThat(Test test) {
   ByteSet set;
-  for (int byte = 1; byte < 256; ++byte) set[static_cast<size_t>(byte)] = test(byte) != 0;
+  for (int byte = 1; byte < 256; byte++) set[static_cast<size_t>(byte)] = test(byte) != 0;
   return set;
 }
 
@@ -122,7 +122,7 @@ class Parser {
     Node& node = sequence->back();
     const char c = *next_;
     if (c == '?' || c == '*' || c == '+') {
-      ++next_;
+      next_++;
       node.min = c == '+' ? 1 : 0;
       node.max = c == '?' ? 1 : kUnbounded;
       return true;
@@ -134,7 +134,7 @@ class Parser {
     node.min = hasMin ? parseNumber() : 0;
     node.max = node.min;
     if (*next_ == ',') {
-      ++next_;
+      next_++;
       const bool hasMax = isdigit(static_cast<unsigned char>(*next_)) != 0;
       node.max = hasMax ? std::max(parseNumber(), node.min) : kUnbounded;
     }
@@ -145,7 +145,7 @@ class Parser {
 
   int parseNumber() {
     int number = 0;
-    for (; isdigit(static_cast<unsigned char>(*next_)); ++next_) {
+    for (; isdigit(static_cast<unsigned char>(*next_)); next_++) {
       number = std::min(number * 10 + (*next_ - '0'), static_cast<int>(kMaxSteps));
     }
     return number;
@@ -158,17 +158,17 @@ class Parser {
     if (c == '\\') {
       parseEscape(&node);
     } else if (c == '$' || (c == '^' && first)) {
-      ++next_;
+      next_++;
       node.kind = Kind::ASSERTION;
       node.number = c;
     } else if (c == '.') {
-      ++next_;
+      next_++;
       node.bytes = bytesThat([](int byte) { return byte != '\n'; });
     } else if (c == '[') {
-      ++next_;
+      next_++;
       node.bytes = parseBracket();
     } else {
-      ++next_;
+      next_++;
       addByte(static_cast<unsigned char>(c), &node.bytes);
     }
     sequence->push_back(std::move(node));
@@ -244,12 +244,12 @@ class Parser {
 
   int parseHexByte() {
     int value = 0;
-    for (int i = 0; i < 2; ++i) {
+    for (int i = 0; i < 2; i++) {
       const auto digit = static_cast<unsigned char>(*next_);
       if (digit == '\0') return fail(ME_REGEX_ENDS_IN_ESCAPE);
       if (!isxdigit(digit)) return fail(ME_REGEX_BAD_HEX);
       value = value * 16 + (isdigit(digit) ? digit - '0' : tolower(digit) - 'a' + 10);
-      ++next_;
+      next_++;
     }
     return value != 0 ? value : fail(ME_REGEX_BAD_HEX);
   }
@@ -272,7 +272,7 @@ class Parser {
       if (error != ME_REGEX_OK) return set;
       if (!parseBracketClass(&set)) parseBracketRange(&set);
     }
-    ++next_;
+    next_++;
     set[0] = false;
     return negated ? complement(set) : set;
   }
@@ -299,11 +299,11 @@ class Parser {
     const int first = parseBracketByte();
     int last = first;
     if (error == ME_REGEX_OK && *next_ == '-' && next_[1] != ']' && next_[1] != '\0') {
-      ++next_;
+      next_++;
       last = parseBracketByte();
       if (error == ME_REGEX_OK && last < first) error = ME_REGEX_BAD_RANGE;
     }
-    for (int byte = first; byte <= last; ++byte) addByte(byte, set);
+    for (int byte = first; byte <= last; byte++) addByte(byte, set);
   }
 
   int parseBracketByte() {
@@ -321,7 +321,7 @@ class Emitter {
 
   void emitAlternatives(const std::vector<Sequence>& alternatives) {
     std::vector<int32_t> exits;
-    for (size_t i = 0; i < alternatives.size(); ++i) {
+    for (size_t i = 0; i < alternatives.size(); i++) {
       const bool last = i + 1 == alternatives.size();
       const int32_t split = last ? 0 : emit(ME_STEP_SPLIT, here() + 1);
       for (const Node& node : alternatives[i]) emitRepeated(node);
@@ -345,7 +345,7 @@ class Emitter {
 
   // The needed repetitions one after the other, then the optional ones or a loop.
   void emitRepeated(const Node& node) {
-    for (int i = 0; i < node.min && !isTooLarge(); ++i) emitOnce(node);
+    for (int i = 0; i < node.min && !isTooLarge(); i++) emitOnce(node);
     if (node.max == kUnbounded) {
       const int32_t split = emit(ME_STEP_SPLIT, here() + 1);
       emitOnce(node);
@@ -354,7 +354,7 @@ class Emitter {
       return;
     }
     std::vector<int32_t> splits;
-    for (int i = node.min; i < node.max && !isTooLarge(); ++i) {
+    for (int i = node.min; i < node.max && !isTooLarge(); i++) {
       splits.push_back(emit(ME_STEP_SPLIT, here() + 1));
       emitOnce(node);
     }

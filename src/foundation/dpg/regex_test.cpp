@@ -77,7 +77,7 @@ TEST(meRegex, Search) {
 
 TEST(meRegex, Errors) {
   std::string nested;
-  for (int i = 0; i < 20; ++i) nested += "\\(";
+  for (int i = 0; i < 20; i++) nested += "\\(";
   const struct {
     std::string pattern;
     int error;
@@ -125,7 +125,7 @@ Pair randomExpression(std::minstd_rand* random, int depth) {
 
 TEST(meRegex, FindsWhatAnotherMatcherFinds) {
   std::minstd_rand random(1);
-  for (int i = 0; i < 1000; ++i) {
+  for (int i = 0; i < 1000; i++) {
     const Pair pattern = randomExpression(&random, 3);
     std::string text(random() % 8, 'a');
     for (char& c : text) c = "abc"[random() % 3];

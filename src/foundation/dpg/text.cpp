@@ -16,7 +16,7 @@ bool isAscii(int character) { return character > 0 && character < 0x80; }
 // Changes each byte with `fold`; 1 when one is different now.
 int foldText(char* text, int (*fold)(int)) {
   int changed = 0;
-  for (; text && *text; ++text) {
+  for (; text && *text; text++) {
     const int folded = fold(*text);
     changed |= folded != *text;
     *text = static_cast<char>(folded);
@@ -45,7 +45,7 @@ int dpgStricmp(const char* a, const char* b) { return dpgStrnicmp(a, b, SIZE_MAX
 int dpgStrnicmp(const char* a, const char* b, size_t count) {
   if (a == b || count == 0) return 0;
   if (!a || !b) return 1;
-  for (; count > 0; --count, ++a, ++b) {
+  for (; count > 0; --count, a++, ++b) {
     const int left = dpgToLower(static_cast<unsigned char>(*a));
     const int right = dpgToLower(static_cast<unsigned char>(*b));
     if (left != right) return left < right ? -1 : 1;
@@ -56,6 +56,11 @@ int dpgStrnicmp(const char* a, const char* b, size_t count) {
 
 int dpgStrlwr(char* text) { return foldText(text, dpgToLower); }
 int dpgStrupr(char* text) { return foldText(text, dpgToUpper); }
+
+std::string dpgLowered(std::string text) {
+  dpgStrlwr(text.data());
+  return text;
+}
 
 char* dpgStrchr(const char* text, int character) {
   if (!text) return nullptr;
@@ -75,7 +80,7 @@ char* dpgStrrchr(const char* text, int character) {
 }
 
 bool dpgStringHasHighBytes(const char* text) {
-  for (; text && *text; ++text) {
+  for (; text && *text; text++) {
     if (*text & 0x80) return true;
   }
   return false;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string>
 
 int dpgStrcmp(const char* a, const char* b);
 int dpgStricmp(const char* a, const char* b);
@@ -14,6 +15,14 @@ int dpgToLower(int character);
 int dpgToUpper(int character);
 int dpgStrlwr(char* text);  // in place; 1 when something changed, else 0
 int dpgStrupr(char* text);
+
+std::string dpgLowered(std::string text);
+
+inline const char* dpgNullIfEmpty(const std::string& text) {
+  return text.empty() ? nullptr : text.c_str();
+}
+// How messages show a text that may be missing.
+inline const char* dpgShown(const char* text) { return text ? text : "<NULL>"; }
 
 // `character` is 1 to 127; any other warns and gives null.
 char* dpgStrchr(const char* text, int character);

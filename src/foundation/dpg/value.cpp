@@ -3,11 +3,15 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/string_table.h"
 
-static dpgValue* create(dpgValueType type) {
+namespace {
+
+dpgValue* create(dpgValueType type) {
   dpgValue* value = static_cast<dpgValue*>(dpgCalloc(1, sizeof(dpgValue)));
   value->type = type;
   return value;
 }
+
+}  // namespace
 
 dpgValue* dpgValueCreateString(const char* text) {
   dpgValue* value = create(DPG_VALUE_STRING);

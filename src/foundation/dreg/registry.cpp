@@ -21,7 +21,7 @@ int invalidRegistry(int code) { return dpgError(code, 1, "The registry is invali
 // Names that dpgStricmp calls equal have the same hash.
 uint32_t hashName(const char* name) {
   uint32_t hash = 2166136261;
-  for (; *name; ++name) {
+  for (; *name; name++) {
     uint8_t c = *name;
     if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
     hash = (hash ^ c) * 16777619;
@@ -206,7 +206,7 @@ dregNode* dregNodeGetCreateChildFromName(dregNode* node, const char* path, bool 
   }
   std::string name;
   int depth = 0;  // of square brackets
-  for (const char* c = path;; ++c) {
+  for (const char* c = path;; c++) {
     bool separator = depth == 0 && *c == '/';
     bool end = *c == '\0' || (depth == 0 && *c == '=');
     if (!separator && !end) {

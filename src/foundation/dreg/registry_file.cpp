@@ -51,7 +51,7 @@ void includeFile(dregNode* root, std::string name) {
     return;
   }
   dpgMonitor(dregModule, DREG_MONITOR_LINE, "Including file \"%s\"\n", name.c_str());
-  ++includeDepth;
+  includeDepth++;
   dregOpen(root, name.c_str());
   --includeDepth;
 }
@@ -68,7 +68,7 @@ std::string expandValue(std::string text) {
     }
   }
   std::string result;
-  for (size_t i = 0; i < text.size(); ++i) {
+  for (size_t i = 0; i < text.size(); i++) {
     if (text[i] == '\\' && ++i == text.size()) break;
     result += text[i];
   }
@@ -131,7 +131,7 @@ std::string pathPrefix(const dregNode* node) {
 
 std::string escape(const char* text) {
   std::string result;
-  for (; text && *text; ++text) {
+  for (; text && *text; text++) {
     if (strchr("/=\\", *text)) result += '\\';
     result += *text;
   }
@@ -167,7 +167,7 @@ void exportNode(FILE* file, const dregNode* node, std::string prefix, const dreg
   }
   for (const dregNode* child = node->firstChild; child; child = child->next) {
     exportNode(file, child, prefix + child->name + '/',
-           other ? dregNodeFindChild(other, child->name) : nullptr);
+               other ? dregNodeFindChild(other, child->name) : nullptr);
   }
 }
 

@@ -107,7 +107,7 @@ TEST_F(dregTest, WhatIsNoFileFails) {
 TEST_F(dregTest, ManyValuesAreFoundAndDeleted) {
   dregNode* root = dregOpen(nullptr, nullptr);
   auto name = [](int i) { return "Value" + std::to_string(i); };
-  for (int i = 0; i < 200; ++i) {
+  for (int i = 0; i < 200; i++) {
     dregNodeSetCreateValue(root, name(i).c_str(), std::to_string(i).c_str());
   }
   for (int i = 0; i < 200; i += 3) {
@@ -115,7 +115,7 @@ TEST_F(dregTest, ManyValuesAreFoundAndDeleted) {
   }
   dregNodeSetCreateValue(root, "last", "x");
   std::string expected;
-  for (int i = 0; i < 200; ++i) {
+  for (int i = 0; i < 200; i++) {
     const char* string = nullptr;
     bool found = dregNodeGetValue(root, ("vALUE" + std::to_string(i)).c_str(), &string);
     ASSERT_EQ(found, i % 3 != 0) << i;

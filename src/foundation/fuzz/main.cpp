@@ -118,7 +118,7 @@ void unpack(const std::string& bytes) {
   char** paths = nullptr;
   int32_t count = 0;
   dfuUnzip(input.c_str(), out.c_str(), &paths, &count);
-  for (int32_t i = 0; i < count; ++i) free(paths[i]);
+  for (int32_t i = 0; i < count; i++) free(paths[i]);
   free(paths);
   const auto beside = fs::directory_iterator(folder + "out");
   check(std::distance(begin(beside), end(beside)) == 1, "a file outside the target folder");
@@ -211,7 +211,7 @@ int main(int argc, char** argv) {
   dpgMessageSetConsole(DPG_CONSOLE_NONE);
   randomBits.seed(seed);
   const std::vector<Reader> readers = makeReaders();
-  for (int round = 0; round < rounds; ++round) {
+  for (int round = 0; round < rounds; round++) {
     const Reader& reader = readers[round % readers.size()];
     alarm(10);
     reader.read(damaged(reader));

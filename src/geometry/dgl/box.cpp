@@ -29,16 +29,20 @@ void dglBoxAddPoint(double box[6], const double point[3]) {
 
 // ---- By kind of curve
 
-static int addAt(const dglCurve* curve, double t, double box[6]) {
+namespace {
+
+int addAt(const dglCurve* curve, double t, double box[6]) {
   double point[3];
   if (dglCurveGetPoint(curve, t, point)) return -1;
   dglBoxAddPoint(box, point);
   return 0;
 }
 
-static int addEnds(const dglCurve* curve, double box[6]) {
+int addEnds(const dglCurve* curve, double box[6]) {
   return addAt(curve, curve->range[0], box) || addAt(curve, curve->range[1], box) ? -1 : 0;
 }
+
+}  // namespace
 
 // In each coordinate the arc is a cosine: beside the ends, its peaks count that lie in the range.
 int dglBoxAddArc(const dglCurve* curve, double box[6]) {
@@ -86,9 +90,11 @@ int dglBoxAddNurbCurve(const dnrbCurve* curve, double box[6]) {
   return 0;
 }
 
-static int addExact(const dglCurve* curve, int32_t depth, double box[6]);
+namespace {
 
-static int addMembers(const dglCurve* curve, int32_t depth, double box[6]) {
+int addExact(const dglCurve* curve, int32_t depth, double box[6]);
+
+int addMembers(const dglCurve* curve, int32_t depth, double box[6]) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   if (depth >= DGL_MAX_NESTING) return -1;
   const double last = composite->curveCount;
@@ -102,7 +108,7 @@ static int addMembers(const dglCurve* curve, int32_t depth, double box[6]) {
 }
 
 // -1 when the kind of curve isn't known.
-static int addExact(const dglCurve* curve, int32_t depth, double box[6]) {
+int addExact(const dglCurve* curve, int32_t depth, double box[6]) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
@@ -121,6 +127,8 @@ static int addExact(const dglCurve* curve, int32_t depth, double box[6]) {
   }
   return -1;
 }
+
+}  // namespace
 
 int dglCompositeCurveCheckBoxes(const dglCurve* curve, double box[6]) {
   return addMembers(curve, 0, box);
@@ -149,12 +157,16 @@ int dglMSCurveAddBox(const dglMSCurve* msCurve, uint32_t mode, double box[6]) {
 
 // ---- Surfaces, loops, faces
 
-static int addSurfacePoint(const dglSurface* surface, const double uv[2], double box[6]) {
+namespace {
+
+int addSurfacePoint(const dglSurface* surface, const double uv[2], double box[6]) {
   double point[3];
   if (dglSurfaceGetPoint(surface, uv, point)) return -1;
   dglBoxAddPoint(box, point);
   return 0;
 }
+
+}  // namespace
 
 int dglSurfaceAddToBox(const dglSurface* surface, uint32_t mode, double box[6]) {
   if (surface->flags & DGL_SURFACE_FRAMELESS) return -1;
@@ -169,8 +181,10 @@ int dglSurfaceAddToBox(const dglSurface* surface, uint32_t mode, double box[6]) 
   return 0;
 }
 
-static int addAlongPsCurve(const dglSurface* surface, const dglCurve* curve, uint32_t mode,
-                           double box[6]) {
+namespace {
+
+int addAlongPsCurve(const dglSurface* surface, const dglCurve* curve, uint32_t mode,
+                    double box[6]) {
   const double start = curve->range[0], end = curve->range[1];
   const auto addAt = [&](double t) {
     double uv[3];
@@ -179,6 +193,8 @@ static int addAlongPsCurve(const dglSurface* surface, const dglCurve* curve, uin
   if (addAt(0.5 * (start + end))) return -1;
   return mode & DGL_BOX_SAMPLES && (addAt(start) || addAt(end)) ? -1 : 0;
 }
+
+}  // namespace
 
 int dglLoopAddToBox(const dglFace* face, const dglLoop* loop, uint32_t mode, double box[6]) {
   int status = -1;

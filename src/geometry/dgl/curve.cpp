@@ -18,13 +18,15 @@
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/curve_create.h"
 
-static constexpr double kTrimTolerance = 1e-5;  // of the natural range
+namespace {
+
+constexpr double kTrimTolerance = 1e-5;  // of the natural range
 
 // What a curve carries beside its geometry and the flags that follow from it.
-static constexpr uint32_t kDerivedFlags =
+constexpr uint32_t kDerivedFlags =
     DGL_CURVE_POINT | DGL_CURVE_NATURAL | DGL_CURVE_TRIMMED | DGL_CURVE_STRAIGHT | DGL_CURVE_CLOSED;
 
-static dglCurve* newCurve(dglCurveType type, void* data, const char* message) {
+dglCurve* newCurve(dglCurveType type, void* data, const char* message) {
   dpgMonitor(dglModule, DGL_MONITOR_CURVES, "%s", message);
   dglCurve* curve = dpgPoolNew<dglCurve>();
   curve->type = type;
@@ -32,9 +34,9 @@ static dglCurve* newCurve(dglCurveType type, void* data, const char* message) {
   return curve;
 }
 
-static dglCurve* createEllipse(dglCurveType type, const char* message, const double centre[3],
-                               const double axisX[3], const double axisY[3], const double normal[3],
-                               double radiusX, double radiusY) {
+dglCurve* createEllipse(dglCurveType type, const char* message, const double centre[3],
+                        const double axisX[3], const double axisY[3], const double normal[3],
+                        double radiusX, double radiusY) {
   auto* ellipse = dpgPoolNew<dglCurveEllipse>();
   vec3::copy(ellipse->point, centre);
   dglFrameFromAxes(ellipse->axisX, axisX, radiusX, axisY, normal,
@@ -46,6 +48,8 @@ static dglCurve* createEllipse(dglCurveType type, const char* message, const dou
   dglCurveCalculateInfo(curve, nullptr);
   return curve;
 }
+
+}  // namespace
 
 dglCurve* dglCurveCreateEllipse(const double centre[3], const double axisX[3],
                                 const double axisY[3], const double normal[3], double radiusX,
@@ -99,12 +103,14 @@ dglCurve* dglCurveCreateLine(const double point[3], const double direction[3]) {
   return curve;
 }
 
-static bool samePoint(const double a[3], const double b[3]) {
+namespace {
+
+bool samePoint(const double a[3], const double b[3]) {
   return a[0] == b[0] && a[1] == b[1] && a[2] == b[2];
 }
 
-static dglCurve* createPointList(dglCurveType type, const char* message, int32_t count,
-                                 const double (*points)[3]) {
+dglCurve* createPointList(dglCurveType type, const char* message, int32_t count,
+                          const double (*points)[3]) {
   if (count < 1) {
     dpgError(DGL_ERROR_GEOMETRY, 1, "A polyline of %d points\n", count);
     return nullptr;
@@ -118,6 +124,8 @@ static dglCurve* createPointList(dglCurveType type, const char* message, int32_t
   dglCurveCalculateInfo(curve, nullptr);
   return curve;
 }
+
+}  // namespace
 
 dglCurve* dglCurveCreatePolyline(int32_t count, const double (*points)[3]) {
   return createPointList(DGL_CURVE_POLYLINE, "Creating polyline curve\n", count, points);
@@ -147,8 +155,10 @@ dglCurve* dglCurveCreateNurbFromDNM(int32_t rationalMode, int32_t degree, int32_
   return nullptr;
 }
 
+namespace {
+
 // False for a type that doesn't exist.
-static bool naturalRange(const dglCurve* curve, double range[2]) {
+bool naturalRange(const dglCurve* curve, double range[2]) {
   range[0] = 0;
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
@@ -178,7 +188,7 @@ static bool naturalRange(const dglCurve* curve, double range[2]) {
   return false;
 }
 
-static uint32_t closureFlags(const dglCurve* curve, const dglCurveComposite* composite) {
+uint32_t closureFlags(const dglCurve* curve, const dglCurveComposite* composite) {
   const dglCurve* first = composite->curves[0];
   const dglCurve* last = composite->curves[composite->curveCount - 1];
   if (!first || !last) return 0;
@@ -191,7 +201,7 @@ static uint32_t closureFlags(const dglCurve* curve, const dglCurveComposite* com
 }
 
 // DGL_CURVE_CLOSED or DGL_CURVE_POINT for a curve that ends where it starts.
-static uint32_t closureFlags(const dglCurve* curve) {
+uint32_t closureFlags(const dglCurve* curve) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
@@ -213,6 +223,8 @@ static uint32_t closureFlags(const dglCurve* curve) {
   }
   return 0;
 }
+
+}  // namespace
 
 void dglCurveCalculateInfo(dglCurve* curve, const double range[2]) {
   double natural[2];
@@ -239,9 +251,11 @@ void dglCurveCalculateInfo(dglCurve* curve, const double range[2]) {
   curve->flags |= closureFlags(curve);
 }
 
-static dglCurve* copyOf(const dglCurve* curve, int32_t depth);
+namespace {
 
-static dglCurve* copyComposite(const dglCurve* curve, int32_t depth) {
+dglCurve* copyOf(const dglCurve* curve, int32_t depth);
+
+dglCurve* copyComposite(const dglCurve* curve, int32_t depth) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   if (depth >= DGL_MAX_NESTING) {
     dpgError(DGL_ERROR_GEOMETRY, 1, "Composite curves are nested too deeply\n");
@@ -258,7 +272,7 @@ static dglCurve* copyComposite(const dglCurve* curve, int32_t depth) {
   return dglCurveCreateComposite(composite->curveCount, members.data());
 }
 
-static dglCurve* copyGeometry(const dglCurve* curve, int32_t depth) {
+dglCurve* copyGeometry(const dglCurve* curve, int32_t depth) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE: {
       const auto* e = static_cast<const dglCurveEllipse*>(curve->data);
@@ -291,7 +305,7 @@ static dglCurve* copyGeometry(const dglCurve* curve, int32_t depth) {
   return nullptr;
 }
 
-static dglCurve* copyOf(const dglCurve* curve, int32_t depth) {
+dglCurve* copyOf(const dglCurve* curve, int32_t depth) {
   dglCurve* copy = copyGeometry(curve, depth);
   if (!copy) return nullptr;
   copy->flags |= curve->flags & ~kDerivedFlags;
@@ -299,13 +313,17 @@ static dglCurve* copyOf(const dglCurve* curve, int32_t depth) {
   return copy;
 }
 
+}  // namespace
+
 dglCurve* dglCurveCopy(const dglCurve* curve, const double matrix[16]) {
   dglCurve* copy = copyOf(curve, 0);
   if (copy && matrix) dglCurveTransform(copy, matrix, 0);
   return copy;
 }
 
-static void freeGeometry(dglCurve* curve) {
+namespace {
+
+void freeGeometry(dglCurve* curve) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
@@ -337,6 +355,8 @@ static void freeGeometry(dglCurve* curve) {
     }
   }
 }
+
+}  // namespace
 
 void dglCurveRelease(dglCurve* curve) {
   if (!curve || --curve->refCount > 0) return;

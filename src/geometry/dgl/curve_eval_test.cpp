@@ -5,11 +5,15 @@
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/test_shapes.h"
 
+namespace {
+
 // Where a difference quotient from both sides tells the direction: away from kinks.
-static bool isSmooth(const dmdVector& before, const dmdVector& here, const dmdVector& after) {
+bool isSmooth(const dmdVector& before, const dmdVector& here, const dmdVector& after) {
   const dmdVector in = here - before, out = after - here;
   return dot(in, out) > (1 - 1e-6) * length(in) * length(out);
 }
+
+}  // namespace
 
 TEST(dglCurveEval, DerivativesAreDifferenceQuotients) {
   constexpr double kStep = 1e-5;

@@ -25,7 +25,11 @@ enum DumpFlag : uint32_t {
   kParameterCurves = 0x4,
 };
 
-static uint32_t dumpFlags;
+namespace {
+
+uint32_t dumpFlags;
+
+}  // namespace
 
 void dglDumpInit() {
   constexpr uint32_t kEverything = 31;
@@ -36,28 +40,28 @@ void dglDumpInit() {
 
 // ---- Lines. Every one begins with `indent` spaces, one at least.
 
-static void open(const char* name, int32_t indent) { dpgPrint("%*c%s {\n", indent, ' ', name); }
+namespace {
 
-static void close(int32_t indent) { dpgPrint("%*c}\n", indent, ' '); }
+void open(const char* name, int32_t indent) { dpgPrint("%*c%s {\n", indent, ' ', name); }
+
+void close(int32_t indent) { dpgPrint("%*c}\n", indent, ' '); }
 
 // The name takes eleven places.
-static void vector(const char* name, const double v[3], int32_t indent) {
+void vector(const char* name, const double v[3], int32_t indent) {
   dpgPrint("%*c%-11s: %0.16g, %0.16g, %0.16g\n", indent, ' ', name, v[0], v[1], v[2]);
 }
 
-static void range(const char* name, const double range[2], int32_t indent) {
+void range(const char* name, const double range[2], int32_t indent) {
   dpgPrint("%*c%-11s: %0.16g to %0.16g\n", indent, ' ', name, range[0], range[1]);
 }
 
-static void type(const char* name, int32_t indent) {
-  dpgPrint("%*ctype       : %s\n", indent, ' ', name);
-}
+void type(const char* name, int32_t indent) { dpgPrint("%*ctype       : %s\n", indent, ' ', name); }
 
-static void flags(uint32_t flags, bool forward, int32_t indent) {
+void flags(uint32_t flags, bool forward, int32_t indent) {
   dpgPrint("%*cflags      : 0x%x (%s)\n", indent, ' ', flags, forward ? "forward" : "backward");
 }
 
-static void resolution(int32_t indent) {
+void resolution(int32_t indent) {
   constexpr double kRecipeFactor = 1000;
   const auto orZero = [](double value) { return value < kNoLimit ? value : 0; };
   dpgPrint("%*cresolution : %0.16g, %0.16g, %0.16g, %0.16g\n", indent, ' ',
@@ -66,13 +70,17 @@ static void resolution(int32_t indent) {
 }
 
 template <size_t N>
-static const char* nameOf(const char* const (&names)[N], uint8_t value) {
+const char* nameOf(const char* const (&names)[N], uint8_t value) {
   return value < N ? names[value] : "UNKNOWN";
 }
 
+}  // namespace
+
 // ---- Curves
 
-static void dumpPoints(const dglCurvePolyline* list, int32_t indent) {
+namespace {
+
+void dumpPoints(const dglCurvePolyline* list, int32_t indent) {
   dpgPrint("%*cpointCount : %d\n", indent, ' ', list->pointCount);
   for (int32_t i = 0; i < list->pointCount; i++) {
     const double* p = list->points[i];
@@ -80,7 +88,7 @@ static void dumpPoints(const dglCurvePolyline* list, int32_t indent) {
   }
 }
 
-static void dumpCurve(const dglCurve* curve, const char* name, int32_t indent, int32_t depth) {
+void dumpCurve(const dglCurve* curve, const char* name, int32_t indent, int32_t depth) {
   static const char* const kTypes[] = {"UNKNOWN", "circle", "ellipse",  "composite", "degenerate",
                                        "line",    "nurb",   "polyline", "pslist"};
   if (!curve || !curve->data) return;
@@ -124,6 +132,8 @@ static void dumpCurve(const dglCurve* curve, const char* name, int32_t indent, i
   close(indent);
 }
 
+}  // namespace
+
 void dglCurveDumpNamed(const dglCurve* curve, const char* name, int32_t indent) {
   dumpCurve(curve, name, indent, 0);
 }
@@ -161,14 +171,16 @@ void dglEdgeListDump(const dglEdgeList* list, int32_t indent) {
 
 // ---- Surfaces
 
-static void dumpFrame(const dglSurfaceFrame* frame, int32_t indent) {
+namespace {
+
+void dumpFrame(const dglSurfaceFrame* frame, int32_t indent) {
   vector("point", frame->point, indent);
   vector("axisX", frame->axisX, indent);
   vector("axisY", frame->axisY, indent);
   vector("axisZ", frame->axisZ, indent);
 }
 
-static void dumpGeometry(const dglSurface* surface, int32_t indent) {
+void dumpGeometry(const dglSurface* surface, int32_t indent) {
   switch (surface->type) {
     case DGL_SURFACE_CONE: {
       const auto* cone = static_cast<const dglSurfaceCone*>(surface->data);
@@ -216,6 +228,8 @@ static void dumpGeometry(const dglSurface* surface, int32_t indent) {
     }
   }
 }
+
+}  // namespace
 
 void dglSurfaceDumpNamed(const dglSurface* surface, const char* name, int32_t indent) {
   static const char* const kTypes[] = {"UNKNOWN", "cone",    "cylinder", "extrude", "nurb",

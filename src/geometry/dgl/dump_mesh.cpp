@@ -15,8 +15,10 @@ void dglColourDump(const dappAppearance* appearance, const char* name, int32_t i
   dpgPrint("%*c%s: %g, %g, %g\n", indent, ' ', name, colour[0], colour[1], colour[2]);
 }
 
+namespace {
+
 // "{ x, y, z }" of each vertex, as one line under a padded name.
-static void dumpVertices(const char* name, int count, dotVertex* const* vertices, int32_t indent) {
+void dumpVertices(const char* name, int count, dotVertex* const* vertices, int32_t indent) {
   dpgPrint("%*c%s:", indent, ' ', name);
   for (int i = 0; i < count; i++) {
     const float* p = vertices[i]->coord->pos;
@@ -24,7 +26,7 @@ static void dumpVertices(const char* name, int count, dotVertex* const* vertices
   }
 }
 
-static void dumpText(const dotText* text, int32_t indent) {
+void dumpText(const dotText* text, int32_t indent) {
   const auto dumpVector = [indent](const char* name, const float v[3]) {
     dpgPrint("%*c%s: %0.7g, %0.7g, %0.7g\n", indent + 2, ' ', name, v[0], v[1], v[2]);
   };
@@ -34,6 +36,8 @@ static void dumpText(const dotText* text, int32_t indent) {
   dumpVector("axisY  ", text->axis2);
   dpgPrint("%*ctext   : \"%s\"\n%*c}\n", indent + 2, ' ', text->text, indent, ' ');
 }
+
+}  // namespace
 
 void dglGroupDump(const dotGroup* group, int32_t indent) {
   dpgPrint("%*cmesh {\n", indent, ' ');

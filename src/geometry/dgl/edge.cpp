@@ -5,10 +5,10 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/pool.h"
 #include "geometry/dgl/curve.h"
-#include "geometry/dgl/curve_space.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/spaces/curve_space.h"
 #include "geometry/dgl/surface.h"
 
 dglEdge* dglEdgeAlloc() {
@@ -67,11 +67,15 @@ void dglEdgeSetMSCurve(dglEdge* edge, dglMSCurve* msCurve) {
   if (msCurve) (msCurve->firstEdge ? msCurve->secondEdge : msCurve->firstEdge) = edge;
 }
 
-static void setCurve(dglCurve** field, dglCurve* curve) {
+namespace {
+
+void setCurve(dglCurve** field, dglCurve* curve) {
   if (curve) curve->refCount++;
   dglCurveRelease(*field);
   *field = curve;
 }
+
+}  // namespace
 
 void dglEdgeSetPSCurve(dglEdge* edge, dglCurve* curve) { setCurve(&edge->primaryPSCurve, curve); }
 

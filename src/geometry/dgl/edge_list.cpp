@@ -10,7 +10,11 @@
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 
-static constexpr int32_t kBlock = 128;
+namespace {
+
+constexpr int32_t kBlock = 128;
+
+}  // namespace
 
 dglEdgeList* (*dglContainerGetEdgeList)(dvfContainer* container);
 
@@ -20,11 +24,15 @@ dglEdgeList* dglFaceGetEdgeList(const dglFace* face) {
 
 dglEdgeList* dglEdgeListCreate() { return dpgPoolNew<dglEdgeList>(); }
 
+namespace {
+
 // The curve may live on in the loops, and may be listed anew.
-static void releaseCurve(dglMSCurve* curve) {
+void releaseCurve(dglMSCurve* curve) {
   curve->flags &= ~DGL_MSCURVE_LISTED;
   dglMSCurveRelease(curve);
 }
+
+}  // namespace
 
 void dglEdgeListDelete(dglEdgeList* list) {
   dglEdgeListDetach(list);
@@ -53,11 +61,13 @@ void dglEdgeListDetach(dglEdgeList* list) {
   list->owner = nullptr;
 }
 
-static void resize(dglEdgeList* list, int32_t entries) {
+namespace {
+
+void resize(dglEdgeList* list, int32_t entries) {
   list->curves = static_cast<dglMSCurve**>(dpgRealloc(list->curves, entries * sizeof(dglMSCurve*)));
 }
 
-static void append(dglEdgeList* list, dglMSCurve* curve) {
+void append(dglEdgeList* list, dglMSCurve* curve) {
   if (!list->capacity) {
     if (list->count % kBlock == 0) resize(list, list->count + kBlock);
   } else if (list->capacity <= list->count) {
@@ -68,6 +78,8 @@ static void append(dglEdgeList* list, dglMSCurve* curve) {
   curve->flags |= DGL_MSCURVE_LISTED;
   curve->refCount++;
 }
+
+}  // namespace
 
 void dglEdgeListAdd(dglEdgeList* list, dglMSCurve* curve) {
   if (curve && !(curve->flags & DGL_MSCURVE_LISTED)) append(list, curve);

@@ -12,23 +12,25 @@
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/face.h"
-#include "geometry/dgl/find.h"
 #include "geometry/dgl/loop.h"
-#include "geometry/dgl/loop_info.h"
+#include "geometry/dgl/loops/loop_info.h"
 #include "geometry/dgl/ms_curve.h"
-#include "geometry/dgl/search.h"
+#include "geometry/dgl/search/find.h"
+#include "geometry/dgl/search/search.h"
 #include "geometry/dgl/surface_eval.h"
 #include "mesh/dot/lod.h"
 
 enum class Part { FIRST, SECOND };
 
-static double parameterAt(const dglCurve* curve, double share) {
+namespace {
+
+double parameterAt(const dglCurve* curve, double share) {
   return curve->range[0] + share * (curve->range[1] - curve->range[0]);
 }
 
 // Parts are counted in the direction in which the curve runs. The new end is at no pole, unless the
 // whole curve is.
-static void keep(dglCurve* curve, double t, Part part) {
+void keep(dglCurve* curve, double t, Part part) {
   constexpr uint32_t kStarts = DGL_CURVE_POLE_U_START | DGL_CURVE_POLE_V_START;
   constexpr uint32_t kEnds = DGL_CURVE_POLE_U_END | DGL_CURVE_POLE_V_END;
   const double cut = dglCurveOwnParameter(curve, t);
@@ -39,7 +41,7 @@ static void keep(dglCurve* curve, double t, Part part) {
 }
 
 // The edges have the same curve so far; `first` comes first in the loop.
-static void cutPsCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t) {
+void cutPsCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t) {
   keep(first->primaryPSCurve, t, Part::FIRST);
   keep(second->primaryPSCurve, t, Part::SECOND);
   if (!first->secondaryPSCurve && !second->secondaryPSCurve) return;
@@ -47,14 +49,14 @@ static void cutPsCurves(const dglFace* face, dglEdge* first, dglEdge* second, do
   dglEdgeBuildSecondaryPSCurve(face, second);
 }
 
-static void insert(dglEdge** link, dglLoop* loop, dglEdge* edge) {
+void insert(dglEdge** link, dglLoop* loop, dglEdge* edge) {
   edge->next = *link;
   edge->loop = loop;
   *link = edge;
 }
 
 // Pieces of one curve share its id and are told apart by numbers.
-static void numberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
+void numberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
   const char* id = dpgAttrListGetId(&curve->attributes);
   if (!id) return;
   int last = 0;
@@ -71,7 +73,7 @@ static void numberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* res
 
 // Where the partner's curve in the parameter plane passes the point. `share` is about how far that
 // is along the curve.
-static bool findOnPartner(const dglEdge* partner, double share, const double point[3], double* t) {
+bool findOnPartner(const dglEdge* partner, double share, const double point[3], double* t) {
   const dglFace* face = partner->loop ? partner->loop->face : nullptr;
   const dglCurve* curve = partner->primaryPSCurve;
   if (!face || !face->surface) {
@@ -95,7 +97,7 @@ static bool findOnPartner(const dglEdge* partner, double share, const double poi
 }
 
 // `rest` is the part of the partner's curve in space that its new edge takes.
-static void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t) {
+void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t) {
   const dglFace* face = partner->loop->face;
   dglEdge* added = dglEdgeCreate(rest, partner->edgeSense, nullptr);
   added->prefer = partner->prefer;
@@ -110,8 +112,8 @@ static void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, d
 
 // Cuts the curve in space at parameter `t`. `rest` has a copy of it and takes the part that comes
 // second in the loop.
-static void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t,
-                       const double point[3]) {
+void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t,
+                const double point[3]) {
   dglMSCurve* curve = edge->edge;
   const bool along = edge->edgeSense;
   if (dglEdge* partner = dglEdgeGetPartner(edge)) {
@@ -136,11 +138,13 @@ static void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double
   }
 }
 
-static dglEdge* addCopy(dglEdge* edge) {
+dglEdge* addCopy(dglEdge* edge) {
   dglEdge* rest = dglEdgeCopy(nullptr, edge, nullptr);
   insert(&edge->next, edge->loop, rest);
   return rest;
 }
+
+}  // namespace
 
 void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t) {
   const dglCurve* psCurve = edge->primaryPSCurve;

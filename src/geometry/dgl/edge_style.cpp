@@ -7,8 +7,12 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 
-static constexpr int32_t kMaxPattern = 6;
-static constexpr float kThickness = 0.088f;
+namespace {
+
+constexpr int32_t kMaxPattern = 6;
+constexpr float kThickness = 0.088f;
+
+}  // namespace
 
 dglEdgeLineStyle* dglEdgeLineStyleCreate(uint8_t type, const float* pattern, int32_t length) {
   const bool custom = type == dglEDGELINESTYLE_CUSTOM;
@@ -74,11 +78,15 @@ uint8_t dglEdgeLineStyleGetStartStyle(const dglEdgeLineStyle* style) { return st
 uint8_t dglEdgeLineStyleGetEndStyle(const dglEdgeLineStyle* style) { return style->endStyle; }
 float dglEdgeLineStyleGetOpacity(const dglEdgeLineStyle* style) { return style->opacity; }
 
+namespace {
+
 template <class T>
-static void set(dglEdgeLineStyle* style, T* field, T value, dglEdgeLineStyleFlag flag) {
+void set(dglEdgeLineStyle* style, T* field, T value, dglEdgeLineStyleFlag flag) {
   *field = value;
   style->flags |= flag;
 }
+
+}  // namespace
 
 void dglEdgeLineStyleSetThickness(dglEdgeLineStyle* style, float value) {
   set(style, &style->thickness, value, DGL_STYLE_THICKNESS);

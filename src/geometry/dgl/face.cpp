@@ -63,11 +63,15 @@ void dglFaceAddLoop(dglFace* face, dglLoop* loop) {
   loop->face = face;
 }
 
-static void setSurface(dglSurface** field, dglSurface* surface) {
+namespace {
+
+void setSurface(dglSurface** field, dglSurface* surface) {
   if (surface) surface->refCount++;  // first, as it may be the old one
   dglSurfaceRelease(*field);
   *field = surface;
 }
+
+}  // namespace
 
 void dglFaceSetSurface(dglFace* face, dglSurface* surface) { setSurface(&face->surface, surface); }
 

@@ -7,18 +7,18 @@
 #include "geometry/dgl/dump.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/face.h"
+#include "geometry/dgl/forms/nurb_form.h"
+#include "geometry/dgl/forms/simplify.h"
 #include "geometry/dgl/init.h"
 #include "geometry/dgl/loop.h"
-#include "geometry/dgl/nurb_form.h"
 #include "geometry/dgl/settings.h"
-#include "geometry/dgl/simplify.h"
 #include "geometry/dgl/surface.h"
 
-static bool isNurb(const dglSurface* surface) {
-  return surface && surface->type == DGL_SURFACE_NURB;
-}
+namespace {
 
-static bool hasPsCurves(const dglFace* face) {
+bool isNurb(const dglSurface* surface) { return surface && surface->type == DGL_SURFACE_NURB; }
+
+bool hasPsCurves(const dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
       if (edge->primaryPSCurve) return true;
@@ -28,7 +28,7 @@ static bool hasPsCurves(const dglFace* face) {
 }
 
 // Exchanges the surface for one of the same shape, if all edges can follow.
-static void takeSurface(dglFace* face, dglSurface* surface) {
+void takeSurface(dglFace* face, dglSurface* surface) {
   dglFaceSetSecondarySurface(face, surface);
   const bool complete = dglFaceBuildSecondaryPSCurves(face) == 0;
   dpgPrint(complete ? "Optimized surface - generated ps trim\n"
@@ -36,6 +36,8 @@ static void takeSurface(dglFace* face, dglSurface* surface) {
   if (complete) dglFaceSwapSurfaces(face);
   dglFaceClearSecondary(face);
 }
+
+}  // namespace
 
 int dglFaceCheck(dglFace* face) {
   if (!face->surface) return -1;

@@ -9,12 +9,12 @@
 #include "geometry/dgl/breaks.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
-#include "geometry/dgl/curve_tess.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/tessellation/curve_tess.h"
 #include "geometry/dmd/vector.h"
 
 int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[3]) {
@@ -40,8 +40,10 @@ int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[
   return 0;
 }
 
+namespace {
+
 // Every loop has edges in space, and none in the parameters that don't exist yet.
-static bool isReadyForFit(const dglFace* face) {
+bool isReadyForFit(const dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     if (!loop->edges) return false;
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
@@ -50,6 +52,8 @@ static bool isReadyForFit(const dglFace* face) {
   }
   return face->loops;
 }
+
+}  // namespace
 
 int dglFaceFitPlane(dglFace* face) {
   constexpr int32_t kTriangle = 4;  // with the repeated point
@@ -74,9 +78,10 @@ int dglFaceFitPlane(dglFace* face) {
 
 // ---- Ranges
 
+namespace {
+
 // Widens the box by the extreme of one coordinate between two parameters, where it has one at most.
-static void addExtreme(const dglCurve* curve, int axis, int sign, double low, double high,
-                       double box[6]) {
+void addExtreme(const dglCurve* curve, int axis, int sign, double low, double high, double box[6]) {
   constexpr double kGolden = 0.6180339887498949;
   constexpr int kSteps = 48;
   double point[3];
@@ -102,7 +107,7 @@ static void addExtreme(const dglCurve* curve, int axis, int sign, double low, do
 }
 
 // The extents in u and v, neither wider nor narrower than the curve.
-static int addParameterBox(const dglCurve* curve, double box[6]) {
+int addParameterBox(const dglCurve* curve, double box[6]) {
   constexpr int kSteps = 4;
   std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
   dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
@@ -141,6 +146,8 @@ static int addParameterBox(const dglCurve* curve, double box[6]) {
   }
   return 0;
 }
+
+}  // namespace
 
 int dglFaceSetSurfacePSRange(dglFace* face) {
   dglSurface* surface = face->surface;

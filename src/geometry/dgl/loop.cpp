@@ -96,9 +96,10 @@ int dglLoopSwapPSCurves(dglLoop* loop) {
   return 0;
 }
 
+namespace {
+
 // The four sides of the parameter rectangle, from corner to corner.
-static void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2],
-                     dglEdge* sides[4]) {
+void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2], dglEdge* sides[4]) {
   const dglSurface* surface = face->surface;
   for (int i = 0; i < 4; i++) {
     const int *from = corners[i], *to = corners[(i + 1) % 4];
@@ -110,7 +111,9 @@ static void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2]
   }
 }
 
-static constexpr int kCounterClockwise[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+constexpr int kCounterClockwise[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+
+}  // namespace
 
 int dglLoopCreateFromRange(const dglFace* face, dglLoop* loop) {
   static constexpr int kClockwise[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
@@ -120,9 +123,11 @@ int dglLoopCreateFromRange(const dglFace* face, dglLoop* loop) {
   return 0;
 }
 
+namespace {
+
 // Two opposite sides: one curve for both where the surface closes, none for a pole.
-static void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t startPole,
-                            uint32_t endPole, uint32_t closed) {
+void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t startPole,
+                     uint32_t endPole, uint32_t closed) {
   const uint32_t flags = face->surface->flags;
   if (flags & startPole) {
     start->primaryPSCurve->flags |= DGL_CURVE_POLE;
@@ -139,6 +144,8 @@ static void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, u
     dglEdgeBuildMSCurve(face, end);
   }
 }
+
+}  // namespace
 
 int dglLoopBuildDefault(const dglFace* face, dglLoop* loop) {
   static constexpr int kClockwise[4][2] = {{1, 0}, {0, 0}, {0, 1}, {1, 1}};

@@ -8,9 +8,9 @@
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pool.h"
 #include "geometry/dgl/curve.h"
-#include "geometry/dgl/curve_tess.h"
 #include "geometry/dgl/dump.h"
 #include "geometry/dgl/init.h"
+#include "geometry/dgl/tessellation/curve_tess.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -58,9 +58,10 @@ int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, double (**points)[3]) {
   return count;
 }
 
+namespace {
+
 // Without repetitions; empty when a point doesn't fit into single precision.
-static std::vector<dotVertex*> addVertices(dotOctree* octree, int32_t count,
-                                           const double (*points)[3]) {
+std::vector<dotVertex*> addVertices(dotOctree* octree, int32_t count, const double (*points)[3]) {
   std::vector<dotVertex*> vertices;
   for (int32_t i = 0; i < count; i++) {
     float position[3];
@@ -72,6 +73,8 @@ static std::vector<dotVertex*> addVertices(dotOctree* octree, int32_t count,
   }
   return vertices;
 }
+
+}  // namespace
 
 dotLodSet* dglMSCurveBuildTessellation(dotOctree* octree, dappAppearance* appearance,
                                        dglMSCurve* msCurve) {

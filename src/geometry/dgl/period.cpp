@@ -6,8 +6,12 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dnrb/surface.h"
 
-static double span(const double range[2]) { return range[1] - range[0]; }
-static double span(const dglCurve* curve) { return curve ? span(curve->range) : 0; }
+namespace {
+
+double span(const double range[2]) { return range[1] - range[0]; }
+double span(const dglCurve* curve) { return curve ? span(curve->range) : 0; }
+
+}  // namespace
 
 double dglSurfaceGetPeriod(const dglSurface* surface, int direction) {
   const uint32_t closed = direction == 0 ? DGL_SURFACE_CLOSED_U : DGL_SURFACE_CLOSED_V;

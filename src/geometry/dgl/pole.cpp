@@ -5,13 +5,13 @@
 #include <numbers>
 
 #include "geometry/dgl/curve.h"
-#include "geometry/dgl/search.h"
+#include "geometry/dgl/search/search.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 
 bool dglSurfaceIsPole(const dglSurface* surface, int direction, double value) {
   const double* range = direction == 0 ? surface->rangeU : surface->rangeV;
-  double point[3], first[3];
+  double point[3], first[3] = {};
   for (const double share : {0.1, 0.4, 0.8}) {
     double uv[2] = {value, value};
     uv[direction] = range[0] + share * (range[1] - range[0]);

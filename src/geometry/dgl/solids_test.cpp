@@ -1,7 +1,7 @@
 // Whole solids, from their edges in space to a closed mesh.
 #include <functional>
 
-#include "geometry/dgl/nurb_form.h"
+#include "geometry/dgl/forms/nurb_form.h"
 #include "geometry/dgl/test_solid.h"
 #include "geometry/dgl/test_surfaces.h"
 #include "geometry/dnrb/surface_curves.h"

@@ -5,20 +5,22 @@
 #include "geometry/dgl/transform.h"
 #include "geometry/dnrb/surface.h"
 
+namespace {
+
 template <class Data>
-static Data* copyData(const dglSurface* surface) {
+Data* copyData(const dglSurface* surface) {
   Data* copy = dpgPoolNew<Data>();
   *copy = *static_cast<const Data*>(surface->data);
   return copy;
 }
 
-static dglCurve* copyCurve(const dglCurve* curve) {
+dglCurve* copyCurve(const dglCurve* curve) {
   dglCurve* copy = curve ? dglCurveCopy(curve, nullptr) : nullptr;
   if (copy) copy->refCount++;
   return copy;
 }
 
-static void* copyGeometry(const dglSurface* surface) {
+void* copyGeometry(const dglSurface* surface) {
   switch (surface->type) {
     case DGL_SURFACE_CONE:
       return copyData<dglSurfaceCone>(surface);
@@ -50,6 +52,8 @@ static void* copyGeometry(const dglSurface* surface) {
   return nullptr;
 }
 
+}  // namespace
+
 dglSurface* dglSurfaceCopy(const dglSurface* surface, const double matrix[16]) {
   dglSurface* copy = dpgPoolNew<dglSurface>();
   *copy = *surface;
@@ -59,7 +63,9 @@ dglSurface* dglSurfaceCopy(const dglSurface* surface, const double matrix[16]) {
   return copy;
 }
 
-static void freeGeometry(dglSurface* surface) {
+namespace {
+
+void freeGeometry(dglSurface* surface) {
   switch (surface->type) {
     case DGL_SURFACE_CONE:
       dpgPoolDelete(static_cast<dglSurfaceCone*>(surface->data));
@@ -95,6 +101,8 @@ static void freeGeometry(dglSurface* surface) {
     }
   }
 }
+
+}  // namespace
 
 void dglSurfaceRelease(dglSurface* surface) {
   if (!surface || --surface->refCount > 0) return;

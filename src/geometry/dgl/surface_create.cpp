@@ -14,9 +14,11 @@
 #include "geometry/dnrb/surface.h"
 #include "geometry/dnrb/surface_create.h"
 
-static constexpr uint32_t kScaled = DGL_FRAME_SCALE | DGL_FRAME_KEEP;
+namespace {
 
-static dglSurface* newSurface(dglSurfaceType type, void* data, const char* message) {
+constexpr uint32_t kScaled = DGL_FRAME_SCALE | DGL_FRAME_KEEP;
+
+dglSurface* newSurface(dglSurfaceType type, void* data, const char* message) {
   dpgMonitor(dglModule, DGL_MONITOR_SURFACES, "%s", message);
   dglSurface* surface = dpgPoolNew<dglSurface>();
   surface->type = type;
@@ -24,25 +26,26 @@ static dglSurface* newSurface(dglSurfaceType type, void* data, const char* messa
   return surface;
 }
 
-static dglSurface* withNaturalRanges(dglSurface* surface) {
+dglSurface* withNaturalRanges(dglSurface* surface) {
   dglSurfaceCalculateInfo(surface, DGL_RANGE_U | DGL_RANGE_V, nullptr, nullptr);
   return surface;
 }
 
 // A missing axis takes its length from the other one in the plane.
-static void setAxesXy(double outX[3], double outY[3], const double x[3], const double y[3],
-                      const double z[3], double scale, uint32_t flags) {
+void setAxesXy(double outX[3], double outY[3], const double x[3], const double y[3],
+               const double z[3], double scale, uint32_t flags) {
   dglFrameFromAxes(outX, x, scale, y, z, flags | DGL_FRAME_TIMES_A);
   dglFrameFromAxes(outY, y, scale, z, x, flags | DGL_FRAME_TIMES_B);
 }
 
-static void setAxialFrame(dglSurfaceFrame* frame, const double origin[3], const double x[3],
-                          const double y[3], const double z[3], double radialScale,
-                          double axialScale) {
+void setAxialFrame(dglSurfaceFrame* frame, const double origin[3], const double x[3],
+                   const double y[3], const double z[3], double radialScale, double axialScale) {
   vec3::copy(frame->point, origin);
   setAxesXy(frame->axisX, frame->axisY, x, y, z, radialScale, kScaled);
   dglFrameFromAxes(frame->axisZ, z, axialScale, x, y, kScaled);
 }
+
+}  // namespace
 
 dglSurface* dglSurfaceCreateCone(const double origin[3], const double x[3], const double y[3],
                                  const double z[3], double radialScale, double axialScale,
@@ -89,11 +92,15 @@ dglSurface* dglSurfaceCreateSphere(const double centre[3], const double x[3], co
   return withNaturalRanges(newSurface(DGL_SURFACE_SPHERE, frame, "Creating sphere surface\n"));
 }
 
-static dglSurface* createSphereFromTube(const double centre[3], const double x[3],
-                                        const double y[3], const double z[3], double radius) {
+namespace {
+
+dglSurface* createSphereFromTube(const double centre[3], const double x[3], const double y[3],
+                                 const double z[3], double radius) {
   const double back[3] = {z ? -z[0] : 0, z ? -z[1] : 0, z ? -z[2] : 0};
   return dglSurfaceCreateSphere(centre, x, z ? back : nullptr, y, radius);
 }
+
+}  // namespace
 
 dglSurface* dglSurfaceCreateTorus(const double centre[3], const double majorX[3],
                                   const double majorY[3], const double majorZ[3],
@@ -179,11 +186,15 @@ dglSurface* dglSurfaceCreateNurbFromDNM(int32_t rationalMode, const int32_t degr
 
 // ---- Curves of surfaces that are made from them
 
-static void setCurve(dglCurve** field, dglCurve* curve) {
+namespace {
+
+void setCurve(dglCurve** field, dglCurve* curve) {
   if (curve) curve->refCount++;  // first, as it may be the old one
   dglCurveRelease(*field);
   *field = curve;
 }
+
+}  // namespace
 
 int dglSurfaceExtrusionSetCurve(dglSurface* surface, dglCurve* curve) {
   if (surface->type != DGL_SURFACE_EXTRUSION) return -1;

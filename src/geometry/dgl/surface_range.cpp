@@ -234,10 +234,14 @@ void dglSurfaceSetRangeV(dglSurface* surface, double range[2]) {
   dglSurfaceCalculateInfo(surface, DGL_RANGE_V, nullptr, range);
 }
 
-static void copyRange(double out[2], const double range[2]) {
+namespace {
+
+void copyRange(double out[2], const double range[2]) {
   out[0] = range[0];
   out[1] = range[1];
 }
+
+}  // namespace
 
 void dglSurfaceGetRange(const dglSurface* surface, double rangeU[2], double rangeV[2]) {
   if (rangeU) copyRange(rangeU, surface->rangeU);

@@ -2,9 +2,9 @@
 #include <cmath>
 #include <limits>
 
-#include "geometry/dgl/find.h"
 #include "geometry/dgl/period.h"
-#include "geometry/dgl/search.h"
+#include "geometry/dgl/search/find.h"
+#include "geometry/dgl/search/search.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 

@@ -6,7 +6,7 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
-#include "geometry/dgl/parameter_map.h"
+#include "geometry/dgl/spaces/parameter_map.h"
 #include "geometry/dgl/test_shapes.h"
 #include "geometry/dmd/matrix.h"
 

@@ -4,10 +4,14 @@
 
 static_assert(sizeof(dmAttribute) == 24);
 
-static void drop(dmAttribute* node) {
+namespace {
+
+void drop(dmAttribute* node) {
   dmAttributeUnlink(node);
   if (node->pooled) dpgPoolDelete(node);
 }
+
+}  // namespace
 
 dmAttribute* dmAttributeAdd(dmAttribute** list, uint8_t tag, void* value) {
   dmAttribute* node = dpgPoolNew<dmAttribute>();

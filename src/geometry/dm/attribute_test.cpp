@@ -8,10 +8,12 @@
 #include "foundation/dpg/pool.h"
 #include "geometry/dm/init.h"
 
-// Values are the characters of a text, so a list prints as one.
-static char letters[] = "abcdef";
+namespace {
 
-static std::string text(const dmAttribute* node) {
+// Values are the characters of a text, so a list prints as one.
+char letters[] = "abcdef";
+
+std::string text(const dmAttribute* node) {
   std::string result;
   for (; node; node = node->next) {
     result += *static_cast<char*>(node->value);
@@ -19,6 +21,8 @@ static std::string text(const dmAttribute* node) {
   }
   return result;
 }
+
+}  // namespace
 
 TEST(dmAttribute, RunsNewestFirstAndFindsByTag) {
   dmAttribute* list = nullptr;

@@ -44,7 +44,7 @@ TEST(dnrbCurveEdit, RefiningCuttingAndElevatingKeepTheShape) {
     double a = random.parameter(curve->knotVector), b = random.parameter(curve->knotVector);
     if (a > b) std::swap(a, b);
     const Curve segment(dnrbCurveCreateSegment(curve.get(), a, b));
-    ASSERT_EQ(segment == nullptr, a == b);
+    ASSERT_EQ(!segment, a == b);
     if (segment) expectSame(segment.get(), curve.get(), a, b, 1e-12);
 
     const Curve elevated(dnrbCurveElevateDegree(curve.get(), order + random.whole(0, 4)));

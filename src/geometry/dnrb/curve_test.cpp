@@ -60,7 +60,7 @@ TEST(dnrbCurve, TakesKnotsThatMakeACurve) {
     dpgErrorClearLast();
     const Curve curve = create(c.order, c.knots, c.points);
     EXPECT_EQ(dpgErrorGetLastCode(), c.error);
-    ASSERT_EQ(curve == nullptr, c.error != 0);
+    ASSERT_EQ(!curve, c.error != 0);
     if (!curve) continue;
     EXPECT_EQ(list(curve->knotVector), c.expected);
     EXPECT_EQ(dnrbCurveCheck(curve.get()), 0);

@@ -301,7 +301,7 @@ TEST(dnrbSurfaceEdit, RefiningAndCuttingKeepTheShape) {
     std::sort(u, u + 2);
     std::sort(v, v + 2);
     const Surface part(dnrbSurfaceExtract(surface.get(), u[0], u[1], v[0], v[1]));
-    ASSERT_EQ(part == nullptr, u[0] == u[1] || v[0] == v[1]);
+    ASSERT_EQ(!part, u[0] == u[1] || v[0] == v[1]);
     for (int i = 0; i < 10; i++) {
       const double a = random.parameter(surface->knotsU), b = random.parameter(surface->knotsV);
       expectNear(at(refined.get(), a, b), at(surface.get(), a, b), 1e-12);

@@ -13,7 +13,7 @@
 #include <cstddef>
 #include <cstdint>
 
-// ---- Codes ------------------------------------------------------------------------------------
+// ---- Codes
 
 enum ZemStatus : int {
   ZEM_TK_NO_ERROR = 0,
@@ -198,7 +198,7 @@ enum : int {
   ZEM_MDLNAME_SIZE = 260,
 };
 
-// ---- Handles ----------------------------------------------------------------------------------
+// ---- Handles
 
 // A model stays valid until it is erased; a face, edge, curve or feature has one handle and one id
 // as long as its model is in session, so handles may be compared.
@@ -220,7 +220,7 @@ using ZemGtolAttachment = struct ZemGtolAttachmentObject*;
 using ZemGtolLeader = struct ZemGtolLeaderObject*;
 using ZemToolkitDll = struct ZemToolkitDllObject*;
 
-// ---- Records ----------------------------------------------------------------------------------
+// ---- Records
 
 using ZemPoint3d = double[3];
 using ZemPoint2d = double[2];
@@ -458,7 +458,7 @@ static_assert(sizeof(ZemSurfacedata) == 1520 && offsetof(ZemSurfacedata, orienta
               offsetof(ZemSurfacedata, frame.curves) == 192 &&
               offsetof(ZemSurfacedata, nurbs.uKnotCount) == 136);
 
-// ---- Callbacks --------------------------------------------------------------------------------
+// ---- Callbacks
 
 // A filter answers 0 to take the thing and ZEM_TK_CONTINUE to skip it. An action gets the filter's
 // answer and returns 0 to go on; any other answer ends the visit and is its result.
@@ -478,7 +478,7 @@ using ZemSimprepdataItemAction = int (*)(const ZemSimprepdataItem* item, int sta
 
 using ZemCommandAction = int (*)(int command, void* data);
 
-// ---- Start and end ----------------------------------------------------------------------------
+// ---- Start and end
 
 // One function that the host offers. The table is sorted by name in plain byte order, without
 // duplicates, and stays where it is as long as the plug-in is loaded.

@@ -31,12 +31,10 @@ template <class T>
 static bool isMissing(T) {
   return false;
 }
-static bool isMissing(ZemMdl model) { return model == nullptr; }
-static bool isMissing(ZemSurface surface) { return surface == nullptr; }
-static bool isMissing(ZemTessellation tessellation) { return tessellation == nullptr; }
-static bool isMissing(const ZemModelitem* item) {
-  return item == nullptr || item->owner == nullptr;
-}
+static bool isMissing(ZemMdl model) { return !model; }
+static bool isMissing(ZemSurface surface) { return !surface; }
+static bool isMissing(ZemTessellation tessellation) { return !tessellation; }
+static bool isMissing(const ZemModelitem* item) { return !item || !item->owner; }
 
 // What every host function does around its work. `P` are the parameters after the application id.
 template <class... P>
@@ -59,7 +57,7 @@ static void endApplication(int) {
   trace::end("zem_term", 0);
 }
 
-// ---- The table --------------------------------------------------------------------------------
+// ---- The table
 
 static std::map<std::string, void (*)()> entries;
 
@@ -109,7 +107,7 @@ const std::vector<HostFunctionEntry>& functionTable() {
   return table;
 }
 
-// ---- Report -----------------------------------------------------------------------------------
+// ---- Report
 
 std::string reportFunctions() {
   std::string report;

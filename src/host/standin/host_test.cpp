@@ -12,8 +12,10 @@
 using testing::HasSubstr;
 using testing::Not;
 
+namespace {
+
 // A tetrahedron with a right angle: 40 * 30 * 20 / 6 = 4000.
-static const char kWedge[] = R"({
+const char kWedge[] = R"({
   "units": "mm",
   "points": [[0, 0, 0], [40, 0, 0], [0, 30, 0], [0, 0, 20]],
   "features": [{"id": 5, "type": 917, "name": "BODY"}],
@@ -27,12 +29,14 @@ static const char kWedge[] = R"({
   ]
 })";
 
-static const char kFrame[] = R"({
+const char kFrame[] = R"({
   "components": [
     {"id": 40, "model": "wedge.prt"},
     {"id": 41, "model": "WEDGE.prt", "at": [0, 0, 50], "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]]}
   ]
 })";
+
+}  // namespace
 
 // Runs the host with the probe on the models of a folder of its own.
 class Host : public testing::Test {

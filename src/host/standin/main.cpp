@@ -13,7 +13,9 @@
 #include "platform/plat/file.h"
 #include "platform/plat/path.h"
 
-static const char kUsage[] = R"(usage: host PLUGIN [--models DIR] [--trace FILE]
+namespace {
+
+const char kUsage[] = R"(usage: host PLUGIN [--models DIR] [--trace FILE]
 
 Loads the plug-in library PLUGIN, hands it the host's functions, runs the macros that it leaves, and
 unloads it.
@@ -34,7 +36,7 @@ struct Options {
   std::string trace;
 };
 
-static bool readOptions(int count, char** arguments, Options* options) {
+bool readOptions(int count, char** arguments, Options* options) {
   for (int i = 1; i < count; i++) {
     std::string argument = arguments[i];
     std::string* value = argument == "--models"    ? &options->models
@@ -42,14 +44,14 @@ static bool readOptions(int count, char** arguments, Options* options) {
                          : options->plugin.empty() ? &options->plugin
                                                    : nullptr;
     bool isPlugin = value == &options->plugin;
-    if (value == nullptr || (isPlugin && argument.starts_with("-"))) return false;
+    if (!value || (isPlugin && argument.starts_with("-"))) return false;
     if (!isPlugin && ++i == count) return false;
     *value = arguments[i];
   }
   return !options->plugin.empty();
 }
 
-static void openSession(const Options& options) {
+void openSession(const Options& options) {
   host::session.directory = plat::ExistingPath(options.models) + "/";
   if (!plat::IsDirectory(options.models.c_str())) {
     throw std::runtime_error(options.models + ": no such directory");
@@ -58,15 +60,17 @@ static void openSession(const Options& options) {
   if (plat::Exists(settings.c_str())) host::readSession(settings);
   if (options.trace.empty()) return;
   host::trace::file = plat::Fopen(options.trace.c_str(), "w");
-  if (host::trace::file == nullptr) throw std::runtime_error(options.trace + ": can't be written");
+  if (!host::trace::file) throw std::runtime_error(options.trace + ": can't be written");
 }
 
-static int run(const Options& options) {
+int run(const Options& options) {
   openSession(options);
   bool isGood = host::runPlugin(options.plugin);
   fputs(host::reportFunctions().c_str(), stderr);
   return isGood ? 0 : 1;
 }
+
+}  // namespace
 
 int main(int count, char** arguments) {
   Options options;

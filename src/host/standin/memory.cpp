@@ -43,7 +43,7 @@ static Header* headerOf(const void* piece) {
 static Header* resize(Header* header, int capacity) {
   size_t elementSize = header->elementSize;
   auto moved = static_cast<Header*>(realloc(header, sizeof(Header) + capacity * elementSize));
-  if (moved == nullptr) abort();
+  if (!moved) abort();
   hideFromLeakChecker(moved);
   moved->capacity = capacity;
   return moved;
@@ -51,7 +51,7 @@ static Header* resize(Header* header, int capacity) {
 
 void* newArray(int count, int elementSize, int growthStep) {
   auto header = static_cast<Header*>(calloc(1, sizeof(Header) + size_t(count) * elementSize));
-  if (header == nullptr) abort();
+  if (!header) abort();
   *header = {kAlive, count, elementSize, growthStep, count, runningFunction()};
   header->maker->held++;
   hideFromLeakChecker(header);
@@ -75,7 +75,7 @@ void appendToArray(void** array, int count, const void* elements) {
 }
 
 void giveBack(void* piece) {
-  if (piece == nullptr) return;
+  if (!piece) return;
   Header* header = headerOf(piece);
   header->maker->held--;
   header->magic = 0;

@@ -20,7 +20,7 @@ const Face* Model::findFace(int id) const {
   return found != faceIndex.end() ? &faces[found->second] : nullptr;
 }
 
-// ---- Reading ----------------------------------------------------------------------------------
+// ---- Reading
 
 static std::optional<Color> readColor(JsonObject& json) {
   if (!json.has("colour")) return std::nullopt;
@@ -135,7 +135,7 @@ static void readFaces(JsonObject& json, Model* model) {
     int index = static_cast<int>(model->faces.size());
     if (!model->faceIndex.emplace(face.id, index).second) item.fail("id", "is used twice");
     face.feature = item.get<int>("feature", 0);
-    if (face.feature != 0 && model->findFeature(face.feature) == nullptr) {
+    if (face.feature != 0 && !model->findFeature(face.feature)) {
       item.fail("feature", "names a feature that isn't there");
     }
     face.color = readColor(item);
@@ -173,7 +173,7 @@ std::unique_ptr<Model> readModel(const std::string& file) {
   auto model = std::make_unique<Model>();
   readName(file, model.get());
   model->units = json.get<std::string>("units", "mm");
-  if (findUnit(model->units) == nullptr) json.fail("units", "aren't known");
+  if (!findUnit(model->units)) json.fail("units", "aren't known");
   model->color = readColor(json);
   model->points = json.get<std::vector<Point>>("points", {});
   json.forEach("features",
@@ -187,7 +187,7 @@ std::unique_ptr<Model> readModel(const std::string& file) {
   return model;
 }
 
-// ---- Geometry ---------------------------------------------------------------------------------
+// ---- Geometry
 
 std::vector<Point> pointsOf(const Face& face) {
   if (face.mesh != nullptr) return face.mesh->points;
@@ -233,7 +233,7 @@ const Model::Box& outline(Model* model) {
   Model::Box box = {{HUGE_VAL, HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL}};
   for (const Face& face : model->faces) {
     for (int corner : face.corners) extend(&box, model->points[corner]);
-    if (face.mesh == nullptr) continue;
+    if (!face.mesh) continue;
     for (const Point& point : face.mesh->points) extend(&box, point);
   }
   for (const Feature& feature : model->features) {

@@ -21,7 +21,7 @@ namespace host {
 static bool start(void* library, const std::string& path) {
   auto initialize =
       reinterpret_cast<ZemInitialize>(plat::ModuleSymbol(library, "user_initialize_plus"));
-  if (initialize == nullptr) throw std::runtime_error(path + ": isn't a plug-in");
+  if (!initialize) throw std::runtime_error(path + ": isn't a plug-in");
   const std::vector<HostFunctionEntry>& table = functionTable();
   const char* home = plat::GetEnv("KSTEL_HOME");
   char16_t message[ZEM_MESSAGE_SIZE] = {};
@@ -63,7 +63,7 @@ static bool haveJobsSucceeded() {
 bool runPlugin(const std::string& file) {
   std::string path = plat::ExistingPath(file);
   void* library = plat::ModuleLoad(path.c_str());
-  if (library == nullptr) throw std::runtime_error(plat::ModuleError());
+  if (!library) throw std::runtime_error(plat::ModuleError());
   session.isEnding = false;
   session.lastComment.clear();
   bool isStarted = start(library, path);

@@ -10,12 +10,16 @@
 #include "converter/entry/client.h"
 #include "converter/entry/host.h"
 
-static std::string option(const char16_t* name) {
+namespace {
+
+std::string option(const char16_t* name) {
   char16_t value[ZEM_PATH_SIZE];
   char text[3 * ZEM_PATH_SIZE] = "";
   if (ZemConfigoptGet(name, value) == ZEM_TK_NO_ERROR) ZemWstringToString(text, value);
   return text;
 }
+
+}  // namespace
 
 struct Sum {
   ZemAsmcomppath path;
@@ -25,7 +29,9 @@ struct Sum {
   double high[3] = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
 };
 
-static int addFace(ZemSurface surface, int, void* data) {
+namespace {
+
+int addFace(ZemSurface surface, int, void* data) {
   auto sum = static_cast<Sum*>(data);
   double m[16];
   ZemTessellationInput input;
@@ -67,9 +73,9 @@ static int addFace(ZemSurface surface, int, void* data) {
   return 0;
 }
 
-static int addModel(ZemMdl model, Sum* sum);
+int addModel(ZemMdl model, Sum* sum);
 
-static int addComponent(const ZemFeature* feature, int, void* data) {
+int addComponent(const ZemFeature* feature, int, void* data) {
   auto sum = static_cast<Sum*>(data);
   int type;
   ZemMdl model;
@@ -85,12 +91,12 @@ static int addComponent(const ZemFeature* feature, int, void* data) {
   return 0;
 }
 
-static int addModel(ZemMdl model, Sum* sum) {
+int addModel(ZemMdl model, Sum* sum) {
   if (int status = ZemSolidSurfaceVisit(model, addFace, nullptr, sum)) return status;
   return ZemSolidFeatVisit(model, addComponent, nullptr, sum);
 }
 
-static bool probeModel(const std::string& name) {
+bool probeModel(const std::string& name) {
   char16_t wide[ZEM_PATH_SIZE];
   ZemMdl model;
   size_t dot = name.find('.');
@@ -118,7 +124,7 @@ static bool probeModel(const std::string& name) {
   return true;
 }
 
-static int run(int, void*) {
+int run(int, void*) {
   bool isGood = probeModel(option(u"probe"));
   if (option(u"keep") == "yes") {
     char* text;
@@ -133,6 +139,8 @@ static int run(int, void*) {
   zem_term();
   return 0;
 }
+
+}  // namespace
 
 int user_initialize(int, void*, const char* version, const char*, char16_t*) {
   int command, release;

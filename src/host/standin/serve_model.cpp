@@ -8,37 +8,41 @@
 
 using namespace host;
 
-// ---- Features and components ------------------------------------------------------------------
+// ---- Features and components
 
-static const Feature* featureOf(const ZemModelitem* item) {
+namespace {
+
+const Feature* featureOf(const ZemModelitem* item) {
   bool isFeature = item->type == ZEM_ITEM_FEATURE && item->owner != nullptr;
   return isFeature ? modelOf(item->owner)->findFeature(item->id) : nullptr;
 }
 
-static const Component* componentOf(const ZemModelitem* item) {
+const Component* componentOf(const ZemModelitem* item) {
   const Feature* feature = featureOf(item);
   return feature != nullptr ? feature->component.get() : nullptr;
 }
 
-static int answerAbout(const ZemModelitem* item, bool Component::*property, int* flag) {
+int answerAbout(const ZemModelitem* item, bool Component::*property, int* flag) {
   const Component* component = componentOf(item);
   return component != nullptr ? answer(component->*property, flag) : ZEM_TK_BAD_INPUTS;
 }
 
 // The component at the end of a path, and its way up to the path's owner.
-static const Component* follow(const ZemAsmcomppath* path, Matrix* matrix) {
+const Component* follow(const ZemAsmcomppath* path, Matrix* matrix) {
   const Component* component = nullptr;
   Model* model = modelOf(path->owner);
   *matrix = identity();
   for (int i = 0; i < path->count; i++) {
     const Feature* feature = model != nullptr ? model->findFeature(path->ids[i]) : nullptr;
     component = feature != nullptr ? feature->component.get() : nullptr;
-    if (component == nullptr) return nullptr;
+    if (!component) return nullptr;
     *matrix = multiply(component->placement, *matrix);
     model = component->model;
   }
   return component;
 }
+
+}  // namespace
 
 namespace serve {
 
@@ -53,7 +57,7 @@ int ZemSolidFeatVisit(ZemMdl handle, ZemItemAction action, ZemItemFilter filter,
 }
 
 int ZemFeatureInit(ZemMdl model, int id, ZemFeature* feature) {
-  if (modelOf(model)->findFeature(id) == nullptr) return ZEM_TK_E_NOT_FOUND;
+  if (!modelOf(model)->findFeature(id)) return ZEM_TK_E_NOT_FOUND;
   *feature = {ZEM_ITEM_FEATURE, id, model};
   return ZEM_TK_NO_ERROR;
 }
@@ -77,14 +81,14 @@ int ZemFeaturePatternGet(const ZemFeature*, int, ZemPattern*) { return ZEM_TK_E_
 
 int ZemAsmcompMdlGet(const ZemFeature* item, ZemMdl* model) {
   const Component* component = componentOf(item);
-  if (component == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!component) return ZEM_TK_BAD_INPUTS;
   *model = handleOf(component->model);
   return *model != nullptr ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemAsmcompMdlMdlnameGet(const ZemFeature* item, int* fileType, char16_t* mdlname) {
   const Component* component = componentOf(item);
-  if (component == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!component) return ZEM_TK_BAD_INPUTS;
   Model name;
   readName(component->file, &name);
   *fileType = name.type;
@@ -118,7 +122,7 @@ int ZemAsmcomppathInit(ZemMdl model, const int* ids, int count, ZemAsmcomppath* 
 int ZemAsmcomppathMdlGet(const ZemAsmcomppath* path, ZemMdl* model) {
   Matrix matrix;
   const Component* component = follow(path, &matrix);
-  if (path->count > 0 && component == nullptr) return ZEM_TK_E_NOT_FOUND;
+  if (path->count > 0 && !component) return ZEM_TK_E_NOT_FOUND;
   *model = path->count > 0 ? handleOf(component->model) : path->owner;
   return *model != nullptr ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
@@ -126,9 +130,7 @@ int ZemAsmcomppathMdlGet(const ZemAsmcomppath* path, ZemMdl* model) {
 int ZemAsmcomppathTrfGet(const ZemAsmcomppath* path, int bottomUp, double* result) {
   Matrix matrix;
   const Component* component = follow(path, &matrix);
-  if (path->count > 0 && (component == nullptr || component->model == nullptr)) {
-    return ZEM_TK_E_NOT_FOUND;
-  }
+  if (path->count > 0 && (!component || !component->model)) { return ZEM_TK_E_NOT_FOUND; }
   Matrix inverse;
   if (!bottomUp && !invert(matrix, &inverse)) return ZEM_TK_GENERAL_ERROR;
   memcpy(result, (bottomUp ? matrix : inverse).data(), sizeof(Matrix));
@@ -137,7 +139,7 @@ int ZemAsmcomppathTrfGet(const ZemAsmcomppath* path, int bottomUp, double* resul
 
 int ZemAsmcompInternalTrfGet(const ZemAsmcomppath* path, double* result) {
   Matrix matrix;
-  if (follow(path, &matrix) == nullptr) return ZEM_TK_E_NOT_FOUND;
+  if (!follow(path, &matrix)) return ZEM_TK_E_NOT_FOUND;
   memcpy(result, matrix.data(), sizeof(Matrix));
   return ZEM_TK_NO_ERROR;
 }
@@ -145,7 +147,7 @@ int ZemAsmcompInternalTrfGet(const ZemAsmcomppath* path, double* result) {
 int ZemAssemblyIsExploded(ZemMdl, int* flag) { return answer(0, flag); }
 int ZemAssemblyUnexplode(ZemMdl) { return ZEM_TK_NO_ERROR; }
 
-// ---- Items ------------------------------------------------------------------------------------
+// ---- Items
 
 // A model as an item has the id 0, which no feature has.
 int ZemMdlToModelitem(ZemMdl model, ZemModelitem* item) {
@@ -160,7 +162,7 @@ int ZemModelitemInit(ZemMdl model, int id, int type, ZemModelitem* item) {
 
 int ZemModelitemNameGet(const ZemModelitem* item, char16_t* name) {
   const Feature* feature = featureOf(item);
-  if (feature == nullptr || feature->name.empty()) return ZEM_TK_E_NOT_FOUND;
+  if (!feature || feature->name.empty()) return ZEM_TK_E_NOT_FOUND;
   return copyText(feature->name, name, ZEM_NAME_SIZE);
 }
 
@@ -174,7 +176,7 @@ int ZemModelitemIsHidden(const ZemModelitem* item, int* flag) {
   return answer(feature != nullptr && feature->isHidden, flag);
 }
 
-// ---- What an ordinary model isn't -------------------------------------------------------------
+// ---- What an ordinary model isn't
 
 int ZemHarnessCheck(ZemMdl, int* flag) { return answer(0, flag); }
 int ZemCablingIsHarness(ZemMdl, int* flag) { return answer(0, flag); }
@@ -183,7 +185,7 @@ int ZemMdlIsEcadBoard(ZemMdl, int* flag) { return answer(0, flag); }
 int ZemMdlIsSolidWeld(ZemMdl, int* flag) { return answer(0, flag); }
 int ZemMdlDetailOptionGet(ZemMdl, const char16_t*, char16_t*) { return ZEM_TK_E_NOT_FOUND; }
 
-// ---- Units and views --------------------------------------------------------------------------
+// ---- Units and views
 
 static const Unit* unitOf(ZemUnit handle) { return reinterpret_cast<const Unit*>(handle); }
 
@@ -242,7 +244,7 @@ int ZemViewMatrixGet(ZemMdl, ZemView, double* matrix) {
   return ZEM_TK_NO_ERROR;
 }
 
-// ---- Colours ----------------------------------------------------------------------------------
+// ---- Colours
 
 static ZemAppearanceProps appearanceOf(const Color& color) {
   ZemAppearanceProps properties = {};
@@ -268,7 +270,7 @@ static const std::optional<Color>* colorOf(const ZemModelitem* item) {
 int ZemSurfaceSideAppearancepropsGet(const ZemModelitem* item, int,
                                      ZemAppearanceProps* properties) {
   const std::optional<Color>* color = colorOf(item);
-  if (color == nullptr || !*color) return ZEM_TK_E_NOT_FOUND;
+  if (!color || !*color) return ZEM_TK_E_NOT_FOUND;
   *properties = appearanceOf(**color);
   return ZEM_TK_NO_ERROR;
 }
@@ -316,7 +318,7 @@ int ZemColormapGet(int index, double* rgb) {
   return ZEM_TK_NO_ERROR;
 }
 
-// ---- Faces ------------------------------------------------------------------------------------
+// ---- Faces
 
 int ZemSolidOutlineGet(ZemMdl model, ZemPoint3d* corners) {
   const Model::Box& box = outline(modelOf(model));
@@ -353,12 +355,12 @@ int ZemGeomitemIsInactive(const ZemModelitem*, int* flag) { return answer(0, fla
 int ZemGeomitemFeatureGet(const ZemModelitem* item, ZemFeature* feature) {
   const Face* face = nullptr;
   if (item->type == ZEM_ITEM_SURFACE) face = modelOf(item->owner)->findFace(item->id);
-  if (face == nullptr || face->feature == 0) return ZEM_TK_E_NOT_FOUND;
+  if (!face || face->feature == 0) return ZEM_TK_E_NOT_FOUND;
   *feature = {ZEM_ITEM_FEATURE, face->feature, item->owner};
   return ZEM_TK_NO_ERROR;
 }
 
-// ---- Tessellation -----------------------------------------------------------------------------
+// ---- Tessellation
 
 // Faces are flat
 // or come as a mesh, so the wanted fineness changes nothing.

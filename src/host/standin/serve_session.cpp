@@ -11,7 +11,7 @@ using namespace host;
 
 namespace serve {
 
-// ---- Start and end ----------------------------------------------------------------------------
+// ---- Start and end
 
 int ZemToolkitUnicodeencodingIsEnabled(int* enabled) {
   *enabled = 1;
@@ -46,7 +46,7 @@ int ZemSessionLocaleGet(int* locale) {
 
 int ZemMdlLocaleGet(ZemMdl, int* locale) { return ZemSessionLocaleGet(locale); }
 
-// ---- Options, commands and macros -------------------------------------------------------------
+// ---- Options, commands and macros
 
 int ZemConfigoptGet(const char16_t* option, char16_t* value) {
   auto found = session.options.find(plat::ToUtf8(option));
@@ -82,7 +82,7 @@ int ZemMenubarmenuPushbuttonAdd(const char*, const char*, const char*, const cha
   return isKnown ? ZEM_TK_NO_ERROR : ZEM_TK_BAD_INPUTS;
 }
 
-// ---- Models by name ---------------------------------------------------------------------------
+// ---- Models by name
 
 int ZemDirectoryCurrentGet(char16_t* path) {
   return copyText(session.directory, path, ZEM_PATH_SIZE);
@@ -171,22 +171,22 @@ int ZemFileMdlnameParse(const char16_t* fullName, char16_t* directory, char16_t*
   return copyText(name.extension, extension, ZEM_NAME_SIZE);
 }
 
-// ---- Arrays and texts -------------------------------------------------------------------------
+// ---- Arrays and texts
 
 int ZemArrayAlloc(int count, int elementSize, int growthStep, void** array) {
-  if (count < 0 || elementSize <= 0 || array == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (count < 0 || elementSize <= 0 || !array) return ZEM_TK_BAD_INPUTS;
   *array = newArray(count, elementSize, growthStep);
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemArrayObjectAdd(void** array, int count, const void* elements) {
-  if (array == nullptr || *array == nullptr || count < 0) return ZEM_TK_BAD_INPUTS;
+  if (!array || *array == nullptr || count < 0) return ZEM_TK_BAD_INPUTS;
   appendToArray(array, count, elements);
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemArraySizeGet(const void* array, int* count) {
-  if (array == nullptr) return ZEM_TK_BAD_INPUTS;
+  if (!array) return ZEM_TK_BAD_INPUTS;
   *count = arraySize(array);
   return ZEM_TK_NO_ERROR;
 }

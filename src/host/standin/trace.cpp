@@ -63,17 +63,17 @@ void showIn(const char* text) { add(text != nullptr ? quote(text) : "none"); }
 void showIn(const char16_t* text) { add(text != nullptr ? quote(plat::ToUtf8(text)) : "none"); }
 void showIn(ZemMdl model) { add(nameOf(model)); }
 void showIn(ZemSurface surface) {
-  if (surface == nullptr) return add("none");
+  if (!surface) return add("none");
   add("face " + std::to_string(reinterpret_cast<const Face*>(surface)->id));
 }
 void showIn(const ZemModelitem* item) {
-  if (item == nullptr) return add("none");
+  if (!item) return add("none");
   char numbers[32];
   snprintf(numbers, sizeof(numbers), "{%d, %d, ", item->type, item->id);
   add(numbers + nameOf(item->owner) + "}");
 }
 void showIn(const ZemAsmcomppath* path) {
-  if (path == nullptr) return add("none");
+  if (!path) return add("none");
   std::string text = nameOf(path->owner);
   for (int i = 0; i < path->count; i++) text.append("/") += std::to_string(path->ids[i]);
   add(text);

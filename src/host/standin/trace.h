@@ -40,14 +40,14 @@ void showOut(T) {}
 
 template <class... P>
 void begin(const char* function, P... arguments) {
-  if (file == nullptr) return;
+  if (!file) return;
   open(function);
   (showIn(arguments), ...);
 }
 
 template <class... P>
 void end(const char* function, int status, P... arguments) {
-  if (file == nullptr) return;
+  if (!file) return;
   close(function, status);
   if (status == 0) (showOut(arguments), ...);
   endLine();

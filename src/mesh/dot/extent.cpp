@@ -9,7 +9,7 @@
 #include "geometry/dm/matrix.h"
 #include "geometry/dm/quaternion.h"
 #include "geometry/dmd/vector.h"
-#include "mesh/dot/stage.h"
+#include "mesh/dot/stages/stage.h"
 #include "mesh/dot/visit.h"
 
 void dotOctreeCheckBox(const dotOctree* octree, float box[6]) {

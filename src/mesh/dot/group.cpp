@@ -39,13 +39,17 @@ void dotGroupDelete(dotGroup* group) {
   dpgPoolDelete(group);
 }
 
-static void freeStrips(dotStrip** list) {
+namespace {
+
+void freeStrips(dotStrip** list) {
   while (dotStrip* strip = *list) {
     *list = strip->next;
     free(strip->vertices);
     dpgPoolDelete(strip);
   }
 }
+
+}  // namespace
 
 void dotGroupClearRecords(dotGroup* group, uint32_t kinds) {
   if (kinds & DOT_RECORDS_TRIANGLES) {
@@ -64,15 +68,19 @@ void dotGroupClearRecords(dotGroup* group, uint32_t kinds) {
   }
 }
 
+namespace {
+
 // Whether the next primitive may be recorded: the records stay complete only when all before it are
 // in them.
-static bool recordsTriangles(const dotGroup* group) {
+bool recordsTriangles(const dotGroup* group) {
   return group->flags & DOT_GROUP_TRIANGLES_RECORDED || !group->triangles;
 }
 
-static bool recordsLines(const dotGroup* group) {
+bool recordsLines(const dotGroup* group) {
   return group->flags & DOT_GROUP_LINES_RECORDED || !group->lines;
 }
+
+}  // namespace
 
 dotTriangle* dotGroupAddTriangle(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b,
                                  dotVertex* c) {
@@ -86,14 +94,16 @@ dotTriangle* dotGroupAddTriangle(dotOctree* octree, dotGroup* group, dotVertex* 
   return triangle;
 }
 
-static dotStrip* pushStrip(dotStrip** list) {
+namespace {
+
+dotStrip* pushStrip(dotStrip** list) {
   dotStrip* strip = dpgPoolNew<dotStrip>();
   strip->next = *list;
   *list = strip;
   return strip;
 }
 
-static dotStrip* pushArray(dotStrip** list, int32_t count, dotVertex* const* vertices) {
+dotStrip* pushArray(dotStrip** list, int32_t count, dotVertex* const* vertices) {
   dotStrip* strip = pushStrip(list);
   strip->vertices = static_cast<dotVertex**>(dpgMalloc(count * sizeof(dotVertex*)));
   if (count) memcpy(strip->vertices, vertices, count * sizeof(dotVertex*));
@@ -104,8 +114,8 @@ static dotStrip* pushArray(dotStrip** list, int32_t count, dotVertex* const* ver
 // Adds the triangles that `corners(i, out)` names for i = 2 ... count - 1 and records them on
 // `list` as one chain, or not at all.
 template <class Corners>
-static dotStrip* addChain(dotOctree* octree, dotGroup* group, dotStrip** list, int32_t count,
-                          Corners corners) {
+dotStrip* addChain(dotOctree* octree, dotGroup* group, dotStrip** list, int32_t count,
+                   Corners corners) {
   const bool record = recordsTriangles(group);
   dotTriangle* first = nullptr;
   dotTriangle** tail = &first;
@@ -132,6 +142,8 @@ static dotStrip* addChain(dotOctree* octree, dotGroup* group, dotStrip** list, i
   strip->first = first;
   return strip;
 }
+
+}  // namespace
 
 dotStrip* dotGroupAddTristrip(dotOctree* octree, dotGroup* group, int32_t count,
                               dotVertex* const* w) {

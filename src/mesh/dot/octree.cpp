@@ -15,7 +15,11 @@
 #include "mesh/dot/lod.h"
 #include "mesh/dot/vertex.h"
 
-static constexpr float kSameValue = 0.0001f;
+namespace {
+
+constexpr float kSameValue = 0.0001f;
+
+}  // namespace
 
 void dotInit() {
   static int32_t module;
@@ -66,12 +70,16 @@ void dotBoxExtend(float box[6], const float pos[3]) {
   }
 }
 
-static bool same(const float* a, const float* b, int count) {
+namespace {
+
+bool same(const float* a, const float* b, int count) {
   for (int i = 0; i < count; i++) {
     if (std::fabs(a[i] - b[i]) > kSameValue) return false;
   }
   return true;
 }
+
+}  // namespace
 
 bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float normal[3],
                       const float colour[4], const float uv[2], const float extra[3]) {
@@ -86,10 +94,11 @@ bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float norma
   return !(format & DOT_VERTEX_EXTRA) || !extra || same(vertex->extra, extra, 3);
 }
 
+namespace {
+
 // A new vertex on a position, the first in its list.
-static dotVertex* addVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
-                            const float normal[3], const float colour[4], const float uv[2],
-                            const float extra[3]) {
+dotVertex* addVertex(dotOctree* octree, dotCoord* coord, uint8_t format, const float normal[3],
+                     const float colour[4], const float uv[2], const float extra[3]) {
   dotVertex* vertex = dotVertexCreate();
   vertex->format = format;
   if ((format & DOT_VERTEX_NORMAL) && normal) std::copy_n(normal, 3, vertex->normal);
@@ -106,10 +115,10 @@ static dotVertex* addVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
 // The positions entered or found lately, one for each hash value: most corners of a mesh name one
 // of them. They are kept while a mesh of some size is being entered, that is, until the first
 // position is freed.
-static constexpr uint32_t kRecentBits = 13;
-static constexpr uint32_t kRecentFrom = 512;  // positions in the tree
+constexpr uint32_t kRecentBits = 13;
+constexpr uint32_t kRecentFrom = 512;  // positions in the tree
 
-static dotCoord** recentSlot(dotOctree* octree, const float pos[3]) {
+dotCoord** recentSlot(dotOctree* octree, const float pos[3]) {
   if (!octree->recent) {
     if (octree->coordCount != kRecentFrom) return nullptr;
     octree->recent = static_cast<dotCoord**>(dpgCalloc(1 << kRecentBits, sizeof(dotCoord*)));
@@ -121,6 +130,8 @@ static dotCoord** recentSlot(dotOctree* octree, const float pos[3]) {
   }
   return &octree->recent[hash >> (64 - kRecentBits)];
 }
+
+}  // namespace
 
 void dotOctreeForgetRecent(dotOctree* octree) {
   free(octree->recent);

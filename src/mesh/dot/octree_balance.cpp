@@ -13,23 +13,27 @@
 
 #include "mesh/dot/octree.h"
 
+namespace {
+
 // The height that a subtree of `count` positions may reach.
-static int allowedHeight(const dotOctree* octree, uint32_t count) {
+int allowedHeight(const dotOctree* octree, uint32_t count) {
   return 8 + 2 * std::bit_width(count / kOctreeLeafSize) + octree->extraHeight;
 }
 
-static uint32_t countBelow(const dotOctreeNode* node) {
+uint32_t countBelow(const dotOctreeNode* node) {
   if (node->count >= 0) return node->count;
   uint32_t count = 0;
   for (int i = 0; i < 8; i++) count += countBelow(&node->children[i]);
   return count;
 }
 
-static std::vector<dotOctreeNode*> pathTo(dotOctreeNode* node, const float pos[3]) {
+std::vector<dotOctreeNode*> pathTo(dotOctreeNode* node, const float pos[3]) {
   std::vector<dotOctreeNode*> path = {node};
   while (node->count < 0) path.push_back(node = &node->children[dotOctreeChildIndex(node, pos)]);
   return path;
 }
+
+}  // namespace
 
 void dotOctreeBalance(dotOctree* octree, const float pos[3], int depth) {
   if (depth <= allowedHeight(octree, octree->coordCount)) return;
@@ -52,13 +56,17 @@ void dotOctreeBalance(dotOctree* octree, const float pos[3], int depth) {
   }
 }
 
-static int heightOf(const dotOctreeNode* node) {
+namespace {
+
+int heightOf(const dotOctreeNode* node) {
   int height = 0;
   for (int i = 0; node->count < 0 && i < 8; i++) {
     height = std::max(height, 1 + heightOf(&node->children[i]));
   }
   return height;
 }
+
+}  // namespace
 
 void dotOctreeFlatten(dotOctree* octree) {
   const int wanted = std::bit_width(octree->coordCount / kOctreeLeafSize);

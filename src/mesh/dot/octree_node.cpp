@@ -5,10 +5,14 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
 
-static constexpr int32_t kInner = -1;  // the count of an inner node
-static constexpr int kChildren = 8;
+namespace {
 
-static bool isInner(const dotOctreeNode* node) { return node->count == kInner; }
+constexpr int32_t kInner = -1;  // the count of an inner node
+constexpr int kChildren = 8;
+
+bool isInner(const dotOctreeNode* node) { return node->count == kInner; }
+
+}  // namespace
 
 dotOctreeNode* dotOctreeNodeCreate() { return dpgPoolNew<dotOctreeNode>(); }
 
@@ -23,7 +27,9 @@ dotCoord* dotOctreeLeafFindCoord(const dotOctreeNode* leaf, const float pos[3]) 
   return coord;
 }
 
-static void push(dotOctreeNode* leaf, dotCoord* coord) {
+namespace {
+
+void push(dotOctreeNode* leaf, dotCoord* coord) {
   coord->next = leaf->coords;
   leaf->coords = coord;
   leaf->count++;
@@ -31,7 +37,7 @@ static void push(dotOctreeNode* leaf, dotCoord* coord) {
 
 // Turns a leaf into an inner node, unless the split point leaves all positions on one side. This
 // happens to neighbouring floats; the leaf then stays larger than usual.
-static void splitAt(dotOctreeNode* leaf, const float split[3]) {
+void splitAt(dotOctreeNode* leaf, const float split[3]) {
   dotOctreeNode inner = {};
   memcpy(inner.split, split, sizeof inner.split);
   inner.count = kInner;
@@ -50,6 +56,8 @@ static void splitAt(dotOctreeNode* leaf, const float split[3]) {
   dmAttributeFree(&leaf->triangles);
   *leaf = inner;
 }
+
+}  // namespace
 
 void dotOctreeCellAddCoord(dotOctree* octree, dotOctreeNode* leaf, dotCoord* coord) {
   dotBoxExtend(octree->bbox, coord->pos);
@@ -81,11 +89,13 @@ void dotOctreeNodeSplit(dotOctreeNode* node) {
   for (int i = 0; i < kChildren; i++) dotOctreeNodeSplit(&node->children[i]);
 }
 
-static void freeChildren(dotOctreeNode* node) {
+namespace {
+
+void freeChildren(dotOctreeNode* node) {
   dpgPoolFree(node->children, kChildren * dpgPoolWords<dotOctreeNode>());
 }
 
-static void collect(dotOctreeNode* node, dotOctreeNode* leaf) {
+void collect(dotOctreeNode* node, dotOctreeNode* leaf) {
   if (isInner(node)) {
     for (int i = 0; i < kChildren; i++) collect(&node->children[i], leaf);
     freeChildren(node);
@@ -97,6 +107,8 @@ static void collect(dotOctreeNode* node, dotOctreeNode* leaf) {
   }
   dmAttributeFree(&node->triangles);
 }
+
+}  // namespace
 
 void dotOctreeNodeCollect(dotOctreeNode* node) {
   if (!isInner(node)) return;
@@ -111,17 +123,23 @@ void dotOctreeRebuild(dotOctree* octree, dotOctreeNode* node) {
   dotOctreeNodeSplit(node);
 }
 
-static void dropTriangles(dotOctreeNode* node) {
+namespace {
+
+void dropTriangles(dotOctreeNode* node) {
   dmAttributeFree(&node->triangles);
   for (int i = 0; isInner(node) && i < kChildren; i++) dropTriangles(&node->children[i]);
 }
+
+}  // namespace
 
 void dotOctreeDropTriangleIndex(dotOctree* octree) {
   dropTriangles(octree->root);
   octree->triangleIndexBuilt = 0;
 }
 
-static void freeContent(dotOctree* octree, dotOctreeNode* node) {
+namespace {
+
+void freeContent(dotOctree* octree, dotOctreeNode* node) {
   dmAttributeFree(&node->triangles);
   if (isInner(node)) {
     for (int i = 0; i < kChildren; i++) freeContent(octree, &node->children[i]);
@@ -133,6 +151,8 @@ static void freeContent(dotOctree* octree, dotOctreeNode* node) {
     dotCoordFree(octree, coord);
   }
 }
+
+}  // namespace
 
 void dotOctreeNodeFree(dotOctree* octree, dotOctreeNode* node) {
   freeContent(octree, node);

@@ -7,15 +7,19 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
 
+namespace {
+
 // Takes a record out of its group's doubly linked list.
 template <class Record>
-static void removeFrom(Record* dotGroup::*list, Record* record) {
+void removeFrom(Record* dotGroup::*list, Record* record) {
   if (!record->group) return;
   (record->prev ? record->prev->next : record->group->*list) = record->next;
   if (record->next) record->next->prev = record->prev;
   record->prev = record->next = nullptr;
   record->group = nullptr;
 }
+
+}  // namespace
 
 dotLine* dotLineCreate(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b) {
   if (a->coord == b->coord) {

@@ -7,7 +7,7 @@
 
 #include "foundation/dpg/memory.h"
 #include "mesh/dot/octree.h"
-#include "mesh/dot/stage.h"
+#include "mesh/dot/stages/stage.h"
 
 namespace {
 

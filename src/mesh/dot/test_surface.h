@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "geometry/dmd/vector.h"
-#include "mesh/dot/stage.h"
+#include "mesh/dot/stages/stage.h"
 #include "mesh/dot/test_mesh.h"
 
 using Patch = std::vector<std::array<dmdVector, 3>>;

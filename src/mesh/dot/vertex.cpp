@@ -56,12 +56,16 @@ void dotVertexUnlink(dotVertex* vertex) {
   vertex->coord = nullptr;
 }
 
-static void freeVertex(dotOctree* octree, dotVertex* vertex) {
+namespace {
+
+void freeVertex(dotOctree* octree, dotVertex* vertex) {
   dotVertexUnlink(vertex);
   dotVertexDataTableFree(vertex->attributes);
   dpgPoolDelete(vertex);
   octree->vertexCount--;
 }
+
+}  // namespace
 
 void dotVertexDelete(dotOctree* octree, dotVertex* vertex) {
   while (dmAttribute* ref = vertex->refs) {
@@ -85,8 +89,10 @@ void dotVertexDelete(dotOctree* octree, dotVertex* vertex) {
   freeVertex(octree, vertex);
 }
 
+namespace {
+
 // Hands the primitives of `from` to `to`.
-static void moveReferences(dotVertex* from, dotVertex* to) {
+void moveReferences(dotVertex* from, dotVertex* to) {
   while (dmAttribute* ref = from->refs) {
     switch (ref->tag) {
       case DOT_REF_TRIANGLE:
@@ -108,7 +114,7 @@ static void moveReferences(dotVertex* from, dotVertex* to) {
 }
 
 // Takes a position out of its leaf, or out of the loose ones.
-static void unlinkCoord(dotOctree* octree, dotCoord* coord) {
+void unlinkCoord(dotOctree* octree, dotCoord* coord) {
   dotOctreeNode* leaf = dotOctreeFindLeaf(octree->root, coord->pos);
   for (dotCoord** list : {&leaf->coords, &octree->looseCoords}) {
     dotCoord** link = list;
@@ -122,6 +128,8 @@ static void unlinkCoord(dotOctree* octree, dotCoord* coord) {
     return;
   }
 }
+
+}  // namespace
 
 int dotCoordMergeVertices(dotOctree* octree, dotCoord* coord) {
   for (dotVertex *vertex = coord->vertices, *next; vertex; vertex = next) {

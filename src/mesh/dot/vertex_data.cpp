@@ -7,20 +7,28 @@
 #include "foundation/dpg/string_table.h"
 #include "mesh/dot/vertex.h"
 
-static constexpr uint32_t kBuckets = 37;
-static constexpr uint32_t kMaxComponents = 4;
+namespace {
+
+constexpr uint32_t kBuckets = 37;
+constexpr uint32_t kMaxComponents = 4;
+
+}  // namespace
 
 uint32_t dotVertexAttributeSize(uint32_t type) {
   constexpr uint32_t sizes[] = {4, 1, 2, 2, 4, 4, 8};
   return type < std::size(sizes) ? sizes[type] : 0;
 }
 
-static void* copyValues(const void* data, uint32_t count, uint32_t type) {
+namespace {
+
+void* copyValues(const void* data, uint32_t count, uint32_t type) {
   const size_t size = size_t{count} * dotVertexAttributeSize(type);
   void* copy = dpgMalloc(size);
   if (size) memcpy(copy, data, size);
   return copy;
 }
+
+}  // namespace
 
 dpgHash* dotVertexDataTableCreate() {
   return dpgHashCreate(kBuckets, dpgHashString, dpgHashCompareString);

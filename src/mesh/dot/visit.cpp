@@ -8,16 +8,18 @@
 
 enum VisitError : int32_t { BAD_SPLIT_POINT = 7005, BAD_POINT = 7007, BAD_COORD = 7009 };
 
-static constexpr int kGoOn = 1;
-static constexpr float kLargest = std::numeric_limits<float>::max();
+namespace {
+
+constexpr int kGoOn = 1;
+constexpr float kLargest = std::numeric_limits<float>::max();
 
 // What the walk returns after an answer other than kGoOn.
-static int end(int answer, VisitError error, const char* function) {
+int end(int answer, VisitError error, const char* function) {
   if (answer == 0 || answer == -1) return answer;
   return dpgError(error, 1, "Unexpected return from %s\n", function);
 }
 
-static int visitCoords(const dotOctreeNode* node, dotCoordVisit visit, void* data) {
+int visitCoords(const dotOctreeNode* node, dotCoordVisit visit, void* data) {
   if (node->count < 0) {
     int answer = kGoOn;
     for (int i = 0; i < 8 && answer == kGoOn; i++) {
@@ -32,7 +34,7 @@ static int visitCoords(const dotOctreeNode* node, dotCoordVisit visit, void* dat
   return kGoOn;
 }
 
-static int visitPoints(const dotOctreeNode* node, dotPointVisit visit, void* data) {
+int visitPoints(const dotOctreeNode* node, dotPointVisit visit, void* data) {
   constexpr const char* kName = "dotVoxelVisitFPoint3s";
   if (node->count < 0) {
     int answer = visit(node->split, data);
@@ -49,6 +51,8 @@ static int visitPoints(const dotOctreeNode* node, dotPointVisit visit, void* dat
   return kGoOn;
 }
 
+}  // namespace
+
 int dotVoxelVisitPoints(const dotOctree* octree, dotCoordVisit visit, void* data) {
   return visitCoords(octree->root, visit, data);
 }
@@ -57,14 +61,16 @@ int dotVoxelVisitFPoint3s(const dotOctree* octree, dotPointVisit visit, void* da
   return visitPoints(octree->root, visit, data);
 }
 
-static float dot(const float a[3], const float b[3]) {
-  return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
-}
+namespace {
 
-static float squaredDistance(const float a[3], const float b[3]) {
+float dot(const float a[3], const float b[3]) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
+
+float squaredDistance(const float a[3], const float b[3]) {
   const float d[3] = {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
   return dot(d, d);
 }
+
+}  // namespace
 
 dotCoord* dotOctreeNearestCoordInLeaf(const dotOctree* octree, const float point[3]) {
   dotCoord* nearest = nullptr;

@@ -10,13 +10,15 @@
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 
-static bool selected(const dotLod* lod, float distance) {
+namespace {
+
+bool selected(const dotLod* lod, float distance) {
   return distance == kLodEvery || lod->nearDist == distance;
 }
 
 // The successor is taken first, so `visit` may delete the LOD.
 template <class Visit>
-static void forEachLod(const dotOctree* octree, float distance, Visit visit) {
+void forEachLod(const dotOctree* octree, float distance, Visit visit) {
   for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
     for (dotLod *lod = set->lods, *next; lod; lod = next) {
       next = lod->next;
@@ -26,11 +28,13 @@ static void forEachLod(const dotOctree* octree, float distance, Visit visit) {
 }
 
 template <class Visit>
-static void forEachGroup(const dotOctree* octree, float distance, Visit visit) {
+void forEachGroup(const dotOctree* octree, float distance, Visit visit) {
   forEachLod(octree, distance, [&](dotLod* lod) {
     for (dotGroup* group = lod->groups; group; group = group->next) visit(group);
   });
 }
+
+}  // namespace
 
 float dotOctreeGetLodDistanceAbove(const dotOctree* octree, float distance) {
   float result = kLodNone;
@@ -84,10 +88,12 @@ dotLod* dotOctreeFindLod(const dotOctree* octree, float distance) {
   return nullptr;
 }
 
+namespace {
+
 // The first triangle from a place in the hierarchy on: the groups from `group` on, the LODs after
 // `lod`, the sets after `set`.
-static dotTriangle* firstFrom(float distance, const dotLodSet* set, const dotLod* lod,
-                              const dotGroup* group) {
+dotTriangle* firstFrom(float distance, const dotLodSet* set, const dotLod* lod,
+                       const dotGroup* group) {
   for (;;) {
     for (; group; group = group->next) {
       if (group->triangles) return group->triangles;
@@ -101,6 +107,8 @@ static dotTriangle* firstFrom(float distance, const dotLodSet* set, const dotLod
     if (selected(lod, distance)) group = lod->groups;
   }
 }
+
+}  // namespace
 
 dotTriangle* dotOctreeGetFirstTriangle(const dotOctree* octree, float distance) {
   return firstFrom(distance, octree->lodSets, nullptr, nullptr);
@@ -118,7 +126,9 @@ void dotOctreeDeleteLods(dotOctree* octree, float distance) {
   forEachLod(octree, distance, dotLodDelete);
 }
 
-static void freeTriangles(dotGroup* group) {
+namespace {
+
+void freeTriangles(dotGroup* group) {
   while (dotTriangle* triangle = group->triangles) {
     group->triangles = triangle->next;
     while (dotNeighbour* entry = triangle->neighbours) {
@@ -130,17 +140,19 @@ static void freeTriangles(dotGroup* group) {
   group->triangleCount = 0;
 }
 
-static void forgetUsers(dotCoord* coord) {
+void forgetUsers(dotCoord* coord) {
   for (; coord; coord = coord->next) {
     coord->corners = 0;
     for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) vertex->refs = nullptr;
   }
 }
 
-static void forgetUsers(const dotOctreeNode* node) {
+void forgetUsers(const dotOctreeNode* node) {
   if (node->count >= 0) return forgetUsers(node->coords);
   for (int i = 0; i < 8; i++) forgetUsers(&node->children[i]);
 }
+
+}  // namespace
 
 void dotOctreeDeletePrimitives(dotOctree* octree) {
   if (octree->triangleIndexBuilt) dotOctreeDropTriangleIndex(octree);

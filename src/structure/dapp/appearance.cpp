@@ -47,12 +47,6 @@ void setColour(float target[3], float red, float green, float blue) {
   target[2] = blue;
 }
 
-void replaceText(char** field, const char* text) {
-  char* copy = dpgStrdup(text);
-  free(*field);
-  *field = copy;
-}
-
 const float kWhite[3] = {1, 1, 1};
 const float kBlack[3] = {0, 0, 0};
 
@@ -124,12 +118,16 @@ int dappColourCompare(const float a[3], const float b[3]) {
   return 0;
 }
 
+namespace {
+
 // Two records are equal when their keys are: a key holds all that counts.
 template <class T>
-static int compareByKey(const T* a, const T* b) {
+int compareByKey(const T* a, const T* b) {
   if (a == b) return 0;
   return a && b && dappKey(a) == dappKey(b) ? 0 : 1;
 }
+
+}  // namespace
 
 // ---- Materials
 
@@ -185,11 +183,11 @@ dappTexture* dappTextureCreate() {
 }
 
 void dappTextureSetName(dappTexture* texture, const char* name) {
-  dappChange(texture, [&] { replaceText(&texture->name, name); });
+  dappChange(texture, [&] { dpgReplaceText(&texture->name, name); });
 }
 
 void dappTextureSetFileName(dappTexture* texture, const char* fileName) {
-  dappChange(texture, [&] { replaceText(&texture->fileName, fileName); });
+  dappChange(texture, [&] { dpgReplaceText(&texture->fileName, fileName); });
 }
 
 dappTexture* dappTextureClone(const dappTexture* texture) {
@@ -237,7 +235,7 @@ dappImageRef* dappImageRefCreate() {
 }
 
 void dappImageRefSetName(dappImageRef* imageRef, const char* name) {
-  dappChange(imageRef, [&] { replaceText(&imageRef->name, name); });
+  dappChange(imageRef, [&] { dpgReplaceText(&imageRef->name, name); });
 }
 
 dappImageRef* dappImageRefCopy(const dappImageRef* imageRef) {
@@ -273,7 +271,7 @@ dappAppearance* dappAppearanceCreate() {
 }
 
 void dappAppearanceSetName(dappAppearance* appearance, const char* name) {
-  dappChange(appearance, [&] { replaceText(&appearance->name, name); });
+  dappChange(appearance, [&] { dpgReplaceText(&appearance->name, name); });
 }
 
 void dappAppearanceSetDefaultName(dappAppearance* appearance) {

@@ -27,7 +27,7 @@ class dappEntries {
   void remove(const std::string& key, T* entry) {
     auto found = entries_.find(key);
     if (found != entries_.end() && removeFrom(found, entry)) return;
-    for (auto at = entries_.begin(); at != entries_.end(); ++at) {
+    for (auto at = entries_.begin(); at != entries_.end(); at++) {
       if (removeFrom(at, entry)) return;
     }
   }

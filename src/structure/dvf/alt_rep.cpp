@@ -8,12 +8,6 @@
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
 
-static void replaceText(char** field, const char* text) {
-  char* copy = dpgStrdup(text);
-  free(*field);
-  *field = copy;
-}
-
 dvfAltRep* dvfAssemblyFindAltRep(dvfAssembly* node, const char* id, const char* fileName) {
   for (dvfAltRep* altRep = dvfAssemblyDetailsGet(node).altReps; altRep; altRep = altRep->next) {
     if (!dpgStrcmp(altRep->id, id) && !dpgStrcmp(altRep->fileName, fileName)) return altRep;
@@ -42,12 +36,12 @@ void dvfAltRepDelete(dvfAltRep* altRep) {
   dpgPoolDelete(altRep);
 }
 
-void dvfAltRepSetName(dvfAltRep* altRep, const char* name) { replaceText(&altRep->name, name); }
+void dvfAltRepSetName(dvfAltRep* altRep, const char* name) { dpgReplaceText(&altRep->name, name); }
 
-void dvfAltRepSetId(dvfAltRep* altRep, const char* id) { replaceText(&altRep->id, id); }
+void dvfAltRepSetId(dvfAltRep* altRep, const char* id) { dpgReplaceText(&altRep->id, id); }
 
 void dvfAltRepSetFileName(dvfAltRep* altRep, const char* fileName) {
-  replaceText(&altRep->fileName, fileName);
+  dpgReplaceText(&altRep->fileName, fileName);
 }
 
 void dvfAltRepSetBox(dvfAltRep* altRep, const float box[6]) {

@@ -25,12 +25,6 @@ namespace {
 
 enum ErrorCode : int32_t { BAD_INSTANCE = 11000 };
 
-void replaceText(char** field, const char* text) {
-  char* copy = dpgStrdup(text);
-  free(*field);
-  *field = copy;
-}
-
 void freeDetails(dvfAssembly* node) {
   dvfAssemblyDetails* details = node->details;
   if (!details) return;
@@ -134,12 +128,12 @@ void dvfAssemblyUnlink(dvfAssembly* node) {
   node->flags &= ~(DVF_ASSEMBLY_CHILD | DVF_ASSEMBLY_LIBRARY);
 }
 
-void dvfAssemblySetName(dvfAssembly* node, const char* name) { replaceText(&node->name, name); }
+void dvfAssemblySetName(dvfAssembly* node, const char* name) { dpgReplaceText(&node->name, name); }
 
-void dvfAssemblySetId(dvfAssembly* node, const char* id) { replaceText(&node->id, id); }
+void dvfAssemblySetId(dvfAssembly* node, const char* id) { dpgReplaceText(&node->id, id); }
 
 void dvfAssemblySetShapeFileName(dvfAssembly* node, const char* name) {
-  replaceText(&node->shapeFileName, name);
+  dpgReplaceText(&node->shapeFileName, name);
 }
 
 void dvfAssemblySetTransform(const dvfFile* file, dvfAssembly* node, const double matrix[16]) {

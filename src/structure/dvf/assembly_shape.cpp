@@ -10,11 +10,15 @@
 #include "structure/dvf/shape_box.h"
 #include "structure/dvf/tolerance.h"
 
+namespace {
+
 template <class T>
-static double diagonal(const T box[6]) {
+double diagonal(const T box[6]) {
   const T x = box[3] - box[0], y = box[4] - box[1], z = box[5] - box[2];
   return std::sqrt(x * x + y * y + z * z);
 }
+
+}  // namespace
 
 void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node) {
   double size = 0;

@@ -7,7 +7,9 @@
 #include "structure/dvf/test_file.h"
 #include "structure/dvf/tolerance.h"
 
-static void addTriangle(dvfFile* file, dvfAssembly* node) {
+namespace {
+
+void addTriangle(dvfFile* file, dvfAssembly* node) {
   const float points[3][3] = {{0, 0, 0}, {3000, 0, 0}, {0, 4000, 0}};
   dotVertex* corners[3];
   for (int i = 0; i < 3; i++) {
@@ -15,6 +17,8 @@ static void addTriangle(dvfFile* file, dvfAssembly* node) {
   }
   ASSERT_EQ(dvfAssemblyAddMeshTriangle(file, node, corners), 0);
 }
+
+}  // namespace
 
 TEST(dvfAssembly, TheSizeOfAShapeSetsTheRelativeTolerance) {
   dvfTestFile file;

@@ -4,12 +4,16 @@
 #include "structure/dapp/file.h"
 #include "structure/dvf/file.h"
 
-static dappAppearance* add(dappFile* table, const char* name, dappMaterial* material) {
+namespace {
+
+dappAppearance* add(dappFile* table, const char* name, dappMaterial* material) {
   dappAppearance* appearance = dappAppearanceCreate();
   appearance->material = material;
   dappAppearanceSetName(appearance, name);
   return dappFileAddAppearance(table, appearance);
 }
+
+}  // namespace
 
 dappAppearance* dvfFileGetDatumCurveAppearance(dvfFile* file) {
   static const char name[] = "ksDatumCurve";

@@ -1,13 +1,17 @@
 #include "structure/dvf/driver_hooks.h"
 
-static int32_t zero() { return 0; }
-static int32_t one() { return 1; }
-static int32_t noLimit() { return -1; }
-static uint32_t defaultFlags() { return 0xF7; }
-static bool no() { return false; }
-static const char* noText() { return nullptr; }
-static dvfFile* noFile() { return nullptr; }
-static void nothing() {}
+namespace {
+
+int32_t zero() { return 0; }
+int32_t one() { return 1; }
+int32_t noLimit() { return -1; }
+uint32_t defaultFlags() { return 0xF7; }
+bool no() { return false; }
+const char* noText() { return nullptr; }
+dvfFile* noFile() { return nullptr; }
+void nothing() {}
+
+}  // namespace
 
 dvfDriverHooks dvfDriver = {
     .runModeGet = zero,

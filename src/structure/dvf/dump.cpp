@@ -17,16 +17,20 @@ void dglFeatureDump(const dvfFeature* feature, int32_t indent) {
   dpgPrint("%*c}\n", indent, ' ');
 }
 
-static void dumpVector(const char* name, const double v[3], int32_t indent) {
+namespace {
+
+void dumpVector(const char* name, const double v[3], int32_t indent) {
   dpgPrint("%*c%-11s: %0.16g, %0.16g, %0.16g\n", indent, ' ', name, v[0], v[1], v[2]);
 }
 
 template <class Datum>
-static void dumpRest(const Datum* datum, int32_t indent) {
+void dumpRest(const Datum* datum, int32_t indent) {
   dglColourDump(datum->appearance, "color      ", indent + 2);
   dglAttrListDump(&datum->attributes, indent + 2);
   dpgPrint("%*c}\n", indent, ' ');
 }
+
+}  // namespace
 
 void dglDatumAxisDump(const dvfDatumAxis* axis, int32_t indent) {
   dpgPrint("\n%*cdatumAxis {\n", indent, ' ');

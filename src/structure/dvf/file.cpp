@@ -1,24 +1,18 @@
 #include "structure/dvf/file.h"
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/string_table.h"
+#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/edge_style.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
-#include "structure/dvf/directory_list.h"
-#include "structure/dvf/lod_settings.h"
-#include "structure/dvf/name_cache.h"
+#include "structure/dvf/levels/lod_settings.h"
+#include "structure/dvf/names/directory_list.h"
+#include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/view_state.h"
-
-static void replaceText(char** field, const char* text) {
-  char* copy = dpgStrdup(text);
-  free(*field);
-  *field = copy;
-}
 
 void dvfFileDelete(dvfFile* file) {
   if (!file) return;
@@ -90,17 +84,17 @@ bool dvfFileNameNotSkipped(const dvfFile* file, const char* name) {
 }
 
 void dvfFileSetCopyrightNotice(dvfFile* file, const char* fileName) {
-  replaceText(&file->copyrightFile, fileName);
+  dpgReplaceText(&file->copyrightFile, fileName);
 }
 
 void dvfFileSetOutputName(dvfFile* file, const char* name) {
   const std::string safe = dvfSafePath(name ? name : "");
-  replaceText(&file->outputName, name ? safe.c_str() : nullptr);
+  dpgReplaceText(&file->outputName, name ? safe.c_str() : nullptr);
 }
 
 void dvfFileSetAlternateName(dvfFile* file, const char* name) {
   const std::string safe = dvfSafePath(name ? name : "");
-  replaceText(&file->alternateName, name ? safe.c_str() : nullptr);
+  dpgReplaceText(&file->alternateName, name ? safe.c_str() : nullptr);
 }
 
 void dvfFileClearNameLists(dvfFile* file) {

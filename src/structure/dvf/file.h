@@ -15,7 +15,7 @@
 #include "foundation/dpg/attributes.h"
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/geometry_context.h"
-#include "structure/dvf/range_list.h"
+#include "structure/dvf/names/range_list.h"
 
 struct dappFile;
 struct dglEdgeLineStyleList;

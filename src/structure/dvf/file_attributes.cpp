@@ -4,10 +4,10 @@
 #include <cstdlib>
 #include <string>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/string_table.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
 
 namespace {

@@ -6,8 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "driver/drcp/recipe.h"
-#include "driver/drcp/source.h"
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
@@ -16,16 +14,18 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "foundation/drcp/source.h"
 #include "geometry/dgl/edge_style.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/library.h"
 #include "structure/dvf/limits.h"
-#include "structure/dvf/lod_settings.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/naming.h"
+#include "structure/dvf/names/naming.h"
 #include "structure/dvf/output.h"
 #include "structure/dvf/output_selection.h"
 #include "structure/dvf/source.h"
@@ -78,9 +78,6 @@ struct Request {
   std::string sourceDirectory;  // where the data management put the source
   int32_t workspaceState = 0;
 };
-
-const char* orNull(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
-const char* shown(const char* text) { return text ? text : "<NULL>"; }
 
 struct RecipeCloser {
   void operator()(drcpFile* recipe) const { drcpFileClose(recipe); }
@@ -148,12 +145,12 @@ bool fetchFromWorkspace(drcpFile* recipe, Request* request) {
     dvfNotBuilt("Models of data-management workspaces");
     return false;
   }
-  char* source = dpgStrdup(orNull(request->source));
+  char* source = dpgStrdup(dpgNullIfEmpty(request->source));
   char* workspace = dpgStrdup(request->workspace.c_str());
   char* directory = nullptr;
-  const int status =
-      dvfDriver.dataManagementOpen(recipe, &source, &workspace, orNull(request->part),
-                                   orNull(request->form), &directory, &request->workspaceState);
+  const int status = dvfDriver.dataManagementOpen(
+      recipe, &source, &workspace, dpgNullIfEmpty(request->part), dpgNullIfEmpty(request->form),
+      &directory, &request->workspaceState);
   request->source = source ? source : "";
   request->workspace = workspace ? workspace : "";
   request->sourceDirectory = directory ? directory : "";
@@ -331,7 +328,7 @@ std::string mainOutput(const dvfFile* file) {
 void report(const dvfFile* file) {
   const uint32_t flags = dvfDriver.flagsGet();
   if (flags & DVF_DRIVER_REPORT_RECIPE) {
-    dpgDriver.messageSend("Recipe file: %s%s\n", shown(file->recipe->fileName),
+    dpgDriver.messageSend("Recipe file: %s%s\n", dpgShown(file->recipe->fileName),
                           file->recipe->sourceOverlay ? " + overlay" : "");
   }
   if ((flags & DVF_DRIVER_REPORT_SOURCE) && file->rootSource->path) {
@@ -370,13 +367,13 @@ dvfFile* createFile(drcpFile* recipe, const Request& request, int32_t rootKind) 
   file->workspaceState = request.workspaceState;
   file->encodeFileNames = getSwitch(recipe, "encodeFileNames", 1);
   file->fileNameFix = readFileNameFix(recipe);
-  file->outputLocation = dpgStrdup(orNull(request.outputLocation));
-  file->outputName = dpgStrdup(orNull(request.outputName));
+  file->outputLocation = dpgStrdup(dpgNullIfEmpty(request.outputLocation));
+  file->outputName = dpgStrdup(dpgNullIfEmpty(request.outputName));
   file->top = dvfAssemblyCreate();
   file->top->owner = file;
   file->rootDefinition = dvfAssemblyReferenceLibrary(
-      file, file->top, rootKind, orNull(request.source), orNull(request.workspace),
-      orNull(request.part), orNull(request.form), nullptr);
+      file, file->top, rootKind, dpgNullIfEmpty(request.source), dpgNullIfEmpty(request.workspace),
+      dpgNullIfEmpty(request.part), dpgNullIfEmpty(request.form), nullptr);
   file->rootLibrary = file->rootDefinition->parent;
   file->rootSource = file->rootDefinition->source;
   return file;
@@ -390,10 +387,10 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
   if (dvfDriver.newLogPerJobGet()) dpgLogFileReset();
   if (dpgMonitorIsOn(dvfModule, DVF_MONITOR_OPEN)) {
     char masked[1024];
-    dpgPasswordMask(shown(workspace), masked, sizeof masked);
+    dpgPasswordMask(dpgShown(workspace), masked, sizeof masked);
     dpgMonitor(dvfModule, DVF_MONITOR_OPEN, "dvfFileInit [%s] [%s] [%s] [%s] [%s] [%s] [%s]\n",
-               shown(userRecipe), shown(sourceName), masked, shown(part), shown(form),
-               shown(outputName), shown(outputLocation));
+               dpgShown(userRecipe), dpgShown(sourceName), masked, dpgShown(part), dpgShown(form),
+               dpgShown(outputName), dpgShown(outputLocation));
   }
 
   Recipe recipe(drcpFileOpen(dpgProgramNameGet(), userRecipe));
@@ -427,9 +424,9 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
   dvfFile* file = createFile(recipe.release(), request, DVF_SOURCE_MODEL);
   const bool collaboration = dvfDriver.orientationGet() == DVF_ORIENTATION_COLLABORATION;
   if (!request.source.empty() && (!request.outputName.empty() || collaboration)) {
-    dpgOwned<char> name(dvfFileCreateStructureName(file, request.source.c_str(),
-                                                   orNull(request.part), orNull(request.form),
-                                                   nullptr, file->outputDirectory));
+    dpgOwned<char> name(
+        dvfFileCreateStructureName(file, request.source.c_str(), dpgNullIfEmpty(request.part),
+                                   dpgNullIfEmpty(request.form), nullptr, file->outputDirectory));
     dvfAssemblySetName(file->top, name.get());
   }
   if (dvfFileSelectOutputs(file) < 0) {

@@ -26,12 +26,16 @@ void dvfKeyFramesAddFrame(dvfKeyFrames* keyFrames, dvfKeyFrame* frame) {
   frame->next = nullptr;
 }
 
-static void set(dvfKeyFrame* frame, uint32_t flag, float* field, const float* values, int count) {
+namespace {
+
+void set(dvfKeyFrame* frame, uint32_t flag, float* field, const float* values, int count) {
   frame->flags &= ~flag;
   if (!values) return;
   frame->flags |= flag;
   memcpy(field, values, count * sizeof *field);
 }
+
+}  // namespace
 
 void dvfKeyFrameSetPosition(dvfKeyFrame* frame, const float position[3]) {
   set(frame, DVF_KEY_FRAME_POSITION, frame->position, position, 3);

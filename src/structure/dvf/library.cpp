@@ -4,16 +4,16 @@
 #include <string>
 #include <vector>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/naming.h"
+#include "structure/dvf/names/naming.h"
 #include "structure/dvf/source.h"
 
 namespace {

@@ -1,4 +1,5 @@
 #include "structure/dvf/library_order.h"
+#include "foundation/dpg/text.h"
 
 #include <algorithm>
 #include <vector>
@@ -19,7 +20,7 @@ enum ErrorCode : int32_t {
   STUCK_DEFINITIONS = 11102,
 };
 
-const char* nameOf(const dvfAssembly* node) { return node->name ? node->name : "<NULL>"; }
+const char* nameOf(const dvfAssembly* node) { return dpgShown(node->name); }
 
 // A node that isn't an instance any more is still called what it was.
 void cutInstance(dvfAssembly* node) {
@@ -37,7 +38,7 @@ struct Errors {
 void order(std::vector<dvfAssembly*>* nodes, const Errors& errors) {
   auto unplaced = nodes->begin();
   while (unplaced != nodes->end()) {
-    for (auto it = unplaced; it != nodes->end(); ++it) {
+    for (auto it = unplaced; it != nodes->end(); it++) {
       dvfAssembly* node = *it;
       dpgMonitor(dvfModule, DVF_MONITOR_CHECKS, "Checking dependency of %x [%s]\n", dvfTag(node),
                  nameOf(node));
@@ -47,7 +48,7 @@ void order(std::vector<dvfAssembly*>* nodes, const Errors& errors) {
     const auto placed = std::stable_partition(unplaced, nodes->end(), [](dvfAssembly* node) {
       return !(node->flags & DVF_ASSEMBLY_UNRESOLVED);
     });
-    for (auto it = unplaced; it != placed; ++it) {
+    for (auto it = unplaced; it != placed; it++) {
       (*it)->flags &= ~DVF_ASSEMBLY_UNPLACED;
       dpgMonitor(dvfModule, DVF_MONITOR_PLACED, "Added %x [%s]\n", dvfTag(*it), nameOf(*it));
     }
@@ -60,7 +61,7 @@ void order(std::vector<dvfAssembly*>* nodes, const Errors& errors) {
       });
       if (!removed) {
         dpgError(errors.stuck, 1, "Cannot remove the dependency!\n");
-        for (auto it = unplaced; it != nodes->end(); ++it) {
+        for (auto it = unplaced; it != nodes->end(); it++) {
           (*it)->flags &= ~(DVF_ASSEMBLY_UNPLACED | DVF_ASSEMBLY_UNRESOLVED);
         }
         return;

@@ -76,7 +76,7 @@ enum dvfLeaderGeometry : uint8_t { DVF_LEADER_POINTS = 0, DVF_LEADER_CURVE = 1 }
 struct dvfMarkupLeader {
   uint8_t flags;  // DVF_LEADER_...
   uint8_t geometryKind;
-  uint8_t startArrow;  // types of mesh/dot/leader_arrow.h; 0 for none
+  uint8_t startArrow;  // types of mesh/dot/text/leader_arrow.h; 0 for none
   uint8_t endArrow;
   uint8_t arrowRatio;  // length = ratio * size / 64
   float arrowSize;     // width; 0 while not set

@@ -7,20 +7,21 @@
 #include "structure/dvf/dump.h"
 #include "structure/dvf/markup.h"
 
+namespace {
+
 template <class Number>
-static void dumpPoint(const Number point[3], int32_t indent) {
+void dumpPoint(const Number point[3], int32_t indent) {
   dpgPrint("%*cpoint      : %0.16g, %0.16g, %0.16g\n", indent, ' ', double{point[0]},
            double{point[1]}, double{point[2]});
 }
 
-static void dumpLod(const dvfMarkup* markup, dvfMarkupLodType type, const char* name,
-                    int32_t indent) {
+void dumpLod(const dvfMarkup* markup, dvfMarkupLodType type, const char* name, int32_t indent) {
   const dotLod* lod = dvfMarkupGetLod(markup, type, false);
   if (lod && lod->groups) dglLodDump(lod, name, indent);
 }
 
 // False for a draw type that doesn't exist.
-static bool dumpDrawing(const dvfMarkup* markup, int32_t indent) {
+bool dumpDrawing(const dvfMarkup* markup, int32_t indent) {
   const auto dumpType = [indent](const char* name) {
     dpgPrint("%*cdrawType   : %s\n", indent, ' ', name);
   };
@@ -55,7 +56,7 @@ static bool dumpDrawing(const dvfMarkup* markup, int32_t indent) {
   return false;
 }
 
-static void dumpLeader(const dvfMarkupLeader* leader, int32_t indent) {
+void dumpLeader(const dvfMarkupLeader* leader, int32_t indent) {
   const bool isCurve = leader->geometryKind == DVF_LEADER_CURVE;
   dpgPrint("%*cleader {\n", indent, ' ');
   dpgPrint("%*ctype       : %s\n", indent + 2, ' ', isCurve ? "curve" : "standard");
@@ -77,6 +78,8 @@ static void dumpLeader(const dvfMarkupLeader* leader, int32_t indent) {
   }
   dpgPrint("%*c}\n", indent, ' ');
 }
+
+}  // namespace
 
 void dglMarkupDump(const dvfMarkup* markup, int32_t indent) {
   static const char* const kTypes[] = {"note",

@@ -7,9 +7,9 @@
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/ms_curve.h"
 #include "mesh/dot/group.h"
-#include "mesh/dot/leader_arrow.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
+#include "mesh/dot/text/leader_arrow.h"
 #include "structure/dvf/markup.h"
 
 namespace {

@@ -20,7 +20,7 @@ void dvfMarkupStrokeLeaders(dvfMarkup* markup);
 void dvfMarkupStrokeArrows(dvfMarkup* markup);
 
 // One head at `end` (0 first point, 1 last) of a line, among the leader lines. True when the end
-// point was moved to the base of the head: see mesh/dot/leader_arrow.h.
+// point was moved to the base of the head: see mesh/dot/text/leader_arrow.h.
 bool dvfMarkupStrokeArrow(dvfMarkup* markup, int32_t end, double width, double length,
                           uint8_t arrowType, dappAppearance* appearance, int32_t pointCount,
                           double (*points)[3]);

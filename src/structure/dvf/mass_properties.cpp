@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/drcp/recipe.h"
 #include "geometry/dmd/vector.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"

@@ -1,15 +1,15 @@
 #include "structure/dvf/module.h"
 
-#include "driver/drcp/hooks.h"
-#include "driver/drcp/recipe.h"
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/init.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/drcp/hooks.h"
+#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/dump.h"
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/init.h"
-#include "mesh/dot/text_stroke.h"
+#include "mesh/dot/text/text_stroke.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
@@ -20,7 +20,9 @@
 int32_t dvfModule;
 dvfWriterTable dvfWriters;
 
-static bool reduceToMaterial(dappAppearance** appearance) {
+namespace {
+
+bool reduceToMaterial(dappAppearance** appearance) {
   dappFile* table = (*appearance)->owner;
   if (!table) return false;
   dappMaterial* material = (*appearance)->material;
@@ -33,6 +35,8 @@ static bool reduceToMaterial(dappAppearance** appearance) {
   if (*appearance != plain) dappAppearanceDelete(plain);
   return true;
 }
+
+}  // namespace
 
 void dvfInit() {
   if (dvfModule) return;

@@ -14,7 +14,6 @@
 #include <memory>
 #include <string>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
@@ -23,6 +22,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/string_table.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/source.h"

@@ -4,13 +4,13 @@
 #include <limits>
 #include <string>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"

@@ -5,7 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "driver/drcp/tree.h"
+#include "foundation/drcp/tree.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/overrides.h"

@@ -19,9 +19,11 @@ struct dvfOverrideIndex {
   std::unordered_map<OverrideKey, dvfComponentOverride*, OverrideKeyHash> overrides;
 };
 
+namespace {
+
 // The first override with this appearance and path, as in the list.
-static dvfComponentOverride* findOverride(dvfAssemblyDetails* details, dappAppearance* appearance,
-                                          const char* path) {
+dvfComponentOverride* findOverride(dvfAssemblyDetails* details, dappAppearance* appearance,
+                                   const char* path) {
   if (!details->overrideIndex) {
     details->overrideIndex = new dvfOverrideIndex;
     for (dvfComponentOverride* o = details->componentOverrides; o; o = o->next) {
@@ -32,6 +34,8 @@ static dvfComponentOverride* findOverride(dvfAssemblyDetails* details, dappAppea
   const auto found = overrides.find({appearance, path});
   return found == overrides.end() ? nullptr : found->second;
 }
+
+}  // namespace
 
 void dvfComponentOverridesRelinked(dvfAssembly* node) {
   if (!node->details) return;
@@ -110,8 +114,10 @@ dvfFaceOverride* dvfAssemblyAddFaceAppearance(dvfAssembly* node, dappAppearance*
   return match;
 }
 
+namespace {
+
 template <class T>
-static void freeOverrides(T* first) {
+void freeOverrides(T* first) {
   while (first) {
     T* next = first->next;
     dvfStringArrayFree(&first->faceIds);
@@ -119,6 +125,8 @@ static void freeOverrides(T* first) {
     first = next;
   }
 }
+
+}  // namespace
 
 void dvfComponentOverridesFree(dvfComponentOverride* first) { freeOverrides(first); }
 

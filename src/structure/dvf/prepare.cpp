@@ -2,22 +2,22 @@
 #include <optional>
 #include <vector>
 
-#include "mesh/dot/duplicate.h"
-#include "mesh/dot/edge_weld.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
-#include "mesh/dot/normal_weld.h"
-#include "mesh/dot/normals.h"
 #include "mesh/dot/octree.h"
-#include "mesh/dot/orient.h"
-#include "mesh/dot/small_triangle.h"
+#include "mesh/dot/stages/duplicate.h"
+#include "mesh/dot/stages/edge_weld.h"
+#include "mesh/dot/stages/normal_weld.h"
+#include "mesh/dot/stages/normals.h"
+#include "mesh/dot/stages/orient.h"
+#include "mesh/dot/stages/small_triangle.h"
+#include "mesh/dot/stages/weld.h"
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/walk.h"
-#include "mesh/dot/weld.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/levels/lod_generate.h"
+#include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/limits.h"
-#include "structure/dvf/lod_generate.h"
-#include "structure/dvf/lod_settings.h"
 
 namespace {
 

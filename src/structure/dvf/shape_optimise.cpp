@@ -12,14 +12,14 @@
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
-#include "mesh/dot/text_stroke.h"
+#include "mesh/dot/text/text_stroke.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/datum_appearance.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/levels/lod_generate.h"
 #include "structure/dvf/limits.h"
 #include "structure/dvf/list.h"
-#include "structure/dvf/lod_generate.h"
 #include "structure/dvf/mass_properties.h"
 #include "structure/dvf/shape_walk.h"
 
@@ -152,7 +152,7 @@ void orderBodies(dvfShape* shape) {
   std::stable_sort(bodies.begin(), bodies.end(),
                    [&](const dvfBody* a, const dvfBody* b) { return rank(a) < rank(b); });
   shape->bodies = nullptr;
-  for (auto body = bodies.rbegin(); body != bodies.rend(); ++body) {
+  for (auto body = bodies.rbegin(); body != bodies.rend(); body++) {
     dvfListPush(&shape->bodies, *body);
   }
 }

@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <vector>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/box.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/edge.h"
@@ -16,7 +16,7 @@
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
-#include "mesh/dot/tex_coords.h"
+#include "mesh/dot/textures/tex_coords.h"
 #include "mesh/dot/vertex.h"
 #include "mesh/dot/walk.h"
 #include "structure/dapp/file.h"
@@ -134,8 +134,10 @@ int dvfAssemblyRemoveSmallFeatures(dvfAssembly* node, double factor, int32_t* fa
 
 // ---- New triangles
 
+namespace {
+
 // The last one with texture coordinates.
-static const dotGroup* texturedGroup(const dotLodSet* set, float distance) {
+const dotGroup* texturedGroup(const dotLodSet* set, float distance) {
   const dotGroup* found = nullptr;
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {
     if (distance != kLodEvery && lod->nearDist != distance) continue;
@@ -145,6 +147,8 @@ static const dotGroup* texturedGroup(const dotLodSet* set, float distance) {
   }
   return found;
 }
+
+}  // namespace
 
 int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep,
                                  int32_t* faceCount) {
@@ -184,8 +188,10 @@ int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep
 
 // ---- Boxes and points
 
+namespace {
+
 // "255,128,0". Null for anything else.
-static dappAppearance* boxAppearance(const dvfFile* file) {
+dappAppearance* boxAppearance(const dvfFile* file) {
   const char* text = drcpFileGetString(file->recipe->adapter, "bBoxColor", "");
   float colour[3];
   for (int i = 0; i < 3; i++) {
@@ -197,7 +203,7 @@ static dappAppearance* boxAppearance(const dvfFile* file) {
   return dappFileGetColourAppearance(file->appearances, colour);
 }
 
-static bool getBox(const dvfAssembly* node, double box[6]) {
+bool getBox(const dvfAssembly* node, double box[6]) {
   if (node->shape && dvfShapeGetBox(node->shape, DVF_BOX_CONICS | DVF_BOX_ANNOTATIONS, box) == 0) {
     return true;
   }
@@ -205,7 +211,7 @@ static bool getBox(const dvfAssembly* node, double box[6]) {
   return box[0] <= box[3];
 }
 
-static void replaceShape(dvfAssembly* node) {
+void replaceShape(dvfAssembly* node) {
   std::vector<dvfCopyright*> notices;
   if (node->shape) {
     for (const dvfCopyright* notice = node->shape->copyrights; notice; notice = notice->next) {
@@ -214,10 +220,12 @@ static void replaceShape(dvfAssembly* node) {
     dvfShapeDelete(node->shape);
   }
   dvfAssemblyCreateShape(node);
-  for (auto notice = notices.rbegin(); notice != notices.rend(); ++notice) {
+  for (auto notice = notices.rbegin(); notice != notices.rend(); notice++) {
     dvfShapeAddCopyright(node->shape, *notice);
   }
 }
+
+}  // namespace
 
 int dvfAssemblyAddCentrePoint(dvfFile* file, dvfAssembly* node, const double minimum[3],
                               const double maximum[3], bool annotate, dappAppearance* appearance) {

@@ -106,9 +106,9 @@ TEST(dvfSimplify, RemovesSmallHolesWithTheirWalls) {
     int32_t count;
     EXPECT_EQ(dvfAssemblyRemoveSmallFeatures(file->top, isSmall ? 0.25 : 0.1, &count), 1);
     EXPECT_EQ(count, isSmall);
-    for (const dglFace* end : file.ends) EXPECT_EQ(end->loops->next == nullptr, isSmall);
+    for (const dglFace* end : file.ends) EXPECT_EQ(!end->loops->next, isSmall);
     const dvfContainer* container = dvfAssemblyGetCurrentContainer(file.get(), file->top);
-    EXPECT_EQ(container->faces->next->next == nullptr, isSmall);
+    EXPECT_EQ(!container->faces->next->next, isSmall);
   }
   Plate file;
   dvfHoleMarks marks;

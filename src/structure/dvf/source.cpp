@@ -33,8 +33,6 @@ std::string key(const char* path, const char* workspace, const char* part, const
   return key;
 }
 
-const char* orNull(const char* text) { return text ? text : "<NULL>"; }
-
 std::string masked(const char* workspace) {
   if (!workspace) return "<NULL>";
   std::string text(strlen(workspace) + 4, '\0');
@@ -110,8 +108,8 @@ dvfSource* dvfFileFindSource(dvfFile* file, int32_t kind, const char* path, cons
   const bool monitor = dpgMonitorIsOn(dvfModule, DVF_MONITOR_SETUP);
   if (monitor) {
     dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Looking for source %d [%s] [%s] [%s] [%s] [%s]\n",
-               kind, orNull(path), masked(workspace).c_str(), orNull(part), orNull(form),
-               orNull(outputName));
+               kind, dpgShown(path), masked(workspace).c_str(), dpgShown(part), dpgShown(form),
+               dpgShown(outputName));
   }
   const std::string outputBase = outputName ? withoutExtension(outputName) : "";
   if (outputName) outputName = outputBase.c_str();
@@ -124,15 +122,15 @@ dvfSource* dvfFileFindSource(dvfFile* file, int32_t kind, const char* path, cons
         if (monitor) {
           dpgMonitor(dvfModule, DVF_MONITOR_SETUP,
                      "Source Cmp with %x %d [%s] [%s] [%s] [%s] [%s]\n", dvfTag(source),
-                     source->kind, orNull(source->path), masked(source->workspace).c_str(),
-                     orNull(source->part), orNull(source->form), orNull(source->outputName));
+                     source->kind, dpgShown(source->path), masked(source->workspace).c_str(),
+                     dpgShown(source->part), dpgShown(source->form), dpgShown(source->outputName));
         }
         if (outputName && !outputNameFits(source, kind, outputBase)) continue;
         if (source->kind != kind) {
           if (!create) continue;
           if (!reconcile(source, kind)) {
             dpgWarning(1, "Source [%s] has incompatible types (%d %d)\n",
-                       orNull(path ? path : outputName), source->kind, kind);
+                       dpgShown(path ? path : outputName), source->kind, kind);
             continue;
           }
         }
@@ -161,8 +159,8 @@ dvfSource* dvfFileAddExternalReference(dvfFile* file, const char* name, const ch
       }
     }
   }
-  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Creating External Reference [%s] [%s]\n", orNull(name),
-             orNull(target));
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Creating External Reference [%s] [%s]\n",
+             dpgShown(name), dpgShown(target));
   return append(file, DVF_SOURCE_EXTERNAL, name, nullptr, nullptr, nullptr, target);
 }
 

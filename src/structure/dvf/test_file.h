@@ -1,8 +1,8 @@
 // For tests: a structure file of the model "frame.asm" and short ways to fill it.
 #pragma once
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/test_job.h"

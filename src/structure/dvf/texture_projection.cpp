@@ -1,20 +1,22 @@
 #include "structure/dvf/texture_projection.h"
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
-#include "mesh/dot/tex_projection.h"
+#include "foundation/drcp/recipe.h"
+#include "mesh/dot/textures/tex_projection.h"
 
-static float readNumber(const dregNode* node, const char* key, double defaultValue) {
+namespace {
+
+float readNumber(const dregNode* node, const char* key, double defaultValue) {
   return static_cast<float>(drcpFileGetDouble(node, key, defaultValue));
 }
 
-static void readVector(const dregNode* node, const char* const keys[3], double defaultValue,
-                       float vector[3]) {
+void readVector(const dregNode* node, const char* const keys[3], double defaultValue,
+                float vector[3]) {
   for (int i = 0; i < 3; i++) vector[i] = readNumber(node, keys[i], defaultValue);
 }
 
-static void readAxes(const dregNode* node, dotTexProjection* projection) {
+void readAxes(const dregNode* node, dotTexProjection* projection) {
   const char* axes = drcpFileGetString(node, "axes", "Auto");
   const auto isAxis = [](char letter) { return letter >= 'X' && letter <= 'Z'; };
   projection->autoAxes = !(isAxis(axes[0]) && axes[1] && isAxis(axes[2]));
@@ -23,7 +25,7 @@ static void readAxes(const dregNode* node, dotTexProjection* projection) {
   projection->axisV = axes[2] - 'X';
 }
 
-static void place(const dregNode* node, dotTexProjection* projection) {
+void place(const dregNode* node, dotTexProjection* projection) {
   static const char* const kScale[] = {"scalex", "scaley", "scalez"};
   static const char* const kTranslation[] = {"transx", "transy", "transz"};
   float vector[3];
@@ -47,6 +49,8 @@ static void place(const dregNode* node, dotTexProjection* projection) {
     dotTexProjectionTranslate(projection, vector);
   }
 }
+
+}  // namespace
 
 void dvfTextureProjectionRead(const dregNode* node, dotOctree* octree, dotGroup* group) {
   const int type = drcpFileGetInteger(node, "type", 0);

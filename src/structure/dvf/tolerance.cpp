@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/settings.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/limits.h"

@@ -3,19 +3,23 @@
 #include <cmath>
 #include <iterator>
 
+namespace {
+
 // By code, from 3 on.
-static const double kMetres[] = {1000,     1,      0.1,    0.01,   0.001,   1e-6,    1e-9,
-                                 1609.344, 0.9144, 0.3048, 0.0254, 2.54e-5, 2.54e-8, 0.0254 / 72};
-static const double kKilograms[] = {1000,      1,          0.001,          1e-6,
-                                    907.18474, 0.45359237, 0.028349523125, 14.593903591998501};
+const double kMetres[] = {1000,     1,      0.1,    0.01,   0.001,   1e-6,    1e-9,
+                          1609.344, 0.9144, 0.3048, 0.0254, 2.54e-5, 2.54e-8, 0.0254 / 72};
+const double kKilograms[] = {1000,      1,          0.001,          1e-6,
+                             907.18474, 0.45359237, 0.028349523125, 14.593903591998501};
 
 template <class Table>
-static uint8_t findUnit(const Table& factors, double value) {
+uint8_t findUnit(const Table& factors, double value) {
   for (uint8_t i = 0; i < std::size(factors); i++) {
     if (std::fabs(value - factors[i]) < 0.001 * factors[i]) return i + 3;
   }
   return 0;
 }
+
+}  // namespace
 
 uint8_t dvfLengthUnitCode(double metres) { return findUnit(kMetres, metres); }
 

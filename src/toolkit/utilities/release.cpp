@@ -10,12 +10,16 @@
 #include "toolkit/text/convert.h"
 #include "toolkit/text/wide.h"
 
-static const int kRelease = 10000000;
-static const int kOwnRelease = 36;
-static const char kDateCode[] = "2019010";
+namespace {
 
-static int hostBuild = 180000;
-static int ownBuild = -1;
+const int kRelease = 10000000;
+const int kOwnRelease = 36;
+const char kDateCode[] = "2019010";
+
+int hostBuild = 180000;
+int ownBuild = -1;
+
+}  // namespace
 
 int set_host_release(const char* release, const char* build) {
   bool isOld = strstr(release, "G-03") != nullptr || strstr(release, "17.") != nullptr;
@@ -36,7 +40,9 @@ int set_own_build_number(int number) {
   return before;
 }
 
-static bool hasMarker(void* module, int build) {
+namespace {
+
+bool hasMarker(void* module, int build) {
   for (int suffix : {0, 222, 223, 224, 253}) {
     char name[32];
     snprintf(name, sizeof(name), "i_am_%09d_%03d", build, suffix);
@@ -47,7 +53,7 @@ static bool hasMarker(void* module, int build) {
 
 // The newest marker above the host's build, or 0. Markers end in 0, one for each week; before week
 // 0 of a year comes week 52 of the year before.
-static int newestMarker(void* module) {
+int newestMarker(void* module) {
   int build = own_build_number() / 10 * 10;
   while (build > hostBuild) {
     if (build % 1000 == 990) build -= 470;
@@ -58,7 +64,7 @@ static int newestMarker(void* module) {
   return 0;
 }
 
-static const char* buildName(int dateCode) {
+const char* buildName(int dateCode) {
   if (dateCode >= 2019010) return "U450";
   if (dateCode > 2018100) return "6.0.0.0";
   if (dateCode > 2018050) return "5.0.1.0";
@@ -66,11 +72,13 @@ static const char* buildName(int dateCode) {
   return "Unreleased";
 }
 
-static void writeSkew(int dateCode, char16_t* message) {
+void writeSkew(int dateCode, char16_t* message) {
   std::string release = std::to_string(own_build_number() / kRelease) + "|" + buildName(dateCode);
   str_to_wstr(message, release.c_str());
   str_to_wstr(message + wstrlen(message) + 1, std::to_string(dateCode).c_str());
 }
+
+}  // namespace
 
 int tk_uinit_VersionSkewCheck(const char* path, const char16_t*, char16_t* message) {
   int own = own_build_number();
@@ -80,7 +88,7 @@ int tk_uinit_VersionSkewCheck(const char* path, const char16_t*, char16_t* messa
     return -98;
   }
   void* module = path != nullptr ? plat::ModuleLoad(path) : nullptr;
-  if (path != nullptr && module == nullptr) {
+  if (path != nullptr && !module) {
     dbg_err_crash("tk_uinit_VersionSkewCheck", "couldn't open %s for version info\n", path);
     writeSkew(0, message);
     return -96;

@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/init.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
-#include "foundation/dpg/test_folder.h"
+#include "foundation/drcp/recipe.h"
+#include "platform/plat/test_folder.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"

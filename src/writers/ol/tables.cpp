@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/edge_style.h"
 #include "mesh/dot/octree.h"
 #include "structure/dapp/appearance.h"

@@ -10,12 +10,12 @@
 #include <cstdlib>
 #include <utility>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"

@@ -3,15 +3,15 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
-#include "driver/drcp/recipe.h"
 #include "foundation/dpg/pool.h"
-#include "foundation/dpg/test_folder.h"
+#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/face.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
-#include "mesh/dot/strip.h"
+#include "mesh/dot/stages/strip.h"
 #include "mesh/dot/vertex.h"
+#include "platform/plat/test_folder.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"

@@ -1,0 +1,12 @@
+#include "foundation/drcp/hooks.h"
+
+// A recipe without the layers above works on an empty tree in the standard mode.
+drcpHookTable drcpHooks = {
+    []() -> int32_t { return DRCP_ORIENTATION_STANDARD; },
+    [](const dvfAssembly*) -> dvfAssembly* { return nullptr; },
+    [](const dvfAssembly*) -> dvfAssembly* { return nullptr; },
+    [](const dvfAssembly*) -> dvfAssembly* { return nullptr; },
+    [](const dvfAssembly*) -> const char* { return nullptr; },
+    [](const dvfAssembly*) -> int32_t { return 0; },
+    [](const dvfAssembly*) -> int32_t { return 0; },
+};

@@ -1,0 +1,272 @@
+// Opening, merging and closing recipes.
+#include "foundation/drcp/recipe.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/hooks.h"
+#include "foundation/drcp/recipe_private.h"
+#include "foundation/dreg/registry.h"
+
+int32_t drcpModule = 0;
+
+namespace {
+
+constexpr int kVersion = 5;
+
+std::vector<std::pair<std::string, std::string>> forcedValues;  // path, value
+
+// What a recipe that lies beside a model must not decide: programs and libraries to run, folders to
+// write to and to remove.
+constexpr const char* kInstallationOnly[] = {
+    "externalProcessPost", "externalProcessFinal", "externalWriterDll",  "TQRBDllName",
+    "externalTKDLL",       "sourceOutputPath",     "sourceOutputRemove", "outPath",
+    "repositoryPath",
+};
+
+struct CloseRegistry {
+  void operator()(dregNode* root) const { dregClose(root); }
+};
+using Registry = std::unique_ptr<dregNode, CloseRegistry>;
+
+// The folder of the recipes with a '/' at its end; empty without an installation (reported).
+std::string recipeDirectory(const char* programName) {
+  std::string variable = programName;
+  dpgStrupr(variable.data());
+  variable = "KSTEL_" + variable + "_RECIPE";
+  if (const char* set = dpgGetenv(variable.c_str())) {
+    std::string directory = set;
+    dpgFileNameToSlashes(directory.data());
+    if (directory.back() != '/') directory += '/';
+    return directory;
+  }
+  dpgOwned<char> root(dpgRootDirectoryGet());
+  if (root) return std::string(root.get()) + "/recipe/";
+  dpgError(10000, 1, "Failed to load default recipe - $KSTEL_HOME has not been set\n");
+  return "";
+}
+
+const char* modeName() {
+  switch (drcpHooks.orientationGet()) {
+    case DRCP_ORIENTATION_MOCKUP:
+      return "mockup";
+    case DRCP_ORIENTATION_COLLABORATION:
+      return "qavconnect";
+    default:
+      return nullptr;
+  }
+}
+
+std::string identityOf(const dregNode* root) { return drcpFileGetString(root, "file", ""); }
+
+bool isVersion(const dregNode* root) { return drcpFileGetInteger(root, "ver", 0) == kVersion; }
+
+// "*" at the front of an overlay's version stands for any.
+bool isOverlayVersion(const dregNode* root) {
+  return drcpFileGetString(root, "ver", "")[0] == '*' || isVersion(root);
+}
+
+bool mergeMode(dregNode* root, const std::string& program, const std::string& mode,
+               const std::string& path) {
+  dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening %s recipe [%s]\n", mode.c_str(), path.c_str());
+  dregNodeSetCreateValue(root, "file", "");
+  if (!dregOpen(root, path.c_str())) {
+    dpgError(10003, 1, "Failed to load \"%s\" %s overlay recipe file [%s]\n", program.c_str(),
+             mode.c_str(), path.c_str());
+    return false;
+  }
+  if (identityOf(root) == program + "-" + mode + "-rcp" && isVersion(root)) return true;
+  dpgError(10004, 1, "Incompatible \"%s\" %s recipe [%s]\nPlease re-install\n", program.c_str(),
+           mode.c_str(), path.c_str());
+  return false;
+}
+
+bool mergeUser(dregNode* root, const std::string& program, const std::string& path) {
+  dregNodeSetCreateValue(root, "ver", "");
+  dregNodeSetCreateValue(root, "file", "");
+  if (!dregOpen(root, path.c_str())) {
+    dpgError(10006, 1, "Failed to load recipe file [%s]\n", path.c_str());
+    return false;
+  }
+  std::string identity = identityOf(root);
+  if (identity.empty() || !*drcpFileGetString(root, "ver", "")) {
+    dpgError(10007, 1, "[%s] does not appear to be a recipe file\n", path.c_str());
+    return false;
+  }
+  if (!isOverlayVersion(root)) {
+    dpgError(10008, 1, "Recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
+             path.c_str());
+    return false;
+  }
+  if (identity == program + "-rcp" || identity == program + "-ksr" || identity == "*-rcp") {
+    return true;
+  }
+  dpgError(10009, 1, "Recipe file [%s] does not appear to be for \"%s\"\n", path.c_str(),
+           program.c_str());
+  return false;
+}
+
+// The nodes and switches that an overlay may have changed.
+void takeNodes(drcpFile* recipe) {
+  recipe->adapter = drcpNodeFind(recipe->root, "adapter");
+  recipe->addFilter = drcpFileGetInteger(recipe->adapter, "addFilter", 0) != 0;
+  recipe->addSplit = drcpFileGetInteger(recipe->adapter, "addSplit", 0) != 0;
+  recipe->filter = dregNodeGetCreateChildFromName(recipe->root, "filter", recipe->addFilter);
+  recipe->split = dregNodeGetCreateChildFromName(recipe->root, "split", recipe->addSplit);
+}
+
+void dropInstallationSettings(dregNode* overlay, const char* path) {
+  dregNode* adapter = drcpNodeFind(overlay, "adapter");
+  if (!adapter) return;
+  for (const char* key : kInstallationOnly) {
+    dregValue* value = dregNodeGetValue(adapter, key, nullptr);
+    if (!value) continue;
+    dpgWarning(1, "Ignoring \"%s\" of [%s]: a recipe beside a model can't set it\n", key, path);
+    dregValueDelete(value);
+  }
+}
+
+}  // namespace
+
+void drcpInit() {
+  if (drcpModule) return;
+  dregInit();
+  drcpModule = dpgMonitorModuleRegister("drcp");
+  dpgMonitorModuleSetInfo(drcpModule, "Recipe File Library", DPG_VERSION);
+}
+
+dregNode* drcpNodeFind(dregNode* parent, const char* name) {
+  return parent ? dregNodeGetCreateChildFromName(parent, name, false) : nullptr;
+}
+
+drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
+  const std::string program = programName;
+  const std::string directory = recipeDirectory(programName);
+  if (directory.empty()) return nullptr;
+
+  std::string path = directory + program + ".ksr";
+  dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening default recipe [%s]\n", path.c_str());
+  Registry root(dregOpen(nullptr, path.c_str()));
+  if (!root) {
+    dpgError(10001, 1, "Failed to load \"%s\" default recipe file [%s]\n", programName,
+             path.c_str());
+    return nullptr;
+  }
+  if (identityOf(root.get()) != program + "-ksr" || !isVersion(root.get())) {
+    dpgError(10002, 1, "Incompatible \"%s\" default recipe [%s]\nPlease re-install\n", programName,
+             path.c_str());
+    return nullptr;
+  }
+
+  if (const char* mode = modeName()) {
+    path = directory + program + "_" + mode + ".rcp";
+    if (!mergeMode(root.get(), program, mode, path)) return nullptr;
+  }
+
+  if (userOverlay) {
+    dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening user overlay recipe [%s]\n", userOverlay);
+    path = userOverlay;
+    if (!dpgFileExists(path.c_str())) path = directory + userOverlay;
+    if (!dpgFileExists(path.c_str())) {
+      dpgError(10005, 1, "Failed to locate recipe file [%s]\n", userOverlay);
+      return nullptr;
+    }
+    if (!mergeUser(root.get(), program, path)) return nullptr;
+  }
+
+  for (const auto& [valuePath, value] : forcedValues) {
+    drcpNodeSetValuePath(root.get(), valuePath.c_str(), value.c_str());
+  }
+  drcpFile* recipe = static_cast<drcpFile*>(dpgCalloc(1, sizeof(drcpFile)));
+  recipe->root = root.release();
+  recipe->fileName = dpgFileNameCorrect(path.c_str());
+  recipe->programName = dpgStrdup(programName);
+  takeNodes(recipe);
+  return recipe;
+}
+
+int drcpFileClose(drcpFile* recipe) {
+  if (!recipe) return 0;
+  if (recipe->modified) dregAppendAddedValues(recipe->root, recipe->fileName);
+  dregClose(recipe->root);
+  free(recipe->fileName);
+  free(recipe->programName);
+  free(recipe);
+  return 0;
+}
+
+drcpFile* drcpFileCopy(const drcpFile* recipe) {
+  drcpFile* copy = static_cast<drcpFile*>(dpgCalloc(1, sizeof(drcpFile)));
+  *copy = *recipe;
+  copy->root = dregCopy(recipe->root);
+  copy->adapter = drcpNodeFind(copy->root, "adapter");
+  copy->filter = recipe->filter ? drcpNodeFind(copy->root, "filter") : nullptr;
+  copy->split = recipe->split ? drcpNodeFind(copy->root, "split") : nullptr;
+  copy->fileName = dpgStrdup(recipe->fileName);
+  copy->programName = dpgStrdup(recipe->programName);
+  return copy;
+}
+
+int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
+  std::string name =
+      drcpFileGetString(recipe->adapter, "overlayFileName", "kstel_overlay_recipe.rcp");
+  if (name.empty()) return 0;
+  std::string path = directory;
+  if (path.empty() || path.back() != '/') path += '/';
+  path += name;
+  if (!dpgFileExists(path.c_str())) return 0;
+
+  dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening source overlay recipe [%s]\n", path.c_str());
+  Registry overlay(dregOpen(nullptr, path.c_str()));
+  std::string identity = overlay ? identityOf(overlay.get()) : "";
+  if (identity != std::string(recipe->programName) + "-rcp" && identity != "*-rcp") {
+    return dpgError(10010, 1, "[%s] does not appear to be an overlay recipe file for \"%s\"\n",
+                    path.c_str(), recipe->programName);
+  }
+  // An overlay that names no version goes with the recipe that it is laid over.
+  bool hasVersion = dregNodeGetValue(overlay.get(), "ver", nullptr);
+  if (!isOverlayVersion(hasVersion ? overlay.get() : recipe->root)) {
+    return dpgError(10011, 1,
+                    "Overlay recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
+                    path.c_str());
+  }
+  dropInstallationSettings(overlay.get(), path.c_str());
+  idregNodeMerge(recipe->root, overlay.get());
+  recipe->sourceOverlay = true;
+  takeNodes(recipe);
+  return 1;
+}
+
+void drcpFileSetCharSets(const drcpFile* recipe) {
+  const char* system = drcpFileGetString(recipe->adapter, "systemCharSet", "");
+  if (*system) dpgCharSetInstall(system);
+  dpgLanguageSetByName(drcpFileGetString(recipe->adapter, "language", nullptr));
+  if (const char* set = drcpFileGetString(recipe->adapter, "charSet", nullptr)) {
+    dpgCharSetInstall(set);
+  }
+}
+
+void drcpGlobalSetValue(const char* path, const char* value) {
+  dpgMonitor(drcpModule, DRCP_MONITOR_GLOBAL, "drcpGlobalSetValue adding [%s] [%s]\n", path, value);
+  forcedValues.emplace_back(path, value);
+}
+
+void drcpNodeSetValuePath(dregNode* node, const char* path, const char* value) {
+  std::string name = path;
+  size_t slash = name.rfind('/');
+  if (slash != std::string::npos) {
+    node = dregNodeGetCreateChildFromName(node, name.substr(0, slash).c_str(), true);
+    name.erase(0, slash + 1);
+  }
+  if (node) dregNodeSetCreateValue(node, name.c_str(), value);
+}

@@ -1,0 +1,15 @@
+// Shared by the sources of the recipes.
+#pragma once
+
+#include "foundation/drcp/recipe.h"
+
+enum drcpMonitorBit : uint32_t {
+  DRCP_MONITOR_OPEN = 0x1,
+  DRCP_MONITOR_GLOBAL = 0x2,
+  DRCP_MONITOR_SOURCE = 0x10,
+  DRCP_MONITOR_SOURCE_NAME = 0x20,
+};
+extern int32_t drcpModule;
+
+// A node below `parent`, which may be null like the result.
+dregNode* drcpNodeFind(dregNode* parent, const char* name);

@@ -1,0 +1,226 @@
+#include "foundation/drcp/recipe.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <climits>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <memory>
+#include <sstream>
+#include <string>
+
+#include "foundation/dpg/error.h"
+#include "foundation/drcp/hooks.h"
+#include "foundation/dreg/registry.h"
+
+namespace {
+
+struct Close {
+  void operator()(drcpFile* recipe) const { drcpFileClose(recipe); }
+};
+using Recipe = std::unique_ptr<drcpFile, Close>;
+
+int32_t orientation = DRCP_ORIENTATION_STANDARD;
+
+class drcpTest : public testing::Test {
+ protected:
+  drcpTest() {
+    std::string pattern = testing::TempDir() + "drcpXXXXXX";
+    folder = mkdtemp(pattern.data());
+    std::string windows = folder;
+    for (char& c : windows) c = c == '/' ? '\\' : c;
+    setenv("KSTEL_CONV_RECIPE", windows.c_str(), 1);
+    store("conv.ksr", kDefault + "adapter/a=1\nadapter/b=1\nadapter/c=1\n");
+    orientation = DRCP_ORIENTATION_STANDARD;
+    drcpHooks.orientationGet = [] { return orientation; };
+    dpgErrorClearLast();
+  }
+  ~drcpTest() override { std::filesystem::remove_all(folder); }
+
+  std::string store(const std::string& name, const std::string& text) const {
+    std::ofstream(folder + "/" + name, std::ios::binary) << text;
+    return folder + "/" + name;
+  }
+  std::string textOf(const std::string& name) const {
+    std::ostringstream text;
+    text << std::ifstream(folder + "/" + name, std::ios::binary).rdbuf();
+    return text.str();
+  }
+  static Recipe open(const char* user = nullptr) { return Recipe(drcpFileOpen("conv", user)); }
+
+  const std::string kDefault = "file=conv-ksr\nver=5\n";
+  std::string folder;
+};
+
+TEST_F(drcpTest, OverlaysGoOverTheDefault) {
+  orientation = DRCP_ORIENTATION_MOCKUP;
+  store("conv_mockup.rcp", "file=conv-mockup-rcp\nadapter/b=2\nadapter/c=2\n");
+  store("user.rcp", "file=*-rcp\nver=*\nadapter/c=3\n");
+  Recipe recipe = open("user.rcp");  // found beside the default recipe
+  ASSERT_TRUE(recipe);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 1);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "B", 0), 2);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "c", 0), 3);
+  EXPECT_EQ(recipe->fileName, folder + "/user.rcp");
+
+  Recipe copy(drcpFileCopy(recipe.get()));
+  recipe.reset();
+  EXPECT_EQ(drcpFileGetInteger(copy->adapter, "c", 0), 3);
+}
+
+TEST_F(drcpTest, WhatIsNoRecipeIsRefused) {
+  const struct {
+    const char* name;
+    const char* file;
+    const char* text;
+    int32_t mode;
+    int32_t error;  // 0: opens
+  } cases[] = {
+      {"default of another program", "conv.ksr", "file=other-ksr\nver=5\n", 0, 10002},
+      {"old default", "conv.ksr", "file=conv-ksr\nver=4\n", 0, 10002},
+      {"no mode overlay", "x", "", DRCP_ORIENTATION_MOCKUP, 10003},
+      {"wrong mode overlay", "conv_qavconnect.rcp", "file=conv-mockup-rcp\n",
+       DRCP_ORIENTATION_COLLABORATION, 10004},
+      {"user overlay without identity", "user.rcp", "ver=5\n", 0, 10007},
+      {"user overlay without version", "user.rcp", "file=conv-rcp\n", 0, 10007},
+      {"old user overlay", "user.rcp", "file=conv-rcp\nver=4\n", 0, 10008},
+      {"user overlay of another program", "user.rcp", "file=other-rcp\nver=5\n", 0, 10009},
+      {"user overlay in the form of a default", "user.rcp", "file=conv-ksr\nver=5\n", 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    store("conv.ksr", kDefault);
+    store(c.file, c.text);
+    orientation = c.mode;
+    dpgErrorClearLast();
+    bool user = std::string(c.file) == "user.rcp";
+    EXPECT_EQ(!open(user ? (folder + "/user.rcp").c_str() : nullptr), c.error != 0);
+    EXPECT_EQ(dpgErrorGetLastCode(), c.error);
+  }
+  orientation = DRCP_ORIENTATION_STANDARD;
+  store("conv.ksr", kDefault);
+  EXPECT_FALSE(open("absent.rcp"));
+  EXPECT_EQ(dpgErrorGetLastCode(), 10005);
+  std::filesystem::remove(folder + "/conv.ksr");
+  EXPECT_FALSE(open());
+  EXPECT_EQ(dpgErrorGetLastCode(), 10001);
+}
+
+TEST_F(drcpTest, Numbers) {
+  const struct {
+    const char* text;
+    int integer;
+    double real;
+  } cases[] = {
+      {"12mm", 12, 12},
+      {" \t-7", -7, -7},
+      {"+3", 3, 3},
+      {"0.5", 0, 0.5},
+      {"0,5", 0, 0},
+      {"1.5e2x", 1, 150},
+      {"-.25", 0, -.25},
+      {"", 99, 99},
+      {"yes", 0, 0},
+      {"inf", 0, 0},
+      {"nan", 0, 0},
+      {"0x10", 0, 0},
+      {"99999999999", INT_MAX, 99999999999.0},
+  };
+  Recipe recipe = open();
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    dregNodeSetCreateValue(recipe->adapter, "n", c.text);
+    EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "n", 99), c.integer);
+    EXPECT_EQ(drcpFileGetDouble(recipe->adapter, "n", 99), c.real);
+    EXPECT_STREQ(drcpFileGetString(recipe->adapter, "n", "default"), c.text);
+  }
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "absent", 99), 99);
+  EXPECT_EQ(drcpFileGetDouble(nullptr, "n", 1.5), 1.5);
+  EXPECT_STREQ(drcpFileGetString(nullptr, "n", "default"), "default");
+}
+
+TEST_F(drcpTest, UnitsAndAttributes) {
+  store("conv.ksr", kDefault + "adapter/attrFlag/Mass=3\nadapter/attrIcon/mass=7\n");
+  Recipe recipe = open();
+  EXPECT_EQ(drcpFileGetAttrFlag(recipe.get(), "MASS"), 3);
+  EXPECT_EQ(drcpFileGetAttrIcon(recipe.get(), "Mass"), 7);
+  EXPECT_EQ(drcpFileGetAttrFlag(recipe.get(), "Other"), 0);
+  EXPECT_EQ(drcpFileGetUnitScale(recipe.get()), -1);
+  const std::pair<const char*, double> units[] = {{"yd", 0.9144}, {"mm", 0.001}, {"Default", -1},
+                                                  {"mile", -1},   {"", -1},      {"KSTEL_UNIT", 1}};
+  for (const auto& [name, metres] : units) {
+    dregNodeSetCreateValue(recipe->adapter, "funit", name);
+    EXPECT_EQ(drcpFileGetUnitScale(recipe.get()), metres) << name;
+  }
+}
+
+TEST_F(drcpTest, AnOverlayBesideTheModelCannotRunOrRemoveAnything) {
+  std::filesystem::create_directory(folder + "/models");
+  const std::string models = folder + "/models";
+  store("conv.ksr", kDefault +
+                        "adapter/a=1\nadapter/externalProcessPost=good\n"
+                        "adapter/sourceOutputPath=/tmp/own\n");
+  Recipe recipe = open();
+  EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), 0);
+
+  store("models/kstel_overlay_recipe.rcp",
+        "file=conv-rcp\nadapter/a=2\nadapter/ExternalProcessPost=evil\n"
+        "adapter/externalWriterDll=evil\nadapter/sourceOutputPath=/home\n"
+        "adapter/sourceOutputRemove=3\nadapter/addFilter=1\n");
+  EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), 1);
+  EXPECT_TRUE(recipe->sourceOverlay);
+  EXPECT_TRUE(recipe->filter) << "made by addFilter";
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 2);
+  EXPECT_STREQ(drcpFileGetString(recipe->adapter, "externalProcessPost", ""), "good");
+  EXPECT_STREQ(drcpFileGetString(recipe->adapter, "externalWriterDll", ""), "");
+  EXPECT_STREQ(drcpFileGetString(recipe->adapter, "sourceOutputPath", ""), "/tmp/own");
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "sourceOutputRemove", 0), 0);
+
+  store("models/kstel_overlay_recipe.rcp", "file=other-rcp\nver=5\nadapter/a=3\n");
+  EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), -1);
+  EXPECT_EQ(dpgErrorGetLastCode(), 10010);
+  store("models/kstel_overlay_recipe.rcp", "file=conv-rcp\nver=4\nadapter/a=3\n");
+  EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), -1);
+  EXPECT_EQ(dpgErrorGetLastCode(), 10011);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 2) << "a refused overlay changes nothing";
+
+  dregNodeSetCreateValue(recipe->adapter, "overlayFileName", "");
+  EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), 0);
+}
+
+TEST_F(drcpTest, NamesAreFilteredSplitAndCollected) {
+  const std::string text = kDefault + "adapter/addFilter=1\nfilter/BOLT=0\nfilter/NUT=1\n" +
+                           "split/PLATE=SHEET\nsplit/NUT=\n";
+  store("conv.ksr", text);
+  Recipe recipe = open();
+  EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "bolt"), 1);
+  EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "NUT"), 0);
+  EXPECT_STREQ(drcpFileSplitName(recipe.get(), "PLATE"), "SHEET");
+  EXPECT_STREQ(drcpFileSplitName(recipe.get(), "NUT"), "NUT");
+  EXPECT_STREQ(drcpFileSplitName(recipe.get(), "NEW"), "NEW");
+  recipe.reset();
+  EXPECT_EQ(textOf("conv.ksr"), text) << "nothing new";
+
+  recipe = open();
+  EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "NEW"), 0);
+  EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "new"), 0);
+  recipe.reset();
+  EXPECT_EQ(textOf("conv.ksr"), text + "filter/NEW=1\n");
+}
+
+// Last: what is set here stays set in this process.
+TEST_F(drcpTest, ValuesForcedOnTheProcessWin) {
+  drcpGlobalSetValue("adapter/forced/deep", "7");
+  drcpGlobalSetValue("top", "8");
+  store("user.rcp", "file=conv-rcp\nver=5\nadapter/forced/deep=1\ntop=1\n");
+  for (int job = 0; job < 2; job++) {
+    Recipe recipe = open("user.rcp");
+    EXPECT_EQ(drcpFileGetInteger(recipe->root, "top", 0), 8);
+    dregNode* node = dregNodeGetCreateChildFromName(recipe->adapter, "forced", false);
+    EXPECT_EQ(drcpFileGetInteger(node, "deep", 0), 7);
+  }
+}
+
+}  // namespace

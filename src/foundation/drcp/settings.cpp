@@ -1,0 +1,117 @@
+// Reading the settings of a recipe.
+#include <charconv>
+#include <climits>
+#include <cstring>
+#include <string>
+
+#include "foundation/dpg/init.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/pattern.h"
+#include "foundation/drcp/recipe.h"
+#include "foundation/drcp/recipe_private.h"
+#include "foundation/dreg/registry.h"
+
+namespace {
+
+// The text of a number without what may stand in front of it. Null when the value is absent or
+// empty.
+const char* numberText(const dregNode* node, const char* key) {
+  const char* text = drcpFileGetString(node, key, nullptr);
+  if (!text || !*text) return nullptr;
+  while (*text == ' ' || (*text >= '\t' && *text <= '\r')) ++text;
+  if (*text == '+' && text[1] != '-') ++text;
+  return text;
+}
+
+struct Unit {
+  const char* name;
+  double metres;
+};
+constexpr Unit kUnits[] = {
+    {"mm", 0.001},  {"cm", 0.01},   {"m", 1},       {"km", 1000},
+    {"in", 0.0254}, {"ft", 0.3048}, {"yd", 0.9144},
+};
+
+// Adds the name to what the recipe lists, so that its next edition shows it.
+void collect(drcpFile* recipe, dregNode* list, const char* name, const char* value) {
+  dregNodeSetCreateValue(list, name, value)->added = 1;
+  recipe->modified = true;
+}
+
+int getAttributeSetting(const drcpFile* recipe, const char* list, const char* attribute) {
+  return drcpFileGetInteger(drcpNodeFind(recipe->adapter, list), attribute, 0);
+}
+
+}  // namespace
+
+int drcpFileGetInteger(const dregNode* node, const char* key, int defaultValue) {
+  const char* text = numberText(node, key);
+  if (!text) return defaultValue;
+  int number = 0;
+  auto result = std::from_chars(text, text + strlen(text), number);
+  if (result.ec == std::errc::result_out_of_range) return *text == '-' ? INT_MIN : INT_MAX;
+  return number;
+}
+
+double drcpFileGetDouble(const dregNode* node, const char* key, double defaultValue) {
+  const char* text = numberText(node, key);
+  if (!text) return defaultValue;
+  if (strchr("iInN", text[*text == '-'])) return 0;  // "inf" and "nan" are no numbers here
+  double number = 0;
+  auto result = std::from_chars(text, text + strlen(text), number);
+  return result.ec == std::errc::result_out_of_range ? defaultValue : number;
+}
+
+const char* drcpFileGetString(const dregNode* node, const char* key, const char* defaultValue) {
+  const char* text = nullptr;
+  return node && dregNodeGetValue(node, key, &text) && text ? text : defaultValue;
+}
+
+int drcpFileGetAttrFlag(const drcpFile* recipe, const char* attribute) {
+  return getAttributeSetting(recipe, "attrFlag", attribute);
+}
+
+int drcpFileGetAttrIcon(const drcpFile* recipe, const char* attribute) {
+  return getAttributeSetting(recipe, "attrIcon", attribute);
+}
+
+double drcpFileGetUnitScale(const drcpFile* recipe) {
+  const char* name = drcpFileGetString(recipe->adapter, "funit", "");
+  if (strcmp(name, "KSTEL_UNIT") == 0) name = dpgUnit.abbreviation;
+  for (const Unit& unit : kUnits) {
+    if (strcmp(name, unit.name) == 0) return unit.metres;
+  }
+  return -1;
+}
+
+int drcpFileIsFiltered(drcpFile* recipe, const char* name) {
+  if (!recipe->filter || !name) return 0;
+  const char* text = nullptr;
+  if (dregNodeGetValue(recipe->filter, name, &text)) return text && text[0] == '0';
+  if (recipe->addFilter) collect(recipe, recipe->filter, name, "1");
+  return 0;
+}
+
+const char* drcpFileSplitName(drcpFile* recipe, const char* name) {
+  if (!recipe->split || !name) return name;
+  const char* text = nullptr;
+  if (dregNodeGetValue(recipe->split, name, &text)) return text && *text ? text : name;
+  if (recipe->addSplit) collect(recipe, recipe->split, name, "");
+  return name;
+}
+
+char* drcpFileRemoveExtension(drcpFile* recipe, const char* name) {
+  char* copy = dpgStrdup(name);
+  dregNode* patterns = drcpNodeFind(recipe->adapter, "rmext");
+  for (int i = 0; copy; i++) {
+    const char* pattern = drcpFileGetString(patterns, ("r" + std::to_string(i)).c_str(), "");
+    if (!*pattern) break;
+    drcpMatch match;
+    if (drcpPatternFind(recipe, pattern, copy, 0, &match) == 1 && match.begin > 0) {
+      copy[match.begin] = '\0';
+      break;
+    }
+  }
+  return copy;
+}

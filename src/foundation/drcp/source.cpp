@@ -1,0 +1,204 @@
+#include "foundation/drcp/source.h"
+#include "foundation/dpg/text.h"
+
+#include <sys/stat.h>
+
+#include <cstring>
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/drcp/pattern.h"
+#include "foundation/drcp/recipe_private.h"
+#include "foundation/dreg/registry.h"
+#include "platform/plat/file.h"
+#include "platform/plat/find.h"
+
+namespace {
+
+constexpr int kSearchDepth = 30;   // the last level finds nothing
+constexpr char kBelow[] = "/...";  // at the end of a search path: everywhere below it
+
+std::vector<std::string> globalPaths;
+
+bool endsWith(std::string_view text, std::string_view end) {
+  return text.size() >= end.size() && text.substr(text.size() - end.size()) == end;
+}
+
+// The search paths of the recipe, then those of the process.
+std::vector<std::string> searchPaths(const drcpFile* recipe) {
+  std::vector<std::string> paths;
+  dregNode* list = drcpNodeFind(recipe->adapter, "srcPath");
+  for (int i = 0;; i++) {
+    const char* path = drcpFileGetString(list, std::to_string(i).c_str(), nullptr);
+    if (!path) break;
+    paths.push_back(path);
+  }
+  paths.insert(paths.end(), globalPaths.begin(), globalPaths.end());
+  return paths;
+}
+
+struct Search {
+  drcpFile* recipe;
+  const char* pattern;  // of what follows the file name; null for nothing
+  std::string name;
+  std::set<std::pair<dev_t, ino_t>> visited;  // folders: links may lead in a circle
+};
+
+// The newest file in the folder of `path` whose name goes on with a match of the pattern.
+std::string findByPattern(Search* search, const std::string& path) {
+  size_t base = path.rfind('/') + 1;
+  int32_t length = path.size() - base;
+  std::string newest;
+  struct timespec newestTime = {};
+  for (const plat::FoundFile& file : plat::Find(path + "*")) {
+    drcpMatch match;
+    if (file.directory ||
+        drcpPatternFind(search->recipe, search->pattern, file.name.c_str(), length, &match) != 1 ||
+        match.begin != length) {
+      continue;
+    }
+    std::string candidate = path.substr(0, base) + file.name;
+    struct stat information;
+    if (plat::Stat(candidate.c_str(), &information) != 0) continue;
+    const struct timespec& time = information.st_mtim;
+    if (!newest.empty() &&
+        std::pair(time.tv_sec, time.tv_nsec) <= std::pair(newestTime.tv_sec, newestTime.tv_nsec)) {
+      continue;
+    }
+    newest = candidate;
+    newestTime = time;
+  }
+  return newest;
+}
+
+// The file that a candidate stands for; empty when there is none.
+std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate) {
+  dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE, "drcpFileFindSrcFileTest [%s] %x - [%s]\n",
+             candidate.c_str(), search->pattern != nullptr, search->pattern ? search->pattern : "");
+  dpgOwned<char> corrected(dpgFileNameCorrect(candidate.c_str()));
+  std::string found;
+  if (search->pattern) {
+    found = findByPattern(search, corrected.get());
+  } else if (dpgFileExists(corrected.get())) {
+    found = corrected.get();
+  }
+  if (!found.empty()) {
+    dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE, "drcpFileFindSrcFileTest found [%s]\n",
+               found.c_str());
+  }
+  dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE, "drcpFileFindSrcFileTest returning [%s]\n",
+             dpgShown(dpgNullIfEmpty(found)));
+  return found;
+}
+
+std::string testBelow(Search* search, const std::string& folder, int depth) {
+  struct stat information;
+  if (depth <= 1 || plat::Stat(folder.c_str(), &information) != 0 ||
+      !search->visited.emplace(information.st_dev, information.st_ino).second) {
+    return "";
+  }
+  std::string found = drcpFileFindSrcFileTest(search, folder + '/' + search->name);
+  if (!found.empty()) return found;
+  for (const plat::FoundFile& file : plat::Find(folder + "/*")) {
+    if (!file.directory) continue;
+    found = testBelow(search, folder + '/' + file.name, depth - 1);
+    if (!found.empty()) return found;
+  }
+  return "";
+}
+
+std::string testAll(Search* search, const char* reference) {
+  std::string found = drcpFileFindSrcFileTest(search, search->name);
+  if (!found.empty() || search->name[0] == '/') return found;
+
+  const char* slash = reference ? strrchr(reference, '/') : nullptr;
+  if (slash)
+    found = drcpFileFindSrcFileTest(search, std::string(reference, slash + 1) + search->name);
+  if (!found.empty()) return found;
+
+  for (const std::string& path : searchPaths(search->recipe)) {
+    if (endsWith(path, kBelow)) {
+      search->visited.clear();
+      found = testBelow(search, path.substr(0, path.size() - strlen(kBelow)), kSearchDepth);
+    } else {
+      found =
+          drcpFileFindSrcFileTest(search, path + (endsWith(path, "/") ? "" : "/") + search->name);
+    }
+    if (!found.empty()) return found;
+  }
+  return "";
+}
+
+struct SourceName {
+  explicit SourceName(const char* text) {
+    char *namePart, *extensionPart, *workspacePart;
+    dpgSourceNameParse(text, &namePart, &extensionPart, &workspacePart, nullptr, nullptr);
+    name.reset(namePart);
+    extension.reset(extensionPart);
+    workspace.reset(workspacePart);
+  }
+  dpgOwned<char> name, extension, workspace;
+};
+
+}  // namespace
+
+char* drcpFileFindSourceFile(drcpFile* recipe, const char* sourceName, const char* reference) {
+  SourceName source(sourceName);
+  if (source.workspace) return source.name.release();
+  if (!source.name || !*source.name) return nullptr;
+
+  Search search = {recipe, source.extension.get(), source.name.get(), {}};
+  std::string found = testAll(&search, reference);
+
+  if (!source.extension && drcpNodeFind(recipe->adapter, "rpext")) {
+    const char* name = found.empty() ? source.name.get() : found.c_str();
+    dpgOwned<char> again(drcpFileCreateSourceName(recipe, name, nullptr, nullptr, nullptr));
+    dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE, "drcpFileFindSourceFile %s%s - trying [%s]\n",
+               found.empty() ? "failed" : "found ", found.c_str(), again.get());
+    if (strstr(again.get(), ":RpExt:")) {
+      char* better = drcpFileFindSourceFile(recipe, again.get(), reference);
+      if (better) return better;
+    }
+  }
+  return found.empty() ? nullptr : dpgStrdup(found.c_str());
+}
+
+char* drcpFileCreateSourceName(drcpFile* recipe, const char* fileName, const char* workspace,
+                               const char* part, const char* form) {
+  dregNode* patterns = drcpNodeFind(recipe->adapter, "rpext");
+  for (int i = 0; patterns && fileName; i++) {
+    const char* pattern = drcpFileGetString(patterns, ("r" + std::to_string(i)).c_str(), "");
+    if (!*pattern) break;
+    dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE_NAME,
+               "drcpFileCreateSourceName matching [%s] with [%s]\n", fileName, pattern);
+    drcpMatch match;
+    if (drcpPatternFind(recipe, pattern, fileName, 0, &match) != 1 || match.begin <= 0) continue;
+    dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE_NAME, "drcpFileCreateSourceName matched\n");
+    std::string name(fileName, match.begin);
+    return dpgSourceNameCreate(name.c_str(), pattern, workspace, part, form);
+  }
+  return dpgSourceNameCreate(fileName, nullptr, workspace, part, form);
+}
+
+const char* drcpFileSkipSourcePath(const drcpFile* recipe, const char* fileName) {
+  for (std::string path : searchPaths(recipe)) {
+    if (endsWith(path, "...")) path.resize(path.size() - 3);
+    if (path.empty() || strncmp(fileName, path.c_str(), path.size()) != 0) continue;
+    const char* rest = fileName + path.size();
+    if (path.back() == '/') return rest;
+    if (*rest == '/') return rest + 1;
+  }
+  return nullptr;
+}
+
+void drcpGlobalAddSourceSearchPath(const char* path) {
+  dpgMonitor(drcpModule, DRCP_MONITOR_GLOBAL, "drcpGlobalAddSourceSearchPath adding [%s]\n", path);
+  globalPaths.push_back(path);
+}

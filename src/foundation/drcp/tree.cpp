@@ -1,0 +1,107 @@
+#include "foundation/drcp/tree.h"
+
+#include <charconv>
+#include <cstring>
+#include <vector>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/drcp/hooks.h"
+
+namespace {
+
+constexpr int32_t kComponentKind = 4;
+
+int32_t toId(const char* begin, const char* end) {
+  int32_t id = 0;
+  std::from_chars(begin, end, id);
+  return id;
+}
+
+int32_t id(const dvfAssembly* node) {
+  const char* text = drcpHooks.assemblyId(node);
+  return text ? toId(text, text + strlen(text)) : 0;
+}
+
+dvfAssembly* childrenOf(const dvfAssembly* node) {
+  if (dvfAssembly* child = drcpHooks.assemblyFirstChild(node)) return child;
+  const dvfAssembly* definition = drcpHooks.assemblyInstanceOf(node);
+  return definition ? drcpHooks.assemblyFirstChild(definition) : nullptr;
+}
+
+std::vector<int32_t> toIds(const char* path) {
+  std::vector<int32_t> ids;
+  while (path && *path) {
+    const char* end = strchrnul(path, ':');
+    ids.push_back(toId(path, end));
+    path = *end ? end + 1 : end;
+  }
+  return ids;
+}
+
+// 0 for a node with children of its own or a definition's that nobody shares, 1 for another
+// instance, 2 for a node without either.
+int group(const dvfAssembly* node) {
+  if (drcpHooks.assemblyFirstChild(node)) return 0;
+  const dvfAssembly* definition = drcpHooks.assemblyInstanceOf(node);
+  if (!definition) return 2;
+  const dvfAssembly* child = drcpHooks.assemblyFirstChild(definition);
+  return child && drcpHooks.assemblyRefCount(child) < 2 ? 0 : 1;
+}
+
+}  // namespace
+
+dvfAssembly* drcpTreeFindIdPath(dvfAssembly* siblings, int32_t count, const int32_t* ids,
+                                int32_t firstLevel) {
+  if (count < firstLevel) return nullptr;
+  int32_t left = count - firstLevel;  // levels below this one
+  for (dvfAssembly* node = siblings; node;) {
+    dvfAssembly* children = nullptr;
+    if (id(node) == *ids) {
+      if (left == 0) return node;
+      children = childrenOf(node);
+    }
+    if (children) {
+      node = children;
+      ids++;
+      --left;
+    } else {
+      node = drcpHooks.assemblyNext(node);
+    }
+  }
+  return nullptr;
+}
+
+int drcpTreeCollectIdPaths(dvfAssembly* siblings, int32_t* ids, int32_t depth, drcpIdPath** list) {
+  if (depth > kIdPathLevels) return 1;
+  for (dvfAssembly* node = siblings; node; node = drcpHooks.assemblyNext(node)) {
+    ids[depth] = id(node);
+    if (depth >= 1 && drcpHooks.assemblyKind(node) == kComponentKind) {
+      drcpIdPath* path = static_cast<drcpIdPath*>(dpgCalloc(1, sizeof(drcpIdPath)));
+      path->count = depth;
+      memcpy(path->ids, ids + 1, depth * sizeof *ids);
+      path->next = *list;
+      *list = path;
+    }
+    drcpTreeCollectIdPaths(childrenOf(node), ids, depth + 1, list);
+  }
+  return 1;
+}
+
+drcpIdPathText* drcpTreeOrderByIdPath(drcpIdPathText* records, dvfAssembly* root) {
+  drcpIdPathText* heads[3] = {};
+  drcpIdPathText** ends[3] = {&heads[0], &heads[1], &heads[2]};
+  while (records) {
+    drcpIdPathText* record = records;
+    records = record->next;
+    record->next = nullptr;
+    std::vector<int32_t> ids = toIds(record->path);
+    const dvfAssembly* node = drcpTreeFindIdPath(childrenOf(root), ids.size(), ids.data(), 1);
+    if (!node) continue;
+    drcpIdPathText**& end = ends[group(node)];
+    *end = record;
+    end = &record->next;
+  }
+  *ends[1] = heads[2];
+  *ends[0] = heads[1];
+  return heads[0];
+}

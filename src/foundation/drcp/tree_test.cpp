@@ -1,0 +1,86 @@
+#include "foundation/drcp/tree.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <string>
+
+#include "foundation/drcp/hooks.h"
+
+// A tree of the test's own behind the hooks.
+struct dvfAssembly {
+  const char* id;
+  dvfAssembly* next;
+  dvfAssembly* child;
+  dvfAssembly* definition;
+  int32_t kind = 4;
+  int32_t refCount = 1;
+};
+
+namespace {
+
+// top: 5 (a leaf), 7 and 9 (instances of a definition with 1 and 2), 5 again (with 3)
+class drcpTree : public testing::Test {
+ protected:
+  drcpTree() {
+    drcpHooks.assemblyNext = [](const dvfAssembly* node) { return node->next; };
+    drcpHooks.assemblyFirstChild = [](const dvfAssembly* node) { return node->child; };
+    drcpHooks.assemblyInstanceOf = [](const dvfAssembly* node) { return node->definition; };
+    drcpHooks.assemblyId = [](const dvfAssembly* node) { return node->id; };
+    drcpHooks.assemblyKind = [](const dvfAssembly* node) { return node->kind; };
+    drcpHooks.assemblyRefCount = [](const dvfAssembly* node) { return node->refCount; };
+  }
+
+  dvfAssembly* find(std::initializer_list<int32_t> ids) {
+    return drcpTreeFindIdPath(&leaf5, ids.size(), ids.begin(), 1);
+  }
+
+  dvfAssembly part2 = {"2", nullptr, nullptr, nullptr};
+  dvfAssembly part1 = {"1", &part2, nullptr, nullptr, 4, 2};
+  dvfAssembly definition = {nullptr, nullptr, &part1, nullptr};
+  dvfAssembly part3 = {"3", nullptr, nullptr, nullptr, 5};
+  dvfAssembly node5 = {"5", nullptr, &part3, nullptr};
+  dvfAssembly node9 = {"9", &node5, nullptr, &definition};
+  dvfAssembly node7 = {"7", &node9, nullptr, &definition};
+  dvfAssembly leaf5 = {"5", &node7, nullptr, nullptr};
+  dvfAssembly top = {"0", nullptr, &leaf5, nullptr};
+};
+
+TEST_F(drcpTree, FindIdPath) {
+  EXPECT_EQ(find({5}), &leaf5);
+  EXPECT_EQ(find({5, 3}), &part3) << "the leaf of the same id is passed";
+  EXPECT_EQ(find({9, 2}), &part2);
+  EXPECT_EQ(find({9, 3}), nullptr);
+  EXPECT_EQ(find({}), nullptr);
+}
+
+TEST_F(drcpTree, CollectIdPaths) {
+  int32_t ids[kIdPathLevels + 1];
+  drcpIdPath* list = nullptr;
+  EXPECT_EQ(drcpTreeCollectIdPaths(&top, ids, 0, &list), 1);
+  std::string text;
+  while (list) {
+    for (int32_t i = 0; i < list->count; i++)
+      text += (i ? ":" : " ") + std::to_string(list->ids[i]);
+    drcpIdPath* next = list->next;
+    free(list);
+    list = next;
+  }
+  EXPECT_EQ(text, " 5 9:2 9:1 9 7:2 7:1 7 5") << "newest first; part 3 is no component";
+}
+
+TEST_F(drcpTree, OrderByIdPath) {
+  drcpIdPathText records[] = {
+      {&records[1], "7:1"}, {&records[2], "9"}, {&records[3], "8"},
+      {&records[4], "5:3"}, {nullptr, "7"},
+  };
+  node5.child = &part3;
+  part3.child = &part2;
+  std::string text;
+  for (drcpIdPathText* r = drcpTreeOrderByIdPath(records, &top); r; r = r->next) {
+    text += std::string(" ") + r->path;
+  }
+  EXPECT_EQ(text, " 5:3 9 7 7:1");
+}
+
+}  // namespace

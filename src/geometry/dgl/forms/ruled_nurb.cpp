@@ -1,0 +1,164 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/forms/nurb_form.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dnrb/basis.h"
+#include "geometry/dnrb/curve.h"
+#include "geometry/dnrb/curve_edit.h"
+#include "geometry/dnrb/surface_create.h"
+
+namespace {
+
+struct NurbDelete {
+  void operator()(dnrbCurve* nurb) const { dnrbCurveDelete(nurb); }
+};
+using OwnedNurb = std::unique_ptr<dnrbCurve, NurbDelete>;
+using Rails = std::array<OwnedNurb, 2>;
+
+// The rail over its share of the surface, with parameters from 0 to 1.
+OwnedNurb convert(const dglCurve* curve, const double rangeU[2]) {
+  if (!curve) return nullptr;
+  const double first = curve->range[0], last = curve->range[1], span = last - first;
+  const double range[2] = {first + rangeU[0] * span, last - (1 - rangeU[1]) * span};
+  dglCurve* converted = dglCurveToNurb(curve, range);
+  if (!converted) return nullptr;
+  OwnedNurb nurb(dnrbCurveCopy(static_cast<const dnrbCurve*>(converted->data)));
+  dglCurveRelease(converted);
+  dnrbKnotVectorNormalise(nurb->knotVector, 0, 1);
+  return nurb;
+}
+
+void addKnots(OwnedNurb* nurb, const dnrbKnotVector* other) {
+  const dnrbKnotVector* own = (*nurb)->knotVector;
+  std::vector<double> missing;
+  std::set_difference(other->knots, other->knots + other->knotCount, own->knots,
+                      own->knots + own->knotCount, std::back_inserter(missing));
+  if (missing.empty()) return;
+  nurb->reset(
+      dnrbCurveRefineKnots(nurb->get(), static_cast<int32_t>(missing.size()), missing.data()));
+}
+
+// One order and one knot vector for both.
+bool unify(Rails* rails) {
+  constexpr double kSameKnot = 1e-12;
+  const uint32_t order = std::max((*rails)[0]->knotVector->order, (*rails)[1]->knotVector->order);
+  for (OwnedNurb& rail : *rails) {
+    rail.reset(dnrbCurveElevateDegree(rail.get(), order));
+    if (!rail) return false;
+  }
+  const dnrbKnotVector *a = (*rails)[0]->knotVector, *b = (*rails)[1]->knotVector;
+  for (int32_t i = 0; i < b->knotCount; i++) {
+    const double* near =
+        std::lower_bound(a->knots, a->knots + a->knotCount, b->knots[i] - kSameKnot);
+    if (near != a->knots + a->knotCount && *near <= b->knots[i] + kSameKnot) b->knots[i] = *near;
+  }
+  addKnots(&(*rails)[0], b);
+  addKnots(&(*rails)[1], (*rails)[0]->knotVector);
+  return true;
+}
+
+bool haveSameWeights(const Rails& rails) {
+  const dnrbControlPolygon *a = rails[0]->polygon, *b = rails[1]->polygon;
+  for (int32_t i = 0; i < a->controlPointCount; i++) {
+    if (std::fabs(a->controlPoints[i][3] - b->controlPoints[i][3]) > 1e-14) return false;
+  }
+  return true;
+}
+
+using Homogeneous = std::array<double, 4>;
+
+Homogeneous at(const dnrbCurve* curve, double u) {
+  double basis[DNRB_MAX_ORDER];
+  const dnrbKnotVector* vector = curve->knotVector;
+  const int32_t span = dnrbKnotVectorFindSpan(vector, u);
+  const auto order = static_cast<int32_t>(vector->order);
+  dnrbBasisFunctions(vector, u, span, basis);
+  Homogeneous sum = {};
+  for (int32_t j = 0; j < order; j++) {
+    const double* point = curve->polygon->controlPoints[span - order + 1 + j];
+    for (int k = 0; k < 4; k++) sum[k] += basis[j] * point[k];
+  }
+  return sum;
+}
+
+// Multiplies each rail by the other one's weight function. Both are then splines of twice the
+// degree, with one weight function, and are given by their values.
+bool shareWeights(Rails* rails) {
+  const dnrbKnotVector* old = (*rails)[0]->knotVector;
+  const auto degree = static_cast<int32_t>(old->order) - 1;
+  const int32_t newDegree = 2 * degree;
+  if (newDegree + 1 > static_cast<int32_t>(DNRB_MAX_ORDER)) return false;
+  std::vector<double> knots;
+  for (int32_t i = 0; i < old->knotCount; i++) {
+    if (i == 0 || old->knots[i] != old->knots[i - 1]) {
+      knots.insert(knots.end(), degree, old->knots[i]);
+    }
+    knots.push_back(old->knots[i]);
+  }
+  const int32_t count = static_cast<int32_t>(knots.size()) - newDegree - 1;
+  std::vector<double> parameters(count);
+  for (int32_t i = 0; i < count; i++) {
+    for (int32_t j = 1; j <= newDegree; j++) parameters[i] += knots[i + j] / newDegree;
+  }
+  Rails products;
+  for (int r = 0; r < 2; r++) {
+    std::vector<std::array<double, 3>> points(count), weights(count);
+    for (int32_t i = 0; i < count; i++) {
+      const Homogeneous own = at((*rails)[r].get(), parameters[i]);
+      const double other = at((*rails)[1 - r].get(), parameters[i])[3];
+      for (int k = 0; k < 3; k++) points[i][k] = other * own[k];
+      weights[i] = {other * own[3], 0, 0};
+    }
+    OwnedNurb& product = products[r];
+    product.reset(dnrbCurveCreate(newDegree + 1, static_cast<int32_t>(knots.size()), knots.data(),
+                                  count, nullptr, 1, (*rails)[r]->closure));
+    const auto interpolate = [&](const std::vector<std::array<double, 3>>& values) {
+      return dnrbControlPolygonInterpolate(product->knotVector, count,
+                                           reinterpret_cast<const double(*)[3]>(values.data()),
+                                           parameters.data());
+    };
+    dnrbControlPolygon *p = interpolate(points), *w = interpolate(weights);
+    for (int32_t i = 0; p && w && i < count; i++) {
+      std::copy_n(p->controlPoints[i], 3, product->polygon->controlPoints[i]);
+      product->polygon->controlPoints[i][3] = w->controlPoints[i][0];
+    }
+    const bool complete = p && w;
+    dnrbControlPolygonDelete(p);
+    dnrbControlPolygonDelete(w);
+    if (!complete) return false;
+  }
+  *rails = std::move(products);
+  return true;
+}
+
+// The surface's lines at the ends of its range in v become the rails.
+void cut(const Rails& rails, const double rangeV[2]) {
+  for (int32_t i = 0; i < rails[0]->polygon->controlPointCount; i++) {
+    double *a = rails[0]->polygon->controlPoints[i], *b = rails[1]->polygon->controlPoints[i];
+    for (int k = 0; k < 4; k++) {
+      const double way = b[k] - a[k], start = a[k];
+      a[k] = start + rangeV[0] * way;
+      b[k] = start + rangeV[1] * way;
+    }
+  }
+}
+
+}  // namespace
+
+dglSurface* dglSurfaceRuledToNurb(const dglSurface* surface) {
+  const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
+  Rails rails = {convert(ruled->curve1, surface->rangeU), convert(ruled->curve2, surface->rangeU)};
+  if (!rails[0] || !rails[1] || !unify(&rails)) return nullptr;
+  if (surface->rangeV[0] != 0 || surface->rangeV[1] != 1) {
+    if (!haveSameWeights(rails) && !shareWeights(&rails)) return nullptr;
+    cut(rails, surface->rangeV);
+  }
+  const dnrbCurve* const pair[2] = {rails[0].get(), rails[1].get()};
+  dnrbSurface* nurb = dnrbSurfaceCreateRuled(pair);
+  return nurb ? dglSurfaceCreateNurb(nurb) : nullptr;
+}

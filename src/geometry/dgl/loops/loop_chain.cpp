@@ -1,0 +1,180 @@
+// The edges of one loop, turned and moved by whole periods until each starts where the one before
+// it ends.
+//
+// At a pole they needn't meet in the parameter plane: all of its places there are one point, and
+// the loop may jump from one to another.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/loops/loop_info.h"
+#include "geometry/dgl/ms_curve.h"
+
+namespace {
+
+constexpr double kSame = 1e-4;  // of a period: ends of edges that are one point in space
+
+}  // namespace
+
+// ---- Senses
+
+namespace {
+
+// An end of an edge.
+struct End {
+  dglLoopPlace place;
+  bool isPole[2];  // this coordinate means nothing
+};
+
+double squaredGap(const dglLoopPlane& plane, const End& a, const End& b) {
+  double sum = 0;
+  for (int i = 0; i < 2; i++) {
+    if (a.isPole[i] && b.isPole[i]) continue;
+    double gap = b.place[i] - a.place[i];
+    if (plane.closed[i]) gap -= std::round(gap);
+    sum += gap * gap;
+  }
+  return sum;
+}
+
+void turnEdge(dglLoopInfo* info, size_t i) {
+  dglEdge* edge = info->edges[i];
+  dglCurveFlipSense(edge->primaryPSCurve);
+  edge->edgeSense = !edge->edgeSense;
+  std::swap(info->starts[i], info->ends[i]);
+}
+
+}  // namespace
+
+// Of all ways to turn the edges, the one with the smallest gaps. An edge keeps its sense where that
+// makes no difference: a loop of two edges could always run either way.
+void dglLoopInfoOrient(dglLoopInfo* info) {
+  constexpr double kTurning = kSame * kSame;
+  constexpr double kNever = std::numeric_limits<double>::infinity();
+  const dglLoopPlane& plane = *info->plane;
+  const size_t count = info->edges.size();
+  std::vector<std::array<End, 2>> ends(count);  // start and end as given
+  for (size_t i = 0; i < count; i++) {
+    const dglLoopPlace *a = &info->starts[i], *b = &info->ends[i];
+    ends[i] = {End{*a, {plane.isPole(0, *a), plane.isPole(1, *a)}},
+               End{*b, {plane.isPole(0, *b), plane.isPole(1, *b)}}};
+  }
+  const auto gap = [&](size_t i, bool turned, size_t next, bool nextTurned) {
+    return squaredGap(plane, ends[i][!turned], ends[next][nextTurned]);
+  };
+
+  std::vector<std::array<bool, 2>> before(count);  // the best sense of the edge before
+  std::vector<bool> best(count);
+  double least = kNever;
+  for (const bool first : {false, true}) {
+    std::array<double, 2> costs = {kNever, kNever};
+    costs[first] = first * kTurning;
+    for (size_t i = 1; i < count; i++) {
+      std::array<double, 2> next;
+      for (const bool turned : {false, true}) {
+        const double along = costs[0] + gap(i - 1, false, i, turned);
+        const double against = costs[1] + gap(i - 1, true, i, turned);
+        before[i][turned] = against < along;
+        next[turned] = std::min(along, against) + turned * kTurning;
+      }
+      costs = next;
+    }
+    for (const bool last : {false, true}) {
+      const double cost = costs[last] + gap(count - 1, last, 0, first);
+      if (!(cost < least)) continue;
+      least = cost;
+      best[count - 1] = last;
+      for (size_t i = count - 1; i > 0; i--) best[i - 1] = before[i][best[i]];
+    }
+  }
+  for (size_t i = 0; i < count; i++) {
+    if (best[i]) turnEdge(info, i);
+  }
+}
+
+// ---- Periods
+
+namespace {
+
+// Whether the edge is one point in space.
+bool isPointLike(const dglEdge* edge) {
+  const dglCurve* curve = edge->edge ? edge->edge->curve : nullptr;
+  return !curve || curve->flags & DGL_CURVE_POINT;
+}
+
+// Whether the loop may jump between two edges.
+bool isJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
+  for (const size_t i : {from, to}) {  // an edge along the pole is the way itself
+    if (isPointLike(info.edges[i]) &&
+        std::fabs(info.ends[i][direction] - info.starts[i][direction]) > kSame) {
+      return false;
+    }
+  }
+  return info.plane->isPole(direction, info.ends[from]) &&
+         info.plane->isPole(direction, info.starts[to]);
+}
+
+// How far the loop jumps there: more than nothing and at most a period, to that side on which the
+// face then lies between the two edges.
+double findJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
+  const int across = 1 - direction;
+  const bool isUpper = info.ends[from][across] > info.starts[from][across];
+  const double sign = isUpper == info.plane->isBelow(direction) ? 1 : -1;
+  const double jump = sign * (info.starts[to][direction] - info.ends[from][direction]);
+  return sign * (jump - std::ceil(jump - kSame) + 1);
+}
+
+void moveEdges(dglLoopInfo* info) {
+  const size_t count = info->edges.size();
+  const bool* closed = info->plane->closed;
+  // The jump at one pole results from everything else, so the walk begins behind one.
+  size_t first = 0;
+  for (size_t i = 0; i < count && (closed[0] || closed[1]); i++) {
+    const size_t next = (i + 1) % count;
+    if (isPointLike(info->edges[next])) continue;
+    if (isJump(*info, i, next, 0) || isJump(*info, i, next, 1)) first = next;
+  }
+  size_t last = first;  // the last one that isn't a point
+  for (size_t step = 1; step < count; step++) {
+    const size_t i = (first + step) % count, previous = (i + count - 1) % count;
+    const bool isPoint = isPointLike(info->edges[i]);
+    for (int direction = 0; direction < 2; direction++) {
+      if (!closed[direction]) continue;
+      double end = info->ends[previous][direction];
+      if (!isPoint && isJump(*info, previous, i, direction)) {
+        end = info->ends[last][direction] + findJump(*info, last, i, direction);
+      }
+      dglLoopInfoShiftEdge(info, i, direction, std::round(end - info->starts[i][direction]));
+    }
+    if (!isPoint) last = i;
+  }
+  dglLoopInfoCompute(info);
+}
+
+// An edge that goes once round ends where it starts, so its ends don't tell its sense. No loop goes
+// round twice: then one of these edges is the wrong way round.
+bool turnSecondRound(dglLoopInfo* info) {
+  for (int direction = 0; direction < 2; direction++) {
+    const double gap = info->maxGap[direction];
+    if (std::fabs(gap) < 1.5) continue;
+    for (size_t i = info->edges.size(); i-- > 0;) {
+      const double way = info->ends[i][direction] - info->starts[i][direction];
+      if (std::fabs(way + std::copysign(1, gap)) > kSame) continue;
+      turnEdge(info, i);
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+void dglLoopInfoChainPSCurves(dglLoopInfo* info) {
+  moveEdges(info);
+  if (turnSecondRound(info)) moveEdges(info);
+}

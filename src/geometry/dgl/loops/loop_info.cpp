@@ -1,0 +1,197 @@
+#include "geometry/dgl/loops/loop_info.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/box.h"
+#include "geometry/dgl/breaks.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/init.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/period.h"
+#include "geometry/dgl/pole.h"
+#include "geometry/dgl/spaces/parameter_map.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/transform.h"
+
+// ---- The plane
+
+dglLoopPlane::dglLoopPlane(const dglSurface* surface) : surface(surface) {
+  const double* const ranges[2] = {surface->rangeU, surface->rangeV};
+  for (int i = 0; i < 2; i++) {
+    const double period = dglSurfaceGetPeriod(surface, i);
+    const double span = ranges[i][1] - ranges[i][0];
+    closed[i] = period > 0;
+    origin[i] = ranges[i][0];
+    unit[i] = closed[i] ? period : span == 0 ? 1 : span;
+  }
+}
+
+bool dglLoopPlane::isPole(int direction, const dglLoopPlace& place) const {
+  const int across = 1 - direction;
+  return dglSurfaceIsPole(surface, direction, toSurface(across, place[across]));
+}
+
+bool dglLoopPlane::isBelow(int direction) const {
+  return dglSurfaceIsForward(surface) == (direction == 0);
+}
+
+// ---- Records
+
+dglEdge* dglEdgeGetPartner(const dglEdge* edge) {
+  if (!edge->edge) return nullptr;
+  return edge->edge->firstEdge == edge ? edge->edge->secondEdge : edge->edge->firstEdge;
+}
+
+void dglCurveMarkPole(dglCurve* curve, int direction) {
+  curve->flags |= DGL_CURVE_POLE | (direction == 0 ? DGL_CURVE_POLE_V_START | DGL_CURVE_POLE_V_END
+                                                   : DGL_CURVE_POLE_U_START | DGL_CURVE_POLE_U_END);
+}
+
+std::vector<double> dglCurveSampleParameters(const dglCurve* curve) {
+  constexpr int kSteps = 8;
+  std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
+  dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
+  std::sort(breaks.begin(), breaks.end(),
+            [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
+  std::vector<double> parameters;
+  for (size_t i = 0; i + 1 < breaks.size(); i++) {
+    for (int step = 0; step < kSteps; step++) {
+      parameters.push_back(breaks[i].t + step * (breaks[i + 1].t - breaks[i].t) / kSteps);
+    }
+  }
+  parameters.push_back(curve->range[1]);
+  return parameters;
+}
+
+namespace {
+
+dglCurve* curveInSpace(const dglEdge* edge) { return edge->edge ? edge->edge->curve : nullptr; }
+
+bool readPlace(const dglLoopPlane* plane, const dglCurve* curve, double t, dglLoopPlace* place) {
+  double point[3];
+  if (dglCurveGetPoint(curve, t, point)) return false;
+  for (int i = 0; i < 2; i++) (*place)[i] = (point[i] - plane->origin[i]) / plane->unit[i];
+  return std::isfinite((*place)[0]) && std::isfinite((*place)[1]);
+}
+
+}  // namespace
+
+int dglLoopInfoUpdate(dglLoopInfo* info) {
+  info->edges.clear();
+  for (dglEdge* edge = info->loop->edges; edge; edge = edge->next) info->edges.push_back(edge);
+  info->starts.resize(info->edges.size());
+  info->ends.resize(info->edges.size());
+  for (size_t i = 0; i < info->edges.size(); i++) {
+    const dglCurve* curve = info->edges[i]->primaryPSCurve;
+    if (!readPlace(info->plane, curve, curve->range[0], &info->starts[i]) ||
+        !readPlace(info->plane, curve, curve->range[1], &info->ends[i])) {
+      return dpgError(DGL_ERROR_GEOMETRY, 1, "An edge doesn't lie in its surface's parameters\n");
+    }
+  }
+  return 0;
+}
+
+namespace {
+
+// Curves are moved in place later on.
+int ownPsCurve(dglEdge* edge) {
+  if (edge->primaryPSCurve->refCount <= 1) return 0;
+  dglCurve* copy = dglCurveCopy(edge->primaryPSCurve, nullptr);
+  if (!copy) return -1;
+  dglEdgeSetPSCurve(edge, copy);
+  return 0;
+}
+
+}  // namespace
+
+int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* loop,
+                      dglLoopInfo* info) {
+  if (!loop->edges && dglLoopBuildDefault(face, loop)) return -1;
+  bool anyInSpace = false, anyInPlane = false;
+  for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+    if (!curveInSpace(edge) && !edge->primaryPSCurve) {
+      return dpgError(9065, 1, "Coedge has no Edge or PS curve\n");
+    }
+    anyInSpace |= curveInSpace(edge) != nullptr;
+    anyInPlane |= edge->primaryPSCurve != nullptr;
+  }
+  for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
+    if (!edge->primaryPSCurve && dglEdgeBuildPSCurve(face, edge)) return -1;
+    if (ownPsCurve(edge)) return -1;
+    if (curveInSpace(edge) || edge->primaryPSCurve->flags & DGL_CURVE_POLE) continue;
+    dglMSCurve* made = dglEdgeBuildMSCurve(face, edge);
+    if (made && anyInSpace) made->flags |= DGL_MSCURVE_FROM_PS;
+  }
+  info->plane = plane;
+  info->loop = loop;
+  if (dglLoopInfoUpdate(info)) return -1;
+  if (!anyInPlane) dglLoopInfoOrient(info);
+  dglLoopInfoChainPSCurves(info);
+  return 0;
+}
+
+void dglLoopInfoCompute(dglLoopInfo* info) {
+  double box[6], place[3];
+  dglBoxClear(box);
+  for (const dglEdge* edge : info->edges) {
+    const dglCurve* curve = edge->primaryPSCurve;
+    for (const double t : dglCurveSampleParameters(curve)) {
+      if (dglCurveGetPoint(curve, t, place) == 0) dglBoxAddPoint(box, place);
+    }
+  }
+  const size_t count = info->edges.size();
+  for (int i = 0; i < 2; i++) {
+    info->box[i] = (box[i] - info->plane->origin[i]) / info->plane->unit[i];
+    info->box[i + 2] = (box[i + 3] - info->plane->origin[i]) / info->plane->unit[i];
+    info->maxGap[i] = 0;
+    for (size_t k = 0; k < count; k++) {
+      const double gap = info->starts[k][i] - info->ends[(k + count - 1) % count][i];
+      if (std::fabs(gap) > std::fabs(info->maxGap[i])) info->maxGap[i] = gap;
+    }
+  }
+}
+
+void dglLoopInfoReverse(dglLoopInfo* info) {
+  dglLoopReverse(info->loop);
+  std::reverse(info->edges.begin(), info->edges.end());
+  std::swap(info->starts, info->ends);
+  std::reverse(info->starts.begin(), info->starts.end());
+  std::reverse(info->ends.begin(), info->ends.end());
+  for (double& gap : info->maxGap) gap = -gap;
+}
+
+void dglLoopInfoShiftEdge(dglLoopInfo* info, size_t index, int direction, double periods) {
+  if (periods == 0) return;
+  double matrix[16];
+  dglMatrixSetIdentity(matrix);
+  matrix[12 + direction] = periods * info->plane->unit[direction];
+  dglPSCurveTransform(info->edges[index]->primaryPSCurve, matrix);
+  info->starts[index][direction] += periods;
+  info->ends[index][direction] += periods;
+}
+
+void dglLoopInfoShift(dglLoopInfo* info, int direction, double periods) {
+  for (size_t i = 0; i < info->edges.size(); i++) {
+    dglLoopInfoShiftEdge(info, i, direction, periods);
+  }
+  info->box[direction] += periods;
+  info->box[direction + 2] += periods;
+}
+
+bool dglLoopInfoFindPartnerType(const dglLoopInfo& info, uint8_t* type) {
+  *type = DGL_LOOP_UNKNOWN;
+  for (size_t i = info.edges.size(); i-- > 0;) {
+    const dglEdge* partner = dglEdgeGetPartner(info.edges[i]);
+    if (!partner) continue;
+    if (partner->loop) *type = partner->loop->type;
+    return true;
+  }
+  return false;
+}

@@ -1,0 +1,430 @@
+#include "geometry/dgl/loops/loop_seam.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <utility>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/edge_split.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/init.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/pole.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dmd/vector.h"
+
+// ---- Does a face need a seam?
+
+bool dglLoopInfoGoesRound(const dglLoopInfo& info, int direction) {
+  constexpr double kRound = 0.99;
+  if (!info.plane->closed[direction] || std::fabs(info.maxGap[direction]) < kRound) return false;
+  size_t behind = 0;  // the gap
+  double widest = 0;
+  for (size_t i = 0; i < info.edges.size(); i++) {
+    const size_t before = (i + info.edges.size() - 1) % info.edges.size();
+    const double gap = std::fabs(info.starts[i][direction] - info.ends[before][direction]);
+    if (gap > widest) behind = i;
+    widest = std::max(widest, gap);
+  }
+  return !info.plane->isPole(direction, info.starts[behind]);
+}
+
+namespace {
+
+// Twice the signed area, roughly: positive for a loop that runs counter-clockwise.
+double findArea(const dglLoopInfo& info) {
+  std::vector<dmdVector> places;
+  for (const dglEdge* edge : info.edges) {
+    const dglCurve* curve = edge->primaryPSCurve;
+    for (const double t : dglCurveSampleParameters(curve)) {
+      double place[3];
+      if (dglCurveGetPoint(curve, t, place) == 0) places.push_back(place);
+    }
+  }
+  double area = 0;
+  for (size_t i = 2; i < places.size(); i++) {
+    area += cross(places[i - 1] - places[0], places[i] - places[0]).z;
+  }
+  return area;
+}
+
+// On a surface without an end, loops may surround nothing but what is missing.
+bool isRestOfSurface(const std::vector<dglLoopInfo>& infos) {
+  const dglLoopPlane& plane = *infos.front().plane;
+  for (int i = 0; i < 2; i++) {
+    const bool isEndless =
+        plane.closed[i] ||
+        (plane.closed[1 - i] && dglSurfaceFindPoles(plane.surface, 1 - i).size() > 1);
+    if (!isEndless) return false;
+  }
+  const bool forward = dglSurfaceIsForward(plane.surface);
+  return std::all_of(infos.begin(), infos.end(), [=](const dglLoopInfo& info) {
+    return (findArea(info) > 0) == forward && !dglLoopInfoGoesRound(info, 0) &&
+           !dglLoopInfoGoesRound(info, 1);
+  });
+}
+
+}  // namespace
+
+bool dglFaceNeedsSeam(const std::vector<dglLoopInfo>& infos, int direction) {
+  if (!infos.front().plane->closed[direction]) return false;
+  const auto goesRound = [=](const dglLoopInfo& i) { return dglLoopInfoGoesRound(i, direction); };
+  return std::any_of(infos.begin(), infos.end(), goesRound) || isRestOfSurface(infos);
+}
+
+// ---- Cutting edges
+
+namespace {
+
+// Periods behind the seam. Between two whole numbers lies one strip of the surface, cut open.
+struct Seam {
+  const dglLoopPlane& plane;
+  int direction;
+  double x;
+
+  double periodsAt(const dglCurve* curve, double t) const {
+    double place[3];
+    if (dglCurveGetPoint(curve, t, place)) return 0;
+    return (place[direction] - plane.origin[direction]) / plane.unit[direction] - x;
+  }
+};
+
+// Where the curve first leaves the strip in which it starts. False when it doesn't.
+bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
+  constexpr int kHalvings = 60;
+  bool isInStrip = false;
+  double strip = 0, inside = 0;
+  for (const double here : dglCurveSampleParameters(curve)) {
+    const double periods = seam.periodsAt(curve, here);
+    if (!(std::fabs(periods - std::round(periods)) >= kLoopNear)) continue;  // on the line
+    if (!isInStrip || std::floor(periods) == strip) {
+      isInStrip = true;
+      strip = std::floor(periods);
+      inside = here;
+      continue;
+    }
+    const bool isUp = periods > strip;
+    double low = inside, high = here;
+    for (int k = 0; k < kHalvings; k++) {
+      const double middle = 0.5 * (low + high), there = seam.periodsAt(curve, middle);
+      ((isUp ? there < strip + 1 : there > strip) ? low : high) = middle;
+    }
+    *t = 0.5 * (low + high);
+    return curve->range[0] < *t && *t < curve->range[1];
+  }
+  return false;
+}
+
+// Afterwards no edge passes the seam, and all lie between x and x + 1.
+int cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
+  for (const dglLoopInfo& info : *infos) {
+    for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) {
+      double t;
+      if (findCrossing(seam, edge->primaryPSCurve, &t)) dglEdgeSplit(face, edge, t);
+    }
+  }
+  for (dglLoopInfo& info : *infos) {
+    if (dglLoopInfoUpdate(&info)) return -1;
+    for (size_t i = 0; i < info.edges.size(); i++) {
+      const dglCurve* curve = info.edges[i]->primaryPSCurve;
+      const double periods = seam.periodsAt(curve, 0.5 * (curve->range[0] + curve->range[1]));
+      dglLoopInfoShiftEdge(&info, i, seam.direction, -std::floor(periods));
+    }
+    dglLoopInfoCompute(&info);
+  }
+  return 0;
+}
+
+}  // namespace
+
+// ---- Crossings
+
+namespace {
+
+// A place where a loop passes the seam: an edge ends at one side of the strip, and the next one
+// starts at the other side.
+struct Crossing {
+  size_t loop;  // in the list
+  dglEdge* from;
+  dglEdge* to;
+  dglLoopPlace end;    // of `from`
+  dglLoopPlace start;  // of `to`
+  double height;       // along the seam
+};
+
+// Where the seam ends: at poles, or nowhere because it goes round itself.
+struct Ends {
+  bool isRound;
+  double poles[2];  // below and above all crossings; NaN where there is none
+};
+
+std::vector<Crossing> findCrossings(const Seam& seam, const std::vector<dglLoopInfo>& infos) {
+  const int direction = seam.direction, across = 1 - direction;
+  std::vector<Crossing> crossings;
+  for (size_t k = 0; k < infos.size(); k++) {
+    const dglLoopInfo& info = infos[k];
+    for (size_t i = 0; i < info.edges.size(); i++) {
+      const size_t next = (i + 1) % info.edges.size();
+      const dglLoopPlace &end = info.ends[i], &start = info.starts[next];
+      if (std::fabs(start[direction] - end[direction]) < 0.5) continue;
+      crossings.push_back({k, info.edges[i], info.edges[next], end, start, end[across]});
+    }
+  }
+  return crossings;
+}
+
+// Sorts the crossings by their heights, which all lie in one period then.
+Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
+  const int across = 1 - seam.direction;
+  const bool closed = seam.plane.closed[across];
+  const double first = crossings->empty() ? 0.5 : crossings->front().height;
+  Ends ends = {closed, {std::nan(""), std::nan("")}};
+  for (const double value : dglSurfaceFindPoles(seam.plane.surface, seam.direction)) {
+    double pole = (value - seam.plane.origin[across]) / seam.plane.unit[across];
+    ends.isRound = false;
+    if (closed) pole -= std::ceil(pole - first);
+    if (pole < first && !(ends.poles[0] > pole)) ends.poles[0] = pole;
+    if (closed) pole += 1;
+    if (pole > first && !(ends.poles[1] < pole)) ends.poles[1] = pole;
+  }
+  const double low = ends.isRound ? first : ends.poles[0];
+  for (Crossing& crossing : *crossings) {
+    if (closed) crossing.height -= std::floor(crossing.height - low + kLoopNear);
+  }
+  std::sort(crossings->begin(), crossings->end(),
+            [](const Crossing& a, const Crossing& b) { return a.height < b.height; });
+  return ends;
+}
+
+// Whether the face reaches the seam's lower end; there, and between every second pair of crossings
+// from there on, the outline will run along the seam. Loops that run the wrong way round for that
+// are turned. False when the face can't end like that.
+bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* infos,
+                 std::vector<Crossing>* crossings, bool* reachesLower) {
+  const int direction = seam.direction;
+  const bool isOdd = crossings->size() % 2;
+  // Whether the loop has the face below it at the crossing.
+  const auto isUpper = [&](const Crossing& c) {
+    return (c.end[direction] > c.start[direction]) == seam.plane.isBelow(direction);
+  };
+  int fewest = -1;
+  for (const bool reaches : {true, false}) {
+    const bool reachesUpper = reaches != isOdd;
+    const bool isPossible = ends.isRound ? !isOdd
+                                         : !(reaches && std::isnan(ends.poles[0])) &&
+                                               !(reachesUpper && std::isnan(ends.poles[1]));
+    if (!isPossible) continue;
+    int wrong = 0;
+    for (size_t i = 0; i < crossings->size(); i++) {
+      wrong += isUpper((*crossings)[i]) != (reaches == (i % 2 == 0));
+    }
+    if (fewest >= 0 && wrong >= fewest) continue;
+    fewest = wrong;
+    *reachesLower = reaches;
+  }
+  if (fewest < 0) return false;
+  for (size_t i = 0; i < crossings->size(); i++) {
+    const Crossing& crossing = (*crossings)[i];
+    if (isUpper(crossing) == (*reachesLower == (i % 2 == 0))) continue;
+    const size_t loop = crossing.loop;
+    dglLoopInfoReverse(&(*infos)[loop]);
+    for (Crossing& c : *crossings) {
+      if (c.loop != loop) continue;
+      std::swap(c.from, c.to);
+      std::swap(c.end, c.start);
+    }
+  }
+  for (size_t i = 0; i < crossings->size(); i++) {
+    if (isUpper((*crossings)[i]) != (*reachesLower == (i % 2 == 0))) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+// ---- The new outlines
+
+namespace {
+
+// How an outline goes on from a crossing: along the seam, to where another crossing leads, or over
+// a pole and back.
+struct Link {
+  std::vector<dglEdge*> edges;
+  size_t target;
+};
+
+// Along the seam by `way`, or across the strip, or both.
+dglEdge* createWay(const Seam& seam, const dglLoopPlace& from, double round, double way) {
+  const int direction = seam.direction, across = 1 - direction;
+  double start[3] = {}, step[3] = {};
+  for (int i = 0; i < 2; i++) start[i] = seam.plane.toSurface(i, from[i]);
+  step[direction] = round * seam.plane.unit[direction];
+  step[across] = way * seam.plane.unit[across];
+  return dglEdgeCreate(nullptr, 1, dglCurveCreateLine(start, step));
+}
+
+// The same line in space, the other way.
+void shareCurve(const dglEdge* seamEdge, dglEdge* back) {
+  if (!seamEdge->edge) return;
+  dglEdgeSetMSCurve(back, seamEdge->edge);
+  back->edgeSense = !seamEdge->edgeSense;
+  back->prefer = DGL_PREFER_PS;
+}
+
+void linkCrossings(const dglFace* face, const Seam& seam, bool isRound,
+                   const std::vector<Crossing>& all, size_t lower, size_t upper,
+                   std::vector<Link>* links) {
+  const int direction = seam.direction;
+  const Crossing &low = all[lower], &high = all[upper];
+  double way = high.height - low.height;
+  if (isRound && way < kLoopNear) way += 1;
+  dglEdge* down = createWay(seam, high.end, low.start[direction] - high.end[direction], -way);
+  dglEdge* up = createWay(seam, low.end, high.start[direction] - low.end[direction], way);
+  dglEdgeBuildMSCurve(face, down);
+  shareCurve(down, up);
+  (*links)[upper] = {{down}, lower};
+  (*links)[lower] = {{up}, upper};
+}
+
+void linkToPole(const dglFace* face, const Seam& seam, const std::vector<Crossing>& all,
+                size_t index, double pole, std::vector<Link>* links) {
+  const int direction = seam.direction, across = 1 - direction;
+  const Crossing& crossing = all[index];
+  const double way = pole - crossing.height;
+  dglLoopPlace end = crossing.end, start = crossing.start;
+  dglEdge* there = createWay(seam, end, 0, way);
+  end[across] += way;
+  start[across] += way;
+  dglEdge* along = createWay(seam, end, start[direction] - end[direction], 0);
+  dglCurveMarkPole(along->primaryPSCurve, direction);
+  dglEdge* back = createWay(seam, start, 0, -way);
+  dglEdgeBuildMSCurve(face, there);
+  shareCurve(there, back);
+  (*links)[index] = {{there, along, back}, index};
+}
+
+// The whole surface, cut open: round it, or from pole to pole and back.
+std::vector<std::vector<dglEdge*>> outlineStrip(const dglFace* face, const Seam& seam,
+                                                const Ends& ends) {
+  const int direction = seam.direction, across = 1 - direction;
+  // The side on which the face lies above a way that leads upwards.
+  const double side = seam.plane.isBelow(across) ? 1 : 0;
+  dglLoopPlace start, end;
+  start[direction] = seam.x + side;
+  end[direction] = seam.x + 1 - side;
+  start[across] = ends.isRound ? 0 : ends.poles[0];
+  const double way = ends.isRound ? 1 : ends.poles[1] - ends.poles[0];
+  end[across] = start[across] + way;
+  dglEdge *up = createWay(seam, start, 0, way), *down = createWay(seam, end, 0, -way);
+  dglEdgeBuildMSCurve(face, up);
+  shareCurve(up, down);
+  if (ends.isRound) return {{up}, {down}};
+
+  start[across] = end[across];
+  dglEdge* upper = createWay(seam, start, 1 - 2 * side, 0);
+  end[across] = ends.poles[0];
+  dglEdge* lower = createWay(seam, end, 2 * side - 1, 0);
+  dglCurveMarkPole(upper->primaryPSCurve, direction);
+  dglCurveMarkPole(lower->primaryPSCurve, direction);
+  return {{up, upper, down, lower}};
+}
+
+// Follows the loops, and the links where they come to a crossing.
+std::vector<std::vector<dglEdge*>> collectOutlines(const std::vector<dglLoopInfo>& infos,
+                                                   const std::vector<Crossing>& crossings,
+                                                   const std::vector<Link>& links) {
+  std::map<const dglEdge*, size_t> arrivals;
+  for (size_t i = 0; i < crossings.size(); i++) arrivals[crossings[i].from] = i;
+  std::map<const dglEdge*, dglEdge*> next;
+  for (const Crossing& crossing : crossings) {
+    const std::vector<dglEdge*>& edges = infos[crossing.loop].edges;
+    for (size_t i = 0; i < edges.size(); i++) next[edges[i]] = edges[(i + 1) % edges.size()];
+  }
+  std::vector<std::vector<dglEdge*>> outlines;
+  std::vector<bool> isDone(crossings.size());
+  for (size_t first = 0; first < crossings.size(); first++) {
+    std::vector<dglEdge*> outline;
+    for (size_t at = first; !isDone[at];) {
+      isDone[at] = true;
+      dglEdge* edge = crossings[at].to;
+      outline.push_back(edge);
+      for (; !arrivals.count(edge); outline.push_back(edge)) edge = next[edge];
+      const Link& link = links[arrivals[edge]];
+      outline.insert(outline.end(), link.edges.begin(), link.edges.end());
+      at = link.target;
+    }
+    if (!outline.empty()) outlines.push_back(outline);
+  }
+  return outlines;
+}
+
+// The outlines take the place of the loops that passed the seam.
+int replaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
+                 const std::vector<Crossing>& crossings,
+                 const std::vector<std::vector<dglEdge*>>& outlines) {
+  const dglLoopPlane* plane = infos->front().plane;
+  std::vector<bool> isGone(infos->size());
+  for (const Crossing& crossing : crossings) isGone[crossing.loop] = true;
+  std::vector<dglLoop*> loops;
+  std::vector<dglLoopInfo> kept;
+  for (size_t i = 0; i < infos->size(); i++) {
+    if (isGone[i]) {
+      loops.push_back((*infos)[i].loop);
+    } else {
+      kept.push_back(std::move((*infos)[i]));
+    }
+  }
+  while (loops.size() < outlines.size()) loops.push_back(dglLoopCreate());
+  for (size_t i = 0; i < outlines.size(); i++) {
+    for (dglEdge* edge : outlines[i]) dglLoopAddEdge(loops[i], edge);
+  }
+  *infos = std::move(kept);
+  for (size_t i = 0; i < loops.size(); i++) {
+    if (i >= outlines.size()) {
+      dglLoopDelete(loops[i]);
+      continue;
+    }
+    if (!loops[i]->face) dglFaceAddLoop(face, loops[i]);
+    if (loops[i]->type == DGL_LOOP_INNER) loops[i]->type = DGL_LOOP_OUTER;
+    dglLoopInfo info = {};
+    info.plane = plane;
+    info.loop = loops[i];
+    if (dglLoopInfoUpdate(&info)) return -1;
+    dglLoopInfoChainPSCurves(&info);
+    infos->push_back(std::move(info));
+  }
+  return 0;
+}
+
+}  // namespace
+
+int dglFaceJoinSeamLoops(dglFace* face, std::vector<dglLoopInfo>* infos, int direction, double x) {
+  const Seam seam = {*infos->front().plane, direction, x};
+  if (cutEdges(face, seam, infos)) return -1;
+  std::vector<Crossing> crossings = findCrossings(seam, *infos);
+  const Ends ends = findEnds(seam, &crossings);
+  bool reachesLower = false;
+  if (!settleSides(seam, ends, infos, &crossings, &reachesLower)) {
+    for (dglLoopInfo& info : *infos) dglLoopInfoChainPSCurves(&info);
+    return dpgError(DGL_ERROR_GEOMETRY, 1, "The loops of a face leave it open\n");
+  }
+  const size_t count = crossings.size();
+  if (count == 0) return replaceLoops(face, infos, crossings, outlineStrip(face, seam, ends));
+
+  std::vector<Link> links(count);
+  const bool reachesUpper = reachesLower != (count % 2 == 1);
+  for (size_t i = reachesLower; i + 1 < count; i += 2) {
+    linkCrossings(face, seam, ends.isRound, crossings, i, i + 1, &links);
+  }
+  if (reachesLower && ends.isRound) {
+    linkCrossings(face, seam, true, crossings, count - 1, 0, &links);
+  } else {
+    if (reachesLower) linkToPole(face, seam, crossings, 0, ends.poles[0], &links);
+    if (reachesUpper) linkToPole(face, seam, crossings, count - 1, ends.poles[1], &links);
+  }
+  return replaceLoops(face, infos, crossings, collectOutlines(*infos, crossings, links));
+}

@@ -1,0 +1,347 @@
+// Single faces: their loops in the parameter plane, and edges cut in two.
+#include <gmock/gmock.h>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/edge_split.h"
+#include "geometry/dgl/loops/loop_info.h"
+#include "geometry/dgl/test_solid.h"
+
+namespace {
+
+dglCurve* arc(const dmdVector& centre, const dmdVector& from, const dmdVector& towards,
+              double angle) {
+  double c[3], x[3], y[3];
+  centre.store(c);
+  from.store(x);
+  towards.store(y);
+  return trimmed(dglCurveCreateCircle(c, x, y, nullptr, 1), 0, angle);
+}
+
+// The edges of one loop, in order; those with `against` run the other way.
+struct Side {
+  dglCurve* curve;
+  bool against = false;
+};
+
+struct Outline {
+  const char* name;
+  dglSurface* surface;
+  std::vector<Side> sides;
+  double area;
+  int seam = -1;  // the side whose curve the one without a curve shares
+};
+
+double lengthOf(const dglMSCurve* msCurve) {
+  double(*points)[3] = nullptr;
+  const int32_t count = dglMSCurveTessellate(msCurve, &points);
+  const dpgOwned<void> owned(points);
+  double sum = 0;
+  for (int32_t i = 1; i < count; i++) sum += length(dmdVector(points[i]) - points[i - 1]);
+  return sum;
+}
+
+// Clockwise as seen from the outward side, which is that of (by u) x (by v).
+std::vector<Outline> outlines() {
+  const dmdVector x = kX, y = kY, z = kZ, o = kOrigin;
+  const double half = std::sqrt(0.5);
+  return {
+      {"rectangle",
+       dglSurfaceCreatePlane(kOrigin, kX, kY, kZ),
+       {{line(o, 2 * y)}, {line(2 * y, x + 2 * y)}, {line(x, x + 2 * y), true}, {line(o, x), true}},
+       2},
+      {"half cylinder",
+       dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1),
+       {{line(x, x + 2 * z)},
+        {arc(2 * z, x, y, kPi)},
+        {line(o - x, 2 * z - x), true},
+        {arc(o, x, y, kPi), true}},
+       2 * kPi},
+      {"half cylinder across the seam",
+       dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1),
+       {{line(o - y, 2 * z - y)},
+        {arc(2 * z, -1 * y, x, kPi)},
+        {line(y, y + 2 * z), true},
+        {arc(o, -1 * y, x, kPi), true}},
+       2 * kPi},
+      {"cylinder with a seam",
+       dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1),
+       {{line(y, y + 2 * z)},
+        {arc(2 * z, y, -1 * x, 2 * kPi)},
+        {nullptr, true},
+        {arc(o, y, -1 * x, 2 * kPi), true}},
+       4 * kPi,
+       0},
+      {"part of a cone with its apex",
+       dglSurfaceCreateCone(kOrigin, kX, kY, kZ, 1, 1, 1, 0),
+       {{line(x, z)}, {line(y, z), true}, {arc(o, x, y, kPi / 2), true}},
+       kPi * half / 2},
+      {"eighth of a sphere",
+       dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
+       {{arc(o, x, z, kPi / 2)}, {arc(o, y, z, kPi / 2), true}, {arc(o, x, y, kPi / 2), true}},
+       kPi / 2},
+      {"the other seven eighths",
+       dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
+       {{arc(o, x, y, kPi / 2)}, {arc(o, y, z, kPi / 2)}, {arc(o, x, z, kPi / 2), true}},
+       7 * kPi / 2},
+      {"eighth with a point at its pole",
+       dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
+       {{arc(o, x, z, kPi / 2)},
+        {dglCurveCreateDegenerate(kZ)},
+        {arc(o, y, z, kPi / 2), true},
+        {arc(o, x, y, kPi / 2), true}},
+       kPi / 2},
+      {"slice of a sphere",
+       dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
+       {{arc(o, o - z, x, kPi)}, {arc(o, o - z, y, kPi), true}},
+       kPi},
+      {"the rest of the sphere",
+       dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
+       {{arc(o, o - z, y, kPi)}, {arc(o, o - z, x, kPi), true}},
+       3 * kPi},
+      {"sphere with a seam",
+       dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
+       {{arc(o, o - z, y, kPi)}, {nullptr, true}},
+       4 * kPi,
+       0},
+      {"quarter of a torus",
+       dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1),
+       {{arc(3 * x, x, z, kPi)},
+        {arc(o, 2 * x, 2 * y, kPi)},
+        {arc(-3 * x, -1 * x, z, kPi), true},
+        {arc(o, 4 * x, 4 * y, kPi), true}},
+       3 * kPi * kPi},
+      {"the rest of the torus",
+       dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1),
+       {{arc(o, 4 * x, 4 * y, kPi)},
+        {arc(-3 * x, -1 * x, z, kPi)},
+        {arc(o, 2 * x, 2 * y, kPi), true},
+        {arc(3 * x, x, z, kPi), true}},
+       9 * kPi * kPi},
+  };
+}
+
+}  // namespace
+
+TEST(dglFaceResolveLoops, AnyStartAndSenseGiveTheSameRegion) {
+  const KeepLimits limits;
+  setLimits(0.02, 0.3, -1);
+  const std::vector<Outline> analytic = outlines(), nurbs = outlines();
+  for (size_t i = 0; i < 2 * analytic.size(); i++) {
+    const bool asNurbs = i % 2;
+    const Outline& outline = (asNurbs ? nurbs : analytic)[i / 2];
+    const size_t count = outline.sides.size();
+    TestSolid solid;
+    solid.asNurbs = asNurbs;
+    Way way;
+    for (const Side& side : outline.sides) {
+      way.push_back(side.curve ? solid.edge(side.curve) : way[outline.seam]);
+      way.back().along = !side.against;
+    }
+    for (size_t first = 0; first < count; first++) {
+      // The senses of two edges are all that tells the region from the rest.
+      const size_t choices = count > 2 ? size_t{1} << count : 1;
+      for (size_t wrong = 0; wrong < choices; wrong++) {
+        SCOPED_TRACE(std::string(outline.name) + (asNurbs ? ", NURB, first " : ", first ") +
+                     std::to_string(first) + ", wrong " + std::to_string(wrong));
+        Way given;
+        for (size_t i = 0; i < count; i++) {
+          const size_t k = (first + i) % count;
+          given.push_back(wrong >> k & 1 ? -way[k] : way[k]);
+        }
+        dglFace* face = solid.face(dglSurfaceCopy(outline.surface, nullptr), true, {given});
+        ASSERT_EQ(dglFaceCheck(face), 0);
+        ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
+        EXPECT_NEAR(areaOf(trianglesOf(face)), outline.area, 0.02 * outline.area);
+        solid.faces.pop_back();
+        dglFaceDelete(face);
+      }
+    }
+    dglSurfaceRelease(outline.surface);
+  }
+}
+
+namespace {
+
+struct Ends {
+  dmdVector start, end;
+};
+
+Ends endsOf(const dglCurve* curve) {
+  return {at(curve, curve->range[0]), at(curve, curve->range[1])};
+}
+
+std::vector<dglEdge*> edgesOf(const dglFace* face) {
+  std::vector<dglEdge*> edges;
+  for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+    for (dglEdge* edge = loop->edges; edge; edge = edge->next) edges.push_back(edge);
+  }
+  return edges;
+}
+
+// Each edge runs in the parameter plane as it does in space, and starts where the last one ended.
+void expectChain(const dglFace* face) {
+  for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+    const dglEdge* last = loop->edges;
+    while (last->next) last = last->next;
+    for (const dglEdge* edge = loop->edges; edge; last = edge, edge = edge->next) {
+      const Ends here = endsOf(edge->primaryPSCurve), before = endsOf(last->primaryPSCurve);
+      expectNear(here.start, before.end, 1e-6);
+      if (!edge->edge) continue;
+      Ends inSpace = endsOf(edge->edge->curve);
+      if (!edge->edgeSense) std::swap(inSpace.start, inSpace.end);
+      expectNear(inSpace.start, at(face->surface, here.start.x, here.start.y), 1e-4);
+      expectNear(inSpace.end, at(face->surface, here.end.x, here.end.y), 1e-4);
+    }
+  }
+}
+
+}  // namespace
+
+TEST(dglFaceResolveLoops, AFullCylinderIsCutAlongASeam) {
+  const KeepLimits limits;
+  setLimits(0.1, 0.3, -1);
+  for (const bool isOutward : {true, false}) {
+    SCOPED_TRACE(isOutward);
+    TestSolid solid;
+    const double up[3] = {0, 0, 3};
+    const Use low = solid.edge(dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1));
+    const Use high = solid.edge(dglCurveCreateCircle(up, kY, kX, nullptr, 1));
+    dglFace* face =
+        solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), isOutward, {{low}, {high}});
+    ASSERT_EQ(dglFaceCheck(face), 0);
+    expectChain(face);
+    ASSERT_EQ(face->loops->next, nullptr);
+    std::vector<const dglEdge*> seam;
+    for (const dglEdge* edge : edgesOf(face)) {
+      if (edge->edge->curve->type == DGL_CURVE_LINE) seam.push_back(edge);
+    }
+    ASSERT_EQ(seam.size(), 2u);
+    EXPECT_EQ(seam[0]->edge, seam[1]->edge);
+    EXPECT_NE(seam[0]->edgeSense, seam[1]->edgeSense);
+    EXPECT_NEAR(length(endsOf(seam[0]->edge->curve).end - endsOf(seam[0]->edge->curve).start), 3,
+                1e-9);
+  }
+}
+
+// Half a can: its lid and its wall share an arc, which is cut from the side of the lid.
+TEST(dglEdgeSplit, ThePiecesStaySharedWithTheOtherFace) {
+  const KeepLimits limits;
+  setLimits(0.0001, 0.3, -1);
+  const dmdVector x = kX, y = kY, z = kZ, o = kOrigin;
+  const struct {
+    const char* name;
+    bool isBackward;  // the arc's own sense
+    bool isLidFirst;  // the wall isn't resolved before the cut
+  } cases[] = {{"forward", false, false}, {"backward", true, false}, {"wall later", true, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    TestSolid solid;
+    dglCurve* curve = arc(z, x, y, kPi);
+    if (c.isBackward) dglCurveFlipSense(curve);
+    Use rim = solid.edge(curve);
+    rim.along = !c.isBackward;
+    dpgAttrListSetId(&rim.edge->attributes, "rim");
+    const double top[3] = {0, 0, 1};
+    dglFace* lid = solid.face(dglSurfaceCreatePlane(top, kX, kY, kZ), true,
+                              {{-rim, solid.edge(line(x + z, z - x))}});
+    dglFace* wall = solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), true,
+                               {{solid.edge(line(x, x + z)), rim, solid.edge(line(z - x, o - x)),
+                                 -solid.edge(arc(o, x, y, kPi))}});
+    ASSERT_EQ(dglFaceCheck(lid), 0);
+    if (!c.isLidFirst) { ASSERT_EQ(dglFaceCheck(wall), 0); }
+
+    for (const double share : {0.3, 0.5, 0.2}) {  // of what is left
+      dglEdge* edge = edgesOf(lid)[0];
+      const double* range = edge->primaryPSCurve->range;
+      dglEdgeSplit(lid, edge, range[0] + share * (range[1] - range[0]));
+    }
+    ASSERT_EQ(dglFaceResolveLoops(wall), 0);
+    ASSERT_EQ(dglFaceResolveLoops(lid), 0);
+    expectChain(lid);
+    expectChain(wall);
+    EXPECT_EQ(edgesOf(lid).size(), 5u);
+    EXPECT_EQ(edgesOf(wall).size(), 7u);
+    double sum = 0;
+    std::vector<std::string> numbers;
+    for (const dglEdge* edge : edgesOf(lid)) {
+      if (edge->edge->curve->type != DGL_CURVE_CIRCLE) continue;
+      const dglEdge* partner = dglEdgeGetPartner(edge);
+      ASSERT_NE(partner, nullptr);
+      EXPECT_EQ(partner->loop->face, wall);
+      EXPECT_NE(partner->edgeSense, edge->edgeSense);
+      EXPECT_STREQ(dpgAttrListGetId(&edge->edge->attributes), "rim");
+      numbers.push_back(dpgAttrListGetSId(&edge->edge->attributes));
+      sum += lengthOf(edge->edge);
+    }
+    EXPECT_NEAR(sum, kPi, 1e-3);
+    EXPECT_THAT(numbers, testing::ElementsAre("0", "3", "2", "1"));
+  }
+}
+
+// Faces that can't be resolved fail alone.
+TEST(dglFaceResolveLoops, AnOpenFaceFailsWithAReport) {
+  const KeepLimits limits;
+  setLimits(0.01, 0.3, -1);
+  TestSolid solid;
+  const Use low = solid.edge(dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1));
+  dglFace* wall = solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), true, {{-low}});
+  dglFace* floor = solid.face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), false, {{low}});
+  EXPECT_EQ(dglFaceCheck(wall), -1);
+  EXPECT_EQ(dglFaceCheck(floor), 0);
+  EXPECT_NE(dglFaceGetTessellation(solid.octree, floor, DGL_TESSELLATE_FACETS), nullptr);
+
+  dglFace* bare = solid.face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), true, {});
+  dglLoop* loop = dglLoopCreate();
+  dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, nullptr));
+  dglFaceAddLoop(bare, loop);
+  EXPECT_EQ(dglFaceCheck(bare), -1);
+  EXPECT_EQ(dpgErrorGetLastCode(), 9064);
+}
+
+TEST(dglFaceResolveLoops, PublishesEdgesOnce) {
+  static dglEdgeList* list;
+  list = dglEdgeListCreate();
+  const auto saved = dglContainerGetEdgeList;
+  dglContainerGetEdgeList = [](dvfContainer*) { return list; };
+  TestSolid solid;
+  dglFace* face = solid.face(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1), true, {});
+  dglFace* head = nullptr;
+  dglFaceLink(&head, reinterpret_cast<dvfContainer*>(&head), face);
+  for (const bool isWanted : {false, true, true}) {
+    face->publishEdges = isWanted;
+    EXPECT_EQ(dglFaceResolveLoops(face), 0);
+    EXPECT_EQ(list->count, isWanted);  // the seam
+    EXPECT_EQ(face->publishEdges, 0);
+  }
+  dglContainerGetEdgeList = saved;
+  dglEdgeListDelete(list);
+}
+
+TEST(dglFaceCheck, TakesASimplerSurfaceWhenAsked) {
+  const KeepLimits limits;
+  setLimits(0.01, 0.3, -1);
+  const dmdVector x = kX, y = kY, z = kZ, o = kOrigin;
+  for (const bool hasPSCurves : {false, true}) {
+    SCOPED_TRACE(hasPSCurves);
+    TestSolid solid;
+    dglFace* face =
+        solid.face(dglSurfaceCreateExtrusion(arc(o, x, y, kPi), kZ, 2), true,
+                   {{solid.edge(line(x, x + 2 * z)), solid.edge(arc(2 * z, x, y, kPi)),
+                     -solid.edge(line(o - x, 2 * z - x)), -solid.edge(arc(o, x, y, kPi))}});
+    dglLimits.simplifySurfaces = false;
+    if (hasPSCurves) {
+      ASSERT_EQ(dglFaceCheck(face), 0);
+      EXPECT_EQ(face->surface->type, DGL_SURFACE_EXTRUSION);
+    }
+    dglLimits.simplifySurfaces = true;
+    ASSERT_EQ(dglFaceCheck(face), 0);
+    EXPECT_EQ(face->surface->type, DGL_SURFACE_CYLINDER);
+    EXPECT_EQ(face->secondarySurface, nullptr);
+    expectChain(face);
+    ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
+    EXPECT_NEAR(areaOf(trianglesOf(face)), 2 * kPi, 0.1);
+  }
+}

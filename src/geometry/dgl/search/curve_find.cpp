@@ -1,0 +1,313 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/curve_part.h"
+#include "geometry/dgl/period.h"
+#include "geometry/dgl/search/find.h"
+#include "geometry/dgl/search/search.h"
+#include "geometry/dnrb/curve.h"
+#include "geometry/dnrb/curve_eval.h"
+
+namespace {
+
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+constexpr int32_t kTooDeep = -2;  // composites in composites without end
+
+// DGL_FIND_..., -1 or kTooDeep.
+int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, int32_t depth,
+             double* t, dmdVector* foot);
+
+// The image of a periodic parameter within the range, or else the one that overshoots it least. A
+// guess chooses between images within.
+double intoRange(double t, double period, const double range[2], const double* guess) {
+  constexpr double kSameEnd = 1e-8;  // of the range
+  t = dglWrapNear(t, 0.5 * (range[0] + range[1]), period);
+  if (!guess) return t;
+  const double slack = kSameEnd * (range[1] - range[0]);
+  const double image = dglWrapNear(t, *guess, period);
+  return image >= range[0] - slack && image <= range[1] + slack ? image : t;
+}
+
+// ---- Circles and ellipses
+
+struct Ellipse {
+  dmdVector x;
+  dmdVector y;
+  dmdVector target;  // from the centre
+
+  dmdVector offset(double t) const { return std::cos(t) * x + std::sin(t) * y - target; }
+  double distance(double t) const { return squaredLength(offset(t)); }
+  double descend(double t, const double range[2]) const;
+};
+
+// Newton's method for the place where the way to the target is at a right angle to the curve.
+double Ellipse::descend(double t, const double range[2]) const {
+  constexpr int kMaxSteps = 50;
+  double here = distance(t);
+  double change = 0;
+  bool worse = false;
+  for (int step = 0; step < kMaxSteps; step++) {
+    if (worse) {
+      change /= 2;
+    } else {
+      const dmdVector way = offset(t), along = -std::sin(t) * x + std::cos(t) * y;
+      const double speed = squaredLength(along);
+      const double bend = speed - dot(way, way + target);
+      change = -dot(way, along) / (bend > 0 ? bend : speed);
+    }
+    const double next = std::clamp(t + change, range[0], range[1]);
+    if (std::fabs(next - t) < 1e-15 * (1 + std::fabs(t))) break;
+    const double there = distance(next);
+    worse = there > here;
+    if (worse) continue;
+    t = next;
+    here = there;
+  }
+  return t;
+}
+
+bool findOnEllipse(const dglCurve* curve, const double* guess, const dmdVector& point, double* t) {
+  constexpr double kRound = 1e-10, kOnCurve = 1e-10, kTurn = 2 * std::numbers::pi;
+  const auto* data = static_cast<const dglCurveEllipse*>(curve->data);
+  const Ellipse e = {data->axisX, data->axisY, point - data->point};
+
+  // cos t and sin t are the target's coordinates by the two axes.
+  const double xx = squaredLength(e.x), yy = squaredLength(e.y), xy = dot(e.x, e.y);
+  if (!(xx * yy - xy * xy > 0)) return false;
+  const double gainX = dot(e.target, e.x), gainY = dot(e.target, e.y);
+  const double c = yy * gainX - xy * gainY, s = xx * gainY - xy * gainX;
+  *t = intoRange(std::atan2(s, c), kTurn, curve->range, guess);
+
+  const double size = xx + yy;
+  const bool round = std::fabs(xx - yy) < kRound * size && std::fabs(xy) < kRound * size;
+  if (round || e.distance(*t) < kOnCurve * kOnCurve * size) return true;
+  *t = dglSearchRange(
+      curve->range, dglCurveCountSamples(curve), kOnCurve * std::sqrt(size),
+      [&](double at) {
+        const dmdVector offset = e.offset(at);
+        return dglSearchSample{length(offset), offset, offset};
+      },
+      [&](double start) { return e.descend(start, curve->range); });
+  return true;
+}
+
+// ---- The other kinds
+
+class NurbSearch {
+ public:
+  NurbSearch(const dglCurve* curve, const double* guess, const dmdVector& point)
+      : curve_(curve),
+        nurb_(static_cast<dnrbCurve*>(curve->data)),
+        guess_(guess),
+        point_(point),
+        precision_(dglFindPrecision(point)),
+        closed_(nurb_->closure & DNRB_CLOSED) {
+    dnrbCurveGetKnotRange(nurb_, knots_);
+  }
+
+  double run() const {
+    if (guess_) return descend(guess_);
+    const double t = descend(nullptr);
+    if (distance(t) <= precision_ * precision_) return t;
+    return dglSearchRange(
+        curve_->range, dglCurveCountSamples(curve_), precision_,
+        [this](double t) {
+          double p[3] = {};
+          const bool found = dglCurveGetPoint(curve_, dglCurveOwnParameter(curve_, t), p) == 0;
+          return dglSearchSample{found ? length(point_ - p) : kInfinity, p, p};
+        },
+        [this](double start) { return descend(&start); });
+  }
+
+ private:
+  double distance(double t) const {
+    double sample[3];
+    if (dglCurveGetPoint(curve_, dglCurveOwnParameter(curve_, t), sample)) return kInfinity;
+    return squaredLength(dmdVector(sample) - point_);
+  }
+  double intoOwnRange(double t) const {
+    if (closed_) t = intoRange(t, knots_[1] - knots_[0], curve_->range, guess_);
+    return std::clamp(t, curve_->range[0], curve_->range[1]);
+  }
+  double descend(const double* start) const;
+
+  const dglCurve* curve_;
+  dnrbCurve* nurb_;
+  const double* guess_;
+  dmdVector point_;
+  double precision_;
+  bool closed_;
+  double knots_[2];
+};
+
+double NurbSearch::descend(const double* start) const {
+  double target[3], foot[3], inside, t;
+  point_.store(target);
+  if (start) {
+    inside = closed_ ? dglWrapNear(*start, 0.5 * (knots_[0] + knots_[1]), knots_[1] - knots_[0])
+                     : *start;
+    start = &inside;
+  }
+  dnrbCurveFindParameter(nurb_, precision_, nullptr, nullptr, start, target, &t, foot);
+  double best = intoOwnRange(t), nearest = distance(best);
+  if (nearest <= precision_ * precision_) return best;
+  // The curve may have a corner at a knot, which the search only comes near to.
+  const double* knots = nurb_->knotVector->knots + dnrbKnotVectorFindSpan(nurb_->knotVector, t);
+  for (int i = 0; i < 2; i++) {
+    const double knot = intoOwnRange(knots[i]), there = distance(knot);
+    if (there >= nearest) continue;
+    best = knot;
+    nearest = there;
+  }
+  return best;
+}
+
+double findOnLine(const dglCurve* curve, const dmdVector& point) {
+  const auto* line = static_cast<const dglCurveLine*>(curve->data);
+  const dmdVector direction = line->direction;
+  const double size = squaredLength(direction);
+  return size > 0 ? dot(point - line->point, direction) / size : 0;
+}
+
+// Where a closed list meets itself the guess decides.
+double findOnPolyline(const dglCurve* curve, const double* guess, const dmdVector& point) {
+  const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
+  const dglMemberSpan span = dglGetSpan(list->pointCount - 1, curve->range);
+  double best = curve->range[0], bestDistance = kInfinity;
+  for (int32_t i = span.first; i <= span.last; i++) {
+    const dmdVector start = list->points[i], way = dmdVector(list->points[i + 1]) - start;
+    const double size = squaredLength(way);
+    double share = size > 0 ? dot(point - start, way) / size : 0;
+    share =
+        std::clamp(share, std::max(curve->range[0] - i, 0.0), std::min(curve->range[1] - i, 1.0));
+    const double distance = squaredLength(start + share * way - point);
+    const bool nearerToGuess = guess && std::fabs(i + share - *guess) < std::fabs(best - *guess);
+    if (distance < bestDistance || (distance == bestDistance && nearerToGuess)) {
+      best = i + share;
+      bestDistance = distance;
+    }
+  }
+  return best;
+}
+
+// 0, -1 where no member has a near point, or kTooDeep.
+int32_t findOnComposite(const dglCurve* curve, const dmdVector& point, int32_t depth, double* t) {
+  if (depth >= DGL_MAX_NESTING) return kTooDeep;
+  const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
+  const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);
+  double bestDistance = kInfinity;
+  for (int32_t i = span.first; i <= span.last; i++) {
+    dglMemberPart part;
+    dmdVector foot(0, 0, 0);
+    double partT = 0;
+    if (!dglCompositeGetPart(curve, curve->range, i, &part)) continue;
+    const int32_t result = find(&part.curve, nullptr, point, depth + 1, &partT, &foot);
+    if (result == kTooDeep) return result;
+    const double distance = squaredLength(foot - point);
+    if (result < 0 || !(distance < bestDistance)) continue;
+    bestDistance = distance;
+    const double *range = composite->curves[i]->range, length = range[1] - range[0];
+    *t = length > 0 ? i + (partT + part.shift - range[0]) / length : i;
+  }
+  return bestDistance < kInfinity ? 0 : -1;
+}
+
+// ---- All kinds
+
+int32_t findOwnParameter(const dglCurve* curve, const double* guess, const dmdVector& point,
+                         int32_t depth, double* t) {
+  switch (curve->type) {
+    case DGL_CURVE_CIRCLE:
+    case DGL_CURVE_ELLIPSE:
+      return findOnEllipse(curve, guess, point, t) ? 0 : -1;
+    case DGL_CURVE_COMPOSITE:
+      return findOnComposite(curve, point, depth, t);
+    case DGL_CURVE_DEGENERATE:
+      *t = 0;
+      return 0;
+    case DGL_CURVE_LINE:
+      *t = findOnLine(curve, point);
+      return 0;
+    case DGL_CURVE_NURB:
+      *t = NurbSearch(curve, guess, point).run();
+      return 0;
+    case DGL_CURVE_POLYLINE:
+    case DGL_CURVE_PSLIST:
+      *t = findOnPolyline(curve, guess, point);
+      return 0;
+  }
+  return dpgError(9011, 2, "dglCurveFindPoint Bad type %d\n", curve->type);
+}
+
+// The end of the curve that lies next to t, if it is as near to the point.
+double snapToEnd(const dglCurve* curve, bool guided, const dmdVector& point, double t) {
+  const double first = curve->range[0], last = curve->range[1];
+  if (t <= first) return first;
+  if (t >= last) return last;
+  const double reach = (last - first) * (guided ? 1e-8 : 1e-6);
+  if (t - first >= reach && last - t >= reach) return t;
+  const double end = t - first < reach ? first : last;
+  double atEnd[3], here[3];
+  if (dglCurveGetPoint(curve, end, atEnd)) return t;
+  if (dglCurveGetPoint(curve, t, here)) return end;
+  return squaredLength(point - here) >= squaredLength(point - atEnd) ? end : t;
+}
+
+int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, int32_t depth,
+             double* t, dmdVector* foot) {
+  double own, ownGuess;
+  if (guess) ownGuess = dglCurveOwnParameter(curve, *guess);
+  const int32_t status = findOwnParameter(curve, guess ? &ownGuess : nullptr, point, depth, &own);
+  if (status) return status;
+  double at[3];
+  *t = snapToEnd(curve, guess, point, dglCurveOwnParameter(curve, own));
+  if (dglCurveGetPoint(curve, *t, at)) return -1;
+  *foot = at;
+  const double distance = squaredLength(*foot - point);
+  if (!(distance < kInfinity)) return -1;
+  return distance > dglLimits.toleranceSquared ? DGL_FIND_FOUND | DGL_FIND_FAR : DGL_FIND_FOUND;
+}
+
+int32_t countSamples(const dglCurve* curve, int32_t depth) {
+  constexpr int32_t kMost = 1000;
+  switch (curve->type) {
+    case DGL_CURVE_CIRCLE:
+    case DGL_CURVE_ELLIPSE:
+      return 16;
+    case DGL_CURVE_COMPOSITE: {
+      const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
+      int32_t each = depth < DGL_MAX_NESTING ? 1 : kMost;
+      for (int32_t i = 0; i < composite->curveCount && each < kMost; i++) {
+        if (composite->curves[i])
+          each = std::max(each, countSamples(composite->curves[i], depth + 1));
+      }
+      return std::min<int64_t>(kMost, static_cast<int64_t>(each) * composite->curveCount);
+    }
+    case DGL_CURVE_NURB:
+      return std::min(kMost,
+                      4 * static_cast<const dnrbCurve*>(curve->data)->polygon->controlPointCount);
+    case DGL_CURVE_POLYLINE:
+    case DGL_CURVE_PSLIST:
+      return std::clamp(static_cast<const dglCurvePolyline*>(curve->data)->pointCount - 1, 1,
+                        kMost);
+  }
+  return 1;
+}
+
+}  // namespace
+
+int32_t dglCurveCountSamples(const dglCurve* curve) { return countSamples(curve, 0); }
+
+int32_t dglCurveFindPoint(const dglCurve* curve, const double* guess, const double point[3],
+                          double* t, double curvePoint[3]) {
+  dmdVector foot(0, 0, 0);
+  const int32_t result = find(curve, guess, point, 0, t, &foot);
+  if (result < 0) return -1;
+  foot.store(curvePoint);
+  return result;
+}

@@ -1,0 +1,259 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "geometry/dgl/period.h"
+#include "geometry/dgl/search/find.h"
+#include "geometry/dgl/search/search.h"
+#include "geometry/dgl/search/surface_project.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+
+namespace {
+
+constexpr int32_t kUndetermined[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_V_UNDETERMINED};
+
+struct Place {
+  double uv[2];
+  dmdVector point;
+  double distance;  // of the target, squared
+};
+
+struct Direction {
+  double range[2];
+  double period;  // 0: not closed
+  bool bounded;   // parameters end with the range
+  double reach;   // next to an end of the range
+
+  Direction(const double range[2], double period, bool endless)
+      : range{range[0], range[1]},
+        period(period),
+        bounded(period == 0 && !endless),
+        reach(1e-6 * (range[1] - range[0])) {}
+};
+
+class Search {
+ public:
+  Search(const dglSurface* surface, const double guess[2], const double point[3])
+      : surface_(surface),
+        guess_(guess),
+        target_(point),
+        directions_{{surface->rangeU, dglSurfaceGetPeriod(surface, 0),
+                     (surface->flags & DGL_SURFACE_PLANAR) != 0},
+                    {surface->rangeV, dglSurfaceGetPeriod(surface, 1),
+                     (surface->flags & DGL_SURFACE_STRAIGHT_V) != 0}} {}
+
+  int32_t run();
+  int32_t runWide();
+  const Place& best() const { return best_; }
+  const Place& second() const { return second_; }
+
+ private:
+  bool at(const double uv[2], Place* place) const;
+  bool settle(const double uv[2], bool refine, Place* place) const;
+  bool isFar() const;
+  bool isInside(const Place& place) const;
+  bool choose(const dglProjection& projection, bool refine);
+  void settleUndetermined();
+  bool limit();
+  void snapToEnds();
+  double fits() const {
+    const double tolerance = dglFindTolerance(target_);
+    return tolerance * tolerance;
+  }
+
+  const dglSurface* surface_;
+  const double* guess_;
+  dmdVector target_;
+  Direction directions_[2];
+
+  int32_t flags_;  // DGL_FIND_..., or -1
+  Place best_;
+  Place second_;  // with DGL_FIND_SECOND
+};
+
+int32_t Search::run() {
+  flags_ = -1;
+  dglSurface base = *surface_;
+  base.flags &= ~DGL_SURFACE_OFFSET;
+  dglProjection projection = {};
+  projection.surface = &base;
+  projection.point = target_;
+  projection.guided = guess_;
+  for (int i = 0; i < 2; i++) {
+    const Direction& d = directions_[i];
+    double& near = projection.near[i];
+    near = guess_ ? guess_[i] : 0.5 * (d.range[0] + d.range[1]);
+    if (d.bounded) near = std::clamp(near, d.range[0], d.range[1]);
+  }
+  if (!dglProjectPoint(&projection)) return -1;
+  const bool refine = projection.rough || surface_->flags & DGL_SURFACE_OFFSET;
+  flags_ = projection.flags | DGL_FIND_FOUND;
+  // At a pole there is no second place worth telling.
+  if (flags_ & (kUndetermined[0] | kUndetermined[1])) flags_ &= ~DGL_FIND_SECOND;
+  if (!choose(projection, refine)) return flags_ = -1;
+  settleUndetermined();
+  if (!limit()) return flags_ = -1;
+  snapToEnds();
+  if (best_.distance > dglLimits.toleranceSquared) flags_ |= DGL_FIND_FAR;
+  if (best_.distance > 100 * dglLimits.toleranceSquared) flags_ |= DGL_FIND_FAR_10;
+  return flags_;
+}
+
+// From a guess a search may end in a place that isn't the nearest one. The surface has to be far
+// away there before another one counts: neighbouring samples of a curve belong together.
+int32_t Search::runWide() {
+  constexpr double kMuchNearer = 0.25;  // of the squared distance
+  const uint8_t type = surface_->type;
+  const bool isLocal = type == DGL_SURFACE_EXTRUSION || type == DGL_SURFACE_NURB ||
+                       type == DGL_SURFACE_REVOLVE || type == DGL_SURFACE_RULED;
+  run();
+  if (!guess_ || !isLocal || (flags_ > 0 && !isFar())) return flags_;
+  Search wide = *this;
+  wide.guess_ = nullptr;
+  if (wide.run() < 0) return flags_;
+  if (flags_ > 0 && wide.best_.distance > kMuchNearer * best_.distance) return flags_;
+  best_ = wide.best_;
+  flags_ = wide.flags_ & ~DGL_FIND_SECOND;
+  for (int i = 0; i < 2; i++) {
+    const Direction& d = directions_[i];
+    if (d.period > 0) best_.uv[i] = dglWrapNear(best_.uv[i], guess_[i], d.period);
+  }
+  return flags_;
+}
+
+// Edges leave their surfaces by many tolerances; this is more. A search that came to a pole doesn't
+// find the way to its other side.
+bool Search::isFar() const {
+  constexpr double kFar = 1e-3;  // of the surface's size
+  if (!(flags_ & DGL_FIND_FAR_10)) return false;
+  if (flags_ & (kUndetermined[0] | kUndetermined[1])) return true;
+  Place start, end;
+  const double first[2] = {directions_[0].range[0], directions_[1].range[0]};
+  const double middle[2] = {0.5 * (first[0] + directions_[0].range[1]),
+                            0.5 * (first[1] + directions_[1].range[1])};
+  if (!at(first, &start) || !at(middle, &end)) return false;
+  return best_.distance > kFar * kFar * squaredLength(end.point - start.point);
+}
+
+bool Search::at(const double uv[2], Place* place) const {
+  double point[3];
+  std::copy_n(uv, 2, place->uv);
+  if (dglSurfaceGetPoint(surface_, uv, point)) return false;
+  place->point = point;
+  place->distance = squaredLength(target_ - place->point);
+  return place->distance < std::numeric_limits<double>::infinity();
+}
+
+bool Search::settle(const double uv[2], bool refine, Place* place) const {
+  if (!refine) return at(uv, place);
+  double target[3], point[3];
+  target_.store(target);
+  if (dglSurfaceRefinePoint(surface_, uv, target, place->uv, point) < 0) return false;
+  place->point = point;
+  place->distance = squaredLength(target_ - place->point);
+  return true;
+}
+
+bool Search::isInside(const Place& place) const {
+  for (int i = 0; i < 2; i++) {
+    const Direction& d = directions_[i];
+    const double t = place.uv[i];
+    if (d.bounded && (t < d.range[0] - d.reach || t > d.range[1] + d.reach)) return false;
+  }
+  return true;
+}
+
+// Between two places that the projection has found.
+bool Search::choose(const dglProjection& projection, bool refine) {
+  const bool found = settle(projection.uv, refine, &best_);
+  if (!(flags_ & DGL_FIND_SECOND)) return found;
+  if (!settle(projection.uv2, refine, &second_)) {
+    flags_ &= ~DGL_FIND_SECOND;
+    return found;
+  }
+  const bool secondInside = isInside(second_);
+  if (!found || (secondInside && !isInside(best_))) std::swap(best_, second_);
+  if (!found || !secondInside || second_.distance > std::max(best_.distance * 1.01, fits())) {
+    flags_ &= ~DGL_FIND_SECOND;
+  }
+  return true;
+}
+
+// Where a parameter means nothing the caller's own is as good. The way on from the projection may
+// have led to a place where it means something.
+void Search::settleUndetermined() {
+  for (int i = 0; i < 2; i++) {
+    if (!(flags_ & kUndetermined[i])) continue;
+    const Direction& d = directions_[i];
+    const double quarter = 0.25 * (d.period > 0 ? d.period : d.range[1] - d.range[0]);
+    Place place;
+    double uv[2] = {best_.uv[0], best_.uv[1]};
+    uv[i] += uv[i] + quarter > d.range[1] ? -quarter : quarter;
+    const double here = std::sqrt(best_.distance);
+    if (!at(uv, &place) || std::sqrt(place.distance) > here + 2 * dglFindPoleReach(target_)) {
+      flags_ &= ~kUndetermined[i];
+      continue;
+    }
+    if (!guess_ || best_.uv[i] == guess_[i]) continue;
+    uv[i] = guess_[i];
+    if (at(uv, &place) && place.distance <= std::max(best_.distance, fits())) best_ = place;
+  }
+}
+
+// Into the surface's ranges, and on along their edges to the nearest place.
+bool Search::limit() {
+  bool moved = false, far = false;
+  double uv[2];
+  for (int i = 0; i < 2; i++) {
+    const Direction& d = directions_[i];
+    uv[i] = d.bounded ? std::clamp(best_.uv[i], d.range[0], d.range[1]) : best_.uv[i];
+    moved = moved || uv[i] != best_.uv[i];
+    far = far || std::fabs(uv[i] - best_.uv[i]) > d.reach;
+  }
+  return !moved || settle(uv, far, &best_);
+}
+
+// A place next to a seam is meant for the seam, which has two images.
+void Search::snapToEnds() {
+  constexpr double kMeant = 0.01;  // a tenth of the tolerance, squared
+  double image[2] = {best_.uv[0], best_.uv[1]};
+  bool onSeam = false;
+  for (int i = 0; i < 2; i++) {
+    const Direction& d = directions_[i];
+    const double t = best_.uv[i];
+    const bool atLast = std::fabs(t - d.range[1]) < d.reach;
+    if (flags_ & kUndetermined[i] || (!atLast && !(std::fabs(t - d.range[0]) < d.reach))) continue;
+    double uv[2] = {best_.uv[0], best_.uv[1]};
+    uv[i] = d.range[atLast];
+    Place place;
+    if (uv[i] != t) {
+      if (!at(uv, &place) || place.distance > std::max(best_.distance, kMeant * fits())) continue;
+      best_ = place;
+    }
+    image[i] = uv[i] + (atLast ? -d.period : d.period);
+    onSeam = onSeam || d.period > 0;
+  }
+  if (!onSeam || guess_ || flags_ & DGL_FIND_SECOND) return;
+  second_ = best_;
+  std::copy_n(image, 2, second_.uv);
+  flags_ |= DGL_FIND_SECOND;
+}
+
+}  // namespace
+
+int32_t dglSurfaceFindPoint(const dglSurface* surface, const double guess[2], const double point[3],
+                            double uv[2], double surfacePoint[3], double uv2[2],
+                            double surfacePoint2[3]) {
+  Search search(surface, guess, point);
+  const int32_t flags = search.runWide();
+  if (flags < 0) return -1;
+  std::copy_n(search.best().uv, 2, uv);
+  search.best().point.store(surfacePoint);
+  if (uv2 && flags & DGL_FIND_SECOND) {
+    std::copy_n(search.second().uv, 2, uv2);
+    search.second().point.store(surfacePoint2);
+  }
+  return flags;
+}

@@ -1,0 +1,282 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/period.h"
+#include "geometry/dgl/search/find.h"
+#include "geometry/dgl/search/search.h"
+#include "geometry/dgl/search/surface_project.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dnrb/surface.h"
+#include "geometry/dnrb/surface_find.h"
+
+namespace {
+
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+constexpr double kTurn = 2 * std::numbers::pi;
+
+bool getPoint(const dglCurve* curve, double t, dmdVector* point) {
+  double value[3];
+  if (dglCurveGetPoint(curve, t, value)) return false;
+  *point = value;
+  return true;
+}
+
+double span(const double range[2]) { return range[1] - range[0]; }
+
+// ---- Extrusions
+
+struct Extrusion {
+  const dglCurve* curve;
+  dmdVector direction;
+  dmdVector target;
+
+  double along(const dmdVector& onCurve) const {
+    const double size = squaredLength(direction);
+    return size > 0 ? dot(target - onCurve, direction) / size : 0;
+  }
+  // The line through the curve's point at u.
+  dglSearchSample take(double u) const {
+    dmdVector onCurve = target;
+    const bool found = getPoint(curve, u, &onCurve);
+    const dmdVector offset = onCurve + along(onCurve) * direction - target;
+    return {found ? length(offset) : kInfinity, offset, offset};
+  }
+  int settle(const double* guess, double uv[2]) const;
+};
+
+// Finds u for v and v for u in turns, from the v given, until neither moves. Returns the number of
+// turns: one when the curve lies across the direction. -1 where the curve has no near point.
+int Extrusion::settle(const double* guess, double uv[2]) const {
+  constexpr int kMaxTurns = 20;
+  const double reach = dglFindPrecision(target) / (length(direction) + 1e-300);
+  int turns = 0;
+  while (turns++ < kMaxTurns) {
+    double moved[3], onCurve[3];
+    (target - uv[1] * direction).store(moved);
+    if (dglCurveFindPoint(curve, guess, moved, &uv[0], onCurve) < 0) return -1;
+    const double before = uv[1];
+    uv[1] = along(onCurve);
+    if (std::fabs(uv[1] - before) <= reach) break;
+    guess = &uv[0];
+  }
+  return turns;
+}
+
+// ---- Surfaces of revolution
+
+struct Revolution {
+  const dglSurfaceRevolve* revolve;
+  dmdVector target;  // from the point on the axis
+  double height;     // of the target along the axis
+  dmdVector radius;  // from the axis to the target
+
+  Revolution(const dglSurfaceRevolve* revolve, const dmdVector& point)
+      : revolve(revolve),
+        target(point - revolve->point),
+        height(dot(target, revolve->axis)),
+        radius(target - height * dmdVector(revolve->axis)) {}
+
+  // By which angle the profile's point at v turns to the target, and how near it comes then.
+  bool turn(double v, double* angle, double* distance) const {
+    const dmdVector axis = revolve->axis;
+    dmdVector onProfile;
+    if (!getPoint(revolve->curve, v, &onProfile)) return false;
+    const dmdVector offset = onProfile - revolve->point;
+    const double z = dot(offset, axis);
+    const dmdVector out = offset - z * axis;
+    *angle = std::atan2(dot(axis, cross(out, radius)), dot(out, radius));
+    const double apart = length(out) - length(radius);
+    *distance = std::hypot(apart, z - height);
+    return true;
+  }
+};
+
+// The places of the profile's plane that turn to the target lie on both sides of the axis.
+bool findOnFlatProfile(dglProjection* search, const Revolution& revolution) {
+  const dglSurfaceRevolve* revolve = revolution.revolve;
+  const dmdVector axis = revolve->axis;
+  const dmdVector outwards = length(revolution.radius) * cross(revolve->planeNormal, axis);
+  const dmdVector onAxis = dmdVector(revolve->point) + revolution.height * axis;
+  double v[2], distance[2] = {kInfinity, kInfinity};
+  for (int side = 0; side <= revolve->crossesPlane; side++) {
+    double turned[3], foot[3];
+    (side == 0 ? onAxis + outwards : onAxis - outwards).store(turned);
+    const double* guess = search->guided ? &search->near[1] : nullptr;
+    if (dglCurveFindPoint(revolve->curve, guess, turned, &v[side], foot) < 0) continue;
+    distance[side] = length(dmdVector(foot) - turned);
+  }
+  if (!(std::min(distance[0], distance[1]) < kInfinity)) return false;
+
+  const double tolerance = dglFindTolerance(search->point);
+  const bool bothFit = std::max(distance[0], distance[1]) <= tolerance;
+  double u[2], unused;
+  for (int side = 0; side <= bothFit; side++) revolution.turn(v[side], &u[side], &unused);
+  int best = distance[1] < distance[0];
+  if (bothFit) {
+    for (double& angle : u) angle = dglWrapNear(angle, search->near[0], kTurn);
+    best = search->guided && std::fabs(u[1] - search->near[0]) < std::fabs(u[0] - search->near[0]);
+    search->flags |= DGL_FIND_SECOND;
+    search->uv2[0] = u[1 - best];
+    search->uv2[1] = v[1 - best];
+  }
+  search->uv[1] = v[best];
+  return true;
+}
+
+}  // namespace
+
+bool dglProjectOnExtrusion(dglProjection* search) {
+  const auto* data = static_cast<const dglSurfaceExtrusion*>(search->surface->data);
+  if (!data->curve) return false;
+  const Extrusion extrusion = {data->curve, data->direction, search->point};
+  const double period = dglSurfaceGetPeriod(search->surface, 0), *range = data->curve->range;
+  const double start = period > 0
+                           ? dglWrapNear(search->near[0], 0.5 * (range[0] + range[1]), period)
+                           : search->near[0];
+  double* uv = search->uv;
+  dmdVector onCurve;
+  if (!getPoint(data->curve, start, &onCurve)) return false;
+  uv[1] = extrusion.along(onCurve);
+  const int turns = extrusion.settle(search->guided ? &start : nullptr, uv);
+  if (turns < 0) return false;
+  if (turns > 1) search->rough = true;
+  if (turns > 1 && !search->guided) {
+    uv[0] = dglSearchRange(
+        search->surface->rangeU, dglCurveCountSamples(data->curve), dglFindPrecision(search->point),
+        [&](double u) { return extrusion.take(u); },
+        [&](double u) {
+          double place[2] = {u, 0};
+          if (!getPoint(data->curve, u, &onCurve)) return u;
+          place[1] = extrusion.along(onCurve);
+          return extrusion.settle(&u, place) < 0 ? u : place[0];
+        });
+    if (!getPoint(data->curve, uv[0], &onCurve)) return false;
+    uv[1] = extrusion.along(onCurve);
+  }
+  if (period > 0) uv[0] = dglWrapNear(uv[0], search->near[0], period);
+  return true;
+}
+
+bool dglProjectOnRevolve(dglProjection* search) {
+  const auto* revolve = static_cast<const dglSurfaceRevolve*>(search->surface->data);
+  if (!revolve->curve) return false;
+  const Revolution revolution(revolve, search->point);
+  search->rough = revolve->leavesPlane;
+  if (!revolve->leavesPlane) {
+    if (!findOnFlatProfile(search, revolution)) return false;
+  } else if (search->guided) {
+    search->uv[1] = search->near[1];
+  } else {
+    double target[3];
+    search->point.store(target);
+    search->uv[1] = dglSearchRange(
+        search->surface->rangeV, dglCurveCountSamples(revolve->curve),
+        dglFindPrecision(search->point),
+        [&](double v) {
+          dmdVector onProfile = search->point;
+          getPoint(revolve->curve, v, &onProfile);
+          double angle, distance = kInfinity;
+          revolution.turn(v, &angle, &distance);
+          return dglSearchSample{distance, onProfile, onProfile};
+        },
+        [&](double v) {
+          double start[2] = {0, v}, uv[2], point[3], distance;
+          if (!revolution.turn(v, &start[0], &distance)) return v;
+          dglSurfaceRefinePoint(search->surface, start, target, uv, point);
+          return uv[1];
+        });
+  }
+  double distance;
+  if (!revolution.turn(search->uv[1], &search->uv[0], &distance)) return false;
+  search->uv[0] = dglWrapNear(search->uv[0], search->near[0], kTurn);
+  if (length(revolution.radius) <= dglFindPoleReach(search->point)) {
+    search->flags |= DGL_FIND_U_UNDETERMINED;
+  }
+  const double period = dglSurfaceGetPeriod(search->surface, 1);
+  if (period > 0) search->uv[1] = dglWrapNear(search->uv[1], search->near[1], period);
+  return true;
+}
+
+bool dglProjectOnRuled(dglProjection* search) {
+  const dglSurface* surface = search->surface;
+  const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
+  if (!ruled->curve1 || !ruled->curve2) return false;
+  search->rough = true;
+  if (search->guided) {
+    std::copy_n(search->near, 2, search->uv);
+    return true;
+  }
+  // The line at u, and the nearest place on it within the surface's range.
+  const auto take = [&](double u, double* v) {
+    const double start[2] = {u, 0}, end[2] = {u, 1};
+    double a[3] = {}, b[3] = {};
+    if (dglSurfaceGetPoint(surface, start, a) || dglSurfaceGetPoint(surface, end, b)) {
+      return dglSearchSample{kInfinity, a, b};
+    }
+    const dmdVector way = dmdVector(b) - a;
+    const double size = squaredLength(way);
+    *v = size > 0 ? dot(search->point - a, way) / size : 0;
+    *v = std::clamp(*v, surface->rangeV[0], surface->rangeV[1]);
+    return dglSearchSample{length(dmdVector(a) + *v * way - search->point), a, b};
+  };
+  double target[3], v = 0;
+  search->point.store(target);
+  search->uv[0] = dglSearchRange(
+      surface->rangeU,
+      std::max(dglCurveCountSamples(ruled->curve1), dglCurveCountSamples(ruled->curve2)),
+      dglFindPrecision(search->point), [&](double u) { return take(u, &v); },
+      [&](double u) {
+        double start[2] = {u, 0}, uv[2], point[3];
+        take(u, &start[1]);
+        return dglSurfaceRefinePoint(surface, start, target, uv, point) < 0 ? u : uv[0];
+      });
+  return take(search->uv[0], &search->uv[1]).distance < kInfinity;
+}
+
+bool dglProjectOnNurb(dglProjection* search) {
+  auto* nurb = static_cast<dnrbSurface*>(search->surface->data);
+  const double tolerance = dglFindTolerance(search->point);
+  const double precision = dglFindPrecision(search->point);
+  const bool closed[2] = {(nurb->shape & DNRB_CLOSED_U) != 0, (nurb->shape & DNRB_CLOSED_V) != 0};
+  double knots[2][2], start[2], target[3], found[3], found2[3];
+  dnrbSurfaceGetRange(nurb, knots[0], knots[1]);
+  search->point.store(target);
+  for (int i = 0; i < 2; i++) {
+    const double middle = 0.5 * (knots[i][0] + knots[i][1]);
+    start[i] = closed[i] ? dglWrapNear(search->near[i], middle, span(knots[i])) : search->near[i];
+  }
+  double *uv = search->uv, *uv2 = search->uv2;
+  int32_t flags = dnrbSurfaceFindPoint(nurb, precision, search->guided ? start : nullptr, target,
+                                       uv, found, uv2, found2);
+  constexpr uint8_t kCollapsed =
+      DNRB_COLLAPSED_U_START | DNRB_COLLAPSED_U_END | DNRB_COLLAPSED_V_START | DNRB_COLLAPSED_V_END;
+  constexpr int32_t kUndetermined = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
+  if (nurb->shape & kCollapsed && !(flags & kUndetermined)) {
+    double pole[2], polePoint[3];
+    flags |= kUndetermined & dnrbSurfaceFindPoint(nurb, dglFindPoleReach(search->point), uv, target,
+                                                  pole, polePoint, nullptr, nullptr);
+  }
+  search->flags = flags & (DGL_FIND_SECOND | kUndetermined);
+
+  // The search ends at a seam, and the nearest place may lie behind it.
+  for (int i = 0; i < 2; i++) {
+    if (!closed[i]) continue;
+    const double period = span(knots[i]), reach = 1e-3 * period;
+    const bool atSeam = uv[i] - knots[i][0] < reach || knots[i][1] - uv[i] < reach;
+    if (atSeam) search->rough = true;
+    if (search->flags & DGL_FIND_SECOND &&
+        std::fabs(std::remainder(uv[i] - uv2[i], period)) < reach &&
+        std::fabs(uv[1 - i] - uv2[1 - i]) < 1e-3 * span(knots[1 - i])) {
+      search->flags &= ~DGL_FIND_SECOND;  // the same place from both sides
+    }
+    uv[i] = dglWrapNear(uv[i], search->near[i], period);
+    uv2[i] = dglWrapNear(uv2[i], search->near[i], period);
+  }
+  if (flags & DNRB_FIND_FAR && length(search->point - found) > tolerance) search->rough = true;
+  return true;
+}

@@ -1,0 +1,189 @@
+#include "geometry/dgl/spaces/sample.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "foundation/dpg/pool.h"
+#include "geometry/dgl/breaks.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/period.h"
+#include "geometry/dgl/search/find.h"
+#include "geometry/dgl/spaces/sample_place.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+
+namespace {
+
+// Where (u, v) lies on `to` if it kept its place within the ranges, as it does in a NURB form.
+void mapRanges(const dglSampleSource& source, const double uv[2], double mapped[2]) {
+  const double* const ranges[2][2] = {{source.from->rangeU, source.to->rangeU},
+                                      {source.from->rangeV, source.to->rangeV}};
+  for (int i = 0; i < 2; i++) {
+    const double *a = ranges[i][0], *b = ranges[i][1], span = a[1] - a[0];
+    mapped[i] = b[0] + (span == 0 ? 0 : (uv[i] - a[0]) / span * (b[1] - b[0]));
+  }
+}
+
+// `before` is a sample close by, or null.
+bool evaluate(const dglSampleSource& source, const dglSampleNode* before, const double guess[2],
+              dglSampleNode* node) {
+  if (dglCurveGetPoint(source.curve, node->t, node->point)) return false;
+  double mapped[2];
+  if (source.from) {
+    std::copy_n(node->point, 2, node->sourceUV);
+    if (dglSurfaceGetPoint(source.from, node->sourceUV, node->point)) return false;
+  }
+  if (!source.to) {
+    std::copy_n(node->point, 3, node->targetPoint);
+    node->result = DGL_FIND_FOUND;
+    return true;
+  }
+  if (source.from) {
+    mapRanges(source, node->sourceUV, mapped);
+    if (before) {
+      double mappedBefore[2];
+      mapRanges(source, before->sourceUV, mappedBefore);
+      for (int i = 0; i < 2; i++) mapped[i] += before->uv[i] - mappedBefore[i];
+    }
+    guess = mapped;
+  }
+  node->result = dglSurfaceFindPoint(source.to, guess, node->point, node->uv, node->targetPoint,
+                                     nullptr, nullptr);
+  return node->result > 0;
+}
+
+// Where the curve changes its formula or has gone round a quarter, in order.
+std::vector<dglBreak> findBreaks(const dglCurve* curve) {
+  const double first = curve->range[0], last = curve->range[1], span = last - first;
+  std::vector<dglBreak> breaks = {{first, true}, {last, true}};
+  dglCurveAddBreaks(curve, first, last, &breaks);
+  if (curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE) {
+    constexpr double kMostQuarters = 400;
+    const int quarters = static_cast<int>(
+        std::min(std::ceil(span / (0.5 * std::numbers::pi) - 1e-9), kMostQuarters));
+    for (int i = 1; i < quarters; i++) breaks.push_back({first + i * span / quarters, false});
+  }
+  std::sort(breaks.begin(), breaks.end(),
+            [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
+  // Without those that rounding has set apart.
+  std::vector<dglBreak> apart = {breaks[0]};
+  for (const dglBreak& next : breaks) {
+    if (next.t - apart.back().t > 1e-10 * span) {
+      apart.push_back(next);
+    } else {
+      apart.back().corner = apart.back().corner || next.corner;
+    }
+  }
+  apart.back().t = last;
+  return apart;
+}
+
+class Sampler {
+ public:
+  explicit Sampler(const dglSampleSource& source) : source_(source) {}
+
+  bool begin();
+  bool advance(double t, uint32_t flags, int32_t depth);
+  dglSampleNode* first() { return first_; }
+
+ private:
+  bool isLongStep(const dglSampleNode* a, const dglSampleNode* b) const;
+
+  const dglSampleSource& source_;
+  dglSampleNode* first_ = nullptr;
+  dglSampleNode* last_ = nullptr;
+};
+
+bool Sampler::begin() {
+  first_ = last_ = dglSampleInsert(source_, nullptr, source_.curve->range[0], nullptr);
+  if (first_) first_->flags = DGL_SAMPLE_FIT | DGL_SAMPLE_BREAK;
+  return first_;
+}
+
+// More than a quarter of the way round: the curve may as well have gone the other way. So it looks,
+// too, when it has passed a pole.
+bool Sampler::isLongStep(const dglSampleNode* a, const dglSampleNode* b) const {
+  constexpr int32_t kUndetermined[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_V_UNDETERMINED};
+  for (int i = 0; i < 2 && source_.to; i++) {
+    const double period = dglSurfaceGetPeriod(source_.to, i);
+    const bool atPole = (a->result | b->result) & kUndetermined[i];
+    if (period > 0 && !atPole && std::fabs(a->uv[i] - b->uv[i]) > 0.25 * period) return true;
+  }
+  return false;
+}
+
+bool Sampler::advance(double t, uint32_t flags, int32_t depth) {
+  constexpr int32_t kMaxDepth = 20;
+  dglSampleNode* node = dglSampleInsert(source_, last_, t, last_->uv);
+  if (!node) return false;
+  if (depth < kMaxDepth && isLongStep(last_, node)) {
+    last_->next = nullptr;
+    dpgPoolDelete(node);
+    return advance(0.5 * (last_->t + t), DGL_SAMPLE_FIT, depth + 1) && advance(t, flags, depth + 1);
+  }
+  node->flags = flags;
+  last_ = node;
+  return true;
+}
+
+}  // namespace
+
+dglSampleNode* dglSampleInsert(const dglSampleSource& source, dglSampleNode* after, double t,
+                               const double guess[2]) {
+  auto* node = dpgPoolNew<dglSampleNode>();
+  node->t = t;
+  if (!evaluate(source, after, guess, node)) {
+    dpgPoolDelete(node);
+    return nullptr;
+  }
+  node->prev = after;
+  if (!after) return node;
+  node->next = after->next;
+  after->next = node;
+  if (node->next) node->next->prev = node;
+  return node;
+}
+
+void dglSampleFree(dglSampleNode* first) {
+  while (first) {
+    dglSampleNode* next = first->next;
+    dpgPoolDelete(first);
+    first = next;
+  }
+}
+
+int32_t dglCurveSample(const dglSampleSource& source, dglSampleNode** first) {
+  constexpr size_t kFewest = 8;  // samples of a simple curve
+  Sampler sampler(source);
+  const std::vector<dglBreak> breaks = findBreaks(source.curve);
+  const size_t intervals = breaks.size() - 1;
+  const size_t steps = intervals > kFewest / 2 ? 2 : kFewest / std::max<size_t>(intervals, 1);
+  bool complete = sampler.begin();
+  for (size_t i = 0; i < intervals && complete; i++) {
+    const double start = breaks[i].t, end = breaks[i + 1].t;
+    for (size_t k = 1; k < steps && complete; k++) {
+      complete = sampler.advance(start + k * (end - start) / steps, DGL_SAMPLE_FIT, 0);
+    }
+    const uint32_t flags =
+        breaks[i + 1].corner ? DGL_SAMPLE_FIT | DGL_SAMPLE_BREAK : DGL_SAMPLE_FIT;
+    if (complete) complete = sampler.advance(end, flags, 0);
+  }
+  dglSampleNode* list = sampler.first();
+  const int32_t marks = complete && list->next ? dglSamplePlace(source, &list) : -1;
+  if (marks < 0) {
+    dglSampleFree(list);
+  } else {
+    *first = list;
+  }
+  return marks;
+}
+
+bool dglSampleIsPoint(const dglSampleNode* first, const dglSampleNode* last) {
+  for (const dglSampleNode* node = first; node != last; node = node->next) {
+    if (!std::equal(node->point, node->point + 3, node->next->point)) return false;
+  }
+  return true;
+}

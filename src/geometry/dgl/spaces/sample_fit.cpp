@@ -1,0 +1,202 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/search/find.h"
+#include "geometry/dgl/search/search.h"
+#include "geometry/dgl/spaces/sample.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dnrb/curve.h"
+#include "geometry/dnrb/curve_create.h"
+#include "geometry/dnrb/curve_edit.h"
+#include "geometry/dnrb/curve_eval.h"
+
+namespace {
+
+struct NurbDelete {
+  void operator()(dnrbCurve* nurb) const { dnrbCurveDelete(nurb); }
+};
+using OwnedNurb = std::unique_ptr<dnrbCurve, NurbDelete>;
+
+constexpr double kBearable = 100;  // tolerances; a tenth of what meshes of the curve may miss
+
+// Where the new curve is wanted: in parameters or in space.
+dmdVector placeOf(const dglSampleSource& source, const dglSampleNode* node) {
+  return source.to ? dmdVector(node->uv[0], node->uv[1], 0) : dmdVector(node->targetPoint);
+}
+
+// How far a place of the new curve lies from where the sample is, in space and in tolerances.
+double errorOf(const dglSampleSource& source, const dmdVector& place, const dglSampleNode* node) {
+  dmdVector inSpace = place;
+  if (source.to) {
+    const double uv[2] = {place.x, place.y};
+    double point[3];
+    if (dglSurfaceGetPoint(source.to, uv, point)) return std::numeric_limits<double>::infinity();
+    inSpace = point;
+  }
+  const dmdVector target = node->targetPoint;
+  return length(inSpace - target) / dglFindTolerance(target);
+}
+
+// The way from the first sample to the last one, if those between lie on it at even steps.
+bool findStraightWay(const dglSampleSource& source, const dglSampleNode* first,
+                     const dglSampleNode* last, dmdVector* way) {
+  constexpr double kStraight = 0.1;  // tolerances
+  const dmdVector start = placeOf(source, first);
+  *way = placeOf(source, last) - start;
+  // A parameter that only rounding has changed stays the same.
+  for (const dmdVector& along : {dmdVector(0, way->y, 0), dmdVector(way->x, 0, 0)}) {
+    if (source.to && errorOf(source, start + along, last) <= 0.1 * kStraight) *way = along;
+  }
+  for (const dglSampleNode* node = first; node != last; node = node->next) {
+    const double share = (node->next->t - first->t) / (last->t - first->t);
+    if (!(errorOf(source, start + share * *way, node->next) <= kStraight)) return false;
+  }
+  return true;
+}
+
+// The samples between two breaks, both included.
+class Piece {
+ public:
+  Piece(const dglSampleSource& source, dglSampleNode* first, dglSampleNode* last)
+      : source_(source), first_(first), last_(last) {}
+
+  OwnedNurb fit();
+
+ private:
+  double shareOf(const dglSampleNode* node) const {
+    return (node->t - first_->t) / (last_->t - first_->t);
+  }
+  OwnedNurb interpolate(int32_t order) const;
+  bool addTests();
+  double check(const dnrbCurve* curve);
+
+  const dglSampleSource& source_;
+  dglSampleNode* first_;
+  dglSampleNode* last_;
+};
+
+// Null for more samples than any smooth curve needs.
+OwnedNurb Piece::interpolate(int32_t order) const {
+  constexpr size_t kMostPoints = 10000;
+  std::vector<std::array<double, 3>> points;
+  std::vector<double> shares;
+  for (const dglSampleNode* node = first_;; node = node->next) {
+    if (node->flags & DGL_SAMPLE_FIT) {
+      points.emplace_back();
+      placeOf(source_, node).store(points.back().data());
+      shares.push_back(shareOf(node));
+    }
+    if (node == last_) break;
+  }
+  if (points.size() > kMostPoints) return nullptr;
+  const auto count = static_cast<int32_t>(points.size());
+  return OwnedNurb(dnrbCurveCreateFromPointsAndSValues(
+      std::min(order, count), count, reinterpret_cast<const double(*)[3]>(points.data()),
+      shares.data()));
+}
+
+// Between two neighbours that the curve passes through there have to be samples to test it with.
+bool Piece::addTests() {
+  double before = 0;  // the step to this sample
+  for (dglSampleNode* node = first_; node != last_;) {
+    dglSampleNode* next = node->next;
+    while (!(next->flags & DGL_SAMPLE_FIT)) next = next->next;
+    const dglSampleNode* afterNext = next == last_ ? nullptr : next->next;
+    while (afterNext && !(afterNext->flags & DGL_SAMPLE_FIT)) afterNext = afterNext->next;
+    const double step = next->t - node->t, after = afterNext ? afterNext->t - next->t : 0;
+    // Among even steps the curve swings out most in the middle.
+    const auto isEven = [&](double other) { return std::fabs(other - step) < 0.1 * step; };
+    const int tests = isEven(before) && isEven(after) ? 1 : 3;
+    for (int i = 1; i <= tests && (i > 1 || node->next == next); i++) {
+      const double share = i / (tests + 1.0);
+      const double guess[2] = {node->uv[0] + share * (next->uv[0] - node->uv[0]),
+                               node->uv[1] + share * (next->uv[1] - node->uv[1])};
+      if (!dglSampleInsert(source_, next->prev, node->t + share * step, guess)) return false;
+    }
+    before = step;
+    node = next;
+  }
+  return true;
+}
+
+// Returns the largest error. Samples with too large ones go into the next fit. Next to a pole the
+// curve leads to the pole, though the samples pass it by.
+double Piece::check(const dnrbCurve* curve) {
+  constexpr double kAccepted = 0.4;  // between the samples it may be larger
+  constexpr int32_t kAtPole = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
+  double worst = 0;
+  for (dglSampleNode* node = first_->next; node != last_; node = node->next) {
+    if (node->flags & DGL_SAMPLE_FIT) continue;
+    double place[3];
+    dnrbCurveGetPoint(curve, shareOf(node), place);
+    const double error = errorOf(source_, place, node);
+    if (node->result & kAtPole && error <= kBearable) continue;
+    if (!(error <= kAccepted)) node->flags |= DGL_SAMPLE_FIT;
+    worst = std::max(worst, error);
+  }
+  return worst <= kAccepted ? 0 : worst;
+}
+
+OwnedNurb Piece::fit() {
+  constexpr int kMaxRounds = 24;
+  if (first_->t == last_->t) {  // along a pole
+    double start[3], end[3];
+    placeOf(source_, first_).store(start);
+    placeOf(source_, last_).store(end);
+    return OwnedNurb(dnrbCurveCreateLine(start, end));
+  }
+  OwnedNurb best;
+  double smallest = kBearable;
+  for (int round = 0; round < kMaxRounds; round++) {
+    OwnedNurb curve = interpolate(4);
+    if (!curve) break;
+    if (!addTests()) return nullptr;
+    const double error = check(curve.get());
+    if (error == 0) return curve;
+    if (error < smallest) {
+      smallest = error;
+      best = std::move(curve);
+    }
+  }
+  // Straight pieces don't swing.
+  OwnedNurb polygon = interpolate(2);
+  if (polygon && addTests() && check(polygon.get()) < smallest) return polygon;
+  return best;
+}
+
+}  // namespace
+
+dglCurve* dglSampleToLine(const dglSampleSource& source, const dglSampleNode* first) {
+  const dglSampleNode* last = first;
+  while (last->next) last = last->next;
+  dmdVector way;
+  if (!findStraightWay(source, first, last, &way)) return nullptr;
+  double point[3], direction[3];
+  placeOf(source, first).store(point);
+  way.store(direction);
+  return dglCurveCreateLine(point, direction);
+}
+
+dglCurve* dglSampleToNurb(const dglSampleSource& source, dglSampleNode* first) {
+  constexpr double kPoleShare = 1e-3;  // of the new curve's parameters
+  const double *range = source.curve->range, span = range[1] - range[0];
+  std::vector<OwnedNurb> pieces;
+  std::vector<const dnrbCurve*> joined;
+  while (first->next) {
+    dglSampleNode* last = first->next;
+    while (!(last->flags & DGL_SAMPLE_BREAK)) last = last->next;
+    OwnedNurb piece = Piece(source, first, last).fit();
+    if (!piece) return nullptr;
+    const double length = last->t - first->t;
+    dnrbKnotVectorNormalise(piece->knotVector, 0, length > 0 ? length : kPoleShare * span);
+    joined.push_back(piece.get());
+    pieces.push_back(std::move(piece));
+    first = last;
+  }
+  dnrbCurve* nurb = dnrbCurveJoin(static_cast<int32_t>(joined.size()), joined.data());
+  return nurb ? dglCurveCreateNurb(nurb) : nullptr;
+}

@@ -1,0 +1,265 @@
+#include "geometry/dgl/spaces/sample_place.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "foundation/dpg/pool.h"
+#include "geometry/dgl/breaks.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/period.h"
+#include "geometry/dgl/search/find.h"
+#include "geometry/dgl/spaces/sample.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+
+namespace {
+
+constexpr int32_t kUndetermined[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_V_UNDETERMINED};
+constexpr uint32_t kFitAndBreak = DGL_SAMPLE_FIT | DGL_SAMPLE_BREAK;
+
+void drop(dglSampleNode* node) {
+  if (node->prev) node->prev->next = node->next;
+  if (node->next) node->next->prev = node->prev;
+  dpgPoolDelete(node);
+}
+
+const double* rangeOf(const dglSurface* surface, int direction) {
+  return direction == 0 ? surface->rangeU : surface->rangeV;
+}
+
+bool isBounded(const dglSurface* surface, int direction) {
+  const uint32_t endless = direction == 0 ? DGL_SURFACE_CLOSED_U | DGL_SURFACE_PLANAR
+                                          : DGL_SURFACE_CLOSED_V | DGL_SURFACE_STRAIGHT_V;
+  return !(surface->flags & endless);
+}
+
+// ---- Poles
+
+// The parameter that means nothing at `pole`, as the curve comes there from the side of `near`.
+double findLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSampleNode* near,
+                 int direction) {
+  double outer = near->uv[direction], limit = outer;
+  for (double share = 0.5; share > 1e-3; share /= 4) {
+    dglSampleNode* node =
+        dglSampleInsert(source, nullptr, pole->t + share * (near->t - pole->t), near->uv);
+    if (!node) break;
+    const double here = node->uv[direction];
+    const bool determined = !(node->result & kUndetermined[direction]);
+    dpgPoolDelete(node);
+    if (!determined) break;
+    // On along the line through the last two.
+    limit = here - (outer - here) * (share == 0.5 ? 1.0 : 1.0 / 3);
+    outer = here;
+  }
+  const double* range = rangeOf(source.to, direction);
+  return isBounded(source.to, direction) ? std::clamp(limit, range[0], range[1]) : limit;
+}
+
+// One sample stays of each run of samples at a pole.
+dglSampleNode* unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** first) {
+  while (node->next && node->next->result & undetermined) {
+    dglSampleNode* next = node->next;
+    if (next->next || !node->prev) {
+      if (!next->next) return nullptr;  // the whole curve
+      drop(next);
+    } else {  // the curve ends here
+      drop(node);
+      node = next;
+    }
+  }
+  if (!node->prev) *first = node;
+  return node;
+}
+
+// To where the curve comes nearest to the pole itself, and onto the pole's side of the parameters.
+void moveToPole(const dglSampleSource& source, dglSampleNode* node, int direction) {
+  constexpr uint32_t kSides[2][2] = {{DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END},
+                                     {DGL_SURFACE_POLE_U_START, DGL_SURFACE_POLE_U_END}};
+  const int across = 1 - direction;
+  const double* range = rangeOf(source.to, across);
+  const bool atEnd = 2 * node->uv[across] > range[0] + range[1];
+  if (source.from || !(source.to->flags & kSides[direction][atEnd])) return;
+  double uv[2] = {node->uv[0], node->uv[1]}, pole[3], t, foot[3];
+  uv[across] = range[atEnd];
+  if (dglSurfaceGetPoint(source.to, uv, pole)) return;
+  if (node->prev && node->next && dglCurveFindPoint(source.curve, &node->t, pole, &t, foot) > 0 &&
+      t > node->prev->t && t < node->next->t) {
+    node->t = t;
+    std::copy_n(foot, 3, node->point);
+  }
+  node->uv[across] = range[atEnd];
+  std::copy_n(pole, 3, node->targetPoint);
+}
+
+uint32_t settlePoles(const dglSampleSource& source, dglSampleNode** first) {
+  constexpr uint32_t kStart[2] = {DGL_CURVE_POLE_V_START, DGL_CURVE_POLE_U_START};
+  constexpr uint32_t kEnd[2] = {DGL_CURVE_POLE_V_END, DGL_CURVE_POLE_U_END};
+  uint32_t marks = 0;
+  for (int i = 0; i < 2; i++) {
+    for (dglSampleNode* node = *first; node; node = node->next) {
+      if (!(node->result & kUndetermined[i])) continue;
+      node = unite(node, kUndetermined[i], first);
+      if (!node) return kStart[i] | kEnd[i];
+      moveToPole(source, node, i);
+      if (!node->prev) {
+        marks |= kStart[i];
+        node->uv[i] = findLimit(source, node, node->next, i);
+        continue;
+      }
+      const double before = findLimit(source, node, node->prev, i);
+      if (!node->next) {
+        marks |= kEnd[i];
+        node->uv[i] = before;
+        continue;
+      }
+      // The curve goes on along the pole's side to where it leaves it.
+      auto* leaving = dpgPoolNew<dglSampleNode>();
+      const double after = findLimit(source, node, node->next, i);
+      *leaving = *node;
+      leaving->prev = node;
+      leaving->next->prev = node->next = leaving;
+      node->uv[i] = before;
+      leaving->uv[i] = after;
+      node->flags = leaving->flags = kFitAndBreak;
+      node = leaving;
+    }
+  }
+  return marks;
+}
+
+// ---- Seams
+
+// In one closed direction. The curve goes to the seam's first side.
+bool settleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction) {
+  constexpr double kOnSeam = 1e-9;  // of the period; samples near a seam were put on it
+  const double period = dglSurfaceGetPeriod(surface, direction);
+  const double seam = rangeOf(surface, direction)[0];
+  if (period == 0) return false;
+  for (const dglSampleNode* node = first; node; node = node->next) {
+    if (std::fabs(dglWrapNear(node->uv[direction], seam, period) - seam) > kOnSeam * period) {
+      return false;
+    }
+  }
+  for (dglSampleNode* node = first; node; node = node->next) node->uv[direction] = seam;
+  return true;
+}
+
+// ---- Creases
+
+// The places in one direction where a surface has corners, in all periods that the samples reach.
+std::vector<double> findCreases(const dglSurface* surface, int direction, double low, double high) {
+  constexpr double kMostPeriods = 100;
+  std::vector<dglBreak> breaks;
+  const double* range = rangeOf(surface, direction);
+  const double period = dglSurfaceGetPeriod(surface, direction);
+  if (period > 0 && !(high - low < kMostPeriods * period)) return {};
+  dglSurfaceAddBreaks(surface, direction, period > 0 ? range[0] : low,
+                      period > 0 ? range[0] + period : high, &breaks);
+  std::vector<double> creases;
+  const auto add = [&](double t) {
+    if (period > 0) t = dglWrapNear(t, low + 0.5 * period, period);
+    for (; t < high; t += period) {
+      if (t > low) creases.push_back(t);
+      if (period == 0) break;
+    }
+  };
+  for (const dglBreak& b : breaks) {
+    if (b.corner) add(b.t);
+  }
+  if (!creases.empty() && period > 0) add(range[0]);
+  std::sort(creases.begin(), creases.end());
+  return creases;
+}
+
+// Adds a sample between two neighbours where one parameter has a given value. `inSource` tells
+// whose parameter.
+bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSource, int direction,
+                    double value) {
+  constexpr int kMaxSteps = 60;
+  const auto valueOf = [&](const dglSampleNode* node) {
+    return (inSource ? node->sourceUV : node->uv)[direction] - value;
+  };
+  double low = a->t, high = a->next->t, atLow = valueOf(a), atHigh = valueOf(a->next);
+  const double enough = 1e-9 * std::fabs(atHigh - atLow);
+  dglSampleNode* node = nullptr;
+  for (int i = 0; i < kMaxSteps; i++) {
+    // False position, with halving now and then against its slow cases.
+    const double share = i % 3 == 2 ? 0.5 : atLow / (atLow - atHigh);
+    if (node) drop(node);
+    node = dglSampleInsert(source, a, low + share * (high - low), a->uv);
+    if (!node) return false;
+    const double here = valueOf(node);
+    if (std::fabs(here) <= enough) break;
+    ((here < 0) == (atLow < 0) ? low : high) = node->t;
+    ((here < 0) == (atLow < 0) ? atLow : atHigh) = here;
+  }
+  node->flags = kFitAndBreak;
+  if (!inSource) node->uv[direction] = value;
+  return true;
+}
+
+bool splitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool inSource) {
+  const dglSurface* surface = inSource ? source.from : source.to;
+  for (int i = 0; i < 2 && surface; i++) {
+    const auto valueOf = [&](const dglSampleNode* node) {
+      return (inSource ? node->sourceUV : node->uv)[i];
+    };
+    double low = valueOf(first), high = low;
+    for (const dglSampleNode* node = first; node; node = node->next) {
+      low = std::min(low, valueOf(node));
+      high = std::max(high, valueOf(node));
+    }
+    // A curve along a crease stays on it but for rounding.
+    const double* range = rangeOf(surface, i);
+    const double slack = 1e-9 * std::max(high - low, range[1] - range[0]);
+    for (const double crease : findCreases(surface, i, low, high)) {
+      for (dglSampleNode* node = first; node->next; node = node->next) {
+        const double a = valueOf(node) - crease, b = valueOf(node->next) - crease;
+        if (std::fabs(a) <= slack) node->flags |= kFitAndBreak;
+        if (std::fabs(a) <= slack || std::fabs(b) <= slack || (a < 0) == (b < 0)) continue;
+        if (node->t == node->next->t) continue;
+        if (!insertCrossing(source, node, inSource, i, crease)) return false;
+        node = node->next;
+      }
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+int32_t dglSampleUnwrap(const dglSurface* surface, dglSampleNode* first) {
+  int32_t moved = 0;
+  for (int i = 0; i < 2; i++) {
+    const double period = dglSurfaceGetPeriod(surface, i);
+    if (period == 0) continue;
+    double low = first->uv[i], high = low;
+    for (dglSampleNode* node = first->next; node; node = node->next) {
+      const double t = dglWrapNear(node->uv[i], node->prev->uv[i], period);
+      moved += t != node->uv[i];
+      node->uv[i] = t;
+      low = std::min(low, t);
+      high = std::max(high, t);
+    }
+    const double* range = rangeOf(surface, i);
+    const double middle = 0.5 * (low + high);
+    const double shift = dglWrapNear(middle, 0.5 * (range[0] + range[1]), period) - middle;
+    for (dglSampleNode* node = first; node && shift != 0; node = node->next) node->uv[i] += shift;
+  }
+  return moved;
+}
+
+int32_t dglSamplePlace(const dglSampleSource& source, dglSampleNode** first) {
+  uint32_t marks = 0;
+  if (source.to) marks = settlePoles(source, first);
+  if (source.from) marks = 0;
+  if (source.to && !source.from) {
+    dglSampleUnwrap(source.to, *first);
+    for (int i = 0; i < 2; i++) {
+      if (settleOnSeam(source.to, *first, i)) marks |= DGL_CURVE_ON_SEAM;
+    }
+  }
+  if (!splitAtCreases(source, *first, true) || !splitAtCreases(source, *first, false)) return -1;
+  return static_cast<int32_t>(marks);
+}

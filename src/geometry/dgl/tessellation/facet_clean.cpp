@@ -1,0 +1,189 @@
+// The vertices that the lattice left on the edges of the face go away again.
+//
+// The triangles round such a vertex make a fan that begins and ends on the same edge. Its outline
+// without the vertex has the same shape, so it gets new triangles. Where these would leave the
+// surface, as along a straight edge of a wavy one, the vertex moves a little way into the face
+// instead.
+
+#include <algorithm>
+#include <cmath>
+
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dgl/tessellation/facet_mesh.h"
+#include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dmd/vector.h"
+
+dglFacetMesh::Fan dglFacetMesh::findFan(int32_t vertex) const {
+  Fan fan = {};
+  std::vector<std::pair<int32_t, int32_t>> steps;  // along the outline
+  std::vector<int32_t> ends;
+  for (int32_t use = vertices_[vertex].firstUse; use >= 0;) {
+    const dglFacet& triangle = triangles_[use / 3];
+    const int corner = use % 3;
+    if (triangle.corners[0] >= 0) {
+      fan.triangles.push_back(use / 3);
+      steps.emplace_back(triangle.corners[(corner + 1) % 3], triangle.corners[(corner + 2) % 3]);
+      ends.push_back(steps.back().second);
+    }
+    use = triangle.nextUse[corner];
+  }
+  if (steps.empty()) return fan;
+  std::sort(steps.begin(), steps.end());
+  std::sort(ends.begin(), ends.end());
+  const auto isStart = [&](const auto& step) {
+    return !std::binary_search(ends.begin(), ends.end(), step.first);
+  };
+  auto step = std::find_if(steps.begin(), steps.end(), isStart);
+  fan.isClosed = step == steps.end();
+  if (fan.isClosed) step = steps.begin();
+  const int32_t start = step->first;
+  while (step != steps.end() && fan.outline.size() < steps.size()) {
+    fan.outline.push_back(step->first);
+    const int32_t next = step->second;
+    step = std::lower_bound(steps.begin(), steps.end(), std::pair(next, INT32_MIN));
+    if (step != steps.end() && step->first != next) step = steps.end();
+    if (step == steps.end()) fan.outline.push_back(next);
+  }
+  const bool isComplete = fan.isClosed ? step != steps.end() && step->first == start
+                                       : fan.outline.size() == steps.size() + 1;
+  if (!isComplete) fan.outline.clear();
+  return fan;
+}
+
+void dglFacetMesh::replace(const std::vector<int32_t>& old, const Triangles& triangles) {
+  for (int32_t triangle : old) triangles_[triangle].corners[0] = -1;
+  for (const auto& corners : triangles) addTriangle(corners);
+}
+
+// Whether a crossing lies between the ends of the outline, on an edge that has a length in space.
+bool dglFacetMesh::isOnEdge(int32_t vertex, const Polygon& outline) {
+  constexpr double kOnePoint = 1e-6;  // of the distance to the other vertices
+  const dglPlace &from = vertices_[outline.front()].place, &to = vertices_[outline.back()].place;
+  const dglPlace edge = to - from;
+  const dglWide beside = dglTurn(from, to, vertices_[vertex].place);
+  const int64_t rounded = 2 * (std::abs(edge[0]) + std::abs(edge[1]));
+  if (beside > rounded || beside < -rounded) return false;
+  double farthest = 0, last = 0;
+  for (int32_t corner : outline) {
+    const double *start = position(outline.front()), *point = position(corner);
+    if (!start || !point) return false;
+    last = length(dmdVector(point) - dmdVector(start));
+    farthest = std::max(farthest, last);
+  }
+  return last > kOnePoint * farthest;
+}
+
+// Whether triangles stay within a distance of the surface, by their middles and those of their
+// sides, and none is turned over.
+bool dglFacetMesh::followsSurface(const Triangles& triangles, const double up[3],
+                                  double tolerance) {
+  const dglSurface* surface = context_->surface;
+  if (surface->type == DGL_SURFACE_PLANE) return true;
+  constexpr double kSamples[4][3] = {
+      {1.0 / 3, 1.0 / 3, 1.0 / 3}, {0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};
+  for (const auto& corners : triangles) {
+    dmdVector points[3];
+    double uv[3][2];
+    for (int i = 0; i < 3; i++) {
+      const double* point = position(corners[i]);
+      if (!point) return false;
+      points[i] = point;
+      dglTrimParameters(context_, vertices_[corners[i]].place, uv[i]);
+    }
+    const dmdVector normal = cross(points[1] - points[0], points[2] - points[0]);
+    if (dot(normal, up) < 0) return false;
+    const double most = tolerance * length(normal);
+    for (const auto& share : kSamples) {
+      const double sample[2] = {share[0] * uv[0][0] + share[1] * uv[1][0] + share[2] * uv[2][0],
+                                share[0] * uv[0][1] + share[1] * uv[1][1] + share[2] * uv[2][1]};
+      double point[3];
+      if (dglSurfaceGetPoint(surface, sample, point)) return false;
+      if (std::fabs(dot(dmdVector(point) - points[0], normal)) > most) return false;
+    }
+  }
+  return true;
+}
+
+// Puts a vertex beside the edge in the place of one on it: on the same line of the lattice, as far
+// towards the next point as the surface allows.
+bool dglFacetMesh::moveInside(int32_t vertex, const Polygon& outline, const double up[3],
+                              Triangles* triangles) {
+  const dglPlace &first = vertices_[outline.front()].place, &last = vertices_[outline.back()].place;
+  const dglPlace from = vertices_[vertex].place;
+  int32_t farthest = vertex;
+  dglWide distance = 0;
+  bool isOnLine = false;
+  for (int32_t corner : outline) {
+    const dglPlace& place = vertices_[corner].place;
+    const dglWide beyond = dglTurn(last, first, place);
+    const bool sharesLine = place[0] == from[0] || place[1] == from[1];
+    if (beyond <= 0 || sharesLine < isOnLine) continue;
+    if (sharesLine == isOnLine && beyond <= distance) continue;
+    distance = beyond;
+    farthest = corner;
+    isOnLine = sharesLine;
+  }
+  const dglPlace way = vertices_[farthest].place - from;
+  for (int divisor = 4; divisor <= 256; divisor *= 2) {
+    const dglPlace place = {{from[0] + way[0] / divisor, from[1] + way[1] / divisor}};
+    triangles->clear();
+    bool isInside = !byPlace_.count(place);
+    for (size_t i = 0; isInside && i < outline.size(); i++) {
+      const int32_t a = outline[i], b = outline[(i + 1) % outline.size()];
+      isInside = dglTurn(place, vertices_[a].place, vertices_[b].place) > 0;
+    }
+    if (!isInside) continue;
+    const int32_t moved = vertexAt(place, dglFacetRole::LATTICE);
+    for (size_t i = 0; i < outline.size(); i++) {
+      triangles->push_back({moved, outline[i], outline[(i + 1) % outline.size()]});
+    }
+    if (followsSurface(*triangles, up, dglLimits.maxChordHeight)) return true;
+  }
+  return false;
+}
+
+bool dglFacetMesh::removeCrossing(int32_t vertex, double stretch, int32_t round) {
+  if (vertices_[vertex].busy == round) return false;
+  const Fan fan = findFan(vertex);
+  const Polygon& outline = fan.outline;
+  if (fan.triangles.empty()) return true;
+  if (outline.empty() || fan.isClosed || !isOnEdge(vertex, outline)) return false;
+
+  dmdVector up(0, 0, 0);
+  for (int32_t triangle : fan.triangles) {
+    const auto& corners = triangles_[triangle].corners;
+    const double *a = position(corners[0]), *b = position(corners[1]), *c = position(corners[2]);
+    if (a && b && c) up = up + cross(dmdVector(b) - dmdVector(a), dmdVector(c) - dmdVector(a));
+  }
+  const double upwards[3] = {up.x, up.y, up.z};
+  Triangles triangles, beside;
+  if (outline.size() > 2) {
+    if (!cut(outline, stretch, &triangles)) return false;
+    if (!followsSurface(triangles, upwards, dglLimits.maxChordHeight) &&
+        moveInside(vertex, outline, upwards, &beside)) {
+      triangles.swap(beside);
+    }
+  }
+  replace(fan.triangles, triangles);
+  vertices_[outline.front()].busy = vertices_[outline.back()].busy = round;
+  return true;
+}
+
+// In each round about every second crossing of an edge goes, so that no fan grows large.
+void dglFacetMesh::removeCrossings(double stretch) {
+  std::vector<int32_t> left, kept;
+  for (size_t i = 0; i < vertices_.size(); i++) {
+    if (vertices_[i].role == dglFacetRole::CROSSING) left.push_back(static_cast<int32_t>(i));
+  }
+  size_t before = 0;
+  for (int32_t round = 0; left.size() != before; round++) {
+    before = left.size();
+    kept.clear();
+    for (int32_t vertex : left) {
+      if (!removeCrossing(vertex, stretch, round)) kept.push_back(vertex);
+    }
+    left.swap(kept);
+  }
+}

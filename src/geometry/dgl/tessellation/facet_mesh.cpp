@@ -1,0 +1,275 @@
+#include "geometry/dgl/tessellation/facet_mesh.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/init.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dgl/tessellation/trim_repair.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/polygon_ears.h"
+#include "mesh/dot/vertex.h"
+
+int32_t dglFacetMesh::vertexAt(const dglPlace& place, dglFacetRole role) {
+  const auto [found, isNew] = byPlace_.try_emplace(place, static_cast<int32_t>(vertices_.size()));
+  if (isNew) vertices_.push_back({place, role});
+  dglFacetVertex& vertex = vertices_[found->second];
+  vertex.role = std::min(vertex.role, role);
+  return found->second;
+}
+
+int32_t dglFacetMesh::vertexAt(dglGridPoint* point) {
+  if (point->vertex < 0) {
+    point->vertex = vertexAt(point->place, dglFacetRole::LATTICE);
+    std::copy_n(point->position, 3, vertices_[point->vertex].position);
+    vertices_[point->vertex].isPlaced = true;
+  }
+  return point->vertex;
+}
+
+void dglFacetMesh::addTriangle(const std::array<int32_t, 3>& corners) {
+  const auto number = static_cast<int32_t>(triangles_.size());
+  dglFacet& triangle = triangles_.emplace_back(dglFacet{corners, {}});
+  for (int i = 0; i < 3; i++) {
+    triangle.nextUse[i] = vertices_[corners[i]].firstUse;
+    vertices_[corners[i]].firstUse = 3 * number + i;
+  }
+}
+
+// Into triangles. False when some of the polygon is left over.
+bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triangles) const {
+  // Whole numbers, and a power of two between the directions, keep the cutter's answers exact.
+  const int exponent = std::ilogb(std::clamp(stretch, 1e-9, 1e9));
+  std::vector<dotPolygonCorner> loop;
+  dglWide area = 0;
+  double perimeter = 0;
+  const auto from = [&](size_t i) {
+    return vertices_[polygon[i % polygon.size()]].place - vertices_[polygon[0]].place;
+  };
+  for (size_t i = 0; i < polygon.size(); i++) {
+    const dglPlace here = from(i), next = from(i + 1);
+    loop.push_back({nullptr, {static_cast<double>(here[0]), std::ldexp(here[1], exponent)}});
+    area += dglCross(here, next);
+    perimeter += std::abs(next[0] - here[0]) + std::abs(next[1] - here[1]);
+  }
+  // Crossings lie up to half a quantum beside their edge, which may turn slivers over: then the
+  // second attempt leaves these out.
+  for (bool tolerant : {false, true}) {
+    std::vector<dotPolygonCorner> rest = loop;
+    dglWide missing = area;
+    triangles->clear();
+    dotPolygonCutEars(
+        &rest, 2, tolerant,
+        [&](const dotPolygonCorner& a, const dotPolygonCorner& b, const dotPolygonCorner& c) {
+          const auto number = [&](const dotPolygonCorner& corner) {
+            return polygon[&corner - rest.data()];
+          };
+          triangles->push_back({number(a), number(b), number(c)});
+          const auto& t = triangles->back();
+          missing -= dglTurn(vertices_[t[0]].place, vertices_[t[1]].place, vertices_[t[2]].place);
+          return true;
+        });
+    if (std::fabs(static_cast<double>(missing)) <= 4 * perimeter) return true;
+  }
+  return false;
+}
+
+// Polygons with the same sides, each around a single piece: where several ways lead through a
+// vertex, each one turns left as far as it can.
+std::vector<dglFacetMesh::Polygon> dglFacetMesh::separate(
+    const std::vector<Polygon>& polygons) const {
+  struct Corner {
+    int32_t vertex, before, after;  // vertices
+    int32_t next;                   // number of the corner after this one
+  };
+  std::vector<Corner> corners;
+  for (const Polygon& polygon : polygons) {
+    const size_t count = polygon.size(), first = corners.size();
+    for (size_t i = 0; i < count; i++) {
+      corners.push_back({polygon[i], polygon[(i + count - 1) % count], polygon[(i + 1) % count],
+                         static_cast<int32_t>(first + (i + 1) % count)});
+    }
+  }
+  std::vector<int32_t> order(corners.size());
+  for (size_t i = 0; i < order.size(); i++) order[i] = static_cast<int32_t>(i);
+  std::sort(order.begin(), order.end(),
+            [&](int32_t a, int32_t b) { return corners[a].vertex < corners[b].vertex; });
+
+  constexpr int32_t kNone = -1;
+  // For each way in the corner with the way out.
+  std::vector<int32_t> wayOn(corners.size(), kNone);
+  for (size_t i = 0, end; i < order.size(); i = end) {
+    const int32_t vertex = corners[order[i]].vertex;
+    for (end = i + 1; end < order.size() && corners[order[end]].vertex == vertex;) end++;
+    if (end == i + 1) {
+      wayOn[order[i]] = order[i];
+      continue;
+    }
+    // All ways counter-clockwise; from each way in the next way out lies clockwise.
+    struct Way {
+      dglPlace direction;
+      int32_t corner;
+      bool leadsOut;
+    };
+    std::vector<Way> ways;
+    const dglPlace at = vertices_[vertex].place;
+    for (size_t k = i; k < end; k++) {
+      const Corner& corner = corners[order[k]];
+      ways.push_back({vertices_[corner.before].place - at, order[k], false});
+      ways.push_back({vertices_[corner.after].place - at, order[k], true});
+    }
+    std::sort(ways.begin(), ways.end(), [](const Way& a, const Way& b) {
+      const int order = dglCompareDirections(a.direction, b.direction);
+      return order ? order < 0 : a.leadsOut && !b.leadsOut;
+    });
+    std::vector<int32_t> waiting;  // ways out without a way in
+    for (size_t k = 0; k < 2 * ways.size(); k++) {
+      const Way& way = ways[k % ways.size()];
+      if (way.leadsOut) {
+        if (k < ways.size()) waiting.push_back(way.corner);
+      } else if (wayOn[way.corner] == kNone && !waiting.empty()) {
+        wayOn[way.corner] = waiting.back();
+        waiting.pop_back();
+      }
+    }
+  }
+
+  std::vector<Polygon> pieces;
+  std::vector<bool> used(corners.size());
+  for (size_t i = 0; i < corners.size(); i++) {
+    Polygon piece;
+    for (int32_t k = static_cast<int32_t>(i); !used[k]; k = corners[wayOn[k]].next) {
+      used[k] = true;
+      piece.push_back(corners[k].vertex);
+    }
+    if (piece.size() > 2) pieces.push_back(std::move(piece));
+  }
+  return pieces;
+}
+
+bool dglFacetMesh::addPolygons(const std::vector<Polygon>& polygons, double stretch) {
+  bool isFull = true;
+  Triangles triangles;
+  for (const Polygon& piece : separate(polygons)) {
+    if (!cut(piece, stretch, &triangles)) {
+      isFull = fillUntangled(piece, stretch) && isFull;
+      continue;
+    }
+    for (const auto& corners : triangles) addTriangle(corners);
+  }
+  return isFull;
+}
+
+// For polygons that cross themselves: crossings with the lattice lie up to half a quantum beside
+// their edge, which is enough in narrow places.
+bool dglFacetMesh::fillUntangled(const Polygon& polygon, double stretch) {
+  std::vector<dglPlace> places;
+  for (int32_t vertex : polygon) places.push_back(vertices_[vertex].place);
+  std::vector<Polygon> parts;
+  for (const std::vector<dglPlace>& part : dglTrimUntangle(places)) {
+    parts.emplace_back();
+    for (const dglPlace& place : part) {
+      parts.back().push_back(vertexAt(place, dglFacetRole::CROSSING));
+    }
+  }
+  bool isFull = !parts.empty();
+  Triangles triangles;
+  for (const Polygon& piece : separate(parts)) {
+    isFull = cut(piece, stretch, &triangles) && isFull;
+    for (const auto& corners : triangles) addTriangle(corners);
+  }
+  return isFull;
+}
+
+const double* dglFacetMesh::position(int32_t number) {
+  dglFacetVertex& vertex = vertices_[number];
+  if (!vertex.isPlaced) {
+    double uv[2];
+    dglTrimParameters(context_, vertex.place, uv);
+    if (dglSurfaceGetPoint(context_->surface, uv, vertex.position)) return nullptr;
+    vertex.isPlaced = true;
+  }
+  return vertex.position;
+}
+
+namespace {
+
+// The vertex of the shape's mesh at a place of the surface.
+dotVertex* dglTrimVertex(const dglTrimContext* context, const dglPlace& place,
+                         const float position[3]) {
+  double uv[2], normal[3];
+  dglTrimParameters(context, place, uv);
+  float turned[3] = {0, 0, 1};
+  if (dglSurfaceGetNormal(context->surface, uv, normal) == 0) {
+    const double side = dglSurfaceIsForward(context->surface) ? 1 : -1;
+    for (int i = 0; i < 3; i++) turned[i] = static_cast<float>(side * normal[i]);
+  }
+  return dotOctreeInsertVertex(context->octree, DOT_VERTEX_NORMAL, position, turned, nullptr,
+                               nullptr, nullptr);
+}
+
+}  // namespace
+
+// The positions in single precision, of the vertices that are in use. False when one has none.
+bool dglFacetMesh::listPositions(std::vector<std::array<float, 3>>* positions) {
+  double size = 0;
+  std::vector<bool> isUsed(vertices_.size());
+  for (const dglFacet& triangle : triangles_) {
+    if (triangle.corners[0] < 0) continue;
+    for (int32_t corner : triangle.corners) {
+      corner = inSpace(corner);
+      if (isUsed[corner]) continue;
+      isUsed[corner] = true;
+      const double* point = position(corner);
+      if (!point || !std::isfinite(point[0] + point[1] + point[2])) return false;
+      for (int i = 0; i < 3; i++) size = std::max(size, std::fabs(point[i]));
+    }
+  }
+  // Sines of whole turns are almost 0. Without the noise both sides of a seam have the same place.
+  constexpr double kNoise = 1e-11;
+  positions->resize(vertices_.size());
+  for (size_t i = 0; i < vertices_.size(); i++) {
+    for (int k = 0; isUsed[i] && k < 3; k++) {
+      const double value = vertices_[i].position[k];
+      (*positions)[i][k] = std::fabs(value) > kNoise * size ? static_cast<float>(value) : 0;
+    }
+  }
+  return size <= FLT_MAX;
+}
+
+bool dglFacetMesh::emit() {
+  std::vector<std::array<float, 3>> positions;
+  if (!listPositions(&positions)) {
+    dpgError(DGL_ERROR_GEOMETRY, 2, "A face has corners without a place in space\n");
+    return false;
+  }
+  std::vector<dotVertex*> made(vertices_.size());
+  const bool forward = dglSurfaceIsForward(context_->surface);
+  bool isEmpty = true;
+  for (const dglFacet& triangle : triangles_) {
+    if (triangle.corners[0] < 0) continue;
+    dotVertex* corners[3];
+    for (int i = 0; i < 3; i++) {
+      const int32_t corner = inSpace(triangle.corners[i]);
+      if (!made[corner]) {
+        made[corner] = dglTrimVertex(context_, vertices_[corner].place, positions[corner].data());
+      }
+      corners[i] = made[corner];
+    }
+    // In a pole two corners are one point.
+    if (corners[0]->coord == corners[1]->coord || corners[1]->coord == corners[2]->coord ||
+        corners[2]->coord == corners[0]->coord) {
+      continue;
+    }
+    if (!forward) std::swap(corners[1], corners[2]);
+    dotGroupAddTriangle(context_->octree, context_->group, corners[0], corners[1], corners[2]);
+    isEmpty = false;
+  }
+  if (isEmpty) dpgError(DGL_ERROR_GEOMETRY, 2, "A face has no area\n");
+  return !isEmpty;
+}

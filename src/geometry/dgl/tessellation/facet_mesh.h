@@ -1,0 +1,101 @@
+// Inside the library: the triangles of one face while they are still places in its parameter plane.
+//
+// A place is one vertex, whoever asks for it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "geometry/dgl/tessellation/exact.h"
+
+struct dglGridPoint;
+struct dglTrimContext;
+struct dmdVector;
+
+// The strongest reason why a vertex is there.
+enum class dglFacetRole : uint8_t {
+  CORNER,    // of a trim polygon
+  CROSSING,  // of a trim polygon with the lattice: the face can do without it
+  LATTICE,
+};
+
+struct dglFacetVertex {
+  dglPlace place;
+  dglFacetRole role;
+  int32_t firstUse = -1;  // 3 * triangle + corner, or -1
+  int32_t twin = -1;      // a corner next to it, whose place in space it takes; or -1
+  int32_t busy = -1;      // number of the clean-up's last round that changed something beside it
+  bool isPlaced = false;
+  double position[3] = {};  // when `isPlaced`
+};
+
+struct dglFacet {
+  std::array<int32_t, 3> corners;  // counter-clockwise; the first is -1 when the triangle is gone
+  std::array<int32_t, 3> nextUse;  // of each corner, as in dglFacetVertex
+};
+
+class dglFacetMesh {
+ public:
+  explicit dglFacetMesh(const dglTrimContext* context) : context_(context) {}
+
+  int32_t vertexAt(const dglPlace& place, dglFacetRole role);
+  int32_t vertexAt(dglGridPoint* point);
+  void setTwin(int32_t vertex, int32_t corner) { vertices_[vertex].twin = corner; }
+
+  // Fills what lies to the left of these polygons, which may touch each other and themselves.
+  // `stretch`: how long a quantum of v is on the surface, by that of u. False when a part of it
+  // stayed empty.
+  bool addPolygons(const std::vector<std::vector<int32_t>>& polygons, double stretch);
+  void addTriangle(const std::array<int32_t, 3>& corners);
+
+  // Where an edge of the face passes the lattice, the neighbouring face has no vertex. So those go,
+  // except for places where an edge of the parameter plane is a single point (facet_clean.cpp).
+  void removeCrossings(double stretch);
+
+  // Next to the edges of a curved face slivers may face the wrong way. They get another shape, by
+  // the turn of a side or the loss of a point of the lattice.
+  void removeSlivers(double stretch);
+
+  // Adds everything to the context's group. False after a report; the group is as before then.
+  bool emit();
+
+ private:
+  using Polygon = std::vector<int32_t>;
+  using Triangles = std::vector<std::array<int32_t, 3>>;
+
+  std::vector<Polygon> separate(const std::vector<Polygon>& polygons) const;
+  bool cut(const Polygon& polygon, double stretch, Triangles* triangles) const;
+  bool fillUntangled(const Polygon& polygon, double stretch);
+
+  // The triangles round a vertex. The outline leads round them counter-clockwise, without the
+  // vertex.
+  struct Fan {
+    std::vector<int32_t> triangles;
+    Polygon outline;  // empty when they aren't a single fan
+    bool isClosed;
+  };
+  Fan findFan(int32_t vertex) const;
+  void replace(const std::vector<int32_t>& old, const Triangles& triangles);
+  bool removeCrossing(int32_t vertex, double stretch, int32_t round);
+  bool moveInside(int32_t vertex, const Polygon& outline, const double up[3], Triangles* triangles);
+  bool isOnEdge(int32_t vertex, const Polygon& outline);
+  void improve(int32_t triangle, double stretch);
+  double rateShape(const Triangles& triangles, const dmdVector& up);
+  int32_t findTriangle(int32_t a, int32_t b) const;  // the one to the left of a side, or -1
+  bool followsSurface(const Triangles& triangles, const double up[3], double tolerance);
+
+  // The vertex that stands for this one in space.
+  int32_t inSpace(int32_t vertex) const {
+    const dglFacetVertex& at = vertices_[vertex];
+    return at.twin >= 0 && at.role != dglFacetRole::CORNER ? at.twin : vertex;
+  }
+  bool listPositions(std::vector<std::array<float, 3>>* positions);
+  const double* position(int32_t vertex);  // null where the surface has none
+
+  const dglTrimContext* context_;
+  std::vector<dglFacetVertex> vertices_;
+  std::vector<dglFacet> triangles_;
+  std::unordered_map<dglPlace, int32_t, dglPlaceHash> byPlace_;
+};

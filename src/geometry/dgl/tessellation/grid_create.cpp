@@ -1,0 +1,336 @@
+// The lattice of each kind of surface. The values along u and v are those at which a polyline along
+// the surface's most curved line in that direction has its corners.
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dgl/tessellation/curve_tess.h"
+#include "geometry/dgl/tessellation/grid.h"
+#include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dmd/vector.h"
+
+namespace {
+
+using Values = std::vector<double>;
+
+constexpr double kHalfTurn = 3.14159265358979323846;
+
+// The corners of a polyline along the surface, and how far the surface leaves it.
+struct Lines {
+  Values values;
+  double height = 0;
+};
+
+// Puts the limit of the job back.
+class ChordLimit {
+ public:
+  explicit ChordLimit(double height) {
+    dglLimits.maxChordHeight = height;
+    dglLimits.maxChordHeightSquared = height < kNoLimit ? height * height : kNoLimit;
+  }
+  ~ChordLimit() { dglLimits = saved_; }
+  ChordLimit(const ChordLimit&) = delete;
+
+ private:
+  const dglSettings saved_ = dglLimits;
+};
+
+// Over a range of a curve's parameter. False after a report.
+bool curveLines(dglCurve* curve, const double range[2], Lines* lines,
+                std::vector<dmdVector>* points = nullptr) {
+  uint32_t flags;
+  double saved[2];
+  dglCurveGetRange(curve, &flags, saved);
+  dglCurveCalculateInfo(curve, range);
+  dglCTessContext tessellation = {};
+  tessellation.curve = curve;
+  tessellation.sense = 1;
+  const bool converted = dglCTessConvert(&tessellation) == 0;
+  *lines = {};
+  if (converted) {
+    dglCTessMerge(&tessellation);
+    for (const dglCTessPoint* p = tessellation.head; p; p = p->next) {
+      lines->values.push_back(p->t);
+      lines->height = std::max(lines->height, p->height);
+      if (points) points->push_back(p->point);
+    }
+    if (lines->values.size() == 1) lines->values.push_back(range[1]);
+  }
+  dglCTessClear(&tessellation);
+  dglCurveSetRange(curve, flags, saved);
+  return converted && lines->values.size() >= 2;
+}
+
+// The same for a circle or an ellipse that isn't there, by its two half axes. An edge of the face
+// that runs along it has its corners on these lines.
+bool arcLines(const double axisX[3], const double axisY[3], double factor, const double range[2],
+              Lines* lines) {
+  constexpr double kOrigin[3] = {0, 0, 0};
+  dglCurve* arc = dglCurveCreateCircle(kOrigin, axisX, axisY, nullptr, factor);
+  const bool found = arc && curveLines(arc, range, lines);
+  dglCurveRelease(arc);
+  return found;
+}
+
+// An arc of a circle, in equal steps.
+struct Arc {
+  double radius;
+  const double* range;
+
+  double span() const { return std::fabs(range[1] - range[0]); }
+  double height(int64_t steps) const { return radius * (1 - std::cos(0.5 * span() / steps)); }
+
+  // The fewest that stay within a chord height and the other limits.
+  int64_t countSteps(double chordHeight) const {
+    constexpr double kMost = 1e6;
+    double step = std::min(2 * dglLimits.maxEdgeAngle, 0.5 * kHalfTurn);
+    if (chordHeight < radius) step = std::min(step, 2 * std::acos(1 - chordHeight / radius));
+    return static_cast<int64_t>(std::clamp(std::ceil(span() / step - 1e-9), 1.0, kMost));
+  }
+
+  Values lines(int64_t steps) const {
+    Values values;
+    for (int64_t i = 0; i < steps; i++) {
+      values.push_back(range[0] + i * (range[1] - range[0]) / steps);
+    }
+    values.push_back(range[1]);
+    return values;
+  }
+};
+
+// The lattice of a surface that is curved both ways: in the middle of a square both heights count.
+// There are fewest squares when both are equal.
+int createCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
+  const double limit = dglLimits.maxChordHeight;
+  const double heightV = v.height(v.countSteps(0.5 * limit));
+  const int64_t stepsU = u.countSteps(limit - heightV);
+  const int64_t stepsV = v.countSteps(limit - u.height(stepsU));
+  return dglGridCreateLattice(context, u.lines(stepsU), v.lines(stepsV));
+}
+
+// Whether a range contains `value` or a place whole turns away from it.
+bool containsAngle(const double range[2], double value) {
+  const double turn = 2 * kHalfTurn;
+  return value + turn * std::ceil((range[0] - value) / turn) <= range[1];
+}
+
+Values ends(const double range[2]) { return {range[0], range[1]}; }
+
+// How much larger than the surface itself its offset may be, where its radius is `radius`.
+double offsetFactor(const dglSurface* surface, double radius) {
+  return surface->flags & DGL_SURFACE_OFFSET ? 1 + std::fabs(surface->offset) / radius : 1;
+}
+
+int createCylinder(dglTrimContext* context) {
+  const dglSurface* surface = context->surface;
+  const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
+  const double factor = offsetFactor(surface, length(dmdVector(frame->axisX)));
+  Lines u;
+  if (!arcLines(frame->axisX, frame->axisY, factor, surface->rangeU, &u)) return -1;
+  return dglGridCreateLattice(context, u.values, ends(surface->rangeV));
+}
+
+int createCone(dglTrimContext* context) {
+  const dglSurface* surface = context->surface;
+  const auto* cone = static_cast<const dglSurfaceCone*>(surface->data);
+  const double* range = surface->rangeV;
+  const double largest = std::max(std::fabs(cone->slope * range[0] + cone->scaleZ),
+                                  std::fabs(cone->slope * range[1] + cone->scaleZ));
+  const double radius = largest * length(dmdVector(cone->frame.axisX));
+  Lines u;
+  if (!arcLines(cone->frame.axisX, cone->frame.axisY, largest * offsetFactor(surface, radius),
+                surface->rangeU, &u)) {
+    return -1;
+  }
+  Values v = ends(range);
+  if (range[0] < cone->apexV && cone->apexV < range[1]) v.insert(v.begin() + 1, cone->apexV);
+  return dglGridCreateLattice(context, u.values, v);
+}
+
+int createExtrusion(dglTrimContext* context) {
+  const dglSurface* surface = context->surface;
+  const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
+  Lines u;
+  if (!curveLines(extrusion->curve, surface->rangeU, &u)) return -1;
+  return dglGridCreateLattice(context, u.values, ends(surface->rangeV));
+}
+
+int createSphere(dglTrimContext* context) {
+  const dglSurface* surface = context->surface;
+  const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
+  const double* range = surface->rangeV;
+  const double factor = offsetFactor(surface, length(dmdVector(frame->axisX)));
+  const bool hasEquator = containsAngle(range, 0) || containsAngle(range, kHalfTurn);
+  const double widest =
+      hasEquator ? 1 : std::max(std::fabs(std::cos(range[0])), std::fabs(std::cos(range[1])));
+  const double radius = factor * length(dmdVector(frame->axisX));
+  return createCurved(context, {widest * radius, surface->rangeU}, {radius, range});
+}
+
+int createTorus(dglTrimContext* context) {
+  const dglSurface* surface = context->surface;
+  const auto* torus = static_cast<const dglSurfaceTorus*>(surface->data);
+  const double* range = surface->rangeV;
+  const double major =
+      std::max(length(dmdVector(torus->majorAxisX)), length(dmdVector(torus->majorAxisY)));
+  const double minor = length(dmdVector(torus->minorAxisX));
+  const double factor = offsetFactor(surface, minor);
+
+  // The widest parallel lies at an end of the range or where the tube is farthest out or in.
+  const double outX = dot(torus->minorAxisX, torus->unitMajorAxisX);
+  const double outY = dot(torus->minorAxisY, torus->unitMajorAxisX);
+  const double farthest = std::atan2(outY, outX), reach = std::hypot(outX, outY);
+  const auto radiusAt = [&](double v) {
+    return std::fabs(major + factor * reach * std::cos(v - farthest));
+  };
+  double widest = std::max(radiusAt(range[0]), radiusAt(range[1]));
+  for (double v : {farthest, farthest + kHalfTurn}) {
+    if (containsAngle(range, v)) widest = std::max(widest, radiusAt(v));
+  }
+  return createCurved(context, {widest, surface->rangeU}, {factor * minor, range});
+}
+
+// How far points lie from the axis.
+double largestRadius(const dglSurfaceRevolve* revolve, const std::vector<dmdVector>& points) {
+  double largest = 0;
+  for (const dmdVector& point : points) {
+    largest = std::max(largest, length(cross(revolve->axis, point - dmdVector(revolve->point))));
+  }
+  return largest;
+}
+
+// The parameters at which the profile passes the axis, between two of its corners each.
+Values findAxisCrossings(const dglSurfaceRevolve* revolve, const Values& v) {
+  const dmdVector outwards = cross(revolve->planeNormal, revolve->axis);
+  const auto side = [&](double t) {
+    double point[3];
+    if (dglCurveGetPoint(revolve->curve, t, point)) return 0.0;
+    return dot(dmdVector(point) - dmdVector(revolve->point), outwards);
+  };
+  Values crossings;
+  for (size_t i = 1; i < v.size(); i++) {
+    double low = v[i - 1], high = v[i];
+    const double before = side(low);
+    if (before * side(high) >= 0) continue;
+    for (int step = 0; step < 60; step++) {
+      const double middle = 0.5 * (low + high);
+      (before * side(middle) > 0 ? low : high) = middle;
+    }
+    crossings.push_back(high);
+  }
+  return crossings;
+}
+
+int createRevolve(dglTrimContext* context) {
+  const dglSurface* surface = context->surface;
+  const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
+  Lines profile;
+  std::vector<dmdVector> points;
+  {
+    const ChordLimit limit(0.5 * dglLimits.maxChordHeight);
+    if (!curveLines(revolve->curve, surface->rangeV, &profile, &points)) return -1;
+  }
+  const double radius = largestRadius(revolve, points);
+  if (!(radius > 0)) {
+    return dpgError(9031, 2, "Largest radius calc. failed in dglGridCreateRevolveLattice\n");
+  }
+  const double factor = radius * offsetFactor(surface, radius);
+  constexpr double kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0};
+  Lines u;
+  if (profile.values.size() > 2) {
+    const Arc arc = {factor, surface->rangeU};
+    u.values = arc.lines(arc.countSteps(dglLimits.maxChordHeight - profile.height));
+  } else if (!arcLines(kX, kY, factor, surface->rangeU, &u)) {
+    return -1;
+  }
+  // A square over such a place would be a bow tie.
+  if (revolve->crossesPlane && !revolve->leavesPlane) {
+    const Values crossings = findAxisCrossings(revolve, profile.values);
+    profile.values.insert(profile.values.end(), crossings.begin(), crossings.end());
+    std::sort(profile.values.begin(), profile.values.end());
+  }
+  return dglGridCreateLattice(context, u.values, profile.values);
+}
+
+// Adds the corners of one rail, as shares of its range.
+bool addRail(dglCurve* rail, const double rangeU[2], Values* u) {
+  const double start = rail->range[0], span = rail->range[1] - start;
+  const double range[2] = {start + rangeU[0] * span, start + rangeU[1] * span};
+  Lines lines;
+  if (!curveLines(rail, range, &lines)) return false;
+  for (double t : lines.values) u->push_back(span != 0 ? (t - start) / span : 0);
+  return true;
+}
+
+// Rails that turn against each other twist the squares between them. A square's two triangles lie
+// up to a quarter of its twist away from the surface, and cuts divide the twist by their number.
+int createRuled(dglTrimContext* context) {
+  dglSurface* surface = context->surface;
+  const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
+  const double *rangeU = surface->rangeU, *rangeV = surface->rangeV;
+  Values u = ends(rangeU);
+  if (!addRail(ruled->curve1, rangeU, &u) || !addRail(ruled->curve2, rangeU, &u)) return -1;
+  for (double& value : u) value = std::clamp(value, rangeU[0], rangeU[1]);
+  std::sort(u.begin(), u.end());
+  u.erase(std::unique(u.begin(), u.end()), u.end());
+
+  const auto across = [&](double at) {
+    const double low[2] = {at, rangeV[0]}, high[2] = {at, rangeV[1]};
+    double a[3] = {}, b[3] = {};
+    const bool found =
+        dglSurfaceGetPoint(surface, low, a) == 0 && dglSurfaceGetPoint(surface, high, b) == 0;
+    return found ? dmdVector(b) - dmdVector(a) : dmdVector(0, 0, 0);
+  };
+  constexpr double kMostCuts = 1000;
+  const auto countCuts = [&](double value) { return std::clamp(std::ceil(value), 1.0, kMostCuts); };
+  Values twists;
+  for (size_t i = 1; i < u.size(); i++) {
+    twists.push_back(length(across(u[i]) - across(u[i - 1])) / (4 * dglLimits.maxChordHeight));
+  }
+  const double rows =
+      countCuts(std::sqrt(twists.empty() ? 0 : *std::max_element(twists.begin(), twists.end())));
+  Values fineU = {rangeU[0]}, v;
+  for (size_t i = 1; i < u.size(); i++) {
+    const double columns = countCuts(twists[i - 1] / rows);
+    for (double k = 1; k < columns; k++) {
+      fineU.push_back(u[i - 1] + k / columns * (u[i] - u[i - 1]));
+    }
+    fineU.push_back(u[i]);
+  }
+  for (double k = 0; k < rows; k++) v.push_back(rangeV[0] + k / rows * (rangeV[1] - rangeV[0]));
+  v.push_back(rangeV[1]);
+  return dglGridCreateLattice(context, fineU, v);
+}
+
+}  // namespace
+
+int dglGridCreate(dglTrimContext* context) {
+  const dglSurface* surface = context->surface;
+  switch (surface->type) {
+    case DGL_SURFACE_CONE:
+      return createCone(context);
+    case DGL_SURFACE_CYLINDER:
+      return createCylinder(context);
+    case DGL_SURFACE_EXTRUSION:
+      return createExtrusion(context);
+    case DGL_SURFACE_REVOLVE:
+      return createRevolve(context);
+    case DGL_SURFACE_RULED:
+      return createRuled(context);
+    case DGL_SURFACE_SPHERE:
+      return createSphere(context);
+    case DGL_SURFACE_TORUS:
+      return createTorus(context);
+  }
+  if (dglGridCreateLattice(context, ends(surface->rangeU), ends(surface->rangeV))) return -1;
+  if (surface->type == DGL_SURFACE_NURB) dglGridRefineNurbLattice(context);
+  return 0;
+}

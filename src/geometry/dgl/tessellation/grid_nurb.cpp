@@ -1,0 +1,200 @@
+// Lattices of NURB surfaces. The lines that the control net asks for come first; then each square
+// is compared with the tangent plane in its middle and cut until it is flat.
+
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dgl/tessellation/curve_tess.h"
+#include "geometry/dgl/tessellation/grid.h"
+#include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dmd/vector.h"
+#include "geometry/dnrb/surface_lines.h"
+#include "platform/plat/env.h"
+
+namespace {
+
+// How far a line may move to meet a corner, in quanta.
+constexpr int64_t kSameLine = 10000;
+
+// How many cuts a square may have behind it, and how many it must have.
+struct Levels {
+  uint8_t least, most;
+};
+
+// "dglSURFACE_MIN" and "dglSURFACE_MAX" are read once.
+const Levels& getLevels() {
+  static const Levels levels = [] {
+    const auto read = [](const char* name, uint8_t usual) {
+      const char* text = plat::GetEnv(name);
+      return text ? static_cast<uint8_t>(strtol(text, nullptr, 10)) : usual;
+    };
+    return Levels{read("dglSURFACE_MIN", 0), read("dglSURFACE_MAX", 30)};
+  }();
+  return levels;
+}
+
+// Cuts the square, and the upper part again, at each of the values but the first and the last,
+// which are the ends of the surface. Returns the last part.
+dglGridSquare* cutAtLines(dglTrimContext* context, dglGridSquare* square, int direction,
+                          uint32_t count, const double* values) {
+  for (uint32_t i = 1; i + 1 < count; i++) {
+    const int64_t value = dglTrimSnapLine(
+        context, direction, std::llround(values[i] / context->quantum[direction]), kSameLine);
+    dglGridSquare* upper = dglGridSquareSubDivide(context, square, direction, value);
+    if (upper) square = upper;
+  }
+  return square;
+}
+
+double angle(const dmdVector& a, const dmdVector& b) {
+  const double cosine = dot(a, b);
+  return cosine >= 1 ? 0 : cosine <= -1 ? 3.141592653589793 : std::acos(cosine);
+}
+
+// Whether the normals in the middle, a and b of a line across the square turn in some other way
+// than evenly.
+bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector& b) {
+  const double toA = angle(a, middle), toB = angle(b, middle), whole = angle(b, a);
+  return std::fabs(toA - toB) >= dglLimits.maxEdgeAngle ||
+         std::fabs(whole - (toA + toB)) >= dglLimits.maxEdgeAngle;
+}
+
+}  // namespace
+
+int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* square) {
+  double low[2], high[2];
+  dglTrimParameters(context, square->corners[0]->place, low);
+  dglTrimParameters(context, square->corners[2]->place, high);
+
+  // The square in quarters: 0 to 4 along u and v.
+  const auto parameters = [&](int i, int j, double uv[2]) {
+    uv[0] = low[0] + i * 0.25 * (high[0] - low[0]);
+    uv[1] = low[1] + j * 0.25 * (high[1] - low[1]);
+  };
+  const auto pointAt = [&](int i, int j) {
+    double uv[2], point[3] = {};
+    parameters(i, j, uv);
+    dglSurfaceGetPoint(context->surface, uv, point);
+    return dmdVector(point);
+  };
+  const auto normalAt = [&](int i, int j, dmdVector* normal) {
+    double uv[2], value[3] = {};
+    parameters(i, j, uv);
+    const bool found = dglSurfaceGetNormal(context->surface, uv, value) == 0;
+    *normal = value;
+    return found;
+  };
+
+  const dmdVector middle = pointAt(2, 2);
+  dmdVector normal;
+  const bool hasNormal = normalAt(2, 2, &normal);
+  const auto height = [&](const dmdVector& point) {
+    return std::fabs(dot(point - middle, normal));
+  };
+
+  // Along the middle lines: first the one that runs with v, then the one with u.
+  constexpr int kSamples[8][2] = {{2, 0}, {2, 4}, {2, 3}, {2, 1}, {0, 2}, {4, 2}, {1, 2}, {3, 2}};
+  dmdVector samples[8];
+  double heights[8] = {};
+  for (int i = 0; i < 8; i++) {
+    const int cut = i < 4 ? DGL_CUT_V : DGL_CUT_U;
+    samples[i] = pointAt(kSamples[i][0], kSamples[i][1]);
+    if (hasNormal) heights[i] = height(samples[i]);
+    if (heights[i] >= dglLimits.maxChordHeight) return cut;
+    if (i % 2 == 0) continue;
+    double ends[2][3], centre[3];
+    samples[i - 1].store(ends[0]);
+    samples[i].store(ends[1]);
+    middle.store(centre);
+    if (dglCTessTurnCheck(ends[0], ends[1], centre) == DGL_TURN_SHARP) return cut;
+  }
+  if (!hasNormal) return 0;
+
+  // In the corners and halfway to them: the direction that bends more towards such a place is cut.
+  const auto cutTowards = [&](int alongU, int alongV) {
+    return heights[alongV] < heights[alongU]    ? DGL_CUT_U
+           : heights[alongV] == heights[alongU] ? DGL_CUT_U | DGL_CUT_V
+                                                : DGL_CUT_V;
+  };
+  constexpr int kCornerU[4] = {4, 5, 5, 4}, kCornerV[4] = {0, 0, 1, 1};
+  for (int k = 0; k < 4; k++) {
+    if (height(square->corners[k]->position) >= dglLimits.maxChordHeight) {
+      return cutTowards(kCornerU[k], kCornerV[k]);
+    }
+  }
+  constexpr int kQuarters[4][2] = {{1, 1}, {3, 1}, {3, 3}, {1, 3}};
+  constexpr int kQuarterU[4] = {6, 7, 7, 6}, kQuarterV[4] = {3, 3, 2, 2};
+  for (int k = 0; k < 4; k++) {
+    if (height(pointAt(kQuarters[k][0], kQuarters[k][1])) >= dglLimits.maxChordHeight) {
+      return cutTowards(kQuarterU[k], kQuarterV[k]);
+    }
+  }
+
+  int cuts = 0;
+  dmdVector a, b;
+  if (square->cutsU == 0 && normalAt(0, 2, &a) && normalAt(4, 2, &b) &&
+      turnsUnevenly(a, normal, b)) {
+    cuts |= DGL_CUT_U;
+  }
+  if (square->cutsV == 0 && normalAt(2, 0, &a) && normalAt(2, 4, &b) &&
+      turnsUnevenly(a, normal, b)) {
+    cuts |= DGL_CUT_V;
+  }
+  return cuts;
+}
+
+namespace {
+
+void refineSquare(dglTrimContext* context, dglGridSquare* square) {
+  const Levels& levels = getLevels();
+  const auto halve = [&](dglGridSquare* part, int direction) {
+    const int64_t low = part->corners[0]->place[direction];
+    const int64_t high = part->corners[2]->place[direction];
+    constexpr int64_t kShare = 50;
+    const int64_t middle =
+        dglTrimSnapLine(context, direction, low + (high - low) / 2, (high - low) / kShare);
+    return dglGridSquareSubDivide(context, part, direction, middle);
+  };
+  for (;;) {
+    const int level = square->cutsU + square->cutsV;
+    if (level >= levels.most) return;
+    const int cuts =
+        level < levels.least ? DGL_CUT_U | DGL_CUT_V : dglGridSquareTestNurb(context, square);
+    dglGridSquare* right = cuts & DGL_CUT_U ? halve(square, 0) : nullptr;
+    const bool cutAcrossV = cuts & DGL_CUT_V && halve(square, 1);
+    if (cutAcrossV && right) halve(right, 1);
+    if (!right && !cutAcrossV) return;
+  }
+}
+
+}  // namespace
+
+void dglGridRefineNurbLattice(dglTrimContext* context) {
+  struct Free {
+    void operator()(double* values) const { free(values); }
+  };
+  uint32_t counts[2];
+  double* lines[2];
+  dnrbSurfaceGetTessellationParameters(static_cast<const dnrbSurface*>(context->surface->data),
+                                       dglLimits.maxChordHeight, &counts[0], &lines[0], &counts[1],
+                                       &lines[1]);
+  const std::unique_ptr<double, Free> owners[2] = {std::unique_ptr<double, Free>(lines[0]),
+                                                   std::unique_ptr<double, Free>(lines[1])};
+  cutAtLines(context, context->grid.squares, 0, counts[0], lines[0]);
+  for (dglGridSquare *square = context->grid.squares, *next; square; square = next) {
+    next = square->next;
+    cutAtLines(context, square, 1, counts[1], lines[1]);
+  }
+  // These lines count as one cut, so that no square is cut without need.
+  for (dglGridSquare* square = context->grid.squares; square; square = square->next) {
+    square->cutsU = square->cutsU > 0;
+    square->cutsV = square->cutsV > 0;
+  }
+  for (dglGridSquare* square = context->grid.squares; square; square = square->next) {
+    refineSquare(context, square);
+  }
+}

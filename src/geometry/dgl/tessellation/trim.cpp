@@ -1,0 +1,240 @@
+#include "geometry/dgl/tessellation/trim.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_set>
+
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/tessellation/curve_tess.h"
+#include "geometry/dgl/tessellation/trim_repair.h"
+
+namespace {
+
+// A hundred thousand million places across the face. Where its parameters are very large numbers
+// themselves, fewer: those that a double can tell apart.
+double chooseQuantum(double low, double high) {
+  constexpr double kSmallest = 1e-11, kMostQuanta = 1e15;
+  const double span = high - low, decades = std::log10(span);
+  double quantum = kSmallest;
+  if (span > 0 && (decades > 0 || decades < -1)) quantum *= std::pow(10, std::ceil(decades));
+  while (std::max(std::fabs(low), std::fabs(high)) > kMostQuanta * quantum) quantum *= 10;
+  return quantum;
+}
+
+}  // namespace
+
+void dglTrimSetQuanta(dglTrimContext* context, const double box[4]) {
+  for (int i = 0; i < 2; i++) context->quantum[i] = chooseQuantum(box[i], box[i + 2]);
+}
+
+dglPlace dglTrimQuantise(const dglTrimContext* context, const double uv[2]) {
+  return {{std::llround(uv[0] / context->quantum[0]), std::llround(uv[1] / context->quantum[1])}};
+}
+
+// At the ends of the surface's ranges these are exact, so that both sides of a seam are the same
+// place in space.
+void dglTrimParameters(const dglTrimContext* context, const dglPlace& place, double uv[2]) {
+  const double* ranges[2] = {context->surface->rangeU, context->surface->rangeV};
+  for (int i = 0; i < 2; i++) {
+    uv[i] = place[i] * context->quantum[i];
+    for (int end = 0; end < 2; end++) {
+      if (std::fabs(uv[i] - ranges[i][end]) <= context->quantum[i]) uv[i] = ranges[i][end];
+    }
+  }
+}
+
+namespace {
+
+void setBox(dglTrimPolygon* polygon) {
+  polygon->low = polygon->high = polygon->points.front();
+  for (const dglPlace& point : polygon->points) {
+    for (int i = 0; i < 2; i++) {
+      polygon->low[i] = std::min(polygon->low[i], point[i]);
+      polygon->high[i] = std::max(polygon->high[i], point[i]);
+    }
+  }
+}
+
+}  // namespace
+
+bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
+  setBox(polygon);
+  double scale[2];
+  for (int i = 0; i < 2; i++) {
+    const double span = polygon->high[i] - polygon->low[i];
+    scale[i] = span > 0 ? 1 / span : 1;
+  }
+  // Whether the way from a over b to c stands still or turns back at b.
+  const auto isSpike = [&scale](const dglPlace& a, const dglPlace& b, const dglPlace& c) {
+    constexpr double kBack = -0.9999995;
+    const dglPlace in = b - a, out = c - b;
+    const double x[2] = {in[0] * scale[0], in[1] * scale[1]};
+    const double y[2] = {out[0] * scale[0], out[1] * scale[1]};
+    const double lengths = std::hypot(x[0], x[1]) * std::hypot(y[0], y[1]);
+    return lengths == 0 || x[0] * y[0] + x[1] * y[1] < kBack * lengths;
+  };
+  std::vector<dglPlace>& points = polygon->points;
+  std::vector<dglPlace> kept;
+  for (size_t count = 0; count != points.size() && points.size() >= 3;) {
+    count = points.size();
+    kept.clear();
+    for (const dglPlace& point : points) {
+      while (kept.size() >= 2 && isSpike(kept[kept.size() - 2], kept.back(), point)) {
+        kept.pop_back();
+      }
+      if (kept.empty() || kept.back() != point) kept.push_back(point);
+    }
+    // Across the joint; the next round sees what this uncovers.
+    if (kept.size() >= 3 && isSpike(kept[kept.size() - 2], kept.back(), kept.front())) {
+      kept.pop_back();
+    }
+    if (kept.size() >= 3 && isSpike(kept.back(), kept.front(), kept[1])) kept.erase(kept.begin());
+    points.swap(kept);
+  }
+  return points.size() >= 3;
+}
+
+bool dglTrimOrientLoop(dglTrimPolygon* polygon) {
+  setBox(polygon);
+  const std::vector<dglPlace>& points = polygon->points;
+  dglWide area = 0;
+  for (size_t i = 2; i < points.size(); i++) area += dglTurn(points[0], points[i - 1], points[i]);
+  if (area == 0) return false;
+  polygon->clockwise = area < 0;
+  if (area < 0) std::reverse(polygon->points.begin() + 1, polygon->points.end());
+  return true;
+}
+
+namespace {
+
+// Gives corners with almost the same u, or v, the very same. So edges that should run along u or v
+// do, and lines of the lattice can run with them.
+void alignCorners(std::vector<dglTrimPolygon>* polygons) {
+  constexpr int64_t kAlmost = 100;
+  for (int direction = 0; direction < 2; direction++) {
+    std::vector<int64_t*> values;
+    for (dglTrimPolygon& polygon : *polygons) {
+      for (dglPlace& point : polygon.points) values.push_back(&point[direction]);
+    }
+    std::sort(values.begin(), values.end(),
+              [](const int64_t* a, const int64_t* b) { return *a < *b; });
+    int64_t common = values.front()[0];
+    for (int64_t* value : values) {
+      if (*value - common > kAlmost) common = *value;
+      *value = common;
+    }
+  }
+}
+
+void listCorners(dglTrimContext* context) {
+  for (int direction = 0; direction < 2; direction++) {
+    std::vector<int64_t>& corners = context->corners[direction];
+    for (const dglTrimPolygon& polygon : context->polygons) {
+      for (const dglPlace& point : polygon.points) corners.push_back(point[direction]);
+    }
+    std::sort(corners.begin(), corners.end());
+    corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+  }
+}
+
+}  // namespace
+
+int64_t dglTrimSnapLine(const dglTrimContext* context, int direction, int64_t value,
+                        int64_t reach) {
+  const std::vector<int64_t>& corners = context->corners[direction];
+  const auto above = std::lower_bound(corners.begin(), corners.end(), value);
+  int64_t nearest = value;
+  if (above != corners.end() && *above - value <= reach) {
+    nearest = *above;
+    reach = *above - value;
+  }
+  if (above != corners.begin() && value - above[-1] < reach) nearest = above[-1];
+  return nearest;
+}
+
+namespace {
+
+// A surface that other faces use too can't have the ranges of this one.
+void fitSurface(dglTrimContext* context, const double box[4]) {
+  dglSurface* surface = context->surface;
+  if (surface->refCount > 1) {
+    if (dglSurface* copy = dglSurfaceCopy(surface, nullptr)) {
+      dglFaceSetSurface(context->face, copy);
+      context->surface = surface = copy;
+    }
+  }
+  double low[2], high[2];
+  dglTrimParameters(context, dglTrimQuantise(context, box), low);
+  dglTrimParameters(context, dglTrimQuantise(context, box + 2), high);
+  double rangeU[2] = {low[0], high[0]}, rangeV[2] = {low[1], high[1]};
+  dglSurfaceCalculateInfo(surface, DGL_RANGE_U | DGL_RANGE_V | DGL_RANGE_WIDEN, rangeU, rangeV);
+}
+
+// Polygons and loops correspond in their order, so loops without one go to the end.
+void sortLoops(dglTrimContext* context) {
+  dglFace* face = context->face;
+  std::unordered_set<const dglLoop*> used;
+  for (const dglTrimPolygon& polygon : context->polygons) used.insert(polygon.loop);
+  std::vector<dglLoop*> unused;
+  for (dglLoop* loop = face->loops; loop; loop = loop->next) {
+    if (!used.count(loop)) unused.push_back(loop);
+  }
+  for (dglLoop* loop : unused) {
+    if (loop->next) dglFaceAddLoop(face, loop);
+  }
+  context->surface->flags |= DGL_SURFACE_FITTED;  // moving a loop takes it away
+}
+
+}  // namespace
+
+int dglTrimBoundaries(dglTrimContext* context) {
+  if (!context->polygons.empty()) return 0;
+  struct Outline {
+    dglLoop* loop;
+    std::vector<dglTrimSample> samples;
+  };
+  std::vector<Outline> outlines;
+  double box[4];
+  dglCTessClearBox(box);
+  for (dglLoop* loop = context->face->loops; loop; loop = loop->next) {
+    std::vector<dglTrimSample> samples = dglTrimLoopToPolygon(context->surface, loop);
+    if (samples.size() < 3) {
+      dpgError(9003, 4, "Failed to convert face boundary (%zu)\n", samples.size());
+      continue;
+    }
+    for (const dglTrimSample& sample : samples) {
+      for (int i = 0; i < 2; i++) {
+        box[i] = std::min(box[i], sample.uv[i]);
+        box[i + 2] = std::max(box[i + 2], sample.uv[i]);
+      }
+    }
+    outlines.push_back({loop, std::move(samples)});
+  }
+  if (outlines.empty()) return dpgError(9004, 3, "Failed to convert face boundaries\n");
+
+  dglTrimSetQuanta(context, box);
+  fitSurface(context, box);
+  std::vector<dglTrimPolygon>& polygons = context->polygons;
+  for (const Outline& outline : outlines) {
+    dglTrimPolygon& polygon = polygons.emplace_back();
+    polygon.loop = outline.loop;
+    for (const dglTrimSample& sample : outline.samples) {
+      polygon.points.push_back(dglTrimQuantise(context, sample.uv));
+    }
+  }
+  alignCorners(&polygons);
+  std::erase_if(polygons, [](dglTrimPolygon& polygon) { return !dglTrimRemoveSpikes(&polygon); });
+  if (polygons.empty()) return dpgError(9006, 3, "Failed to convert face boundaries\n");
+  for (dglTrimPolygon& polygon : polygons) {
+    if (!dglTrimOrientLoop(&polygon)) dpgError(9005, 2, "Failed to orientate face boundary\n");
+  }
+  if (dmdTrimLoopsResolve(context) || polygons.empty()) {
+    return dpgError(9007, 3, "Failed to convert face boundaries\n");
+  }
+  sortLoops(context);
+  listCorners(context);
+  return 0;
+}

@@ -1,0 +1,79 @@
+// From the edges of a loop to the corners of its polygon.
+
+#include <cmath>
+
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_part.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/tessellation/curve_tess.h"
+#include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dmd/vector.h"
+
+namespace {
+
+// How many members of a composite curve are in use; 0 for other curves.
+int32_t countMembers(const dglCurve* curve) {
+  if (curve->type != DGL_CURVE_COMPOSITE) return 0;
+  const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);
+  return span.last - span.first + 1;
+}
+
+// Whether the polygon follows the edge's curve in the parameter plane. The one in space is better:
+// neighbours, and both sides of a seam, get the same points from it.
+bool followsPsCurve(const dglEdge* edge) {
+  constexpr int32_t kPreferPS = 1;
+  const dglCurve *curve = edge->edge ? edge->edge->curve : nullptr, *psCurve = edge->primaryPSCurve;
+  return !curve || dglLimits.coedgePrefer == kPreferPS || curve->flags & DGL_CURVE_POINT ||
+         curve->range[0] == curve->range[1] || countMembers(curve) != countMembers(psCurve);
+}
+
+bool convertPsCurve(dglSurface* surface, dglCurve* curve, std::vector<dglTrimSample>* samples) {
+  dglCTessContext tessellation = {};
+  tessellation.curve = curve;
+  tessellation.sense = tessellation.onSurface = 1;
+  tessellation.surface = surface;
+  dglCTessClearBox(tessellation.uvBox);
+  const bool converted = dglCTessConvertCurve(&tessellation, 1) == 0;
+  for (const dglCTessPoint* p = tessellation.head; converted && p; p = p->next) {
+    samples->push_back(
+        {{p->point[0], p->point[1]}, {p->surfacePoint[0], p->surfacePoint[1], p->surfacePoint[2]}});
+  }
+  dglCTessClear(&tessellation);
+  return converted;
+}
+
+// Two edges meet in one corner even if their curves miss each other a little. Places far apart in
+// the parameter plane are two corners all the same: they may be one pole.
+bool isSameCorner(const dglSurface* surface, const dglTrimSample& a, const dglTrimSample& b) {
+  constexpr double kNear = 1e-3;
+  const double *u = surface->rangeU, *v = surface->rangeV;
+  return squaredLength(dmdVector(b.position) - dmdVector(a.position)) <=
+             dglLimits.toleranceSquared &&
+         std::fabs(a.uv[0] - b.uv[0]) <= kNear * (u[1] - u[0]) &&
+         std::fabs(a.uv[1] - b.uv[1]) <= kNear * (v[1] - v[0]);
+}
+
+}  // namespace
+
+std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop) {
+  std::vector<dglTrimSample> polygon, samples;
+  for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+    if (!edge->primaryPSCurve) continue;
+    samples.clear();
+    const bool converted = followsPsCurve(edge)
+                               ? convertPsCurve(surface, edge->primaryPSCurve, &samples)
+                               : dglTrimProjectEdge(surface, edge, &samples);
+    if (!converted) return {};
+    const bool meets = !polygon.empty() && !samples.empty() &&
+                       isSameCorner(surface, polygon.back(), samples.front());
+    polygon.insert(polygon.end(), samples.begin() + meets, samples.end());
+  }
+  if (polygon.size() > 1 && isSameCorner(surface, polygon.back(), polygon.front())) {
+    polygon.pop_back();
+  }
+  return polygon;
+}

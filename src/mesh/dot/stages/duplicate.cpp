@@ -1,0 +1,105 @@
+#include "mesh/dot/stages/duplicate.h"
+
+#include <algorithm>
+
+#include "mesh/dot/octree.h"
+#include "mesh/dot/primitive.h"
+#include "mesh/dot/stages/stage.h"
+#include "mesh/dot/walk.h"
+
+namespace {
+
+// All duplicates stand at each corner. The one with the fewest triangles is searched.
+const dotCoord* searchedCorner(const dotTriangle* triangle) {
+  return (*std::min_element(triangle->corners, triangle->corners + 3,
+                            [](const dotVertex* a, const dotVertex* b) {
+                              return a->coord->corners < b->coord->corners;
+                            }))
+      ->coord;
+}
+
+bool isDuplicate(const dotTriangle* triangle, const dotTriangle* other) {
+  return other != triangle && dotTriangleHasCoord(other, triangle->corners[0]->coord) &&
+         dotTriangleHasCoord(other, triangle->corners[1]->coord) &&
+         dotTriangleHasCoord(other, triangle->corners[2]->coord);
+}
+
+}  // namespace
+
+dotTriangle* dotTriangleFindDuplicate(float distance, const dotTriangle* triangle, bool anyGroup) {
+  for (dotTriangle* other : dotTrianglesAt(searchedCorner(triangle), distance)) {
+    if ((anyGroup || other->group == triangle->group) && isDuplicate(triangle, other)) return other;
+  }
+  return nullptr;
+}
+
+int32_t dotTriangleDeleteDuplicates(float distance, dotTriangle* triangle) {
+  int32_t count = 0;
+  for (dotTriangle* other : dotTrianglesAt(searchedCorner(triangle), distance)) {
+    if (other->group != triangle->group || !isDuplicate(triangle, other)) continue;
+    dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);
+    dotTriangleDelete(other);
+    count++;
+  }
+  return count;
+}
+
+void dotOctreeRemoveDuplicateTriangles(dotOctree* octree, float distance) {
+  dotStageScope stage(DOT_STAGE_DUPLICATES);
+  dotStageReport("dotOctreeRemoveDuplicateTriangles with %d triangles - ",
+                 dotOctreeCountTriangles(octree, distance));
+  dotStageProgress progress;
+  int32_t count = 0;
+  for (dotTriangle* triangle = dotOctreeGetFirstTriangle(octree, distance); triangle;
+       triangle = dotOctreeGetNextTriangle(distance, triangle)) {
+    progress.step();
+    count += dotTriangleDeleteDuplicates(distance, triangle);
+  }
+  dotStageReport("%d duplicates found\n", count);
+}
+
+namespace {
+
+// Both ends know the duplicates of a line. Their lists are walked side by side, as one of them may
+// be a hub.
+bool hasDuplicate(const dotLine* line) {
+  const auto isDuplicate = [line](const dmAttribute* ref) {
+    if (ref->tag != DOT_REF_LINE || ref->value == line) return false;
+    const auto* other = static_cast<const dotLine*>(ref->value);
+    return other->group == line->group &&
+           ((other->ends[0] == line->ends[0] && other->ends[1] == line->ends[1]) ||
+            (other->ends[0] == line->ends[1] && other->ends[1] == line->ends[0]));
+  };
+  const dmAttribute* a = line->ends[0]->refs;
+  const dmAttribute* b = line->ends[1]->refs;
+  for (; a && b; a = a->next, b = b->next) {
+    if (isDuplicate(a) || isDuplicate(b)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+int32_t dotGroupDeleteDuplicateLines(dotGroup* group) {
+  int32_t count = 0;
+  for (dotLine *line = group->lines, *next; line; line = next) {
+    next = line->next;
+    if (!hasDuplicate(line)) continue;
+    dotGroupClearRecords(group, DOT_RECORDS_LINES);
+    dotLineDelete(line);
+    count++;
+  }
+  return count;
+}
+
+void dotGroupRemoveDuplicateLines(dotOctree* octree, float distance) {
+  dotStageScope stage(DOT_STAGE_DUPLICATES);
+  if (dotStageIsReported()) {
+    dotStageReport("dotGroupRemoveDuplicateLines with %d lines - ",
+                   dotOctreeCountLines(octree, distance));
+  }
+  int32_t count = 0;
+  dotForEachGroup(octree, distance,
+                  [&](dotGroup* group) { count += dotGroupDeleteDuplicateLines(group); });
+  dotStageReport("%d duplicates found\n", count);
+}

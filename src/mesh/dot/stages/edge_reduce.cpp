@@ -1,0 +1,288 @@
+#include "mesh/dot/stages/edge_reduce.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "mesh/dot/octree.h"
+#include "mesh/dot/primitive.h"
+#include "mesh/dot/stages/coord_edit.h"
+#include "mesh/dot/stages/stage.h"
+#include "mesh/dot/visit.h"
+#include "mesh/dot/walk.h"
+
+namespace {
+
+float squaredTolerance = 0;
+
+}  // namespace
+
+void dotGroupSetEdgeReduceTolerance(float tolerance) { squaredTolerance = tolerance * tolerance; }
+
+namespace {
+
+// The nearest of several positions within the tolerance; the first one among equals.
+class Nearest {
+ public:
+  explicit Nearest(const dotCoord* from) : from_(from) {}
+
+  void consider(dotCoord* coord) {
+    if (coord == from_) return;
+    const double square = squaredLength(dotCoordPosition(coord) - dotCoordPosition(from_));
+    if (square > squaredTolerance || (coord_ && square >= square_)) return;
+    coord_ = coord;
+    square_ = square;
+  }
+  dotCoord* get(float* cost) const {
+    *cost = static_cast<float>(square_);
+    return coord_;
+  }
+
+ private:
+  const dotCoord* from_;
+  dotCoord* coord_ = nullptr;
+  double square_ = 0;
+};
+
+template <class Visit>
+void forEachLine(float distance, const dotCoord* coord, Visit visit) {
+  for (const dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
+    for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
+      if (ref->tag != DOT_REF_LINE) continue;
+      const auto* line = static_cast<const dotLine*>(ref->value);
+      if (dotGroupIsSelected(line->group, distance)) visit(line);
+    }
+  }
+}
+
+constexpr float kSameAngle = 0.01f;  // between creases
+
+double angleBetween(const dmdVector& a, const dmdVector& b) {
+  return std::acos(std::clamp(dot(a, b), -1.0, 1.0));
+}
+
+dmdVector unit(const dmdVector& v) {
+  const double size = length(v);
+  return size > 0 ? 1 / size * v : v;
+}
+
+}  // namespace
+
+dotCoord* dotCoordNearestTriangleNeighbour(float distance, dotCoord* coord, float* cost) {
+  Nearest nearest(coord);
+  for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+    for (const dotVertex* corner : triangle->corners) nearest.consider(corner->coord);
+  }
+  return nearest.get(cost);
+}
+
+dotCoord* dotCoordNearestLineNeighbour(float distance, dotCoord* coord, float* cost) {
+  Nearest nearest(coord);
+  forEachLine(distance, coord, [&](const dotLine* line) {
+    for (const dotVertex* end : line->ends) nearest.consider(end->coord);
+  });
+  return nearest.get(cost);
+}
+
+int32_t dotCoordCountLines(float distance, const dotCoord* coord) {
+  int32_t count = 0;
+  forEachLine(distance, coord, [&](const dotLine*) { count++; });
+  return count;
+}
+
+int32_t dotCoordCountTriangleVertices(float distance, const dotCoord* coord) {
+  int32_t count = 0;
+  for (const dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
+    count += dotVertexHasTriangles(vertex, distance);
+  }
+  return count;
+}
+
+float dotCoordAngleSum(float distance, const dotCoord* coord) {
+  double sum = 0;
+  for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+    const int i = dotTriangleCornerAt(triangle, coord);
+    const auto towards = [&](int corner) {
+      return unit(dotCoordPosition(triangle->corners[corner % 3]->coord) - dotCoordPosition(coord));
+    };
+    sum += angleBetween(towards(i + 1), towards(i + 2));
+  }
+  return static_cast<float>(sum);
+}
+
+// Two normals at the angles a and b from an axis are at most a + b apart. So with the outermost
+// ones first, the search ends after few pairs, also where thousands of triangles meet.
+float dotCoordCreaseAngle(float distance, const dotCoord* coord) {
+  struct Normal {
+    dmdVector direction;
+    double angle;
+  };
+  std::vector<Normal> normals;
+  dmdVector sum = {0, 0, 0};
+  for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+    const float* n = triangle->normal;
+    if (n[0] == 0 && n[1] == 0 && n[2] == 0) continue;
+    normals.push_back({{n[0], n[1], n[2]}, 0});
+    sum = sum + normals.back().direction;
+  }
+  const dmdVector axis = unit(sum);
+  for (Normal& normal : normals) normal.angle = angleBetween(normal.direction, axis);
+  std::sort(normals.begin(), normals.end(),
+            [](const Normal& a, const Normal& b) { return a.angle > b.angle; });
+
+  const double precision = normals.size() > 64 ? kSameAngle : 0;
+  double greatest = 0;
+  for (size_t i = 1; i < normals.size(); i++) {
+    for (size_t j = 0; j < i; j++) {
+      const double bound = normals[i].angle + normals[j].angle;
+      if (bound <= greatest + precision || greatest >= std::numbers::pi - precision) break;
+      greatest = std::max(greatest, angleBetween(normals[i].direction, normals[j].direction));
+    }
+  }
+  return static_cast<float>(greatest);
+}
+
+void dotCoordDeleteEdgeTriangles(float distance, dotCoord* coord, const dotCoord* other) {
+  for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+    if (!dotTriangleHasCoord(triangle, other)) continue;
+    dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);
+    dotTriangleDelete(triangle);
+  }
+}
+
+namespace {
+
+// Above 0 when the first position is more prominent, below 0 when the second one is.
+int compareAtTriangles(float distance, const dotCoord* a, const dotCoord* b) {
+  // To look at a hub from each of its neighbours would take too long, and so would moving it.
+  constexpr uint32_t kHub = 1000;
+  if (a->corners > kHub || b->corners > kHub) return a->corners > b->corners ? 1 : -1;
+
+  constexpr float kFiveDegrees = 0.087266f;
+  const float angles = dotCoordAngleSum(distance, b) - dotCoordAngleSum(distance, a);
+  if (std::fabs(angles) > kFiveDegrees) return angles > 0 ? 1 : -1;
+  const float crease = dotCoordCreaseAngle(distance, a) - dotCoordCreaseAngle(distance, b);
+  if (std::fabs(crease) > kSameAngle) return crease > 0 ? 1 : -1;
+  return dotCoordCountTriangleVertices(distance, a) - dotCoordCountTriangleVertices(distance, b);
+}
+
+int compareAtLines(float distance, const dotCoord* a, const dotCoord* b) {
+  return dotCoordCountLines(distance, a) - dotCoordCountLines(distance, b);
+}
+
+// Whether a join leaves all triangles facing as they do. One without area would forget where it
+// faced and could turn over with the next join.
+bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
+  for (const dotTriangle* triangle : dotTrianglesAt(goes, distance)) {
+    if (dotTriangleHasCoord(triangle, stays)) continue;
+    const float* corners[3];
+    for (int i = 0; i < 3; i++) {
+      const dotCoord* corner = triangle->corners[i]->coord;
+      corners[i] = corner == goes ? stays->pos : corner->pos;
+    }
+    const float* old = triangle->normal;
+    float normal[3];
+    dotCalcNormal(normal, corners[0], corners[1], corners[2]);
+    const bool hadArea = old[0] != 0 || old[1] != 0 || old[2] != 0;
+    const float cosine = normal[0] * old[0] + normal[1] * old[1] + normal[2] * old[2];
+    if (hadArea && !(cosine > 0)) return false;
+  }
+  return true;
+}
+
+struct Kind {
+  dotCoord* (*nearest)(float distance, dotCoord* coord, float* cost);
+  int (*compare)(float distance, const dotCoord* a, const dotCoord* b);
+  uint32_t (*count)(const dotOctree* octree, float distance);
+};
+constexpr Kind kTriangles = {dotCoordNearestTriangleNeighbour, compareAtTriangles,
+                             dotOctreeCountTriangles};
+constexpr Kind kLines = {dotCoordNearestLineNeighbour, compareAtLines, dotOctreeCountLines};
+
+constexpr uint32_t kNow = 1;  // flag of the steps
+
+int step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
+  float cost;
+  dotCoord* other = kind.nearest(distance, coord, &cost);
+  if (!other) return -1;
+  const dotCandidate* first = flags & kNow ? dotQueueFirst() : nullptr;
+  if (!(flags & kNow) || (first && first->cost < cost)) {
+    dotQueueAdd(coord, cost);
+    return 0;
+  }
+  dotCoord *stays = coord, *goes = other;
+  const int prominence = kind.compare(distance, coord, other);
+  if (prominence < 0) std::swap(stays, goes);
+  bool isJoined = keepsSides(distance, goes, stays);
+  if (!isJoined && prominence == 0) {
+    std::swap(stays, goes);
+    isJoined = keepsSides(distance, goes, stays);
+  }
+  if (isJoined) dotCoordJoin(octree, distance, stays, goes, true, nullptr);
+  return 0;
+}
+
+int once(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord) {
+  dotQueueInit();
+  const int result = step(kind, octree, distance, coord, kNow);
+  dotQueueFree();
+  return result;
+}
+
+// Passes over the whole mesh until one changes nothing.
+void reduce(const Kind& kind, dotOctree* octree, float distance) {
+  dotStageProgress progress;
+  const uint32_t start = kind.count(octree, distance);
+  uint32_t count = start, before;
+  do {
+    dotQueueInit();
+    dotForEachCoord(octree->root, [&](dotCoord* coord) {
+      progress.step();
+      step(kind, octree, distance, coord, 0);
+    });
+    while (dotCoord* coord = dotQueuePop()) {
+      progress.step();
+      step(kind, octree, distance, coord, kNow);
+    }
+    dotQueueFree();
+    before = count;
+    count = kind.count(octree, distance);
+  } while (count != 0 && count != before);
+  dotStageReport("%4.1f%% Reduction\n", (start - count) * 100.0 / start);
+}
+
+}  // namespace
+
+void dotGroupEdgeReduceTriangles(dotOctree* octree, float distance) {
+  const uint32_t count = dotOctreeCountTriangles(octree, distance);
+  if (count == 0) return;
+  const dotStageScope stage(DOT_STAGE_REDUCE_EDGES);
+  dotStageReport("dotGroupEdgeReduceTriangles with %d triangles - ", count);
+  reduce(kTriangles, octree, distance);
+}
+
+void dotGroupEdgeReduceLines(dotOctree* octree, float distance) {
+  const uint32_t count = dotOctreeCountLines(octree, distance);
+  if (count == 0) return;
+  const dotStageScope stage(DOT_STAGE_REDUCE_EDGES);
+  dotStageReport("dotGroupEdgeReduceLines with %d lines - ", count);
+  reduce(kLines, octree, distance);
+}
+
+int dotCoordEdgeReduceTriangles(dotOctree* octree, float distance, dotCoord* coord,
+                                uint32_t flags) {
+  return step(kTriangles, octree, distance, coord, flags);
+}
+
+int dotCoordEdgeReduceLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
+  return step(kLines, octree, distance, coord, flags);
+}
+
+int dotCoordEdgeReduceTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord) {
+  return once(kTriangles, octree, distance, coord);
+}
+
+int dotCoordEdgeReduceLinesOnce(dotOctree* octree, float distance, dotCoord* coord) {
+  return once(kLines, octree, distance, coord);
+}

@@ -1,0 +1,132 @@
+#include "mesh/dot/stages/edge_reduce.h"
+
+#include <gtest/gtest.h>
+
+#include "mesh/dot/test_surface.h"
+#include "mesh/dot/walk.h"
+
+namespace {
+
+constexpr float kPi = std::numbers::pi_v<float>;
+
+dotCoord* coordAt(const TestMesh& mesh, float x, float y, float z) {
+  const float pos[3] = {x, y, z};
+  return dotOctreeLeafFindCoord(dotOctreeFindLeaf(mesh.octree->root, pos), pos);
+}
+
+}  // namespace
+
+TEST(dotEdgeReduce, ProminenceOnACube) {
+  TestMesh mesh;
+  addCube(&mesh, 4, true);
+  const struct {
+    const char* name;
+    float x, y;
+    float angles, crease;
+    int vertices;
+  } cases[] = {
+      {"corner", 1, 1, 1.5f * kPi, kPi / 2, 3},
+      {"edge", 0.5f, 1, 2 * kPi, kPi / 2, 2},
+      {"side", 0.5f, 0.5f, 2 * kPi, 0, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const dotCoord* coord = coordAt(mesh, c.x, c.y, 1);
+    EXPECT_NEAR(dotCoordAngleSum(0, coord), c.angles, 1e-5);
+    EXPECT_NEAR(dotCoordCreaseAngle(0, coord), c.crease, 1e-5);
+    EXPECT_EQ(dotCoordCountTriangleVertices(0, coord), c.vertices);
+  }
+}
+
+// The search among many normals stops early; here it meets the slow one.
+TEST(dotEdgeReduce, CreaseAngleOfAHub) {
+  std::mt19937 random(1);
+  std::uniform_real_distribution<float> height(-0.2f, 0.6f);
+  for (const int count : {5, 60, 500}) {
+    SCOPED_TRACE(count);
+    TestMesh mesh;
+    const float first = height(random);
+    std::vector<dotVertex*> rim;
+    for (int i = 0; i < count; i++) {
+      const float angle = 2 * kPi * i / count;
+      rim.push_back(mesh.plain(std::cos(angle), std::sin(angle), i ? height(random) : first));
+    }
+    for (int i = 0; i < count; i++) {
+      dotGroupAddTriangle(mesh.octree, mesh.group, mesh.plain(0, 0, 0), rim[i],
+                          rim[(i + 1) % count]);
+    }
+    double greatest = 0;
+    forEachTriangle(mesh.octree, [&](const dotTriangle* a) {
+      forEachTriangle(mesh.octree, [&](const dotTriangle* b) {
+        double cosine = 0;
+        for (int i = 0; i < 3; i++) cosine += double{a->normal[i]} * b->normal[i];
+        greatest = std::max(greatest, std::acos(std::clamp(cosine, -1.0, 1.0)));
+      });
+    });
+    EXPECT_NEAR(dotCoordCreaseAngle(0, coordAt(mesh, 0, 0, 0)), greatest, 0.011);
+  }
+}
+
+// Beside each edge of the cube runs a line of positions that is close to it.
+TEST(dotEdgeReduce, SidesGiveWayToEdgesAndEdgesToCorners) {
+  for (const bool withNormals : {false, true}) {
+    SCOPED_TRACE(withNormals);
+    TestMesh mesh;
+    const auto warp = [](double x) { return x < 0.5 ? 1.5 * x : x < 0.7 ? 1.35 * x + 0.05 : x; };
+    addCube(&mesh, 3, withNormals, warp);
+    ASSERT_TRUE(coordAt(mesh, 1, 0.95f, 0.5f));
+    dotGroupSetEdgeReduceTolerance(0.08f);
+    dotGroupEdgeReduceTriangles(mesh.octree, 0);
+    EXPECT_EQ(dotOctreeCountTriangles(mesh.octree, 0), 6 * 2 * 4u);
+    EXPECT_FALSE(coordAt(mesh, 1, 0.95f, 0.5f)->vertices);
+    EXPECT_NEAR(volumeOf(mesh.octree), 1, 1e-6);
+    EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+    EXPECT_EQ(meshFault(mesh.octree), "");
+  }
+}
+
+TEST(dotEdgeReduce, LeavesNoShortEdge) {
+  const struct {
+    const char* name;
+    void (*build)(TestMesh* mesh);
+    float tolerance;
+  } cases[] = {
+      {"cube", [](TestMesh* m) { addCube(m, 10, true); }, 0.12f},
+      {"cube without normals", [](TestMesh* m) { addCube(m, 10, false); }, 0.25f},
+      {"torus", [](TestMesh* m) { addSurface(m, torus, 40, 30, true); }, 0.3f},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    TestMesh mesh;
+    c.build(&mesh);
+    const Patch before = patchOf(mesh.octree);
+    const double volume = volumeOf(mesh.octree);
+    dotGroupSetEdgeReduceTolerance(c.tolerance);
+    dotGroupEdgeReduceTriangles(mesh.octree, 0);
+
+    const Patch after = patchOf(mesh.octree);
+    EXPECT_LT(after.size(), before.size() * 2 / 3);
+    EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+    EXPECT_NEAR(volumeOf(mesh.octree), volume, volume * 0.05);
+    EXPECT_EQ(meshFault(mesh.octree), "");
+    for (const auto& triangle : after) {
+      for (int i = 0; i < 3; i++) {
+        EXPECT_GT(length(triangle[i] - triangle[(i + 1) % 3]), c.tolerance);
+      }
+    }
+  }
+}
+
+TEST(dotEdgeReduce, LinesKeepJunctions) {
+  TestMesh mesh;
+  const float x[] = {0, 5, 5.1f, 9};
+  for (int i = 0; i < 3; i++) {
+    dotGroupAddLine(mesh.octree, mesh.group, mesh.plain(x[i], 0, 0), mesh.plain(x[i + 1], 0, 0));
+  }
+  dotGroupAddLine(mesh.octree, mesh.group, mesh.plain(5.1f, 0, 0), mesh.plain(5.1f, 5, 0));
+  dotGroupSetEdgeReduceTolerance(0.2f);
+  dotGroupEdgeReduceLines(mesh.octree, 0);
+  EXPECT_EQ(dotOctreeCountLines(mesh.octree, 0), 3u);
+  EXPECT_EQ(dotCoordCountLines(0, coordAt(mesh, 5.1f, 0, 0)), 3);
+  EXPECT_EQ(meshFault(mesh.octree), "");
+}

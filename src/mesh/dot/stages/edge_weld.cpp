@@ -1,0 +1,190 @@
+#include "mesh/dot/stages/edge_weld.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "mesh/dot/octree.h"
+#include "mesh/dot/stages/boundary.h"
+#include "mesh/dot/stages/coord_edit.h"
+#include "mesh/dot/stages/near_search.h"
+#include "mesh/dot/stages/stage.h"
+#include "mesh/dot/stages/weld_walk.h"
+#include "mesh/dot/walk.h"
+
+namespace {
+
+constexpr double kSearched = 5;       // times the tolerance: the radius
+constexpr double kClear = 5;          // times the gap: no other position is so near
+constexpr double kShortestEdge = 50;  // times the gap
+
+float tolerance = 0.0005f;
+
+}  // namespace
+
+void dotGroupSetEdgeWeldTolerance(float value) { tolerance = value; }
+
+namespace {
+
+struct Nearest {
+  dotCoord* coord;  // null when nothing is within the tolerance
+  double gap;
+  bool isClear;  // the next one is much farther away
+};
+
+Nearest findNearest(const dotOctree* octree, float distance, const dotCoord* coord) {
+  dotCoord* found[2];
+  double gaps[2];
+  const int count =
+      dotOctreeFindNearestCoords(octree, distance, coord, kSearched * tolerance, found, gaps);
+  if (!count || gaps[0] > tolerance) return {nullptr, 0, false};
+  return {found[0], gaps[0], count == 1 || kClear * gaps[0] <= gaps[1]};
+}
+
+bool isLong(const dotCoord* p, const dotCoord* q, double gap) {
+  return length(dotCoordPosition(q) - dotCoordPosition(p)) >= kShortestEdge * gap;
+}
+
+// Whether p-q and a-b are the two sides of a gap, with the triangles on the outer sides.
+bool faceEachOther(float distance, const dotCoord* p, const dotCoord* q, const dotCoord* a,
+                   const dotCoord* b) {
+  dotTriangle *first, *second;
+  if (dotCoordCountEdgeTriangles(distance, p, q, &first) != 1 ||
+      dotCoordCountEdgeTriangles(distance, a, b, &second) != 1) {
+    return false;
+  }
+  const dmdVector along = dotCoordPosition(q) - dotCoordPosition(p);
+  return !dotTriangleLiesBetween(first, p, q, a, b, along) &&
+         !dotTriangleLiesBetween(second, p, q, a, b, along);
+}
+
+// Makes two positions one, halfway between. Null when a triangle would turn over.
+dotCoord* merge(dotOctree* octree, float distance, dotCoord* a, dotCoord* b) {
+  const dmdVector centre = 0.5 * (dotCoordPosition(a) + dotCoordPosition(b));
+  const float pos[3] = {static_cast<float>(centre.x), static_cast<float>(centre.y),
+                        static_cast<float>(centre.z)};
+  dotCoord* target = dotOctreeAddCoord(octree, pos);
+  if (!target || dotCoordMoveTurnsOver(distance, a, target, b) ||
+      dotCoordMoveTurnsOver(distance, b, target, a)) {
+    return nullptr;
+  }
+  dotCoordJoin(octree, distance, target, a, false, nullptr);
+  dotCoordJoin(octree, distance, target, b, false, nullptr);
+  return target;
+}
+
+// A boundary neighbour of the position being welded.
+struct End {
+  dotCoord* coord;    // null once merged
+  dotCoord* partner;  // the end of an edge beside this one
+};
+
+// Makes the ends of two edges from `start` one.
+int32_t mergeEnds(dotOctree* octree, float distance, dotCoord* start, End* end, End* other,
+                  std::vector<dotCoord*>* changed) {
+  if (!faceEachOther(distance, start, end->coord, start, other->coord)) return 0;
+  dotCoord* merged = merge(octree, distance, end->coord, other->coord);
+  if (!merged) return 0;
+  changed->push_back(merged);
+  *end = *other = {};
+  return 1;
+}
+
+// Makes the edge from `start` one with the edge beside it, which starts at the position nearest to
+// `start`.
+int32_t mergeEdges(dotOctree* octree, float distance, dotCoord* start, const std::vector<End>& ends,
+                   std::vector<dotCoord*>* changed) {
+  const Nearest beside = findNearest(octree, distance, start);
+  if (!beside.coord || !beside.isClear) return 0;
+  for (auto end = ends.rbegin(); end != ends.rend(); end++) {
+    if (!end->partner || !isLong(start, end->coord, beside.gap) ||
+        !faceEachOther(distance, start, end->coord, beside.coord, end->partner)) {
+      continue;
+    }
+    int32_t count = 0;
+    for (const auto& [a, b] :
+         {std::pair(start, beside.coord), std::pair(end->coord, end->partner)}) {
+      dotCoord* merged = merge(octree, distance, a, b);
+      if (!merged) continue;
+      changed->push_back(merged);
+      count++;
+    }
+    return count;
+  }
+  return 0;
+}
+
+// `changed` gets the positions that are to be looked at again.
+int32_t weldEdgesAt(dotOctree* octree, float distance, dotCoord* start,
+                    std::vector<dotCoord*>* changed) {
+  static std::vector<dotBoundaryEdge> edges;
+  dotCoordGetBoundary(distance, start, &edges);
+  if (edges.empty()) return 0;
+  std::vector<End> ends;
+  for (const dotBoundaryEdge& edge : edges) ends.push_back({edge.end, nullptr});
+
+  int32_t welds = 0;
+  bool hasPartners = false;
+  for (auto end = ends.rbegin(); end != ends.rend(); end++) {
+    if (!end->coord) continue;
+    const Nearest near = findNearest(octree, distance, end->coord);
+    if (!near.coord || !isLong(start, end->coord, near.gap)) continue;
+    const auto other =
+        std::find_if(ends.begin(), ends.end(), [&](const End& e) { return e.coord == near.coord; });
+    if (other != ends.end()) {
+      welds += mergeEnds(octree, distance, start, &*end, &*other, changed);
+    } else if (near.isClear) {
+      end->partner = near.coord;
+      hasPartners = true;
+    }
+  }
+  return hasPartners ? welds + mergeEdges(octree, distance, start, ends, changed) : welds;
+}
+
+void collectCoords(dotOctreeNode* node, std::vector<dotCoord*>* coords) {
+  for (int i = 0; node->count < 0 && i < 8; i++) collectCoords(&node->children[i], coords);
+  if (node->count < 0) return;
+  for (dotCoord* coord = node->coords; coord; coord = coord->next) coords->push_back(coord);
+}
+
+}  // namespace
+
+int32_t dotCoordEdgeWeld(dotOctree* octree, float distance, dotCoord* coord) {
+  std::vector<dotCoord*> changed;
+  int32_t welds = weldEdgesAt(octree, distance, coord, &changed);
+  for (size_t i = 0; i < changed.size(); i++) {
+    welds += weldEdgesAt(octree, distance, changed[i], &changed);
+  }
+  return welds;
+}
+
+// Merging enters positions, which may rearrange the tree. So they are listed first.
+int32_t dotOctreeEdgeWeldNode(dotOctree* octree, float distance, dotOctreeNode* node) {
+  std::vector<dotCoord*> coords;
+  collectCoords(node, &coords);
+  dotStageProgress progress;
+  int32_t welds = 0;
+  for (dotCoord* coord : coords) {
+    progress.step();
+    welds += dotCoordEdgeWeld(octree, distance, coord);
+  }
+  return welds;
+}
+
+void dotGroupEdgeWeldTriangles(dotOctree* octree, float distance) {
+  if (distance == kLodEvery) {
+    for (float d = dotOctreeGetFirstLodDistance(octree); d != kLodNone;
+         d = dotOctreeGetNextLodDistance(octree, d)) {
+      dotGroupEdgeWeldTriangles(octree, d);
+    }
+    return;
+  }
+  dotStageScope stage(DOT_STAGE_WELD);
+  dotOctreeFlatten(octree);
+  int32_t welds = 1;
+  for (int pass = 0; pass < 2 && welds > 0; pass++) {
+    dotStageReport("dotGroupEdgeWeldTriangles with %d points - ", octree->coordCount);
+    welds = dotOctreeEdgeWeldNode(octree, distance, octree->root);
+    dotStageReport("%d edge welds made\n", welds);
+  }
+}

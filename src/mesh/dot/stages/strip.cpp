@@ -1,0 +1,409 @@
+// Greedy arrangement over the neighbour links: fans where many triangles share a vertex, then
+// strips, short fans, and what is left singly. Lines are chained head to tail.
+//
+// While a group is arranged, a triangle's mark counts its neighbours that are still free; the top
+// byte tells a member of the strip or fan being built (kMember) from one that has its record.
+#include "mesh/dot/stages/strip.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/pool.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/primitive.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
+
+namespace {
+
+constexpr uint32_t kMember = 0xA5000000;
+constexpr uint32_t kCountMask = 0x00FFFFFF;
+constexpr uint32_t kConsumed = 0xFFFFFFFF;
+constexpr uint32_t kLineFree = 0x5AFE5AFE;
+constexpr uint32_t kLineConsumed = 0xDEADDEAD;
+constexpr float kEndFraction = 0.1f;  // of the strip size: where polylines look for an end
+
+struct Settings {
+  bool fans = true;
+  bool strips = true;
+  bool polylines = true;
+  int32_t stripSize = 60;
+  int32_t fanSize = 10;
+};
+Settings settings;
+
+struct Candidate {
+  std::vector<dotTriangle*> triangles;
+  int parity = 0;        // of the first turn
+  uint32_t orphans = 0;  // triangles beside the strip that would have no free neighbour left
+};
+
+bool isFree(const dotTriangle* triangle) { return triangle->mark <= kCountMask; }
+
+void unmark(const std::vector<dotTriangle*>& members) {
+  for (dotTriangle* t : members) t->mark &= kCountMask;
+}
+
+// Across an edge, within the group and with consistent winding.
+dotTriangle* across(const dotTriangle* triangle, int edge) {
+  for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
+    if (n->flags == 0 && n->edge == edge) return n->neighbour;
+  }
+  return nullptr;
+}
+
+// The edge of `triangle` that is edge `edge` of its neighbour `from`; -1 when there is none.
+int backEdge(const dotTriangle* triangle, const dotTriangle* from, int edge) {
+  const dotVertex* begin = from->corners[(edge + 1) % 3];
+  const dotVertex* end = from->corners[edge];
+  for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
+    if (n->flags == 0 && n->neighbour == from && triangle->corners[n->edge] == begin &&
+        triangle->corners[(n->edge + 1) % 3] == end) {
+      return n->edge;
+    }
+  }
+  return -1;
+}
+
+// Goes on from the last triangle, which was reached across `edge` of `from`, turning left and
+// right.
+void extend(Candidate* candidate, const dotTriangle* from, int edge) {
+  std::vector<dotTriangle*>& triangles = candidate->triangles;
+  bool turn = (triangles.size() % 2 == 1) != (candidate->parity == 1);
+  while (true) {
+    const dotTriangle* current = triangles.back();
+    const int entry = backEdge(current, from, edge);
+    if (entry < 0) return;
+    const int exit = (entry + (turn ? 2 : 1)) % 3;
+    dotTriangle* next = across(current, exit);
+    if (!next || !isFree(next)) return;
+    for (const dotNeighbour* n = current->neighbours; n; n = n->next) {
+      if (n->flags == 0 && n->neighbour != from && n->neighbour != next &&
+          n->neighbour->mark == 1) {
+        candidate->orphans++;
+      }
+    }
+    next->mark |= kMember;
+    triangles.push_back(next);
+    from = current;
+    edge = exit;
+    turn = !turn;
+  }
+}
+
+// The strip through `seed` and its neighbour across `edge`, in both directions.
+void buildCandidate(Candidate* candidate, dotTriangle* seed, const dotNeighbour* first,
+                    int parity) {
+  dotTriangle* second = first->neighbour;
+  std::vector<dotTriangle*>& triangles = candidate->triangles;
+  triangles.assign({seed, second});
+  candidate->parity = parity;
+  candidate->orphans = 0;
+  seed->mark |= kMember;
+  second->mark |= kMember;
+
+  extend(candidate, seed, first->edge);
+  if (triangles.size() % 2 == 1) candidate->parity ^= 1;
+  std::reverse(triangles.begin(), triangles.end());
+  extend(candidate, second, backEdge(second, seed, first->edge));
+  unmark(triangles);
+
+  // Strips begin with a turn of parity 1.
+  if (candidate->parity == 1) return;
+  if (triangles.size() % 2 == 0) triangles.pop_back();
+  candidate->parity = 1;
+  std::reverse(triangles.begin(), triangles.end());
+}
+
+dotStrip* newRecord(dotTriangle* first) {
+  dotStrip* strip = dpgPoolNew<dotStrip>();
+  strip->first = first;
+  return strip;
+}
+
+// Cuts a long strip into pieces that each begin at an even place, so that the winding holds. What
+// is left at the end is divided into two halves instead of a full piece and a rest.
+dotStrip* cutStrip(const std::vector<dotTriangle*>& triangles) {
+  enum { FULL, HALVES, REST };
+  const int32_t length = static_cast<int32_t>(triangles.size());
+  const int32_t most = settings.stripSize - 2;
+  int mode = length > 2 * most ? FULL : length > most ? HALVES : REST;
+  int32_t limit = mode == HALVES ? length / 2 + 1 : most;
+
+  dotStrip* const first = newRecord(triangles[0]);
+  dotStrip* last = first;
+  int32_t size = 1;
+  dotTriangleConsume(triangles[0]);
+  for (int32_t i = 1; i < length; i++) {
+    const int32_t left = length - i;
+    if (size >= limit && i % 2 == 0) {
+      last = last->next = newRecord(triangles[i]);
+      size = 1;
+      if (mode == FULL && most < left && left < 2 * most) {
+        mode = HALVES;
+        limit = left / 2 + 1;
+      } else if (mode == HALVES && left < limit) {
+        mode = REST;
+        limit = most;
+      }
+    } else {
+      triangles[i - 1]->stripNext = triangles[i];
+      size++;
+    }
+    triangles[i]->stripNext = nullptr;
+    dotTriangleConsume(triangles[i]);
+  }
+  return first;
+}
+
+void pushSingle(dotGroup* group, dotTriangle* triangle) {
+  triangle->stripNext = group->singleTriangles;
+  group->singleTriangles = triangle;
+  dotTriangleConsume(triangle);
+}
+
+// Walks round `vertex` from `triangle`, across the edges that end (`back` 2) or start (0) there.
+void collectFan(dotTriangle* triangle, const dotVertex* vertex, int back,
+                std::vector<dotTriangle*>* members) {
+  while (true) {
+    const int corner = static_cast<int>(
+        std::find(triangle->corners, triangle->corners + 3, vertex) - triangle->corners);
+    if (corner == 3) return;
+    triangle = across(triangle, (corner + back) % 3);
+    if (!triangle || !isFree(triangle)) return;
+    triangle->mark |= kMember;
+    members->push_back(triangle);
+  }
+}
+
+void consumeLine(dotLine* line, int32_t* remaining) {
+  line->mark = kLineConsumed;
+  for (dotVertex* end : line->ends) end->degree--;
+  --*remaining;
+}
+
+void buildLineRecords(dotGroup* group) {
+  int32_t remaining = 0;
+  for (dotLine* line = group->lines; line; line = line->next) {
+    line->mark = kLineFree;
+    for (dotVertex* end : line->ends) end->degree = 0;
+    remaining++;
+  }
+  for (dotLine* line = group->lines; line; line = line->next) {
+    for (dotVertex* end : line->ends) end->degree++;
+  }
+  for (dotLine* line = group->lines; line; line = line->next) {
+    if (line->mark == kLineConsumed) continue;
+    dotLine* first = line;
+    if (settings.polylines) {
+      first = dotGroupBuildPolyline(line, group, &remaining);
+    } else {
+      consumeLine(line, &remaining);
+      line->chainNext = nullptr;
+    }
+    if (first->chainNext) {
+      dotPolyline* polyline = dpgPoolNew<dotPolyline>();
+      polyline->first = first;
+      polyline->next = group->polylines;
+      group->polylines = polyline;
+    } else {
+      first->chainNext = group->singleLines;
+      group->singleLines = first;
+    }
+  }
+}
+
+}  // namespace
+
+void dotSetOptimiseParameters(uint8_t fans, uint8_t strips, uint8_t polylines, int32_t stripSize,
+                              int32_t fanSize) {
+  settings = {fans != 0, strips != 0, polylines != 0, stripSize, fanSize};
+}
+
+void dotGroupOptimise(dotOctree* octree, float distance) {
+  const bool report = dpgMonitorIsOn(dpgMonitorModuleRegister("dot"), 0x4);
+  if (report) dpgPrint("dotGroupOptimise triangles and lines - ");
+  for (dotLodSet* set = octree->lodSets; set; set = set->next) {
+    for (dotLod* lod = set->lods; lod; lod = lod->next) {
+      if (distance != kLodEvery && lod->nearDist != distance) continue;
+      for (dotGroup* group = lod->groups; group; group = group->next) {
+        if (!(group->flags & DOT_GROUP_TRIANGLES_RECORDED) && group->triangleCount != 0) {
+          dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
+          dotGroupBuildTriangleRecords(group);
+        }
+        if (!(group->flags & DOT_GROUP_LINES_RECORDED) && group->lines) {
+          dotGroupClearRecords(group, DOT_RECORDS_LINES);
+          buildLineRecords(group);
+        }
+      }
+    }
+  }
+  if (report) dpgPrint("Complete\n");
+}
+
+void dotGroupBuildTriangleRecords(dotGroup* group) {
+  for (dotTriangle* t = group->triangles; t; t = t->next) {
+    t->mark = 0;
+    for (const dotNeighbour* n = t->neighbours; n; n = n->next) t->mark += n->flags == 0;
+    for (dotVertex* corner : t->corners) corner->degree = 0;
+  }
+  for (dotTriangle* t = group->triangles; t; t = t->next) {
+    for (dotVertex* corner : t->corners) corner->degree++;
+  }
+  if (settings.fans) dotGroupBuildFans(group, settings.fanSize);
+  if (settings.strips) dotGroupBuildStrips(group);
+  if (settings.fans) dotGroupBuildFans(group, 2);
+  for (dotTriangle* t = group->triangles; t; t = t->next) {
+    if (isFree(t)) pushSingle(group, t);
+  }
+}
+
+void dotGroupBuildFans(dotGroup* group, uint32_t minimum) {
+  for (dotTriangle* t = group->triangles; t; t = t->next) {
+    if (!isFree(t)) continue;
+    for (dotVertex* corner : t->corners) {
+      if (static_cast<uint32_t>(corner->degree) < minimum) continue;
+      dotStrip* fan = dotTriangleBuildFan(t, corner, minimum);
+      if (!fan) continue;
+      fan->next = group->fans;
+      group->fans = fan;
+      break;
+    }
+  }
+}
+
+dotStrip* dotTriangleBuildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t minimum) {
+  std::vector<dotTriangle*> fan;
+  triangle->mark |= kMember;
+  collectFan(triangle, vertex, 0, &fan);
+  std::reverse(fan.begin(), fan.end());
+  fan.push_back(triangle);
+  collectFan(triangle, vertex, 2, &fan);
+  if (fan.size() < minimum) {
+    unmark(fan);
+    return nullptr;
+  }
+  for (size_t i = 0; i < fan.size(); i++) {
+    fan[i]->stripNext = i + 1 < fan.size() ? fan[i + 1] : nullptr;
+    dotTriangleConsume(fan[i]);
+  }
+  return newRecord(fan[0]);
+}
+
+void dotGroupBuildStrips(dotGroup* group) {
+  std::vector<dotTriangle*> seeds;
+  for (dotTriangle* t = group->triangles; t; t = t->next) {
+    if (isFree(t)) seeds.push_back(t);
+  }
+  const auto drop = [&](size_t i) {
+    seeds[i] = seeds.back();
+    seeds.pop_back();
+  };
+  while (!seeds.empty()) {
+    for (size_t i = 0; i < seeds.size(); i++) {
+      dotTriangle* seed = seeds[i];
+      if (!isFree(seed)) {
+        drop(i);
+      } else if (seed->mark == 0) {
+        pushSingle(group, seed);
+        drop(i);
+      } else {
+        if (dotStrip* first = dotTriangleBuildStrip(seed)) {
+          dotStrip* last = first;
+          while (last->next) last = last->next;
+          last->next = group->strips;
+          group->strips = first;
+        } else {
+          drop(i);
+        }
+        break;
+      }
+    }
+  }
+}
+
+dotStrip* dotTriangleBuildStrip(dotTriangle* seed) {
+  static Candidate buffers[2];  // kept for their capacity
+  Candidate* best = &buffers[0];
+  Candidate* next = &buffers[1];
+  best->triangles.clear();
+  for (const dotNeighbour* n = seed->neighbours; n; n = n->next) {
+    if (n->flags != 0) continue;
+    for (const int parity : {0, 1}) {
+      if (!isFree(n->neighbour)) break;
+      buildCandidate(next, seed, n, parity);
+      const size_t length = next->triangles.size();
+      if (length > best->triangles.size() ||
+          (length == best->triangles.size() && next->orphans < best->orphans)) {
+        std::swap(best, next);
+      }
+    }
+  }
+  return best->triangles.size() < 2 ? nullptr : cutStrip(best->triangles);
+}
+
+void dotTriangleConsume(dotTriangle* triangle) {
+  for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
+    if (n->flags == 0 && n->neighbour->mark != kConsumed) n->neighbour->mark--;
+  }
+  triangle->mark = kConsumed;
+  for (dotVertex* corner : triangle->corners) corner->degree--;
+}
+
+dotLine* dotGroupBuildPolyline(dotLine* start, dotGroup* group, int32_t* remaining) {
+  consumeLine(start, remaining);
+  uint32_t length = 1;
+  dotLine* head = start;
+  dotLine* tail = start;
+  while (dotLine* line = dotPolylineNextLine(head->ends[0], group, length, *remaining)) {
+    if (line->ends[0] == head->ends[0]) break;  // runs the wrong way
+    line->chainNext = head;
+    head = line;
+    consumeLine(line, remaining);
+    length++;
+  }
+  while (dotLine* line = dotPolylineNextLine(tail->ends[1], group, length, *remaining)) {
+    if (line->ends[1] == tail->ends[1]) break;
+    tail->chainNext = line;
+    tail = line;
+    consumeLine(line, remaining);
+    length++;
+  }
+  tail->chainNext = nullptr;
+  return head;
+}
+
+// Prefers lines that keep the rest traversable: even degrees in the middle of a polyline, odd ones
+// where it should end soon.
+dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uint32_t length,
+                             uint32_t remaining) {
+  const auto size = static_cast<uint32_t>(settings.stripSize);
+  const auto spare = static_cast<uint32_t>(static_cast<float>(size) * kEndFraction);
+  if (vertex->degree == 0 || (length + 1 >= size && remaining > spare)) return nullptr;
+  const bool middle = length <= static_cast<uint32_t>((1 - double{kEndFraction}) * size);
+  if (!middle && vertex->degree % 2 == 0) return nullptr;
+
+  dotLine* even = nullptr;  // the smallest even degree
+  dotLine* odd = nullptr;   // the largest odd one in the middle, else the smallest
+  int32_t even_degree = 0;
+  int32_t odd_degree = 0;
+  for (dmAttribute* r = dmAttributeGet(vertex->refs, DOT_REF_LINE); r;
+       r = dmAttributeGet(r->next, DOT_REF_LINE)) {
+    auto* line = static_cast<dotLine*>(r->value);
+    if (line->group != group || line->mark != kLineFree) continue;
+    const int32_t degree = dotLineOtherVertex(line, vertex)->degree;
+    if (degree == (middle ? 2 : 1)) return line;
+    if (degree % 2 == 0) {
+      if (!even || degree < even_degree) even = line, even_degree = degree;
+    } else if (!odd || (middle ? degree > odd_degree : degree < odd_degree)) {
+      odd = line, odd_degree = degree;
+    }
+  }
+  dotLine* preferred = middle ? even : odd;
+  return preferred ? preferred : middle ? odd : even;
+}

@@ -1,0 +1,363 @@
+#include "mesh/dot/stages/weld.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "mesh/dot/octree.h"
+#include "mesh/dot/stages/boundary.h"
+#include "mesh/dot/stages/coord_edit.h"
+#include "mesh/dot/stages/near_search.h"
+#include "mesh/dot/stages/stage.h"
+#include "mesh/dot/stages/weld_walk.h"
+#include "mesh/dot/walk.h"
+
+namespace {
+
+constexpr float kCosCovering = 0.9f;  // between normals of triangles that cover each other
+
+dotStageProgress progress;
+
+// Operations that may still be done in this stage. Zipping comes to an end by itself where nothing
+// but cracks is closed; this is for meshes where the same places are zipped again and again.
+int64_t operationsLeft = std::numeric_limits<int64_t>::max();
+
+void start(dotOctree* octree) {
+  dotQueueInit();
+  dotOctreeClearCoordMarks(octree->root);
+  dotOctreeFlatten(octree);
+  progress = dotStageProgress();
+  operationsLeft = 1000 + 8 * int64_t{octree->coordCount};
+}
+
+}  // namespace
+
+void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, float cosFollow) {
+  dotWeld = {weldDist, joinDist < 0 ? weldDist * 0.1f : joinDist, cosAlign, cosFollow};
+}
+
+namespace {
+
+bool runsAlong(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q) {
+  return triangle->corners[(dotTriangleCornerAt(triangle, p) + 1) % 3]->coord == q;
+}
+
+// Whether triangles on two edges that become one would lie on each other. Both edges are followed
+// in the same direction.
+bool coverEachOther(const dotTriangle* a, bool aRunsAlong, const dotTriangle* b, bool bRunsAlong) {
+  const float *n = a->normal, *m = b->normal;
+  return aRunsAlong == bRunsAlong && n[0] * m[0] + n[1] * m[1] + n[2] * m[2] >= kCosCovering;
+}
+
+// The boundary edge from a position to q, with a-b beside it, which runs the same way.
+struct Crack {
+  dotCoord* q = nullptr;
+  dotCoord* a = nullptr;
+  dotCoord* b = nullptr;
+  double cost = 0;
+};
+
+// What lies beside a boundary edge. False when there is no crack.
+bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundaryEdge& edge,
+               Crack* crack) {
+  dotCoord* q = edge.end;
+  double gap;
+  dotCoord* a = dotOctreeFindNearSegment(octree, distance, p, q, 0, 1, dotWeld.weldDist, &gap);
+  if (!a) return false;
+  dotCoord* b = dotCoordNextBoundary(distance, p, q, a, true);
+  if (!b) return false;
+
+  const dmdVector start = dotCoordPosition(p), along = dotCoordPosition(q) - start;
+  if (dot(dotCoordPosition(b) - dotCoordPosition(a), along) < 0) std::swap(a, b);
+  if (p == b || q == a) return false;
+
+  // The triangles must lie on the two sides, not in the gap nor on each other.
+  const dotTriangle* other = dotCoordFindEdgeTriangle(distance, a, b);
+  if (coverEachOther(edge.triangle, runsAlong(edge.triangle, p, q), other,
+                     runsAlong(other, a, b)) ||
+      dotTriangleLiesBetween(edge.triangle, p, q, a, b, along) ||
+      dotTriangleLiesBetween(other, p, q, a, b, dotCoordPosition(b) - dotCoordPosition(a))) {
+    return false;
+  }
+
+  const double size = length(along);
+  const double ahead = dot(dotCoordPosition(a) - start, along) / size;
+  const double behind = dot(dotCoordPosition(q) - dotCoordPosition(b), along) / size;
+  const double overlap = size - std::max(ahead, 0.0) - std::max(behind, 0.0);
+  if (!(overlap > 0)) return false;
+  *crack = {q, a, b, (gap + 1) / overlap};
+  return true;
+}
+
+}  // namespace
+
+int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immediate) {
+  if (coord->mark) {
+    dotQueueDrop(reinterpret_cast<dotCandidate*>(coord->mark));
+    coord->mark = 0;
+  }
+  static std::vector<dotBoundaryEdge> edges;  // zipping comes back here, but only after the loop
+  dotCoordGetBoundary(distance, coord, &edges);
+  Crack best, crack;
+  for (const dotBoundaryEdge& edge : edges) {
+    if (findCrack(octree, distance, coord, edge, &crack) && (!best.q || crack.cost < best.cost)) {
+      best = crack;
+    }
+  }
+  if (!best.q) return 0;
+
+  const float cost = static_cast<float>(best.cost);
+  const dotCandidate* cheapest = dotQueueFirst();
+  if (immediate && (!cheapest || cheapest->cost >= cost)) {
+    return dotWeldZip(octree, distance, coord, best.a, best.q, best.b);
+  }
+  coord->mark = reinterpret_cast<uint64_t>(dotQueueAdd(coord, cost));
+  return 0;
+}
+
+int dotCoordWeldOnce(dotOctree* octree, float distance, dotCoord* coord) {
+  start(octree);
+  const int result = dotCoordWeld(octree, distance, coord, true);
+  dotQueueFree();
+  return result;
+}
+
+void dotOctreeWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node) {
+  if (node->count < 0) {
+    for (int i = 0; i < 8; i++) dotOctreeWeldNode(octree, distance, &node->children[i]);
+    return;
+  }
+  progress.step();
+  for (dotCoord* coord = node->coords; coord; coord = coord->next) {
+    dotCoordWeld(octree, distance, coord, false);
+  }
+}
+
+void dotGroupWeldTriangles(dotOctree* octree, float distance) {
+  if (distance == kLodEvery) {
+    for (float d = dotOctreeGetFirstLodDistance(octree); d != kLodNone;
+         d = dotOctreeGetNextLodDistance(octree, d)) {
+      dotGroupWeldTriangles(octree, d);
+    }
+    return;
+  }
+  dotStageScope stage(DOT_STAGE_WELD);
+  start(octree);
+  int welds = 1;
+  for (int pass = 0; pass < 2 && welds > 0; pass++) {
+    dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);
+    welds = 0;
+    dotOctreeWeldNode(octree, distance, octree->root);
+    while (dotCoord* coord = dotQueuePop()) {
+      progress.step();
+      coord->mark = 0;
+      welds += dotCoordWeld(octree, distance, coord, true);
+    }
+    dotStageReport("%d welds made\n", welds);
+  }
+  dotQueueFree();
+}
+
+namespace {
+
+// Turns the operations of a walk round, so that they start at its far end.
+void reverse(std::vector<dotWeldOperation>* operations, dotCoord* p, dotCoord* a) {
+  for (dotWeldOperation& o : *operations) {
+    if (o.type == DOT_WELD_INSERT) {
+      o.b = a;
+      p = o.a;
+      continue;
+    }
+    o.a = p;
+    a = o.b;
+    if (o.type == DOT_WELD_JOIN_START) {
+      o.type = DOT_WELD_JOIN_END;
+    } else if (o.type == DOT_WELD_JOIN_END) {
+      o.type = DOT_WELD_JOIN_START;
+    }
+  }
+  std::reverse(operations->begin(), operations->end());
+}
+
+}  // namespace
+
+// Replays the operations of a walk. One that would turn a triangle over or give an edge a third one
+// is left out, and the crack stays open there.
+class Zipper {
+ public:
+  // `first` and `second` are the positions reached on the two boundaries.
+  Zipper(dotOctree* octree, float distance, dotCoord* first, dotCoord* second)
+      : octree_(octree), distance_(distance), first_(first), second_(second) {}
+
+  void run(const std::vector<dotWeldOperation>& operations) {
+    for (size_t i = 0; i < operations.size(); i++) {
+      const dotWeldOperation& o = operations[i];
+      dotCoord* a = current(o.a);
+      dotCoord* b = current(o.b);
+      switch (o.type) {
+        case DOT_WELD_INSERT: {
+          first_ = a;
+          const bool joinsNext =
+              i + 1 < operations.size() && operations[i + 1].type == DOT_WELD_JOIN_START;
+          if (second_ != first_ && !joinsNext && canInsert(second_, b, first_)) {
+            insert(second_, b, first_);
+            second_ = first_;
+          }
+          break;
+        }
+        case DOT_WELD_MOVE:
+          second_ = b;
+          if (second_ != first_ && canInsert(first_, a, second_)) {
+            second_ = move(b, o.pos);
+            insert(first_, a, second_);
+            first_ = second_;
+          }
+          break;
+        case DOT_WELD_JOIN_START:
+          second_ = join(first_, b);
+          first_ = current(first_);
+          break;
+        case DOT_WELD_JOIN_END:
+          second_ = join(a, b);
+          break;
+      }
+      if (i == 0) start_ = o.type == DOT_WELD_INSERT ? first_ : second_;
+    }
+  }
+
+  std::vector<dotCoord*> changed;  // to be looked at again
+
+ private:
+  // On a closed boundary the last operations come back to the first edges, which aren't whole any
+  // more: what comes next there is the place of the first operation.
+  dotCoord* next(const dotCoord* from, dotCoord* to) const {
+    return start_ && !dotCoordFindEdgeTriangle(distance_, from, to) ? start_ : to;
+  }
+
+  bool canInsert(const dotCoord* from, dotCoord* to, const dotCoord* middle) const {
+    to = next(from, to);
+    const dotTriangle* triangle = dotCoordFindEdgeTriangle(distance_, from, to);
+    if (!triangle) return false;
+    for (const dotVertex* corner : triangle->corners) {
+      const dotCoord* apex = corner->coord;
+      if (apex != from && apex != to && apex != middle &&
+          dotCoordFindEdgeTriangle(distance_, middle, apex)) {
+        return false;  // the halves would be the second and third triangle there
+      }
+    }
+    const Edge whole = edge(from, to, middle);
+    return canShare(whole, edge(from, middle, to)) && canShare(whole, edge(middle, to, from));
+  }
+
+  void insert(dotCoord* from, dotCoord* to, dotCoord* middle) {
+    dotCoordInsert(octree_, distance_, from, next(from, to), middle, nullptr);
+    changed.push_back(middle);
+  }
+
+  // Where it can't move, it is inserted as it stands.
+  dotCoord* move(dotCoord* coord, const float pos[3]) {
+    dotCoord* target = dotOctreeAddCoord(octree_, pos);
+    return target && joinInto(target, coord) ? target : coord;
+  }
+
+  // Either may go to the other. Returns the one where `source` is then.
+  dotCoord* join(dotCoord* target, dotCoord* source) {
+    if (joinInto(target, source)) return target;
+    if (joinInto(source, target)) replaced_.push_back({target, source});
+    return source;
+  }
+
+  bool joinInto(dotCoord* target, dotCoord* source) {
+    if (dotCoordMoveTurnsOver(distance_, source, target, nullptr) ||
+        !edgesCanMeet(target, source)) {
+      return false;
+    }
+    dotCoordJoin(octree_, distance_, target, source, true, nullptr);
+    changed.push_back(target);
+    return true;
+  }
+
+  // What has become of a position that the operations name.
+  dotCoord* current(dotCoord* coord) const {
+    constexpr size_t kNamedLater = 8;  // older ones lie behind the walk
+    for (size_t i = replaced_.size() - std::min(replaced_.size(), kNamedLater);
+         i < replaced_.size(); i++) {
+      if (coord == replaced_[i].first) coord = replaced_[i].second;
+    }
+    return coord;
+  }
+
+  // What is on an edge, without the triangles that also have a corner on `apex`: they collapse.
+  struct Edge {
+    int count = 0;
+    const dotTriangle* triangle = nullptr;
+    bool runsAlong = false;  // the triangle runs from p to q
+  };
+  Edge edge(const dotCoord* p, const dotCoord* q, const dotCoord* apex) const {
+    Edge result;
+    const dotCoord* quiet = q->corners < p->corners ? q : p;
+    for (const dotTriangle* triangle : dotTrianglesAt(quiet, distance_)) {
+      if (!dotTriangleHasCoord(triangle, p) || !dotTriangleHasCoord(triangle, q) ||
+          dotTriangleHasCoord(triangle, apex)) {
+        continue;
+      }
+      result.count++;
+      result.triangle = triangle;
+    }
+    if (result.triangle) result.runsAlong = runsAlong(result.triangle, p, q);
+    return result;
+  }
+
+  // Whether two edges can become one: with two triangles at most, which don't cover each other.
+  static bool canShare(const Edge& a, const Edge& b) {
+    if (a.count == 0 || b.count == 0) return true;
+    if (a.count + b.count > 2) return false;
+    return !coverEachOther(a.triangle, a.runsAlong, b.triangle, b.runsAlong);
+  }
+
+  // Whether the edges of two positions to the same third ones can become one.
+  bool edgesCanMeet(const dotCoord* a, const dotCoord* b) const {
+    const dotCoord* quiet = b->corners < a->corners ? b : a;
+    const dotCoord* other = quiet == b ? a : b;
+    for (const dotTriangle* triangle : dotTrianglesAt(quiet, distance_)) {
+      if (dotTriangleHasCoord(triangle, other)) continue;
+      for (const dotVertex* corner : triangle->corners) {
+        const dotCoord* end = corner->coord;
+        if (end == quiet) continue;
+        const Edge beside = edge(other, end, quiet);
+        if (beside.count > 0 && !canShare(beside, edge(quiet, end, other))) return false;
+      }
+    }
+    return true;
+  }
+
+  dotOctree* octree_;
+  float distance_;
+  dotCoord* first_;
+  dotCoord* second_;
+  dotCoord* start_ = nullptr;  // of the first operation
+  std::vector<std::pair<dotCoord*, dotCoord*>> replaced_;
+};
+
+int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,
+               dotCoord* b) {
+  if (operationsLeft < 0) return 0;
+  std::vector<dotWeldOperation> operations;
+  const bool returned = dotWeldZipWalk(octree, distance, p, a, q, b, &operations);
+  dotCoord* first = p;
+  dotCoord* second = a;
+  if (!returned && p != a) {
+    first = operations.empty() ? q : operations.back().a;
+    second = operations.empty() ? b : operations.back().b;
+    reverse(&operations, p, a);
+    dotWeldZipWalk(octree, distance, q, b, p, a, &operations);
+  }
+  operationsLeft -= static_cast<int64_t>(operations.size());
+  if (operations.empty()) return 0;
+
+  Zipper zipper(octree, distance, first, second);
+  zipper.run(operations);
+  for (dotCoord* coord : zipper.changed) dotCoordWeld(octree, distance, coord, false);
+  return !zipper.changed.empty();
+}

@@ -1,0 +1,315 @@
+#include "structure/dvf/levels/lod_generate.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/monitor.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/stages/decimate.h"
+#include "mesh/dot/stages/edge_reduce.h"
+#include "mesh/dot/stages/hull.h"
+#include "mesh/dot/stages/stage.h"
+#include "mesh/dot/stages/strip.h"
+#include "mesh/dot/walk.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/levels/lod_location.h"
+#include "structure/dvf/levels/lod_settings.h"
+#include "structure/dvf/limits.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/shape.h"
+
+namespace {
+
+float diagonalOf(const float box[6]) {
+  const float x = box[3] - box[0], y = box[4] - box[1], z = box[5] - box[2];
+  return std::sqrt(x * x + y * y + z * z);
+}
+
+// Levels end where the next one begins. Meshes that have no next one, such as annotations, keep
+// their end.
+void moveEnd(const dotOctree* octree, float distance, float end, float newEnd) {
+  for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
+    for (dotLod* lod = set->lods; lod; lod = lod->next) {
+      if (lod->nearDist == distance && lod->farDist == end) lod->farDist = newEnd;
+    }
+  }
+}
+
+float weightOf(int32_t triangles, int32_t lines) { return 2.0f * triangles + 3.0f * lines; }
+
+void reduce(const dvfLodLevel& level, dotOctree* octree, float distance) {
+  if (level.bnde) dotOctreeBoundingVolume(octree, distance);
+  if (level.edge) {
+    dotGroupSetEdgeReduceTolerance(dvfChordHeights(level.edgt));
+    dotGroupEdgeReduceTriangles(octree, distance);
+    dotGroupEdgeReduceLines(octree, distance);
+  }
+  if (level.dece) {
+    constexpr float kCreaseCosine = 0.9962f;
+    const float tolerance = dvfChordHeights(level.dect);
+    dotGroupSetDecimateParameters(0, 0, tolerance, tolerance, kCreaseCosine);
+    dotGroupDecimateTriangles(octree, distance);
+    dotGroupDecimateLines(octree, distance);
+  }
+}
+
+void replaceByBox(dotOctree* octree, dotGroup* group) {
+  // Corner numbers have bit 0 set for the maximum x, bit 1 for y, bit 2 for z.
+  static constexpr int kTriangles[12][3] = {{0, 3, 1}, {0, 2, 3}, {0, 1, 5}, {0, 5, 4},
+                                            {0, 4, 6}, {0, 6, 2}, {7, 6, 4}, {7, 4, 5},
+                                            {7, 5, 1}, {7, 1, 3}, {7, 3, 2}, {7, 2, 6}};
+  float box[6];
+  dotGroupGetBBox(group, box);
+  dotGroupEmpty(group);
+  group->kind = DOT_VERTEX_PLAIN;
+  if (box[0] > box[3]) return;
+
+  dotVertex* corners[8];
+  for (int k = 0; k < 8; k++) {
+    const float point[3] = {box[k & 1 ? 3 : 0], box[k & 2 ? 4 : 1], box[k & 4 ? 5 : 2]};
+    corners[k] = dotOctreeAddVertex(octree, DOT_VERTEX_PLAIN, point, nullptr, nullptr, nullptr);
+  }
+  for (const auto& [a, b, c] : kTriangles) {
+    dotGroupAddTriangle(octree, group, corners[a], corners[b], corners[c]);
+  }
+}
+
+// Makes one level after the other. The meshes at work stand at `current_`; once they are kept as a
+// level, the next one starts from a copy of them.
+class LevelMaker {
+ public:
+  LevelMaker(dvfFile* file, dvfShape* shape, dotOctree* octree)
+      : file_(file), shape_(shape), octree_(octree), settings_(file->lodSettings) {
+    const float size = diagonalOf(octree->bbox);
+    radius_ = size * 0.5f;
+    dvfLodCalcSwitchDistances(file, size, &boxDistance_, &nothingDistance_);
+    current_ = dotOctreeGetFirstLodDistance(octree);
+  }
+
+  int32_t run() {
+    settings_->filesGenerated++;
+    int32_t i = 0;
+    while (i < settings_->lodNo && make(i)) i++;
+    if (i < settings_->lodNo) {
+      for (; i < settings_->lodNo; i++) setCounts(i, 0, 0);
+    } else {
+      if (current_ != kLodNone) dotOctreeDeleteLods(octree_, current_);
+      dotOctreeSetLodSecondDistance(
+          octree_, last(), nothingDistance_ > 0 ? nothingDistance_ + radius_ : kLodNoFarLimit);
+    }
+    thinOut();
+    return static_cast<int32_t>(kept_.size());
+  }
+
+ private:
+  struct Kept {
+    int32_t level;
+    float distance;
+  };
+
+  float last() const { return kept_.empty() ? kLodNone : kept_.back().distance; }
+
+  void setCounts(int32_t level, int32_t triangles, int32_t lines) {
+    settings_->levels[level].tris = triangles;
+    settings_->levels[level].lines = lines;
+  }
+
+  // False when there is nothing left to show from here on.
+  bool make(int32_t i) {
+    const dvfLodLevel& level = settings_->levels[i];
+    int32_t type = level.type;
+    float distance = level.dist;
+    dpgMonitor(dvfModule, DVF_MONITOR_LODS, "Generating lod %d: %d %g %g %g\n", i, type, distance,
+               last(), current_);
+    if (nothingDistance_ > 0 && distance >= nothingDistance_) {
+      distance = nothingDistance_;
+      type = DVF_LOD_NOTHING;
+    } else if (type != DVF_LOD_NOTHING && boxDistance_ >= 0 && distance >= boxDistance_) {
+      distance = boxDistance_;
+      type = DVF_LOD_BOUNDING_BOX;
+    }
+    distance = distance > 0 ? distance + radius_ : 0;
+
+    if (type != DVF_LOD_UNCHANGED) {
+      if (!kept_.empty() && distance <= last()) {  // it would never be seen
+        setCounts(i, triangles_, lines_);
+        return true;
+      }
+      place(i, type, distance);
+      change(level, type);
+    }
+    return judge(i, type);
+  }
+
+  // Puts the meshes at work to the distance of the level.
+  void place(int32_t i, int32_t type, float distance) {
+    if (current_ != kLodNone) {
+      if (current_ == distance) return;
+      if (!kept_.empty()) moveEnd(octree_, last(), current_, distance);
+      dotOctreeSetLodDistance(octree_, current_, distance);
+      current_ = distance;
+    } else if (type == DVF_LOD_NOTHING) {
+      dotOctreeSetLodSecondDistance(octree_, last(), distance);
+    } else {
+      current_ = dvfShapeCopyLodLevel(file_, shape_, last(), settings_->levels[i - 1].locn,
+                                      settings_->levels[i].locn, distance);
+    }
+  }
+
+  void change(const dvfLodLevel& level, int32_t type) {
+    if (!prepared_ && settings_->prepEnabled) {
+      dvfShapeRunPrepStages(file_, octree_, current_);
+    } else if (!prepared_) {
+      dotOctreeDiscardStrips(octree_, current_, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
+    }
+    prepared_ = true;
+    if (type == DVF_LOD_REDUCE) {
+      reduce(level, octree_, current_);
+    } else if (type == DVF_LOD_BOUNDING_BOX) {
+      dotForEachGroup(octree_, current_, [this](dotGroup* group) { replaceByBox(octree_, group); });
+    }
+  }
+
+  // Keeps the meshes at work as a level when there is much less in them than in the last one.
+  bool judge(int32_t i, int32_t type) {
+    int32_t triangles = 0, lines = 0;
+    if (type != DVF_LOD_NOTHING) {
+      triangles = static_cast<int32_t>(dotOctreeCountTriangles(octree_, current_));
+      lines = static_cast<int32_t>(dotOctreeCountLines(octree_, current_));
+    }
+    const bool isEmpty = triangles == 0 && lines == 0;
+    const float before = weightOf(triangles_, lines_);
+    const float gone = weightOf(triangles_ - triangles, lines_ - lines);
+    const bool keep = i == 0 || isEmpty || gone * 100 / before >= settings_->levels[i].perc;
+    dpgMonitor(dvfModule, DVF_MONITOR_LODS, "%18s%d to %d tris - %g%% %s\n", "", triangles_,
+               triangles, triangles_ ? (triangles_ - triangles) * 100.0 / triangles_ : 0.0,
+               keep ? "keeping" : "Dropping");
+    if (keep) {
+      triangles_ = triangles;
+      lines_ = lines;
+    }
+    setCounts(i, triangles_, lines_);
+    if (!keep) return true;
+
+    // A shape of points alone has its first level, too, but no coarser ones.
+    if (isEmpty && (i > 0 || type == DVF_LOD_NOTHING)) {
+      if (current_ != kLodNone) dotOctreeDeleteLods(octree_, current_);
+      return false;
+    }
+    settings_->levels[kept_.size()].keptIndex = i;
+    kept_.push_back({i, current_});
+    current_ = kLodNone;
+    return !isEmpty;
+  }
+
+  // Takes levels from the near end, every other one if that is enough, but never the first.
+  void thinOut() {
+    auto surplus = static_cast<int32_t>(kept_.size()) - settings_->maxLPF;
+    int32_t countdown = static_cast<int32_t>(kept_.size()) - 2;
+    std::vector<Kept> rest;
+    for (const Kept& kept : kept_) {
+      if (rest.empty() || surplus <= 0 || countdown-- / 2 / surplus != 0) {
+        rest.push_back(kept);
+        continue;
+      }
+      moveEnd(octree_, rest.back().distance, kept.distance,
+              dotOctreeFindLod(octree_, kept.distance)->farDist);
+      dotOctreeDeleteLods(octree_, kept.distance);
+      setCounts(kept.level, -1, -1);
+      surplus--;
+    }
+    kept_ = rest;
+  }
+
+  dvfFile* file_;
+  dvfShape* shape_;
+  dotOctree* octree_;
+  dvfLodSettings* settings_;
+  float radius_;
+  float boxDistance_;
+  float nothingDistance_;
+  float current_;  // kLodNone right after a level was kept
+  std::vector<Kept> kept_;
+  int32_t triangles_ = 0;  // of the last level kept
+  int32_t lines_ = 0;
+  bool prepared_ = false;
+};
+
+void printStatistics(dvfFile* file, const dvfAssembly* node, int32_t levels) {
+  dvfLodSettings* settings = file->lodSettings;
+  for (int32_t i = 0; i < settings->lodNo; i++) {
+    dvfLodLevel* level = &settings->levels[i];
+    if (level->tris == -1) level->tris = level[-1].tris;
+    if (level->lines == -1) level->lines = level[-1].lines;
+    level->totalTris += level->tris;
+    level->totalLines += level->lines;
+  }
+  dpgPrint("File [%s] optimised to %d lod%s\n", node->name ? node->name : "<drawing>", levels,
+           levels == 1 ? "" : "s");
+  dvfFilePrintLodStatistics(file, false);
+}
+
+// False when the recipe wants the meshes as they are.
+bool makeLevels(dvfFile* file, dvfAssembly* node) {
+  const dvfLodSettings& settings = *file->lodSettings;
+  dotOctree* octree = node->shape->octree;
+  const float first = dotOctreeGetFirstLodDistance(octree);
+  float distance;
+  while ((distance = dotOctreeGetNextLodDistance(octree, first)) != kLodNone) {
+    dotOctreeDeleteLods(octree, distance);
+  }
+  dotOctreeSetLodSecondDistance(octree, first, kLodNoFarLimit);
+  if (settings.levels[0].locn == 0) dvfShapeGatherLods(file, node->shape, first);
+  if (settings.levels[0].type == DVF_LOD_UNCHANGED &&
+      (settings.lodNo == 1 || settings.maxLPF == 1)) {
+    return false;
+  }
+  const int32_t levels = dvfShapeGenerateLods(file, node->shape, octree);
+  if (dpgProcessVerbosity & DPG_VERBOSITY_LOD_STATISTICS) printStatistics(file, node, levels);
+  return true;
+}
+
+}  // namespace
+
+void dvfAssemblyGenerateLods(dvfFile* file, dvfAssembly* node) {
+  dotOctree* octree = node->shape->octree;
+  const float first = dotOctreeGetFirstLodDistance(octree);
+  if (first == kLodNone) return;
+  const dvfLodSettings* settings = file->lodSettings;
+  if (settings && settings->lodEnabled) {
+    if (!makeLevels(file, node)) return;
+  } else if (settings && settings->prepEnabled) {
+    dvfShapeRunPrepStages(file, octree, first);
+  }
+  dotGroupOptimise(octree, kLodEvery);
+}
+
+int32_t dvfShapeGenerateLods(dvfFile* file, dvfShape* shape, dotOctree* octree) {
+  return LevelMaker(file, shape, octree).run();
+}
+
+void dvfLodCalcSwitchDistances(const dvfFile* file, float size, float* boxDistance,
+                               float* nothingDistance) {
+  constexpr double kHalfView = 0.39269909262657166;  // half of 45 degrees
+  constexpr float kScreenPixels = 1024;
+  const dvfLodSettings& settings = *file->lodSettings;
+  const float pixels = size * kScreenPixels / (4 * static_cast<float>(std::tan(kHalfView)));
+  dpgMonitor(dvfModule, DVF_MONITOR_LODS, "Calc size in pixels: Size %g -> %g\n", size, pixels);
+
+  const auto calculate = [&](const char* name, int32_t isOn, float screen, float maxSize,
+                             float minDistance) {
+    if (!isOn || !(screen > 0) || maxSize < size) return -1.0f;
+    const float distance = std::max(pixels / screen, minDistance);
+    dpgMonitor(dvfModule, DVF_MONITOR_LODS, "Calc %s Dist: Size %g -> dist %g -> %g\n", name,
+               screen, pixels / screen, distance);
+    return distance;
+  };
+  *boxDistance =
+      calculate("BBox", settings.bbox, settings.bboxScrn, settings.bboxMaxSz, settings.bboxMinDt);
+  *nothingDistance = calculate("Nothing", settings.noth, settings.nothScrn, settings.nothMaxSz,
+                               settings.nothMinDt);
+}

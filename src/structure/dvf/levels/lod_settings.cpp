@@ -1,0 +1,185 @@
+#include "structure/dvf/levels/lod_settings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <string>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/drcp/recipe.h"
+#include "foundation/dreg/registry.h"
+#include "mesh/dot/stages/strip.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+constexpr int32_t kMaxLevels = 100;
+constexpr float kRadiansPerDegree = 0.017453292f;
+
+// What a level has for each key that its profile leaves out.
+struct LevelDefaults {
+  double dist;
+  int locn, type;
+  double perc;
+  int bnde, dece;
+  double dect;
+  int edge;
+  double edgt;
+};
+constexpr LevelDefaults kLevelDefaults[] = {
+    {0.0, 1, DVF_LOD_REDUCE, 0, 0, 1, 0.05, 0, 0},  //
+    {0.25, 0, DVF_LOD_REDUCE, 40, 0, 1, 1, 0, 1},   //
+    {0.5, 0, DVF_LOD_REDUCE, 40, 0, 1, 2, 1, 2},    //
+    {1.0, 0, DVF_LOD_REDUCE, 40, 0, 1, 5, 1, 5},    //
+    {2.0, 0, DVF_LOD_REDUCE, 40, 1, 1, 10, 1, 10},  //
+    {4.0, 0, DVF_LOD_REDUCE, 40, 0, 1, 100, 1, 100},
+    {8.0, 0, DVF_LOD_REDUCE, 40, 0, 0, 0, 0, 0},  // and further ones
+};
+
+// The values of one profile.
+class Profile {
+ public:
+  // Node KIND/NAME of the recipe, where the setting KIND gives the name.
+  Profile(const drcpFile* recipe, const char* kind) {
+    const char* name = drcpFileGetString(recipe->adapter, kind, nullptr);
+    if (!name || !*name) return;
+    dregNode* profiles = dregNodeGetCreateChildFromName(recipe->root, kind, false);
+    if (profiles) node_ = dregNodeGetCreateChildFromName(profiles, name, false);
+  }
+
+  bool found() const { return node_ != nullptr; }
+  int integer(const char* key, int defaultValue) const {
+    return drcpFileGetInteger(node_, key, defaultValue);
+  }
+  float number(const char* key, double defaultValue) const {
+    return static_cast<float>(drcpFileGetDouble(node_, key, defaultValue));
+  }
+  float cosine(const char* key, double defaultDegrees) const {
+    const float radians = number(key, defaultDegrees) * kRadiansPerDegree;
+    return static_cast<float>(std::cos(static_cast<double>(radians)));
+  }
+
+ private:
+  const dregNode* node_ = nullptr;
+};
+
+void readNormals(const Profile& profile, dvfLodSettings* settings) {
+  settings->normRemove = profile.integer("normRmv", 0);
+  settings->normGenerate = 0;
+  settings->nwld = 0;
+  if (settings->normRemove) return;
+
+  settings->normGenerate = profile.integer("normFrc", 0);
+  if (settings->normGenerate) {
+    settings->normRemove = 1;
+  } else {
+    settings->nwld = profile.integer("nwld", 1);
+    if (settings->nwld) settings->nwldCos = profile.cosine("nwldATol", 0.1);
+    settings->normGenerate = profile.integer("normGen", 1);
+  }
+  if (settings->normGenerate) settings->normCos = profile.cosine("normATol", 70);
+}
+
+void readPreparation(const Profile& profile, dvfLodSettings* settings) {
+  settings->prepEnabled = profile.found();
+  // Process-wide: without a profile the defaults return, whatever an earlier job had.
+  dotSetOptimiseParameters(
+      profile.integer("optmTrifan", 1) != 0, profile.integer("optmTristrip", 1) != 0,
+      profile.integer("optmPolyline", 1) != 0, profile.integer("optmStripSize", 60),
+      profile.integer("optmTrifanSize", 10));
+  if (!profile.found()) return;
+
+  settings->rdup = profile.integer("rdup", 1);
+  settings->edgeWeld = profile.integer("edgeWeld", 1);
+  if (settings->edgeWeld) settings->edgeWeldDist = profile.number("edgeWeldDist", 0.5);
+  settings->weld = profile.integer("weld", 1);
+  if (settings->weld) {
+    settings->weldDist = profile.number("weldDist", 1);
+    settings->weldJoinDist = profile.number("weldJoinDist", -1);
+    settings->weldICos = profile.cosine("weldIAng", 15);
+    settings->weldCCos = profile.cosine("weldCAng", 45);
+  }
+  settings->flip = profile.integer("flip", 1);
+  if (settings->flip) settings->flipConv = profile.integer("flipConv", 0);
+  settings->rtht = profile.integer("rtht", 1);
+  settings->rsmt = profile.integer("rsmt", 1);
+  if (settings->rtht || settings->rsmt) {
+    settings->rsmtSize = profile.number("rsmtSize", 0.1);
+    settings->rsmtMaxPerc = profile.number("rsmtMaxPerc", 10);
+  }
+  readNormals(profile, settings);
+}
+
+void readLevel(const Profile& profile, int32_t index, dvfLodLevel* level) {
+  const auto& defaults = kLevelDefaults[std::min<size_t>(index, std::size(kLevelDefaults) - 1)];
+  const std::string suffix = std::to_string(index);
+  const auto integer = [&](const char* prefix, int value) {
+    return profile.integer((prefix + suffix).c_str(), value);
+  };
+  const auto number = [&](const char* prefix, double value) {
+    return profile.number((prefix + suffix).c_str(), value);
+  };
+  level->dist = number("lodDist", defaults.dist);
+  level->locn = integer("lodLocn", defaults.locn);
+  level->type = integer("lodType", defaults.type);
+  level->perc = number("lodPerc", defaults.perc);
+  level->bnde = integer("lodBnde", defaults.bnde);
+  level->dece = integer("lodDece", defaults.dece);
+  level->dect = number("lodDect", defaults.dect);
+  level->edge = integer("lodEdge", defaults.edge);
+  level->edgt = number("lodEdgt", defaults.edgt);
+}
+
+void readLevels(const Profile& profile, dvfLodSettings* settings) {
+  settings->lodEnabled = profile.found();
+  if (!profile.found()) return;
+
+  settings->trans = static_cast<uint8_t>(profile.integer("trans", 0));
+  settings->lodNo = profile.integer("lodNo", 6);
+  settings->maxLPF = profile.integer("maxLPF", 4);
+  settings->bbox = profile.integer("bbox", 1);
+  settings->bboxScrn = profile.number("bboxScrn", 0.002);
+  settings->bboxMaxSz = profile.number("bboxMaxSz", 0.5);
+  settings->bboxMinDt = profile.number("bboxMinDt", 0.5);
+  settings->bboxMinRd = profile.number("bboxMinRd", 50);
+  settings->noth = profile.integer("noth", 1);
+  settings->nothScrn = profile.number("nothScrn", 0.001);
+  settings->nothMaxSz = profile.number("nothMaxSz", 0.5);
+  settings->nothMinDt = profile.number("nothMinDt", 1);
+
+  if (settings->lodNo < 1 || settings->lodNo > kMaxLevels) {
+    dpgWarning(1, "The recipe's lodNo is %d: 1 to %d levels are possible\n", settings->lodNo,
+               kMaxLevels);
+    settings->lodNo = std::clamp(settings->lodNo, 1, kMaxLevels);
+  }
+  settings->maxLPF = std::max(settings->maxLPF, 1);
+  settings->levels = static_cast<dvfLodLevel*>(dpgCalloc(settings->lodNo, sizeof(dvfLodLevel)));
+  for (int32_t i = 0; i < settings->lodNo; i++) readLevel(profile, i, &settings->levels[i]);
+}
+
+}  // namespace
+
+void dvfFileReadLodSettings(dvfFile* file) {
+  dvfLodSettingsFree(file->lodSettings);
+  file->lodSettings = static_cast<dvfLodSettings*>(dpgCalloc(1, sizeof(dvfLodSettings)));
+  readPreparation(Profile(file->recipe, "prep"), file->lodSettings);
+  readLevels(Profile(file->recipe, "lod"), file->lodSettings);
+}
+
+dvfLodSettings* dvfLodSettingsCopy(const dvfLodSettings* settings) {
+  if (!settings) return nullptr;
+  dvfLodSettings* copy = static_cast<dvfLodSettings*>(dpgCalloc(1, sizeof(dvfLodSettings)));
+  *copy = *settings;
+  if (settings->levels) {
+    copy->levels = static_cast<dvfLodLevel*>(dpgCalloc(settings->lodNo, sizeof(dvfLodLevel)));
+    std::copy_n(settings->levels, settings->lodNo, copy->levels);
+  }
+  return copy;
+}
+
+void dvfLodSettingsFree(dvfLodSettings* settings) {
+  if (!settings) return;
+  free(settings->levels);
+  free(settings);
+}

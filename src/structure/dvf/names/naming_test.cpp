@@ -1,0 +1,179 @@
+#include "structure/dvf/names/naming.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/names/name_cache.h"
+#include "structure/dvf/source.h"
+#include "structure/dvf/test_job.h"
+
+using testing::ElementsAre;
+using testing::StartsWith;
+
+namespace {
+
+std::string take(char* text) {
+  dpgOwned<char> owned(text);
+  return text ? text : "<null>";
+}
+
+std::string shapeName(dvfFile* file, const char* nodeName) {
+  dvfAssembly* node = dvfAssemblyCreate();
+  dvfAssemblySetName(node, nodeName);
+  const std::string name = take(dvfFileNameShapeFile(file, node, "ol"));
+  dvfAssemblyDelete(node);
+  return name;
+}
+
+}  // namespace
+
+TEST(dvfNaming, TheRecipeSaysWhatAStructureNameIsMadeOf) {
+  const struct {
+    const char* settings;
+    const char* part;
+    const char* form;
+    const char* name;
+  } cases[] = {
+      {"", nullptr, nullptr, "frame"},
+      {"", "bolt", "m6", "frame"},
+      {"edNameAddPartName=1", "bolt.prt", nullptr, "frame_bolt.prt"},
+      {"edNameAddOutName=0\nedNameAddPartName=1", "bolt", nullptr, "bolt"},
+      {"edNameAddOutName=0\nedNameAddPartName=1", nullptr, nullptr, "frame"},
+      {"edNameAddFormName=1", nullptr, "m6", "frame_m6"},
+      {"edNameAddSingleSource=1", nullptr, nullptr, "models/frame"},
+      {"edNameAddSingleSource=1\nedNameAddOutName=0", nullptr, nullptr, "models"},
+      {"edNameAddOutName=0", nullptr, nullptr, "unnamed"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.settings);
+    dvfTestJob job(c.settings);
+    ASSERT_TRUE(job.open("models/frame.asm", c.part, c.form));
+    EXPECT_STREQ(job.file->outputName, c.name);
+    EXPECT_EQ(job.file->rootSource->outputName, job.folder + "/out/" + c.name);
+    const std::filesystem::path output = job.file->rootSource->outputName;
+    EXPECT_TRUE(std::filesystem::is_directory(output.parent_path()));
+  }
+}
+
+TEST(dvfNaming, ASearchPathLeavesTheFoldersBelowIt) {
+  dvfTestJob job("edNameAddSource=1\nsrcPath/0=/");
+  ASSERT_TRUE(job.open("models/frame.asm"));
+  EXPECT_EQ("/" + std::string(job.file->outputName), job.folder + "/models/frame");
+}
+
+TEST(dvfNaming, ShapeNamesAreNeverGivenTwice) {
+  const struct {
+    const char* settings;
+    std::vector<std::string> names;  // of the nodes "a", "a" and "b"
+  } cases[] = {
+      {"", {"frame.ol", "frame_2.ol", "frame_3.ol"}},
+      {"olNameNoCounter1=0", {"frame_1.ol", "frame_2.ol", "frame_3.ol"}},
+      {"olNameAddCounter=0", {"frame.ol", "frame_2.ol", "frame_3.ol"}},
+      {"olNameAddAsmName=1", {"frame_a.ol", "frame_a_2.ol", "frame_b_3.ol"}},
+      {"olNameAddAsmName=1\nolNameAddOutName=0\nolNameAddCounter=0", {"a.ol", "a_2.ol", "b.ol"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.settings);
+    dvfTestJob job(c.settings);
+    ASSERT_TRUE(job.open("frame.asm"));
+    std::vector<std::string> names;
+    for (const char* node : {"a", "a", "b"}) names.push_back(shapeName(job.file, node));
+    EXPECT_EQ(names, c.names);
+  }
+
+  // The number of one name can be part of another.
+  dvfTestJob job("olNameAddAsmName=1\nolNameAddOutName=0");
+  ASSERT_TRUE(job.open("frame.asm"));
+  EXPECT_EQ(shapeName(job.file, "a_2"), "a_2.ol");
+  EXPECT_EQ(shapeName(job.file, "a"), "a_3.ol");
+}
+
+TEST(dvfNaming, NamesFromOutsideStayInTheOutputFolder) {
+  dvfTestJob job("olNameAddAsmName=1\nolNameAddOutName=0\nolNameAddCounter=0\noutPathAddMockup=1");
+  ASSERT_TRUE(job.open("frame.asm", nullptr, nullptr, "/../../etc/x"));
+  EXPECT_STREQ(job.file->outputName, "__/__/etc/x");
+  EXPECT_EQ(shapeName(job.file, "../../x"), ".._.._x.ol");
+  EXPECT_EQ(shapeName(job.file, ".."), "__.ol");
+  EXPECT_EQ(shapeName(job.file, "/etc/passwd"), "_etc_passwd.ol");
+  EXPECT_EQ(shapeName(job.file, "c:\\x"), "c__x.ol");
+  EXPECT_EQ(take(dvfFileNameTextureOutput(job.file, "../x", "png")),
+            job.folder + "/out/texture/.._x.png");
+
+  EXPECT_EQ(dvfSafePath("a//./b/../c:d\\"), "a/_/b/__/c_d");
+  EXPECT_EQ(take(dvfFileCreateStructureName(job.file, "x.prt", nullptr, nullptr, "/", nullptr)),
+            "unnamed");
+}
+
+TEST(dvfNaming, OutputsOfAKindCountOnTheirOwn) {
+  dvfTestJob job;
+  ASSERT_TRUE(job.open("frame.asm"));
+  EXPECT_EQ(take(dvfFileNameOutputShape(job.file, 2, "hpg")), "frame.hpg");
+  EXPECT_EQ(take(dvfFileNameOutputShape(job.file, 2, "hpg")), "frame_2.hpg");
+  EXPECT_EQ(take(dvfFileNameOutputShape(job.file, 3, "jpg")), "frame_1.jpg");
+  EXPECT_EQ(take(dvfFileNameOutputShape(job.file, 4, "hpg")), "frame_3.hpg")
+      << "two kinds with one extension";
+}
+
+TEST(dvfNaming, TexturesGetAFormatThatIsSupported) {
+  dvfTestJob job("supportedTextureFormats=png,tga");
+  ASSERT_TRUE(job.open("frame.asm"));
+  job.write("a/wood.PNG", "");
+  job.write("b/wood.PNG", "");
+  const auto add = [&](const std::string& path) {
+    return dvfFileAddSource(job.file, DVF_SOURCE_TEXTURE, path.c_str(), nullptr, nullptr, nullptr,
+                            nullptr);
+  };
+  dvfSource* wood = add(job.folder + "/a/wood.PNG");
+  EXPECT_EQ(wood->outputName, job.folder + "/out/wood.PNG");
+  EXPECT_EQ(add(job.folder + "/a/wood.PNG"), wood);
+  EXPECT_EQ(add(job.folder + "/b/wood.PNG")->outputName, job.folder + "/out/wood_2.PNG");
+
+  dvfSource* missing = add("stone.gif");
+  EXPECT_EQ(missing->kind, DVF_SOURCE_TEXTURE_MISSING);
+  EXPECT_EQ(missing->outputName, job.folder + "/out/stone.png");
+  EXPECT_EQ(take(dvfFileNameTexture(job.file, "x/y.bmp")), "y.png");
+}
+
+TEST(dvfNaming, AMissingModelIsReportedOnceAndMarked) {
+  dvfTestJob job;
+  ASSERT_TRUE(job.open("frame.asm"));
+  const int32_t warnings = dpgWarningGetCount();
+  for (int i = 0; i < 3; i++) {
+    dvfSource* source = dvfFileAddSource(job.file, DVF_SOURCE_COMPONENT, "lost.prt", nullptr,
+                                         nullptr, nullptr, nullptr);
+    EXPECT_EQ(source->kind, DVF_SOURCE_MISSING);
+  }
+  EXPECT_EQ(dpgWarningGetCount(), warnings + 1);
+}
+
+TEST(dvfNaming, TheSourceOutputPathKnowsItsVariables) {
+  dvfTestJob job("sourceOutputPath=\\${ksOutputPath}\\\\src_\\${ksJobNumber}\noutputSource=1");
+  ASSERT_TRUE(job.open("frame.asm"));
+  EXPECT_EQ(take(dvfFileSourceOutputPath(job.file)), job.folder + "/out/src_1/");
+  EXPECT_TRUE(std::filesystem::is_directory(job.folder + "/out/src_1"));
+  EXPECT_TRUE(job.file->sourceOutputPathMade);
+
+  for (const char* bad :
+       {"sourceOutputPath=\\${NO_SUCH_VARIABLE_X}", "sourceOutputPath=\\${open"}) {
+    dvfTestJob other(bad);
+    ASSERT_TRUE(other.open("frame.asm"));
+    EXPECT_EQ(dvfFileSourceOutputPath(other.file), nullptr);
+    EXPECT_EQ(dpgErrorGetLastCode(), 11231);
+  }
+}
+
+TEST(dvfNaming, ARepositoryIsWholeOrTheProcessEnds) {
+  dvfTestJob job;
+  for (const char* folder : {"db/p/Storage", "db/q/Storage", "db/q/Incoming"}) {
+    std::filesystem::create_directories(job.folder + "/" + folder);
+  }
+  EXPECT_EQ(take(dvfRepositoryPath(job.folder.c_str(), "db", "q")), job.folder + "/db/q/Incoming");
+  EXPECT_DEATH(dvfRepositoryPath(job.folder.c_str(), "db", "p"), "bad incoming");
+  EXPECT_DEATH(dvfRepositoryPath(job.folder.c_str(), "db", ".."), "bad project");
+}

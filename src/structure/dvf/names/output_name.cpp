@@ -1,0 +1,238 @@
+// Names of structure, shape, drawing and texture files.
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/names/name_cache.h"
+#include "structure/dvf/names/naming.h"
+#include "structure/dvf/output.h"
+
+namespace {
+
+int getSwitch(const dvfFile* file, const char* key, int byDefault) {
+  return drcpFileGetInteger(file->recipe->adapter, key, byDefault);
+}
+
+bool isCollaboration() { return dvfDriver.orientationGet() == DVF_ORIENTATION_COLLABORATION; }
+
+std::string cutByRecipe(const dvfFile* file, const std::string& name) {
+  dpgOwned<char> cut(drcpFileRemoveExtension(file->recipe, name.c_str()));
+  return cut.get();
+}
+
+// The file's name without its folder, cut by the recipe or else before its extension.
+std::string modelName(const dvfFile* file, const char* source) {
+  const std::string name = dpgFileNameSkipPath(source);
+  const std::string cut = cutByRecipe(file, name);
+  if (cut != name) return cut;
+  char* base = nullptr;
+  dpgFileNameSplit(name.c_str(), nullptr, &base, nullptr);
+  dpgOwned<char> owned(base);
+  return base && *base ? base : name;
+}
+
+// The folder that `source` lies in, by its last name; "" for one in the root or without a folder.
+std::string folderName(const std::string& source) {
+  const size_t end = source.rfind('/');
+  if (end == std::string::npos || end == 0) return "";
+  const size_t begin = source.rfind('/', end - 1);
+  return source.substr(begin == std::string::npos ? 0 : begin + 1,
+                       end - (begin == std::string::npos ? 0 : begin + 1));
+}
+
+char* duplicate(const std::string& name) {
+  return dpgStrdup(name.empty() ? "unnamed" : name.c_str());
+}
+
+const char* outputName(const dvfFile* file) {
+  return file->outputName && *file->outputName ? file->outputName : "unnamed";
+}
+
+// Counts on from `*counter` until BASE_NUMBER is free. The first number can stay away.
+std::string nextName(dvfNameCache* cache, const std::string& base, const std::string& extension,
+                     int32_t* counter, bool numberFirst) {
+  std::string name;
+  do {
+    ++*counter;
+    name = base;
+    if (*counter != 1 || numberFirst) name += "_" + std::to_string(*counter);
+    name += extension;
+  } while (!cache->used.insert(name).second);
+  return name;
+}
+
+const char* fallbackFormat(const dvfFile* file) {
+  return file->textureFormatCount > 0 ? file->textureFormats[0] : "tga";
+}
+
+}  // namespace
+
+dvfNameCache* dvfNameCacheGet(dvfFile* file) {
+  if (!file->nameCache) file->nameCache = new dvfNameCache;
+  return file->nameCache;
+}
+
+void dvfNameCacheDelete(dvfNameCache* cache) { delete cache; }
+
+dvfFile* dvfNamingFile(dvfFile* file) {
+  dvfFile* top = dvfDriver.commandGetTop();
+  return top ? top : file;
+}
+
+std::string dvfSafeName(std::string_view text) {
+  std::string name(text);
+  for (char& c : name) {
+    if (c == '/' || c == '\\' || c == ':') c = '_';
+  }
+  if (name == "." || name == "..") name.assign(name.size(), '_');
+  return name;
+}
+
+std::string dvfSafePath(std::string_view text) {
+  std::string path;
+  while (!text.empty()) {
+    const size_t length = std::min(text.find_first_of("/\\"), text.size());
+    const std::string name = dvfSafeName(text.substr(0, length));
+    if (!name.empty()) path += (path.empty() ? "" : "/") + name;
+    text.remove_prefix(std::min(length + 1, text.size()));
+  }
+  return path;
+}
+
+char* dvfFileCreateStructureName(dvfFile* file, const char* source, const char* part,
+                                 const char* form, const char* givenName,
+                                 const char* outputDirectory) {
+  if (givenName) return duplicate(dvfSafePath(cutByRecipe(file, givenName)));
+
+  // Each piece ends with its separator; the last one goes.
+  std::string name;
+  const auto add = [&](const std::string& piece, char separator) { name += piece + separator; };
+  bool addModel = getSwitch(file, "edNameAddOutName", 1);
+  bool addPart = getSwitch(file, "edNameAddPartName", 0);
+  bool addFolder = getSwitch(file, "edNameAddSingleSource", 0);
+  const auto addWithModel = [&](const std::string& folder) {
+    if (addModel) {
+      add(folder + "/" + modelName(file, source), '_');
+      addModel = false;
+      addPart = addPart && part;
+    } else {
+      add(folder, '/');
+    }
+  };
+
+  if (getSwitch(file, "edNameAddSource", 0)) {
+    dpgOwned<char> folder(dvfFileRelativeSourceDirectory(file, source, outputDirectory));
+    if (folder) {
+      addWithModel(folder.get());
+    } else if (!addModel && !addPart) {
+      addFolder = true;
+    }
+  }
+  if (addFolder && source) {
+    const std::string folder = folderName(source);
+    if (!folder.empty()) addWithModel(folder);
+  }
+  if (source && (addModel || (addPart && !part))) add(modelName(file, source), '_');
+  if (addPart && part) add(cutByRecipe(file, dvfSafeName(part)), '_');
+  if (form && getSwitch(file, "edNameAddFormName", 0)) add(dvfSafeName(form), '_');
+
+  if (name.empty()) return dpgStrdup(outputName(file));
+  name.pop_back();
+  return duplicate(dvfSafePath(name));
+}
+
+char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* extension) {
+  dvfFile* naming = dvfNamingFile(file);
+  const bool addCounter = getSwitch(file, "olNameAddCounter", 1);
+  const bool numberFirst = !getSwitch(file, "olNameNoCounter1", 1);
+
+  std::string nodeName;
+  if (node && node->name && getSwitch(file, "olNameAddAsmName", 0)) {
+    const std::string safe = dvfSafeName(dpgStringSystemToDapi(node->name));
+    dpgOwned<char> fixed(dvfFileNameFix(file, safe.c_str()));
+    nodeName = fixed.get();
+  }
+
+  std::string name;
+  const bool isCounted = addCounter && (naming->shapeCounter > 0 || numberFirst);
+  if ((getSwitch(file, "olNameAddOutName", 1) || nodeName.empty()) &&
+      (!isCollaboration() || isCounted)) {
+    name = outputName(naming);
+  }
+  if (!name.empty() && !nodeName.empty()) name += '_';
+  name += nodeName;
+
+  std::string ending;
+  if (isCollaboration()) ending = name.empty() && !isCounted ? "_pd" : "/_pd";
+  ending += std::string(".") + (extension ? extension : "???");
+
+  // Without a counter of its own a name that is taken gets one: no shape overwrites another.
+  dvfNameCache* cache = dvfNameCacheGet(naming);
+  int32_t* counter = addCounter ? &naming->shapeCounter : &cache->lastNumber[name + ending];
+  return dpgStrdup(nextName(cache, name, ending, counter, addCounter && numberFirst).c_str());
+}
+
+char* dvfFileNameOutputShape(dvfFile* file, int32_t kind, const char* extension) {
+  dvfFile* naming = dvfNamingFile(file);
+  const bool numberFirst = !getSwitch(file, "olNameNoCounter1", 1) || !dpgStricmp(extension, "jpg");
+  const std::string ending = extension ? std::string(".") + extension : "";
+  return dpgStrdup(nextName(dvfNameCacheGet(naming), outputName(naming), ending,
+                            &naming->kindCounters[kind], numberFirst)
+                       .c_str());
+}
+
+// ---- Textures
+
+bool dvfFileIsTextureFormatSupported(const dvfFile* file, const char* extension) {
+  static const char* const mockup[] = {"tga", "vtx", "jpg", "jpeg", "rgba", "rgb", "inta", "int"};
+  static const char* const others[] = {"tga", "gif", "jpg", "jpeg", "bmp",
+                                       "dib", "pcx", "png", "tif"};
+  const auto isIn = [&](auto first, auto last) {
+    return std::any_of(first, last,
+                       [&](const char* format) { return !dpgStricmp(format, extension); });
+  };
+  if (file->textureFormatCount > 0) {
+    return isIn(file->textureFormats, file->textureFormats + file->textureFormatCount);
+  }
+  if (dvfDriver.orientationGet() == DVF_ORIENTATION_MOCKUP) {
+    return isIn(std::begin(mockup), std::end(mockup));
+  }
+  return isIn(std::begin(others), std::end(others));
+}
+
+char* dvfFileNameTexture(dvfFile* file, const char* path) {
+  char* base = nullptr;
+  char* extension = nullptr;
+  dpgFileNameSplit(path, nullptr, &base, &extension);
+  dpgOwned<char> ownedBase(base);
+  dpgOwned<char> ownedExtension(extension);
+  const bool supported = extension && dvfFileIsTextureFormatSupported(file, extension);
+  return dpgStrdup(
+      (dvfSafeName(base ? base : "") + "." + (supported ? extension : fallbackFormat(file)))
+          .c_str());
+}
+
+char* dvfFileNameTextureOutput(dvfFile* file, const char* name, const char* extension) {
+  dvfFile* naming = dvfNamingFile(file);
+  dvfNameCache* cache = dvfNameCacheGet(naming);
+  const std::string ending = std::string(".") + (extension ? extension : fallbackFormat(file));
+  std::string full;
+  if (name && *name) {
+    // A second texture of the same name, from another folder, is another picture.
+    const std::string safe = dvfSafeName(name);
+    full = nextName(cache, safe, ending, &cache->lastNumber["texture/" + safe + ending], false);
+  } else {
+    full = nextName(cache, outputName(naming), ending, &naming->textureCounter,
+                    !getSwitch(file, "olNameNoCounter1", 1));
+  }
+  return dpgFileNameCreateInTexture(naming->outputDirectory, naming->useSubDirectories,
+                                    naming->outputSubDirectory, full.c_str(), nullptr);
+}

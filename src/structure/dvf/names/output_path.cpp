@@ -1,0 +1,240 @@
+// Folders that a job writes to.
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/system.h"
+#include "foundation/drcp/recipe.h"
+#include "foundation/drcp/source.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/names/directory_list.h"
+#include "structure/dvf/names/name_cache.h"
+#include "structure/dvf/names/naming.h"
+
+namespace {
+
+enum ErrorCode : int32_t { BAD_SOURCE_PATH = 11231, SOURCE_PATH_IN_USE = 11233 };
+
+int getSwitch(const dvfFile* file, const char* key) {
+  return drcpFileGetInteger(file->recipe->adapter, key, 0);
+}
+
+// Null when the recipe doesn't say, or says nothing.
+const char* getText(const dvfFile* file, const char* key) {
+  const char* text = drcpFileGetString(file->recipe->adapter, key, nullptr);
+  return text && *text ? text : nullptr;
+}
+
+char* correct(const std::string& path) { return dpgFileNameCorrect(path.c_str()); }
+
+std::string withSlash(std::string path) {
+  if (path.empty() || path.back() != '/') path += '/';
+  return path;
+}
+
+std::string folderOf(const char* source) {
+  const char* slash = source ? strrchr(source, '/') : nullptr;
+  if (!slash) return ".";
+  return slash == source ? "/" : std::string(source, slash);
+}
+
+std::string belowSearchPath(const dvfFile* file, const std::string& path) {
+  const char* below = drcpFileSkipSourcePath(file->recipe, path.c_str());
+  return below ? below : "";
+}
+
+// "${ksOutputPath}/x" with its variables replaced. `outputDirectory` null: that one isn't known.
+// False when one can't be replaced (reported).
+bool expandVariables(const char* text, const char* outputDirectory, std::string* expanded) {
+  const std::string source = text;
+  for (size_t at = 0; at < source.size();) {
+    const size_t begin = source.find("${", at);
+    expanded->append(source, at, begin - at);
+    if (begin == std::string::npos) break;
+    const size_t end = source.find('}', begin);
+    if (end == std::string::npos) {
+      dpgError(BAD_SOURCE_PATH, 1, "Badly formatted source output path, missing '}' in \"%s\"\n",
+               text);
+      return false;
+    }
+    const std::string name = source.substr(begin + 2, end - begin - 2);
+    if (name == "ksJobNumber") {
+      *expanded += std::to_string(dvfDriver.jobNumberGet());
+    } else if (name == "ksOutputPath" && outputDirectory) {
+      *expanded += outputDirectory;
+    } else if (const char* value = dpgGetenv(name.c_str())) {
+      *expanded += value;
+    } else {
+      dpgError(BAD_SOURCE_PATH, 1, "Unknown or unset source output path variable ${%s}\n",
+               name.c_str());
+      return false;
+    }
+    at = end + 1;
+  }
+  return true;
+}
+
+// How many folders were made, -1 on failure (reported).
+int makeSourceFolder(const std::string& path) {
+  const int made = dpgPathCreate(path.c_str(), false);
+  if (made < 0) {
+    dpgError(BAD_SOURCE_PATH, 1, "Failed to create source output path \"%s\"\n", path.c_str());
+  }
+  return made;
+}
+
+void warnOfOldFiles(const std::string& path) {
+  char** names = nullptr;
+  const int32_t count = dvfFileListDirectory(path.c_str(), &names);
+  if (count < 0) {
+    dpgError(SOURCE_PATH_IN_USE, 1, "Failed to get a directory listing of source out path \"%s\"\n",
+             path.c_str());
+  } else if (count > 0) {
+    dpgError(SOURCE_PATH_IN_USE, 1,
+             "Output source path \"%s\" already contains files, output source package will have "
+             "these unwanted files\n",
+             path.c_str());
+  }
+  if (count >= 0) dvfFileFreeStringArray(count, names);
+}
+
+}  // namespace
+
+int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outputLocation,
+                            char** directory, char** version, char** description) {
+  *directory = *version = *description = nullptr;
+  if (const dvfFile* top = dvfDriver.commandGetTop()) {
+    *directory = dpgStrdup(top->outputDirectory);
+    *version = dpgStrdup(top->repositoryVersion);
+    *description = dpgStrdup(top->repositoryDescription);
+    return top->repositoryOutput;
+  }
+
+  std::string path;
+  if (outputLocation) {
+    char* root = nullptr;
+    char* database = nullptr;
+    char* project = nullptr;
+    const int parsed =
+        dpgRepositoryNameParse(outputLocation, &root, &database, &project, version, description);
+    const dpgOwned<char> owned[] = {dpgOwned<char>(root), dpgOwned<char>(database),
+                                    dpgOwned<char>(project)};
+    if (parsed < 0) {
+      dpgFatal("Invalid command-line repository path given [%s]\n", outputLocation);
+    }
+    if (parsed > 0) {
+      dpgOwned<char> repository(dvfRepositoryPath(root, database, project));
+      *directory = correct(repository.get());
+      return 1;
+    }
+    path = outputLocation;
+  } else if (getSwitch(file, "repositoryUse")) {
+    dpgOwned<char> repository(dvfRepositoryPath(getText(file, "repositoryPath"),
+                                                getText(file, "repositoryDB"),
+                                                getText(file, "repositoryProject")));
+    *directory = correct(repository.get());
+    *version = dpgStrdup(getText(file, "repositoryVersion"));
+    *description = dpgStrdup(getText(file, "repositoryDescription"));
+    return 1;
+  } else if (const char* outPath = getText(file, "outPath")) {
+    path = outPath;
+  } else {
+    path = source && getSwitch(file, "outPathSetToSource") ? folderOf(source) : ".";
+  }
+
+  dpgOwned<char> corrected(correct(path));
+  path = corrected.get();
+  if (getSwitch(file, "outPathAddSource")) {
+    dpgOwned<char> relative(dvfFileRelativeSourceDirectory(file, source, path.c_str()));
+    if (relative) path = withSlash(path) + relative.get();
+  }
+  if (getSwitch(file, "outPathAddSingleSource") && source) {
+    const std::string folder = folderOf(source);
+    const std::string name = dvfSafeName(folder.substr(folder.rfind('/') + 1));
+    if (strchr(source, '/') && !name.empty()) path = withSlash(path) + name;
+  }
+  *directory = dpgStrdup(path.c_str());
+  return 0;
+}
+
+char* dvfFileRelativeSourceDirectory(const dvfFile* file, const char* source,
+                                     const char* outputDirectory) {
+  if (!source) return nullptr;
+  const std::string below = belowSearchPath(file, source);
+  const size_t end = below.rfind('/');
+  if (end == std::string::npos) return nullptr;
+  const std::string relative = dvfSafePath(below.substr(0, end));
+  if (relative.empty()) return nullptr;
+  if (outputDirectory &&
+      dvfSafePath(belowSearchPath(file, withSlash(outputDirectory))) == relative) {
+    return nullptr;
+  }
+  return dpgStrdup(relative.c_str());
+}
+
+char* dvfRepositoryPath(const char* root, const char* database, const char* project) {
+  const auto check = [](bool good, const char* word) {
+    if (!good) dpgFatal("Failed to initialise output Repository - bad %s\n", word);
+  };
+  const auto isFolder = [](const std::string& path) { return dpgIsDirectory(path.c_str()); };
+  const auto isName = [](const char* name) { return name && *name && dvfSafeName(name) == name; };
+
+  check(root && isFolder(root), "path");
+  std::string path = withSlash(root);
+  check(isName(database) && isFolder(path + database), "database");
+  path += std::string(database) + "/";
+  check(isName(project) && isFolder(path + project), "project");
+  path += std::string(project) + "/";
+  check(isFolder(path + "Storage"), "storage");
+  check(isFolder(path + "Incoming"), "incoming");
+  return dpgStrdup((path + "Incoming").c_str());
+}
+
+char* dvfFileSourceOutputPath(dvfFile* file) {
+  dvfFile* naming = dvfNamingFile(file);
+  if (naming->sourceOutputPath) return dpgStrdup(naming->sourceOutputPath);
+
+  const char* text = drcpFileGetString(file->recipe->adapter, "sourceOutputPath", nullptr);
+  if (!text) return nullptr;
+  std::string path;
+  if (!expandVariables(text, naming->outputDirectory ? naming->outputDirectory : "", &path)) {
+    return nullptr;
+  }
+  const bool collects = file->outputFlags & DVF_OUTPUT_SOURCE;
+  if (path.empty()) {
+    if (!collects) return nullptr;
+    dpgOwned<char> temporary(dpgFileNameCreateTempInTempDir("ksa_src"));
+    if (!temporary) return nullptr;
+    path = temporary.get();
+  }
+  std::replace(path.begin(), path.end(), '\\', '/');
+  path = withSlash(path);
+
+  const bool existed = dpgFileExists(path.c_str());
+  if (makeSourceFolder(path) < 0) return nullptr;
+  if (existed && collects) warnOfOldFiles(path);
+  naming->sourceOutputPathMade = !existed;
+  naming->sourceOutputPath = dpgStrdup(path.c_str());
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Set source output path to [%s]\n", path.c_str());
+  return dpgStrdup(path.c_str());
+}
+
+char* drcpFileSourceOutputPath(const drcpFile* recipe) {
+  const char* text = drcpFileGetString(recipe->adapter, "sourceOutputPath", nullptr);
+  std::string path;
+  if (!text || !expandVariables(text, nullptr, &path) || path.empty()) return nullptr;
+  std::replace(path.begin(), path.end(), '\\', '/');
+  path = withSlash(path);
+  if (makeSourceFolder(path) < 0) return nullptr;
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Set source output path to [%s]\n", path.c_str());
+  return dpgStrdup(path.c_str());
+}
