@@ -23,12 +23,12 @@
 #include <memory>
 #include <optional>
 #include <random>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "host/standin/plugin.h"
 #include "host/standin/session.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -119,33 +119,17 @@ std::vector<Meshes> makeMeshes(const Shape& shape) {
   return made;
 }
 
-class Folder {
- public:
-  Folder() {
-    std::string name = (fs::temp_directory_path() / "bench_convert_XXXXXX").string();
-    if (!mkdtemp(name.data())) throw std::runtime_error("no temporary folder");
-    path = name;
-    fs::create_directory(path / "models");
-    fs::create_directory(path / "output");
-  }
-  ~Folder() { fs::remove_all(path); }
-
-  fs::path path;
-};
-
 // Puts a model into the session. Its file is there, but empty: nobody reads it.
-host::Model* addModel(const Folder& folder, const std::string& fileName) {
+host::Model* addModel(const TestFolder& folder, const std::string& fileName) {
   auto model = std::make_unique<host::Model>();
-  const std::string file = folder.path / "models" / fileName;
-  std::ofstream(file).flush();
-  host::readName(file, model.get());
+  host::readName(folder.write("models/" + fileName, ""), model.get());
   model->units = "mm";
   return (host::session.models[fileName] = std::move(model)).get();
 }
 
 std::string partName(int number) { return "part" + std::to_string(number) + ".prt"; }
 
-void addPart(const Folder& folder, int number, const Meshes& meshes) {
+void addPart(const TestFolder& folder, int number, const Meshes& meshes) {
   host::Model* model = addModel(folder, partName(number));
   model->color = host::Color{0.5, number % 100 / 100.0, number / 100 % 100 / 100.0};
   model->features.push_back({5, 917, ZEM_FEAT_ACTIVE, false, "BODY", {}, nullptr});
@@ -158,7 +142,7 @@ void addPart(const Folder& folder, int number, const Meshes& meshes) {
 }
 
 // An assembly with `instances` components that take turns with `parts` parts. It paints each tenth.
-void addAssembly(const Folder& folder, const std::vector<Meshes>& meshes, int parts,
+void addAssembly(const TestFolder& folder, const std::vector<Meshes>& meshes, int parts,
                  int instances) {
   for (int i = 0; i < parts; i++) addPart(folder, i, meshes[i % meshes.size()]);
   host::Model* model = addModel(folder, "top.asm");
@@ -185,7 +169,7 @@ void addAssembly(const Folder& folder, const std::vector<Meshes>& meshes, int pa
 // Sends what is printed to a file as long as it lives.
 class Silence {
  public:
-  explicit Silence(const fs::path& file) {
+  explicit Silence(const std::string& file) {
     fflush(stdout);
     const int log = open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
     for (int i : {0, 1}) {
@@ -207,15 +191,15 @@ class Silence {
   int saved_[2];
 };
 
-bool convert(const Folder& folder) {
-  const fs::path job = folder.path / "job";
-  std::ofstream(job) << "-p" << (folder.path / "output").string() << "\n"
-                     << (folder.path / "models/top.asm").string() << "\n";
+bool convert(const TestFolder& folder) {
+  const std::string models = folder.path + "models/";
+  const std::string job =
+      folder.write("job", "-p" + folder.path + "output\n" + models + "top.asm\n");
   setenv("KSTEL_HOME", INSTALLATION, 1);
   setenv("KSTELTARNBATCHFILE", job.c_str(), 1);
-  host::session.directory = (folder.path / "models/").string();
+  host::session.directory = models;
   host::session.commands.clear();
-  const Silence silence(folder.path / "log");
+  const Silence silence(folder.path + "log");
   return host::runPlugin(PLUGIN);
 }
 
@@ -267,7 +251,7 @@ size_t measureMember(const std::string& file, size_t start, double* seconds) {
 }
 
 // Seconds for all files of the output folder, which is emptied.
-double measureDeflate(const fs::path& folder) {
+double measureDeflate(const std::string& folder) {
   double total = 0;
   for (const auto& entry : fs::recursive_directory_iterator(folder)) {
     if (!entry.is_regular_file()) continue;
@@ -290,7 +274,8 @@ void assembly(benchmark::State& state) {
   const auto parts = static_cast<int>(state.range(0)), instances = static_cast<int>(state.range(1));
   const Shape shape = {static_cast<int>(state.range(2)), static_cast<int>(state.range(3))};
   const std::vector<Meshes> meshes = makeMeshes(shape);
-  const Folder folder;
+  const TestFolder folder;
+  fs::create_directory(folder.path + "output");
   double seconds = 0, deflated = 0, peak = 0;
   for (auto _ : state) {
     addAssembly(folder, meshes, parts, instances);
@@ -307,7 +292,7 @@ void assembly(benchmark::State& state) {
       state.SkipWithError("the conversion failed");
       break;
     }
-    deflated += measureDeflate(folder.path / "output");
+    deflated += measureDeflate(folder.path + "output");
   }
   const auto passes = static_cast<double>(state.iterations());
   state.counters["triangles"] =

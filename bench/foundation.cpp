@@ -3,13 +3,11 @@
 // Compare the pairs "…/ours" and "…/theirs" of one run. No pair should be further apart than 1.5,
 // and the pool should be faster than malloc.
 #include <benchmark/benchmark.h>
-#include <unistd.h>
 #include <zlib.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <random>
 #include <string>
 #include <unordered_map>
@@ -20,6 +18,7 @@
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -234,9 +233,8 @@ const std::vector<int32_t>& numbers() {
 }
 
 struct TemporaryFile {
-  TemporaryFile() { close(mkstemp(name.data())); }
-  ~TemporaryFile() { remove(name.c_str()); }
-  std::string name = std::filesystem::temp_directory_path() / "benchXXXXXX";
+  TestFolder folder;
+  std::string name = folder.path + "file";
 };
 
 // `items` numbers at a time.

@@ -33,15 +33,11 @@
 #include "geometry/dgl/face_check.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
-#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/test_shapes.h"
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/surface.h"
-#include "mesh/dot/group.h"
-#include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
-#include "mesh/dot/triangle.h"
-#include "mesh/dot/vertex.h"
 #include "shapes.h"
 
 namespace {
@@ -222,38 +218,10 @@ class Converter {
   dotOctree* octree_ = dotOctreeCreate();
 };
 
-std::vector<Corners> trianglesOf(const dglFace* face) {
-  std::vector<Corners> triangles;
-  const dotLodSet* set = face->tessellation;
-  for (const dotLod* lod = set ? set->lods : nullptr; lod; lod = lod->next) {
-    for (const dotGroup* group = lod->groups; group; group = group->next) {
-      for (const dotTriangle* t = group->triangles; t; t = t->next) {
-        Corners corners;
-        for (int i = 0; i < 3; i++) {
-          const float* p = t->corners[i]->coord->pos;
-          corners[i] = {p[0], p[1], p[2]};
-        }
-        triangles.push_back(corners);
-      }
-    }
-  }
-  return triangles;
-}
-
-void setLimits(double chord) {
-  dglLimits.tolerance = kTolerance * chord;
-  dglLimits.toleranceSquared = dglLimits.tolerance * dglLimits.tolerance;
-  dglLimits.maxChordHeight = chord;
-  dglLimits.maxChordHeightSquared = chord * chord;
-  dglLimits.maxEdgeAngle = kEdgeAngle;
-  dglLimits.maxEdgeAngleCos = std::cos(kEdgeAngle);
-  dglLimits.maxEdgeLength = -1;
-}
-
 }  // namespace
 
 BenchMesh meshWithKernel(const TopoDS_Shape& shape, double chord) {
-  setLimits(chord);
+  setLimits(chord, kEdgeAngle, -1);
   BenchMesh mesh;
   {
     const Converter source(shape, true);

@@ -2,10 +2,9 @@
 #pragma once
 
 #include <TopoDS_Shape.hxx>
-#include <array>
 #include <vector>
 
-#include "geometry/dmd/vector.h"
+#include "geometry/dgl/test_triangles.h"
 
 struct BenchShape {
   const char* name;
@@ -20,8 +19,6 @@ TopoDS_Shape makeStar(int corners);  // a plane with this outline
 TopoDS_Shape makeSieve(int holes);   // a plane with round holes
 TopoDS_Shape makeWave();             // a bicubic patch with three holes
 
-using Corners = std::array<dmdVector, 3>;
-
 struct BenchMesh {
   std::vector<std::vector<Corners>> faces;  // triangles, by face, in the order of the shape
   double seconds = 0;                       // of processor time, for the mesher alone
@@ -30,7 +27,7 @@ struct BenchMesh {
 
 // The limits of both kernels, apart from the chord height.
 constexpr double kEdgeAngle = 0.35;
-constexpr double kTolerance = 1e-3;  // of the chord height
+constexpr double kTolerance = 1e-3;  // of the chord height, as setLimits has it
 
 double processorTime();
 

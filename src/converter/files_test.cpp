@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <filesystem>
 #include <fstream>
 #include <map>
 #include <random>
@@ -16,9 +15,9 @@
 #include <string>
 #include <vector>
 
-namespace {
+#include "platform/plat/test_folder.h"
 
-namespace fs = std::filesystem;
+namespace {
 
 using Point = std::array<double, 3>;
 using Matrix = std::array<double, 12>;  // images of the axes, then the translation
@@ -148,7 +147,7 @@ std::vector<double> numbersIn(std::string text) {
 }
 
 // The triangles of an ASCII shape file, single or in strips.
-std::vector<Triangle> readShape(const fs::path& path) {
+std::vector<Triangle> readShape(const std::string& path) {
   std::ifstream file(path);
   std::vector<bool> materials;  // red?
   std::vector<bool> appearances;
@@ -160,7 +159,7 @@ std::vector<Triangle> readShape(const fs::path& path) {
     triangles.push_back(
         {{vertices.at(a), vertices.at(b), vertices.at(c)}, appearances.at(appearance)});
   };
-  bool in_appearance = false;
+  bool inAppearance = false;
   while (std::getline(file, line)) {
     std::istringstream words(line);
     std::string word;
@@ -168,10 +167,10 @@ std::vector<Triangle> readShape(const fs::path& path) {
     const size_t brace = line.find('{');
     const auto numbers = [&] { return numbersIn(line.substr(brace)); };
     if (word == "diffuseColor") materials.push_back(numbers()[0] > numbers()[2]);
-    if (word == "appearance" && line.back() == '{') in_appearance = true;
-    if (word == "material" && in_appearance) {
+    if (word == "appearance" && line.back() == '{') inAppearance = true;
+    if (word == "material" && inAppearance) {
       appearances.push_back(materials.at(numbers()[0]));
-      in_appearance = false;
+      inAppearance = false;
     }
     if (word == "polyform") vertices.clear();
     if (word == "vertex") {
@@ -194,12 +193,6 @@ std::vector<Triangle> readShape(const fs::path& path) {
 
 class Files : public testing::Test {
  protected:
-  void SetUp() override {
-    std::string name = fs::temp_directory_path() / "files_test_XXXXXX";
-    folder_ = mkdtemp(name.data());
-  }
-  void TearDown() override { fs::remove_all(folder_); }
-
   // Turned about a random axis; every third one a mirror too.
   Matrix randomPlacement(double distance) {
     std::uniform_real_distribution<double> unit(-1, 1);
@@ -248,7 +241,7 @@ class Files : public testing::Test {
         return found == child.attributes.end() ? std::vector<double>() : numbersIn(found->second);
       };
       if (child.name == "shape_source") {
-        for (Triangle t : readShape(folder_ / "out" / child.attributes.at("file_name"))) {
+        for (Triangle t : readShape(folder_.path + "out/" + child.attributes.at("file_name"))) {
           const std::vector<double> box = attribute("bbox");
           for (Point& p : t.corners) {
             for (int k = 0; k < 3; k++) {
@@ -271,7 +264,7 @@ class Files : public testing::Test {
     }
   }
 
-  fs::path folder_;
+  const TestFolder folder_;
   std::mt19937 random_{3};
   std::map<std::string, Model> models_;
   std::vector<Triangle> expected_;
@@ -293,18 +286,17 @@ TEST_F(Files, HoldEveryTriangleInItsPlace) {
   assembly("pair.asm", "cm", 0.01, {"nut.prt", "rib.prt", "nut.prt"});
   assembly("arm.asm", "mm", 0.001, {"pair.asm", "rib.prt", "pair.asm"});
   assembly("top.asm", "m", 1, {"arm.asm", "nut.prt", "arm.asm", "pair.asm"});
-  for (const auto& [name, model] : models_) std::ofstream(folder_ / name) << json(model);
-  std::ofstream(folder_ / "text.rcp") << "file=tarn2ks-rcp\nver=5\n"
-                                         "adapter/outputAsciiED=1\nadapter/outputAsciiOL=1\n";
-  const std::string at = folder_.string();
-  std::ofstream(folder_ / "jobs") << "-r " << at << "/text.rcp -p" << at << "/out " << at
-                                  << "/top.asm";
+  for (const auto& [name, model] : models_) folder_.write(name, json(model));
+  folder_.write("text.rcp",
+                "file=tarn2ks-rcp\nver=5\nadapter/outputAsciiED=1\nadapter/outputAsciiOL=1\n");
+  const std::string& at = folder_.path;
+  folder_.write("jobs", "-r " + at + "text.rcp -p" + at + "out " + at + "top.asm");
   ASSERT_EQ(system(("KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" + at +
-                    "/jobs " HOST " " PLUGIN " >" + at + "/log 2>&1")
+                    "jobs " HOST " " PLUGIN " >" + at + "log 2>&1")
                        .c_str()),
             0);
 
-  std::ifstream file(folder_ / "out" / "top.kss");
+  std::ifstream file(at + "out/top.kss");
   const Element document = readXml(file);
   std::vector<Element> components;
   for (const Element& section : document.children.at(0).children) {

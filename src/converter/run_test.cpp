@@ -7,26 +7,19 @@
 #include <sys/wait.h>
 
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <string>
+
+#include "platform/plat/test_folder.h"
 
 namespace {
 
 using testing::HasSubstr;
 namespace fs = std::filesystem;
 
-std::string readFile(const fs::path& path) {
-  std::ifstream file(path, std::ios::binary);
-  return std::string((std::istreambuf_iterator<char>(file)), {});
-}
-
 class Run : public testing::Test {
  protected:
   void SetUp() override {
-    std::string name = fs::temp_directory_path() / "run_test_XXXXXX";
-    folder_ = mkdtemp(name.data());
-    fs::create_directory(folder_ / "models");
     for (const char* part : {"wedge", "lid"}) {
       write(std::string(part) + ".prt", R"({
         "points": [[0, 0, 0], [40, 0, 0], [0, 30, 0], [0, 0, 20]],
@@ -41,61 +34,60 @@ class Run : public testing::Test {
                                           {"id": 42, "model": "lid.prt"}]})");
     write("torn.asm", R"({"components": [{"id": 40, "model": "nowhere.prt"}]})");
   }
-  void TearDown() override { fs::remove_all(folder_); }
 
   void write(const std::string& name, const std::string& text) {
-    std::ofstream(folder_ / "models" / name) << text;
+    folder_.write("models/" + name, text);
   }
-  std::string model(const std::string& name) const { return (folder_ / "models" / name).string(); }
+  std::string model(const std::string& name) const { return folder_.path + "models/" + name; }
 
   // Runs the host with these options in the argument file; its exit status.
   int run(const std::string& options, const std::string& input = "",
           const std::string& before = "") {
-    std::ofstream(folder_ / "jobs") << options;
-    std::ofstream(folder_ / "input") << input;
-    const std::string at = folder_.string();
-    const std::string command = before + "cd " + at +
-                                " && KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" + at +
-                                "/jobs " HOST " " PLUGIN " <input >output 2>errors";
+    folder_.write("jobs", options);
+    folder_.write("input", input);
+    const std::string command =
+        before + "cd " + folder_.path +
+        " && KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" + folder_.path +
+        "jobs " HOST " " PLUGIN " <input >output 2>errors";
     const int status = system(command.c_str());
-    output_ = readFile(folder_ / "output");
-    errors_ = readFile(folder_ / "errors");
+    output_ = folder_.read("output");
+    errors_ = folder_.read("errors");
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   }
 
   // Name and content of what a job wrote.
   std::map<std::string, std::string> written(const std::string& directory) const {
     std::map<std::string, std::string> files;
-    if (!fs::exists(folder_ / directory)) return files;
-    for (const auto& entry : fs::directory_iterator(folder_ / directory)) {
-      files[entry.path().filename()] = readFile(entry.path());
+    if (!folder_.has(directory)) return files;
+    for (const auto& entry : fs::directory_iterator(folder_.path + directory)) {
+      const std::string name = entry.path().filename();
+      files[name] = folder_.read(directory + "/" + name);
     }
     return files;
   }
 
-  fs::path folder_;
+  const TestFolder folder_;
   std::string output_, errors_;
 };
 
 TEST_F(Run, TheSecondJobIsAsCleanAsTheFirst) {
-  const std::string at = folder_.string();
-  EXPECT_EQ(run("-p" + at + "/alone " + model("frame.asm")), 0) << errors_;
-  EXPECT_FALSE(fs::exists(folder_ / "jobs")) << "the argument file is read once";
+  const std::string& at = folder_.path;
+  EXPECT_EQ(run("-p" + at + "alone " + model("frame.asm")), 0) << errors_;
+  EXPECT_FALSE(folder_.has("jobs")) << "the argument file is read once";
   const auto alone = written("alone");
   EXPECT_THAT(alone, testing::ElementsAre(testing::Key("frame.kss"), testing::Key("frame.ol"),
                                           testing::Key("frame_2.ol")));
 
-  EXPECT_EQ(run("-p" + at + "/both " + model("wedge.prt") + " " + model("frame.asm")), 0)
-      << errors_;
+  EXPECT_EQ(run("-p" + at + "both " + model("wedge.prt") + " " + model("frame.asm")), 0) << errors_;
   auto both = written("both");
   EXPECT_EQ(both.erase("wedge.kss") + both.erase("wedge.ol"), 2u);
   EXPECT_TRUE(both == alone);
 }
 
 TEST_F(Run, AFailedJobIsReportedAndTheNextOneRuns) {
-  const std::string at = folder_.string();
+  const std::string& at = folder_.path;
   const std::string jobs = model("missing.prt") + " " + model("torn.asm") + " " + model("lid.prt");
-  EXPECT_EQ(run("-p" + at + "/out " + jobs), 1);
+  EXPECT_EQ(run("-p" + at + "out " + jobs), 1);
   EXPECT_THAT(errors_, HasSubstr("missing.prt"));
   EXPECT_THAT(errors_, HasSubstr("nowhere.prt"));
   EXPECT_THAT(written("out"),
@@ -104,7 +96,7 @@ TEST_F(Run, AFailedJobIsReportedAndTheNextOneRuns) {
 
 // What it leaves must not look like a result.
 TEST_F(Run, WhateverIsBrokenIsNamed) {
-  const std::string at = folder_.string();
+  const std::string& at = folder_.path;
   write("cut.prt", R"({"points": [[0, 0, 0], )");
   write("empty.prt", "");
   write("outside.asm",
@@ -116,16 +108,15 @@ TEST_F(Run, WhateverIsBrokenIsNamed) {
     std::string job;
     const char* message;
   } cases[] = {
-      {"cut model", "-p" + at + "/out " + model("cut.prt"), "cut.prt"},
-      {"empty model", "-p" + at + "/out " + model("empty.prt"), "empty.prt"},
-      {"component from outside", "-p" + at + "/out " + model("outside.asm"), "outside.asm"},
-      {"output below a file", "-p" + at + "/models/lid.prt/out " + model("wedge.prt"),
+      {"cut model", "-p" + at + "out " + model("cut.prt"), "cut.prt"},
+      {"empty model", "-p" + at + "out " + model("empty.prt"), "empty.prt"},
+      {"component from outside", "-p" + at + "out " + model("outside.asm"), "outside.asm"},
+      {"output below a file", "-p" + at + "models/lid.prt/out " + model("wedge.prt"),
        "lid.prt/out"},
-      {"old recipe", "-r" + model("old.rcp") + " -p" + at + "/out " + model("wedge.prt"),
-       "old.rcp"},
-      {"no recipe", "-r" + model("other.rcp") + " -p" + at + "/out " + model("wedge.prt"),
+      {"old recipe", "-r" + model("old.rcp") + " -p" + at + "out " + model("wedge.prt"), "old.rcp"},
+      {"no recipe", "-r" + model("other.rcp") + " -p" + at + "out " + model("wedge.prt"),
        "other.rcp"},
-      {"missing recipe", "-rnone.rcp -p" + at + "/out " + model("wedge.prt"), "none.rcp"},
+      {"missing recipe", "-rnone.rcp -p" + at + "out " + model("wedge.prt"), "none.rcp"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -136,7 +127,7 @@ TEST_F(Run, WhateverIsBrokenIsNamed) {
 }
 
 TEST_F(Run, AFullDiskFailsTheJobAndLeavesNothing) {
-  const std::string at = folder_.string();
+  const std::string& at = folder_.path;
   std::string points, faces;  // a strip of squares that needs more than a kilobyte
   for (int i = 0; i < 400; i++) {
     const int x = i * i % 977;
@@ -150,7 +141,7 @@ TEST_F(Run, AFullDiskFailsTheJobAndLeavesNothing) {
   write("big.prt", "{\"points\": [" + points +
                        "], \"features\": [{\"id\": 5, \"type\": 917}], \"faces\": [" + faces +
                        "]}");
-  EXPECT_EQ(run("-p" + at + "/out " + model("big.prt") + " " + model("lid.prt"), "",
+  EXPECT_EQ(run("-p" + at + "out " + model("big.prt") + " " + model("lid.prt"), "",
                 "trap '' XFSZ; ulimit -f 2;"),
             1);
   EXPECT_THAT(errors_, HasSubstr("big.ol"));
@@ -159,8 +150,8 @@ TEST_F(Run, AFullDiskFailsTheJobAndLeavesNothing) {
 }
 
 TEST_F(Run, TheRecipeForLevelsOfDetailWritesThem) {
-  EXPECT_EQ(run("-Dradapter/outputAsciiOL 1 -rlevels.rcp -p" + folder_.string() +
-                "/out " INSTALLATION "/../examples/bolt.prt"),
+  EXPECT_EQ(run("-Dradapter/outputAsciiOL 1 -rlevels.rcp -p" + folder_.path +
+                "out " INSTALLATION "/../examples/bolt.prt"),
             0)
       << errors_;
   const std::string shape = written("out")["bolt.ol"];
@@ -172,12 +163,11 @@ TEST_F(Run, TheRecipeForLevelsOfDetailWritesThem) {
 
 // What a recipe of the user decides, one that came along with the model must not.
 TEST_F(Run, ARecipeBesideAModelCantMoveTheOutput) {
-  const std::string text =
-      "file=*-rcp\nver=*\nadapter/outPath=" + folder_.string() + "/elsewhere\n";
+  const std::string text = "file=*-rcp\nver=*\nadapter/outPath=" + folder_.path + "elsewhere\n";
   write("own.rcp", text);
   EXPECT_EQ(run("-r" + model("own.rcp") + " " + model("lid.prt")), 0) << errors_;
   EXPECT_THAT(written("elsewhere"), testing::Contains(testing::Key("lid.kss")));
-  fs::remove_all(folder_ / "elsewhere");
+  fs::remove_all(folder_.path + "elsewhere");
 
   write("kstel_overlay_recipe.rcp", text);
   EXPECT_EQ(run(model("lid.prt")), 0) << errors_;
@@ -186,26 +176,26 @@ TEST_F(Run, ARecipeBesideAModelCantMoveTheOutput) {
 }
 
 TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
-  const std::string at = folder_.string();
+  const std::string& at = folder_.path;
   EXPECT_EQ(run("-EW CAD -DA me -CP -Dradapter/timeoutShort 30 -Dradapter/timeoutLong 300",
                 "$SERVER$ hqn 1000\n"
                 "$RUN$ frame asm master_rep - " +
-                    at + "/models " + at +
-                    "/one\n"
+                    at + "models " + at +
+                    "one\n"
                     "$RUN$ missing prt master_rep - " +
-                    at + "/models " + at +
-                    "/one\n"
+                    at + "models " + at +
+                    "one\n"
                     "$RUN$ frame asm master_rep - " +
-                    at + "/models " + at +
-                    "/two\n"
+                    at + "models " + at +
+                    "two\n"
                     "$RUN$ lid prt master_rep - " +
-                    at + "/models " + at + "/cut"),
+                    at + "models " + at + "cut"),
             1)
       << errors_;
   EXPECT_THAT(output_, testing::StartsWith("WORKER2 me CAD$MSG$ file.encoding=UTF-8\n"));
-  const size_t first = output_.find("$DONE$ " + at + "/one/frame.kss\n");
+  const size_t first = output_.find("$DONE$ " + at + "one/frame.kss\n");
   const size_t failed = output_.find("$ERROR$ ");
-  const size_t second = output_.find("$DONE$ " + at + "/two/frame.kss\n");
+  const size_t second = output_.find("$DONE$ " + at + "two/frame.kss\n");
   EXPECT_LT(first, failed) << output_;
   EXPECT_LT(failed, second) << output_;
   EXPECT_NE(second, std::string::npos) << output_;
@@ -217,9 +207,9 @@ TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
 TEST_F(Run, AWorkerEndsWithItsParent) { EXPECT_EQ(run("-EW CAD -CP"), 0) << errors_; }
 
 TEST_F(Run, ModelsThatTheHostKeepsAreErasedByItsMacros) {
-  std::ofstream(folder_ / "host.json") << R"({"answers": {"ZemMdlEraseAll": -1}})";
+  folder_.write("host.json", R"({"answers": {"ZemMdlEraseAll": -1}})");
   const std::string jobs = model("wedge.prt") + " " + model("frame.asm") + " " + model("lid.prt");
-  EXPECT_EQ(run("-p" + folder_.string() + "/out " + jobs), 0) << errors_;
+  EXPECT_EQ(run("-p" + folder_.path + "out " + jobs), 0) << errors_;
   EXPECT_THAT(errors_, HasSubstr("Error:56321: Failed to erase"));
   EXPECT_THAT(written("out"), testing::Contains(testing::Key("lid.kss")));
 }

@@ -1,14 +1,13 @@
 // Operations whose own modules aren't there yet, each done in a plain way that is enough for a
 // conversion. When a module comes, its definition moves there and goes from here.
 
-#include <sys/stat.h>
 #include <wctype.h>
 
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
 
-#include "platform/plat/path.h"
+#include "platform/plat/file.h"
 #include "platform/plat/text.h"
 #include "toolkit/core/report.h"
 #include "toolkit/text/case.h"
@@ -16,6 +15,26 @@
 #include "toolkit/text/language.h"
 #include "toolkit/text/message.h"
 #include "toolkit/utilities/session.h"
+
+namespace {
+
+int currentLanguage = -1;
+int runMode = 0;
+
+// The C library knows the case of all characters only in a locale of its own.
+int mapCase(const char16_t* source, char16_t* destination, const char* direction) {
+  locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  wctrans_t mapping = locale ? wctrans_l(direction, locale) : nullptr;
+  for (;; source++, destination++) {
+    wint_t mapped = mapping ? towctrans_l(*source, mapping, locale) : *source;
+    *destination = mapped <= 0xFFFF ? static_cast<char16_t>(mapped) : *source;
+    if (*source == 0) break;
+  }
+  if (locale) freelocale(locale);
+  return 1;
+}
+
+}  // namespace
 
 // ---- Text
 
@@ -30,23 +49,6 @@ char* wstr_to_str(char* destination, const char16_t* source) {
   memcpy(destination, text.c_str(), text.size() + 1);
   return destination;
 }
-
-namespace {
-
-// The C library knows the case of all characters only in a locale of its own.
-int mapCase(const char16_t* source, char16_t* destination, const char* direction) {
-  locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-  wctrans_t mapping = locale != nullptr ? wctrans_l(direction, locale) : nullptr;
-  for (;; source++, destination++) {
-    wint_t mapped = mapping != nullptr ? towctrans_l(*source, mapping, locale) : *source;
-    *destination = mapped <= 0xFFFF ? static_cast<char16_t>(mapped) : *source;
-    if (*source == 0) break;
-  }
-  if (locale != nullptr) freelocale(locale);
-  return 1;
-}
-
-}  // namespace
 
 int btk_wcsupr(const char16_t* source, char16_t* destination) {
   return mapCase(source, destination, "toupper");
@@ -65,13 +67,6 @@ int msg_printf(const char* format, ...) {
 }
 
 // ---- Session
-
-namespace {
-
-int currentLanguage = -1;
-int runMode = 0;
-
-}  // namespace
 
 int lang_set_current(int code) {
   int before = currentLanguage;
@@ -98,9 +93,6 @@ int set_run_mode(int mode) {
 // Text of the plug-in stays UTF-8 in both modes; code pages come with the toolkit's converters.
 void btk_switch_to_narrow() {}
 
-bool path_is_directory(const char* path) {
-  struct stat status;
-  return stat(plat::ExistingPath(path).c_str(), &status) == 0 && S_ISDIR(status.st_mode);
-}
+bool path_is_directory(const char* path) { return plat::IsDirectory(path); }
 
 int dbg_err_crash(const char*, const char*, ...) { return 0; }

@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <iterator>
+#include <optional>
 
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "foundation/dpg/memory.h"
 #include "platform/plat/env.h"
@@ -19,6 +22,39 @@ constexpr int kSide = 0;  // which side of a surface is asked for
 
 constexpr int kColourFromMap = 1;
 constexpr int kColourExplicit = 2;
+constexpr uint32_t kIsColour = 0x7f000000;  // in an index
+
+dappAppearance* getColour(const dtarnFile* job, const double rgb[3]) {
+  const float values[3] = {static_cast<float>(rgb[0]), static_cast<float>(rgb[1]),
+                           static_cast<float>(rgb[2])};
+  return dappFileGetColourAppearance(job->file->appearances, values);
+}
+
+// Most faces of a model look the same, so the last answer is usually the next one.
+struct LastAppearance {
+  ZemAppearanceProps props = {};
+  dappAppearance* appearance = nullptr;
+};
+
+// The host is asked once for each entry, also when it has none.
+struct ColourMap {
+  std::optional<dappAppearance*> entries[51];
+};
+
+dappAppearance* getMapColour(dtarnFile* job, uint32_t index) {
+  ColourMap& map = job->record<ColourMap>();
+  if (index >= std::size(map.entries)) return nullptr;
+  std::optional<dappAppearance*>& entry = map.entries[index];
+  if (entry) return *entry;
+  double rgb[3] = {};
+  entry = nullptr;
+  if (ZemColormapGet(static_cast<int>(index), rgb) == 0) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_COLOUR, "Got type %d color: %g %g %g\n",
+               static_cast<int>(index), rgb[0], rgb[1], rgb[2]);
+    entry = getColour(job, rgb);
+  }
+  return *entry;
+}
 
 // The material of the table; a new one is given up for an equal one that is there.
 dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
@@ -31,6 +67,7 @@ dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
     material->specular[i] = static_cast<float>(
         blackHighlight ? props.highlight : props.highlightColor[i] * props.highlight);
   }
+  // The host's shininess runs from 0 to 1, that of the file from 1 to 128.
   material->shininess = static_cast<float>(pow(std::max(props.shininess, 0.0), 1.3) * 127 + 1);
   if (job->useTransparency) material->opacity = static_cast<float>(1 - props.transparency);
 
@@ -97,8 +134,7 @@ dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* reco
   if (!record) return nullptr;
   if (record->appearance) return record->appearance;
 
-  // Most faces of a model look the same, so the last answer is usually the next one.
-  dtarnLastAppearance& last = job->lastAppearance;
+  LastAppearance& last = job->record<LastAppearance>();
   if (!last.appearance || memcmp(&last.props, &record->props, sizeof last.props) != 0) {
     dappAppearance* appearance = dappAppearanceCreate();
     appearance->material = addMaterial(job, record->props);
@@ -127,7 +163,24 @@ dappAppearance* dtarnColourAppearanceGet(dtarnFile* job, const ZemColor* colour)
              ZemColormapGet(colour->index, rgb) != 0) {
     return nullptr;
   }
-  const float values[3] = {static_cast<float>(rgb[0]), static_cast<float>(rgb[1]),
-                           static_cast<float>(rgb[2])};
-  return dappFileGetColourAppearance(job->file->appearances, values);
+  return getColour(job, rgb);
+}
+
+void dtarnColorToAppearance(dtarnFile* job, const ZemColor* colour, int32_t index) {
+  dappAppearance*& current = job->file->context.appearance;
+  if (colour && colour->method == kColourExplicit) {
+    current = getColour(job, colour->rgb);
+    return;
+  }
+  const auto code =
+      static_cast<uint32_t>(colour && colour->method == kColourFromMap ? colour->index : index);
+  if (!(code & kIsColour)) {
+    current = getMapColour(job, code);
+    return;
+  }
+  const double rgb[3] = {(code >> 16 & 0xFF) / 256.0, (code >> 8 & 0xFF) / 256.0,
+                         (code & 0xFF) / 256.0};
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_COLOUR,
+             "Got user defined color 0x%08x: %g %g %g\n", code, rgb[0], rgb[1], rgb[2]);
+  current = getColour(job, rgb);
 }

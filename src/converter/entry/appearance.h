@@ -36,3 +36,14 @@ dappAppearance* dtarnPropsAppearanceAdd(dtarnFile* job, const ZemAppearanceProps
 
 // The shared appearance of a plain colour; null when the host's colour map has no such entry.
 dappAppearance* dtarnColourAppearanceGet(dtarnFile* job, const ZemColor* colour);
+
+// Entries of the host's colour map that datums and cosmetic curves take.
+enum dtarnColourIndex : int32_t {
+  DTARN_COLOUR_COSMETIC = 21,
+  DTARN_COLOUR_DATUM = 23,
+};
+
+// The look of the next geometry (dvfFile::context), in the colour of a datum, curve or annotation:
+// that of the record, when there is one and it says anything, else `index`. The index is an entry
+// of the colour map or, with any of the bits 0x7f000000, a colour itself: 0xRRGGBB.
+void dtarnColorToAppearance(dtarnFile* job, const ZemColor* colour, int32_t index);

@@ -1,5 +1,6 @@
 #include "converter/entry/client.h"
 
+#include <cassert>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -33,6 +34,31 @@ char menuDir[ZEM_PATH_SIZE];
 char messageDir[ZEM_PATH_SIZE];
 char resourceDir[ZEM_PATH_SIZE];
 
+// Each call is reported to the toolkit, which is silent by default; the first one is also a
+// warning, as what the conversion misses then would be hard to explain.
+void* requireHostFunction(const char* name) {
+  assert(startUp.applicationId != -1);
+  void* function = find_host_function(name);
+  if (function) return function;
+  dbg_err_crash(name, "couldn't find pointer to Tarn-side function");
+  static std::set<std::string> warned;
+  if (warned.insert(name).second) dpgWarning(1, "The host has no function %s\n", name);
+  return nullptr;
+}
+
+// A name that doesn't fit is cut.
+void setDir(char (&directory)[ZEM_PATH_SIZE], const std::string& path) {
+  snprintf(directory, sizeof(directory), "%s", path.c_str());
+}
+
+int storeResourceDir() { return ZemUIResourcepathStore(plat::ToUtf16(resourceDir).c_str()); }
+
+void reportBeforeStart(const char* routine) {
+  if (startUp.applicationId == -1 || startUp.language == -2) {
+    dbg_err_crash(routine, "called before PDP_INIT_FUNC");
+  }
+}
+
 }  // namespace
 
 // ---- Host functions
@@ -54,28 +80,13 @@ void* find_host_function(const char* name) {
   return nullptr;
 }
 
-namespace {
-
-// Each call is reported to the toolkit, which is silent by default; the first one is also a
-// warning, as what the conversion misses then would be hard to explain.
-void* requireHostFunction(const char* name) {
-  void* function = find_host_function(name);
-  if (function != nullptr) return function;
-  dbg_err_crash(name, "couldn't find pointer to Tarn-side function");
-  static std::set<std::string> warned;
-  if (warned.insert(name).second) dpgWarning(1, "The host has no function %s\n", name);
-  return nullptr;
-}
-
-}  // namespace
-
 // clang-format off
 #define ZEM_STUB(name, types, arguments, ...)                                                     \
   int name(ZEM_PARAMETERS(__VA_ARGS__)) {                                                         \
     static int (*target) types = nullptr;                                                         \
-    if (!target) {                                                                      \
+    if (!target) {                                                                                \
       target = reinterpret_cast<decltype(target)>(requireHostFunction(#name "_v"));               \
-      if (!target) return ZEM_TK_GENERAL_ERROR;                                         \
+      if (!target) return ZEM_TK_GENERAL_ERROR;                                                   \
     }                                                                                             \
     return target arguments;                                                                      \
   }
@@ -90,7 +101,7 @@ void* requireHostFunction(const char* name) {
 
 void zem_term() {
   void* function = requireHostFunction("zem_term_plus");
-  if (function != nullptr) reinterpret_cast<void (*)(int)>(function)(startUp.applicationId);
+  if (function) reinterpret_cast<void (*)(int)>(function)(startUp.applicationId);
 }
 
 int get_host_release(int* release) {
@@ -106,17 +117,6 @@ int get_host_release(int* release) {
 const char* get_menu_dir() { return menuDir; }
 const char* get_message_dir() { return messageDir; }
 const char* get_resource_dir() { return resourceDir; }
-
-namespace {
-
-// A name that doesn't fit is cut.
-void setDir(char (&directory)[ZEM_PATH_SIZE], const std::string& path) {
-  snprintf(directory, sizeof(directory), "%s", path.c_str());
-}
-
-int storeResourceDir() { return ZemUIResourcepathStore(plat::ToUtf16(resourceDir).c_str()); }
-
-}  // namespace
 
 int setup_text_dirs(int language) {
   lang_set_current(language);
@@ -155,16 +155,6 @@ int get_text_root_w(char16_t* path) {
   return ZEM_TK_NO_ERROR;
 }
 
-namespace {
-
-void reportBeforeStart(const char* routine) {
-  if (startUp.applicationId == -1 || startUp.language == -2) {
-    dbg_err_crash(routine, "called before PDP_INIT_FUNC");
-  }
-}
-
-}  // namespace
-
 int set_app_context(int applicationId, const char* textRoot) {
   reportBeforeStart("set_app_context");
   startUp.applicationId = applicationId;
@@ -199,7 +189,7 @@ int takeRunMode() {
 
 int runAdapter(int argument1, void* argument2, char16_t* message) {
   char* version = nullptr;
-  bool isHosts = ZemHostDisplayversionGet(&version) == ZEM_TK_NO_ERROR && version != nullptr;
+  bool isHosts = ZemHostDisplayversionGet(&version) == ZEM_TK_NO_ERROR && version;
   ZemUndoclearBypassInitialize();
   int status = user_initialize(argument1, argument2, isHosts ? version : startUp.hostRelease,
                                startUp.hostBuild, message);

@@ -1,13 +1,13 @@
 #include "converter/entry/client.h"
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include <filesystem>
 #include <map>
 #include <string>
 
 #include "converter/entry/host.h"
+#include "platform/plat/test_folder.h"
 
 extern "C" int user_initialize_plus(int argument1, void* argument2, const char* hostRelease,
                                     const char* hostBuild, int reserved1, char16_t* message,
@@ -19,6 +19,7 @@ extern "C" int user_initialize_plus(int argument1, void* argument2, const char* 
 // The adapter behind the client, and a host of a few functions. Each notes its call and answers
 // what the test wants.
 namespace {
+
 std::map<std::string, int> answers;
 std::string calls;
 
@@ -73,6 +74,7 @@ int start(const char* release, const char* textRoot, int language, int functionC
   return user_initialize_plus(0, nullptr, release, "2019010", 0, message, textRoot, u"lib", "lib",
                               77, 0, table, functionCount, language);
 }
+
 }  // namespace
 
 int user_initialize(int, void*, const char* version, const char*, char16_t* message) {
@@ -130,8 +132,8 @@ TEST(Client, FindsExactNamesInTablesOfAnySize) {
 }
 
 TEST(Client, TextDirectoriesFallBackToEnglishAndToNone) {
-  std::string name = (std::filesystem::temp_directory_path() / "client_test_XXXXXX").string();
-  std::string root = mkdtemp(name.data());
+  const TestFolder folder;
+  const std::string root = folder.path.substr(0, folder.path.size() - 1);
   answers = {{"version", 0}};
   EXPECT_EQ(start("36", root.c_str(), 1), -1);
   EXPECT_EQ(get_message_dir(), root + "/text");
@@ -146,7 +148,6 @@ TEST(Client, TextDirectoriesFallBackToEnglishAndToNone) {
   EXPECT_EQ(get_resource_dir(), root + "/text/japanese/resource");
   EXPECT_EQ(reset_resource_dir(), 0);
   EXPECT_EQ(get_resource_dir(), root + "/text/resource");
-  std::filesystem::remove_all(root);
 }
 
 TEST(Client, VisitsOfRepresentationItemsEndWithTheFirstAnswer) {

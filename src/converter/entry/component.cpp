@@ -7,23 +7,22 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/load.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/pending.h"
 #include "converter/models/convert.h"
+#include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/message.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 
 namespace {
-
-constexpr uint32_t kMonitorFeature = 0x80;
 
 bool isDrawingType(int32_t fileType) {
   return fileType == ZEM_MDL_DRAWING || fileType == ZEM_MDL_LAYOUT || fileType == ZEM_MDL_DWGFORM ||
@@ -59,35 +58,37 @@ class ProgressLine {
   int32_t depth_;
 };
 
-int convertModel(dtarnFile* job) {
+bool convertModel(dtarnFile* job) {
   dtarnModel* model = job->model;
   if (isDrawingType(model->fileType)) {
     dtarnPendingReport("Drawings", model->fileName.c_str());
-    return 0;
+    return false;
   }
   if (!dtarnModelIsAssembly(model) && !dtarnModelIsPart(model) &&
       !dtarnFileTypeIsForeign(model->fileType)) {
     dpgError(56129, 1, "Internal: Unexpected type given to dtarnFileConvertComponent (%d)\n",
              model->fileType);
-    return 0;
+    return false;
   }
   if (dtarnModelIsAssembly(model)) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Converting assembly in mode %d fflag %d\n",
-               model->mode, static_cast<int>(model->featureFlags));
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
+               "Converting assembly in mode %d fflag %d\n", model->mode,
+               static_cast<int>(model->featureFlags));
   }
-  return dtarnModelConvert(job);
+  return dtarnModelConvert(job) == 1;
 }
 
-int convertComponent(dtarnFile* job) {
+bool convertComponent(dtarnFile* job) {
   dtarnModel* model = job->model;
   const bool isJobModel = job->depth == 1;
   if (isJobModel) {
-    if (dtarnPendingCheckRecipe(job) != 0) return 0;
+    if (!dtarnPendingCheckRecipe(job)) return false;
     if (!model->model) {
-      if (dtarnFileConvertLoad(job) != 0 || dpgErrors.jobFailed) return 0;
+      if (dtarnFileConvertLoad(job) != 0 || dpgErrors.jobFailed) return false;
       if (!model->model) {
-        dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Export successful - returning empty file\n");
-        return 1;
+        dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
+                   "Export successful - returning empty file\n");
+        return true;
       }
     }
     const int32_t fileType = dtarnModelFileTypeGet(model->model);
@@ -95,10 +96,9 @@ int convertComponent(dtarnFile* job) {
   }
 
   ProgressLine line(model->modelName + "." + dtarnFileTypeName(model->fileType));
-  const int result = convertModel(job);
-  if (result < 1 || dpgErrors.jobFailed) return std::min(result, 0);
+  if (!convertModel(job) || dpgErrors.jobFailed) return false;
   line.complete();
-  return result;
+  return dtarnRunPasses(job, DTARN_STAGE_STATES);
 }
 
 bool contains(const std::vector<int32_t>& types, int32_t type) {
@@ -121,14 +121,14 @@ int testFeature(const ZemModelitem* feature, int, void* data) {
   if (ZemFeatureStatusGet(feature, &status) != 0) {
     dpgWarning(1, "ZemFeatureStatusGet failed\n");
   } else if (status != ZEM_FEAT_ACTIVE) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature, "Got Feature %d - Not Active\n",
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Got Feature %d - Not Active\n",
                feature->id);
     return 0;
   }
   if (ZemFeatureVisibilityGet(feature, &visibility) != 0) {
     dpgWarning(1, "ZemFeatureVisibilityGet failed\n");
   } else if (visibility != 1) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature, "Got Feature %d - Not Visible\n",
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Got Feature %d - Not Visible\n",
                feature->id);
     return 0;
   }
@@ -142,14 +142,14 @@ int testFeature(const ZemModelitem* feature, int, void* data) {
     int flexible = 0;
     if (ZemAsmcompIsFlexible(feature, &flexible) == 0 && flexible) {
       flags |= DTARN_FEATURE_ASSEMBLY;
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature,
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
                  "Call: dtarnSolidFeatIsAssemblyFeat id %d, type %d - is Flexible Component %d\n",
                  feature->id, type, flexible);
       return 0;
     }
     if (isForeignBranch(job, feature)) {
       flags |= DTARN_FEATURE_FOREIGN;
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature,
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
                  "Call: dtarnSolidFeatIsAssemblyFeat id %d, type %d - is THA Component %d\n",
                  feature->id, type, 1);
       return 0;
@@ -157,7 +157,7 @@ int testFeature(const ZemModelitem* feature, int, void* data) {
   }
   if (contains(job->harnessFeatList, type)) flags |= DTARN_FEATURE_HARNESS;
   if (contains(job->assyFeatList, type)) flags |= DTARN_FEATURE_ASSEMBLY;
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFeature,
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
              "Call: dtarnSolidFeatIsAssemblyFeat id %d, type %d - hasFeat %d\n", feature->id, type,
              static_cast<int>(flags));
   return 0;
@@ -167,28 +167,27 @@ int testFeature(const ZemModelitem* feature, int, void* data) {
 
 int dtarnFileConvertComponent(dtarnFile* job) {
   job->depth++;
-  int result = convertComponent(job);
+  const bool converted = convertComponent(job);
   job->depth--;
-  if (job->depth > 0) return result;
+  if (job->depth > 0) return converted ? 1 : 0;
 
   // The job's own model. What went wrong may have been reported too quietly to be seen.
   const char* name = job->model->fileName.c_str();
-  if (result < 1) {
+  if (!converted) {
     const std::string reason = dpgErrorGetLastText();
     dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted: %s", name, reason.c_str());
   } else if (job->incomplete) {
     dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted completely\n", name);
-    result = 0;
   }
-  return result;
+  return converted && !job->incomplete ? 1 : 0;
 }
 
 uint32_t dtarnAssemblyTestForFeature(dtarnFile* job) {
   uint32_t& flags = job->model->featureFlags;
   flags = 0;
   ZemSolidFeatVisit(job->model->model, testFeature, nullptr, job);
-  dpgMonitor(DPG_MONITOR_APPLICATION, 0x40, "Call: dtarnAssemblyTestForFeature returns %d\n",
-             static_cast<int>(flags));
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_CONTENT,
+             "Call: dtarnAssemblyTestForFeature returns %d\n", static_cast<int>(flags));
   return flags;
 }
 
@@ -235,7 +234,7 @@ int dtarnComponentFindModel(dtarnModel* model) {
     int modelType = 0;
     if (ZemMdlTypeGet(found, &modelType) == 0) model->modelType = modelType;
     model->counter = 0;
-    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Found component %s loaded\n",
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Found component %s loaded\n",
                model->fileName.c_str());
   } else if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgError(56128, 1, "ZemMdlInit failed in dtarnComponentFindModel for model %s (%d)\n",

@@ -10,7 +10,7 @@ struct dtarnModel;
 struct dvfAssembly;
 
 // Converts the current model, loading it first when the job has none yet. Called again for every
-// sub-model. 1 on success, also when there was nothing left to convert; 0 or -1 on failure.
+// sub-model. 1 on success, also when there was nothing left to convert; else 0.
 int dtarnFileConvertComponent(dtarnFile* job);
 
 // Tests and stores the feature flags of the current assembly.

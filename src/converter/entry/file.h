@@ -6,9 +6,9 @@
 
 #include <cstdint>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
+#include "converter/entry/record_owner.h"
 #include "converter/models/model.h"
 #include "host/interface/zem.h"
 
@@ -91,32 +91,14 @@ enum dtarnAttribute : int32_t {
 };
 extern const char* const dtarnAttributeNames[DTARN_ATTR_COUNT];
 
-// The last look that was entered in the appearance table (dtarnFileAddAppearance).
-struct dtarnLastAppearance {
-  ZemAppearanceProps props;
-  dappAppearance* appearance;
-};
-
-// What is known of a model that occurs as a component, so that its next occurrence asks nothing.
-struct dtarnModelInfo {
-  int32_t fileType = 0;
-  int32_t modelType = 0;
-  std::string fileName;
-  std::string instanceFileName;
-  std::string directory;
-  std::string modelName;
-  std::string displayName;
-  bool hasAsmFeature = false;
-  int8_t hasHarnessFeature = -1;  // -1 not asked yet
-};
-
-struct dtarnFile {
+struct dtarnFile : dtarnRecordOwner {
   dvfFile* file = nullptr;      // owned until the job loop hands it to the driver
   dtarnModel* model = nullptr;  // the current level; between conversions the job's own, owned
 
   int32_t attributes[DTARN_ATTR_COUNT] = {};  // indices in the structure file's attribute table
 
-  // Recipe switches, by the names of their keys where one key sets them.
+  // Recipe switches, by the names of their keys where one key sets them. One that a single file
+  // needs is read there: drcpFileGetInteger(job->file->recipe->adapter, ...) costs next to nothing.
   uint32_t stateFlags = 0;       // DTARN_STATE_...
   uint32_t annotationFlags = 0;  // DTARN_PLANAR_..., DTARN_FLOAT_..., DTARN_SCREEN_...
   uint32_t textureFlags = 0;     // DTARN_TEXTURE_...
@@ -125,7 +107,6 @@ struct dtarnFile {
   int32_t convInvisibleLayer = 1;
   int32_t convDrawingModels = 0;
   int32_t convCables = 0;
-  int32_t convQuiltAsDatum = 1;
   int32_t convMassProperty = 0;
   int32_t convPMISemantic = 0;
   int32_t useTarnTess = 1;
@@ -135,7 +116,6 @@ struct dtarnFile {
   int32_t useTarnScreenNoteTess = 0;
   int32_t useTarnEdge = 1;
   int32_t useTransparency = 0;
-  int32_t useCableTess = 1;
   int32_t useDefExportProfile = 0;
   int32_t outputTextAsLines = 1;
   int32_t stripAssemblyExt = 1;
@@ -154,12 +134,6 @@ struct dtarnFile {
   dpgHash* substitutions = nullptr;            // model name to component ids
   int32_t convAllStateAnnotsOnly = 0;          // 1: only annotations in `referencedAnnotations`
   dpgHash* referencedAnnotations = nullptr;    // by id text and owner
-  dappAppearance* colourCache[51] = {};        // of the host's colour map
-
-  dtarnLastAppearance lastAppearance = {};
-  std::unordered_map<ZemMdl, dtarnModelInfo> modelInfo;  // of the components met so far
-  // Where the files of components lie that aren't loaded; "" for one that isn't there.
-  std::unordered_map<std::string, std::string> sourceFiles;
 
   int32_t depth = 0;  // conversions of this job at work: 1 for its own model, more for components
 

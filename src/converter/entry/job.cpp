@@ -5,6 +5,7 @@
 #include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/pending.h"
 #include "converter/entry/session.h"
@@ -12,19 +13,17 @@
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
 
 namespace {
 
-constexpr uint32_t kMonitorJob = 0x10;
-constexpr uint32_t kMonitorSession = 0x20;
-
 enum Pass { PASS_NEXT, PASS_LEAVE, PASS_REENTER };
 
-void monitorJob(const char* line) { dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorJob, "%s", line); }
+void monitorJob(const char* line) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "%s", line);
+}
 
 bool endsTheApplication() {
   if (dtarnState.terminateOnExit == -1) {
@@ -48,7 +47,7 @@ void writeResult() {
 // The host couldn't erase its models: it does so itself once it is idle, and then calls the command
 // again. It runs the last macro first.
 void eraseByMacros() {
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession,
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
              "dtarnFileConvertMain: ZemModelErase failed, using macros\n");
   dtarnMacroReenter();
   dtarnMacroEraseAll();
@@ -95,8 +94,8 @@ Pass convertNext() {
 }
 
 void monitorSession() {
-  if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, kMonitorSession)) return;
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession,
+  if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION)) return;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
              "dtarnFileConvertContinue: macros can be used another %d times\n",
              dtarnState.macroCount);
   int index = 0;
@@ -105,11 +104,11 @@ void monitorSession() {
     int count = 0;
     const int status = ZemSessionMdlList(type, &models, &count);
     if (status == 0) {
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession, "%d ZemSessionMdlList returned %d\n",
-                 index, count);
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
+                 "%d ZemSessionMdlList returned %d\n", index, count);
       ZemArrayFree(&models);
     } else if (status == ZEM_TK_E_NOT_FOUND) {
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession,
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
                  "%d ZemSessionMdlList returned NOT_FOUND\n", index);
     } else {
       dpgWarning(2, "%d ZemSessionMdlList failed\n", index);
@@ -157,7 +156,7 @@ int dtarnFileConvertStart(const char* recipe, const char* file, const char* work
 }
 
 int dtarnFileConvertComplete() {
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSession, "dtarnFileConvertComplete - %d %d\n",
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "dtarnFileConvertComplete - %d %d\n",
              endsTheApplication(), dtarnState.displayState);
   dtarnState.subAssemblySimpreps = false;
   dtarnState.jobFlags = 0;

@@ -1,6 +1,7 @@
 // Making and freeing the context of a job: its switches from the recipe, its first model record
 // from the request.
 
+#include <cassert>
 #include <cctype>
 #include <cstdlib>
 #include <cstring>
@@ -10,6 +11,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/job.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
 #include "converter/entry/pending.h"
@@ -19,7 +21,6 @@
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly.h"
@@ -28,8 +29,6 @@
 #include "structure/dvf/source.h"
 
 namespace {
-
-constexpr uint32_t kMonitor = 0x10;
 
 // ---- Switches of the recipe
 
@@ -52,8 +51,6 @@ constexpr Switch switches[] = {
     {"useTarnEdge", 1, &dtarnFile::useTarnEdge},
     {"useTransparency", 0, &dtarnFile::useTransparency},
     {"convCables", 0, &dtarnFile::convCables},
-    {"convQuiltAsDatum", 1, &dtarnFile::convQuiltAsDatum},
-    {"useCableTess", 1, &dtarnFile::useCableTess},
     {"stripAssemblyExt", 1, &dtarnFile::stripAssemblyExt},
     {"regenerateModel", 0, &dtarnFile::regenerateModel},
     {"regenerateDrawing", 1, &dtarnFile::regenerateDrawing},
@@ -227,11 +224,6 @@ FileName splitName(const std::string& path) {
   return parts;
 }
 
-std::string upper(std::string text) {
-  dpgStrupr(text.data());
-  return text;
-}
-
 bool endsWithExtension(const std::string& name, const std::string& extension) {
   return name.size() > extension.size() && name.ends_with("." + extension);
 }
@@ -259,7 +251,7 @@ void nameModel(dtarnModel* model, const std::string& path, const std::string& pa
     model->instanceFileName = model->fileName = part;
     model->modelName = instance + "<" + file.name + ">";
   }
-  model->fileName = upper(model->fileName);
+  model->fileName = dtarnUppered(model->fileName);
   model->modelName = dpgLowered(model->modelName);
 }
 
@@ -279,7 +271,7 @@ void monitorRequest(const char* file, const char* workspace, const char* part, c
   const auto shown = [](const char* text) { return text ? text : "NULL"; };
   char masked[1024];
   dpgPasswordMask(shown(workspace), masked, sizeof masked);
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
              "dtarnFileConvertInit: file %s, work %s, part %s, form %s, outName %s outPath %s\n",
              shown(file), masked, shown(part), shown(form), shown(outputName), shown(outputPath));
 }
@@ -287,13 +279,15 @@ void monitorRequest(const char* file, const char* workspace, const char* part, c
 // Requests that name a model of the running session, not a file.
 bool refuseSessionModel(const char* file, const char* workspace, const char* part) {
   if (part && strncmp(part, ":SubComp:", 9) == 0) {
-    return dtarnPendingReport("Components inside a model of the session", part) != 0;
+    dtarnPendingReport("Components inside a model of the session", part);
+  } else if (!file) {
+    dtarnPendingReport("The session's current model", "no file is named");
+  } else if (workspace && strncmp(workspace, "KS", 2) == 0) {
+    dtarnPendingReport("Models of the running session", file);
+  } else {
+    return false;
   }
-  if (!file) return dtarnPendingReport("The session's current model", "no file is named") != 0;
-  if (workspace && strncmp(workspace, "KS", 2) == 0) {
-    return dtarnPendingReport("Models of the running session", file) != 0;
-  }
-  return false;
+  return true;
 }
 
 }  // namespace
@@ -318,6 +312,7 @@ dtarnFile* dtarnFileCreate(dvfFile* structureFile) {
 
 void dtarnFileFree(dtarnFile* job) {
   if (!job) return;
+  assert(job->depth == 0);  // else `model` is that of a component
   dtarnModelFree(job->model);
   if (job->file) dvfFileDelete(job->file);
   delete job;
@@ -335,9 +330,8 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
       name.directory + dpgLowered(name.name) + (extension.empty() ? "" : "." + extension);
   const std::string partName = instanceFileName(part, extension);
 
-  dvfFile* structureFile =
-      dvfFileInit(recipe, path.c_str(), workspace, partName.empty() ? nullptr : partName.c_str(),
-                  form, outputName, outputPath);
+  dvfFile* structureFile = dvfFileInit(recipe, path.c_str(), workspace, dpgNullIfEmpty(partName),
+                                       form, outputName, outputPath);
   if (!structureFile) return nullptr;
   dtarnFile* job = dtarnFileCreate(structureFile);
   dtarnModel* model = job->model;

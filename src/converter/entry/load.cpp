@@ -9,6 +9,7 @@
 #include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
 #include "converter/entry/pending.h"
@@ -20,15 +21,12 @@
 #include "driver/dvcon/start.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/env.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/source.h"
 
 namespace {
-
-constexpr uint32_t kMonitor = 0x10;
 
 // Locales of models that don't say which language they are in.
 constexpr int kLocaleMultiByte = 6;
@@ -72,8 +70,8 @@ const char* readForm(dtarnFile* job) {
   for (const char* prefix : {":TarnCP:", ":TarnECP:"}) {
     if (strncmp(form, prefix, strlen(prefix)) == 0) {
       parseComponentPath(form + strlen(prefix), &job->model->path);
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got a Simprep Sub-component path %d deep\n",
-                 job->model->path.count);
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
+                 "Got a Simprep Sub-component path %d deep\n", job->model->path.count);
       return nullptr;
     }
   }
@@ -201,36 +199,35 @@ bool checkLocale(const dtarnFile* job, const dtarnModel* model) {
              "\"%s\" (%d,%d,%d)\n",
              name, modelVariable.c_str(), modelLocale, sessionLocale, status);
   }
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Model locale %d, session locale %d\n", modelLocale,
-             sessionLocale);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Model locale %d, session locale %d\n",
+             modelLocale, sessionLocale);
   return true;
 }
 
-// Tells what the features of the model ask for, and puts the conversion mode right.
-int readFeatures(dtarnFile* job) {
+// Tells what the features of the model ask for, and puts the conversion mode right. False when they
+// ask for what can't be converted.
+bool readFeatures(dtarnFile* job) {
   dtarnModel* model = job->model;
   if (!dtarnModelIsAssembly(model)) {
     model->featureFlags = 0;
-    return 0;
+    return true;
   }
   dtarnAssemblyTestForFeature(job);
   if (model->featureFlags & DTARN_FEATURE_PROCESS) {
-    return dtarnPendingReport("Process assemblies", model->fileName.c_str());
+    dtarnPendingReport("Process assemblies", model->fileName.c_str());
+    return false;
   }
   // The whole assembly is in session now.
   if (model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
-  return 0;
+  return true;
 }
 
-// Loads the model and looks at what came. 0 or -1; `status` is the host's answer to the retrieval.
-int loadModel(dtarnFile* job, int* status) {
+// Loads the model and looks at what came. 0, or a status for the report that it failed.
+int loadModel(dtarnFile* job) {
   dtarnModel* model = job->model;
-  *status = retrieve(job, model);
-  if (*status != 0) return -1;
-  if (!model->model) {
-    *status = ZEM_TK_GENERAL_ERROR;
-    return -1;
-  }
+  const int status = retrieve(job, model);
+  if (status != 0) return status;
+  if (!model->model) return ZEM_TK_GENERAL_ERROR;
   if (!dtarnState.firstModel) dtarnState.firstModel = model->model;
 
   int modelType = 0;
@@ -240,11 +237,10 @@ int loadModel(dtarnFile* job, int* status) {
     dpgError(56125, 1, "Tarn Retrieval errors occurred while loading \"%s.%s\"\n",
              model->modelName.c_str(), dtarnFileTypeName(model->fileType));
   }
-  *status = ZEM_TK_GENERAL_ERROR;  // of every failure from here on
-  if (dpgErrors.jobFailed || !checkLocale(job, model) || dpgErrors.jobFailed) return -1;
-  if (readFeatures(job) != 0) return -1;
-  *status = 0;
-  return 0;
+  if (dpgErrors.jobFailed || !checkLocale(job, model) || dpgErrors.jobFailed) {
+    return ZEM_TK_GENERAL_ERROR;
+  }
+  return readFeatures(job) ? ZEM_TK_NO_ERROR : ZEM_TK_GENERAL_ERROR;
 }
 
 }  // namespace
@@ -270,15 +266,14 @@ int dtarnFileConvertLoad(dtarnFile* job) {
   const std::string stage =
       "Loading " + model->modelName + "." + dtarnFileTypeName(model->fileType);
   dvconStageReport(DVF_STAGE_LONG, stage.c_str());
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Opening %s %s %d [%s]\n",
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Opening %s %s %d [%s]\n",
              model->directory.empty() ? "<>" : model->directory.c_str(), model->modelName.c_str(),
              model->fileType, "<master_rep>");
   model->featureFlags = DTARN_FEATURE_UNKNOWN;
 
-  int status = 0;
-  const int result = loadModel(job, &status);
+  const int status = loadModel(job);
   dtarnDirectoryRestore();
-  if (result != 0) {
+  if (status != 0) {
     model->model = nullptr;
     return dpgError(56127, 1, "Failure to retrieve %s name %s%s%s (err = %d)\n",
                     model->fileName.c_str(), model->modelName.c_str(), "", "", status);

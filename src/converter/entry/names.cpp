@@ -4,10 +4,10 @@
 #include <cstring>
 
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "driver/dvcon/settings.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/text.h"
 
@@ -73,6 +73,11 @@ std::u16string dtarnWide(const char* text) { return plat::ToUtf16(text ? text : 
 
 std::string dtarnNarrow(const char16_t* text) { return plat::ToUtf8(text ? text : u""); }
 
+std::string dtarnUppered(std::string text) {
+  dpgStrupr(text.data());
+  return text;
+}
+
 std::string dtarnModelNameExtGet(ZemMdl model) {
   char16_t name[ZEM_MDLNAME_SIZE] = {}, extension[ZEM_NAME_SIZE] = {};
   if (ZemMdlMdlnameGet(model, name) != 0 || ZemMdlExtensionGet(model, extension) != 0) return "";
@@ -118,7 +123,7 @@ int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspa
 
   dtarnModelPath path;
   if (dtarnModelPathGet(isInstance ? generic : model, &path) != 0) return -1;
-  dpgMonitor(DPG_MONITOR_APPLICATION, 0x10,
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
              "dtarnObjectGetInfo returned [%s] [%s] [%s] [%s] [%d]\n", "", path.directory.c_str(),
              path.name.c_str(), path.extension.c_str(), path.version);
   const std::string name = dpgLowered(path.name + "." + path.extension);

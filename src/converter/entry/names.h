@@ -39,3 +39,5 @@ int32_t dtarnModelFileTypeGet(ZemMdl model);      // -1 when the host can't say
 // Narrow text in the host's wide form, which takes upper or lower case as given.
 std::u16string dtarnWide(const char* text);
 std::string dtarnNarrow(const char16_t* text);
+
+std::string dtarnUppered(std::string text);  // as dpgLowered

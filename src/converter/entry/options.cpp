@@ -5,16 +5,15 @@
 #include "converter/entry/client.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "driver/dvcon/settings.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
-#include "foundation/dpg/monitor.h"
 
 namespace {
 
-// The host's working directory before the last change, in the host's form; empty: nothing to
-// restore.
+// The host's working directory before the last change, as the host writes it. Empty for none.
 std::u16string savedDirectory;
 
 bool thickCablesEnabled = false;
@@ -26,14 +25,15 @@ void toBackslashes(std::u16string& path) {
   }
 }
 
-int thickDisplayEnable(const char* option, bool* enabled, int32_t errorCode, const char* what) {
+bool enableThickDisplay(const char* option, bool* enabled, int32_t errorCode, const char* what) {
   const bool everyTime = dvconRunModeGet() == DVF_RUN_INTERACTIVE || (dtarnState.jobFlags & 0x1);
-  if (*enabled && !everyTime) return 0;
+  if (*enabled && !everyTime) return true;
   if (dtarnConfigoptSet(option, "yes") != 0) {
-    return dpgError(errorCode, 1, "Call to ZemConfigoptSet to enable thick %s failed\n", what);
+    dpgError(errorCode, 1, "Call to ZemConfigoptSet to enable thick %s failed\n", what);
+    return false;
   }
   *enabled = true;
-  return 0;
+  return true;
 }
 
 }  // namespace
@@ -43,7 +43,7 @@ int dtarnConfigoptGet(const char* option, std::string* value) {
   char16_t wide[ZEM_PATH_SIZE] = {};
   const int status = ZemConfigoptGet(dtarnWide(option).c_str(), wide);
   if (status != 0) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10,
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
                "ZemConfigoptGet failed for option{%s] with err[%d]\n", option, status);
     return status;
   }
@@ -55,7 +55,7 @@ int dtarnConfigoptSet(const char* option, const char* value) {
   if (!option || !value) return -1;
   const int status = ZemConfigoptSet(dtarnWide(option).c_str(), dtarnWide(value).c_str());
   if (status != 0) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10,
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
                "ZemConfigoptSet failed for option{%s] and value[%s] with err[%d]\n", option, value,
                status);
   }
@@ -65,7 +65,8 @@ int dtarnConfigoptSet(const char* option, const char* value) {
 int dtarnTexturePathSet(const char* directory) {
   ZemTextureResetSearchpath();
   if (directory) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Adding texture search path [%s]\n", directory);
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Adding texture search path [%s]\n",
+               directory);
     std::string path = directory;
     for (char& c : path) {
       if (c == '/') c = '\\';
@@ -76,11 +77,11 @@ int dtarnTexturePathSet(const char* directory) {
 }
 
 int dtarnThickCablesEnable() {
-  return thickDisplayEnable("show_thick_cables", &thickCablesEnabled, 56285, "cables");
+  return enableThickDisplay("show_thick_cables", &thickCablesEnabled, 56285, "cables") ? 0 : -1;
 }
 
 int dtarnThickPipesEnable() {
-  return thickDisplayEnable("show_thick_pipes", &thickPipesEnabled, 56333, "pipeline");
+  return enableThickDisplay("show_thick_pipes", &thickPipesEnabled, 56333, "pipeline") ? 0 : -1;
 }
 
 int dtarnDirectoryChange(const char* path) {
@@ -96,7 +97,7 @@ int dtarnDirectoryChange(const char* path) {
     savedDirectory.clear();
     return 0;
   }
-  dpgMonitor(DPG_MONITOR_APPLICATION, 0x10, "Changing to Directory [%s]\n", path);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Changing to Directory [%s]\n", path);
   if (ZemDirectoryChange(wanted.c_str()) != 0) {
     savedDirectory.clear();
     return dpgError(56288, 1, "ZemDirectoryChange failed changing to %s\n", path);

@@ -14,8 +14,8 @@ int dtarnTexturePathSet(const char* directory);
 int dtarnThickCablesEnable();
 int dtarnThickPipesEnable();
 
-// Makes `path` the host's working directory until dtarnDirectoryRestore. One level: a second change
-// keeps the directory that the first one saved. 0 or -1 (reported).
+// Makes `path` the host's working directory until dtarnDirectoryRestore, which undoes only the last
+// change. 0 or -1 (reported).
 int dtarnDirectoryChange(const char* path);
 int dtarnDirectoryRestore();
 

@@ -49,11 +49,13 @@ int dtarnPendingReport(const char* content, const char* reason) {
   return dpgError(DTARN_ERROR_PENDING, 1, "%s can't be converted yet (%s)\n", content, reason);
 }
 
-int dtarnPendingCheckRecipe(const dtarnFile* job) {
+bool dtarnPendingCheckRecipe(const dtarnFile* job) {
   const dvfFile* file = job->file;
-  int result = 0;
-  const auto report = [&result](bool wanted, const char* content, const char* reason) {
-    if (wanted) result = dtarnPendingReport(content, reason);
+  bool possible = true;
+  const auto report = [&possible](bool wanted, const char* content, const char* reason) {
+    if (!wanted) return;
+    dtarnPendingReport(content, reason);
+    possible = false;
   };
   for (const auto& output : pendingOutputs) {
     report(file->outputFlags & output.flag, output.content, output.key);
@@ -79,5 +81,5 @@ int dtarnPendingCheckRecipe(const dtarnFile* job) {
   const dvfSource* source = file->rootSource;
   report(source && source->workspace && source->workspace[0], "Data-management workspaces",
          "the request names one");
-  return result;
+  return possible;
 }

@@ -4,8 +4,8 @@
 
 struct dtarnFile;
 
-// What the job's recipe asks for: 0, or -1 after naming everything that can't be done.
-int dtarnPendingCheckRecipe(const dtarnFile* job);
+// What the job's recipe asks for. False after naming everything that can't be done.
+bool dtarnPendingCheckRecipe(const dtarnFile* job);
 
-// For what only the model tells: always -1.
+// For what only the model tells. Always -1, like dpgError.
 int dtarnPendingReport(const char* content, const char* reason);

@@ -7,6 +7,34 @@
 #include "toolkit/text/convert.h"
 #include "toolkit/text/wide.h"
 
+namespace {
+
+bool isPartOf(int count, const char16_t* text) {
+  return count >= -1 && (count == -1 || static_cast<size_t>(count) <= wstrlen(text));
+}
+
+int checkType(const ZemCurvedata* curve, int type) {
+  if (!curve) return ZEM_TK_BAD_INPUTS;
+  return (curve->type & 0xFF) == type ? ZEM_TK_NO_ERROR : ZEM_TK_INVALID_TYPE;
+}
+
+void copyPoint(const double from[3], double to[3]) {
+  if (to) memcpy(to, from, sizeof(ZemPoint3d));
+}
+
+void copyValue(double from, double* to) {
+  if (to) *to = from;
+}
+
+int getEnds(const ZemCurvedata* curve, int type, double end1[3], double end2[3]) {
+  if (int status = checkType(curve, type)) return status;
+  copyPoint(curve->line.end1, end1);
+  copyPoint(curve->line.end2, end2);
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace
+
 // ---- Text
 
 char16_t* ZemStringToWstring(char16_t* destination, const char* source) {
@@ -30,14 +58,6 @@ int ZemWstringCompare(const char16_t* a, const char16_t* b, int count, int* resu
   *result = count == -1 ? wstrcmp(a, b) : wstrncmp(a, b, count);
   return ZEM_TK_NO_ERROR;
 }
-
-namespace {
-
-bool isPartOf(int count, const char16_t* text) {
-  return count >= -1 && (count == -1 || static_cast<size_t>(count) <= wstrlen(text));
-}
-
-}  // namespace
 
 int ZemWstringCopy(const char16_t* source, char16_t* destination, int count) {
   if (!source || !destination) return ZEM_TK_BAD_INPUTS;
@@ -128,7 +148,7 @@ int ZemSimprepActionInit(int type, const void* data, ZemSimprepAction* action) {
   if (!action) return ZEM_TK_BAD_INPUTS;
   memset(action, 0, sizeof(*action));
   action->type = type;
-  if (data != nullptr) memcpy(action->data, data, sizeof(action->data));
+  if (data) memcpy(action->data, data, sizeof(action->data));
   return ZEM_TK_NO_ERROR;
 }
 
@@ -138,7 +158,7 @@ int ZemSimprepdataitemInit(const int* ids, int pathLength, int itemId,
   bool isValid = pathLength == -1 ? itemId != -1 : pathLength >= 0 && pathLength <= longest;
   if (!isValid || !action) return ZEM_TK_BAD_INPUTS;
   if (!item) return ZEM_TK_NO_ERROR;
-  if (ids != nullptr) {
+  if (ids) {
     item->pathLength = pathLength;
     memcpy(item->path, ids, sizeof(item->path));
   } else {
@@ -197,10 +217,10 @@ int ZemSimprepdataitemsVisit(const ZemSimprepdata* data, ZemSimprepdataItemFilte
   int status = ZemArraySizeGet(data->items, &count);
   for (int i = 0; status == ZEM_TK_NO_ERROR && i < count; i++) {
     const ZemSimprepdataItem* item = &data->items[i];
-    if (filter != nullptr) status = filter(item, callerData);
+    if (filter) status = filter(item, callerData);
     if (status == ZEM_TK_CONTINUE) {
       status = ZEM_TK_NO_ERROR;
-    } else if (action != nullptr) {
+    } else if (action) {
       status = action(item, status, callerData);
     }
   }
@@ -215,39 +235,11 @@ int ZemCurvedataTypeGet(const ZemCurvedata* curve, int* type) {
   return ZEM_TK_NO_ERROR;
 }
 
-namespace {
-
-int checkType(const ZemCurvedata* curve, int type) {
-  if (!curve) return ZEM_TK_BAD_INPUTS;
-  return (curve->type & 0xFF) == type ? ZEM_TK_NO_ERROR : ZEM_TK_INVALID_TYPE;
-}
-
-void copyPoint(const double from[3], double to[3]) {
-  if (to != nullptr) memcpy(to, from, sizeof(ZemPoint3d));
-}
-
-void copyValue(double from, double* to) {
-  if (to != nullptr) *to = from;
-}
-
-}  // namespace
-
 int ZemPointdataGet(const ZemCurvedata* curve, double point[3]) {
   if (int status = checkType(curve, ZEM_CURVE_POINT)) return status;
   copyPoint(curve->point, point);
   return ZEM_TK_NO_ERROR;
 }
-
-namespace {
-
-int getEnds(const ZemCurvedata* curve, int type, double end1[3], double end2[3]) {
-  if (int status = checkType(curve, type)) return status;
-  copyPoint(curve->line.end1, end1);
-  copyPoint(curve->line.end2, end2);
-  return ZEM_TK_NO_ERROR;
-}
-
-}  // namespace
 
 int ZemLinedataGet(const ZemCurvedata* curve, double end1[3], double end2[3]) {
   return getEnds(curve, ZEM_CURVE_LINE, end1, end2);

@@ -7,11 +7,9 @@
 
 // ---- Text
 
-// UTF-8
-// to UTF-16 and back. The destination is answered, or null when an argument is null. It must have
-// room for the whole text: plat::ToUtf8 and plat::ToUtf16 (platform/plat/text.h) need no such
+// UTF-8 to UTF-16 and back. The destination is answered, or null when an argument is null. It must
+// have room for the whole text: plat::ToUtf8 and plat::ToUtf16 (platform/plat/text.h) need no such
 // promise.
-
 char16_t* ZemStringToWstring(char16_t* destination, const char* source);
 char* ZemWstringToString(char* destination, const char16_t* source);
 
@@ -26,9 +24,8 @@ int ZemWstringToLower(const char16_t* source, char16_t* destination);
 
 // ---- Parameter values
 
-// `data` points at a
-// double, wide text, int32_t, int16_t (boolean) or int32_t (note id), by the type.
-
+// `data` points at a double, wide text, int32_t, int16_t (boolean) or int32_t (note id), by the
+// type.
 int ZemParamvalueSet(ZemParamvalue* value, const void* data, int type);
 // ZEM_TK_BAD_INPUTS when the value is of another type. Wide text needs room for ZEM_LINE_SIZE
 // characters.
@@ -55,8 +52,7 @@ int ZemSimprepdataitemsVisit(const ZemSimprepdata* data, ZemSimprepdataItemFilte
 
 // ---- Curve data
 
-// The getters
-// answer ZEM_TK_INVALID_TYPE for a curve of another kind and skip null outputs.
+// The getters answer ZEM_TK_INVALID_TYPE for a curve of another kind and skip null outputs.
 
 int ZemCurvedataTypeGet(const ZemCurvedata* curve, int* type);
 int ZemPointdataGet(const ZemCurvedata* curve, double point[3]);

@@ -6,16 +6,14 @@
 
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/pending.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/monitor.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/source.h"
 
 namespace {
-
-constexpr uint32_t kMonitor = 0x20;
 
 // Types of models in the order in which they leave the session: what refers to others goes first.
 constexpr int sweptTypes[] = {
@@ -54,8 +52,9 @@ bool eraseOne(const ZemMdl* models, int count, int type) {
     deleteWindowOf(models[i]);
     const int status = ZemMdlEraseAll(models[i]);
     if (status == 0) return true;
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Erasing model [%s] type %s failed (%d)\n",
-               name.c_str(), dtarnFileTypeName(type), status);
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
+               "Erasing model [%s] type %s failed (%d)\n", name.c_str(), dtarnFileTypeName(type),
+               status);
   }
   return false;
 }
@@ -66,13 +65,14 @@ void eraseType(int type, Sweep* sweep) {
     ZemMdl* models = nullptr;
     int count = 0;
     if (ZemSessionMdlList(type, &models, &count) != 0 || count == 0) return;
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "ZemMdlEraseAll Type %d: Files: %d (%p)\n", type,
-               count, static_cast<void*>(models[0]));
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
+               "ZemMdlEraseAll Type %d: Files: %d (%p)\n", type, count,
+               static_cast<void*>(models[0]));
     sweep->listed += count;
     const bool erased = count < previous && eraseOne(models, count, type);
     ZemArrayFree(&models);
     if (!erased) {
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
                  "ZemMdlEraseAll Type %d (%s) failed to free %d files\n", type,
                  dtarnFileTypeName(type), count);
       sweep->left += count;
@@ -103,31 +103,32 @@ void dtarnModelWindowDelete(int window) {
   if (baseWindow == 0 || baseWindow == window) {
     const std::string name =
         "_KSTEL_EMPTY_WINDOW_" + std::to_string(dtarnState.baseWindowCounter++);
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Creating base window [%s]\n", name.c_str());
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "Creating base window [%s]\n",
+               name.c_str());
     const int status =
         ZemObjectwindowMdlnameCreate(dtarnWide(name.c_str()).c_str(), ZEM_MDL_PART, &baseWindow);
     if (status != 0) {
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Failed to create base Window err[%d]\n",
-                 status);
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
+                 "Failed to create base Window err[%d]\n", status);
       baseWindow = 0;
     }
   }
   if (baseWindow != 0) {
     const int status = ZemWindowCurrentSet(baseWindow);
     if (status != 0) {
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
                  "ZemWindowCurrentSet failed for Window[%d] - err[%d]\n", baseWindow, status);
     }
   }
   const int status = ZemWindowDelete(window);
   if (status != 0) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "ZemWindowDelete failed %d - %d\n", window,
-               status);
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "ZemWindowDelete failed %d - %d\n",
+               window, status);
   }
 }
 
 int dtarnModelClose(ZemMdl model, bool single) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Erasing model [%s] using %s\n",
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "Erasing model [%s] using %s\n",
              shownName(model).c_str(), single ? "ZemMdlErase" : "ZemMdlEraseAll");
   deleteWindowOf(model);
   int status = eraseModel(model, single);
@@ -146,9 +147,9 @@ int dtarnModelCloseAll(bool all) {
   const int status = all || dtarnState.closeRemaining
                          ? dtarnSessionModelsErase(dtarnState.eraseNotDisplayed != 0)
                          : 0;
-  if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, kMonitor)) return status;
+  if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION)) return status;
 
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnModelCloseAll - %d\n", all);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "dtarnModelCloseAll - %d\n", all);
   int index = 0;
   for (const int type : {ZEM_MDL_DRAWING, ZEM_MDL_ASSEMBLY, ZEM_MDL_PART}) {
     ZemMdl* models = nullptr;
@@ -156,8 +157,8 @@ int dtarnModelCloseAll(bool all) {
     const int listed = ZemSessionMdlList(type, &models, &count);
     if (listed == 0) {
       if (count > 0) {
-        dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "ZemSessionMdlList Type %d: Files: %d\n",
-                   index, count);
+        dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
+                   "ZemSessionMdlList Type %d: Files: %d\n", index, count);
       }
       ZemArrayFree(&models);
     } else if (listed != ZEM_TK_E_NOT_FOUND) {
@@ -188,7 +189,7 @@ int dtarnSessionModelsErase(bool eraseNotDisplayed) {
     return dpgError(
         56321, 1, "Failed to erase all models not referenced in session with error [%d]\n", status);
   }
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
              "All models not referenced in session erased successfully.\n");
   return 0;
 }

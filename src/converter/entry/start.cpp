@@ -8,6 +8,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/job.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
 #include "driver/dvcon/options.h"
@@ -19,7 +20,6 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/message.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/option.h"
 #include "foundation/dpg/system.h"
 #include "structure/dvf/assembly.h"
@@ -30,7 +30,9 @@ namespace {
 constexpr char kProgram[] = "tarn2ks";
 constexpr char16_t kMessageFile[] = u"tarn2ks.txt";
 
-void monitorStart(const char* line) { dpgMonitor(DPG_MONITOR_APPLICATION, 0x1, "%s", line); }
+void monitorStart(const char* line) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_START, "%s", line);
+}
 
 // Releases that know the options for programs without a user.
 bool hasBatchOptions(int32_t release, int32_t dateCode) {

@@ -1,44 +1,46 @@
 #include "converter/entry/units.h"
 
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/model.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/monitor.h"
 #include "structure/dvf/units.h"
 
 namespace {
 
-constexpr uint32_t kMonitor = 0x10;
 constexpr int kMassBased = 1;  // type of a unit system; any other has a unit of force instead
 
 const char16_t* const siUnits[] = {u"m", u"kg", u"N", u"sec"};  // by ZemUnitType
 
 // Names of units are only printed: don't ask the host for one that nobody sees.
 std::string* nameWanted(std::string* name) {
-  return dpgMonitorIsOn(DPG_MONITOR_APPLICATION, kMonitor) ? name : nullptr;
+  return dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB) ? name : nullptr;
 }
 
-int systemUnitFactorGet(ZemMdl model, ZemUnitsystem system, ZemUnitType type, double* factor,
-                        std::string* name) {
+bool getFactor(ZemMdl model, ZemUnitsystem system, ZemUnitType type, double* factor,
+               std::string* name) {
   ZemUnit si = nullptr, unit = nullptr;
   ZemUnitConversion conversion = {};
   if (ZemUnitInit(model, siUnits[type], &si) != 0) {
-    return dpgError(56284, 1, "call to ZemUnitInit failed\n");
+    dpgError(56284, 1, "call to ZemUnitInit failed\n");
+    return false;
   }
   if (ZemUnitsystemUnitGet(system, type, &unit) != 0) {
-    return dpgError(56284, 1, "call to ZemUnitsystemUnitGet failed\n");
+    dpgError(56284, 1, "call to ZemUnitsystemUnitGet failed\n");
+    return false;
   }
   // A scale of 0 or below would flatten the model or turn it inside out.
   if (ZemUnitConversionCalculate(unit, si, &conversion) != 0 || !(conversion.scale > 0)) {
-    return dpgError(56284, 1, "call to ZemUnitConversionCalculate failed\n");
+    dpgError(56284, 1, "call to ZemUnitConversionCalculate failed\n");
+    return false;
   }
   *factor = conversion.scale;
   if (name) {
     char16_t wide[ZEM_NAME_SIZE] = {};
     *name = ZemUnitNameGet(unit, wide) == 0 ? dtarnNarrow(wide) : "";
   }
-  return 0;
+  return true;
 }
 
 }  // namespace
@@ -48,14 +50,14 @@ int dtarnUnitFactorGet(ZemMdl model, ZemUnitType type, double* factor, std::stri
   if (ZemMdlPrincipalunitsystemGet(model, &system) != 0) {
     return dpgError(56284, 1, "call to ZemMdlPrincipalunitsystemGet failed\n");
   }
-  return systemUnitFactorGet(model, system, type, factor, name);
+  return getFactor(model, system, type, factor, name) ? 0 : -1;
 }
 
 double dtarnModelTimeFactorGet(ZemMdl model) {
   double factor = 1.0;
   std::string name;
   if (dtarnUnitFactorGet(model, ZEM_UNIT_TIME, &factor, nameWanted(&name)) != 0) return 1.0;
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Model time units are: %s - %g secs\n",
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Model time units are: %s - %g secs\n",
              name.c_str(), factor);
   return factor;
 }
@@ -71,22 +73,21 @@ void dtarnModelMassFactorSet(dtarnModel* model) {
   double mass = 1.0;
   std::string name;
   if (systemType == kMassBased) {
-    if (systemUnitFactorGet(model->model, system, ZEM_UNIT_MASS, &mass, nameWanted(&name)) != 0)
-      return;
+    if (!getFactor(model->model, system, ZEM_UNIT_MASS, &mass, nameWanted(&name))) return;
   } else {
     double force = 1.0, time = 1.0, length = 1.0;
-    if (systemUnitFactorGet(model->model, system, ZEM_UNIT_FORCE, &force, nameWanted(&name)) != 0 ||
-        systemUnitFactorGet(model->model, system, ZEM_UNIT_TIME, &time, nullptr) != 0 ||
-        systemUnitFactorGet(model->model, system, ZEM_UNIT_LENGTH, &length, nullptr) != 0) {
+    if (!getFactor(model->model, system, ZEM_UNIT_FORCE, &force, nameWanted(&name)) ||
+        !getFactor(model->model, system, ZEM_UNIT_TIME, &time, nullptr) ||
+        !getFactor(model->model, system, ZEM_UNIT_LENGTH, &length, nullptr)) {
       return;
     }
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
                "Scale factors for mass are : force - %g, timeScale - %g, lengthScale - %g\n", force,
                time, length);
     mass = time * time * force / length;
   }
   model->massScale = mass;
   model->massUnitCode = dvfMassUnitCode(mass);
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Model mass units are: %s - %g kg\n", name.c_str(),
-             mass);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Model mass units are: %s - %g kg\n",
+             name.c_str(), mass);
 }

@@ -1,6 +1,7 @@
 #include "converter/models/assembly.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <string>
 
@@ -9,14 +10,15 @@
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/feature.h"
+#include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dapp/appearance.h"
@@ -29,11 +31,6 @@
 #include "structure/dvf/source.h"
 
 namespace {
-
-constexpr uint32_t kMonitor = 0x80;
-constexpr uint32_t kMonitorRoute = 0x100;
-constexpr uint32_t kMonitorDepth = 0x200;
-constexpr uint32_t kMonitorMatrix = 0x400;
 
 constexpr uint8_t kRelationSubstitute = 4;
 
@@ -67,13 +64,13 @@ bool isActive(const dtarnFile* job, const ZemModelitem* feature) {
     if (isProcessAssembly(job->model)) return true;
     if (!dtarnState.simprepNamed &&
         (convertsSubstitutes(job) || job->model->mode == DTARN_MODE_MINIMUM)) {
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Processing simprep suppressed feature %d \n",
-                 feature->id);
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
+                 "Processing simprep suppressed feature %d \n", feature->id);
       return true;
     }
   }
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Feature %d - Not Active [%d]\n", feature->id,
-             status);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Got Feature %d - Not Active [%d]\n",
+             feature->id, status);
   return false;
 }
 
@@ -84,7 +81,8 @@ bool isVisible(const ZemModelitem* feature) {
     return true;
   }
   if (visibility == 1) return true;
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Feature %d - Not Visible\n", feature->id);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Got Feature %d - Not Visible\n",
+             feature->id);
   return false;
 }
 
@@ -124,10 +122,10 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
     return route;
   };
   const auto inPlace = [&](const char* why) {
-    return take(Route::kInline, "inline", why, kMonitorRoute);
+    return take(Route::kInline, "inline", why, DTARN_MONITOR_ROUTE);
   };
   const auto later = [&](const char* why) {
-    return take(Route::kLater, "later", why, kMonitorRoute);
+    return take(Route::kLater, "later", why, DTARN_MONITOR_ROUTE);
   };
 
   if (child->mode == DTARN_MODE_INLINE) return inPlace("INLINE mode");
@@ -136,8 +134,8 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
     return inPlace("is THA Component");
   }
   if (child->fabUnit) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute, "Converting Child [%s] inline, fab unit\n",
-               child->modelName.c_str());
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
+               "Converting Child [%s] inline, fab unit\n", child->modelName.c_str());
     return Route::kInline;
   }
   if (child->bulkItem) return inPlace("bulk item");
@@ -149,11 +147,11 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   }
   if (!child->model) return later("not loaded");
   if (dvconLevelGet() == dvconSingleLevelDepthGet()) {
-    return take(Route::kLater, "later", "depth limit", kMonitorDepth);
+    return take(Route::kLater, "later", "depth limit", DTARN_MONITOR_PART);
   }
   if (parent->mode == DTARN_MODE_FULL) return inPlace("FULL mode");
   if (job->file->outputFlags & DVF_OUTPUT_LINK) return later("linked component");
-  return take(Route::kLibrary, "library", "normal component", kMonitorRoute);
+  return take(Route::kLibrary, "library", "normal component", DTARN_MONITOR_ROUTE);
 }
 
 // Makes a component the current model, one level down, and puts everything back at the end.
@@ -169,6 +167,7 @@ class ChildScope {
   ChildScope(const ChildScope&) = delete;
   ChildScope& operator=(const ChildScope&) = delete;
   ~ChildScope() {
+    assert(job_->model == child_);
     parent_->runningFeatureId = child_->runningFeatureId;
     parent_->runningFeatureOwner = child_->runningFeatureOwner;
     job_->model = parent_;
@@ -208,7 +207,7 @@ void convertInline(dtarnFile* job, const ZemModelitem* feature, dtarnModel* chil
 
 void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
   if (child->bulkItem || (child->unplaced && !substitute)) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute,
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                "Creating child as %s instance [%s]\nfileName [%s]\n",
                child->bulkItem ? "bulk item" : "unplaced", child->displayName.c_str(),
                child->fileName.c_str());
@@ -224,7 +223,7 @@ void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
     clearIdentity(job);
     return;
   }
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute,
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
              "Creating child as file instance [%s]\nfileName [%s]\n", child->displayName.c_str(),
              child->fileName.c_str());
   if (child->fileMissing) {
@@ -249,18 +248,18 @@ bool isConvertedAbove(const dtarnFile* job, const dtarnModel* child) {
 
 void convertLibrary(dtarnFile* job, dtarnModel* child, bool substitute) {
   if (isConvertedAbove(job, child)) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute, "Child converted previously, library [%s]\n",
-               child->displayName.c_str());
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
+               "Child converted previously, library [%s]\n", child->displayName.c_str());
     referenceLater(job, child, substitute);
     return;
   }
   dvfAssembly* definition = referenceSource(job, child, DVF_SOURCE_MODEL);
   if (!definition || definition->index != 0) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute,
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                "Creating child using existing library [%s]\n", child->displayName.c_str());
     return;
   }
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorRoute, "Creating child as new library [%s]\n",
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "Creating child as new library [%s]\n",
              child->displayName.c_str());
   definition->index = 1;  // being converted, or done
   dvfAssemblySetName(definition, job->stripAssemblyExt == 2
@@ -304,12 +303,13 @@ void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnMo
   }
   if (!writesOwn || !child->componentAppearance) return;
   child->node->appearance = dtarnFileAddAppearance(job, child->componentAppearance.get());
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Component Forced Appearance [%s]\n",
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
+             "Got Component Forced Appearance [%s]\n",
              child->node->appearance ? child->node->appearance->name : "");
 }
 
 void printMatrix(const char* title, const double* m) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorMatrix,
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX,
              "%s: (%.3f,%.3f,%.3f,%.3f) (%.3f,%.3f,%.3f,%.3f) (%.3f,%.3f,%.3f,%.3f) "
              "(%.3f,%.3f,%.3f,%.3f)\n",
              title, m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8], m[9], m[10], m[11], m[12],
@@ -327,11 +327,12 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dtarnModel* parent = job->model;
   const bool substitute = isSubstitute(feature);
   if (substitute && !convertsSubstitutes(job)) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Component Feature %d - Not visible\n",
-               feature->id);
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
+               "Got Component Feature %d - Not visible\n", feature->id);
     return;
   }
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Got Component Feature %d (%d)\n", feature->id, 0);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Got Component Feature %d (%d)\n",
+             feature->id, 0);
 
   dtarnModel child;
   if (dtarnModelGetComponentInfo(job, parent, feature, &child) != 0) {
@@ -340,7 +341,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
     return;
   }
   if (dtarnState.saveAs && !child.model) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
                "dtarnFileConvertAssemblyComponent - Saveas mode & component handle NULL, so don't "
                "retrieve it\n");
     return;
@@ -379,6 +380,9 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
 }  // namespace
 
 int dtarnAssemblyConvertComponents(dtarnFile* job) {
+  if (!dtarnModelIsAssembly(job->model) || !(job->file->outputFlags & DVF_OUTPUT_SUB_COMPONENT)) {
+    return 0;
+  }
   clearIdentity(job);
   const int status =
       ZemSolidFeatVisit(job->model->model, dtarnFileConvertAssemblyComponent, nullptr, job);

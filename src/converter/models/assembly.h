@@ -1,5 +1,7 @@
 // The assembly walk: each component becomes a node below the assembly's, converted in place, made
 // an instance of a definition that is converted once, or left as a reference to its file.
+//
+// The walk itself is the pass dtarnAssemblyConvertComponents (passes.inc).
 #pragma once
 
 #include <cstdint>
@@ -15,8 +17,6 @@ inline bool dtarnComponentIs(int (*question)(const ZemFeature*, int*), const Zem
   int flag = 0;
   return question(feature, &flag) == 0 && flag == 1;
 }
-
-int dtarnAssemblyConvertComponents(dtarnFile* job);  // 0, or -1 when the host's visit failed
 
 // One component; `data` is the job. Always 0, so that the walk goes on.
 int dtarnFileConvertAssemblyComponent(const ZemModelitem* feature, int status, void* data);

@@ -1,15 +1,16 @@
 // What a component is: its model, names and classification.
 #include <cstdio>
 #include <string>
+#include <unordered_map>
 
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/assembly.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/source.h"
 #include "structure/dvf/file.h"
@@ -18,13 +19,26 @@
 
 namespace {
 
-constexpr uint32_t kMonitor = 0x80;
-constexpr int32_t kPathLimit = 25;
+constexpr int32_t kPathLimit = sizeof(ZemAsmcomppath::ids) / sizeof(int32_t);
 
-std::string upper(std::string text) {
-  dpgStrupr(text.data());
-  return text;
-}
+// What is known of a model that occurs as a component, so that its next occurrence asks nothing.
+struct ModelInfo {
+  int32_t fileType = 0;
+  int32_t modelType = 0;
+  std::string fileName;
+  std::string instanceFileName;
+  std::string directory;
+  std::string modelName;
+  std::string displayName;
+  bool hasAsmFeature = false;
+  int8_t hasHarnessFeature = -1;  // -1 not asked yet
+};
+
+struct KnownComponents {
+  std::unordered_map<ZemMdl, ModelInfo> models;
+  // Where the files of those lie that aren't loaded; "" for one that isn't there.
+  std::unordered_map<std::string, std::string> files;
+};
 
 // Stops a visit at the first cable.
 int findCable(const ZemModelitem* feature, int, void*) {
@@ -51,11 +65,12 @@ void splitFileName(const std::string& fileName, std::string* directory, std::str
 }
 
 // What holds for a model wherever it occurs; null when the host can't tell where it comes from.
-dtarnModelInfo* getModelInfo(dtarnFile* job, ZemMdl model, const ZemModelitem* feature) {
-  const auto known = job->modelInfo.find(model);
-  if (known != job->modelInfo.end()) return &known->second;
+ModelInfo* getModelInfo(dtarnFile* job, ZemMdl model, const ZemModelitem* feature) {
+  auto& models = job->record<KnownComponents>().models;
+  const auto known = models.find(model);
+  if (known != models.end()) return &known->second;
 
-  dtarnModelInfo info;
+  ModelInfo info;
   bool isOwn = true;
   char16_t wideName[ZEM_MDLNAME_SIZE] = {};
   if (dtarnObjectGetInfo(model, &info.fileName, nullptr, &isOwn) != 0 ||
@@ -73,9 +88,9 @@ dtarnModelInfo* getModelInfo(dtarnFile* job, ZemMdl model, const ZemModelitem* f
   const std::string name = isOwn ? base : dpgLowered(dtarnNarrow(wideName));
   info.modelName = isOwn ? base : name + "<" + base + ">";
   if (!isOwn) info.instanceFileName = name + "." + extension;
-  info.displayName = upper(name + "." + extension);
+  info.displayName = dtarnUppered(name + "." + extension);
   info.hasAsmFeature = isChangedByAssembly(model, wideName, info.fileType);
-  return &(job->modelInfo[model] = info);
+  return &(models[model] = info);
 }
 
 bool isHidden(const ZemModelitem* feature) {
@@ -87,22 +102,23 @@ bool isHidden(const ZemModelitem* feature) {
     return false;
   }
   if (hidden) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnModelGetLayerInfo: %d Is Hidden\n",
-               feature->id);
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
+               "dtarnModelGetLayerInfo: %d Is Hidden\n", feature->id);
   }
   return hidden != 0;
 }
 
 // The file of a component that isn't loaded; "" when there is none.
 const std::string& findFile(dtarnFile* job, const std::string& fileName) {
-  const auto known = job->sourceFiles.find(fileName);
-  if (known != job->sourceFiles.end()) return known->second;
+  auto& files = job->record<KnownComponents>().files;
+  const auto known = files.find(fileName);
+  if (known != files.end()) return known->second;
   drcpFile* recipe = job->file->recipe;
   const dpgOwned<char> source(
       drcpFileCreateSourceName(recipe, fileName.c_str(), nullptr, nullptr, nullptr));
   const char* reference = job->file->rootSource ? job->file->rootSource->path : nullptr;
   const dpgOwned<char> found(drcpFileFindSourceFile(recipe, source.get(), reference));
-  return job->sourceFiles[fileName] = found ? found.get() : "";
+  return files[fileName] = found ? found.get() : "";
 }
 
 }  // namespace
@@ -125,7 +141,7 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
       (parent->featureFlags & DTARN_FEATURE_PROCESS) && !child->bulkItem && child->unplaced;
 
   ZemMdl model = nullptr;
-  dtarnModelInfo* info = nullptr;
+  ModelInfo* info = nullptr;
   if (!child->fabUnit && ZemAsmcompMdlGet(feature, &model) == 0 && model) {
     child->model = model;
     info = getModelInfo(job, model, feature);
@@ -150,7 +166,7 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
     }
   }
   child->hiddenByLayer = parent->hiddenByLayer || isHidden(feature);
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
              "Got Component info: %x [%s] [%s] [%s] [%s] [%s] [%s] %d %d %d %d\n",
              static_cast<unsigned>(reinterpret_cast<uintptr_t>(child->model)),
              child->modelName.c_str(), child->displayName.c_str(), child->fileName.c_str(),
@@ -179,7 +195,7 @@ int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemM
     name.resize(bracket);
     child->instanceFileName = name + extension;
   }
-  child->displayName = upper(name + extension);
+  child->displayName = dtarnUppered(name + extension);
   child->fileName = generic + extension;
 
   if (child->fabUnit || dtarnFileWorkspaceGet(job)) return 0;
@@ -198,8 +214,8 @@ int dtarnComponentExcludeRetrieve(dtarnFile*, dtarnModel* parent, const ZemModel
   static int counter = 0;
   char name[ZEM_NAME_SIZE];
   snprintf(name, sizeof name, "EXCLUDETMP%d", counter++);
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Retrieving sub-component %d [%s]\n", feature->id,
-             child->modelName.c_str());
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Retrieving sub-component %d [%s]\n",
+             feature->id, child->modelName.c_str());
   ZemSimprepdata* data = nullptr;
   int status = ZemSimprepdataAlloc(dtarnWide(name).c_str(), 1, ZEM_SIMPREP_EXCLUDE, &data);
   if (status != 0) return dpgError(56094, 2, "ZemSimprepdataAlloc failed (%d)\n", status);

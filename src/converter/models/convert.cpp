@@ -5,17 +5,17 @@
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/units.h"
-#include "converter/models/assembly.h"
 #include "converter/models/layer.h"
-#include "converter/models/part.h"
+#include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/settings.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/string_table.h"
+#include "foundation/dpg/text.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/coordinates.h"
@@ -23,14 +23,10 @@
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/library.h"
 #include "structure/dvf/output_selection.h"
-#include "structure/dvf/overrides.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/units.h"
 
 namespace {
-
-constexpr uint32_t kMonitorUnits = 0x10;
-constexpr uint32_t kMonitorExplode = 0x100;
 
 constexpr char kAsmFeatureAttribute[] = "Structure_has_assembly_features";
 
@@ -58,7 +54,7 @@ void setUnits(dtarnFile* job) {
   model->unitScale = 0.0254;
   model->lengthUnitCode = model->massUnitCode = 0;
   if (model->model) {
-    const bool showName = dpgMonitorIsOn(DPG_MONITOR_APPLICATION, kMonitorUnits);
+    const bool showName = dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB);
     std::string name;
     double factor = 1.0;
     if (dtarnUnitFactorGet(model->model, ZEM_UNIT_LENGTH, &factor, showName ? &name : nullptr) ==
@@ -67,7 +63,7 @@ void setUnits(dtarnFile* job) {
       model->lengthUnitCode = dvfLengthUnitCode(factor);
       model->metric = model->lengthUnitCode >= DVF_LENGTH_KILOMETRE &&
                       model->lengthUnitCode <= DVF_LENGTH_NANOMETRE;
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorUnits,
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
                  "Model Length units are: %s - %g meters \n", name.c_str(), factor);
     } else {
       dpgWarning(1, "%s is taken to be in inches\n", model->fileName.c_str());
@@ -144,63 +140,6 @@ void markAssemblyFeatures(const dtarnFile* job, const dvfAssembly* node) {
   }
 }
 
-void setRevision(const dtarnFile* job) {
-  const dtarnModel* model = job->model;
-  int revision = 0;
-  if (job->file->attributeFlags[job->attributes[DTARN_ATTR_REVISION]] != 0 && model->model &&
-      ZemMdlRevnumGet(model->model, &revision) == 0) {
-    setAttribute(model->node, "Model_RevNum", std::to_string(revision).c_str());
-  }
-}
-
-// The look that an assembly gives to one item below it.
-void addOverride(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearanceProps& props) {
-  std::string path;
-  for (int32_t i = 0; i < applied.path.count; i++) {
-    path += (i ? ":" : "") + std::to_string(applied.path.ids[i]);
-  }
-  std::string itemName;
-  if (applied.item.id != -1) {
-    int type = 0;
-    const bool isComponent =
-        ZemFeatureTypeGet(&applied.item, &type) == 0 && type == ZEM_FEAT_COMPONENT && path.empty();
-    if (isComponent) {
-      path = std::to_string(applied.item.id);
-    } else {
-      itemName = "A" + std::to_string(applied.item.id);
-    }
-  }
-  if (path.empty()) return;
-  dvfAssemblyAddComponentAppearance(job->model->node, dtarnPropsAppearanceAdd(job, &props), 1,
-                                    dpgStringShare(path.c_str()),
-                                    itemName.empty() ? nullptr : itemName.c_str());
-}
-
-void addOverrides(dtarnFile* job) {
-  const dtarnModel* model = job->model;
-  if (job->file->outputLevel < DVF_LEVEL_ED_V3A || !dtarnModelIsAssembly(model)) return;
-  ZemAppliedItem* items = nullptr;
-  ZemAppearanceProps* props = nullptr;
-  ZemTexturePlacement* placements = nullptr;
-  void* unused = nullptr;
-  const int status =
-      ZemMdlAppliedSurfacepropsGet(model->model, &items, &props, &placements, &unused);
-  if (status == 0) {
-    int count = 0, propsCount = 0;
-    if (ZemArraySizeGet(items, &count) == 0 && ZemArraySizeGet(props, &propsCount) == 0) {
-      if (count > 0) job->file->overrideOrder = true;
-      for (int i = 0; i < count && i < propsCount; i++) addOverride(job, items[i], props[i]);
-    }
-  } else if (status != ZEM_TK_E_NOT_FOUND) {
-    dpgWarning(1, "Failed to get appearance override info for %s, [%d]", model->modelName.c_str(),
-               status);
-  }
-  ZemArrayFree(&items);
-  ZemArrayFree(&props);
-  if (placements) ZemMdlAppliedTextureplacementpropsArrayFree(&placements);
-  ZemArrayFree(&unused);
-}
-
 // The node that the model fills, below the levels that the recipe puts above it. The walk's node
 // is back in its place afterwards.
 class NodeScope {
@@ -228,7 +167,7 @@ class UnexplodedScope {
     if (dvconRunModeGet() == DVF_RUN_INTERACTIVE || dtarnState.saveAs) {
       int flag = 0;
       if (ZemAssemblyIsExploded(model->model, &flag) != 0) {
-        dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorExplode,
+        dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                    "Failed in ZemAssemblyIsExploded; Will not restore the assembly state, if "
                    "exploded\n");
       } else if (flag) {
@@ -241,7 +180,7 @@ class UnexplodedScope {
   UnexplodedScope& operator=(const UnexplodedScope&) = delete;
   ~UnexplodedScope() {
     if (exploded_ && ZemAssemblyExplode(exploded_) != 0) {
-      dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorExplode,
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                  "Failed in ZemAssemblyExplode; Will not restore the assembly explode\n");
     }
   }
@@ -264,20 +203,17 @@ void setModelAppearance(dtarnFile* job) {
   }
 }
 
-// 0 or -1.
-int convertContent(dtarnFile* job) {
+}  // namespace
+
+int dtarnModelSetRevision(dtarnFile* job) {
   const dtarnModel* model = job->model;
-  if (!model->unplaced) {
-    if (dpgErrors.jobFailed) return -1;
-    if (job->file->shapeWriterCount > 0 && dtarnFileConvertPart(job) != 0) return -1;
-  }
-  if ((job->file->outputFlags & DVF_OUTPUT_SUB_COMPONENT) && dtarnModelIsAssembly(model)) {
-    return dtarnAssemblyConvertComponents(job);
+  int revision = 0;
+  if (job->file->attributeFlags[job->attributes[DTARN_ATTR_REVISION]] != 0 && model->model &&
+      ZemMdlRevnumGet(model->model, &revision) == 0) {
+    setAttribute(model->node, "Model_RevNum", std::to_string(revision).c_str());
   }
   return 0;
 }
-
-}  // namespace
 
 int dtarnModelConvert(dtarnFile* job) {
   dtarnModel* model = job->model;
@@ -288,11 +224,10 @@ int dtarnModelConvert(dtarnFile* job) {
   if (!model->fabUnit) setIdentity(job);
   const NodeScope node(job);
   markAssemblyFeatures(job, node.node());
-  setRevision(job);
-  if (model->model) addOverrides(job);
+  if (!dtarnRunPasses(job, DTARN_STAGE_NODE)) return 0;
   if (model->fabUnit) return 1;
 
   const UnexplodedScope unexploded(model);
   if (model->model) setModelAppearance(job);
-  return convertContent(job) == 0 ? 1 : 0;
+  return dtarnRunPasses(job, DTARN_STAGE_CONTENT) ? 1 : 0;
 }

@@ -1,11 +1,12 @@
 // Parts and assemblies: host model in, structure node and shape out.
 //
-//   convert.h   one model: units, identity, look, then its own content and its components
+//   convert.h   one model: units, identity, look, then the passes over it
+//   passes.inc  all passes, in their order
 //   assembly.h  the components of an assembly
-//   part.h      what a model carries itself
 //   face.h      its faces
 //   feature.h   which feature and which layers the current geometry belongs to
 //   layer.h     layers, and the detail options of annotations
+//   model.h     what is known of a model while it is converted
 #pragma once
 
 struct dtarnFile;

@@ -3,11 +3,14 @@
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
 #include "converter/models/feature.h"
+#include "converter/models/passes.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/monitor.h"
 #include "geometry/dgl/settings.h"
+#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/shape_add.h"
@@ -15,34 +18,21 @@
 
 namespace {
 
-constexpr uint32_t kMonitorFace = 0x1000;
-constexpr uint32_t kMonitorTessellation = 0x200;
-
-constexpr double kDefaultAngle = 0.5;  // radians, when only the chord height is limited
-
-// An array of the host's, given back at the end of the scope.
-template <class T>
-struct HostArray {
-  T* data = nullptr;
-  int count = 0;
-
-  HostArray() = default;
-  HostArray(const HostArray&) = delete;
-  HostArray& operator=(const HostArray&) = delete;
-  ~HostArray() {
-    if (data) ZemArrayFree(&data);
-  }
-  // False when the host fails. A face without area may come without any array.
-  bool get(int (*get)(ZemTessellation, T**), ZemTessellation tessellation) {
-    return get(tessellation, &data) == 0 && (!data || ZemArraySizeGet(data, &count) == 0);
-  }
-};
+// Radians, when only the chord height is limited: even the smallest hole keeps 13 sides.
+constexpr double kDefaultAngle = 0.5;
 
 struct Mesh {
-  HostArray<ZemPoint3d> vertices;
-  HostArray<ZemPoint3d> normals;
-  HostArray<ZemTriangle> triangles;
+  dtarnHostArray<ZemPoint3d> vertices;
+  dtarnHostArray<ZemPoint3d> normals;
+  dtarnHostArray<ZemTriangle> triangles;
 };
+
+// False when the host fails. A face without area may come without any array.
+template <class T>
+bool getArray(int (*get)(ZemTessellation, T**), ZemTessellation tessellation,
+              dtarnHostArray<T>* array) {
+  return get(tessellation, &array->data) == 0 && array->measure();
+}
 
 // How finely to tessellate: the largest distance between face and triangles in units of the model,
 // 0 for any, and the largest angle at an edge.
@@ -74,9 +64,9 @@ bool tessellate(const dvfFile* file, int32_t faceId, ZemSurface surface, Mesh* m
     dpgWarning(1, "Failed to compute tesselation for %d: [err=%d]\n", faceId, status);
     return false;
   }
-  const bool complete = mesh->vertices.get(ZemTessellationVerticesGet, tessellation) &&
-                        mesh->normals.get(ZemTessellationNormalsGet, tessellation) &&
-                        mesh->triangles.get(ZemTessellationFacetsGet, tessellation);
+  const bool complete = getArray(ZemTessellationVerticesGet, tessellation, &mesh->vertices) &&
+                        getArray(ZemTessellationNormalsGet, tessellation, &mesh->normals) &&
+                        getArray(ZemTessellationFacetsGet, tessellation, &mesh->triangles);
   ZemTessellationFree(tessellation);
   return complete && mesh->normals.count >= mesh->vertices.count;
 }
@@ -84,6 +74,18 @@ bool tessellate(const dvfFile* file, int32_t faceId, ZemSurface surface, Mesh* m
 const char* modelName(const dtarnFile* job) { return job->model->fileName.c_str(); }
 
 }  // namespace
+
+int dtarnModelConvertFaces(dtarnFile* job) {
+  if (!(job->file->outputFlags & DVF_OUTPUT_SOLID)) return 0;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting solid faces\n");
+  job->file->context.bodyKind = DVF_BODY_SOLID;
+  if (ZemSolidSurfaceVisit(job->model->model, dtarnFileConvertQuiltSurface, nullptr, job) ==
+      ZEM_TK_GENERAL_ERROR) {
+    return dpgError(56233, 2, "ZemSolidSurfaceVisit returned a general error\n");
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converted solid faces\n");
+  return 0;
+}
 
 int dtarnFileConvertQuiltSurface(ZemSurface surface, int, void* data) {
   auto* job = static_cast<dtarnFile*>(data);
@@ -112,7 +114,7 @@ int dtarnFileConvertQuiltSurface(ZemSurface surface, int, void* data) {
 
 int dtarnFileConvertFace(dtarnFile* job, ZemSurface surface, int32_t faceId) {
   const dtarnModel* model = job->model;
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorFace,
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FACE,
              "dtarnFileConvertFace feature id %d face id %d\n", model->runningFeatureId, faceId);
 
   // Only geometry that isn't shared can take the colour of its component.
@@ -134,8 +136,7 @@ int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, 
   dvfFile* file = job->file;
   if (!(file->outputFlags & DVF_OUTPUT_TESSELLATION)) return 0;
 
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorTessellation, "Tessellating Surface id: %d\n",
-             faceId);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Tessellating Surface id: %d\n", faceId);
   Mesh mesh;
   if (!tessellate(file, faceId, surface, &mesh)) {
     dpgError(56225, 1, "Failed to generate an analytical or tessellated form for face %d\n",

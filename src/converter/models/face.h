@@ -1,4 +1,4 @@
-// Faces of a model, as the host tessellates them.
+// Faces of a model, as the host tessellates them. All of them: dtarnModelConvertFaces (passes.inc).
 #pragma once
 
 #include <cstdint>

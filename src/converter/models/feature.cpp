@@ -1,24 +1,25 @@
 #include "converter/models/feature.h"
 
+#include <cassert>
 #include <cstdio>
+#include <set>
 #include <string>
 
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/layer.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/hash.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
+#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
 
 namespace {
-
-constexpr uint32_t kMonitor = 0x80000;
 
 void clearAttribute(dtarnFile* job, dtarnAttribute attribute) {
   dvfFileDeleteAttributeValue(job->file, job->attributes[attribute]);
@@ -59,8 +60,8 @@ bool isShownByHost(dtarnFile* job, const ZemModelitem* item) {
     return false;
   }
   if (!shown) return false;
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnFileLayerAttrAddItem: %d (%d) is shown\n",
-             item->id, item->type);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
+             "dtarnFileLayerAttrAddItem: %d (%d) is shown\n", item->id, item->type);
   job->layerMarks |= DTARN_MARK_SHOWN_ITEMS;
   return true;
 }
@@ -77,6 +78,28 @@ bool isCurveOfHiddenPattern(const dtarnModel* model, const ZemModelitem* item) {
          ZemModelitemIsHidden(&leader, &hidden) == 0 && hidden;
 }
 
+// From a feature to the group that it belongs to, or else to the leader of its pattern. False when
+// there is neither.
+bool goToLeader(ZemFeature* feature) {
+  ZemModelitem group = {};
+  if (ZemFeatureGroupGet(feature, &group) == 0) {
+    if (group.id == feature->id) {
+      feature->type = ZEM_ITEM_FEATURE;
+    } else if (group.id > 0) {
+      *feature = group;
+      return true;
+    }
+  }
+  ZemPattern pattern = nullptr;
+  ZemFeature leader = {};
+  if (ZemFeaturePatternGet(feature, 1, &pattern) != 0 ||
+      ZemPatternHeaderGet(pattern, &leader) != 0 || leader.id == feature->id || leader.id <= 0) {
+    return false;
+  }
+  *feature = leader;
+  return true;
+}
+
 }  // namespace
 
 void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, bool naming) {
@@ -89,20 +112,22 @@ void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, boo
     clearAttribute(job, DTARN_ATTR_FEATURE_NAME);
     return;
   }
-  if (feature->id == model->runningFeatureId && feature->owner == model->runningFeatureOwner) {
-    return;
+  if (feature->id != model->runningFeatureId || feature->owner != model->runningFeatureOwner) {
+    model->runningFeatureId = feature->id;
+    model->runningFeatureOwner = feature->owner;
+    assert(model->itemIdPos >= 0 && model->itemIdPos < DTARN_ITEM_ID_SIZE);
+    char* id = model->itemIdBuffer + model->itemIdPos;
+    snprintf(id, sizeof model->itemIdBuffer - static_cast<size_t>(model->itemIdPos), "F%d",
+             feature->id);
+    if (job->annotationFlags) model->featureIdString = dpgStringShare(model->itemIdBuffer);
+    setAttribute(job, DTARN_ATTR_FEATURE_ID, id + 1);
+    model->featureName.clear();
+    model->featureNameRead = false;
   }
-  model->runningFeatureId = feature->id;
-  model->runningFeatureOwner = feature->owner;
-  char* id = model->itemIdBuffer + model->itemIdPos;
-  snprintf(id, sizeof model->itemIdBuffer - static_cast<size_t>(model->itemIdPos), "F%d",
-           feature->id);
-  if (job->annotationFlags) model->featureIdString = dpgStringShare(model->itemIdBuffer);
-  setAttribute(job, DTARN_ATTR_FEATURE_ID, id + 1);
 
-  model->featureName.clear();
   const bool wanted = job->file->attributeFlags[job->attributes[DTARN_ATTR_FEATURE_NAME]] != 0;
-  if (!naming && !wanted) return;
+  if (model->featureNameRead || (!naming && !wanted)) return;
+  model->featureNameRead = true;
   model->featureName = featureName(feature);
   if (model->featureName.empty()) {
     clearAttribute(job, DTARN_ATTR_FEATURE_NAME);
@@ -113,7 +138,7 @@ void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, boo
 
 bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t id, int32_t type) {
   const dtarnModel* model = job->model;
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnFileLayerAttrAddItem: %x %d %d\n",
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "dtarnFileLayerAttrAddItem: %x %d %d\n",
              static_cast<unsigned>(reinterpret_cast<uintptr_t>(item)), id, type);
   const bool shownByHost = isShownByHost(job, item);
 
@@ -122,13 +147,13 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
   for (size_t i = model->layers.size(); i-- > 0;) {
     const dtarnLayer& layer = model->layers[i];
     if (!dpgHashFindEntry(layer.items, key)) continue;
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "Creating part layer %d: %d %s\n",
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "Creating part layer %d: %d %s\n",
                static_cast<int>(i), layer.flags, layer.name);
     addLayer(job, layer.name, 0);
     if (!(layer.flags & DTARN_LAYER_SHOWN) && !shownByHost) shown = false;
   }
   if (id == -1 && type == ZEM_ITEM_SOLID_GEOMETRY && model->modelHidden) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor,
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
                "dtarnFileLayerAttrAddItem: Solid Geometry is hidden\n");
     addLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
     shown = false;
@@ -145,13 +170,32 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
   int hidden = 0;
   const int status = ZemModelitemIsHidden(&asked, &hidden);
   if (status != 0 && status != ZEM_TK_INVALID_TYPE) {
-    dpgWarning(1, "Call to ZemModelitemIsHidden failed for item %d type %d - error %d\n", id, type,
-               status);
+    dpgWarning(1, "Call to ZemModelitemIsHidden failed for item %d type %d - error %d\n", asked.id,
+               type, status);
     return shown;
   }
   if ((status != 0 || !hidden) && !isCurveOfHiddenPattern(model, &asked)) return shown;
-  dpgMonitor(DPG_MONITOR_APPLICATION, kMonitor, "dtarnFileLayerAttrAddItem: %d (%d) is hidden\n",
-             id, type);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
+             "dtarnFileLayerAttrAddItem: %d (%d) is hidden\n", asked.id, type);
   addLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
   return false;
+}
+
+bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, bool byLayer) {
+  const dtarnModel* model = job->model;
+  clearAttribute(job, DTARN_ATTR_LAYER);
+  if (model->layers.empty() || model->runningFeatureId < 0 || !byLayer ||
+      job->file->context.bodyKind == DVF_BODY_SOLID) {
+    return true;
+  }
+  ZemFeature leader = feature ? *feature : ZemFeature{};
+  std::set<int32_t> tested;  // a pattern may lead back into its group
+  while (true) {
+    clearAttribute(job, DTARN_ATTR_LAYER);
+    const bool shown = dtarnFileLayerAttrAddItem(job, feature ? &leader : nullptr,
+                                                 model->runningFeatureId, ZEM_ITEM_FEATURE);
+    if (!shown || !feature) return shown;
+    tested.insert(leader.id);
+    if (!goToLeader(&leader) || tested.count(leader.id)) return true;
+  }
 }

@@ -15,3 +15,8 @@ void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, boo
 // Whether an item is shown; adds the names of its layers to the current "Layer" attribute. The item
 // may be null; `id` and `type` are what the layers know it by.
 bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t id, int32_t type);
+
+// The same for a feature, the group that it belongs to, the pattern of that, and so on: hidden when
+// one of them is. Replaces the current "Layer" attribute. Always shown while solid geometry is
+// converted, for a model without layers and without `byLayer`.
+bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, bool byLayer = true);

@@ -6,14 +6,12 @@
 
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
 
 namespace {
-
-constexpr uint32_t kMonitorSymbols = 0x2000;
 
 bool getOption(const dtarnModel* model, const char16_t* option, std::string* value) {
   char16_t line[ZEM_LINE_SIZE] = {};
@@ -53,7 +51,7 @@ void dtarnModelGetDetailOptions(dtarnFile* job) {
   model->symbolFont = 0;
   if (getOption(model, u"symbols_font", &value)) {
     model->symbolFont = findName(value, {"ASME", "ISO"}) + 1;
-    dpgMonitor(DPG_MONITOR_APPLICATION, kMonitorSymbols,
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
                "Detail symbol font options %s, Lumo adapter symbol font [%d]\n", value.c_str(),
                model->symbolFont);
   } else {

@@ -5,9 +5,6 @@
 
 dtarnModel::~dtarnModel() {
   for (const dtarnLayer& layer : layers) dpgHashFree(layer.items);
-  for (dpgHash* table : {datumCurves, annotationRecords, edges}) {
-    if (table) dpgHashFree(table);
-  }
 }
 
 void dtarnModelFree(dtarnModel* model) { delete model; }

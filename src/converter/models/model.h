@@ -3,19 +3,24 @@
 // The job's own model has a record that lives as long as the job context (entry/file.h). The
 // assembly walk makes one for each component and hangs it in the context while that component is
 // converted, so "the current model" is always `job->model`.
+//
+// Its fields are what several files read. What a pass (passes.inc) keeps for itself is a record in
+// its own file (record_owner.h).
 #pragma once
 
 #include <cstdint>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "converter/entry/appearance.h"
+#include "converter/entry/record_owner.h"
+#include "converter/models/annotation_record.h"
+#include "converter/models/edges.h"
 #include "host/interface/zem.h"
 
-struct dglMSCurve;
 struct dpgHash;
 struct dtarnInheritance;
-struct dtarnAnnotationRecord;
 struct dvfAssembly;
 struct dvfFeature;
 
@@ -51,9 +56,8 @@ struct dtarnLayer {
 enum : int { DTARN_ITEM_ID_SIZE = 256 };
 
 // Texts that are empty are absent.
-struct dtarnModel {
-  // The model. `model` is null before it is loaded, and for a component that the host hasn't
-  // loaded.
+struct dtarnModel : dtarnRecordOwner {
+  // The model. `model` is null while the host hasn't loaded it.
   ZemMdl model = nullptr;
   ZemMdl secondModel = nullptr;  // the job's model, kept through the conversion of its parts
   int32_t fileType = 0;          // of the model's file, from its extension until the host tells
@@ -123,18 +127,18 @@ struct dtarnModel {
   ZemMdl runningFeatureOwner = nullptr;
   const char* featureIdString = nullptr;  // shared
   std::string featureName;
+  bool featureNameRead = false;  // of the running feature
   int32_t currentFeatureType = 0;
   const ZemModelitem* quiltItem = nullptr;
   const ZemModelitem* quiltFeature = nullptr;
-  const char* datumLabel = nullptr;
+  std::string datumLabel;
   ZemView defaultView = nullptr;
-  dvfFeature* lastFeature = nullptr;
   dvfFeature* inheritanceFeature = nullptr;
   dtarnInheritance* variant = nullptr;
   int32_t noteFlag = 0;
-  dpgHash* datumCurves = nullptr;  // tables owned by the record
-  dpgHash* annotationRecords = nullptr;
-  dpgHash* edges = nullptr;
+  std::unordered_set<int32_t> datumCurves;  // ids of those that are converted
+  dtarnAnnotationRecords annotationRecords;
+  dtarnEdges edges;
 
   dtarnModel() = default;
   dtarnModel(const dtarnModel&) = delete;

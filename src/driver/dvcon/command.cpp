@@ -1,6 +1,7 @@
 #include "driver/dvcon/command.h"
 
 #include <array>
+#include <cassert>
 #include <cstdlib>
 
 #include "driver/dvcon/state.h"
@@ -34,7 +35,7 @@ bool sameRequest(const dvconCommand* a, const dvconCommand* b) {
          dpgStrcmp(a->outputDirectory, b->outputDirectory) == 0 && a->nested == b->nested;
 }
 
-void insertAfter(dvconCommand* place, dvconCommand* command) {
+void putBehind(dvconCommand* place, dvconCommand* command) {
   command->next = place->next;
   place->next = command;
 }
@@ -55,7 +56,7 @@ std::array<char**, 7> textsOf(dvconCommand* command) {
 void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* file,
                          const char* workspace, const char* part, const char* form,
                          const char* outputName, const char* outputDirectory, int32_t level,
-                         bool nested, const dvconCommand* insertionPoint) {
+                         bool nested, const dvconCommand* insertAfter) {
   if (dvconRunState.depth >= 0 && level > dvconRunState.depth) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_QUEUE, "Not adding file [%s] - depth=%d\n",
                dpgShown(file), level);
@@ -72,7 +73,7 @@ void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* 
 
   if (!recipe) recipe = dvconRecipeNameGet();
   if (!outputName) outputName = dvconOutputNameGet();
-  if (!outputDirectory && insertionPoint) outputDirectory = insertionPoint->outputDirectory;
+  if (!outputDirectory && insertAfter) outputDirectory = insertAfter->outputDirectory;
   if (!outputDirectory) outputDirectory = dvconOutputPathGet();
   dvconCommand wanted = {};
   const std::array<const char*, 7> texts = {recipe, file,       workspace,      part,
@@ -93,12 +94,12 @@ void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* 
       if (entry->level == 0 || level < entry->level) entry->level = level;
       if (place) {
         unlink(command, entry);
-        insertAfter(place, entry);
+        putBehind(place, entry);
       }
       monitorQueue("Already added\n");
       return;
     }
-    if (entry == insertionPoint) place = entry;
+    if (entry == insertAfter) place = entry;
     last = entry;
   }
 
@@ -106,7 +107,7 @@ void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* 
   *added = wanted;
   for (char** text : textsOf(added)) *text = dpgStrdup(*text);
   if (place || last) {
-    insertAfter(place ? place : last, added);
+    putBehind(place ? place : last, added);
   } else {
     command->children = added;
   }
@@ -141,6 +142,7 @@ void dvconCommandListFree(dvconCommand* first) {
 }
 
 void dvconCommandLeave() {
+  assert(dvconCurrent != &dvconRoot);
   dvconCurrent = dvconCurrent->parent;
   dvconCommandListFree(dvconCurrent->children);
   dvconCurrent->children = nullptr;

@@ -27,8 +27,8 @@ struct dvconCommand {
 };
 
 // Adds a request to the list of `command`, unless it is there already or deeper than the job goes.
-// Null texts take the defaults of the run. It goes behind `insertAfter`, an entry of that list, or
-// to the end.
+// Null texts take the defaults of the run. It goes behind `insertAfter` when that is in the list,
+// else to the end.
 void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* file,
                          const char* workspace, const char* part, const char* form,
                          const char* outputName, const char* outputDirectory, int32_t level,

@@ -12,9 +12,9 @@ namespace {
 
 class Commands : public testing::Test {
  protected:
-  void SetUp() override { dvconReset(); }
-  void TearDown() override { dvconReset(); }
-  static void dvconReset() {
+  void SetUp() override { reset(); }
+  void TearDown() override { reset(); }
+  static void reset() {
     dvconCommandsReset();
     dvconRunState = dvconRun();
   }
@@ -79,7 +79,7 @@ TEST_F(Commands, AStructureFileAsksForItsSeparateModels) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    dvconReset();
+    reset();
     dvconRunState.depth = c.depth;
     add(&dvconRoot, "top.asm");
     char partName[] = "part.prt", ownName[] = "top.asm", textureName[] = "wood.png";

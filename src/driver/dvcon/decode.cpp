@@ -1,6 +1,7 @@
 // The '@' escapes of requests: "@_" a blank, "@@" an '@', '@' and two letters H to W a character up
 // to 255, '@' and four hexadecimal digits any other.
 
+#include <cassert>
 #include <cstring>
 
 #include "driver/dvcon/state.h"
@@ -19,7 +20,7 @@ int hexDigit(char digit) {
 
 int letterDigit(char digit) { return digit >= 'H' && digit <= 'W' ? digit - 'H' : -1; }
 
-// The character of the escape at `text`, which points at an '@', and its length; 0 when it is none.
+// The character of the escape at `position`, where an '@' stands. Its length; 0 when it is none.
 size_t readEscape(const std::string& text, size_t position, char16_t* character) {
   const auto digits = [&](size_t count, int (*value)(char)) {
     int code = 0;
@@ -35,8 +36,8 @@ size_t readEscape(const std::string& text, size_t position, char16_t* character)
   return digits(4, hexDigit) ? 5 : 0;
 }
 
-// In the system's character set; "" for one that it lacks. `length` grows by the second half of a
-// pair.
+// In the system's character set; "" for one that it lacks. The second half of a pair adds to
+// `length`.
 std::string encodeEscape(const std::string& text, size_t position, char16_t character,
                          size_t* length) {
   char16_t second = 0;
@@ -85,6 +86,8 @@ std::string dvconDecoded(const std::string& text, bool report) {
 }
 
 void dvconStringDecode(char* text) {
+  const std::string decoded = dvconDecoded(text);
   // Every escape is at least as long as what it stands for.
-  strcpy(text, dvconDecoded(text).c_str());
+  assert(decoded.size() <= strlen(text));
+  strcpy(text, decoded.c_str());
 }

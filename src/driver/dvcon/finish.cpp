@@ -36,8 +36,9 @@ bool stepsAreBuilt(const dvfFile* file) {
   if (file->optionFlags & DVF_OPTION_PACKAGE) return refuseStep("A package of the output");
   if (dvconTextures.children) return refuseStep("Texture files");
   for (const char* key : {"externalProcessPost", "externalProcessFinal"}) {
-    if (*recipeText(file, key))
+    if (*recipeText(file, key)) {
       return refuseStep(("What \"" + std::string(key) + "\" does").c_str());
+    }
   }
   return true;
 }
@@ -101,9 +102,9 @@ void cleanUp(const dvfFile* file, bool succeeded) {
   }
 }
 
-// The end of a top-level request. The answer goes out even when the callback wants to stop.
-int completeJob(bool succeeded, dvconCompleteFunction complete) {
-  const int result = complete && complete() == -1 ? -1 : 0;
+// The end of a top-level request. False when the callback wants to stop: the answer goes out first.
+bool completeJob(bool succeeded, dvconCompleteFunction complete) {
+  const bool goesOn = !complete || complete() != -1;
   if (dpgErrors.pendingAction == DPG_ABORT_RESTART) {
     dvconServerRestart();
     dpgErrors.pendingAction = DPG_ABORT_EXIT;
@@ -113,7 +114,7 @@ int completeJob(bool succeeded, dvconCompleteFunction complete) {
     dvconChildCompleteCommand(failed ? -1 : 0);
   }
   dpgPurge();
-  return result;
+  return goesOn;
 }
 
 }  // namespace
@@ -128,12 +129,12 @@ int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction com
     deleteStructureFile(structureFile);
   }
 
-  int result = 0;
+  bool goesOn = true;
   if (!nested && dvconCommandIsTopLevel()) {
     dvconCommandListFree(dvconTextures.children);
     dvconTextures.children = nullptr;
-    result = completeJob(succeeded, complete);
+    goesOn = completeJob(succeeded, complete);
   }
   dpgErrors.jobFailed = false;
-  return result;
+  return goesOn ? 0 : -1;
 }

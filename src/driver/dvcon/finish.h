@@ -1,4 +1,5 @@
-// The end of a job: writes the output, frees the structure file and answers the parent.
+// Inside the library: the end of a job. Its output is written, its structure file freed and the
+// parent answered.
 #pragma once
 
 #include "driver/dvcon/request.h"

@@ -5,9 +5,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <filesystem>
-#include <fstream>
-
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
@@ -30,7 +27,7 @@ int convert(const char* recipe, const char* file, const char* workspace, const c
 
 // Writes "good.kss"; any other name is a fault.
 int writeStructure(dvfFile* file) {
-  const std::string name = file->outputName;
+  const std::string name(file->outputName);
   steps += "write " + name + ", ";
   if (name == "partial") return 0;
   if (name == "flagged") dpgError(56225, 1, "A face is missing\n");
@@ -45,7 +42,6 @@ int closeModels() {
 class Finish : public testing::Test {
  protected:
   void SetUp() override {
-    home_ = testHome.path;
     testHome.writeRecipe(settings_);
     steps.clear();
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
@@ -55,27 +51,21 @@ class Finish : public testing::Test {
 
   // Failed jobs among models of these names, -1 when nothing ran.
   int run(const std::vector<std::string>& models, const std::vector<std::string>& options = {}) {
-    std::vector<std::string> arguments = {"tarn2ks", "-vl" + home_ + "/log", "-vc",
-                                          "-p" + home_ + "/out"};
+    std::vector<std::string> arguments = {"tarn2ks", "-vl" + testHome.path + "log", "-vc",
+                                          "-p" + testHome.path + "out"};
     arguments.insert(arguments.end(), options.begin(), options.end());
     for (const std::string& model : models) {
-      const std::string path = home_ + "/" + model + ".prt";
-      if (model != "missing") std::ofstream(path) << "{}";
-      arguments.push_back(path);
+      if (model != "missing") testHome.write(model + ".prt", "{}");
+      arguments.push_back(testHome.path + model + ".prt");
     }
     std::vector<char*> vector;
     for (std::string& argument : arguments) vector.push_back(argument.data());
     vector.push_back(nullptr);
     return dvconMain(static_cast<int>(arguments.size()), vector.data(), convert, closeModels);
   }
-  std::string log() const {
-    std::ifstream file(home_ + "/log");
-    return std::string((std::istreambuf_iterator<char>(file)), {});
-  }
 
   const std::string settings_ =
       "adapter/outputAssembly=1\nadapter/failErrorList=56225\nadapter/outputShape=0\n";
-  std::string home_;
 };
 
 TEST_F(Finish, AFailedJobIsCountedAndTheNextOneRuns) {
@@ -101,7 +91,7 @@ TEST_F(Finish, WhatIsNotBuiltFailsBeforeAnythingIsWritten) {
     steps.clear();
     EXPECT_EQ(run({"good"}), 1);
     EXPECT_EQ(steps, "close, ");
-    EXPECT_THAT(log(), testing::HasSubstr(c.message));
+    EXPECT_THAT(testHome.read("log"), testing::HasSubstr(c.message));
     dvconReset();
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
   }

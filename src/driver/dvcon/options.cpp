@@ -1,5 +1,6 @@
 #include "driver/dvcon/options.h"
 
+#include <cassert>
 #include <cstdlib>
 #include <cstring>
 #include <vector>
@@ -26,10 +27,8 @@ struct Channel {
   std::string host;
   std::string port;
 };
-Channel channel;
 
-// File names of the command line come in UTF-8. One that the system's set can't hold stays as it
-// is.
+// File names of the command line come in UTF-8. What the system's set can't hold stays as it is.
 std::string fileNameFrom(const char* utf8) {
   const std::string name = dpgStringUtf8ToSystem(utf8);
   return strcmp(dpgStringSystemToUtf8(name.c_str()), utf8) == 0 ? name : utf8;
@@ -65,7 +64,7 @@ void refuse(const char* option) {
 }
 
 // What an option does with its values; null for one that isn't used any more.
-using Effect = void (*)(const char* first, const char* second);
+using Effect = void (*)(const char* first, const char* second, Channel* channel);
 
 struct Option {
   dpgOption entry;
@@ -74,14 +73,15 @@ struct Option {
 
 // clang-format off
 #define EFFECT(...) \
-  []([[maybe_unused]] const char* a, [[maybe_unused]] const char* b) { __VA_ARGS__; }
+  []([[maybe_unused]] const char* a, [[maybe_unused]] const char* b, \
+     [[maybe_unused]] Channel* channel) { __VA_ARGS__; }
 
 // The first name that begins an argument wins.
 const Option builtInOptions[] = {
     {{"?", DPG_OPTION_FLAG, OPTION_HELP}, EFFECT(dvconUsage(false))},
     {{"h", DPG_OPTION_FLAG, OPTION_HELP}, EFFECT(dvconUsage(false))},
-    {{"CP", DPG_OPTION_FLAG, 2}, EFFECT(channel.kind = DVCON_CHANNEL_PIPES)},
-    {{"CS", DPG_OPTION_JOINED_AND_NEXT, 3}, EFFECT(channel = Channel{DVCON_CHANNEL_SOCKET, a, b})},
+    {{"CP", DPG_OPTION_FLAG, 2}, EFFECT(channel->kind = DVCON_CHANNEL_PIPES)},
+    {{"CS", DPG_OPTION_JOINED_AND_NEXT, 3}, EFFECT(*channel = Channel{DVCON_CHANNEL_SOCKET, a, b})},
     {{"DA", DPG_OPTION_VALUE, 4}, EFFECT(dvconRunState.workerAlias = a)},
     {{"De", DPG_OPTION_JOINED_AND_NEXT, 5}, EFFECT(dpgPutenv((std::string(a) + "=" + b).c_str()))},
     {{"Dr", DPG_OPTION_JOINED_AND_NEXT, 6}, EFFECT(drcpGlobalSetValue(a, b))},
@@ -125,12 +125,12 @@ const Option builtInOptions[] = {
 std::vector<dpgOption> options;  // ends with a terminating entry
 
 // False for an option that nobody knows.
-bool applyOption(int32_t code, const char* first, const char* second) {
+bool applyOption(int32_t code, const char* first, const char* second, Channel* channel) {
   const bool namesOutput = code == OPTION_OUTPUT_NAME || code == OPTION_OUTPUT_PATH;
   if (namesOutput && (dvconFlagsGet() & 0xF) == 0) code = OPTION_HELP;
   for (const Option& option : builtInOptions) {
     if (option.entry.code != code) continue;
-    if (option.apply) option.apply(first, second);
+    if (option.apply) option.apply(first, second, channel);
     return true;
   }
   if (code != DVCON_OPTION_FILTER) return false;
@@ -138,7 +138,7 @@ bool applyOption(int32_t code, const char* first, const char* second) {
   return true;
 }
 
-void connectToParent() {
+void connectToParent(const Channel& channel) {
   if (channel.kind == DVCON_CHANNEL_PIPES) dvconCommsPipeSet();
   if (channel.kind == DVCON_CHANNEL_SOCKET &&
       dvconServerConnect(channel.host.c_str(), atoi(channel.port.c_str())) != 0) {
@@ -159,6 +159,7 @@ void dvconOptionsInit() {
 void dvconOptionsAdd(const dpgOption* entries, size_t size) {
   const size_t count = size / sizeof(dpgOption);
   if (count < 2) return;
+  assert(entries[count - 1].type == DPG_OPTION_END);
   dvconOptionsInit();
   options.pop_back();
   options.insert(options.end(), entries, entries + count);
@@ -176,7 +177,6 @@ int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*
   dvconRunState.outputPath.clear();
   dvconRunState.outputName.clear();
   dvconRunState.recipeName.clear();
-  channel = Channel();
   dpgArgsFree(fileCount, fileList);
   fileCount = 0;
   fileList = nullptr;
@@ -184,10 +184,11 @@ int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*
   const char* first = nullptr;
   const char* second = nullptr;
   int code = 0;
+  Channel channel;
   while (dpgErrors.pendingAction == DPG_ABORT_NONE &&
          (code = dpgOptionNext(argumentCount, arguments, nullptr, options.data(), &fileCount,
                                &fileList, &first, &second)) != 0) {
-    const bool known = code > 0 && applyOption(code, first, second);
+    const bool known = code > 0 && applyOption(code, first, second, &channel);
     if (!known) {
       dpgPrint("Option -h gives further help\n");
       dvconRunStop();
@@ -197,7 +198,7 @@ int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*
   if (dpgErrors.pendingAction != DPG_ABORT_NONE) return 0;
 
   dvconCoreDumpSetup();
-  if (connect) connectToParent();
+  if (connect) connectToParent(channel);
   *files = fileList;
   return fileCount;
 }

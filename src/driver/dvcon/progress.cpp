@@ -5,6 +5,7 @@
 
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
 #include "platform/plat/time.h"
 
 namespace {
@@ -69,7 +70,7 @@ void dvconStageReport(int32_t kind, const char* text) {
   dvconRun& run = dvconRunState;
   run.lastPercent = run.spinner = -1;
   if (isChild()) {
-    const bool isShort = run.serverVersion >= 800 && kind == DVF_STAGE_SHORT;
+    const bool isShort = run.serverVersion >= DVCON_LINE_SERVER_VERSION && kind == DVF_STAGE_SHORT;
     childSend(isShort ? 's' : 'S', std::string(text) + "\n");
   } else if (isWorker()) {
     run.progressInterval = kind == DVF_STAGE_LONG    ? run.timeoutLong
@@ -116,4 +117,4 @@ void dvconOutputFileSet(const char* name) {
   }
 }
 
-const char* dvconOutputFileGet() { return dvconTextOrNull(dvconRunState.outputFile); }
+const char* dvconOutputFileGet() { return dpgNullIfEmpty(dvconRunState.outputFile); }

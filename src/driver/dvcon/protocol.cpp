@@ -14,6 +14,8 @@
 
 namespace {
 
+// How long a line may stand still before it counts as whole. Too short would cut the line of a slow
+// parent; the request of a parent that never ends its lines starts so much later.
 constexpr int kUnendedLineMs = 1000;
 constexpr char kPadding[] = "<!>";  // some servers fill their packets with it
 
@@ -166,7 +168,7 @@ void dvconServerLineSend(const std::string& line) {
   for (char& byte : sent) {
     if (static_cast<unsigned char>(byte) < ' ') byte = ' ';
   }
-  if (dvconRunState.serverVersion >= 800) sent += '\n';
+  if (dvconRunState.serverVersion >= DVCON_LINE_SERVER_VERSION) sent += '\n';
   dvconChildWrite(sent.c_str(), static_cast<int>(sent.size()));
 }
 

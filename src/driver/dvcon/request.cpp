@@ -1,6 +1,7 @@
 #include "driver/dvcon/request.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cctype>
 #include <cstdlib>
 
@@ -38,8 +39,8 @@ void makeCurrent(dvconCommand* command) {
   if (dvconCommandIsTopLevel()) dpgErrorClearLast();
 }
 
-// -1 when there are no more requests, else 0: one may have been added.
-int readRequest() {
+// False when there are no more requests. One that can't be used is answered and counts as read.
+bool readRequest() {
   char *recipe, *file, *workspace, *part, *form, *outputName, *outputDirectory;
   const int result = dvconChildCommandRead(&recipe, &file, &workspace, &part, &form, &outputName,
                                            &outputDirectory);
@@ -48,7 +49,7 @@ int readRequest() {
                         outputDirectory, 1, false, nullptr);
   }
   for (char* text : {recipe, file, workspace, part, form, outputName, outputDirectory}) free(text);
-  return result == 0 ? -1 : 0;
+  return result != 0;
 }
 
 // The structure file of a nested request becomes part of the one that asked for it.
@@ -60,17 +61,18 @@ void mergeIntoOwner(dvfFile* file) {
   dvconRunState.partFailed = true;
 }
 
-// Finishes the current request and those above it whose requests are all done.
-int finishDone(dvconCompleteFunction complete) {
+// Finishes the current request and those above it whose requests are all done. False when the run
+// must stop.
+bool finishDone(dvconCompleteFunction complete) {
   while (dvconCurrent != &dvconRoot && !dvconCurrent->children) {
     if (!dvconCurrent->nested &&
         dvconJobFinish(1, dvconCurrent->structureFile, complete, false) != 0) {
-      return -1;
+      return false;
     }
-    if (dvconCurrent->next) return 0;
+    if (dvconCurrent->next) return true;
     dvconCommandLeave();
   }
-  return 0;
+  return true;
 }
 
 // ---- The answer to the parent
@@ -123,7 +125,7 @@ int dvconChildMultiFileCommandGet(Texts recipe, Texts file, Texts workspace, Tex
     }
     const bool hasParent =
         dvconRunState.runMode != DVF_RUN_INTERACTIVE && dvconRunState.channel != DVCON_CHANNEL_NONE;
-    if (!hasParent || readRequest() != 0) return 0;
+    if (!hasParent || !readRequest()) return 0;
   }
   return 0;
 }
@@ -139,6 +141,7 @@ int dvconChildMultiFileCommandCurrent(Texts recipe, Texts file, Texts workspace,
 
 int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
                                        dvconCompleteFunction complete) {
+  assert(dvconCurrent != &dvconRoot);
   if (structureFile) dvfFileClearNameLists(structureFile);
   const bool failed = status != 1;
   if ((failed && dvconCommandIsTopLevel()) || dpgErrors.jobFailed) {
@@ -161,7 +164,7 @@ int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
       dvfFileWriteAllShapes(structureFile);
     }
   }
-  return finishDone(complete);
+  return finishDone(complete) ? 0 : -1;
 }
 
 void dvconChildCompleteCommand(int status) {
@@ -174,11 +177,7 @@ void dvconChildCompleteCommand(int status) {
   }
   if (status == -1 || run.translationFailed) ++run.failures;
   if (run.runMode == DVF_RUN_CHILD) {
-    dvconChildWrite(status == -1 ? "\x01"
-                                   "FE\n"
-                                 : "\x01"
-                                   "FS\n",
-                    4);
+    dvconChildWrite(status == -1 ? "\1FE\n" : "\1FS\n", 4);
   } else if (run.runMode == DVF_RUN_WORKER) {
     answerServer(status);
   }

@@ -32,7 +32,8 @@ int dvconChildMultiFileCommandCurrent(const char** recipe, const char** file,
                                       const char** outputName, const char** outputDirectory);
 
 // Takes over `structureFile` (may be null) and writes the output. `status` is 1 for a converted
-// model, 0 for a failed one. Returns 0 also when the job failed; -1 ends the job loop.
+// model, 0 for a failed one. Returns 0 also when the job failed; -1 ends the job loop. A
+// request must be at work.
 int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
                                        dvconCompleteFunction complete);
 
@@ -45,8 +46,7 @@ int dvconChildCommandRead(char** recipe, char** file, char** workspace, char** p
 void dvconChildCompleteCommand(int status);
 
 // Decodes the '@' escapes of requests in place: "@_" is a blank, "@@" an '@', "@HJ" the character
-// 2,
-// "@00E9" an e with an acute accent.
+// 2, "@00E9" an e with an acute accent.
 void dvconStringDecode(char* text);
 
 // ---- What is known about the request at work. Cleared when it is complete.

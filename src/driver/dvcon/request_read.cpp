@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int kLineBytes = 32768;
+constexpr int kLineBytes = 32768;            // room for every field of a request, with long paths
 constexpr int32_t kJobServerVersion = 1000;  // of servers that don't introduce themselves
 constexpr int32_t kRunServerVersion = 700;
 
@@ -34,18 +34,20 @@ enum LineState { LINE_LOST, LINE_WHOLE, LINE_UNUSABLE };
 // A line without its "\n". One that is too long or holds a zero is skipped to its end and unusable:
 // cut short, it would name something else.
 LineState readLine(std::string* line) {
-  static char bytes[kLineBytes];
-  const auto isCut = [](int length) {
+  char bytes[kLineBytes];
+  const auto isCut = [&bytes](int length) {
     return length == kLineBytes - 1 && bytes[length - 1] != '\n';
   };
   int length = dvconChildReadLine(bytes, kLineBytes);
   if (length < 0) return LINE_LOST;
   line->assign(bytes, static_cast<size_t>(length));
   if (line->ends_with('\n')) line->pop_back();
-  if (!isCut(length)) { return line->find('\0') == std::string::npos ? LINE_WHOLE : LINE_UNUSABLE; }
+  if (!isCut(length)) return line->find('\0') == std::string::npos ? LINE_WHOLE : LINE_UNUSABLE;
   while (isCut(length)) length = dvconChildReadLine(bytes, kLineBytes);
   return length < 0 ? LINE_LOST : LINE_UNUSABLE;
 }
+
+// The functions below that read a request answer like dvconChildCommandRead.
 
 // Fails a request that never became a job. The parent gets the text of the last error.
 int refuse() {
@@ -57,7 +59,7 @@ int refuse() {
 
 void assumeServerVersion(int32_t version) {
   if (dvconRunState.serverVersion == 0) dvconRunState.serverVersion = version;
-  if (dvconRunState.serverVersion < 800) return;
+  if (dvconRunState.serverVersion < DVCON_LINE_SERVER_VERSION) return;
   const char* log = dpgLogFileNameGet();
   const std::string line =
       std::string("$MSG$ LOGID: ") + (log ? dpgFileNameSkipPath(log) : "<NO LOG>") + "\n";
@@ -332,7 +334,7 @@ int dvconChildCommandRead(char** recipe, char** file, char** workspace, char** p
   const int result =
       dvconRunState.runMode == DVF_RUN_WORKER ? readFromServer(&request) : readFromDriver(&request);
   if (result != 1) return result;
-  const auto copy = [](const std::string& text) { return dpgStrdup(dvconTextOrNull(text)); };
+  const auto copy = [](const std::string& text) { return dpgStrdup(dpgNullIfEmpty(text)); };
   *recipe = copy(request.recipe);
   *file = copy(request.file);
   *workspace = copy(request.workspace);

@@ -10,7 +10,6 @@
 
 #include <chrono>
 #include <cstdlib>
-#include <fstream>
 #include <thread>
 
 #include "driver/dvcon/options.h"
@@ -272,9 +271,7 @@ TEST_F(ParentLine, ProgressKeepsTheParentWaiting) {
   dvconRunState.nextPercentTick = 0;
   dvconProgressPercent(1, 2);
   dvconProgressComplete();
-  EXPECT_EQ(answers(),
-            "\x01sWriting\n\x01P 50\n\x01"
-            "C\n");
+  EXPECT_EQ(answers(), "\1sWriting\n\1P 50\n\1C\n");
 }
 
 TEST_F(ParentLine, PasswordsStayOutOfTheLog) {
@@ -335,8 +332,6 @@ class Worker : public testing::Test {
     *status = WIFEXITED(*status) ? WEXITSTATUS(*status) : -1;
     return output;
   }
-
-  const std::string home_ = testHome.path;
 };
 
 TEST_F(Worker, ServesOneRequestAfterTheOtherUntilTheParentHangsUp) {
@@ -366,12 +361,11 @@ TEST_F(Worker, ServesOneRequestAfterTheOtherUntilTheParentHangsUp) {
 }
 
 TEST_F(Worker, ConvertsTheFilesOfAnArgumentFile) {
-  std::ofstream(home_ + "/job.txt") << "-p/out -vl" << home_ << "/job.log broken.prt one.prt\n";
+  testHome.write("job.txt", "-p/out -vl" + testHome.path + "job.log broken.prt one.prt\n");
   int status = 0;
-  EXPECT_EQ(run({"@" + home_ + "/job.txt"}, "", &status), "");
+  EXPECT_EQ(run({"@" + testHome.path + "job.txt"}, "", &status), "");
   EXPECT_EQ(status, 1);
-  std::ifstream file(home_ + "/job.log");
-  const std::string log((std::istreambuf_iterator<char>(file)), {});
+  const std::string log = testHome.read("job.log");
   EXPECT_THAT(log, HasSubstr("Error:56125: Can't load broken.prt"));
   EXPECT_THAT(log, HasSubstr("Output file: /out/one.prt.kss"));
 }

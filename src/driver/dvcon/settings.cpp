@@ -4,6 +4,7 @@
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 
 dvconProgram dvconProgramState;
@@ -27,9 +28,9 @@ uint32_t dvconFlagsGet() { return dvconProgramState.flags; }
 void dvconFlagsSet(uint32_t flags) { dvconProgramState.flags = flags; }
 
 const char* dvconVersionGet() { return dvconProgramState.version; }
-const char* dvconRecipeNameGet() { return dvconTextOrNull(dvconRunState.recipeName); }
-const char* dvconOutputPathGet() { return dvconTextOrNull(dvconRunState.outputPath); }
-const char* dvconOutputNameGet() { return dvconTextOrNull(dvconRunState.outputName); }
+const char* dvconRecipeNameGet() { return dpgNullIfEmpty(dvconRunState.recipeName); }
+const char* dvconOutputPathGet() { return dpgNullIfEmpty(dvconRunState.outputPath); }
+const char* dvconOutputNameGet() { return dpgNullIfEmpty(dvconRunState.outputName); }
 
 drcpFile* dvconRecipeLoad() { return drcpFileOpen(dpgProgramNameGet(), dvconRecipeNameGet()); }
 
@@ -64,4 +65,4 @@ void dvconPackageSyncReset() {
   dvconRunState.packageSyncDirectory.clear();
 }
 
-const char* dvconPackageSyncDirGet() { return dvconTextOrNull(dvconRunState.packageSyncDirectory); }
+const char* dvconPackageSyncDirGet() { return dpgNullIfEmpty(dvconRunState.packageSyncDirectory); }

@@ -57,24 +57,27 @@ std::string hostName() {
 }
 
 // What keeps a run from starting is reported, and the caller ends it: the process is the host's.
+// Always -1, like dpgError.
 int refuseSetup(const char* reason) { return dpgError(13054, 1, "%s", reason); }
 
-int registerWorker() {
+bool registerWorker() {
   drcpFile* recipe = dvconRecipeLoad();
-  if (!recipe) return refuseSetup("Failed to load recipe file, cannot setup worker\n");
+  if (!recipe) {
+    refuseSetup("Failed to load recipe file, cannot setup worker\n");
+    return false;
+  }
   dvconRun& run = dvconRunState;
   run.serverVersion = drcpFileGetInteger(recipe->adapter, "serverVersion", 0);
   const std::string alias = run.workerAlias.empty() ? hostName() : run.workerAlias;
-  const char* tag = run.serverVersion >= 1000                            ? "3"
-                    : run.serverVersion >= 800 || run.serverVersion == 0 ? "2"
-                                                                         : "";
+  const bool isOld = run.serverVersion != 0 && run.serverVersion < DVCON_LINE_SERVER_VERSION;
+  const char* tag = isOld ? "" : run.serverVersion < 1000 ? "2" : "3";
   const std::string line = std::string("WORKER") + tag + " " + alias + " " + run.workerType;
   dvconChildWrite(line.c_str(), static_cast<int>(line.size()));
   dpgPrint("Registering as %s\n", alias.c_str());
   run.exitCommandCount = drcpFileGetInteger(recipe->adapter, "exitCommandCount", 0);
   drcpFileSetCharSets(recipe);
   drcpFileClose(recipe);
-  return 0;
+  return true;
 }
 
 // One request for a file of the command line, which may be a source name with tagged parts.
@@ -122,7 +125,7 @@ int dvconWorkerSetup(int fileCount, char** files) {
       return 0;
     }
     if (run.runMode != DVF_RUN_WORKER) return refuseSetup("Incompatible Mode and Comms\n");
-    return registerWorker();
+    return registerWorker() ? 0 : -1;
   }
   if (fileCount == 0) {
     if (run.runMode != DVF_RUN_INTERACTIVE) {

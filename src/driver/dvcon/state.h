@@ -1,4 +1,4 @@
-// The driver's process-wide state, for its own sources.
+// Inside the library: the driver's process-wide state.
 #pragma once
 
 #include <cstdint>
@@ -88,12 +88,8 @@ extern dvconCommand dvconTextures;
 extern dvconCommand* dvconCurrent;
 void dvconCommandsReset();
 
-// The current request's parent takes its place and loses its list.
+// The current request's parent takes its place and loses its list. Not for the root.
 void dvconCommandLeave();
-
-inline const char* dvconTextOrNull(const std::string& text) {
-  return text.empty() ? nullptr : text.c_str();
-}
 
 inline void dvconMonitorLine(uint32_t bits, const char* line) {
   dpgMonitor(dvconProgramState.module, bits, "%s", line);
@@ -105,6 +101,9 @@ std::string dvconDecoded(const std::string& text, bool report = true);
 // For logs: without passwords, also in escaped texts.
 std::string dvconMasked(const char* text, size_t length);
 
-// Lines for a server. From version 800 on they end with "\n"; control characters inside become
-// blanks, so that no name or message can pass for a line of its own.
+// The first version of a server that takes "$MSG$ LOGID:" lines and "\n" at the end of each line.
+constexpr int32_t DVCON_LINE_SERVER_VERSION = 800;
+
+// Lines for a server, with "\n" where it takes that. Control characters inside become blanks, so
+// that no name or message can pass for a line of its own.
 void dvconServerLineSend(const std::string& line);

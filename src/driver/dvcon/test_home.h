@@ -3,34 +3,17 @@
 #pragma once
 
 #include <stdlib.h>
-#include <unistd.h>
 
-#include <filesystem>
-#include <fstream>
 #include <string>
 
-class TestHome {
- public:
-  TestHome() {
-    std::string pattern = std::filesystem::temp_directory_path() / "dvconXXXXXX";
-    path = mkdtemp(pattern.data());
-    std::filesystem::create_directories(path + "/recipe");
-    setenv("KSTEL_HOME", path.c_str(), 1);
-  }
-  ~TestHome() {
-    if (getpid() == owner_) std::filesystem::remove_all(path);  // not in a child that ends early
-  }
-  TestHome(const TestHome&) = delete;
-  TestHome& operator=(const TestHome&) = delete;
+#include "platform/plat/test_folder.h"
+
+struct TestHome : TestFolder {
+  TestHome() { setenv("KSTEL_HOME", path.c_str(), 1); }
 
   // `settings` are lines of the recipe.
   void writeRecipe(const std::string& settings) const {
-    std::ofstream(path + "/recipe/tarn2ks.ksr") << "file=tarn2ks-ksr\nver=5\n" << settings;
+    write("recipe/tarn2ks.ksr", "file=tarn2ks-ksr\nver=5\n" + settings);
   }
-
-  std::string path;
-
- private:
-  const pid_t owner_ = getpid();
 };
 inline const TestHome testHome;

@@ -132,10 +132,7 @@ int dvconFlipPrompt(int32_t keptTriangles, int32_t flippedTriangles) {
   std::string question = "\nSection with " + std::to_string(keptTriangles + flippedTriangles) +
                          " triangles, " + std::to_string(flippedTriangles) +
                          " flipped. Flip (y/n/q) ? ";
-  if (dvconRunState.runMode == DVF_RUN_CHILD)
-    question +=
-        "\x01"
-        "F\n";
+  if (dvconRunState.runMode == DVF_RUN_CHILD) question += "\1F\n";
   ask(question);
   const int answer = readAnswer();
   return answer == 'y' ? DVCON_FLIP_YES : answer == 'q' ? DVCON_FLIP_QUIT : DVCON_FLIP_NO;
@@ -146,8 +143,7 @@ int dvconPausePrompt(const char* text) {
     ask("\n'q' to quit" + std::string(text) + ", Enter to continue : ");
     return readAnswer() == 'q' ? 1 : 0;
   }
-  ask("\x01"
-      "Q\n");
+  ask("\1Q\n");
   while (true) {
     const int answer = readAnswer();
     if (answer == 'c') return 0;

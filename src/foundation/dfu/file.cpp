@@ -76,7 +76,7 @@ bool startReading(dfuFile* file, FILE* stream) {
     return true;
   }
   file->stream = stream ? stream : plat::Fopen(file->name, "rb");
-  return file->stream && dfuFileDetectSection(file) == 0;
+  return file->stream && dfuFileDetectSection(file);
 }
 
 }  // namespace
@@ -159,15 +159,15 @@ int dfuFileClose(dfuFile* file) {
   return result;
 }
 
-int dfuFileFinish(dfuFile* file, int status) {
-  if (!file) return -1;
+bool dfuFileFinish(dfuFile* file, bool good) {
+  if (!file) return false;
   std::string name = file->flags & DFU_CALLERS_STREAM ? "" : file->name;
-  if (dfuFileClose(file) == 0 && status == 0) return 0;
+  if (dfuFileClose(file) == 0 && good) return true;
   struct stat information;  // a device or a pipe isn't ours to remove
   if (plat::Stat(name.c_str(), &information) == 0 && S_ISREG(information.st_mode)) {
     plat::Remove(name.c_str());
   }
-  return -1;
+  return false;
 }
 
 void dfuFileForceNumericLocale(dfuFile* file) { holdLocale(file); }
@@ -187,14 +187,14 @@ int dfuFileCompressMove(const char* destination, const char* source) {
     return dpgError(2030, 1, "Unable to compress move file \"%s\" to \"%s\"\n", source,
                     destination);
   }
-  int status = 0;
+  bool good = true;
   char block[4096];
-  while (size_t count = fread(block, 1, sizeof block, from)) {
-    if ((status = dfuFileWrite(to, count, 1, block)) != 0) break;
+  while (size_t count = good ? fread(block, 1, sizeof block, from) : 0) {
+    good = dfuFileWrite(to, count, 1, block) == 0;
   }
-  if (ferror(from)) status = -1;
+  good &= !ferror(from);
   fclose(from);
-  if (dfuFileFinish(to, status) != 0) {
+  if (!dfuFileFinish(to, good)) {
     return dpgError(2031, 1, "Failed to compress move file \"%s\" to \"%s\"\n", source,
                     destination);
   }

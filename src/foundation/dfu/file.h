@@ -1,8 +1,8 @@
 // File streams: plain, gzip-compressed, or made of sections at known offsets.
 //
 // Every format is written and read through dfuFile. Test each section and the close: a stream
-// remembers its first failed write, and dfuFileWriteReopen, dfuFileClose and dfuFileFinish answer
-// -1 from then on, also when the disk filled up behind a buffer. Reading decompresses by itself.
+// remembers its first failed write, and dfuFileWriteReopen, dfuFileClose and dfuFileFinish fail
+// from then on, also when the disk filled up behind a buffer. Reading decompresses by itself.
 //
 // file.cpp opens and closes, file_read.cpp and file_write.cpp do the rest.
 #pragma once
@@ -98,9 +98,9 @@ dfuFile* dfuFileOpenWrite(const char* name, uint32_t flags);
 // 0, or -1 when anything that was written didn't reach the file. Frees the stream in any case.
 int dfuFileClose(dfuFile* file);
 
-// Closes a written file that must be whole: when `status` isn't 0 or a write failed, the file is
-// removed, and -1 is returned.
-int dfuFileFinish(dfuFile* file, int status);
+// Closes a written file that must be whole: unless it is `good` and no write failed, the file is
+// removed, and false is returned.
+bool dfuFileFinish(dfuFile* file, bool good);
 
 // The errno of the first write that failed, 0 while all went well. Buffered bytes may still fail.
 int dfuFileWriteError(const dfuFile* file);

@@ -1,4 +1,4 @@
-// Shared by the sources of the file streams.
+// Inside the library: what the sources of the file streams share.
 #pragma once
 
 #include "foundation/dfu/file.h"
@@ -13,14 +13,15 @@ enum dfuMonitorBit : uint32_t {
 };
 extern int32_t dfuModule;
 
-// Looks at what begins at file->sectionStart and gets ready to read it. 0, or -1 (reported).
-int dfuFileDetectSection(dfuFile* file);
+// The answer of a function whose result is 0 or -1.
+inline int dfuStatus(bool done) { return done ? 0 : -1; }
+
+// Looks at what begins at file->sectionStart and gets ready to read it. False when that fails
+// (reported).
+bool dfuFileDetectSection(dfuFile* file);
 
 // Ends what decompresses the current section.
 void dfuFileEndInflate(dfuFile* file);
-
-// Remembers errno as the stream's write error unless there is one. Returns -1.
-int dfuFileFailWrite(dfuFile* file);
 
 // A duplicate of the stream's descriptor, or -1. It shares the position and isn't inherited.
 int dfuDuplicate(FILE* stream);

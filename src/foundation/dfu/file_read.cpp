@@ -18,7 +18,7 @@ constexpr int kRawDeflate = -MAX_WBITS;  // a gzip member behind its header
 constexpr int kZlibWrapped = MAX_WBITS;  // with the zlib header
 constexpr int64_t kGzipHeaderSize = 10;  // without optional fields
 constexpr uint8_t kGzipMagic[2] = {0x1f, 0x8b};
-constexpr int64_t kSkipByReading = 127;  // works on pipes
+constexpr int64_t kSkipByReading = 127;  // short ways forward also work on pipes
 
 // ---- Raw bytes, from the read source or the C stream
 
@@ -36,12 +36,12 @@ int64_t rawRead(dfuFile* file, void* buffer, int64_t count) {
   return file->stream ? fread_unlocked(buffer, 1, count, file->stream) : 0;
 }
 
-int rawSeek(dfuFile* file, int64_t offset, int whence) {
+bool rawSeek(dfuFile* file, int64_t offset, int whence) {
   if (file->source) {
     auto seek = source().seek;
-    return seek && seek(file->source, offset, whence) == 0 ? 0 : -1;
+    return seek && seek(file->source, offset, whence) == 0;
   }
-  return file->stream && fseeko(file->stream, offset, whence) == 0 ? 0 : -1;
+  return file->stream && fseeko(file->stream, offset, whence) == 0;
 }
 
 int64_t rawTell(dfuFile* file) {
@@ -70,18 +70,20 @@ void needBuffers(dfuFile* file) {
   if (!file->input) file->input = static_cast<uint8_t*>(dpgMalloc(kFileBufferSize));
 }
 
-// Starts to inflate at the current raw position.
-int startInflate(dfuFile* file, int windowBits, int64_t limit) {
+// Starts to inflate at the current raw position. False on failure (reported).
+bool startInflate(dfuFile* file, int windowBits, int64_t limit) {
   needBuffers(file);
   file->flags |= DFU_COMPRESSED;
   file->sectionLimit = limit;
   file->inflate = static_cast<z_stream*>(dpgCalloc(1, sizeof(z_stream)));
-  if (inflateInit2(file->inflate, windowBits) == Z_OK) return 0;
+  if (inflateInit2(file->inflate, windowBits) == Z_OK) return true;
   free(file->inflate);
   file->inflate = nullptr;
-  return dpgError(2000, 1, "Failed to initialize compress for file [%s]\n", file->name);
+  dpgError(2000, 1, "Failed to initialize compress for file [%s]\n", file->name);
+  return false;
 }
 
+// Returns -1, the count of bytes for damaged data.
 int failInflate(dfuFile* file, bool seeking, int code) {
   file->readFailed = true;
   return dpgError(seeking ? 2004 : 2013, 1, "inflate failed %d\n", code);
@@ -141,47 +143,48 @@ bool nextBuffer(dfuFile* file, bool seeking) {
   return true;
 }
 
-int readCompressed(dfuFile* file, char* to, int64_t size) {
+bool readCompressed(dfuFile* file, char* to, int64_t size) {
   if (size > 0 && (file->flags & DFU_CHAR_HELD)) {
     *to++ = file->heldChar;
     file->flags &= ~DFU_CHAR_HELD;
-    ++file->bufferCursor;
-    --size;
+    file->bufferCursor++;
+    size--;
   }
   while (size > 0) {
-    if (file->bufferCursor == file->bufferFill && !nextBuffer(file, false)) return -1;
+    if (file->bufferCursor == file->bufferFill && !nextBuffer(file, false)) return false;
     int64_t step = std::min<int64_t>(size, file->bufferFill - file->bufferCursor);
     memcpy(to, file->buffer + file->bufferCursor, step);
     file->bufferCursor += step;
     to += step;
     size -= step;
   }
-  return 0;
+  return true;
 }
 
 // Back to the start of the section.
-int restart(dfuFile* file) {
+bool restart(dfuFile* file) {
   if (file->gzip) {
-    if (gzrewind(file->gzip) != 0) return -1;
+    if (gzrewind(file->gzip) != 0) return false;
   } else if (file->inflate) {
-    if (rawSeek(file, file->sectionStart, SEEK_SET) != 0) return -1;
+    if (!rawSeek(file, file->sectionStart, SEEK_SET)) return false;
     // Keeps the form that the section began with.
     if (inflateReset(file->inflate) != Z_OK) {
       dfuFileEndInflate(file);
-      return dpgError(2003, 1, "Failed to initialize compress for file [%s] (ii)\n", file->name);
+      dpgError(2003, 1, "Failed to initialize compress for file [%s] (ii)\n", file->name);
+      return false;
     }
     file->inflate->avail_in = 0;
   }
   file->readFailed = false;
   file->bufferStart = 0;
   file->bufferCursor = file->bufferFill = 0;
-  return 0;
+  return true;
 }
 
 int64_t position(const dfuFile* file) { return file->bufferStart + file->bufferCursor; }
 
-int seekCompressed(dfuFile* file, int64_t offset, int whence) {
-  if (!file->buffer) return -1;  // a stream for writing
+bool seekCompressed(dfuFile* file, int64_t offset, int whence) {
+  if (!file->buffer) return false;  // a stream for writing
   int64_t target = offset;
   if (whence == SEEK_CUR) target += position(file);
   if (whence == SEEK_END) {
@@ -192,63 +195,70 @@ int seekCompressed(dfuFile* file, int64_t offset, int whence) {
     }
     target += file->size;
   }
-  if (target < 0) return -1;
+  if (target < 0) return false;
   file->flags &= ~DFU_CHAR_HELD;
-  if (target < file->bufferStart && restart(file) != 0) return -1;
+  if (target < file->bufferStart && !restart(file)) return false;
   while (target > file->bufferStart + file->bufferFill) {
-    if (!nextBuffer(file, true)) return -1;
+    if (!nextBuffer(file, true)) return false;
   }
   file->bufferCursor = target - file->bufferStart;
-  return 0;
+  return true;
 }
 
 // Gets the stream ready for another section: ends the last one and reopens the file if need be.
-int startReopen(dfuFile* file) {
+// False on failure (reported).
+bool startReopen(dfuFile* file) {
   if (!file || !(file->flags & DFU_READ)) {
-    return dpgError(2011, 1, "Bad file passed to dfuFileReadReopen\n");
+    dpgError(2011, 1, "Bad file passed to dfuFileReadReopen\n");
+    return false;
   }
   if (file->gzip) gzclose(file->gzip);
   file->gzip = nullptr;
   dfuFileEndInflate(file);
-  if (file->source || file->stream) return 0;
-  if ((file->stream = plat::Fopen(file->name, "rb"))) return 0;
-  return dpgError(2012, 1, "Failed to reopen file [%s]\n", file->name);
+  if (!file->source && !file->stream) file->stream = plat::Fopen(file->name, "rb");
+  if (file->source || file->stream) return true;
+  dpgError(2012, 1, "Failed to reopen file [%s]\n", file->name);
+  return false;
 }
 
 bool atGzipMember(dfuFile* file, bool* isGzip) {
   uint8_t magic[2];
   if (rawRead(file, magic, 2) != 2) return false;
   *isGzip = memcmp(magic, kGzipMagic, 2) == 0;
-  return rawSeek(file, file->sectionStart, SEEK_SET) == 0;
+  return rawSeek(file, file->sectionStart, SEEK_SET);
 }
 
-// Reads the gzip member at the section's start through zlib's own file functions.
-int openMember(dfuFile* file) {
+// Reads the gzip member at the section's start through zlib's own file functions. False on failure
+// (reported).
+bool openMember(dfuFile* file) {
   bool callers = file->flags & DFU_CALLERS_STREAM;
   int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDONLY);
   if (descriptor < 0 || lseek(descriptor, file->sectionStart, SEEK_SET) < 0) {
     if (descriptor >= 0) close(descriptor);
-    return dpgError(2001, 1, "Failed to reopen file [%s]\n", file->name);
+    dpgError(2001, 1, "Failed to reopen file [%s]\n", file->name);
+    return false;
   }
   file->gzip = gzdopen(descriptor, "rb");
   if (!file->gzip) {
     close(descriptor);
-    return dpgError(2002, 1, "Failed to reopen file [%s]\n", file->name);
+    dpgError(2002, 1, "Failed to reopen file [%s]\n", file->name);
+    return false;
   }
   needBuffers(file);
   file->flags |= DFU_COMPRESSED;
-  return 0;
+  return true;
 }
 
 }  // namespace
 
-int dfuFileDetectSection(dfuFile* file) {
+bool dfuFileDetectSection(dfuFile* file) {
   bool isGzip = false;
   if (!atGzipMember(file, &isGzip)) {
-    return dpgError(2000, 1, "Failed to read header section for file  [%s]\n", file->name);
+    dpgError(2000, 1, "Failed to read header section for file  [%s]\n", file->name);
+    return false;
   }
   file->flags &= ~DFU_COMPRESSED;
-  return isGzip ? openMember(file) : 0;
+  return !isGzip || openMember(file);
 }
 
 void dfuFileEndInflate(dfuFile* file) {
@@ -259,34 +269,34 @@ void dfuFileEndInflate(dfuFile* file) {
 }
 
 int dfuFileReadReopen(dfuFile* file, int zlibSection, int64_t offset, int64_t limit) {
-  if (startReopen(file) != 0) return -1;
+  if (!startReopen(file)) return -1;
   resetSection(file, offset);
-  if (rawSeek(file, offset, SEEK_SET) != 0) return -1;
-  return zlibSection ? startInflate(file, kZlibWrapped, limit) : dfuFileDetectSection(file);
+  if (!rawSeek(file, offset, SEEK_SET)) return -1;
+  return dfuStatus(zlibSection ? startInflate(file, kZlibWrapped, limit)
+                               : dfuFileDetectSection(file));
 }
 
 int dfuFileReadReopenSource(dfuFile* file, int, int64_t offset, int64_t limit) {
-  if (startReopen(file) != 0) return -1;
+  if (!startReopen(file)) return -1;
   resetSection(file, offset);
   bool isGzip = false;
-  if (rawSeek(file, offset, SEEK_SET) != 0 || !atGzipMember(file, &isGzip)) {
+  if (!rawSeek(file, offset, SEEK_SET) || !atGzipMember(file, &isGzip)) {
     return dpgError(2001, 1, "Failed to read header section for file  [%s]\n", file->name);
   }
   if (!isGzip) return 0;
-  if (!file->source) return openMember(file);
+  if (!file->source) return dfuStatus(openMember(file));
   file->sectionStart += kGzipHeaderSize;
-  if (rawSeek(file, file->sectionStart, SEEK_SET) != 0) return -1;
-  return startInflate(file, kRawDeflate, limit);
+  return dfuStatus(rawSeek(file, file->sectionStart, SEEK_SET) &&
+                   startInflate(file, kRawDeflate, limit));
 }
 
 int dfuFileRead(dfuFile* file, int64_t count, int64_t size, void* buffer) {
   if (count <= 0 || size <= 0) return 0;
   int64_t total = count * size;
   char* bytes = static_cast<char*>(buffer);
-  if (isCompressed(file) ? readCompressed(file, bytes, total) != 0
-                         : rawRead(file, bytes, total) != total) {
-    return -1;
-  }
+  const bool whole = isCompressed(file) ? readCompressed(file, bytes, total)
+                                        : rawRead(file, bytes, total) == total;
+  if (!whole) return -1;
   if ((file->flags & DFU_SWAPPING) && (size == 2 || size == 4 || size == 8)) {
     for (char* item = bytes; item < bytes + total; item += size) std::reverse(item, item + size);
   }
@@ -300,14 +310,14 @@ int dfuFileReadChar(dfuFile* file) {
 }
 
 int dfuFileUngetChar(dfuFile* file, int character) {
-  if (file->source && !isCompressed(file)) return rawSeek(file, -1, SEEK_CUR);
+  if (file->source && !isCompressed(file)) return dfuStatus(rawSeek(file, -1, SEEK_CUR));
   if (!isCompressed(file)) {
-    return file->stream && ungetc(character, file->stream) != EOF ? 0 : -1;
+    return dfuStatus(file->stream && ungetc(character, file->stream) != EOF);
   }
   if ((file->flags & DFU_CHAR_HELD) || position(file) == 0) return -1;
   file->heldChar = character;
   file->flags |= DFU_CHAR_HELD;
-  --file->bufferCursor;
+  file->bufferCursor--;
   return 0;
 }
 
@@ -317,7 +327,7 @@ int dfuFileReadLine(dfuFile* file, int size, char* buffer) {
   while (length < size - 1) {
     int character = dfuFileReadChar(file);
     if (character < 0) return -1;
-    if (character == '\n' && length > 0 && buffer[length - 1] == '\r') --length;
+    if (character == '\n' && length > 0 && buffer[length - 1] == '\r') length--;
     buffer[length++] = character;
     if (character == '\n') break;
   }
@@ -334,7 +344,8 @@ int dfuFileSkip(dfuFile* file, int64_t count) {
 }
 
 int dfuFileSeek(dfuFile* file, int64_t offset, int whence) {
-  return isCompressed(file) ? seekCompressed(file, offset, whence) : rawSeek(file, offset, whence);
+  return dfuStatus(isCompressed(file) ? seekCompressed(file, offset, whence)
+                                      : rawSeek(file, offset, whence));
 }
 
 int64_t dfuFileTell(dfuFile* file) { return isCompressed(file) ? position(file) : rawTell(file); }

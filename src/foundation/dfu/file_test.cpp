@@ -1,42 +1,24 @@
 #include "foundation/dfu/file.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
-#include <unistd.h>
 #include <zlib.h>
 
 #include <cerrno>
 #include <clocale>
-#include <csignal>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <random>
-#include <sstream>
 #include <string>
+
+#include "platform/plat/test_folder.h"
 
 namespace {
 
 class dfuFileTest : public testing::Test {
  protected:
-  dfuFileTest() {
-    std::string pattern = testing::TempDir() + "dfuXXXXXX";
-    folder = mkdtemp(pattern.data());
-  }
-  ~dfuFileTest() override { std::filesystem::remove_all(folder); }
+  std::string pathOf(const char* name) const { return folder.path + name; }
 
-  std::string pathOf(const char* name) const { return folder + "/" + name; }
-
-  static std::string bytesOf(const std::string& path) {
-    std::ostringstream text;
-    text << std::ifstream(path, std::ios::binary).rdbuf();
-    return text.str();
-  }
-  static void store(const std::string& path, const std::string& bytes) {
-    std::ofstream(path, std::ios::binary) << bytes;
-  }
-
-  std::string folder;
+  TestFolder folder;
 };
 
 // Compresses to about half its size, so that sections span several buffers in both forms.
@@ -83,7 +65,7 @@ TEST_F(dfuFileTest, ItemsInBothByteOrders) {
       EXPECT_EQ(dfuFileWriteFloat(file, 1.0f), 0);
       EXPECT_EQ(file->written, 22);
       EXPECT_EQ(dfuFileClose(file), 0);
-      if (!compressed) { EXPECT_EQ(bytesOf(path), c.bytes); }
+      if (!compressed) { EXPECT_EQ(folder.read("new/folder/items"), c.bytes); }
 
       file = dfuFileOpenRead(path.c_str(), nullptr, c.flags);
       ASSERT_NE(file, nullptr);
@@ -110,7 +92,7 @@ TEST_F(dfuFileTest, LongFormattedTextIsNotCut) {
   EXPECT_EQ(dfuFilePrintf(file, "<%s>", text.c_str()), 0);
   EXPECT_EQ(dfuFilePrintf(file, "%s", ""), 0);
   EXPECT_EQ(dfuFileClose(file), 0);
-  EXPECT_EQ(bytesOf(pathOf("long")), "<" + text + ">");
+  EXPECT_EQ(folder.read("long"), "<" + text + ">");
 }
 
 // A shape file in small: a plain header, compressed members behind it, the header filled in last.
@@ -133,8 +115,8 @@ TEST_F(dfuFileTest, SectionsAreWrittenAndFoundAgain) {
     EXPECT_EQ(dfuFileClose(file), 0);
 
     EXPECT_EQ(offsets[0], 8);
-    EXPECT_EQ(bytesOf(path).substr(0, 8), "HEADEROK");
-    EXPECT_EQ(bytesOf(path).substr(offsets[3]), "TRAILER");
+    EXPECT_EQ(folder.read("sections").substr(0, 8), "HEADEROK");
+    EXPECT_EQ(folder.read("sections").substr(offsets[3]), "TRAILER");
 
     file = dfuFileOpenRead(path.c_str(), nullptr, 0);
     EXPECT_EQ(readText(file, 8), "HEADEROK");
@@ -158,7 +140,7 @@ TEST_F(dfuFileTest, SeekingInCompressedDataAgreesWithMemory) {
   compress(reinterpret_cast<Bytef*>(packed.data()), &packedSize,
            reinterpret_cast<const Bytef*>(text.data()), text.size());
   packed.resize(packedSize);
-  store(pathOf("zlib"), "0123" + packed + noise(100, 5));
+  folder.write("zlib", "0123" + packed + noise(100, 5));
   dfuFile* gzip = dfuFileOpenWrite(pathOf("gzip").c_str(), DFU_COMPRESSED);
   writeText(gzip, text);
   dfuFileClose(gzip);
@@ -208,11 +190,11 @@ TEST_F(dfuFileTest, DamagedAndCutDataFail) {
   dfuFile* file = dfuFileOpenWrite(pathOf("whole").c_str(), DFU_COMPRESSED);
   writeText(file, noise(40000, 7));
   dfuFileClose(file);
-  std::string bytes = bytesOf(pathOf("whole"));
-  store(pathOf("cut"), bytes.substr(0, bytes.size() / 2));
+  std::string bytes = folder.read("whole");
+  folder.write("cut", bytes.substr(0, bytes.size() / 2));
   memset(&bytes[bytes.size() / 2], 0xff, 100);
-  store(pathOf("damaged"), bytes);
-  store(pathOf("tiny"), "x");
+  folder.write("damaged", bytes);
+  folder.write("tiny", "x");
 
   for (const char* name : {"cut", "damaged"}) {
     SCOPED_TRACE(name);
@@ -237,7 +219,7 @@ TEST_F(dfuFileTest, AFullDiskIsReportedHoweverLittleWasWritten) {
       EXPECT_EQ(dfuFileWriteError(file), status == 0 ? 0 : ENOSPC);
       EXPECT_EQ(dfuFileWriteReopen(file, flags, -1, nullptr), -1);
       EXPECT_EQ(dfuFileWriteError(file), ENOSPC);
-      EXPECT_EQ(dfuFileFinish(file, 0), -1);
+      EXPECT_FALSE(dfuFileFinish(file, true));
       EXPECT_TRUE(std::filesystem::exists("/dev/full")) << "a device isn't removed";
 
       file = dfuFileOpenWrite("/dev/full", flags);
@@ -248,29 +230,26 @@ TEST_F(dfuFileTest, AFullDiskIsReportedHoweverLittleWasWritten) {
 }
 
 TEST_F(dfuFileTest, AFileThatIsNotWholeIsRemoved) {
-  // The size limit of the process stands in for a disk that fills up on the way.
-  struct rlimit before;
-  getrlimit(RLIMIT_FSIZE, &before);
-  auto handler = signal(SIGXFSZ, SIG_IGN);
-  struct rlimit small = {20000, before.rlim_max};
   const struct {
     const char* name;
     size_t size;
-    int status;
+    bool good;
     bool whole;
-  } cases[] = {
-      {"whole", 15000, 0, true}, {"disk full", 30000, 0, false}, {"failed", 10, -1, false}};
+  } cases[] = {{"whole", 15000, true, true},
+               {"disk full", 30000, true, false},
+               {"failed", 10, false, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     dfuFile* file = dfuFileOpenWrite(pathOf(c.name).c_str(), 0);
-    setrlimit(RLIMIT_FSIZE, &small);
-    writeText(file, noise(c.size, 9));
-    int result = dfuFileFinish(file, c.status);
-    setrlimit(RLIMIT_FSIZE, &before);
-    EXPECT_EQ(result, c.whole ? 0 : -1);
-    EXPECT_EQ(std::filesystem::exists(pathOf(c.name)), c.whole);
+    bool finished;
+    {
+      const FullDisk disk(20000);
+      writeText(file, noise(c.size, 9));
+      finished = dfuFileFinish(file, c.good);
+    }
+    EXPECT_EQ(finished, c.whole);
+    EXPECT_EQ(folder.has(c.name), c.whole);
   }
-  signal(SIGXFSZ, handler);
 }
 
 TEST_F(dfuFileTest, TheLocaleComesBackWithTheLastStream) {
@@ -290,7 +269,7 @@ TEST_F(dfuFileTest, TheLocaleComesBackWithTheLastStream) {
 }
 
 TEST_F(dfuFileTest, Lines) {
-  store(pathOf("lines"), "ab\r\n\nlonger\ncd");
+  folder.write("lines", "ab\r\n\nlonger\ncd");
   dfuFile* file = dfuFileOpenRead(pathOf("lines").c_str(), nullptr, 0);
   char line[5];
   const char* expected[] = {"ab\n", "\n", "long", "er\n"};
@@ -304,13 +283,13 @@ TEST_F(dfuFileTest, Lines) {
 
 TEST_F(dfuFileTest, CompressMove) {
   const std::string text = noise(10000, 10);
-  store(pathOf("from"), text);
+  folder.write("from", text);
   EXPECT_EQ(dfuFileCompressMove(pathOf("from").c_str(), pathOf("from").c_str()), -1);
   EXPECT_EQ(dfuFileCompressMove("/dev/full", pathOf("from").c_str()), -1);
-  EXPECT_EQ(bytesOf(pathOf("from")), text) << "the source is kept";
+  EXPECT_EQ(folder.read("from"), text) << "the source is kept";
   EXPECT_EQ(dfuFileCompressMove(pathOf("to").c_str(), pathOf("from").c_str()), 0);
-  EXPECT_FALSE(std::filesystem::exists(pathOf("from")));
-  EXPECT_LT(bytesOf(pathOf("to")).size(), text.size());
+  EXPECT_FALSE(folder.has("from"));
+  EXPECT_LT(folder.read("to").size(), text.size());
   dfuFile* file = dfuFileOpenRead(pathOf("to").c_str(), nullptr, 0);
   EXPECT_EQ(readText(file, text.size()), text);
   dfuFileClose(file);
@@ -327,7 +306,7 @@ TEST_F(dfuFileTest, ACallersStreamStaysOpen) {
     fseek(stream, 0, SEEK_END);
     EXPECT_EQ(fputs("yours", stream) < 0, false);
     fclose(stream);
-    std::string bytes = bytesOf(pathOf("stream"));
+    std::string bytes = folder.read("stream");
     EXPECT_EQ(bytes.substr(bytes.size() - 5), "yours");
     EXPECT_EQ(bytes.substr(0, 4) == "mine", flags == 0);
   }
@@ -344,7 +323,7 @@ TEST_F(dfuFileTest, ReadsThroughTheReadSource) {
   const std::string text = noise(20000, 11);
   writeText(file, text);
   dfuFileClose(file);
-  Memory memory{"HEAD" + bytesOf(pathOf("member"))};
+  Memory memory{"HEAD" + folder.read("member")};
 
   dfuReadSourceHooks hooks = {};
   hooks.read = [](void* source, void* buffer, int64_t count) -> int64_t {

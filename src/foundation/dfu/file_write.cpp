@@ -15,11 +15,18 @@
 
 namespace {
 
-int put(dfuFile* file, const void* data, size_t size) {
+// Remembers errno as the stream's write error unless there is one. Returns false.
+bool fail(dfuFile* file) {
+  if (!file->writeError) file->writeError = errno ? errno : EIO;
+  return false;
+}
+
+bool put(dfuFile* file, const void* data, size_t size) {
   size_t done = 0;
   if (file->gzip) {
     const char* bytes = static_cast<const char*>(data);
     while (done < size) {
+      // gzwrite answers with an int.
       int step = gzwrite(file->gzip, bytes + done, std::min<size_t>(size - done, 1 << 30));
       if (step <= 0) break;
       done += step;
@@ -30,47 +37,46 @@ int put(dfuFile* file, const void* data, size_t size) {
     errno = EBADF;
   }
   file->written += done;
-  return done == size ? 0 : dfuFileFailWrite(file);
+  return done == size || fail(file);
 }
 
+// 0 or -1.
 template <class T>
 int putNumber(dfuFile* file, T number) {
   char* bytes = reinterpret_cast<char*>(&number);
   if (file->flags & DFU_SWAPPING) std::reverse(bytes, bytes + sizeof number);
-  return put(file, bytes, sizeof number);
+  return dfuStatus(put(file, bytes, sizeof number));
 }
 
-// Ends a running gzip member.
-int endMember(dfuFile* file) {
-  if (!file->gzip) return 0;
-  int result = gzclose(file->gzip);
+// Ends a running gzip member. A failure stays in file->writeError.
+void endMember(dfuFile* file) {
+  if (!file->gzip) return;
+  if (gzclose(file->gzip) != Z_OK) fail(file);
   file->gzip = nullptr;
-  return result == Z_OK ? 0 : dfuFileFailWrite(file);
 }
 
-int closeStream(dfuFile* file) {
-  if (!file->stream || (file->flags & DFU_CALLERS_STREAM)) return 0;
+bool closeStream(dfuFile* file) {
+  if (!file->stream || (file->flags & DFU_CALLERS_STREAM)) return true;
   int result = fclose(file->stream);
   file->stream = nullptr;
-  return result == 0 ? 0 : dfuFileFailWrite(file);
+  return result == 0 || fail(file);
 }
 
-int failReopen(dfuFile* file, int code) {
-  dfuFileFailWrite(file);
-  return dpgError(code, 1, "Failed to reopen file [%s]\n", file->name);
+bool failReopen(dfuFile* file, int code) {
+  fail(file);
+  dpgError(code, 1, "Failed to reopen file [%s]\n", file->name);
+  return false;
 }
 
-int storeSize(dfuFile* file, int64_t* sizeOut) {
-  if (!file->stream && !(file->stream = plat::Fopen(file->name, "rb+"))) {
-    return failReopen(file, 2015);
-  }
-  if (fseeko(file->stream, 0, SEEK_END) != 0) return failReopen(file, 2015);
+bool storeSize(dfuFile* file, int64_t* sizeOut) {
+  if (!file->stream) file->stream = plat::Fopen(file->name, "rb+");
+  if (!file->stream || fseeko(file->stream, 0, SEEK_END) != 0) return failReopen(file, 2015);
   *sizeOut = ftello(file->stream);
-  return 0;
+  return true;
 }
 
 // A gzip member over the descriptor of the caller's stream, or at a place within the file.
-int startMemberAt(dfuFile* file, int64_t offset) {
+bool startMemberAt(dfuFile* file, int64_t offset) {
   bool callers = file->flags & DFU_CALLERS_STREAM;
   int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDWR);
   if (descriptor < 0) return failReopen(file, 2016);
@@ -80,17 +86,17 @@ int startMemberAt(dfuFile* file, int64_t offset) {
     close(descriptor);
     return failReopen(file, 2016);
   }
-  if ((file->gzip = gzdopen(descriptor, "wb"))) return 0;
+  if ((file->gzip = gzdopen(descriptor, "wb"))) return true;
   close(descriptor);
   return failReopen(file, 2017);
 }
 
-int startMember(dfuFile* file, int64_t offset) {
+bool startMember(dfuFile* file, int64_t offset) {
   if (offset >= 0 || (file->flags & DFU_CALLERS_STREAM)) return startMemberAt(file, offset);
-  return (file->gzip = dfuGzOpen(file->name, "ab")) ? 0 : failReopen(file, 2017);
+  return (file->gzip = dfuGzOpen(file->name, "ab")) || failReopen(file, 2017);
 }
 
-int startPlain(dfuFile* file, int64_t offset) {
+bool startPlain(dfuFile* file, int64_t offset) {
   if (!file->stream && !(file->stream = plat::Fopen(file->name, "rb+"))) {
     return failReopen(file, 2018);
   }
@@ -98,32 +104,28 @@ int startPlain(dfuFile* file, int64_t offset) {
       errno != ESPIPE) {
     return failReopen(file, 2018);
   }
-  return 0;
+  return true;
 }
 
-int reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, bool keepStream) {
+bool reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, bool keepStream) {
   if (!file || !(file->flags & DFU_WRITE)) {
-    return dpgError(2014, 1, "Bad file passed to dfuFileWriteReopen\n");
+    dpgError(2014, 1, "Bad file passed to dfuFileWriteReopen\n");
+    return false;
   }
   endMember(file);
   file->flags &= ~DFU_COMPRESSED;
-  if (file->stream && fflush(file->stream) != 0) dfuFileFailWrite(file);
-  if (file->writeError) return -1;
+  if (file->stream && fflush(file->stream) != 0) fail(file);
+  if (file->writeError) return false;
 
-  if (sizeOut && storeSize(file, sizeOut) != 0) return -1;
-  if (!keepStream && closeStream(file) != 0) return -1;
+  if (sizeOut && !storeSize(file, sizeOut)) return false;
+  if (!keepStream && !closeStream(file)) return false;
   if (!(flags & DFU_COMPRESSED)) return startPlain(file, offset);
-  if (startMember(file, keepStream ? -1 : offset) != 0) return -1;
+  if (!startMember(file, keepStream ? -1 : offset)) return false;
   file->flags |= DFU_COMPRESSED;
-  return 0;
+  return true;
 }
 
 }  // namespace
-
-int dfuFileFailWrite(dfuFile* file) {
-  if (!file->writeError) file->writeError = errno ? errno : EIO;
-  return -1;
-}
 
 int dfuFileWriteError(const dfuFile* file) { return file ? file->writeError : EBADF; }
 
@@ -131,7 +133,7 @@ int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer)
   if (count == 0 || size == 0) return 0;
   if (count < 0 || size < 0) return -1;
   bool swap = (file->flags & DFU_SWAPPING) && (size == 2 || size == 4 || size == 8);
-  if (!swap) return put(file, buffer, count * size);
+  if (!swap) return dfuStatus(put(file, buffer, count * size));
 
   const char* from = static_cast<const char*>(buffer);
   char block[4096];
@@ -141,22 +143,24 @@ int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer)
     for (char* item = block; item < block + items * size; item += size) {
       std::reverse(item, item + size);
     }
-    if (put(file, block, items * size) != 0) return -1;
+    if (!put(file, block, items * size)) return -1;
     from += items * size;
     count -= items;
   }
   return 0;
 }
 
-int dfuFileWriteByte(dfuFile* file, uint8_t byte) { return put(file, &byte, 1); }
-int dfuFileWriteChar(dfuFile* file, char character) { return put(file, &character, 1); }
+int dfuFileWriteByte(dfuFile* file, uint8_t byte) { return dfuStatus(put(file, &byte, 1)); }
+int dfuFileWriteChar(dfuFile* file, char character) { return dfuStatus(put(file, &character, 1)); }
 int dfuFileWriteShort(dfuFile* file, int16_t number) { return putNumber(file, number); }
 int dfuFileWriteUShort(dfuFile* file, uint16_t number) { return putNumber(file, number); }
 int dfuFileWriteInt(dfuFile* file, int32_t number) { return putNumber(file, number); }
 int dfuFileWriteUInt(dfuFile* file, uint32_t number) { return putNumber(file, number); }
 int dfuFileWriteFloat(dfuFile* file, float number) { return putNumber(file, number); }
 int dfuFileWriteDouble(dfuFile* file, double number) { return putNumber(file, number); }
-int dfuFileWriteString(dfuFile* file, const char* text) { return put(file, text, strlen(text)); }
+int dfuFileWriteString(dfuFile* file, const char* text) {
+  return dfuStatus(put(file, text, strlen(text)));
+}
 
 int dfuFilePrintf(dfuFile* file, const char* format, ...) {
   if (!file->printBuffer) {
@@ -168,9 +172,9 @@ int dfuFilePrintf(dfuFile* file, const char* format, ...) {
     va_start(arguments, format);
     int length = vsnprintf(file->printBuffer, file->printCapacity, format, arguments);
     va_end(arguments);
-    if (length < 0) return dfuFileFailWrite(file);
+    if (length < 0) return dfuStatus(fail(file));
     if (static_cast<size_t>(length) < file->printCapacity) {
-      return put(file, file->printBuffer, length);
+      return dfuStatus(put(file, file->printBuffer, length));
     }
     file->printCapacity = length + 1;
     file->printBuffer = static_cast<char*>(dpgRealloc(file->printBuffer, file->printCapacity));
@@ -178,9 +182,9 @@ int dfuFilePrintf(dfuFile* file, const char* format, ...) {
 }
 
 int dfuFileWriteReopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut) {
-  return reopen(file, flags, offset, sizeOut, false);
+  return dfuStatus(reopen(file, flags, offset, sizeOut, false));
 }
 
 int dfuFileWriteReopenSection(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut) {
-  return reopen(file, flags, offset, sizeOut, true);
+  return dfuStatus(reopen(file, flags, offset, sizeOut, true));
 }

@@ -6,10 +6,12 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "foundation/dfu/file_private.h"
 #include "foundation/dfu/token_private.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
 
 namespace {
 
@@ -46,7 +48,7 @@ bool isSign(int character) { return character == '+' || character == '-'; }
 // The number of the comment that starts with `character`, -1 when none does.
 int32_t findComment(dfuFile* file, int character) {
   if (!is(file, character, CLASS_COMMENT)) return -1;
-  for (int32_t i = file->token.commentCount - 1; i >= 0; --i) {
+  for (int32_t i = file->token.commentCount - 1; i >= 0; i--) {
     const char* start = file->token.commentStarts[i];
     if (character == static_cast<uint8_t>(start[0]) && (!start[1] || take(file, start[1]))) {
       return i;
@@ -89,9 +91,7 @@ int nextStringChar(dfuFile* file) {
 // The next digit of an escape, or -1 after error `code`; then the character is read again.
 int escapeDigit(dfuFile* file, int base, int32_t code, const char* message) {
   const int character = dfuTokenNextChar(file);
-  int digit = -1;
-  if (character >= '0' && character <= '9') digit = character - '0';
-  if (isxdigit(character) && digit < 0) digit = tolower(character) - 'a' + 10;
+  const int digit = dpgHexDigit(character);
   if (digit >= 0 && digit < base) return digit;
   dfuTokenGiveBack(file, character);
   return dpgError(code, 2, "%s", message);
@@ -200,14 +200,14 @@ class NumberScanner {
 
 // True for a digit behind at most a sign and a point.
 bool startsNumber(const char* text) {
-  if (isSign(*text)) ++text;
-  if (*text == '.') ++text;
+  if (isSign(*text)) text++;
+  if (*text == '.') text++;
   return isdigit(static_cast<uint8_t>(*text));
 }
 
 // Towards zero, keeping the low 32 bits.
 int32_t truncate(double number) {
-  if (!(std::fabs(number) < 9.2e18)) return 0;
+  if (!(std::fabs(number) < 0x1p63)) return 0;  // beyond 64 bits
   return static_cast<int32_t>(static_cast<int64_t>(number));
 }
 
@@ -262,11 +262,11 @@ int32_t readToken(dfuFile* file) {
 
 // Stores each of `count` numbers with `store`, which answers whether it fitted.
 template <class Store>
-int readNumbers(dfuFile* file, int32_t count, Store store) {
+bool readNumbers(dfuFile* file, int32_t count, Store store) {
   for (int32_t i = 0; i < count; i++) {
-    if (dfuFileParseToken(file) != DFU_PARSE_NUMBER || !store(i, file->token)) return -1;
+    if (dfuFileParseToken(file) != DFU_PARSE_NUMBER || !store(i, file->token)) return false;
   }
-  return 0;
+  return true;
 }
 
 }  // namespace
@@ -285,7 +285,7 @@ dfuFile* dfuFileParseOpen(const char* name, FILE* stream, uint32_t flags, const 
 
 int dfuFileParseAttach(dfuFile* file, uint32_t flags, const char* whiteSpace, const char* wordChars,
                        const char* separators, dfuKeyword* keywords) {
-  if (dfuTokenAttach(file, DFU_PARSER, flags, keywords) != 0) return -1;
+  if (!dfuTokenAttach(file, DFU_PARSER, flags, keywords, 257)) return -1;
   if (flags & DFU_LOCALE) dfuFileForceNumericLocale(file);
   file->token.classes = static_cast<uint8_t*>(dpgCalloc(256, 1));
   mark(file, whiteSpace ? whiteSpace : kWhiteSpace, CLASS_SPACE);
@@ -347,39 +347,39 @@ int dfuFileParsePushBack(dfuFile* file) {
 }
 
 int dfuFileParseExpect(dfuFile* file, int32_t type) {
-  return dfuFileParseToken(file) == type ? 0 : -1;
+  return dfuStatus(dfuFileParseToken(file) == type);
 }
 
 int dfuFileParseSkip(dfuFile* file) {
   const int32_t type = dfuFileParseToken(file);
-  return type == DFU_PARSE_END_OF_INPUT || type == DFU_PARSE_ERROR ? -1 : 0;
+  return dfuStatus(type != DFU_PARSE_END_OF_INPUT && type != DFU_PARSE_ERROR);
 }
 
 int dfuFileParseDoubleArray(dfuFile* file, int32_t count, double* numbers) {
-  return readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
+  return dfuStatus(readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
     numbers[i] = token.number;
     return true;
-  });
+  }));
 }
 
 int dfuFileParseFloatArray(dfuFile* file, int32_t count, float* numbers) {
-  return readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
+  return dfuStatus(readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
     numbers[i] = static_cast<float>(token.number);
     return true;
-  });
+  }));
 }
 
 int dfuFileParseIntArray(dfuFile* file, int32_t count, int32_t* numbers) {
-  return readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
+  return dfuStatus(readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
     numbers[i] = truncate(token.number);
     return token.number == std::trunc(token.number) && token.number >= INT32_MIN &&
            token.number <= UINT32_MAX;
-  });
+  }));
 }
 
 int dfuFileParseIntArrayExact(dfuFile* file, int32_t count, int32_t* numbers) {
-  return readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
+  return dfuStatus(readNumbers(file, count, [&](int32_t i, const dfuTokenState& token) {
     numbers[i] = token.integer;
     return token.number == token.integer;
-  });
+  }));
 }

@@ -1,3 +1,4 @@
+#include <cassert>
 #include <cstring>
 
 #include "foundation/dfu/file_private.h"
@@ -8,12 +9,13 @@
 namespace {
 
 constexpr int32_t kFirstCapacity = 256;
-constexpr int32_t kLongestToken = 1 << 28;
+constexpr int32_t kLongestToken = 1 << 28;  // 256 MB, more than any honest file has in one text
 
 }  // namespace
 
-int dfuTokenAttach(dfuFile* file, uint32_t kind, uint32_t flags, dfuKeyword* keywords) {
-  if (!file || !keywords || (file->flags & DFU_WRITE)) return -1;
+bool dfuTokenAttach(dfuFile* file, uint32_t kind, uint32_t flags, dfuKeyword* keywords,
+                    [[maybe_unused]] int32_t firstId) {
+  if (!file || !keywords || (file->flags & DFU_WRITE)) return false;
   file->flags &= ~(DFU_PARSER | DFU_XML | DFU_TOKEN_HELD);
   file->flags |= DFU_READ | kind | (flags & (DFU_IGNORE_CASE | DFU_ESCAPES | DFU_JOIN_STRINGS));
 
@@ -28,20 +30,21 @@ int dfuTokenAttach(dfuFile* file, uint32_t kind, uint32_t flags, dfuKeyword* key
   token->text = static_cast<char*>(dpgCalloc(1, kFirstCapacity + 1));
   token->keywords = keywords;
   for (dfuKeyword* keyword = keywords; *keyword->name; keyword++) {
+    assert(keyword->id >= firstId);
     keyword->length = static_cast<int32_t>(strlen(keyword->name));
   }
-  return 0;
+  return true;
 }
 
 int dfuTokenNextChar(dfuFile* file) {
   const int character = dfuFileReadChar(file);
-  if (character == '\n') ++file->token.line;
+  if (character == '\n') file->token.line++;
   return character;
 }
 
 void dfuTokenGiveBack(dfuFile* file, int character) {
   if (character < 0) return;
-  if (character == '\n') --file->token.line;
+  if (character == '\n') file->token.line--;
   dfuFileUngetChar(file, character);
 }
 

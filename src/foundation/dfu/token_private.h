@@ -1,11 +1,13 @@
-// What the two tokenizers share: bytes with line numbers, and the text of the current token.
+// Inside the library: what the two tokenizers share, bytes with line numbers and the text of the
+// current token.
 #pragma once
 
 #include "foundation/dfu/file.h"
 
-// Gives the stream a fresh token state for `keywords`. `kind` is DFU_XML or DFU_PARSER. 0, or -1
-// when the stream can't have one.
-int dfuTokenAttach(dfuFile* file, uint32_t kind, uint32_t flags, dfuKeyword* keywords);
+// Gives the stream a fresh token state for `keywords`, which are numbered from `firstId`. `kind` is
+// DFU_XML or DFU_PARSER. False when the stream can't have one.
+bool dfuTokenAttach(dfuFile* file, uint32_t kind, uint32_t flags, dfuKeyword* keywords,
+                    int32_t firstId);
 
 int dfuTokenNextChar(dfuFile* file);  // -1 at the end
 void dfuTokenGiveBack(dfuFile* file, int character);

@@ -22,14 +22,13 @@
 
 namespace {
 
-constexpr uLong kUtf8Names = 0x800;       // general-purpose flag of an entry
-constexpr int64_t kMostExpansion = 1032;  // what deflate can make of one byte
+constexpr int64_t kMostExpansion = 1032;  // deflate: two bits can stand for 258 bytes
 
 // The entry's name below the target folder, with single slashes. "" when it would lead out: for an
-// absolute name, a drive (wherever it stands) or "..", also after turning backslashes.
+// absolute name, a drive letter or "..", also after turning backslashes.
 std::string nameBelow(std::string name) {
   std::replace(name.begin(), name.end(), '\\', '/');
-  if (name.starts_with('/') || name.find(':') != std::string::npos) return "";
+  if (name.starts_with('/')) return "";
   std::string below;
   for (size_t begin = 0; begin < name.size();) {
     const size_t end = std::min(name.find('/', begin), name.size());
@@ -38,7 +37,8 @@ std::string nameBelow(std::string name) {
     if (!part.empty() && part != ".") below += part + (end < name.size() ? "/" : "");
     begin = end + 1;
   }
-  return below;
+  const bool hasDrive = below.size() >= 2 && below[1] == ':';
+  return hasDrive ? "" : below;
 }
 
 // True when a folder on the way from `folder` to the file is a link, which may lead anywhere.
@@ -61,10 +61,14 @@ class Unpacker {
     if (zip_) unzClose(zip_);
   }
 
-  int run() {
-    if (dfuZipIsEmpty(archive_.c_str())) return 1;
+  // False on failure (reported).
+  bool run() {
+    if (dfuZipIsEmpty(archive_.c_str())) return true;
     zip_ = dfuUnzOpen(archive_.c_str());
-    if (!zip_) { return dpgError(2032, 1, "Failed to open zip file \"%s\"\n", archive_.c_str()); }
+    if (!zip_) {
+      dpgError(2032, 1, "Failed to open zip file \"%s\"\n", archive_.c_str());
+      return false;
+    }
     struct stat information;
     if (dpgStat(archive_.c_str(), &information) == 0) {
       bytesLeft_ = information.st_size * kMostExpansion;
@@ -74,21 +78,22 @@ class Unpacker {
       return fail("Failed to set the current file to the first file of the zipfile \"%s\"\n");
     }
     for (; status == UNZ_OK; status = unzGoToNextFile(zip_)) {
-      if (extractEntry() != 0) return -1;
+      if (!extractEntry()) return false;
     }
-    if (status == UNZ_END_OF_LIST_OF_FILE) return 1;
+    if (status == UNZ_END_OF_LIST_OF_FILE) return true;
     return fail("Failed to get the current file info of the zipfile \"%s\"\n");
   }
 
  private:
-  // `format` takes the one name.
-  int fail(const char* format) const { return dpgError(2033, 1, format, archive_.c_str()); }
-  static int failFile(const char* format, const std::string& path) {
-    return dpgError(2033, 1, format, path.c_str());
+  // `format` takes the one name. Both return false.
+  bool fail(const char* format) const { return failFile(format, archive_); }
+  static bool failFile(const char* format, const std::string& path) {
+    dpgError(2033, 1, format, path.c_str());
+    return false;
   }
 
-  // 0 also for an entry that is left out.
-  int extractEntry() {
+  // True also for an entry that is left out.
+  bool extractEntry() {
     char stored[2049] = "";
     unz_file_info64 information;
     if (unzGetCurrentFileInfo64(zip_, &information, stored, sizeof stored - 1, nullptr, 0, nullptr,
@@ -98,7 +103,7 @@ class Unpacker {
     if (!*stored) {
       dpgWarning(1, "Failed to unzip an empty filename as part of zip file \"%s\"\n",
                  archive_.c_str());
-      return 0;
+      return true;
     }
     const std::string name =
         nameBelow(information.flag & kUtf8Names ? dpgStringUtf8ToSystem(stored) : stored);
@@ -106,42 +111,42 @@ class Unpacker {
         leadsThroughLink(folder_, name)) {
       dpgWarning(1, "Left out \"%s\" of zip file \"%s\": it has no place in the folder\n", stored,
                  archive_.c_str());
-      return 0;
+      return true;
     }
     if (unzOpenCurrentFile(zip_) != UNZ_OK) {
       return fail("Failed to open Current file of the zipfile \"%s\"\n");
     }
     const std::string path = folder_ + name;
-    if (dpgPathCreate(path.c_str(), false) < 0) return -1;
-    return writeFile(path, information.uncompressed_size);
+    return dpgPathCreate(path.c_str(), false) >= 0 &&
+           writeFile(path, information.uncompressed_size);
   }
 
-  int writeFile(const std::string& path, uint64_t size) {
+  bool writeFile(const std::string& path, uint64_t size) {
     if (plat::IsLink(path.c_str())) plat::Remove(path.c_str());
     const int descriptor = plat::Open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW);
     FILE* to = descriptor < 0 ? nullptr : fdopen(descriptor, "wb");
     if (!to) return failFile("Failed to create the current file \"%s\"\n", path);
 
-    int status = copy(to, path, size);
-    if (fclose(to) != 0 && status == 0) {
-      status = failFile("Failed to write the current file \"%s\"\n", path);
+    bool good = copy(to, path, size);
+    if (fclose(to) != 0 && good) {
+      good = failFile("Failed to write the current file \"%s\"\n", path);
     }
     // The checksum is compared here.
-    if (unzCloseCurrentFile(zip_) != UNZ_OK && status == 0) {
-      status = failFile("Failed to read the current file \"%s\"\n", path);
+    if (unzCloseCurrentFile(zip_) != UNZ_OK && good) {
+      good = failFile("Failed to read the current file \"%s\"\n", path);
     }
-    if (status != 0) {
+    if (!good) {
       plat::Remove(path.c_str());
-      return -1;
+      return false;
     }
     if (paths_ && count_) {
       *paths_ = static_cast<char**>(dpgRealloc(*paths_, (*count_ + 1) * sizeof **paths_));
       (*paths_)[(*count_)++] = dpgStrdup(path.c_str());
     }
-    return 0;
+    return true;
   }
 
-  int copy(FILE* to, const std::string& path, uint64_t size) {
+  bool copy(FILE* to, const std::string& path, uint64_t size) {
     char block[8192];
     uint64_t written = 0;
     int count;
@@ -154,7 +159,7 @@ class Unpacker {
       }
       written += count;
     }
-    if (count == 0 && written == size) return 0;
+    if (count == 0 && written == size) return true;
     return failFile("Failed to read the current file \"%s\"\n", path);
   }
 
@@ -184,7 +189,7 @@ char* findStructureFile(const char* folder, const char* base) {
 }  // namespace
 
 int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut) {
-  return Unpacker(archiveName, directory, pathsOut, countOut).run();
+  return Unpacker(archiveName, directory, pathsOut, countOut).run() ? 1 : -1;
 }
 
 char* dfuPackageUnpack(const char* packageName) {

@@ -103,10 +103,10 @@ bool readQuoted(dfuFile* file) {
 void trimText(dfuFile* file) {
   dfuTokenState* token = &file->token;
   while (token->textLength > 0 && dpgIsSpace(token->text[token->textLength - 1])) {
-    --token->textLength;
+    token->textLength--;
   }
   int32_t first = 0;
-  while (first < token->textLength && dpgIsSpace(token->text[first])) ++first;
+  while (first < token->textLength && dpgIsSpace(token->text[first])) first++;
   token->textLength -= first;
   memmove(token->text, token->text + first, token->textLength);
   token->text[token->textLength] = '\0';
@@ -257,7 +257,7 @@ dfuFile* dfuXmlFileOpen(const char* name, FILE* stream, uint32_t flags, dfuKeywo
 }
 
 int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords) {
-  if (dfuTokenAttach(file, DFU_XML, flags, keywords) != 0) return -1;
+  if (!dfuTokenAttach(file, DFU_XML, flags, keywords, 1)) return -1;
   dfuFileForceNumericLocale(file);
   return 0;
 }

@@ -25,13 +25,11 @@
 
 namespace {
 
-constexpr uLong kUtf8Names = 0x800;         // general-purpose flag of an entry
 constexpr size_t kLongestEntryName = 2047;  // what reading an archive gives back
 constexpr int64_t kLarge = 0xFFFF0000;      // leaves room for what compression may add
 
-enum DriverMonitorBit : uint32_t { MONITOR_PROGRESS = 0x1 };
-
-// The packer tells its progress under the driver's name.
+// The packer tells its progress under the driver's name, with DVCON_MONITOR_LINES.
+constexpr uint32_t kDriverLines = 0x1;
 int32_t driverModule() { return dpgMonitorModuleRegister("dvcon"); }
 
 void* openFile(void*, const void* name, int mode) {
@@ -44,11 +42,9 @@ void* openFile(void*, const void* name, int mode) {
   return plat::Fopen(static_cast<const char*>(name), how);
 }
 
-int failFile(const char* file, const char* step) {
-  return dpgError(2033, 1, "Failed to add file \"%s\" to zip file - %s\n", file, step);
-}
+enum class Packed { DONE, LEFT_OUT, SPOILT };  // SPOILT: the archive is no good any more
 
-// An archive in the making. It stands under another name until it is finished.
+// An archive in the making, under another name until it is finished. Failures are reported.
 class Packer {
  public:
   ~Packer() {
@@ -56,7 +52,7 @@ class Packer {
     if (!workName_.empty()) plat::Remove(workName_.c_str());
   }
 
-  int open(const char* archiveName, bool append) {
+  bool open(const char* archiveName, bool append) {
     name_ = archiveName ? archiveName : "";
     if (!name_.empty() && (!append || dpgFileExists(archiveName))) {
       const dpgOwned<char> freeName(dpgFileNameCreateTemp((name_ + ".new").c_str()));
@@ -67,43 +63,42 @@ class Packer {
         zip_ = dfuZipOpen(workName_.c_str(), APPEND_STATUS_ADDINZIP);
       }
     }
-    if (zip_) return 0;
-    return dpgError(2032, 1,
-                    append ? "Failed to append zip \"%s\"\n" : "Failed to open zip \"%s\"\n",
-                    name_.c_str());
+    if (!zip_) {
+      dpgError(2032, 1, append ? "Failed to append zip \"%s\"\n" : "Failed to open zip \"%s\"\n",
+               name_.c_str());
+    }
+    return zip_;
   }
 
-  // 0, 1 for a file that can't be opened and is left out, -1 when the archive is spoilt.
-  int add(const char* file, const char* entryName) {
+  // A file that can't be opened is left out.
+  Packed add(const char* file, const char* entryName) {
     struct stat information;
     const bool isFile = dpgStat(file, &information) == 0 && S_ISREG(information.st_mode);
     FILE* from = isFile ? dpgFopen(file, "rb") : nullptr;
-    if (!from) {
-      failFile(file, "sopen");
-      return 1;
-    }
-    int status = 0;
+    if (!from) return fail(file, "sopen", Packed::LEFT_OUT);
+    Packed result = Packed::DONE;
     if (strlen(entryName) > kLongestEntryName ||
         dfuZipOpenNewFile(zip_, entryName, information.st_size >= kLarge) != ZIP_OK) {
-      status = failFile(file, "zadd");
+      result = fail(file, "zadd", Packed::SPOILT);
     } else {
-      if (!copy(from)) status = failFile(file, "zwrite");
-      if (zipCloseFileInZip(zip_) != ZIP_OK) status = failFile(file, "zclose");
+      if (!copy(from)) result = fail(file, "zwrite", Packed::SPOILT);
+      if (zipCloseFileInZip(zip_) != ZIP_OK) result = fail(file, "zclose", Packed::SPOILT);
     }
     dpgDriver.progressUpdate();
     fclose(from);
-    return status;
+    return result;
   }
 
   // Puts the archive into its place.
-  int close() {
+  bool close() {
     const int status = zipClose(zip_, nullptr);
     zip_ = nullptr;
     if (status == ZIP_OK && dpgRename(workName_.c_str(), name_.c_str()) == 0) {
       workName_.clear();
-      return 0;
+      return true;
     }
-    return dpgError(2033, 1, "Failed to close zip file \"%s\"\n", name_.c_str());
+    dpgError(2033, 1, "Failed to close zip file \"%s\"\n", name_.c_str());
+    return false;
   }
 
   // The archive may lie in the folder that is packed.
@@ -112,6 +107,11 @@ class Packer {
   }
 
  private:
+  static Packed fail(const char* file, const char* step, Packed result) {
+    dpgError(2033, 1, "Failed to add file \"%s\" to zip file - %s\n", file, step);
+    return result;
+  }
+
   bool copy(FILE* from) {
     char block[4096];
     while (const size_t count = fread(block, 1, sizeof block, from)) {
@@ -130,46 +130,48 @@ struct NameList {
   int32_t count;
 };
 
-// `folder` ends with '/'; its first `rootLength` characters don't show in the archive.
-int addTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
+// `folder` ends with '/'; its first `rootLength` characters don't show in the archive. False when
+// the archive is spoilt.
+bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
   if (!plat::IsDirectory(folder.c_str()) || plat::Access(folder.c_str(), R_OK | X_OK) != 0) {
-    return dpgError(2032, 1, "Failed to get directory listing of \"%s\" - cannot add to zip file\n",
-                    folder.c_str());
+    dpgError(2032, 1, "Failed to get directory listing of \"%s\" - cannot add to zip file\n",
+             folder.c_str());
+    return false;
   }
   const int32_t monitor = driverModule();
   const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
-  dpgMonitor(monitor, MONITOR_PROGRESS,
+  dpgMonitor(monitor, kDriverLines,
              list.names ? "Number of files to archieve in list: %d\n"
                         : "Number of files to archieve: %d\n",
              static_cast<int>(files.size()));
   for (size_t i = 0; i < files.size(); i++) {
-    dpgMonitor(monitor, MONITOR_PROGRESS, "Input file name(%d) :%s%s \n", static_cast<int>(i),
+    dpgMonitor(monitor, kDriverLines, "Input file name(%d) :%s%s \n", static_cast<int>(i),
                files[i].name.c_str(), files[i].directory ? "/" : "");
   }
   for (const plat::FoundFile& file : files) {
     const std::string path = folder + file.name;
     if (file.directory) {
       // A link may lead out of the folder or in a circle.
-      if (!file.link && addTree(packer, path + "/", rootLength, list) != 0) return -1;
+      if (!file.link && !addTree(packer, path + "/", rootLength, list)) return false;
     } else if (packer->isItself(path.c_str())) {
       continue;
     } else if (list.names && !dfuZipNameIncluded(file.name.c_str(), list.names, list.count)) {
-      dpgMonitor(monitor, MONITOR_PROGRESS, "Excluding file \"%s\" from archieve.\n",
+      dpgMonitor(monitor, kDriverLines, "Excluding file \"%s\" from archieve.\n",
                  file.name.c_str());
-    } else if (packer->add(path.c_str(), path.c_str() + rootLength) < 0) {
-      return -1;
+    } else if (packer->add(path.c_str(), path.c_str() + rootLength) == Packed::SPOILT) {
+      return false;
     }
   }
-  dpgMonitor(monitor, MONITOR_PROGRESS, "Files Zip successful:\n");
-  return 0;
+  dpgMonitor(monitor, kDriverLines, "Files Zip successful:\n");
+  return true;
 }
 
-int packFolder(const char* directory, const char* archiveName, const NameList& list) {
+bool packFolder(const char* directory, const char* archiveName, const NameList& list) {
   std::string folder = directory ? directory : "";
   if (!folder.empty() && folder.back() != '/') folder += '/';
   Packer packer;
-  if (packer.open(archiveName, false) != 0) return -1;
-  return addTree(&packer, folder, folder.size(), list) == 0 ? packer.close() : -1;
+  return packer.open(archiveName, false) && addTree(&packer, folder, folder.size(), list) &&
+         packer.close();
 }
 
 }  // namespace
@@ -214,15 +216,15 @@ int dfuZipOpenNewFile(void* archive, const char* entryName, bool large) {
 int dfuZipAddFiles(const char* archiveName, const char* const* files, int32_t count,
                    bool removeAfter, bool append) {
   Packer packer;
-  if (packer.open(archiveName, append) != 0) return -1;
+  if (!packer.open(archiveName, append)) return -1;
   std::vector<const char*> packed;
   for (int32_t i = 0; i < count; i++) {
     if (packer.isItself(files[i])) continue;
-    const int status = packer.add(files[i], dpgFileNameSkipPath(files[i]));
-    if (status < 0) return -1;
-    if (status == 0) packed.push_back(files[i]);
+    const Packed result = packer.add(files[i], dpgFileNameSkipPath(files[i]));
+    if (result == Packed::SPOILT) return -1;
+    if (result == Packed::DONE) packed.push_back(files[i]);
   }
-  if (packer.close() != 0) return -1;
+  if (!packer.close()) return -1;
   if (!removeAfter) return 0;
 
   dpgMonitor(dfuModule, DFU_MONITOR_REMOVE, "Removing Files\n");
@@ -244,13 +246,13 @@ int dfuZipCreateFromFiles(const char* archiveName, const char* const* files, int
 }
 
 int dfuZipCreate(const char* directory, const char* archiveName) {
-  return packFolder(directory, archiveName, {nullptr, 0});
+  return dfuStatus(packFolder(directory, archiveName, {nullptr, 0}));
 }
 
 int dfuZipCreateFiltered(const char* directory, const char* archiveName, const char* const* names,
                          int32_t count) {
   static const char* const kNone[] = {nullptr};
-  return packFolder(directory, archiveName, {names ? names : kNone, count});
+  return dfuStatus(packFolder(directory, archiveName, {names ? names : kNone, count}));
 }
 
 bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t count) {

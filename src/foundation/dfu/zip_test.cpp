@@ -137,20 +137,22 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
         {"\\absolute", "x"},
         {"sub/../../up", "x"},
         {"c:\\drive", "x"},
-        {"sub/abc:/tmp/drive", "x"},
+        {"./c:/tmp/drive", "x"},
         {"link/kept", "x"},
         {std::string(3000, 'n'), "x"},
         {"file", "replaces the link"},
-        {"sub\\a//./b", "inside"}});
+        {"sub\\a//./b", "inside"},
+        {"sub/c:/b", "a folder like any other"}});
   EXPECT_EQ(unpack(), 1);
   EXPECT_EQ(folder.read("in/kept"), "kept");
   EXPECT_EQ(folder.read("out/file"), "replaces the link");
   EXPECT_EQ(folder.read("out/sub/a/b"), "inside");
+  EXPECT_EQ(folder.read("out/sub/c:/b"), "a folder like any other");
   std::string files;
   for (const auto& entry : fs::recursive_directory_iterator(folder.path)) {
     if (entry.is_regular_file()) files += entry.path().filename().string() + " ";
   }
-  EXPECT_EQ(files.size(), strlen("a.zip kept file b ")) << files;
+  EXPECT_EQ(files.size(), strlen("a.zip kept file b b ")) << files;
 }
 
 TEST_F(dfuZip, DamagedArchivesAreReported) {

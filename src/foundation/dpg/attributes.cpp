@@ -1,9 +1,10 @@
 #include "foundation/dpg/attributes.h"
 
 #include <algorithm>
-#include <cstring>
+#include <cassert>
 
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
 
 namespace {
@@ -12,7 +13,7 @@ constexpr int32_t kStep = 16;  // growth of lists and, behind their first value,
 
 dpgAttrEntry** findSlot(const dpgAttrList* list, const dpgAttrKey* key) {
   if (!list || !key) return nullptr;
-  for (int32_t i = list->count - 1; i >= 0; --i) {
+  for (int32_t i = list->count - 1; i >= 0; i--) {
     if (list->entries[i]->key == key) return &list->entries[i];
   }
   return nullptr;
@@ -26,6 +27,7 @@ dpgAttrEntry* resize(dpgAttrEntry** slot, int32_t count) {
 }
 
 dpgAttrEntry** append(dpgAttrList* list, const dpgAttrKey* key) {
+  assert(key == dpgAttrKeyFromName(key->name, false));
   if (list->count % kStep == 0) {
     size_t size = (list->count + kStep) * sizeof(dpgAttrEntry*);
     list->entries = static_cast<dpgAttrEntry**>(dpgRealloc(list->entries, size));
@@ -46,6 +48,7 @@ dpgAttrEntry** findOrAppend(dpgAttrList* list, const dpgAttrKey* key) {
 }
 
 dpgAttrEntry* addTo(dpgAttrEntry** slot, const char* value) {
+  assert(dpgStringIsShared(value));
   dpgAttrEntry* entry = *slot;
   const char** end = entry->values + entry->count;
   if (std::find(entry->values, end, value) != end) return entry;
@@ -55,6 +58,7 @@ dpgAttrEntry* addTo(dpgAttrEntry** slot, const char* value) {
 }
 
 dpgAttrEntry* setTo(dpgAttrEntry** slot, int32_t count, const char* const* values) {
+  assert(std::all_of(values, values + count, dpgStringIsShared));
   dpgAttrEntry* entry = resize(slot, count);
   std::copy_n(values, count, entry->values);
   entry->count = count;
@@ -130,17 +134,17 @@ void dpgAttrListRemove(dpgAttrList* list, const dpgAttrKey* key) {
   if (!slot) return;
   free(*slot);
   std::copy(slot + 1, list->entries + list->count, slot);
-  --list->count;
+  list->count--;
 }
 
 void dpgAttrListRemoveValue(dpgAttrList* list, const dpgAttrKey* key, const char* text) {
   dpgAttrEntry** slot = findSlot(list, key);
   if (!slot) return;
   dpgAttrEntry* entry = *slot;
-  for (int32_t i = entry->count - 1; i >= 0; --i) {
+  for (int32_t i = entry->count - 1; i >= 0; i--) {
     if (dpgStrcmp(entry->values[i], text) != 0) continue;
     std::copy(entry->values + i + 1, entry->values + entry->count, entry->values + i);
-    --entry->count;
+    entry->count--;
     return;
   }
 }
@@ -148,7 +152,7 @@ void dpgAttrListRemoveValue(dpgAttrList* list, const dpgAttrKey* key, const char
 void dpgAttrListCopy(dpgAttrList* destination, const dpgAttrList* source) {
   if (destination == source) return;
   dpgAttrListFree(destination);
-  for (int32_t i = source ? source->count - 1 : -1; i >= 0; --i) {
+  for (int32_t i = source ? source->count - 1 : -1; i >= 0; i--) {
     const dpgAttrEntry* from = source->entries[i];
     setTo(append(destination, from->key), from->count, from->values)->flags = from->flags;
   }
@@ -156,7 +160,7 @@ void dpgAttrListCopy(dpgAttrList* destination, const dpgAttrList* source) {
 
 void dpgAttrListMerge(dpgAttrList* destination, const dpgAttrList* source) {
   if (destination == source) return;
-  for (int32_t i = source ? source->count - 1 : -1; i >= 0; --i) {
+  for (int32_t i = source ? source->count - 1 : -1; i >= 0; i--) {
     const dpgAttrEntry* from = source->entries[i];
     dpgAttrEntry** slot = findOrAppend(destination, from->key);
     (*slot)->flags = from->flags;
@@ -166,11 +170,11 @@ void dpgAttrListMerge(dpgAttrList* destination, const dpgAttrList* source) {
 
 void dpgAttrListMergeValues(dpgAttrList* destination, const dpgAttrList* source) {
   if (destination == source) return;
-  for (int32_t i = source ? source->count - 1 : -1; i >= 0; --i) {
+  for (int32_t i = source ? source->count - 1 : -1; i >= 0; i--) {
     const dpgAttrEntry* from = source->entries[i];
     dpgAttrEntry** slot = findOrAppend(destination, from->key);
     (*slot)->flags = from->flags;
-    for (int32_t v = from->count - 1; v >= 0; --v) addTo(slot, from->values[v]);
+    for (int32_t v = from->count - 1; v >= 0; v--) addTo(slot, from->values[v]);
   }
 }
 

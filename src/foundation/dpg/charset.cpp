@@ -96,9 +96,13 @@ constexpr struct {
     {"zhs", 8},
 };
 
-int32_t systemLanguage = DPG_LANGUAGE_DEFAULT;
+struct Locale {
+  int32_t language = DPG_LANGUAGE_DEFAULT;
+  int32_t charSet = DPG_CHARSET_DEFAULT;
+};
+
+Locale systemLocale;
 int32_t dapiLanguage = DPG_LANGUAGE_DEFAULT;
-int32_t systemCharSet = DPG_CHARSET_DEFAULT;
 int32_t dapiCharSet = DPG_CHARSET_DEFAULT;
 int32_t writerCharSet = DPG_CHARSET_DEFAULT;
 int32_t languageCharSet = DPG_CHARSET_DEFAULT;
@@ -109,35 +113,58 @@ bool isInstalled(int32_t set) {
   return set >= 0 && set < DPG_CHARSET_MAX && !charSetNames[set].empty();
 }
 
-bool detectLanguage(const char* source, const char* locale) {
+// The language of `locale`, a setting of the environment that `source` names.
+int32_t detectLanguage(const char* source, const char* locale) {
   const int32_t language = locale ? dpgLanguageFromLocale(locale) : DPG_LANGUAGE_DEFAULT;
-  if (language == DPG_LANGUAGE_DEFAULT) return false;
-  systemLanguage = language;
-  dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS,
-             "Setting System Language to %d [%s] from %s [%s]\n", language,
-             dpgLanguageGetName(language), source, locale);
-  return true;
+  if (language != DPG_LANGUAGE_DEFAULT) {
+    dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS,
+               "Setting System Language to %d [%s] from %s [%s]\n", language,
+               dpgLanguageGetName(language), source, locale);
+  }
+  return language;
+}
+
+int32_t detectSystemLanguage() {
+  const char* locale = dpgGetenv("LC_ALL");
+  if (!locale) locale = dpgGetenv("LC_CTYPE");
+  int32_t language = detectLanguage("LANG", dpgGetenv("LANG"));
+  if (language == DPG_LANGUAGE_DEFAULT) language = detectLanguage("CTYPE locale", locale);
+  if (language == DPG_LANGUAGE_DEFAULT) {
+    language = DPG_LANGUAGE_ENGLISH;
+    dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS,
+               "Setting System Language to default %d [%s]\n", language,
+               dpgLanguageGetName(language));
+  }
+  return language;
+}
+
+// Completes `known` from the environment.
+Locale detectLocale(Locale known) {
+  if (dpgGetenv("ZOK_USE_SYS_DEFAULT_LANG_CHARSET")) {
+    dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS,
+               "User has set env variable named ZOK_USE_SYS_DEFAULT_LANG_CHARSET");
+  } else {
+    if (known.language == DPG_LANGUAGE_DEFAULT) known.language = detectSystemLanguage();
+    if (known.charSet == DPG_CHARSET_DEFAULT) known.charSet = kLanguages[known.language].charSet;
+  }
+  dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Setting System CharSet to %d [%s]\n",
+             known.charSet, dpgCharSetGetName(known.charSet));
+  return known;
 }
 
 // Shows what the environment says when another system set is in force.
 void reportOverride() {
-  const int32_t language = systemLanguage;
-  const int32_t set = systemCharSet;
-  systemLanguage = DPG_LANGUAGE_DEFAULT;
-  systemCharSet = DPG_CHARSET_DEFAULT;
-  dpgSystemLanguageInit();
-  const bool overridden = systemCharSet != set;
-  systemLanguage = language;
-  systemCharSet = set;
-  if (overridden) {
-    dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "System CharSet overridden to %d [%s]\n", set,
-               dpgCharSetGetName(set));
-  }
+  const int32_t set = systemLocale.charSet;
+  if (detectLocale({}).charSet == set) return;
+  dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "System CharSet overridden to %d [%s]\n", set,
+             dpgCharSetGetName(set));
 }
 
 }  // namespace
 
-int32_t dpgCharSetGetSystem() { return dpgUtf8IsEnabled() ? +DPG_CHARSET_UTF8 : systemCharSet; }
+int32_t dpgCharSetGetSystem() {
+  return dpgUtf8IsEnabled() ? +DPG_CHARSET_UTF8 : systemLocale.charSet;
+}
 
 int32_t dpgCharSetGetDapi() { return dpgUtf8IsEnabled() ? +DPG_CHARSET_UTF8 : dapiCharSet; }
 
@@ -145,7 +172,7 @@ void dpgCharSetSetDapi(int32_t set) {
   if (dpgMonitorIsOn(dpgModule, DPG_MONITOR_CHARACTER_SETS)) reportOverride();
   if (set == DPG_CHARSET_DEFAULT || !isInstalled(set)) {
     set = kLanguages[dapiLanguage].charSet;
-    if (set == DPG_CHARSET_DEFAULT) set = systemCharSet;
+    if (set == DPG_CHARSET_DEFAULT) set = systemLocale.charSet;
   }
   dapiCharSet = set;
   dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Setting DAPI CharSet to %d [%s]\n", set,
@@ -154,21 +181,22 @@ void dpgCharSetSetDapi(int32_t set) {
 
 void dpgCharSetInstall(const char* name) {
   if (!name || !*name) return dpgCharSetSetDapi(DPG_CHARSET_DEFAULT);
-  int32_t free = DPG_CHARSET_MAX;
-  for (int32_t set = DPG_CHARSET_MAX - 1; set >= 0; --set) {
+  int32_t unused = DPG_CHARSET_MAX;
+  for (int32_t set = DPG_CHARSET_MAX - 1; set >= 0; set--) {
     if (!isInstalled(set)) {
-      free = set;
+      unused = set;
     } else if (dpgStricmp(charSetNames[set].c_str(), name) == 0) {
       return dpgCharSetSetDapi(set);
     }
   }
-  if (free == DPG_CHARSET_MAX) {
+  if (unused == DPG_CHARSET_MAX) {
     dpgError(1034, 1, "Cannot install character set \"%s\", too many used\n", name);
     return dpgCharSetSetDapi(DPG_CHARSET_DEFAULT);
   }
-  dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Installing CharSet [%s] as %d\n", name, free);
-  charSetNames[free] = name;
-  dpgCharSetSetDapi(free);
+  dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Installing CharSet [%s] as %d\n", name,
+             unused);
+  charSetNames[unused] = name;
+  dpgCharSetSetDapi(unused);
 }
 
 const char* dpgCharSetGetName(int32_t set) {
@@ -185,7 +213,7 @@ int32_t dpgWriterCharSetGet() { return writerCharSet; }
 int32_t dpgLanguageCharSetGet() { return languageCharSet; }
 
 void dpgLanguageSet(int32_t language) {
-  if (!isLanguage(language)) language = systemLanguage;
+  if (!isLanguage(language)) language = systemLocale.language;
   dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Setting language to [%s]\n",
              dpgLanguageGetName(language));
   writerCharSet = languageCharSet = kLanguages[language].charSet;
@@ -195,12 +223,12 @@ void dpgLanguageSet(int32_t language) {
 
 void dpgLanguageSetByName(const char* name) {
   int32_t language = DPG_LANGUAGE_COUNT - 1;
-  while (language > 0 && (!name || dpgStricmp(kLanguages[language].name, name) != 0)) --language;
+  while (language > 0 && (!name || dpgStricmp(kLanguages[language].name, name) != 0)) language--;
   dpgLanguageSet(language);
 }
 
-bool dpgLanguageIsEnglish() { return systemLanguage == DPG_LANGUAGE_ENGLISH; }
-int32_t dpgLanguageGetSystem() { return systemLanguage; }
+bool dpgLanguageIsEnglish() { return systemLocale.language == DPG_LANGUAGE_ENGLISH; }
+int32_t dpgLanguageGetSystem() { return systemLocale.language; }
 int32_t dpgLanguageGetDapi() { return dapiLanguage; }
 
 const char* dpgLanguageGetName(int32_t language) {
@@ -216,7 +244,7 @@ int32_t dpgLanguageFromLocale(const char* text) {
 
   const int32_t chinese = locale.find('t') == std::string::npos ? DPG_LANGUAGE_CHINESE_SIMPLIFIED
                                                                 : DPG_LANGUAGE_CHINESE_TRADITIONAL;
-  for (int32_t language = DPG_LANGUAGE_COUNT - 1; locale.size() >= 4 && language > 0; --language) {
+  for (int32_t language = DPG_LANGUAGE_COUNT - 1; locale.size() >= 4 && language > 0; language--) {
     if (dpgStrnicmp(kLanguages[language].name, locale.c_str(), 4) != 0) continue;
     return language == DPG_LANGUAGE_CHINESE_TRADITIONAL ? chinese : language;
   }
@@ -226,23 +254,4 @@ int32_t dpgLanguageFromLocale(const char* text) {
   return locale.starts_with("zh") || locale.starts_with("ch") ? chinese : 0;
 }
 
-void dpgSystemLanguageInit() {
-  if (dpgGetenv("ZOK_USE_SYS_DEFAULT_LANG_CHARSET")) {
-    dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS,
-               "User has set env variable named ZOK_USE_SYS_DEFAULT_LANG_CHARSET");
-  } else {
-    if (systemLanguage == DPG_LANGUAGE_DEFAULT) {
-      const char* locale = dpgGetenv("LC_ALL");
-      if (!locale) locale = dpgGetenv("LC_CTYPE");
-      if (!detectLanguage("LANG", dpgGetenv("LANG")) && !detectLanguage("CTYPE locale", locale)) {
-        systemLanguage = DPG_LANGUAGE_ENGLISH;
-        dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS,
-                   "Setting System Language to default %d [%s]\n", systemLanguage,
-                   dpgLanguageGetName(systemLanguage));
-      }
-    }
-    if (systemCharSet == DPG_CHARSET_DEFAULT) systemCharSet = kLanguages[systemLanguage].charSet;
-  }
-  dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Setting System CharSet to %d [%s]\n",
-             systemCharSet, dpgCharSetGetName(systemCharSet));
-}
+void dpgSystemLanguageInit() { systemLocale = detectLocale(systemLocale); }

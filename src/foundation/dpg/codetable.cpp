@@ -21,7 +21,6 @@ constexpr char kFromWideMagic[] = "KS-U2M0100";
 constexpr size_t kBlockEntries = 256;
 constexpr uint16_t kLeadMask = 0xFC00;  // 0xF000 + number of the block for the next byte
 constexpr uint16_t kLead = 0xF000;
-constexpr char16_t kByteOrderMark = 0xFEFF;
 
 struct FromWideTable {
   size_t entrySize = 0;
@@ -59,19 +58,6 @@ bool readHeader(FILE* file, size_t size, const char* magic, int kind, std::strin
          (*header)[kMagicSize + 1] == kind;
 }
 
-// Null with `status` 0 when there is no such file.
-FILE* openTable(int32_t set, const char* kind, const char* extension, int* status) {
-  *status = -1;
-  const dpgOwned<char> root(dpgRootDirectoryGet());
-  if (!root) return nullptr;
-  *status = 0;
-  const std::string name = dpgCharSetGetName(set);
-  if (name.find_first_of("/\\") != std::string::npos) return nullptr;  // a recipe may name the set
-  const std::string path = std::string(root.get()) + "/etc/charset/" + name + extension;
-  dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Loading %s table [%s]\n", kind, path.c_str());
-  return dpgFopen(path.c_str(), "rb");
-}
-
 bool isSet(int32_t set) { return set >= 0 && set < DPG_CHARSET_MAX; }
 
 bool readToWide(FILE* file, std::vector<uint16_t>* table) {
@@ -95,6 +81,25 @@ bool readFromWide(FILE* file, FromWideTable* table) {
          readBytes(file, littleEndian(&header[16], 4), &table->data);
 }
 
+// Reads the file of `set` into `table`, which stays as it is without one. 0 or -1.
+template <class Table>
+int load(int32_t set, const char* kind, const char* extension, bool (*read)(FILE*, Table*),
+         Table* table) {
+  const dpgOwned<char> root(dpgRootDirectoryGet());
+  if (!root) return -1;
+  const std::string name = dpgCharSetGetName(set);
+  if (name.find_first_of("/\\") != std::string::npos) return 0;  // a recipe may name the set
+  const std::string path = std::string(root.get()) + "/etc/charset/" + name + extension;
+  dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Loading %s table [%s]\n", kind, path.c_str());
+  FILE* file = dpgFopen(path.c_str(), "rb");
+  if (!file) return 0;
+  Table found;
+  const bool whole = read(file, &found);
+  fclose(file);
+  if (whole) *table = std::move(found);
+  return whole ? 0 : -1;
+}
+
 // The bytes of `character`, "" when it has none.
 std::string_view find(const FromWideTable& table, char16_t character) {
   const size_t page = character >> 8;
@@ -111,29 +116,13 @@ std::string_view find(const FromWideTable& table, char16_t character) {
 int dpgCodeTableLoadM2U(int32_t set) {
   if (!isSet(set)) return -1;
   if (!toWideTables[set].empty()) return 0;
-  int status;
-  FILE* file = openTable(set, "M2U", ".m2u", &status);
-  if (!file) return status;
-  std::vector<uint16_t> table;
-  const bool whole = readToWide(file, &table);
-  fclose(file);
-  if (!whole) return -1;
-  toWideTables[set] = std::move(table);
-  return 0;
+  return load(set, "M2U", ".m2u", readToWide, &toWideTables[set]);
 }
 
 int dpgCodeTableLoadU2M(int32_t set) {
   if (!isSet(set)) return -1;
   if (fromWideTables[set].entrySize > 0) return 0;
-  int status;
-  FILE* file = openTable(set, "U2M", ".u2m", &status);
-  if (!file) return status;
-  FromWideTable table;
-  const bool whole = readFromWide(file, &table);
-  fclose(file);
-  if (!whole) return -1;
-  fromWideTables[set] = std::move(table);
-  return 0;
+  return load(set, "U2M", ".u2m", readFromWide, &fromWideTables[set]);
 }
 
 bool dpgCodeTableToWide(int32_t set, std::string_view text, std::u16string* wide) {
@@ -174,7 +163,7 @@ bool dpgCodeTableFromWide(int32_t set, std::u16string_view wide, std::string* te
       *text += bytes;
     } else if (wide[i] != kByteOrderMark) {
       *text += '?';
-      if ((wide[i] & 0xFC00) == 0xD800 && i + 1 < wide.size()) ++i;  // one mark for a pair
+      if ((wide[i] & 0xFC00) == 0xD800 && i + 1 < wide.size()) i++;  // one mark for a pair
     }
   }
   return true;

@@ -1,5 +1,5 @@
-// Code tables of character sets, from files that an installation may bring along:
-// ROOT/etc/charset/NAME.m2u (bytes to wide characters) and NAME.u2m (back).
+// Inside the library: code tables of character sets, from files that an installation may bring
+// along: ROOT/etc/charset/NAME.m2u (bytes to wide characters) and NAME.u2m (back).
 //
 //   M2U  10 bytes "KS-M2U0100", 1 unused, 1 (2), 4 length, then blocks of 256 entries of 16 bits
 //   U2M  10 bytes "KS-U2M0100", 1 bytes per entry, 1 (1), 4 pages, 4 length of the data,
@@ -11,6 +11,8 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+
+constexpr char16_t kByteOrderMark = 0xFEFF;  // no character: a set without it gets no '?'
 
 // 0 when the table is there or has no file, -1 for a file that is none and without an installation.
 int dpgCodeTableLoadM2U(int32_t set);

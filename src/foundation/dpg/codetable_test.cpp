@@ -14,7 +14,7 @@ namespace {
 
 std::string number(uint32_t value, int size) {
   std::string bytes;
-  for (; size > 0; --size, value >>= 8) bytes += static_cast<char>(value);
+  for (; size > 0; size--, value >>= 8) bytes += static_cast<char>(value);
   return bytes;
 }
 

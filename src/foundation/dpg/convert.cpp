@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr char16_t kByteOrderMark = 0xFEFF;
-
 // Bytes 0x80 to 0x9F of Windows-1252.
 constexpr char16_t kCp1252[32] = {
     0x20AC, '?',    0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
@@ -139,7 +137,7 @@ std::string encodeBytes(std::u16string_view wide, ByteOf byteOf) {
     const bool isPair = (c & 0xFC00) == 0xD800 && i + 1 < wide.size();
     const int byte = byteOf(c);
     text += byte < 0 ? '?' : static_cast<char>(byte);
-    if (isPair) ++i;
+    if (isPair) i++;
   }
   return text;
 }

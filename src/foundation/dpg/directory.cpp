@@ -162,7 +162,8 @@ int dpgPathCreate(const char* path, bool ask) {
   int made = 0;
   for (size_t slash = 1; (slash = whole.find('/', slash)) != std::string::npos; slash++) {
     const std::string directory = whole.substr(0, slash);
-    if (directory.back() == ':' || dpgFileExists(directory.c_str())) continue;
+    const bool isDrive = slash == 2 && whole[1] == ':';
+    if (isDrive || dpgFileExists(directory.c_str())) continue;
     if (ask && !askToCreate(directory)) return -1;
     if (dpgMkdir(directory.c_str()) == 0) {
       made++;

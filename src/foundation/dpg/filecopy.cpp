@@ -17,6 +17,7 @@
 #include "platform/plat/env.h"
 #include "platform/plat/file.h"
 #include "platform/plat/process.h"
+#include "platform/plat/text.h"
 
 namespace {
 
@@ -27,16 +28,21 @@ bool endsWith(const std::string& name, const char* ending) {
   return name.size() >= length && dpgStricmp(name.c_str() + name.size() - length, ending) == 0;
 }
 
-// Copies into a name beside the destination, so that a failure leaves the old file alone.
-int copyContents(const char* destination, const char* source) {
+// Copies into a name beside the destination, so that a failure leaves the old file alone. False on
+// failure (reported).
+bool copyContents(const char* destination, const char* source) {
   FILE* in = dpgFopen(source, "rb");
-  if (!in) return dpgError(1023, 1, "Copy failed to open source file [%s]\n", source);
+  if (!in) {
+    dpgError(1023, 1, "Copy failed to open source file [%s]\n", source);
+    return false;
+  }
   const dpgOwned<char> random(dpgStringRandom(8));
   const std::string partial = std::string(destination) + "." + random.get();
   FILE* out = dpgFopen(partial.c_str(), "wb");
   if (!out) {
     fclose(in);
-    return dpgError(1024, 1, "Copy failed to open destination file [%s]\n", destination);
+    dpgError(1024, 1, "Copy failed to open destination file [%s]\n", destination);
+    return false;
   }
   char block[4096];
   bool written = true;
@@ -48,10 +54,14 @@ int copyContents(const char* destination, const char* source) {
   const bool wasRead = !ferror(in);
   fclose(in);
   written &= fclose(out) == 0;
-  if (wasRead && written && dpgRename(partial.c_str(), destination) == 0) return 0;
+  if (wasRead && written && dpgRename(partial.c_str(), destination) == 0) return true;
   dpgRemove(partial.c_str());
-  return wasRead ? dpgError(1026, 1, "Copy failed to write destination file [%s]\n", destination)
-                 : dpgError(1025, 1, "Copy failed to read source file [%s]\n", source);
+  if (wasRead) {
+    dpgError(1026, 1, "Copy failed to write destination file [%s]\n", destination);
+  } else {
+    dpgError(1025, 1, "Copy failed to read source file [%s]\n", source);
+  }
+  return false;
 }
 
 // The place of a file's backup; null when backups are switched off.
@@ -69,32 +79,22 @@ char* backupName(const char* path) {
   return dpgFileNameBuild(backup.get(), base.get(), extension.get());
 }
 
-int removeOldBackup(const char* backup) {
-  if (!dpgFileExists(backup)) return 0;
+// True when the place of the backup is free now; else the reason was reported.
+bool removeOldBackup(const char* backup) {
   struct stat information;
+  if (!dpgFileExists(backup)) return true;
   if (dpgStat(backup, &information) != 0) {
-    return dpgError(1015, 1, "Failed to get stats on file %s\n", backup);
+    dpgError(1015, 1, "Failed to get stats on file %s\n", backup);
+  } else if (S_ISDIR(information.st_mode)) {
+    dpgError(1016, 1, "Backup file %s is a directory\n", backup);
+  } else if (!dpgFileIsWritable(backup)) {
+    dpgError(1017, 1, "No write permission for backup file %s\n", backup);
+  } else if (dpgRemove(backup) != 0) {
+    dpgError(1018, 1, "Failed to remove back-up file [%s]\n", backup);
+  } else {
+    return true;
   }
-  if (S_ISDIR(information.st_mode)) {
-    return dpgError(1016, 1, "Backup file %s is a directory\n", backup);
-  }
-  if (!dpgFileIsWritable(backup)) {
-    return dpgError(1017, 1, "No write permission for backup file %s\n", backup);
-  }
-  if (dpgRemove(backup) != 0) {
-    return dpgError(1018, 1, "Failed to remove back-up file [%s]\n", backup);
-  }
-  return 0;
-}
-
-std::vector<std::string> splitPathList(const std::string& list) {
-  std::vector<std::string> folders;
-  for (size_t begin = 0; begin < list.size();) {
-    const size_t end = std::min(list.find(';', begin), list.size());
-    if (end > begin) folders.push_back(list.substr(begin, end - begin));
-    begin = end + 1;
-  }
-  return folders;
+  return false;
 }
 
 // The corrected name when something is there, else null.
@@ -108,7 +108,7 @@ char* existingFile(const std::string& name) {
 int dpgFileCopy(const char* destination, const char* source) {
   if (!destination || !source) return dpgErrorNullPointer("dpgFileCopy", __LINE__);
   dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Copy [%s] to [%s]\n", source, destination);
-  return plat::SameFile(destination, source) ? 0 : copyContents(destination, source);
+  return plat::SameFile(destination, source) || copyContents(destination, source) ? 0 : -1;
 }
 
 int dpgFileMove(const char* destination, const char* source) {
@@ -116,7 +116,7 @@ int dpgFileMove(const char* destination, const char* source) {
   dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Move [%s] to [%s]\n", source, destination);
   if (plat::SameFile(destination, source)) return 0;
   if (dpgRename(source, destination) == 0) return 0;
-  if (copyContents(destination, source) != 0) return -1;
+  if (!copyContents(destination, source)) return -1;
   return dpgRemove(source) == 0 ? 0 : dpgError(1013, 1, "Failed to remove file [%s]\n", source);
 }
 
@@ -137,7 +137,7 @@ int dpgFileBackup(const char* path, char** backup) {
     return dpgRemove(path) == 0 ? 0 : dpgError(1013, 1, "Failed to remove file [%s]\n", path);
   }
   const int made = dpgPathCreate(name.get(), false);
-  if (made < 0 || removeOldBackup(name.get()) != 0) return -1;
+  if (made < 0 || !removeOldBackup(name.get())) return -1;
   if (dpgRename(path, name.get()) != 0 && dpgFileMove(name.get(), path) != 0) {
     return dpgError(1019, 1, "Could not rename [%s] -> [%s]\n", path, name.get());
   }
@@ -203,7 +203,7 @@ char* dpgFileFindInPath(const char* name, const char* extension, uint32_t flags,
   if (flags & DPG_FIND_PATH) {
     folders = plat::PathList();
   } else if (flags & DPG_FIND_LIST) {
-    folders = splitPathList(pathList ? pathList : "");
+    folders = plat::Split(pathList ? pathList : "", ';');
   }
   for (const std::string& folder : folders) {
     const char* separator = folder.ends_with('/') ? "" : "/";

@@ -6,18 +6,13 @@
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/test_text.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
 
 namespace fs = std::filesystem;
-
-std::string taken(char* text) {
-  const dpgOwned<char> owned(text);
-  return text ? text : "(null)";
-}
 
 class dpgFileTest : public testing::Test {
  protected:

@@ -29,37 +29,9 @@ void addSlash(std::string* directory) {
   if (!directory->empty() && directory->back() != '/') *directory += '/';
 }
 
-// "/home/a/c:/b" names "c:/b".
-void restartAtLastDrive(std::string* name) {
-  for (size_t i = name->size(); i-- > 2;) {
-    if ((*name)[i] == ':' && isLetter((*name)[i - 1])) {
-      name->erase(0, i - 1);
-      return;
-    }
-  }
-}
-
-// "a//b" names "/b" (on the drive of a), "a///server/b" names "//server/b".
-void restartAtDoubledSlash(std::string* name) {
-  size_t i = 0;
-  while ((i = name->find("//", i)) != std::string::npos) {
-    if (name->compare(i, 3, "///") == 0) {
-      name->erase(0, i + 1);
-      i = 0;
-    } else if (i > 0) {
-      const std::string drive = hasDrive(*name) ? name->substr(0, 2) : "";
-      *name = drive + name->substr(i + 1);
-      i = drive.size();
-    } else {
-      i = 2;
-    }
-  }
-}
-
 std::string absoluteName(const std::string& name) {
   std::string directory;
   std::string rest = name;
-  if (name.starts_with("//")) return name;
   if (name.starts_with('/')) {
     const std::string current = dpgCurrentDirectoryGet();
     return (hasDrive(current) ? current.substr(0, 2) : "") + name;
@@ -78,9 +50,9 @@ std::string absoluteName(const std::string& name) {
   return directory + rest;
 }
 
-// Takes "." and ".." out of an absolute name, and the slash at its end.
+// Takes "." and ".." out of an absolute name, and slashes that are doubled or stand at its end.
 std::string resolveDots(const std::string& name) {
-  const size_t rootLength = hasDrive(name) ? 3 : name.starts_with("//") ? 2 : 1;
+  const size_t rootLength = hasDrive(name) ? 3 : 1;
   std::vector<std::string> parts;
   for (size_t begin = rootLength; begin < name.size();) {
     const size_t end = std::min(name.find('/', begin), name.size());
@@ -153,9 +125,6 @@ void clearOuts(std::initializer_list<char**> outs) {
 char* dpgFileNameCorrect(const char* path) {
   std::string name = path && *path ? path : ".";
   std::replace(name.begin(), name.end(), '\\', '/');
-  while (name.size() > 2 && name.ends_with("//")) name.pop_back();  // names nothing new
-  restartAtLastDrive(&name);
-  restartAtDoubledSlash(&name);
   name = resolveDots(absoluteName(name));
   dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Correcting file name [%s] -> [%s]\n",
              orEmpty(path), name.c_str());
@@ -272,7 +241,8 @@ char* dpgFileNameCreateTempFileInTempDir(const char* prefix, const char* extensi
 
 const char* dpgFileNameSkipPath(const char* path) {
   if (!path) return nullptr;
-  for (const char separator : {':', '\\', '/'}) {
+  if (isLetter(path[0]) && path[1] == ':') path += 2;
+  for (const char separator : {'\\', '/'}) {
     if (const char* last = strrchr(path, separator)) path = last + 1;
   }
   return path;

@@ -5,8 +5,8 @@
 
 #include <cstdint>
 
-// Absolute, with forward slashes, without "." and "..". A later absolute name within `path` wins:
-// "/a//b" gives "/b".
+// Absolute, with single forward slashes, without "." and "..". A colon is a character like any
+// other, but for that of a drive letter at the very start.
 char* dpgFileNameCorrect(const char* path);
 
 char* dpgFileNameBuild(const char* directory, const char* name, const char* extension);

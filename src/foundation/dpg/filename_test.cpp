@@ -5,15 +5,10 @@
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/test_text.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
-
-// Takes a text over from the library.
-std::string taken(char* text) {
-  const dpgOwned<char> owned(text);
-  return text ? text : "(null)";
-}
 
 class dpgFileNameTest : public testing::Test {
  protected:
@@ -47,12 +42,10 @@ TEST_F(dpgFileNameTest, Correct) {
       {"dots", "d:/p/../q/./r/", "d:/q/r", "d:/q/r"},
       {"a name may begin with dots", "/..a/.b", "/..a/.b", "c:/..a/.b"},
       {"final dots", "/a/b/..", "/a", "c:/a"},
-      {"a later drive", "c:/a/d:/b", "d:/b", "d:/b"},
-      {"doubled slash", "/a//b", "/b", "c:/b"},
-      {"doubled slash at the end", "/a/b//", "/a/b", "c:/a/b"},
-      {"doubled slash on a drive", "c:/a//b", "c:/b", "c:/b"},
-      {"network name", "//server/share", "//server/share", "//server/share"},
-      {"later network name", "/a///server/share", "//server/share", "//server/share"},
+      {"a colon inside a name", "/a/d:/rev:2/b", "/a/d:/rev:2/b", "c:/a/d:/rev:2/b"},
+      {"a colon in the first name", "rev:2/b", work + "/rev:2/b", "c:" + work + "/rev:2/b"},
+      {"slashes that are doubled", "//a//b///c//", "/a/b/c", "c:/a/b/c"},
+      {"doubled slash on a drive", "c:/a//b", "c:/a/b", "c:/a/b"},
       {"drive", "c:/", "c:/", "c:/"},
       {"relative on the drive", "c:a", work + "/a", work + "/a"},
   };
@@ -100,6 +93,8 @@ TEST_F(dpgFileNameTest, Split) {
       {"c:\\a/name.prt.3", "c:\\a/", "name.prt", "3"},
       {"a.b/name", "a.b/", "name", ""},
       {"c:name.prt", "c:", "name", "prt"},
+      {"rev:2.prt", "", "rev:2", "prt"},
+      {"c:\\rev:2\\x:y", "c:\\rev:2\\", "x:y", ""},
       {"", "", "", ""},
   };
   for (const auto& c : cases) {

@@ -1,11 +1,34 @@
 #include "foundation/dpg/hash.h"
 
+#include <cassert>
 #include <cstring>
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 
 namespace {
+
+uint32_t bucketOf(const dpgHash* table, const void* key) {
+  const uint32_t bucket = table->hash(key, table->bucketCount);
+  assert(bucket < table->bucketCount);
+  return bucket;
+}
+
+// For numbers and pointers the two calls would take longer than the search itself.
+inline dpgHashNode* findNumber(const dpgHash* table, const void* key) {
+  dpgHashNode* node = table->buckets[dpgHashInt(key, table->bucketCount)];
+  while (node && node->key != key) node = node->next;
+  return node;
+}
+
+inline dpgHashNode* find(const dpgHash* table, const void* key) {
+  if (table->hash == dpgHashInt && table->compare == dpgHashCompareInt) {
+    return findNumber(table, key);
+  }
+  dpgHashNode* node = table->buckets[bucketOf(table, key)];
+  while (node && table->compare(node->key, key) != 0) node = node->next;
+  return node;
+}
 
 // Puts the iterator on the first node of `bucket` or a later one.
 void* firstFrom(dpgHashIter* iter, uint32_t bucket, const void** keyOut) {
@@ -20,19 +43,6 @@ void* firstFrom(dpgHashIter* iter, uint32_t bucket, const void** keyOut) {
   if (keyOut) *keyOut = iter->node->key;
   return iter->node->value;
 }
-
-}  // namespace
-
-dpgHash* dpgHashCreate(uint32_t bucketCount, dpgHashFunction hash, dpgHashCompare compare) {
-  size_t size = sizeof(dpgHash) + bucketCount * sizeof(dpgHashNode*);
-  dpgHash* table = static_cast<dpgHash*>(dpgCalloc(1, size));
-  table->hash = hash;
-  table->compare = compare;
-  table->bucketCount = bucketCount;
-  return table;
-}
-
-namespace {
 
 void freeTable(dpgHash* table, bool withKeys) {
   if (!table) return;
@@ -49,39 +59,25 @@ void freeTable(dpgHash* table, bool withKeys) {
 
 }  // namespace
 
+dpgHash* dpgHashCreate(uint32_t bucketCount, dpgHashFunction hash, dpgHashCompare compare) {
+  assert(bucketCount > 0);
+  size_t size = sizeof(dpgHash) + bucketCount * sizeof(dpgHashNode*);
+  dpgHash* table = static_cast<dpgHash*>(dpgCalloc(1, size));
+  table->hash = hash;
+  table->compare = compare;
+  table->bucketCount = bucketCount;
+  return table;
+}
+
 void dpgHashFree(dpgHash* table) { freeTable(table, false); }
 void dpgHashFreeWithKeys(dpgHash* table) { freeTable(table, true); }
 
 dpgHashNode* dpgHashAdd(dpgHash* table, const void* key, void* value) {
-  dpgHashNode** head = &table->buckets[table->hash(key, table->bucketCount)];
+  dpgHashNode** head = &table->buckets[bucketOf(table, key)];
   dpgHashNode* node = static_cast<dpgHashNode*>(dpgPoolAlloc(dpgPoolWords<dpgHashNode>(), false));
   *node = {*head, key, value};
   return *head = node;
 }
-
-uint32_t dpgHashInt(const void* key, uint32_t bucketCount) {
-  return static_cast<uint32_t>(reinterpret_cast<uint64_t>(key) % bucketCount);
-}
-
-namespace {
-
-// For numbers and pointers the two calls would take longer than the search itself.
-inline dpgHashNode* findNumber(const dpgHash* table, const void* key) {
-  dpgHashNode* node = table->buckets[dpgHashInt(key, table->bucketCount)];
-  while (node && node->key != key) node = node->next;
-  return node;
-}
-
-inline dpgHashNode* find(const dpgHash* table, const void* key) {
-  if (table->hash == dpgHashInt && table->compare == dpgHashCompareInt) {
-    return findNumber(table, key);
-  }
-  dpgHashNode* node = table->buckets[table->hash(key, table->bucketCount)];
-  while (node && table->compare(node->key, key) != 0) node = node->next;
-  return node;
-}
-
-}  // namespace
 
 dpgHashNode* dpgHashFindEntry(const dpgHash* table, const void* key) { return find(table, key); }
 
@@ -91,7 +87,7 @@ void* dpgHashFind(const dpgHash* table, const void* key) {
 }
 
 void* dpgHashRemove(dpgHash* table, const void* key, const void* value, const void** keyOut) {
-  dpgHashNode** link = &table->buckets[table->hash(key, table->bucketCount)];
+  dpgHashNode** link = &table->buckets[bucketOf(table, key)];
   for (; dpgHashNode* node = *link; link = &node->next) {
     if (table->compare(node->key, key) != 0 || (value && node->value != value)) continue;
     void* removed = node->value;
@@ -129,8 +125,9 @@ void* dpgHashIterRemove(dpgHashIter* iter, const void** keyOut) {
   return next->value;
 }
 
-// The ELF hash over signed characters. It works on the sum before the high four bits are folded
-// down, which makes each step one operation shorter.
+// The ELF hash over signed characters, by P. J. Weinberger (Aho, Sethi, Ullman: "Compilers", 1986).
+// It works on the sum before the high four bits are folded down, which makes each step one
+// operation shorter.
 uint32_t dpgHashString(const void* text, uint32_t bucketCount) {
   uint32_t sum = 0;
   for (const signed char* c = static_cast<const signed char*>(text); *c; c++) {
@@ -141,6 +138,10 @@ uint32_t dpgHashString(const void* text, uint32_t bucketCount) {
 
 int dpgHashCompareString(const void* a, const void* b) {
   return strcmp(static_cast<const char*>(a), static_cast<const char*>(b));
+}
+
+uint32_t dpgHashInt(const void* key, uint32_t bucketCount) {
+  return static_cast<uint32_t>(reinterpret_cast<uint64_t>(key) % bucketCount);
 }
 
 int dpgHashCompareInt(const void* a, const void* b) { return a != b; }

@@ -7,8 +7,8 @@
 
 #include <cstdint>
 
-using dpgHashFunction = uint32_t (*)(const void* key, uint32_t bucketCount);
-using dpgHashCompare = int (*)(const void* nodeKey, const void* key);  // 0: equal
+using dpgHashFunction = uint32_t (*)(const void* key, uint32_t bucketCount);  // below the count
+using dpgHashCompare = int (*)(const void* nodeKey, const void* key);         // 0: equal
 
 struct dpgHashNode {
   dpgHashNode* next;

@@ -1,4 +1,4 @@
-// How a message line is put together, for this library's own reporters.
+// Inside the library: how a message line is put together.
 #pragma once
 
 #include <cstdarg>

@@ -1,4 +1,4 @@
-// The library's own monitor module.
+// Inside the library: its monitor module, and what its parts do at the end of the process.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,6 @@
 #include "foundation/dpg/monitor.h"
 
+#include <cassert>
 #include <cstdarg>
 #include <deque>
 #include <string>
@@ -36,6 +37,7 @@ void dpgMonitorModuleSetInfo(int32_t index, const char* description, const char*
 int32_t dpgMonitorModuleCount() { return static_cast<int32_t>(modules.size()); }
 
 dpgMonitorModule* dpgMonitorModuleGet(int32_t index) {
+  assert(index >= 0 && index < dpgMonitorModuleCount());
   return &modules[static_cast<size_t>(index)];
 }
 

@@ -1,13 +1,14 @@
 // Monitor modules: each library registers one, and its debug lines appear only while a bit of the
 // module's flag word is set.
 //
-//   static int32_t module;
+//   enum dglMonitorFlag : uint32_t { DGL_MONITOR_SURFACES = 0x1, ... };  // all bits, each once
+//   int32_t dglModule;
 //   void dglInit() {
-//     if (module) return;
-//     module = dpgMonitorModuleRegister("dgl");
-//     dpgMonitorModuleSetInfo(module, "Analytical Geometry Library", DPG_VERSION);
+//     if (dglModule) return;
+//     dglModule = dpgMonitorModuleRegister("dgl");
+//     dpgMonitorModuleSetInfo(dglModule, "Analytical Geometry Library", DPG_VERSION);
 //   }
-//   ... dpgMonitor(module, 0x4, "%d faces\n", count);
+//   ... dpgMonitor(dglModule, DGL_MONITOR_SURFACES, "%d faces\n", count);
 #pragma once
 
 #include <cstdint>

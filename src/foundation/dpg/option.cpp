@@ -1,6 +1,9 @@
 #include "foundation/dpg/option.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <cassert>
 #include <cstring>
 #include <string>
 
@@ -19,7 +22,7 @@
 
 namespace {
 
-constexpr int kMaxNestedFiles = 20;
+constexpr int kMaxNestedFiles = 20;  // stops a response file that reads itself
 
 struct Parser {
   char** vector;              // of the parse under way
@@ -86,14 +89,29 @@ const char* nextArgument() {
   return frame->index + 1 < frame->count ? frame->arguments[++frame->index] : nullptr;
 }
 
-int enterResponseFile(const char* path) {
+// False when it can't be read (reported).
+bool enterResponseFile(const char* path) {
   int depth = 0;
-  for (const dpgArgFrame* frame = parser.frame; frame; frame = frame->previous) ++depth;
-  if (depth > kMaxNestedFiles) return dpgError(1002, 1, "Failed to read [%s]\n", path);
+  for (const dpgArgFrame* frame = parser.frame; frame; frame = frame->previous) depth++;
+  if (depth > kMaxNestedFiles) {
+    dpgError(1002, 1, "Failed to read [%s]\n", path);
+    return false;
+  }
   dpgArgFrame* frame = dpgArgsReadFile(path);
-  if (!frame) return -1;
-  enterFrame(frame);
-  return 0;
+  if (frame) enterFrame(frame);
+  return frame;
+}
+
+// For an assertion: each option has a code, and no earlier name is the beginning of its own.
+[[maybe_unused]] bool isSound(const dpgOption* table) {
+  for (const dpgOption* option = table; option->type != DPG_OPTION_END; option++) {
+    if (option->code == 0) return false;
+    for (const dpgOption* earlier = table; earlier != option; earlier++) {
+      const size_t length = strnlen(earlier->name, sizeof earlier->name);
+      if (strncmp(option->name, earlier->name, length) == 0) return false;
+    }
+  }
+  return true;
 }
 
 // Takes the values of `option`, whose name `joined` follows. False when one is missing (reported).
@@ -181,25 +199,19 @@ void appendName(const std::string& name, char*** files, int* fileCount) {
   *files = static_cast<char**>(dpgRealloc(*files, (count + 2) * sizeof(char*)));
   (*files)[count] = dpgStrdup(name.c_str());
   (*files)[count + 1] = nullptr;
-  ++*fileCount;
+  (*fileCount)++;
   dpgMonitor(dpgModule, DPG_MONITOR_ARGUMENT_FILES, "Got file [%s]\n",
              masked(name.c_str()).c_str());
 }
 
 bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 
-int hexDigit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  const int lower = dpgToLower(c);
-  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
 // Reads what follows a backslash and moves `text` behind it; -1 when it is incomplete.
 int readEscape(const char** text) {
   const char c = *(*text)++;
   switch (c) {
     case '\0':
-      --*text;
+      (*text)--;
       return -1;
     case 'b':
       return '\b';
@@ -210,8 +222,8 @@ int readEscape(const char** text) {
     case 't':
       return '\t';
     case 'x': {
-      const int high = hexDigit((*text)[0]);
-      const int low = high < 0 ? -1 : hexDigit((*text)[1]);
+      const int high = dpgHexDigit((*text)[0]);
+      const int low = high < 0 ? -1 : dpgHexDigit((*text)[1]);
       if (low < 0) return -1;
       *text += 2;
       return high * 16 + low;
@@ -231,6 +243,7 @@ int dpgOptionNext(int argumentCount, char** arguments, const char* environmentNa
     return 0;
   }
   if (arguments != parser.vector) {
+    assert(isSound(table));
     startParse(argumentCount, arguments, environmentName);
     *files = static_cast<char**>(dpgCalloc(1, sizeof(char*)));
     *fileCount = 0;
@@ -249,7 +262,7 @@ int dpgOptionNext(int argumentCount, char** arguments, const char* environmentNa
         dpgArgsAddFile(pattern.get(), files, fileCount);
       }
     } else if (*argument == '@') {
-      code = enterResponseFile(argument + 1);
+      if (!enterResponseFile(argument + 1)) return -1;
     } else if (argument[1] == '-') {
       parser.frame->onlyFiles = true;
     } else {
@@ -287,18 +300,18 @@ int dpgArgsTokenize(char* text, int count, char*** vector) {
   };
   grow(static_cast<size_t>(count) + 1);
   while (true) {
-    while (dpgIsSpace(*text)) ++text;
+    while (dpgIsSpace(*text)) text++;
     if (!*text) break;
     const bool quoted = *text == '"';
-    if (quoted) ++text;
+    if (quoted) text++;
     grow(static_cast<size_t>(count) + 2);
     (*vector)[count++] = text;
     char* end = text;  // of the token, which gets shorter than its text
     while (*text && (quoted ? *text != '"' : !dpgIsSpace(*text))) {
-      if (quoted && *text == '\\' && text[1]) ++text;
+      if (quoted && *text == '\\' && text[1]) text++;
       *end++ = *text++;
     }
-    if (*text) ++text;
+    if (*text) text++;
     *end = '\0';
   }
   (*vector)[count] = nullptr;
@@ -306,7 +319,7 @@ int dpgArgsTokenize(char* text, int count, char*** vector) {
 }
 
 dpgArgFrame* dpgArgsReadFile(const char* path) {
-  if (dpgAccess(path, 4) != 0) {
+  if (dpgAccess(path, R_OK) != 0) {
     dpgError(1001, 1, "Failed to open [%s] for reading\n", path);
     return nullptr;
   }
@@ -349,7 +362,7 @@ void dpgOptionsEnvironmentClear(const char* variableName) {
 
 int dpgTokenNext(const char** cursor, char terminator, char* output) {
   const char*& text = *cursor;
-  while (isBlank(*text)) ++text;
+  while (isBlank(*text)) text++;
   if (!*text) return 0;
   const char quote = *text == '\'' || *text == '"' ? *text++ : '\0';
   while (*text && (quote ? *text != quote : *text != terminator && !isBlank(*text))) {
@@ -360,8 +373,8 @@ int dpgTokenNext(const char** cursor, char terminator, char* output) {
   }
   *output = '\0';
   if (quote && !*text) return -1;
-  if (quote) ++text;
-  while (isBlank(*text)) ++text;
+  if (quote) text++;
+  while (isBlank(*text)) text++;
   if (!*text) return 1;
   return *text++ == terminator ? 1 : -1;
 }

@@ -1,5 +1,6 @@
 #include "foundation/dpg/pool.h"
 
+#include <cassert>
 #include <cstring>
 
 #include "foundation/dpg/hash.h"
@@ -40,6 +41,7 @@ struct alignas(16) LargeBlock {
 LargeBlock* largeBlocks = nullptr;
 uint32_t largeLive = 0;
 
+// Classes that few records use stay small, the others ask the heap seldom.
 uint32_t chunkBlocks(uint32_t live) {
   if (live < 256) return 64;
   if (live <= 512) return 128;
@@ -76,10 +78,11 @@ void* largeAlloc(size_t size, bool zero) {
 }
 
 void largeFree(void* memory) {
+  assert(largeLive > 0);
   LargeBlock* block = static_cast<LargeBlock*>(memory) - 1;
   (block->previous ? block->previous->next : largeBlocks) = block->next;
   if (block->next) block->next->previous = block->previous;
-  --largeLive;
+  largeLive--;
   free(block);
 }
 
@@ -91,7 +94,7 @@ void* dpgPoolAlloc(uint32_t words, bool zero) {
   if (words >= kPoolClasses) return largeAlloc(size, zero);
 
   SizeClass* pool = &classes[words];
-  ++pool->live;
+  pool->live++;
   void* block = pool->free;
   if (block) {
     ASAN_UNPOISON_MEMORY_REGION(block, size);
@@ -109,10 +112,11 @@ void dpgPoolFree(void* block, uint32_t words) {
   if (words >= kPoolClasses) return largeFree(block);
 
   SizeClass* pool = &classes[words];
+  assert(pool->live > 0);  // else the block is of another class, or was freed before
   Link* link = static_cast<Link*>(block);
   link->next = pool->free;
   pool->free = link;
-  --pool->live;
+  pool->live--;
   ASAN_POISON_MEMORY_REGION(block, size_t{words} * 8);
 }
 

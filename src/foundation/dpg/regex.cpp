@@ -195,8 +195,8 @@ std::string expressionFromList(const std::string& text, const char* separators) 
     const size_t end = std::min(text.find_first_of(separators, begin), text.size());
     size_t first = begin;
     size_t last = end;
-    while (first < last && dpgIsSpace(text[first])) ++first;
-    while (first < last && dpgIsSpace(text[last - 1])) --last;
+    while (first < last && dpgIsSpace(text[first])) first++;
+    while (first < last && dpgIsSpace(text[last - 1])) last--;
     begin = end + 1;
     if (first == last) continue;
     expression += expression.empty() ? "\\(" : "\\|\\(";

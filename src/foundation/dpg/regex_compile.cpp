@@ -5,12 +5,14 @@
 
 #include "foundation/dpg/regex.h"
 #include "foundation/dpg/regex_steps.h"
+#include "foundation/dpg/text.h"
 
 namespace {
 
 using ByteSet = std::bitset<256>;
 
-constexpr int kMaxDepth = 19;
+constexpr int kMaxDepth = 19;  // of groups, which are parsed by recursion
+// A search needs a bit for each step and byte of its text: 12 MB for a text of 1,000 bytes.
 constexpr size_t kMaxSteps = 100000;
 constexpr int kUnbounded = -1;
 
@@ -111,6 +113,7 @@ class Parser {
  private:
   bool startsWith(const char* text) const { return strncmp(next_, text, strlen(text)) == 0; }
 
+  // Returns the byte 0, which no expression can name.
   int fail(int code) {
     error = code;
     return 0;
@@ -130,7 +133,10 @@ class Parser {
     if (!startsWith("\\{")) return false;
     next_ += 2;
     const bool hasMin = isdigit(static_cast<unsigned char>(*next_)) != 0;
-    if (!hasMin && *next_ != ',') return fail(ME_REGEX_BAD_INTERVAL), true;
+    if (!hasMin && *next_ != ',') {
+      error = ME_REGEX_BAD_INTERVAL;
+      return true;
+    }
     node.min = hasMin ? parseNumber() : 0;
     node.max = node.min;
     if (*next_ == ',') {
@@ -138,8 +144,11 @@ class Parser {
       const bool hasMax = isdigit(static_cast<unsigned char>(*next_)) != 0;
       node.max = hasMax ? std::max(parseNumber(), node.min) : kUnbounded;
     }
-    if (!startsWith("\\}")) return fail(ME_REGEX_BAD_INTERVAL), true;
-    next_ += 2;
+    if (startsWith("\\}")) {
+      next_ += 2;
+    } else {
+      error = ME_REGEX_BAD_INTERVAL;
+    }
     return true;
   }
 
@@ -245,10 +254,10 @@ class Parser {
   int parseHexByte() {
     int value = 0;
     for (int i = 0; i < 2; i++) {
-      const auto digit = static_cast<unsigned char>(*next_);
-      if (digit == '\0') return fail(ME_REGEX_ENDS_IN_ESCAPE);
-      if (!isxdigit(digit)) return fail(ME_REGEX_BAD_HEX);
-      value = value * 16 + (isdigit(digit) ? digit - '0' : tolower(digit) - 'a' + 10);
+      if (*next_ == '\0') return fail(ME_REGEX_ENDS_IN_ESCAPE);
+      const int digit = dpgHexDigit(*next_);
+      if (digit < 0) return fail(ME_REGEX_BAD_HEX);
+      value = value * 16 + digit;
       next_++;
     }
     return value != 0 ? value : fail(ME_REGEX_BAD_HEX);
@@ -266,7 +275,7 @@ class Parser {
   ByteSet parseBracket() {
     ByteSet set;
     const bool negated = *next_ == '^';
-    if (negated) ++next_;
+    if (negated) next_++;
     for (bool first = true; first || *next_ != ']'; first = false) {
       if (*next_ == '\0') error = ME_REGEX_OPEN_BRACKET;
       if (error != ME_REGEX_OK) return set;

@@ -1,4 +1,7 @@
-// The steps of a compiled expression, between its compiler and the search.
+// Inside the library: the steps of a compiled expression, between its compiler and the search.
+//
+// They are those of R. Cox, "Regular Expression Matching: the Virtual Machine Approach" (2009), and
+// some for places, references and empty repetitions.
 #pragma once
 
 #include <cstdint>

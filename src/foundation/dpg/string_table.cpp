@@ -10,6 +10,7 @@ const dpgAttrKey* dpgLayerKey = nullptr;
 
 namespace {
 
+// Primes. An assembly has tens of thousands of names, but few attributes.
 constexpr uint32_t kStringBuckets = 49157;
 constexpr uint32_t kKeyBuckets = 1543;
 

@@ -5,9 +5,11 @@
 
 struct dpgHash;
 
-// The shared copy of `text`. Without `create`, null when nobody shared that text yet. Null for
-// null.
+// The shared copy of `text`, null for null. Without `create`, null when nobody shared it yet.
 const char* dpgStringShare(const char* text, bool create = true);
+
+// For assertions: whether `text` is a shared copy itself, or null.
+inline bool dpgStringIsShared(const char* text) { return dpgStringShare(text, false) == text; }
 
 // The table itself; made on first use, together with the attribute keys.
 dpgHash* dpgStringTableInit();

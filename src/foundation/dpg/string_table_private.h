@@ -1,4 +1,4 @@
-// Between the string table and dpgPurge.
+// Inside the library: the end of the shared strings, for dpgPurge.
 #pragma once
 
 #include "foundation/dpg/string_table.h"

@@ -13,9 +13,9 @@ int sign(int difference) { return (difference > 0) - (difference < 0); }
 
 bool isAscii(int character) { return character > 0 && character < 0x80; }
 
-// Changes each byte with `fold`; 1 when one is different now.
-int foldText(char* text, int (*fold)(int)) {
-  int changed = 0;
+// Changes each byte with `fold`. True when one is different now.
+bool foldText(char* text, int (*fold)(int)) {
+  bool changed = false;
   for (; text && *text; text++) {
     const int folded = fold(*text);
     changed |= folded != *text;
@@ -25,6 +25,12 @@ int foldText(char* text, int (*fold)(int)) {
 }
 
 }  // namespace
+
+int dpgHexDigit(int character) {
+  if (character >= '0' && character <= '9') return character - '0';
+  const int lower = dpgToLower(character);
+  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+}
 
 int dpgToLower(int character) {
   return character >= 'A' && character <= 'Z' ? character + ('a' - 'A') : character;
@@ -45,7 +51,7 @@ int dpgStricmp(const char* a, const char* b) { return dpgStrnicmp(a, b, SIZE_MAX
 int dpgStrnicmp(const char* a, const char* b, size_t count) {
   if (a == b || count == 0) return 0;
   if (!a || !b) return 1;
-  for (; count > 0; --count, a++, ++b) {
+  for (; count > 0; count--, a++, b++) {
     const int left = dpgToLower(static_cast<unsigned char>(*a));
     const int right = dpgToLower(static_cast<unsigned char>(*b));
     if (left != right) return left < right ? -1 : 1;
@@ -93,7 +99,7 @@ char* dpgStringRandom(int length) {
   // Seeded once: two texts made within one second must differ.
   static std::minstd_rand generator{std::random_device{}()};
   char* text = static_cast<char*>(dpgMalloc(static_cast<size_t>(length) + 1));
-  std::generate_n(text, length, [] { return kCharacters[generator() % 62]; });
+  std::generate_n(text, length, [] { return kCharacters[generator() % (sizeof kCharacters - 1)]; });
   text[length] = '\0';
   return text;
 }

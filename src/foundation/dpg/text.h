@@ -11,6 +11,7 @@ int dpgStrcmp(const char* a, const char* b);
 int dpgStricmp(const char* a, const char* b);
 int dpgStrnicmp(const char* a, const char* b, size_t count);
 
+int dpgHexDigit(int character);  // its value, -1 for any other character
 int dpgToLower(int character);
 int dpgToUpper(int character);
 int dpgStrlwr(char* text);  // in place; 1 when something changed, else 0

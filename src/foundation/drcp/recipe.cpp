@@ -12,6 +12,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/regex.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/hooks.h"
@@ -201,6 +202,7 @@ int drcpFileClose(drcpFile* recipe) {
   dregClose(recipe->root);
   free(recipe->fileName);
   free(recipe->programName);
+  dpgRegexFree(&recipe->expression);
   free(recipe);
   return 0;
 }
@@ -214,6 +216,7 @@ drcpFile* drcpFileCopy(const drcpFile* recipe) {
   copy->split = recipe->split ? drcpNodeFind(copy->root, "split") : nullptr;
   copy->fileName = dpgStrdup(recipe->fileName);
   copy->programName = dpgStrdup(recipe->programName);
+  copy->expression = nullptr;
   return copy;
 }
 

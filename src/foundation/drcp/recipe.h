@@ -12,6 +12,7 @@
 #include <cstdint>
 
 struct dregNode;
+struct meRegex;
 
 struct drcpFile {
   dregNode* root;
@@ -25,6 +26,7 @@ struct drcpFile {
   bool addSplit;        // and those of drcpFileSplitName
   bool modified;        // names were collected: the close appends them to `fileName`
   bool patternWarning;  // the job was told of a wrong pattern
+  meRegex* expression;  // the pattern used last, which often comes again; null until the first one
 };
 
 void drcpInit();  // registers the module once

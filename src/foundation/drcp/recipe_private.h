@@ -1,4 +1,4 @@
-// Shared by the sources of the recipes.
+// Inside the library: what the sources of the recipes share.
 #pragma once
 
 #include "foundation/drcp/recipe.h"

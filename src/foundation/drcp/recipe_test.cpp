@@ -1,19 +1,17 @@
 #include "foundation/drcp/recipe.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <climits>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <memory>
-#include <sstream>
 #include <string>
 
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/hooks.h"
 #include "foundation/dreg/registry.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -27,43 +25,31 @@ int32_t orientation = DRCP_ORIENTATION_STANDARD;
 class drcpTest : public testing::Test {
  protected:
   drcpTest() {
-    std::string pattern = testing::TempDir() + "drcpXXXXXX";
-    folder = mkdtemp(pattern.data());
-    std::string windows = folder;
+    std::string windows = folder.path;
     for (char& c : windows) c = c == '/' ? '\\' : c;
     setenv("KSTEL_CONV_RECIPE", windows.c_str(), 1);
-    store("conv.ksr", kDefault + "adapter/a=1\nadapter/b=1\nadapter/c=1\n");
+    folder.write("conv.ksr", kDefault + "adapter/a=1\nadapter/b=1\nadapter/c=1\n");
     orientation = DRCP_ORIENTATION_STANDARD;
     drcpHooks.orientationGet = [] { return orientation; };
     dpgErrorClearLast();
   }
-  ~drcpTest() override { std::filesystem::remove_all(folder); }
 
-  std::string store(const std::string& name, const std::string& text) const {
-    std::ofstream(folder + "/" + name, std::ios::binary) << text;
-    return folder + "/" + name;
-  }
-  std::string textOf(const std::string& name) const {
-    std::ostringstream text;
-    text << std::ifstream(folder + "/" + name, std::ios::binary).rdbuf();
-    return text.str();
-  }
   static Recipe open(const char* user = nullptr) { return Recipe(drcpFileOpen("conv", user)); }
 
   const std::string kDefault = "file=conv-ksr\nver=5\n";
-  std::string folder;
+  const TestFolder folder;
 };
 
 TEST_F(drcpTest, OverlaysGoOverTheDefault) {
   orientation = DRCP_ORIENTATION_MOCKUP;
-  store("conv_mockup.rcp", "file=conv-mockup-rcp\nadapter/b=2\nadapter/c=2\n");
-  store("user.rcp", "file=*-rcp\nver=*\nadapter/c=3\n");
+  folder.write("conv_mockup.rcp", "file=conv-mockup-rcp\nadapter/b=2\nadapter/c=2\n");
+  folder.write("user.rcp", "file=*-rcp\nver=*\nadapter/c=3\n");
   Recipe recipe = open("user.rcp");  // found beside the default recipe
   ASSERT_TRUE(recipe);
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 1);
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "B", 0), 2);
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "c", 0), 3);
-  EXPECT_EQ(recipe->fileName, folder + "/user.rcp");
+  EXPECT_EQ(recipe->fileName, folder.path + "user.rcp");
 
   Recipe copy(drcpFileCopy(recipe.get()));
   recipe.reset();
@@ -91,19 +77,19 @@ TEST_F(drcpTest, WhatIsNoRecipeIsRefused) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    store("conv.ksr", kDefault);
-    store(c.file, c.text);
+    folder.write("conv.ksr", kDefault);
+    folder.write(c.file, c.text);
     orientation = c.mode;
     dpgErrorClearLast();
     bool user = std::string(c.file) == "user.rcp";
-    EXPECT_EQ(!open(user ? (folder + "/user.rcp").c_str() : nullptr), c.error != 0);
+    EXPECT_EQ(!open(user ? (folder.path + "user.rcp").c_str() : nullptr), c.error != 0);
     EXPECT_EQ(dpgErrorGetLastCode(), c.error);
   }
   orientation = DRCP_ORIENTATION_STANDARD;
-  store("conv.ksr", kDefault);
+  folder.write("conv.ksr", kDefault);
   EXPECT_FALSE(open("absent.rcp"));
   EXPECT_EQ(dpgErrorGetLastCode(), 10005);
-  std::filesystem::remove(folder + "/conv.ksr");
+  std::filesystem::remove(folder.path + "conv.ksr");
   EXPECT_FALSE(open());
   EXPECT_EQ(dpgErrorGetLastCode(), 10001);
 }
@@ -142,7 +128,7 @@ TEST_F(drcpTest, Numbers) {
 }
 
 TEST_F(drcpTest, UnitsAndAttributes) {
-  store("conv.ksr", kDefault + "adapter/attrFlag/Mass=3\nadapter/attrIcon/mass=7\n");
+  folder.write("conv.ksr", kDefault + "adapter/attrFlag/Mass=3\nadapter/attrIcon/mass=7\n");
   Recipe recipe = open();
   EXPECT_EQ(drcpFileGetAttrFlag(recipe.get(), "MASS"), 3);
   EXPECT_EQ(drcpFileGetAttrIcon(recipe.get(), "Mass"), 7);
@@ -157,18 +143,17 @@ TEST_F(drcpTest, UnitsAndAttributes) {
 }
 
 TEST_F(drcpTest, AnOverlayBesideTheModelCannotRunOrRemoveAnything) {
-  std::filesystem::create_directory(folder + "/models");
-  const std::string models = folder + "/models";
-  store("conv.ksr", kDefault +
-                        "adapter/a=1\nadapter/externalProcessPost=good\n"
-                        "adapter/sourceOutputPath=/tmp/own\n");
+  const std::string models = folder.path + "models";
+  folder.write("conv.ksr", kDefault +
+                               "adapter/a=1\nadapter/externalProcessPost=good\n"
+                               "adapter/sourceOutputPath=/tmp/own\n");
   Recipe recipe = open();
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), 0);
 
-  store("models/kstel_overlay_recipe.rcp",
-        "file=conv-rcp\nadapter/a=2\nadapter/ExternalProcessPost=evil\n"
-        "adapter/externalWriterDll=evil\nadapter/sourceOutputPath=/home\n"
-        "adapter/sourceOutputRemove=3\nadapter/addFilter=1\n");
+  folder.write("models/kstel_overlay_recipe.rcp",
+               "file=conv-rcp\nadapter/a=2\nadapter/ExternalProcessPost=evil\n"
+               "adapter/externalWriterDll=evil\nadapter/sourceOutputPath=/home\n"
+               "adapter/sourceOutputRemove=3\nadapter/addFilter=1\n");
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), 1);
   EXPECT_TRUE(recipe->sourceOverlay);
   EXPECT_TRUE(recipe->filter) << "made by addFilter";
@@ -178,10 +163,10 @@ TEST_F(drcpTest, AnOverlayBesideTheModelCannotRunOrRemoveAnything) {
   EXPECT_STREQ(drcpFileGetString(recipe->adapter, "sourceOutputPath", ""), "/tmp/own");
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "sourceOutputRemove", 0), 0);
 
-  store("models/kstel_overlay_recipe.rcp", "file=other-rcp\nver=5\nadapter/a=3\n");
+  folder.write("models/kstel_overlay_recipe.rcp", "file=other-rcp\nver=5\nadapter/a=3\n");
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 10010);
-  store("models/kstel_overlay_recipe.rcp", "file=conv-rcp\nver=4\nadapter/a=3\n");
+  folder.write("models/kstel_overlay_recipe.rcp", "file=conv-rcp\nver=4\nadapter/a=3\n");
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 10011);
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 2) << "a refused overlay changes nothing";
@@ -193,7 +178,7 @@ TEST_F(drcpTest, AnOverlayBesideTheModelCannotRunOrRemoveAnything) {
 TEST_F(drcpTest, NamesAreFilteredSplitAndCollected) {
   const std::string text = kDefault + "adapter/addFilter=1\nfilter/BOLT=0\nfilter/NUT=1\n" +
                            "split/PLATE=SHEET\nsplit/NUT=\n";
-  store("conv.ksr", text);
+  folder.write("conv.ksr", text);
   Recipe recipe = open();
   EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "bolt"), 1);
   EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "NUT"), 0);
@@ -201,20 +186,20 @@ TEST_F(drcpTest, NamesAreFilteredSplitAndCollected) {
   EXPECT_STREQ(drcpFileSplitName(recipe.get(), "NUT"), "NUT");
   EXPECT_STREQ(drcpFileSplitName(recipe.get(), "NEW"), "NEW");
   recipe.reset();
-  EXPECT_EQ(textOf("conv.ksr"), text) << "nothing new";
+  EXPECT_EQ(folder.read("conv.ksr"), text) << "nothing new";
 
   recipe = open();
   EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "NEW"), 0);
   EXPECT_EQ(drcpFileIsFiltered(recipe.get(), "new"), 0);
   recipe.reset();
-  EXPECT_EQ(textOf("conv.ksr"), text + "filter/NEW=1\n");
+  EXPECT_EQ(folder.read("conv.ksr"), text + "filter/NEW=1\n");
 }
 
 // Last: what is set here stays set in this process.
 TEST_F(drcpTest, ValuesForcedOnTheProcessWin) {
   drcpGlobalSetValue("adapter/forced/deep", "7");
   drcpGlobalSetValue("top", "8");
-  store("user.rcp", "file=conv-rcp\nver=5\nadapter/forced/deep=1\ntop=1\n");
+  folder.write("user.rcp", "file=conv-rcp\nver=5\nadapter/forced/deep=1\ntop=1\n");
   for (int job = 0; job < 2; job++) {
     Recipe recipe = open("user.rcp");
     EXPECT_EQ(drcpFileGetInteger(recipe->root, "top", 0), 8);

@@ -19,8 +19,8 @@ namespace {
 const char* numberText(const dregNode* node, const char* key) {
   const char* text = drcpFileGetString(node, key, nullptr);
   if (!text || !*text) return nullptr;
-  while (*text == ' ' || (*text >= '\t' && *text <= '\r')) ++text;
-  if (*text == '+' && text[1] != '-') ++text;
+  while (*text == ' ' || (*text >= '\t' && *text <= '\r')) text++;
+  if (*text == '+' && text[1] != '-') text++;
   return text;
 }
 
@@ -108,7 +108,7 @@ char* drcpFileRemoveExtension(drcpFile* recipe, const char* name) {
     const char* pattern = drcpFileGetString(patterns, ("r" + std::to_string(i)).c_str(), "");
     if (!*pattern) break;
     drcpMatch match;
-    if (drcpPatternFind(recipe, pattern, copy, 0, &match) == 1 && match.begin > 0) {
+    if (drcpPatternFind(recipe, pattern, copy, 0, &match) && match.begin > 0) {
       copy[match.begin] = '\0';
       break;
     }

@@ -1,12 +1,10 @@
 #include "foundation/drcp/source.h"
-#include "foundation/dpg/text.h"
 
 #include <sys/stat.h>
 
 #include <cstring>
 #include <set>
 #include <string>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -14,6 +12,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/pattern.h"
 #include "foundation/drcp/recipe_private.h"
 #include "foundation/dreg/registry.h"
@@ -26,10 +25,6 @@ constexpr int kSearchDepth = 30;   // the last level finds nothing
 constexpr char kBelow[] = "/...";  // at the end of a search path: everywhere below it
 
 std::vector<std::string> globalPaths;
-
-bool endsWith(std::string_view text, std::string_view end) {
-  return text.size() >= end.size() && text.substr(text.size() - end.size()) == end;
-}
 
 // The search paths of the recipe, then those of the process.
 std::vector<std::string> searchPaths(const drcpFile* recipe) {
@@ -60,7 +55,7 @@ std::string findByPattern(Search* search, const std::string& path) {
   for (const plat::FoundFile& file : plat::Find(path + "*")) {
     drcpMatch match;
     if (file.directory ||
-        drcpPatternFind(search->recipe, search->pattern, file.name.c_str(), length, &match) != 1 ||
+        !drcpPatternFind(search->recipe, search->pattern, file.name.c_str(), length, &match) ||
         match.begin != length) {
       continue;
     }
@@ -119,17 +114,18 @@ std::string testAll(Search* search, const char* reference) {
   if (!found.empty() || search->name[0] == '/') return found;
 
   const char* slash = reference ? strrchr(reference, '/') : nullptr;
-  if (slash)
+  if (slash) {
     found = drcpFileFindSrcFileTest(search, std::string(reference, slash + 1) + search->name);
-  if (!found.empty()) return found;
+    if (!found.empty()) return found;
+  }
 
   for (const std::string& path : searchPaths(search->recipe)) {
-    if (endsWith(path, kBelow)) {
+    if (path.ends_with(kBelow)) {
       search->visited.clear();
       found = testBelow(search, path.substr(0, path.size() - strlen(kBelow)), kSearchDepth);
     } else {
       found =
-          drcpFileFindSrcFileTest(search, path + (endsWith(path, "/") ? "" : "/") + search->name);
+          drcpFileFindSrcFileTest(search, path + (path.ends_with('/') ? "" : "/") + search->name);
     }
     if (!found.empty()) return found;
   }
@@ -179,7 +175,7 @@ char* drcpFileCreateSourceName(drcpFile* recipe, const char* fileName, const cha
     dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE_NAME,
                "drcpFileCreateSourceName matching [%s] with [%s]\n", fileName, pattern);
     drcpMatch match;
-    if (drcpPatternFind(recipe, pattern, fileName, 0, &match) != 1 || match.begin <= 0) continue;
+    if (!drcpPatternFind(recipe, pattern, fileName, 0, &match) || match.begin <= 0) continue;
     dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE_NAME, "drcpFileCreateSourceName matched\n");
     std::string name(fileName, match.begin);
     return dpgSourceNameCreate(name.c_str(), pattern, workspace, part, form);
@@ -189,7 +185,7 @@ char* drcpFileCreateSourceName(drcpFile* recipe, const char* fileName, const cha
 
 const char* drcpFileSkipSourcePath(const drcpFile* recipe, const char* fileName) {
   for (std::string path : searchPaths(recipe)) {
-    if (endsWith(path, "...")) path.resize(path.size() - 3);
+    if (path.ends_with("...")) path.resize(path.size() - 3);
     if (path.empty() || strncmp(fileName, path.c_str(), path.size()) != 0) continue;
     const char* rest = fileName + path.size();
     if (path.back() == '/') return rest;

@@ -63,7 +63,7 @@ dvfAssembly* drcpTreeFindIdPath(dvfAssembly* siblings, int32_t count, const int3
     if (children) {
       node = children;
       ids++;
-      --left;
+      left--;
     } else {
       node = drcpHooks.assemblyNext(node);
     }

@@ -1,5 +1,6 @@
 #include "foundation/dreg/registry.h"
 
+#include <cassert>
 #include <cstring>
 #include <string>
 
@@ -16,9 +17,10 @@ namespace {
 
 constexpr uint32_t kIndexFrom = 8;  // values of a node; fewer are found faster one by one
 
-int invalidRegistry(int code) { return dpgError(code, 1, "The registry is invalid.\n"); }
+void reportInvalid(int code) { dpgError(code, 1, "The registry is invalid.\n"); }
 
-// Names that dpgStricmp calls equal have the same hash.
+// FNV-1a, the hash of G. Fowler, L. C. Noll and K.-P. Vo (1991). Names that dpgStricmp calls equal
+// have the same one.
 uint32_t hashName(const char* name) {
   uint32_t hash = 2166136261;
   for (; *name; name++) {
@@ -55,12 +57,6 @@ dregValue* findValue(const dregNode* node, const char* name) {
   return value;
 }
 
-void setString(dregValue* value, const char* string) {
-  char* copy = dpgStrdup(string);  // `string` may be the value's own
-  free(value->string);
-  value->string = copy;
-}
-
 dregValue* newValue(const char* name) {
   size_t length = strlen(name);
   dregValue* value = static_cast<dregValue*>(dpgCalloc(1, sizeof(dregValue) + length + 1));
@@ -79,6 +75,12 @@ void unlink(dregNode* node) {
   while (*link != node) link = &(*link)->next;
   *link = node->next;
   node->next = node->parent = nullptr;
+}
+
+// For an assertion: whether `node` is `other` or above it.
+[[maybe_unused]] bool holds(const dregNode* node, const dregNode* other) {
+  while (other && other != node) other = other->parent;
+  return other;
 }
 
 void setRoot(dregNode* node, dregNode* root) {
@@ -109,7 +111,10 @@ void dregInit() {
 }
 
 int dregClose(dregNode* root) {
-  if (!dregIsRoot(root)) return invalidRegistry(3002);
+  if (!dregIsRoot(root)) {
+    reportInvalid(3002);
+    return -1;
+  }
   freeTree(root);
   dpgMonitor(dregModule, DREG_MONITOR_OPEN, "dregClose - finished\n");
   return 0;
@@ -117,7 +122,7 @@ int dregClose(dregNode* root) {
 
 dregNode* dregCopy(const dregNode* root) {
   if (dregIsRoot(root)) return idregNodeClone(root, nullptr);
-  invalidRegistry(3003);
+  reportInvalid(3003);
   return nullptr;
 }
 
@@ -127,7 +132,7 @@ dregNode* idregNodeClone(const dregNode* node, dregNode* root) {
   copy->root = root ? root : copy;
   for (const dregValue* value = node->firstValue; value; value = value->next) {
     dregValue* copied = newValue(value->name);
-    setString(copied, value->string);
+    dpgReplaceText(&copied->string, value->string);
     copied->added = value->added;
     dregNodeAppendValue(copy, copied);
   }
@@ -168,7 +173,7 @@ dregNode* dregNodeCreate(const char* name) {
 
 void dregNodeDelete(dregNode* node) {
   if (!node) {
-    invalidRegistry(3010);
+    reportInvalid(3010);
     return;
   }
   dpgMonitor(dregModule, DREG_MONITOR_DELETE, "dregNodeDelete %s\n", node->name);
@@ -177,6 +182,7 @@ void dregNodeDelete(dregNode* node) {
 }
 
 void dregNodeLinkChild(dregNode* parent, dregNode* node) {
+  assert(!holds(node, parent));
   unlink(node);
   dregNode** link = &parent->firstChild;
   while (*link && dpgStricmp((*link)->name, node->name) <= 0) link = &(*link)->next;
@@ -196,7 +202,7 @@ dregNode* dregNodeFindChild(const dregNode* node, const char* name) {
 
 dregNode* dregNodeGetCreateChildFromName(dregNode* node, const char* path, bool create) {
   if (!node) {
-    invalidRegistry(3013);
+    reportInvalid(3013);
     return nullptr;
   }
   if (!path) return node;
@@ -244,13 +250,13 @@ dregValue* dregNodeSetValue(dregNode* node, const char* name, const char* string
     return nullptr;
   }
   dregValue* value = findValue(node, name);
-  if (value) setString(value, string);
+  if (value) dpgReplaceText(&value->string, string);
   return value;
 }
 
 dregValue* dregNodeSetCreateValue(dregNode* node, const char* name, const char* string) {
   if (!node) {
-    invalidRegistry(3019);
+    reportInvalid(3019);
     return nullptr;
   }
   if (!name) {
@@ -259,17 +265,18 @@ dregValue* dregNodeSetCreateValue(dregNode* node, const char* name, const char* 
   }
   dregValue* value = findValue(node, name);
   if (!value) dregNodeAppendValue(node, value = newValue(name));
-  setString(value, string);
+  dpgReplaceText(&value->string, string);
   return value;
 }
 
 void dregNodeAppendValue(dregNode* node, dregValue* value) {
+  assert(!value->node);
   value->node = node;
   value->next = value->nextSameHash = nullptr;
   value->hash = hashName(value->name);
   (node->lastValue ? node->lastValue->next : node->firstValue) = value;
   node->lastValue = value;
-  ++node->valueCount;
+  node->valueCount++;
   if (node->valueCount > kIndexFrom && node->valueCount > node->indexSize) {
     rebuildIndex(node);
   } else if (node->index) {
@@ -288,7 +295,7 @@ void dregValueDelete(dregValue* value) {
     for (dregValue* v = node->firstValue; v != value; v = v->next) previous = v;
     (previous ? previous->next : node->firstValue) = value->next;
     if (node->lastValue == value) node->lastValue = previous;
-    --node->valueCount;
+    node->valueCount--;
     if (node->index) rebuildIndex(node);
   }
   freeValue(value);

@@ -66,7 +66,7 @@ void dregNodeLinkChild(dregNode* parent, dregNode* node);
 dregValue* dregNodeGetValue(const dregNode* node, const char* name, const char** stringOut);
 dregValue* dregNodeSetValue(dregNode* node, const char* name, const char* string);  // never creates
 dregValue* dregNodeSetCreateValue(dregNode* node, const char* name, const char* string);
-void dregNodeAppendValue(dregNode* node, dregValue* value);
+void dregNodeAppendValue(dregNode* node, dregValue* value);  // `value` is in no node yet
 void dregValueDelete(dregValue* value);
 
 // Writes the tree below `node` to a file, or to standard output when the name is null. 0 or -1.

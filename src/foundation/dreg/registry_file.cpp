@@ -15,14 +15,18 @@
 
 namespace {
 
-constexpr size_t kLineLength = 4096;
+constexpr size_t kLineLength = 4096;  // the rest of a longer line is lost
+// Both stop files that include themselves, the second one those that do it twice.
 constexpr int kIncludeDepth = 32;
-constexpr int kIncludeCount = 1000;  // files that include themselves twice grow fast
+constexpr int kIncludeCount = 1000;
 constexpr char kCtrlZ = 26;
 constexpr char kInclude[] = "#include=";
 
-int includeDepth = 0;
-int includeCount = 0;  // below the file that was opened first
+// What was included below the file that was opened first.
+struct Includes {
+  int depth = 0;
+  int count = 0;
+};
 
 struct CloseFile {
   void operator()(FILE* file) const { fclose(file); }
@@ -31,7 +35,9 @@ using File = std::unique_ptr<FILE, CloseFile>;
 
 // ---- Reading
 
-void includeFile(dregNode* root, std::string name) {
+dregNode* open(dregNode* root, const char* fileName, Includes* includes);
+
+void includeFile(dregNode* root, std::string name, Includes* includes) {
   for (size_t from = 0; (from = name.find("${", from)) != std::string::npos;) {
     size_t end = name.find('}', from);
     if (end == std::string::npos) {
@@ -45,15 +51,14 @@ void includeFile(dregNode* root, std::string name) {
     from += text.size();
   }
   if (name.empty()) return;
-  if (includeDepth == 0) includeCount = 0;
-  if (includeDepth >= kIncludeDepth || ++includeCount > kIncludeCount) {
+  if (includes->depth >= kIncludeDepth || ++includes->count > kIncludeCount) {
     dpgError(3021, 1, "Registry files include one another without end at \"%s\"\n", name.c_str());
     return;
   }
   dpgMonitor(dregModule, DREG_MONITOR_LINE, "Including file \"%s\"\n", name.c_str());
-  includeDepth++;
-  dregOpen(root, name.c_str());
-  --includeDepth;
+  includes->depth++;
+  open(root, name.c_str(), includes);
+  includes->depth--;
 }
 
 // What the text of a value stands for.
@@ -75,7 +80,7 @@ std::string expandValue(std::string text) {
   return result;
 }
 
-void readLine(dregNode* root, const std::string& line) {
+void readLine(dregNode* root, const std::string& line, Includes* includes) {
   dpgMonitor(dregModule, DREG_MONITOR_LINE, "Processing input line [%s]\n", line.c_str());
   if (line[0] == ';') {
     dpgMonitor(dregModule, DREG_MONITOR_LINE, "Ignoring line\n");
@@ -83,7 +88,7 @@ void readLine(dregNode* root, const std::string& line) {
   }
   if (line[0] == '#') {
     if (line.compare(0, strlen(kInclude), kInclude) == 0) {
-      return includeFile(root, line.substr(strlen(kInclude)));
+      return includeFile(root, line.substr(strlen(kInclude)), includes);
     }
     dpgMonitor(dregModule, DREG_MONITOR_LINE,
                "Ignoring line as it has unknown registry directive \"%s\"\n", line.c_str());
@@ -105,7 +110,7 @@ void readLine(dregNode* root, const std::string& line) {
   dregNodeSetCreateValue(node, key.c_str(), expandValue(line.substr(equals + 1)).c_str());
 }
 
-void readLines(dregNode* root, FILE* file) {
+void readLines(dregNode* root, FILE* file, Includes* includes) {
   std::string line;
   for (int number = 1;;) {
     int c = getc_unlocked(file);
@@ -115,10 +120,34 @@ void readLines(dregNode* root, FILE* file) {
       continue;
     }
     dpgMonitor(dregModule, DREG_MONITOR_OPEN, "%04d: %s\n", number++, line.c_str());
-    if (!line.empty()) readLine(root, line);
+    if (!line.empty()) readLine(root, line, includes);
     if (last) return;
     line.clear();
   }
+}
+
+dregNode* open(dregNode* root, const char* fileName, Includes* includes) {
+  dpgMonitor(dregModule, DREG_MONITOR_OPEN, "dregOpen [%s]\n", fileName ? fileName : "NULL");
+  bool isNew = !root;
+  if (root && !dregIsRoot(root)) {
+    dpgError(3001, 1, "The registry is invalid.\n");
+    return nullptr;
+  }
+  File file(fileName ? plat::Fopen(fileName, "rb") : nullptr);
+  // Folders open, but can't be read.
+  if (file && plat::IsDirectory(fileName)) file.reset();
+  if (!file && (fileName || root)) {
+    dpgError(3000, 1, "Failed to open registry file \"%s\".\n", fileName ? fileName : "NULL");
+    return nullptr;
+  }
+  if (isNew) {
+    root = dregNodeCreate("");
+    root->root = root;
+  }
+  if (file) readLines(root, file.get(), includes);
+  dpgMonitor(dregModule, DREG_MONITOR_OPEN, "dregOpen finished [%s]\n",
+             fileName ? fileName : "NULL");
+  return root;
 }
 
 // ---- Writing
@@ -180,10 +209,13 @@ void writeAdded(FILE* file, const dregNode* node, const std::string& prefix) {
   }
 }
 
-int finish(File file, const char* fileName, int code) {
-  bool failed = ferror(file.get());
-  if (fclose(file.release()) == 0 && !failed) return 0;
-  return dpgError(code, 1, "Failed to write file \"%s\".\n", fileName);
+// False when not everything was written (reported as `code`). A null file is standard output.
+bool finish(File file, const char* fileName, int code) {
+  if (!file) return true;
+  const bool failed = ferror(file.get());
+  if (fclose(file.release()) == 0 && !failed) return true;
+  dpgError(code, 1, "Failed to write file \"%s\".\n", fileName);
+  return false;
 }
 
 // Ends a last line that has no line feed, so that the next one is read by itself.
@@ -197,27 +229,8 @@ void endLastLine(FILE* file) {
 }  // namespace
 
 dregNode* dregOpen(dregNode* root, const char* fileName) {
-  dpgMonitor(dregModule, DREG_MONITOR_OPEN, "dregOpen [%s]\n", fileName ? fileName : "NULL");
-  bool isNew = !root;
-  if (root && !dregIsRoot(root)) {
-    dpgError(3001, 1, "The registry is invalid.\n");
-    return nullptr;
-  }
-  File file(fileName ? plat::Fopen(fileName, "rb") : nullptr);
-  // Folders open, but can't be read.
-  if (file && plat::IsDirectory(fileName)) file.reset();
-  if (!file && (fileName || root)) {
-    dpgError(3000, 1, "Failed to open registry file \"%s\".\n", fileName ? fileName : "NULL");
-    return nullptr;
-  }
-  if (isNew) {
-    root = dregNodeCreate("");
-    root->root = root;
-  }
-  if (file) readLines(root, file.get());
-  dpgMonitor(dregModule, DREG_MONITOR_OPEN, "dregOpen finished [%s]\n",
-             fileName ? fileName : "NULL");
-  return root;
+  Includes includes;
+  return open(root, fileName, &includes);
 }
 
 int dregExport(const dregNode* node, const char* fileName) {
@@ -233,9 +246,9 @@ int dregExportChanges(const dregNode* node, const char* fileName, const dregNode
     return dpgError(3006, 1, "Failed to open file \"%s\" for writing.\n", fileName);
   }
   exportNode(file ? file.get() : stdout, node, pathPrefix(node), other);
-  int result = file ? finish(std::move(file), fileName, 3006) : 0;
+  const bool written = finish(std::move(file), fileName, 3006);
   dpgMonitor(dregModule, DREG_MONITOR_EXPORT, "Done export\n");
-  return result;
+  return written ? 0 : -1;
 }
 
 int dregAppendAddedValues(const dregNode* root, const char* fileName) {
@@ -249,7 +262,7 @@ int dregAppendAddedValues(const dregNode* root, const char* fileName) {
   }
   if (file) endLastLine(file.get());
   writeAdded(file ? file.get() : stdout, root, pathPrefix(root));
-  int result = file ? finish(std::move(file), fileName, 3008) : 0;
+  const bool written = finish(std::move(file), fileName, 3008);
   dpgMonitor(dregModule, DREG_MONITOR_EXPORT, "Done appending\n");
-  return result;
+  return written ? 0 : -1;
 }

@@ -1,4 +1,4 @@
-// Shared by the sources of the registry.
+// Inside the library: what the sources of the registry share.
 #pragma once
 
 #include "foundation/dreg/registry.h"

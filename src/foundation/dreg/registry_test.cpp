@@ -1,49 +1,31 @@
 #include "foundation/dreg/registry.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <sstream>
 #include <string>
+
+#include "platform/plat/test_folder.h"
 
 namespace {
 
 class dregTest : public testing::Test {
  protected:
-  dregTest() {
-    std::string pattern = testing::TempDir() + "dregXXXXXX";
-    folder = mkdtemp(pattern.data());
-  }
-  ~dregTest() override { std::filesystem::remove_all(folder); }
-
-  std::string path(const char* name) const { return folder + "/" + name; }
-
-  std::string store(const char* name, const std::string& text) const {
-    std::ofstream(path(name), std::ios::binary) << text;
-    return path(name);
-  }
-  std::string text(const char* name) const {
-    std::ostringstream text;
-    text << std::ifstream(path(name), std::ios::binary).rdbuf();
-    return text.str();
-  }
+  std::string path(const char* name) const { return folder.path + name; }
 
   // The tree that a file gives, as it is exported.
   std::string read(const std::string& text) const {
-    dregNode* root = dregOpen(nullptr, store("in", text).c_str());
+    dregNode* root = dregOpen(nullptr, folder.write("in", text).c_str());
     std::string result = exported(root);
     dregClose(root);
     return result;
   }
   std::string exported(const dregNode* node) const {
     EXPECT_EQ(dregExport(node, path("out").c_str()), 0);
-    return text("out");
+    return folder.read("out");
   }
 
-  std::string folder;
+  const TestFolder folder;
 };
 
 TEST_F(dregTest, LinesOfAFile) {
@@ -77,27 +59,27 @@ TEST_F(dregTest, LinesOfAFile) {
 }
 
 TEST_F(dregTest, IncludesStandInPlace) {
-  store("inner.ksr", "a=inner\nb=inner\n");
-  setenv("DREG_FOLDER", folder.c_str(), 1);
+  folder.write("inner.ksr", "a=inner\nb=inner\n");
+  setenv("DREG_FOLDER", folder.path.c_str(), 1);
   unsetenv("DREG_UNSET");
-  EXPECT_EQ(read("a=1\n#include=${DREG_FOLDER}/inner.ksr\nb=2\n"), "a=inner\nb=2\n");
+  EXPECT_EQ(read("a=1\n#include=${DREG_FOLDER}inner.ksr\nb=2\n"), "a=inner\nb=2\n");
   EXPECT_EQ(read("#include=" + path("absent") + "\n#include=${DREG_UNSET}\n#include=${x\nb=2\n"),
             "b=2\n");
   const std::string self = path("self");
-  store("self", "#include=" + self + "\n#include=" + self + "\na=1\n");
+  folder.write("self", "#include=" + self + "\n#include=" + self + "\na=1\n");
   EXPECT_EQ(read("#include=" + self), "a=1\n");
 }
 
 TEST_F(dregTest, WhatIsNoFileFails) {
   dregNode* root = dregOpen(nullptr, nullptr);
-  EXPECT_EQ(dregOpen(nullptr, folder.c_str()), nullptr);
+  EXPECT_EQ(dregOpen(nullptr, folder.path.c_str()), nullptr);
   EXPECT_EQ(dregOpen(root, path("absent").c_str()), nullptr);
-  EXPECT_EQ(dregExport(root, folder.c_str()), -1);
+  EXPECT_EQ(dregExport(root, folder.path.c_str()), -1);
   dregNodeSetCreateValue(root, "a", "1");
   EXPECT_EQ(dregExport(root, "/dev/full"), -1);
 
   dregNode* child = dregNodeGetCreateChildFromName(root, "child", true);
-  EXPECT_EQ(dregOpen(child, store("in", "a=1").c_str()), nullptr) << "not a root";
+  EXPECT_EQ(dregOpen(child, folder.write("in", "a=1").c_str()), nullptr) << "not a root";
   EXPECT_EQ(dregClose(child), -1);
   EXPECT_EQ(dregNodeGetCreateChildFromName(root, "child/other", false), nullptr);
   EXPECT_EQ(dregNodeGetCreateChildFromName(root, "", true), nullptr);
@@ -130,14 +112,14 @@ TEST_F(dregTest, ManyValuesAreFoundAndDeleted) {
 }
 
 TEST_F(dregTest, CopyMergeMoveAndChanges) {
-  dregNode* root = dregOpen(nullptr, store("in", "v=1\na/x=1\na/y=2\nb/z=3\nc\n").c_str());
+  dregNode* root = dregOpen(nullptr, folder.write("in", "v=1\na/x=1\na/y=2\nb/z=3\nc\n").c_str());
   dregNode* copy = dregCopy(root);
   EXPECT_EQ(exported(copy), exported(root));
 
   dregNodeSetValue(dregNodeGetCreateChildFromName(copy, "A", false), "x", "changed");
   dregNodeSetCreateValue(dregNodeGetCreateChildFromName(copy, "new/node", true), "n", "4");
   EXPECT_EQ(dregExportChanges(copy, path("out").c_str(), root), 0);
-  EXPECT_EQ(text("out"), "a/x=changed\nnew/node/n=4\n");
+  EXPECT_EQ(folder.read("out"), "a/x=changed\nnew/node/n=4\n");
 
   idregNodeMerge(root, copy);
   EXPECT_EQ(exported(root), exported(copy));
@@ -152,13 +134,14 @@ TEST_F(dregTest, CopyMergeMoveAndChanges) {
 }
 
 TEST_F(dregTest, AddedValuesAreAppendedAsLinesOfTheirOwn) {
-  dregNode* root = dregOpen(nullptr, store("in", "filter/old=1").c_str());  // no line feed behind
+  const std::string file = folder.write("in", "filter/old=1");  // no line feed behind
+  dregNode* root = dregOpen(nullptr, file.c_str());
   dregNode* filter = dregNodeGetCreateChildFromName(root, "filter", false);
   dregNodeSetCreateValue(filter, "bolt", "1")->added = 1;
   dregNodeSetCreateValue(filter, "x\nadapter/program=rm", "1")->added = 1;
   dregNodeSetCreateValue(filter, "unmarked", "1");
-  EXPECT_EQ(dregAppendAddedValues(root, path("in").c_str()), 0);
-  EXPECT_EQ(text("in"), "filter/old=1\nfilter/bolt=1\n");
+  EXPECT_EQ(dregAppendAddedValues(root, file.c_str()), 0);
+  EXPECT_EQ(folder.read("in"), "filter/old=1\nfilter/bolt=1\n");
   dregClose(root);
 }
 

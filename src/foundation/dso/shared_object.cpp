@@ -1,5 +1,6 @@
 #include "foundation/dso/shared_object.h"
 
+#include <cassert>
 #include <cstring>
 
 #include "foundation/dpg/error.h"
@@ -57,7 +58,7 @@ dsoFile* dsoFileOpen(const char* name, bool requireInfo) {
 
   if (dsoFile* file = findLoaded(corrected.get())) {
     dpgMonitor(monitor, MONITOR_OPEN, "dsoFileOpen: Performing version check for %s\n", file->name);
-    ++file->refCount;
+    file->refCount++;
     dpgMonitor(monitor, MONITOR_OPEN,
                "dsoFileOpen: %s already open. Count is now %d, returning 0x%x\n", file->name,
                file->refCount, address(file));
@@ -101,6 +102,7 @@ int dsoFileClose(dsoFile* file) {
   dpgMonitor(monitor, MONITOR_CLOSE, "dsoFileClose: Called with 0x%x\n", address(file));
   dpgMonitor(monitor, MONITOR_CLOSE, "dsoFileClose: Current count for %s is %d\n", file->name,
              file->refCount);
+  assert(file->refCount > 0);
   if (--file->refCount > 0) {
     dpgMonitor(monitor, MONITOR_CLOSE, "dsoFileClose: Library %s still in use. New count is %d.\n",
                file->name, file->refCount);

@@ -21,6 +21,7 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/regex.h"
 #include "foundation/dreg/registry.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -65,7 +66,7 @@ void readXml(const std::string& bytes) {
   for (int errors = 0; errors < 3;) {  // a caller may go on behind an error
     const int32_t type = dfuXmlTokenRead(file);
     if (type == DFU_XML_END_OF_INPUT) break;
-    if (type == DFU_XML_ERROR) ++errors;
+    if (type == DFU_XML_ERROR) errors++;
     dfuXmlError(file, type, 1);
   }
   dfuFileClose(file);
@@ -165,7 +166,7 @@ std::vector<Reader> makeReaders() {
 
 std::string damaged(const Reader& reader) {
   std::string bytes = reader.samples[below(reader.samples.size())];
-  for (size_t changes = 1 + below(5); changes > 0; --changes) {
+  for (size_t changes = 1 + below(5); changes > 0; changes--) {
     const size_t at = below(bytes.size() + 1);
     const size_t length = below(std::min<size_t>(bytes.size() - at, 40) + 1);
     switch (below(7)) {
@@ -201,9 +202,8 @@ std::string damaged(const Reader& reader) {
 int main(int argc, char** argv) {
   const int rounds = argc > 1 ? atoi(argv[1]) : 10000;
   const unsigned seed = argc > 2 ? strtoul(argv[2], nullptr, 10) : 1;
-  std::string name = fs::temp_directory_path() / "fuzzXXXXXX";
-  if (!mkdtemp(name.data())) return 1;
-  folder = name + "/";
+  const TestFolder ownFolder;
+  folder = ownFolder.path;
   input = folder + "input";
   printf("%d rounds with seed %u, input in %s\n", rounds, seed, input.c_str());
   fflush(stdout);
@@ -217,5 +217,4 @@ int main(int argc, char** argv) {
     reader.read(damaged(reader));
   }
   alarm(0);
-  fs::remove_all(folder);
 }

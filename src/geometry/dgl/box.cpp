@@ -31,15 +31,15 @@ void dglBoxAddPoint(double box[6], const double point[3]) {
 
 namespace {
 
-int addAt(const dglCurve* curve, double t, double box[6]) {
+bool addAt(const dglCurve* curve, double t, double box[6]) {
   double point[3];
-  if (dglCurveGetPoint(curve, t, point)) return -1;
+  if (dglCurveGetPoint(curve, t, point)) return false;
   dglBoxAddPoint(box, point);
-  return 0;
+  return true;
 }
 
-int addEnds(const dglCurve* curve, double box[6]) {
-  return addAt(curve, curve->range[0], box) || addAt(curve, curve->range[1], box) ? -1 : 0;
+bool addEnds(const dglCurve* curve, double box[6]) {
+  return addAt(curve, curve->range[0], box) && addAt(curve, curve->range[1], box);
 }
 
 }  // namespace
@@ -57,10 +57,12 @@ int dglBoxAddArc(const dglCurve* curve, double box[6]) {
     if (isPassed(peak)) box[k + 3] = std::max(box[k + 3], arc->point[k] + reach);
     if (isPassed(peak + pi)) box[k] = std::min(box[k], arc->point[k] - reach);
   }
-  return addEnds(curve, box);
+  return addEnds(curve, box) ? 0 : -1;
 }
 
-int dglBoxAddLineCurve(const dglCurve* curve, double box[6]) { return addEnds(curve, box); }
+int dglBoxAddLineCurve(const dglCurve* curve, double box[6]) {
+  return addEnds(curve, box) ? 0 : -1;
+}
 
 // With the points next to the ends of the range.
 int dglBoxAddPointList(const dglCurve* curve, double box[6]) {
@@ -92,59 +94,59 @@ int dglBoxAddNurbCurve(const dnrbCurve* curve, double box[6]) {
 
 namespace {
 
-int addExact(const dglCurve* curve, int32_t depth, double box[6]);
+bool addExact(const dglCurve* curve, int32_t depth, double box[6]);
 
-int addMembers(const dglCurve* curve, int32_t depth, double box[6]) {
+bool addMembers(const dglCurve* curve, int32_t depth, double box[6]) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
-  if (depth >= DGL_MAX_NESTING) return -1;
+  if (depth >= DGL_MAX_NESTING) return false;
   const double last = composite->curveCount;
   const auto first = static_cast<int32_t>(std::clamp(std::floor(curve->range[0]), 0.0, last));
   const auto end = static_cast<int32_t>(std::clamp(std::ceil(curve->range[1]), 0.0, last));
   for (int32_t i = first; i < end; i++) {
     const dglCurve* member = composite->curves[i];
-    if (!member || addExact(member, depth + 1, box)) return -1;
+    if (!member || !addExact(member, depth + 1, box)) return false;
   }
-  return first < end ? 0 : -1;
+  return first < end;
 }
 
-// -1 when the kind of curve isn't known.
-int addExact(const dglCurve* curve, int32_t depth, double box[6]) {
+// False, too, when the kind of curve isn't known.
+bool addExact(const dglCurve* curve, int32_t depth, double box[6]) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:
-      return dglBoxAddArc(curve, box);
+      return dglBoxAddArc(curve, box) == 0;
     case DGL_CURVE_COMPOSITE:
       return addMembers(curve, depth, box);
     case DGL_CURVE_DEGENERATE:
-      return dglPointCurveAddBox(curve, box);
+      return dglPointCurveAddBox(curve, box) == 0;
     case DGL_CURVE_LINE:
-      return dglBoxAddLineCurve(curve, box);
+      return dglBoxAddLineCurve(curve, box) == 0;
     case DGL_CURVE_NURB:
-      return dglBoxAddNurbCurve(static_cast<const dnrbCurve*>(curve->data), box);
+      return dglBoxAddNurbCurve(static_cast<const dnrbCurve*>(curve->data), box) == 0;
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST:
-      return dglBoxAddPointList(curve, box);
+      return dglBoxAddPointList(curve, box) == 0;
   }
-  return -1;
+  return false;
 }
 
 }  // namespace
 
 int dglCompositeCurveCheckBoxes(const dglCurve* curve, double box[6]) {
-  return addMembers(curve, 0, box);
+  return addMembers(curve, 0, box) ? 0 : -1;
 }
 
 int dglCurveGetBoundingBox(const dglCurve* curve, uint32_t mode, double box[6]) {
-  if (mode & DGL_BOX_EXACT && addExact(curve, 0, box) == 0) return 0;
+  if (mode & DGL_BOX_EXACT && addExact(curve, 0, box)) return 0;
   const bool isConic = curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE;
   if (mode & DGL_BOX_CONICS && isConic) return dglBoxAddArc(curve, box);
   const double start = curve->range[0], span = curve->range[1] - start;
-  int status = addAt(curve, start + 0.5 * span, box);
-  if (status == 0 && mode & DGL_BOX_SAMPLES) status = addEnds(curve, box);
-  if (status == 0 && mode & (DGL_BOX_QUARTERS | DGL_BOX_EXACT)) {
-    status = addAt(curve, start + 0.25 * span, box) || addAt(curve, start + 0.75 * span, box);
-  }
-  return status ? -1 : 0;
+  if (!addAt(curve, start + 0.5 * span, box)) return -1;
+  if (mode & DGL_BOX_SAMPLES && !addEnds(curve, box)) return -1;
+  if (!(mode & (DGL_BOX_QUARTERS | DGL_BOX_EXACT))) return 0;
+  const bool added =
+      addAt(curve, start + 0.25 * span, box) && addAt(curve, start + 0.75 * span, box);
+  return added ? 0 : -1;
 }
 
 int dglCurveGetBox(const dglCurve* curve, uint32_t mode, double box[6]) {
@@ -159,11 +161,21 @@ int dglMSCurveAddBox(const dglMSCurve* msCurve, uint32_t mode, double box[6]) {
 
 namespace {
 
-int addSurfacePoint(const dglSurface* surface, const double uv[2], double box[6]) {
+bool addSurfacePoint(const dglSurface* surface, const double uv[2], double box[6]) {
   double point[3];
-  if (dglSurfaceGetPoint(surface, uv, point)) return -1;
+  if (dglSurfaceGetPoint(surface, uv, point)) return false;
   dglBoxAddPoint(box, point);
-  return 0;
+  return true;
+}
+
+bool addAlongPsCurve(const dglSurface* surface, const dglCurve* curve, uint32_t mode,
+                     double box[6]) {
+  const double start = curve->range[0], end = curve->range[1];
+  const auto add = [&](double t) {
+    double uv[3];
+    return dglCurveGetPoint(curve, t, uv) == 0 && addSurfacePoint(surface, uv, box);
+  };
+  return add(0.5 * (start + end)) && (!(mode & DGL_BOX_SAMPLES) || (add(start) && add(end)));
 }
 
 }  // namespace
@@ -172,29 +184,14 @@ int dglSurfaceAddToBox(const dglSurface* surface, uint32_t mode, double box[6]) 
   if (surface->flags & DGL_SURFACE_FRAMELESS) return -1;
   const double *u = surface->rangeU, *v = surface->rangeV;
   const double middle[2] = {0.5 * (u[0] + u[1]), 0.5 * (v[0] + v[1])};
-  if (addSurfacePoint(surface, middle, box)) return -1;
+  if (!addSurfacePoint(surface, middle, box)) return -1;
   if (!(mode & DGL_BOX_SAMPLES)) return 0;
   for (int corner = 0; corner < 4; corner++) {
     const double uv[2] = {u[corner & 1], v[corner >> 1]};
-    if (addSurfacePoint(surface, uv, box)) return -1;
+    if (!addSurfacePoint(surface, uv, box)) return -1;
   }
   return 0;
 }
-
-namespace {
-
-int addAlongPsCurve(const dglSurface* surface, const dglCurve* curve, uint32_t mode,
-                    double box[6]) {
-  const double start = curve->range[0], end = curve->range[1];
-  const auto addAt = [&](double t) {
-    double uv[3];
-    return dglCurveGetPoint(curve, t, uv) ? -1 : addSurfacePoint(surface, uv, box);
-  };
-  if (addAt(0.5 * (start + end))) return -1;
-  return mode & DGL_BOX_SAMPLES && (addAt(start) || addAt(end)) ? -1 : 0;
-}
-
-}  // namespace
 
 int dglLoopAddToBox(const dglFace* face, const dglLoop* loop, uint32_t mode, double box[6]) {
   int status = -1;
@@ -202,7 +199,7 @@ int dglLoopAddToBox(const dglFace* face, const dglLoop* loop, uint32_t mode, dou
     if (edge->edge && edge->edge->curve) {
       if (dglMSCurveAddBox(edge->edge, mode, box)) continue;
     } else if (edge->primaryPSCurve && face->surface) {
-      if (addAlongPsCurve(face->surface, edge->primaryPSCurve, mode, box)) continue;
+      if (!addAlongPsCurve(face->surface, edge->primaryPSCurve, mode, box)) continue;
     } else {
       continue;
     }

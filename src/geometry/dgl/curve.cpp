@@ -1,5 +1,6 @@
 #include "geometry/dgl/curve.h"
 
+#include <cassert>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
@@ -20,13 +21,16 @@
 
 namespace {
 
-constexpr double kTrimTolerance = 1e-5;  // of the natural range
+// Of the natural range. Ends with six digits still mean the whole curve, so that a circle from a
+// file stays closed; a trim that takes away less is lost.
+constexpr double kTrimTolerance = 1e-5;
 
 // What a curve carries beside its geometry and the flags that follow from it.
 constexpr uint32_t kDerivedFlags =
     DGL_CURVE_POINT | DGL_CURVE_NATURAL | DGL_CURVE_TRIMMED | DGL_CURVE_STRAIGHT | DGL_CURVE_CLOSED;
 
 dglCurve* newCurve(dglCurveType type, void* data, const char* message) {
+  assert(data);
   dpgMonitor(dglModule, DGL_MONITOR_CURVES, "%s", message);
   dglCurve* curve = dpgPoolNew<dglCurve>();
   curve->type = type;
@@ -37,6 +41,7 @@ dglCurve* newCurve(dglCurveType type, void* data, const char* message) {
 dglCurve* createEllipse(dglCurveType type, const char* message, const double centre[3],
                         const double axisX[3], const double axisY[3], const double normal[3],
                         double radiusX, double radiusY) {
+  assert(dglFrameIsDefined(axisX, axisY, normal));
   auto* ellipse = dpgPoolNew<dglCurveEllipse>();
   vec3::copy(ellipse->point, centre);
   dglFrameFromAxes(ellipse->axisX, axisX, radiusX, axisY, normal,
@@ -359,10 +364,17 @@ void freeGeometry(dglCurve* curve) {
 }  // namespace
 
 void dglCurveRelease(dglCurve* curve) {
+  assert(!curve || curve->refCount >= 0);
   if (!curve || --curve->refCount > 0) return;
   curve->refCount = INT32_MAX;  // a composite that contains itself releases itself once only
   if (curve->data) freeGeometry(curve);
   dpgPoolDelete(curve);
+}
+
+void dglCurveReplace(dglCurve** field, dglCurve* curve) {
+  if (curve) curve->refCount++;  // first, as it may be the old one
+  dglCurveRelease(*field);
+  *field = curve;
 }
 
 void dglCurveGetRange(const dglCurve* curve, uint32_t* flags, double range[2]) {

@@ -3,7 +3,7 @@
 // Curves in space and, as (u, v, 0), in the parameter plane of a surface. A new curve has no holder
 // (refCount 0). Whoever keeps it raises the count and lets go with dglCurveRelease; one that nobody
 // ever held is freed by one release. Points and tangents: curve_eval.h. Scaling and moving:
-// transform.h. Polylines: curve_tess.h.
+// transform.h. Polylines: ms_curve.h.
 #pragma once
 
 #include <cstdint>
@@ -39,7 +39,8 @@ enum dglCurveFlag : uint32_t {
   DGL_CURVE_POLE_U_END = 0x400,
   DGL_CURVE_POLE_V_START = 0x2000,
   DGL_CURVE_POLE_V_END = 0x4000,
-  DGL_PASS_UNITS = 0x10000000,  // has been brought to the file's units and axes
+  DGL_PASS_UNITS = 0x10000000,      // has been brought to the file's units and axes
+  DGL_PASS_PLACEMENT = 0x20000000,  // has been placed with its model (transform.h)
 };
 
 struct dglCurveEllipse {  // circles too
@@ -113,6 +114,10 @@ void dglCurveCalculateInfo(dglCurve* curve, const double range[2]);
 dglCurve* dglCurveCopy(const dglCurve* curve, const double matrix[16]);
 
 void dglCurveRelease(dglCurve* curve);  // null is ignored
+
+// For a field that owns a reference: lets go of the old curve and holds the new one. Both may be
+// null.
+void dglCurveReplace(dglCurve** field, dglCurve* curve);
 
 // The pair saves and restores a curve around a change of its range; nothing is computed.
 void dglCurveGetRange(const dglCurve* curve, uint32_t* flags, double range[2]);

@@ -4,7 +4,9 @@
 
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_part.h"
 #include "geometry/dgl/init.h"
+#include "geometry/dgl/period.h"
 #include "geometry/dmd/vec3.h"
 #include "geometry/dmd/vector.h"
 #include "geometry/dnrb/curve.h"
@@ -12,20 +14,11 @@
 
 namespace {
 
-// The parameter by which the geometry is described.
-double ownParameter(const dglCurve* curve, double t) {
-  return curve->flags & DGL_CURVE_BACKWARD ? curve->range[0] + curve->range[1] - t : t;
-}
-
 // Closed curves go round.
 double nurbParameter(const dnrbCurve* nurb, double t) {
   if (!(nurb->closure & DNRB_CLOSED)) return t;
-  const double first = nurb->knotVector->knots[0];
-  const double last = nurb->knotVector->knots[nurb->knotVector->knotCount - 1];
-  const double period = last - first;
-  if (t < first) return t + period * std::ceil((first - t) / period);
-  if (t > last) return t - period * std::ceil((t - last) / period);
-  return t;
+  const dnrbKnotVector* vector = nurb->knotVector;
+  return dglWrapBetween(t, vector->knots[0], vector->knots[vector->knotCount - 1]);
 }
 
 // The interval of a point list that holds t, and the share of it. Beyond the ends: the end.
@@ -65,33 +58,33 @@ const dglCurve* findMember(const dglCurve* curve, double t, int32_t depth, doubl
   return member;
 }
 
-int getPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
-  t = ownParameter(curve, t);
+bool getPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
+  t = dglCurveOwnParameter(curve, t);
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE: {
       const auto* e = static_cast<const dglCurveEllipse*>(curve->data);
       const double c = std::cos(t), s = std::sin(t);
       for (int k = 0; k < 3; k++) point[k] = e->point[k] + c * e->axisX[k] + s * e->axisY[k];
-      return 0;
+      return true;
     }
     case DGL_CURVE_COMPOSITE: {
       double memberT;
       const dglCurve* member = findMember(curve, t, depth, &memberT);
-      return member ? getPoint(member, memberT, depth + 1, point) : -1;
+      return member && getPoint(member, memberT, depth + 1, point);
     }
     case DGL_CURVE_DEGENERATE:
       vec3::copy(point, static_cast<const dglCurvePoint*>(curve->data)->point);
-      return 0;
+      return true;
     case DGL_CURVE_LINE: {
       const auto* line = static_cast<const dglCurveLine*>(curve->data);
       for (int k = 0; k < 3; k++) point[k] = line->point[k] + t * line->direction[k];
-      return 0;
+      return true;
     }
     case DGL_CURVE_NURB: {
       const auto* nurb = static_cast<const dnrbCurve*>(curve->data);
       dnrbCurveGetPoint(nurb, nurbParameter(nurb, t), point);
-      return 0;
+      return true;
     }
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST: {
@@ -103,16 +96,18 @@ int getPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
       } else {
         for (int k = 0; k < 3; k++) point[k] = p[0][k] + share * (p[1][k] - p[0][k]);
       }
-      return 0;
+      return true;
     }
   }
-  return dpgError(9012, 2, "dglCurveGetPoint Bad type %d\n", curve->type);
+  dpgError(9012, 2, "dglCurveGetPoint Bad type %d\n", curve->type);
+  return false;
 }
 
-// 0, -1 after a report, or 1 for a curve that is one point.
-int getDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* derivative) {
-  t = ownParameter(curve, t);
-  int status = 0;
+enum class Derivative { FOUND, NONE, FAILED };  // none where the curve is one point
+
+// FAILED after a report.
+Derivative getDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* derivative) {
+  t = dglCurveOwnParameter(curve, t);
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE: {
@@ -123,12 +118,14 @@ int getDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* der
     case DGL_CURVE_COMPOSITE: {
       double memberT;
       const dglCurve* member = findMember(curve, t, depth, &memberT);
-      status = member ? getDerivative(member, memberT, depth + 1, derivative) : -1;
-      if (status == 0) *derivative = (member->range[1] - member->range[0]) * *derivative;
+      if (!member) return Derivative::FAILED;
+      const Derivative ofMember = getDerivative(member, memberT, depth + 1, derivative);
+      if (ofMember != Derivative::FOUND) return ofMember;
+      *derivative = (member->range[1] - member->range[0]) * *derivative;
       break;
     }
     case DGL_CURVE_DEGENERATE:
-      return 1;
+      return Derivative::NONE;
     case DGL_CURVE_LINE:
       *derivative = static_cast<const dglCurveLine*>(curve->data)->direction;
       break;
@@ -142,41 +139,46 @@ int getDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* der
     case DGL_CURVE_POLYLINE:
     case DGL_CURVE_PSLIST: {
       const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
-      if (list->pointCount < 2) return 1;
+      if (list->pointCount < 2) return Derivative::NONE;
       double share;
       const double(*p)[3] = list->points + findSegment(list, t, &share);
       *derivative = dmdVector(p[1]) - dmdVector(p[0]);
       break;
     }
     default:
-      return dpgError(9013, 2, "dglCurveGetTangent Bad type %d\n", curve->type);
+      dpgError(9013, 2, "dglCurveGetTangent Bad type %d\n", curve->type);
+      return Derivative::FAILED;
   }
-  if (status == 0 && curve->flags & DGL_CURVE_BACKWARD) *derivative = -1 * *derivative;
-  return status;
+  if (curve->flags & DGL_CURVE_BACKWARD) *derivative = -1 * *derivative;
+  return Derivative::FOUND;
 }
 
 }  // namespace
 
 int dglCurveGetPoint(const dglCurve* curve, double t, double point[3]) {
-  return getPoint(curve, t, 0, point);
+  return getPoint(curve, t, 0, point) ? 0 : -1;
 }
 
-int dglCurveGetDerivative(const dglCurve* curve, double t, double derivative[3]) {
+bool dglCurveGetDerivative(const dglCurve* curve, double t, double derivative[3]) {
   dmdVector value(0, 0, 0);
-  if (getDerivative(curve, t, 0, &value) < 0) return -1;
+  if (getDerivative(curve, t, 0, &value) == Derivative::FAILED) return false;
   value.store(derivative);
-  return 0;
+  return true;
 }
 
 int dglCurveGetTangent(const dglCurve* curve, double t, double tangent[3]) {
   dmdVector value(0, 0, 0);
-  int status = getDerivative(curve, t, 0, &value);
-  if (status > 0) dpgError(9013, 2, "dglCurveGetTangent Bad type %d\n", curve->type);
-  if (status != 0) return -1;
+  const Derivative found = getDerivative(curve, t, 0, &value);
+  if (found == Derivative::NONE) {
+    return dpgError(9013, 2, "dglCurveGetTangent Bad type %d\n", curve->type);
+  }
+  if (found == Derivative::FAILED) return -1;
   if (squaredLength(value) == 0) {
-    // Control points on one place: a little further inwards the curve has its direction again.
+    // Control points on one place: a little further inwards the curve has its direction again. A
+    // longer step would see the curve's bend, a shorter one mostly rounding.
+    constexpr double kStep = 1e-6;  // of the range
     const double span = curve->range[1] - curve->range[0];
-    const double inwards = 2 * t > curve->range[0] + curve->range[1] ? -1e-6 : 1e-6;
+    const double inwards = 2 * t > curve->range[0] + curve->range[1] ? -kStep : kStep;
     getDerivative(curve, t + inwards * span, 0, &value);
   }
   value.store(tangent);
@@ -186,7 +188,9 @@ int dglCurveGetTangent(const dglCurve* curve, double t, double tangent[3]) {
 
 int dglLineLineIntersect(const double point1[3], const double direction1[3], const double point2[3],
                          const double direction2[3], uint8_t mode, double point[3]) {
-  constexpr double kParallel = 1e-8, kDistance = 1e-8;
+  // The sine of an angle: below it the cross product has less than half of a double's digits.
+  constexpr double kParallel = 1e-8;
+  constexpr double kDistance = 1e-8;  // in model units; a hundredth of a micrometre for metres
   const dmdVector p1 = point1, d1 = direction1, p2 = point2, d2 = direction2;
   const double length1 = length(d1), length2 = length(d2);
   const dmdVector normal = cross(d1, d2);

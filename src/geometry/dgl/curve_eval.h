@@ -9,14 +9,15 @@
 
 struct dglCurve;
 
-// These answer 0, or -1 after a report; nothing is written then.
+// These two answer 0, or -1 after a report; nothing is written then.
 int dglCurveGetPoint(const dglCurve* curve, double t, double point[3]);
 
 // Unit length, in the direction in which the curve runs. Fails for curves that are one point.
 int dglCurveGetTangent(const dglCurve* curve, double t, double tangent[3]);
 
-// By the parameter: not of unit length, and zero where the curve stands still.
-int dglCurveGetDerivative(const dglCurve* curve, double t, double derivative[3]);
+// By the parameter: not of unit length, and zero where the curve stands still. False after a
+// report; nothing is written then.
+bool dglCurveGetDerivative(const dglCurve* curve, double t, double derivative[3]);
 
 enum dglIntersectMode : uint8_t {
   DGL_INTERSECT_LINES = 0,

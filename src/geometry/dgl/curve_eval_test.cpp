@@ -27,7 +27,7 @@ TEST(dglCurveEval, DerivativesAreDifferenceQuotients) {
       if (!isSmooth(before, at(curve.get(), t), after)) continue;
       const dmdVector quotient = 1 / (2 * kStep) * (after - before);
       double derivative[3], tangent[3];
-      ASSERT_EQ(dglCurveGetDerivative(curve.get(), t, derivative), 0);
+      ASSERT_TRUE(dglCurveGetDerivative(curve.get(), t, derivative));
       ASSERT_EQ(dglCurveGetTangent(curve.get(), t, tangent), 0);
       expectNear(derivative, quotient, 1e-4 * (1 + length(quotient)));
       expectNear(tangent, 1 / length(quotient) * quotient, 1e-4);

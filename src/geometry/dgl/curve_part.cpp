@@ -1,6 +1,7 @@
 #include "geometry/dgl/curve_part.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 
 #include "foundation/dpg/error.h"
@@ -19,7 +20,9 @@ dglMemberSpan dglCompositeGetSpan(const dglCurve* composite, const double range[
 
 bool dglCompositeGetPart(const dglCurve* composite, const double range[2], int32_t index,
                          dglMemberPart* part) {
-  const dglCurve* member = static_cast<const dglCurveComposite*>(composite->data)->curves[index];
+  const auto* members = static_cast<const dglCurveComposite*>(composite->data);
+  assert(0 <= index && index < members->curveCount);
+  const dglCurve* member = members->curves[index];
   if (!member) {
     dpgError(DGL_ERROR_GEOMETRY, 2, "A composite curve lacks curve %d\n", index);
     return false;

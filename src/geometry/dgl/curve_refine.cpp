@@ -32,13 +32,15 @@ dmdVector position(const dglCTessContext* context, const dglCTessPoint* p) {
   return context->onSurface ? p->surfacePoint : p->point;
 }
 
-// Shares of squared lengths: two points are one, and a point is as good as at an end.
+// Of squared lengths. Two points are one when ten digits of their coordinates agree: well above the
+// rounding of a double, well below any tolerance. A point is as good as at an end when the way to
+// the other end is a thousand times longer: the angle in it says nothing then.
 constexpr double kOnePoint = 1e-20, kLopsided = 1e6;
 
 // "dglCURVE_MAX" is read once.
 int32_t depthLimit() {
   static const int32_t limit = [] {
-    constexpr uint8_t kUsual = 30;
+    constexpr uint8_t kUsual = 30;  // pieces of a billionth of the curve
     const char* text = plat::GetEnv("dglCURVE_MAX");
     const auto value = static_cast<uint8_t>(text ? strtol(text, nullptr, 10) : 0);
     return value ? value : kUsual;
@@ -55,7 +57,7 @@ double squaredDistanceFromSegment(const dmdVector& p, const dmdVector& a, const 
 
 // What rounding alone can move a point of this size.
 double squaredNoise(const dmdVector& a, const dmdVector& b) {
-  constexpr double kRounding = 1e-14;
+  constexpr double kRounding = 1e-14;  // some dozens of roundings, as an evaluation has them
   return kRounding * kRounding * (squaredLength(a) + squaredLength(b));
 }
 
@@ -63,10 +65,10 @@ double squaredNoise(const dmdVector& a, const dmdVector& b) {
 
 enum Joint : uint8_t { kSmooth = 1, kCorner = 2 };
 
-// Behind a, which `b` follows.
-int plantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b,
-                std::vector<dglBreak>* breaks) {
-  constexpr double kSamePlace = 1e-10;  // of the span
+// Behind a, which `b` follows. These answer false after a report.
+bool plantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b,
+                 std::vector<dglBreak>* breaks) {
+  constexpr double kSamePlace = 1e-10;  // of the span: one joint, found by two ways
   const double apart = kSamePlace * (b->t - a->t);
   std::sort(breaks->begin(), breaks->end(),
             [](const dglBreak& p, const dglBreak& q) { return p.t < q.t; });
@@ -74,21 +76,22 @@ int plantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint*
     if (b->t - place.t <= apart) break;
     if (place.t - a->t > apart) {
       a = dglCTessPointCreate(context, a, place.t);
-      if (!a) return -1;
+      if (!a) return false;
       a->joint = kSmooth;
     }
     if (place.corner) a->joint = kCorner;
   }
-  return 0;
+  return true;
 }
 
-// The parameter between two others at which a coordinate of the curve takes a value between theirs.
+// The parameter between two others at which a coordinate of the curve takes a value between theirs,
+// by regula falsi.
 double findCrossing(const dglCurve* curve, int axis, double value, double low, double lowValue,
                     double high, double highValue) {
   constexpr int kSteps = 20;
   double t = low;
   for (int i = 0; i < kSteps; i++) {
-    // Now and then in the middle, since from one side alone this can take long.
+    // Every third step goes to the middle, since from one side alone this can take long.
     const double share = i % 3 == 2 ? 0.5 : (value - lowValue) / (highValue - lowValue);
     const double next = low + share * (high - low);
     double point[3];
@@ -104,7 +107,7 @@ double findCrossing(const dglCurve* curve, int axis, double value, double low, d
 }
 
 // Where the way from a to b crosses joints of the surface. It may bend, but not much in a quarter.
-int plantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+bool plantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   const dglCurve* curve = context->curve;
   const bool bends = curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_CIRCLE ||
                      curve->type == DGL_CURVE_ELLIPSE;
@@ -118,7 +121,7 @@ int plantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
     if (step == steps - 1) {
       std::copy_n(b->point, 3, to);
     } else if (dglCurveGetPoint(curve, high, to)) {
-      return -1;
+      return false;
     }
     for (int axis = 0; axis < 2; axis++) {
       lines.clear();
@@ -147,28 +150,27 @@ int32_t stepsBetweenJoints(const dglCTessContext* context) {
   return steps;
 }
 
-int plantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
+bool plantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   std::vector<dglBreak> breaks;
   dglCurveAddBreaks(context->curve, a->t, b->t, &breaks);
-  if (plantJoints(context, a, b, &breaks)) return -1;
+  if (!plantJoints(context, a, b, &breaks)) return false;
   for (dglCTessPoint *p = a, *next; context->onSurface && p != b; p = next) {
     next = p->next;
-    if (plantCrossings(context, p, next)) return -1;
+    if (!plantCrossings(context, p, next)) return false;
   }
   const int32_t steps = stepsBetweenJoints(context);
-  if (a->next == b && steps <= 4) return 0;
+  if (a->next == b && steps <= 4) return true;
   for (dglCTessPoint *p = a, *next; p != b; p = next) {
     next = p->next;
     for (int32_t i = steps - 1; i > 0; i--) {
-      if (!dglCTessPointCreate(context, p, p->t + i * (next->t - p->t) / steps)) return -1;
+      if (!dglCTessPointCreate(context, p, p->t + i * (next->t - p->t) / steps)) return false;
     }
   }
-  return 0;
+  return true;
 }
 
 // Corners stay where the polyline of all corners needs them.
 bool keepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
-  constexpr double kTurnInParameters = 1.309;
   std::vector<dglCTessPoint*> corners = {a};
   for (dglCTessPoint* p = a->next; p != b; p = p->next) {
     if (p->joint == kCorner) corners.push_back(p);
@@ -182,7 +184,8 @@ bool keepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTes
   const auto count = static_cast<int32_t>(points.size());
   std::vector<uint32_t> unseen(count), straight(count, DNRB_POINT_REMOVED);
   dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(points.data()), unseen.data(),
-                   dglLimits.maxChordHeight, dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
+                   context->chordHeight > 0 ? context->chordHeight : dglLimits.maxChordHeight,
+                   dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
   if (context->onSurface) {
     dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(uv.data()), straight.data(),
                      kNoLimit, kTurnInParameters, -1, 1);
@@ -230,10 +233,6 @@ Span measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
   return span;
 }
 
-double angle(const dmdVector& a, const dmdVector& b) {
-  return std::acos(std::clamp(dot(a, b), -1.0, 1.0));
-}
-
 // The direction of the curve in space. False where it can't be found.
 bool getDirection(const dglCTessContext* context, const dglCTessPoint* p, dmdVector* direction) {
   double tangent[3];
@@ -265,10 +264,10 @@ bool isOneArc(const dglCTessContext* context, const dglCTessPoint* a, const dglC
   const bool byDirection = (!context->onSurface || onNurb) && get(getDirection);
   if (!byDirection && (!context->onSurface || !get(getSurfaceNormal))) return true;
 
-  const double alpha = angle(first, middle), beta = angle(last, middle);
+  const double alpha = angleBetween(first, middle), beta = angleBetween(last, middle);
   const double limit = dglLimits.maxEdgeAngle;
   if (!(std::fabs(alpha - beta) < limit)) return false;
-  if (!(std::fabs(angle(last, first) - (alpha + beta)) < limit)) return false;
+  if (!(std::fabs(angleBetween(last, first) - (alpha + beta)) < limit)) return false;
   const dmdVector chord = position(context, b) - position(context, a);
   const double size = length(chord);
   return !byDirection || size == 0 || std::fabs(dot(middle, chord)) > std::cos(limit) * size;
@@ -279,15 +278,16 @@ bool turnsRoundTip(const dglCTessContext* context, const dglCTessPoint* a, const
   if (context->onSurface || context->curve->type != DGL_CURVE_ELLIPSE) return false;
   dmdVector first, last;
   if (!getDirection(context, a, &first) || !getDirection(context, b, &last)) return false;
-  return b->t - a->t > std::numbers::pi * (1 + 1e-9) ||
-         angle(first, last) > 2 * dglLimits.maxEdgeAngle + 1e-9;
+  constexpr double kRounding = 1e-9;  // what just meets a limit keeps it
+  return b->t - a->t > std::numbers::pi * (1 + kRounding) ||
+         angleBetween(first, last) > 2 * dglLimits.maxEdgeAngle + kRounding;
 }
 
-int split(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* m, dglCTessPoint* b,
-          int32_t depth) {
+bool split(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* m, dglCTessPoint* b,
+           int32_t depth) {
   m->keep = 1;
-  return dglCTessRefine(context, a, m, depth + 1) || dglCTessRefine(context, m, b, depth + 1) ? -1
-                                                                                              : 0;
+  return dglCTessRefine(context, a, m, depth + 1) == 0 &&
+         dglCTessRefine(context, m, b, depth + 1) == 0;
 }
 
 // Whether all samples from `a` to `b` lie that near to one of the two.
@@ -313,19 +313,19 @@ void dropSamples(dglCTessPoint* chain, bool all) {
   if (all) dpgPoolDelete(chain);
 }
 
-int refinePieces(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b) {
-  if (plantTrialSamples(context, a, b)) return -1;
+bool refinePieces(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b) {
+  if (!plantTrialSamples(context, a, b)) return false;
   const int32_t depth = keepCorners(context, a, b) ? 1 : 0;
   for (dglCTessPoint *from = a, *to; from != b; from = to) {
     for (to = from->next; !to->keep;) to = to->next;
-    if (dglCTessRefine(context, from, to, depth)) return -1;
+    if (dglCTessRefine(context, from, to, depth)) return false;
   }
   dropSamples(a, false);
   for (dglCTessPoint *p = a, *next; p != b; p = next) {
     next = p->next;
-    if (dglCTessSplitLong(context, p)) return -1;
+    if (dglCTessSplitLong(context, p)) return false;
   }
-  return 0;
+  return true;
 }
 
 }  // namespace
@@ -379,7 +379,7 @@ int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b,
   switch (dglCTessTurnCheck(values[0], values[1], values[2])) {
     case DGL_TURN_AT_BOTH:  // a pole, or a curve that has come back
       if (areNear(context, a, b, last, onePoint)) return 0;
-      return split(context, a, m, b, depth);
+      return split(context, a, m, b, depth) ? 0 : -1;
     case DGL_TURN_NEAR_B:
       if (!areNear(context, m, b, last, std::max(onePoint, whole))) break;
       return dglCTessRefine(context, a, m, depth + 1);
@@ -387,11 +387,13 @@ int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b,
       if (!areNear(context, a, m, first, std::max(onePoint, whole))) break;
       return dglCTessRefine(context, m, b, depth + 1);
   }
-  const double limit = std::max(dglLimits.maxChordHeightSquared, squaredNoise(first, last));
+  const double own = context->chordHeight;
+  const double chordLimit = own > 0 ? own * own : dglLimits.maxChordHeightSquared;
+  const double limit = std::max(chordLimit, squaredNoise(first, last));
   const bool isSeen = dglLimits.tolerance >= kNoLimit || span.height > dglLimits.toleranceSquared;
   if (span.turns || span.height >= limit || (isSeen && turnsRoundTip(context, a, b)) ||
       (depth == 0 && !isOneArc(context, a, m, b))) {
-    return split(context, a, m, b, depth);
+    return split(context, a, m, b, depth) ? 0 : -1;
   }
   a->height = std::sqrt(span.height);
   return 0;
@@ -410,7 +412,7 @@ int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a) {
     sample->keep = 1;
     sample->height = a->height;
   }
-  // Even steps of the parameter needn't be even in space.
+  // Even steps of the parameter needn't be even in space. A span may be too long by its rounding.
   for (dglCTessPoint *p = a, *next; p != b; p = next) {
     next = p->next;
     const double size = length(position(context, next) - position(context, p));
@@ -431,7 +433,7 @@ int dglCTessEvaluateCurve(dglCTessContext* context, double t0, double t1, uint8_
     return dpgError(9015, 2, "dglCTessEvaluateCurve failed to initialise (%g,%g)\n", t0, t1);
   }
   a->keep = b->keep = 1;
-  if (refinePieces(context, a, b)) {
+  if (!refinePieces(context, a, b)) {
     dropSamples(a, true);
     return -1;
   }

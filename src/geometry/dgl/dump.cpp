@@ -19,13 +19,13 @@
 #include "geometry/dnrb/dump.h"
 #include "platform/plat/env.h"
 
+namespace {
+
 enum DumpFlag : uint32_t {
   kSecondary = 0x1,
   kModelSpaceCurves = 0x2,
   kParameterCurves = 0x4,
 };
-
-namespace {
 
 uint32_t dumpFlags;
 
@@ -74,11 +74,7 @@ const char* nameOf(const char* const (&names)[N], uint8_t value) {
   return value < N ? names[value] : "UNKNOWN";
 }
 
-}  // namespace
-
 // ---- Curves
-
-namespace {
 
 void dumpPoints(const dglCurvePolyline* list, int32_t indent) {
   dpgPrint("%*cpointCount : %d\n", indent, ' ', list->pointCount);

@@ -1,5 +1,6 @@
 #include "geometry/dgl/edge.h"
 
+#include <cassert>
 #include <utility>
 
 #include "foundation/dpg/error.h"
@@ -27,10 +28,11 @@ dglEdge* dglEdgeCreate(dglMSCurve* msCurve, uint8_t sense, dglCurve* psCurve) {
   return edge;
 }
 
-dglEdge* dglEdgeCopy(dotOctree* octree, const dglEdge* edge, const double matrix[16]) {
+dglEdge* dglEdgeCopy(dotOctree* octree, const dglEdge* edge, const double matrix[16],
+                     dglCurveCopies* copies) {
   const auto copyCurve = [](const dglCurve* c) { return c ? dglCurveCopy(c, nullptr) : nullptr; };
   dglEdge* copy = dglEdgeAlloc();
-  if (edge->edge) dglEdgeSetMSCurve(copy, dglMSCurveCopy(octree, edge->edge, matrix));
+  if (edge->edge) dglEdgeSetMSCurve(copy, dglMSCurveCopy(octree, edge->edge, matrix, copies));
   dglEdgeSetPSCurve(copy, copyCurve(edge->primaryPSCurve));
   dglEdgeSetSecondaryPSCurve(copy, copyCurve(edge->secondaryPSCurve));
   copy->edgeSense = edge->edgeSense;
@@ -67,20 +69,12 @@ void dglEdgeSetMSCurve(dglEdge* edge, dglMSCurve* msCurve) {
   if (msCurve) (msCurve->firstEdge ? msCurve->secondEdge : msCurve->firstEdge) = edge;
 }
 
-namespace {
-
-void setCurve(dglCurve** field, dglCurve* curve) {
-  if (curve) curve->refCount++;
-  dglCurveRelease(*field);
-  *field = curve;
+void dglEdgeSetPSCurve(dglEdge* edge, dglCurve* curve) {
+  dglCurveReplace(&edge->primaryPSCurve, curve);
 }
 
-}  // namespace
-
-void dglEdgeSetPSCurve(dglEdge* edge, dglCurve* curve) { setCurve(&edge->primaryPSCurve, curve); }
-
 void dglEdgeSetSecondaryPSCurve(dglEdge* edge, dglCurve* curve) {
-  setCurve(&edge->secondaryPSCurve, curve);
+  dglCurveReplace(&edge->secondaryPSCurve, curve);
 }
 
 void dglEdgeClearSecondaryPSCurve(dglEdge* edge) { dglEdgeSetSecondaryPSCurve(edge, nullptr); }
@@ -92,9 +86,10 @@ int dglEdgeSwapPSCurves(dglEdge* edge) {
 }
 
 dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge) {
+  assert(edge->primaryPSCurve && !(edge->edge && edge->edge->curve));
   dglCurve* curve = dglMSCurveFromPSCurve(face->surface, edge->primaryPSCurve);
   if (!curve) return nullptr;
-  curve->flags |= face->surface->flags & DGL_PASS_UNITS;
+  curve->flags |= face->surface->flags & (DGL_PASS_PLACEMENT | DGL_PASS_UNITS);
   dglEdgeSetMSCurve(edge, dglMSCurveCreate(curve));
   edge->edgeSense = 1;
   edge->prefer = DGL_PREFER_PS;
@@ -102,6 +97,7 @@ dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge) {
 }
 
 int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge) {
+  assert(edge->edge && edge->edge->curve && !edge->primaryPSCurve);
   dglCurve* curve = edge->edge->curve;
   if (!edge->edgeSense) dglCurveFlipSense(curve);
   dglCurve* psCurve = dglPSCurveFromMSCurve(face->surface, curve);
@@ -112,9 +108,10 @@ int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge) {
   return 0;
 }
 
-int dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge) {
+bool dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge) {
+  assert(face->secondarySurface && edge->primaryPSCurve);
   dglCurve* curve =
       dglPSCurveToSurface(face->surface, edge->primaryPSCurve, face->secondarySurface);
   dglEdgeSetSecondaryPSCurve(edge, curve);
-  return curve ? 0 : -1;
+  return curve;
 }

@@ -6,6 +6,7 @@
 #include <cstdint>
 
 struct dglCurve;
+struct dglCurveCopies;
 struct dglFace;
 struct dglLoop;
 struct dglMSCurve;
@@ -33,8 +34,10 @@ dglEdge* dglEdgeAlloc();
 // Without a model-space curve the sense is 1 whatever was given.
 dglEdge* dglEdgeCreate(dglMSCurve* msCurve, uint8_t sense, dglCurve* psCurve);
 
-// `octree` takes the copy of the polyline; it and `matrix` may be null.
-dglEdge* dglEdgeCopy(dotOctree* octree, const dglEdge* edge, const double matrix[16]);
+// `octree` takes the copy of the polyline; it and `matrix` may be null. With `copies` (ms_curve.h)
+// the model-space curve is shared with other copies; otherwise it is the edge's own.
+dglEdge* dglEdgeCopy(dotOctree* octree, const dglEdge* edge, const double matrix[16],
+                     dglCurveCopies* copies = nullptr);
 void dglEdgeDelete(dglEdge* edge);
 void dglEdgeUnlink(dglEdge* edge);  // from its loop
 
@@ -52,5 +55,5 @@ int dglEdgeSwapPSCurves(dglEdge* edge);
 dglMSCurve* dglEdgeBuildMSCurve(const dglFace* face, dglEdge* edge);
 int dglEdgeBuildPSCurve(const dglFace* face, dglEdge* edge);
 
-// The secondary curve, from the primary one. -1 when there is none; the edge has none then.
-int dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge);
+// The secondary curve, from the primary one. False when there is none; the edge has none then.
+bool dglEdgeBuildSecondaryPSCurve(const dglFace* face, dglEdge* edge);

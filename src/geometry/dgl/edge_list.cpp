@@ -1,5 +1,6 @@
 #include "geometry/dgl/edge_list.h"
 
+#include <cassert>
 #include <cstdlib>
 
 #include "foundation/dpg/memory.h"
@@ -9,12 +10,6 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
-
-namespace {
-
-constexpr int32_t kBlock = 128;
-
-}  // namespace
 
 dglEdgeList* (*dglContainerGetEdgeList)(dvfContainer* container);
 
@@ -63,11 +58,14 @@ void dglEdgeListDetach(dglEdgeList* list) {
 
 namespace {
 
+constexpr int32_t kBlock = 128;
+
 void resize(dglEdgeList* list, int32_t entries) {
   list->curves = static_cast<dglMSCurve**>(dpgRealloc(list->curves, entries * sizeof(dglMSCurve*)));
 }
 
 void append(dglEdgeList* list, dglMSCurve* curve) {
+  assert(!(curve->flags & DGL_MSCURVE_LISTED));
   if (!list->capacity) {
     if (list->count % kBlock == 0) resize(list, list->count + kBlock);
   } else if (list->capacity <= list->count) {
@@ -117,10 +115,11 @@ void dglEdgeListReserve(dglEdgeList* list, int32_t more) {
   resize(list, list->capacity);
 }
 
-dglEdgeList* dglEdgeListCopy(dotOctree* octree, const dglEdgeList* list, const double matrix[16]) {
+dglEdgeList* dglEdgeListCopy(dotOctree* octree, const dglEdgeList* list, const double matrix[16],
+                             dglCurveCopies* copies) {
   dglEdgeList* copy = dglEdgeListCreate();
   for (int32_t i = 0; i < list->count; i++) {
-    append(copy, dglMSCurveCopy(octree, list->curves[i], matrix));
+    append(copy, dglMSCurveCopy(octree, list->curves[i], matrix, copies));
   }
   return copy;
 }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+struct dglCurveCopies;
 struct dglFace;
 struct dglLoop;
 struct dglMSCurve;
@@ -38,5 +39,7 @@ void dglEdgeListRemove(dglEdgeList* list, const dglMSCurve* curve);
 
 void dglEdgeListReserve(dglEdgeList* list, int32_t more);
 
-// `octree` takes the copies of the polylines; it and `matrix` may be null.
-dglEdgeList* dglEdgeListCopy(dotOctree* octree, const dglEdgeList* list, const double matrix[16]);
+// `octree` takes the copies of the polylines; it and `matrix` may be null. With `copies`
+// (ms_curve.h) the list shares its curves with the faces that were copied.
+dglEdgeList* dglEdgeListCopy(dotOctree* octree, const dglEdgeList* list, const double matrix[16],
+                             dglCurveCopies* copies = nullptr);

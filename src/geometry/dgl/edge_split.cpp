@@ -1,6 +1,7 @@
 #include "geometry/dgl/edge_split.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstdlib>
 #include <string>
 
@@ -20,9 +21,9 @@
 #include "geometry/dgl/surface_eval.h"
 #include "mesh/dot/lod.h"
 
-enum class Part { FIRST, SECOND };
-
 namespace {
+
+enum class Part { FIRST, SECOND };
 
 double parameterAt(const dglCurve* curve, double share) {
   return curve->range[0] + share * (curve->range[1] - curve->range[0]);
@@ -148,6 +149,7 @@ dglEdge* addCopy(dglEdge* edge) {
 
 void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t) {
   const dglCurve* psCurve = edge->primaryPSCurve;
+  assert(psCurve->range[0] < t && t < psCurve->range[1]);
   double uv[3], point[3], foot[3], tInSpace;
   const double share = (t - psCurve->range[0]) / (psCurve->range[1] - psCurve->range[0]);
   bool found = edge->edge && edge->edge->curve && dglCurveGetPoint(psCurve, t, uv) == 0 &&
@@ -172,6 +174,7 @@ void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t) {
 }
 
 bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[3]) {
+  assert(!edge->primaryPSCurve);
   const dglCurve* curve = edge->edge->curve;
   double t, foot[3];
   const int32_t found = dglCurveFindPoint(curve, nullptr, point, &t, foot);

@@ -1,6 +1,7 @@
 #include "geometry/dgl/edge_style.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstdlib>
 #include <cstring>
 
@@ -11,6 +12,12 @@ namespace {
 
 constexpr int32_t kMaxPattern = 6;
 constexpr float kThickness = 0.088f;
+
+template <class T>
+void set(dglEdgeLineStyle* style, T* field, T value, dglEdgeLineStyleFlag flag) {
+  *field = value;
+  style->flags |= flag;
+}
 
 }  // namespace
 
@@ -78,16 +85,6 @@ uint8_t dglEdgeLineStyleGetStartStyle(const dglEdgeLineStyle* style) { return st
 uint8_t dglEdgeLineStyleGetEndStyle(const dglEdgeLineStyle* style) { return style->endStyle; }
 float dglEdgeLineStyleGetOpacity(const dglEdgeLineStyle* style) { return style->opacity; }
 
-namespace {
-
-template <class T>
-void set(dglEdgeLineStyle* style, T* field, T value, dglEdgeLineStyleFlag flag) {
-  *field = value;
-  style->flags |= flag;
-}
-
-}  // namespace
-
 void dglEdgeLineStyleSetThickness(dglEdgeLineStyle* style, float value) {
   set(style, &style->thickness, value, DGL_STYLE_THICKNESS);
 }
@@ -122,6 +119,7 @@ void dglEdgeLineStyleListDelete(dglEdgeLineStyleList* list) {
 }
 
 dglEdgeLineStyle* dglEdgeLineStyleListAppend(dglEdgeLineStyleList* list, dglEdgeLineStyle* style) {
+  assert(!style->list);
   dglEdgeLineStyle* tail = list->tail;
   (tail ? tail->next : list->head) = style;
   list->tail = style;

@@ -6,6 +6,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/pool.h"
 #include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dmd/matrix.h"
 #include "mesh/dot/lod.h"
@@ -100,7 +101,10 @@ int dglFaceSwapSurfaces(dglFace* face) {
   return 0;
 }
 
-dglFace* dglFaceCopy(dotOctree* octree, const dglFace* face, const double matrix[16]) {
+dglFace* dglFaceCopy(dotOctree* octree, const dglFace* face, const double matrix[16],
+                     dglCurveCopies* copies) {
+  dglCurveCopies own;
+  if (!copies) copies = &own;
   dglFace* copy = dglFaceCreate();
   copy->appearance = face->appearance;
   copy->defaultLoop = face->defaultLoop;
@@ -112,7 +116,7 @@ dglFace* dglFaceCopy(dotOctree* octree, const dglFace* face, const double matrix
     dglFaceSetSecondarySurface(copy, dglSurfaceCopy(face->secondarySurface, matrix));
   }
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
-    dglLoop* loopCopy = dglLoopCopy(octree, loop, matrix);
+    dglLoop* loopCopy = dglLoopCopy(octree, loop, matrix, copies);
     if (matrix && dmdMatrixIsMirror(matrix)) dglLoopReverse(loopCopy);
     dglFaceAddLoop(copy, loopCopy);
     if (!loopCopy->face) dglLoopDelete(loopCopy);  // refused

@@ -9,6 +9,7 @@
 #include "foundation/dpg/attributes.h"
 
 struct dappAppearance;
+struct dglCurveCopies;
 struct dglLoop;
 struct dglSurface;
 struct dotLodSet;
@@ -52,8 +53,10 @@ void dglFaceClearSecondary(dglFace* face);  // surface and parameter-space curve
 // With everything on the edges. 0, or -1 when something has no counterpart: nothing changes then.
 int dglFaceSwapSurfaces(dglFace* face);
 
-// The copy's triangles go to `octree`; without one they aren't copied. `matrix` may be null.
-dglFace* dglFaceCopy(dotOctree* octree, const dglFace* face, const double matrix[16]);
+// The copy's triangles go to `octree`; without one they aren't copied. `matrix` may be null. Faces
+// that share edges still do when they are copied with the same `copies` (ms_curve.h).
+dglFace* dglFaceCopy(dotOctree* octree, const dglFace* face, const double matrix[16],
+                     dglCurveCopies* copies = nullptr);
 
 void dglFaceSetMark(dglFace* face, uint8_t value);  // null is ignored
 

@@ -69,7 +69,7 @@ int dglFaceBuildSecondaryPSCurves(dglFace* face) {
   for (dglLoop* loop = face->loops; loop; loop = loop->next) {
     for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
       if (edge->secondaryPSCurve) return -1;
-      if (edge->primaryPSCurve && dglEdgeBuildSecondaryPSCurve(face, edge)) return -1;
+      if (edge->primaryPSCurve && !dglEdgeBuildSecondaryPSCurve(face, edge)) return -1;
     }
   }
   return 0;

@@ -1,6 +1,7 @@
 // What a face's surface takes from the face's boundary: a plane its frame, any surface its ranges.
 
 #include <algorithm>
+#include <cassert>
 #include <vector>
 
 #include "foundation/dpg/error.h"
@@ -18,7 +19,10 @@
 #include "geometry/dmd/vector.h"
 
 int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[3]) {
+  // Of the width, in model units: a hundredth of a micrometre for metres.
   constexpr double kFlat = 1e-8;
+  assert(plane->type == DGL_SURFACE_PLANE && count > 0);
+  assert(std::equal(points[0], points[0] + 3, points[count - 1]));
   const dmdVector origin = points[0];
   dmdVector longest(0, 0, 0), normal(0, 0, 0);
   for (int32_t i = 1; i < count - 1; i++) {
@@ -80,10 +84,11 @@ int dglFaceFitPlane(dglFace* face) {
 
 namespace {
 
-// Widens the box by the extreme of one coordinate between two parameters, where it has one at most.
+// Widens the box by the extreme of one coordinate between two parameters, where it has one at most:
+// golden-section search (Kiefer, 1953).
 void addExtreme(const dglCurve* curve, int axis, int sign, double low, double high, double box[6]) {
   constexpr double kGolden = 0.6180339887498949;
-  constexpr int kSteps = 48;
+  constexpr int kSteps = 48;  // to 1e-10 of the interval, where a peak is flat to a double
   double point[3];
   const auto valueAt = [&](double t) {
     return dglCurveGetPoint(curve, t, point) ? -1e300 : sign * point[axis];
@@ -107,7 +112,7 @@ void addExtreme(const dglCurve* curve, int axis, int sign, double low, double hi
 }
 
 // The extents in u and v, neither wider nor narrower than the curve.
-int addParameterBox(const dglCurve* curve, double box[6]) {
+bool addParameterBox(const dglCurve* curve, double box[6]) {
   constexpr int kSteps = 4;
   std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
   dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
@@ -126,11 +131,11 @@ int addParameterBox(const dglCurve* curve, double box[6]) {
   std::vector<dmdVector> points;
   for (const double t : parameters) {
     double point[3];
-    if (dglCurveGetPoint(curve, t, point)) return -1;
+    if (dglCurveGetPoint(curve, t, point)) return false;
     dglBoxAddPoint(box, point);
     points.push_back(point);
   }
-  if (!bends) return 0;
+  if (!bends) return true;
   for (int axis = 0; axis < 2; axis++) {
     for (const int sign : {-1, 1}) {
       const auto value = [&](const dmdVector& p) { return sign * (axis == 0 ? p.x : p.y); };
@@ -144,7 +149,7 @@ int addParameterBox(const dglCurve* curve, double box[6]) {
                  parameters[std::min(top + 1, last)], box);
     }
   }
-  return 0;
+  return true;
 }
 
 }  // namespace
@@ -158,7 +163,7 @@ int dglFaceSetSurfacePSRange(dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     if (loop->type == DGL_LOOP_INNER) continue;
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-      if (edge->primaryPSCurve && addParameterBox(edge->primaryPSCurve, box) == 0) measured = true;
+      if (edge->primaryPSCurve && addParameterBox(edge->primaryPSCurve, box)) measured = true;
     }
   }
   if (!measured) return dpgError(9028, 3, "Set surface PS range failed\n");

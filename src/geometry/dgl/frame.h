@@ -14,3 +14,8 @@ enum dglFrameFlag : uint32_t {
 // one of these is null too, `out` isn't written.
 void dglFrameFromAxes(double out[3], const double axis[3], double scale, const double a[3],
                       const double b[3], uint32_t flags);
+
+// Whether one of three axes is missing at most, so that it follows from the others.
+inline bool dglFrameIsDefined(const double x[3], const double y[3], const double z[3]) {
+  return (x && y) || (y && z) || (z && x);
+}

@@ -5,6 +5,7 @@
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/face.h"
+#include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
 
 dglLoop* dglLoopCreate() { return dpgPoolNew<dglLoop>(); }
@@ -51,10 +52,13 @@ dglLoop* dglLoopCreateFromEdges(dglEdge* first) {
   return loop;
 }
 
-dglLoop* dglLoopCopy(dotOctree* octree, const dglLoop* loop, const double matrix[16]) {
+dglLoop* dglLoopCopy(dotOctree* octree, const dglLoop* loop, const double matrix[16],
+                     dglCurveCopies* copies) {
+  dglCurveCopies own;
+  if (!copies) copies = &own;
   dglEdge *first = nullptr, **link = &first;
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-    *link = dglEdgeCopy(octree, edge, matrix);
+    *link = dglEdgeCopy(octree, edge, matrix, copies);
     link = &(*link)->next;
   }
   dglLoop* copy = dglLoopCreateFromEdges(first);
@@ -111,20 +115,6 @@ void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2], dglEd
   }
 }
 
-constexpr int kCounterClockwise[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
-
-}  // namespace
-
-int dglLoopCreateFromRange(const dglFace* face, dglLoop* loop) {
-  static constexpr int kClockwise[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
-  if (!face->surface) return -1;
-  dglEdge* sides[4];
-  addSides(face, loop, dglSurfaceIsForward(face->surface) ? kClockwise : kCounterClockwise, sides);
-  return 0;
-}
-
-namespace {
-
 // Two opposite sides: one curve for both where the surface closes, none for a pole.
 void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t startPole,
                      uint32_t endPole, uint32_t closed) {
@@ -145,7 +135,17 @@ void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t
   }
 }
 
+constexpr int kCounterClockwise[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+
 }  // namespace
+
+int dglLoopCreateFromRange(const dglFace* face, dglLoop* loop) {
+  static constexpr int kClockwise[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+  if (!face->surface) return -1;
+  dglEdge* sides[4];
+  addSides(face, loop, dglSurfaceIsForward(face->surface) ? kClockwise : kCounterClockwise, sides);
+  return 0;
+}
 
 int dglLoopBuildDefault(const dglFace* face, dglLoop* loop) {
   static constexpr int kClockwise[4][2] = {{1, 0}, {0, 0}, {0, 1}, {1, 1}};

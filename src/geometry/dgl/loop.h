@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+struct dglCurveCopies;
 struct dglEdge;
 struct dglFace;
 struct dotOctree;
@@ -23,7 +24,11 @@ void dglLoopUnlink(dglLoop* loop);  // from its face
 
 void dglLoopAddEdge(dglLoop* loop, dglEdge* edge);  // at the end
 dglLoop* dglLoopCreateFromEdges(dglEdge* first);    // takes the chain over
-dglLoop* dglLoopCopy(dotOctree* octree, const dglLoop* loop, const double matrix[16]);
+
+// Edges of the loop that share a curve share its copy; those of several loops do with `copies`
+// (ms_curve.h).
+dglLoop* dglLoopCopy(dotOctree* octree, const dglLoop* loop, const double matrix[16],
+                     dglCurveCopies* copies = nullptr);
 
 void dglLoopReverse(dglLoop* loop);
 void dglLoopClearSecondaryPSCurves(dglLoop* loop);

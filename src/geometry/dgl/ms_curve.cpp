@@ -1,6 +1,7 @@
 #include "geometry/dgl/ms_curve.h"
 
 #include <algorithm>
+#include <cassert>
 #include <vector>
 
 #include "foundation/dpg/error.h"
@@ -24,7 +25,20 @@ dglMSCurve* dglMSCurveCreate(dglCurve* curve) {
   return msCurve;
 }
 
-dglMSCurve* dglMSCurveCopy(dotOctree* octree, const dglMSCurve* msCurve, const double matrix[16]) {
+dglCurveCopies::~dglCurveCopies() {
+  for (const auto& [original, copy] : made) dglMSCurveRelease(copy);
+}
+
+dglMSCurve* dglMSCurveCopy(dotOctree* octree, const dglMSCurve* msCurve, const double matrix[16],
+                           dglCurveCopies* copies) {
+  if (copies) {
+    dglMSCurve*& copy = copies->made[msCurve];
+    if (!copy) {
+      copy = dglMSCurveCopy(octree, msCurve, matrix);
+      copy->refCount++;
+    }
+    return copy;
+  }
   dglMSCurve* copy =
       dglMSCurveCreate(msCurve->curve ? dglCurveCopy(msCurve->curve, matrix) : nullptr);
   copy->flags = msCurve->flags & DGL_MSCURVE_FROM_PS;
@@ -38,6 +52,7 @@ dglMSCurve* dglMSCurveCopy(dotOctree* octree, const dglMSCurve* msCurve, const d
 }
 
 void dglMSCurveRelease(dglMSCurve* msCurve) {
+  assert(!msCurve || msCurve->refCount >= 0);
   if (!msCurve || --msCurve->refCount > 0) return;
   dpgAttrListFree(&msCurve->attributes);
   dglCurveRelease(msCurve->curve);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <unordered_map>
 
 #include "foundation/dpg/attributes.h"
 
@@ -31,8 +32,20 @@ struct dglMSCurve {
 dglMSCurve* dglMSCurveCreate(dglCurve* curve);  // null gives an empty record
 dglMSCurve* dglMSCurveAlloc();
 
-// With the polyline when `octree` is given; it goes there. `matrix` may be null.
-dglMSCurve* dglMSCurveCopy(dotOctree* octree, const dglMSCurve* msCurve, const double matrix[16]);
+// Records that share curves share the copies as well when they are copied with one of these, into
+// one octree and by one matrix. The originals have to live as long.
+struct dglCurveCopies {
+  std::unordered_map<const dglMSCurve*, dglMSCurve*> made;  // one reference on each copy
+
+  dglCurveCopies() = default;
+  dglCurveCopies(const dglCurveCopies&) = delete;
+  ~dglCurveCopies();
+};
+
+// With the polyline when `octree` is given; it goes there. `matrix` may be null. With `copies` a
+// curve is copied once and then found there.
+dglMSCurve* dglMSCurveCopy(dotOctree* octree, const dglMSCurve* msCurve, const double matrix[16],
+                           dglCurveCopies* copies = nullptr);
 
 void dglMSCurveRelease(dglMSCurve* msCurve);
 

@@ -1,4 +1,4 @@
-// Poles of surfaces: lines of the parameter plane that are one point in space.
+// Inside the library: poles of surfaces, lines of the parameter plane that are one point in space.
 #pragma once
 
 #include <vector>

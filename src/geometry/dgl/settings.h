@@ -11,7 +11,7 @@ struct dglSettings {
   double toleranceSquared = kNoLimit;
   double maxChordHeight = kNoLimit;
   double maxChordHeightSquared = kNoLimit;
-  double maxEdgeAngle = 1.309;  // radians
+  double maxEdgeAngle = 1.309;  // radians: 75 degrees
   double maxEdgeAngleCos = 0.259;
   double maxEdgeLength = -1;  // none
   int32_t coedgePrefer = 0;

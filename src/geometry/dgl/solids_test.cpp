@@ -1,9 +1,14 @@
 // Whole solids, from their edges in space to a closed mesh.
+#include <algorithm>
+#include <array>
 #include <functional>
+#include <map>
 
 #include "geometry/dgl/forms/nurb_form.h"
 #include "geometry/dgl/test_solid.h"
 #include "geometry/dgl/test_surfaces.h"
+#include "geometry/dgl/transform.h"
+#include "geometry/dmd/matrix.h"
 #include "geometry/dnrb/surface_curves.h"
 
 namespace {
@@ -470,6 +475,49 @@ TEST(Solids, AreClosedAndRight) {
       solid.isJoined = form.isJoined;
       expectSolid(&solid, c.make(&solid), form.isMirrored);
     }
+  }
+}
+
+// Each face is moved, brought to the file's units and stored before the next one is made.
+TEST(Solids, MoveWithTheirSharedEdges) {
+  // Turned, mirrored, twice as large and moved; the units undo the size.
+  constexpr double kPlacement[16] = {0, 2, 0, 0, 0, 0, -2, 0, 2, 0, 0, 0, 5, -3, 1, 1};
+  constexpr double kUnits = 0.5;
+  const KeepLimits limits;
+  setLimits(kChord, 0.3, -1);
+  for (const auto& c : kSolids) {
+    SCOPED_TRACE(c.name);
+    TestSolid solid;
+    solid.pieces = 2;
+    const Measures measures = c.make(&solid);
+    const auto pointsOfEdges = [&solid] {
+      std::vector<dmdVector> points;
+      for (const dglMSCurve* edge : solid.edges) {
+        const double* range = edge->curve->range;
+        for (const double share : {0.0, 0.3, 1.0}) {
+          points.push_back(at(edge->curve, range[0] + share * (range[1] - range[0])));
+        }
+      }
+      return points;
+    };
+    const std::vector<dmdVector> before = pointsOfEdges();
+    // An edge that is listed when it is made has its units before its faces are moved.
+    for (size_t i = 0; i < solid.edges.size(); i += 2) {
+      dglMSCurveTransform(solid.edges[i], kPlacement, DGL_PASS_PLACEMENT);
+      dglMSCurveScale(solid.edges[i], kUnits, DGL_PASS_UNITS);
+    }
+    for (dglFace* face : solid.faces) {
+      dglFaceTransform(face, kPlacement, DGL_PASS_PLACEMENT);
+      dglFaceScale(face, kUnits, DGL_PASS_UNITS);
+    }
+    const std::vector<dmdVector> after = pointsOfEdges();
+    for (size_t i = 0; i < before.size(); i++) {
+      double expected[3];
+      before[i].store(expected);
+      dmdMatrixTransformPoint(expected, expected, kPlacement);
+      expectNear(after[i], kUnits * dmdVector(expected), 1e-12);
+    }
+    expectSolid(&solid, measures);
   }
 }
 

@@ -1,5 +1,7 @@
 #include "geometry/dgl/surface.h"
 
+#include <cassert>
+
 #include "foundation/dpg/pool.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/transform.h"
@@ -105,6 +107,7 @@ void freeGeometry(dglSurface* surface) {
 }  // namespace
 
 void dglSurfaceRelease(dglSurface* surface) {
+  assert(!surface || surface->refCount >= 0);
   if (!surface || --surface->refCount > 0) return;
   if (surface->data) freeGeometry(surface);
   dpgPoolDelete(surface);

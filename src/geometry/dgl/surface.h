@@ -39,7 +39,7 @@ enum dglSurfaceFlag : uint32_t {
   DGL_SURFACE_POLE_V_START = 0x4000,
   DGL_SURFACE_POLE_V_END = 0x8000,
   DGL_SURFACE_FITTED = 0x1000000,  // the ranges were fitted to the face's loops
-  // DGL_PASS_UNITS (curve.h)
+  // DGL_PASS_UNITS, DGL_PASS_PLACEMENT (curve.h)
 };
 
 struct dglSurfaceFrame {  // cylinder, plane, sphere

@@ -1,3 +1,4 @@
+#include <cassert>
 #include <cmath>
 
 #include "foundation/dpg/error.h"
@@ -19,6 +20,7 @@ namespace {
 constexpr uint32_t kScaled = DGL_FRAME_SCALE | DGL_FRAME_KEEP;
 
 dglSurface* newSurface(dglSurfaceType type, void* data, const char* message) {
+  assert(data);
   dpgMonitor(dglModule, DGL_MONITOR_SURFACES, "%s", message);
   dglSurface* surface = dpgPoolNew<dglSurface>();
   surface->type = type;
@@ -34,6 +36,7 @@ dglSurface* withNaturalRanges(dglSurface* surface) {
 // A missing axis takes its length from the other one in the plane.
 void setAxesXy(double outX[3], double outY[3], const double x[3], const double y[3],
                const double z[3], double scale, uint32_t flags) {
+  assert(dglFrameIsDefined(x, y, z));
   dglFrameFromAxes(outX, x, scale, y, z, flags | DGL_FRAME_TIMES_A);
   dglFrameFromAxes(outY, y, scale, z, x, flags | DGL_FRAME_TIMES_B);
 }
@@ -43,6 +46,12 @@ void setAxialFrame(dglSurfaceFrame* frame, const double origin[3], const double 
   vec3::copy(frame->point, origin);
   setAxesXy(frame->axisX, frame->axisY, x, y, z, radialScale, kScaled);
   dglFrameFromAxes(frame->axisZ, z, axialScale, x, y, kScaled);
+}
+
+dglSurface* createSphereFromTube(const double centre[3], const double x[3], const double y[3],
+                                 const double z[3], double radius) {
+  const double back[3] = {z ? -z[0] : 0, z ? -z[1] : 0, z ? -z[2] : 0};
+  return dglSurfaceCreateSphere(centre, x, z ? back : nullptr, y, radius);
 }
 
 }  // namespace
@@ -91,16 +100,6 @@ dglSurface* dglSurfaceCreateSphere(const double centre[3], const double x[3], co
   dglFrameFromAxes(frame->axisZ, z, radius, x, y, kScaled | DGL_FRAME_TIMES_A);
   return withNaturalRanges(newSurface(DGL_SURFACE_SPHERE, frame, "Creating sphere surface\n"));
 }
-
-namespace {
-
-dglSurface* createSphereFromTube(const double centre[3], const double x[3], const double y[3],
-                                 const double z[3], double radius) {
-  const double back[3] = {z ? -z[0] : 0, z ? -z[1] : 0, z ? -z[2] : 0};
-  return dglSurfaceCreateSphere(centre, x, z ? back : nullptr, y, radius);
-}
-
-}  // namespace
 
 dglSurface* dglSurfaceCreateTorus(const double centre[3], const double majorX[3],
                                   const double majorY[3], const double majorZ[3],
@@ -186,26 +185,16 @@ dglSurface* dglSurfaceCreateNurbFromDNM(int32_t rationalMode, const int32_t degr
 
 // ---- Curves of surfaces that are made from them
 
-namespace {
-
-void setCurve(dglCurve** field, dglCurve* curve) {
-  if (curve) curve->refCount++;  // first, as it may be the old one
-  dglCurveRelease(*field);
-  *field = curve;
-}
-
-}  // namespace
-
 int dglSurfaceExtrusionSetCurve(dglSurface* surface, dglCurve* curve) {
   if (surface->type != DGL_SURFACE_EXTRUSION) return -1;
-  setCurve(&static_cast<dglSurfaceExtrusion*>(surface->data)->curve, curve);
+  dglCurveReplace(&static_cast<dglSurfaceExtrusion*>(surface->data)->curve, curve);
   if (curve) withNaturalRanges(surface);
   return 0;
 }
 
 int dglSurfaceRevolveSetCurve(dglSurface* surface, dglCurve* profile) {
   if (surface->type != DGL_SURFACE_REVOLVE) return -1;
-  setCurve(&static_cast<dglSurfaceRevolve*>(surface->data)->curve, profile);
+  dglCurveReplace(&static_cast<dglSurfaceRevolve*>(surface->data)->curve, profile);
   if (!profile) return 0;
   dglSurfaceRevolveCalcPlane(surface);
   withNaturalRanges(surface);
@@ -224,8 +213,8 @@ int dglSurfaceRuledSetCurves(dglSurface* surface, uint32_t mask, dglCurve* curve
                              dglCurve* curve2) {
   if (surface->type != DGL_SURFACE_RULED) return -1;
   auto* ruled = static_cast<dglSurfaceRuled*>(surface->data);
-  if (mask & 0x1) setCurve(&ruled->curve1, curve1);
-  if (mask & 0x2) setCurve(&ruled->curve2, curve2);
+  if (mask & 0x1) dglCurveReplace(&ruled->curve1, curve1);
+  if (mask & 0x2) dglCurveReplace(&ruled->curve2, curve2);
   if (ruled->curve1 && ruled->curve2) withNaturalRanges(surface);
   return 0;
 }
@@ -234,14 +223,17 @@ int dglSurfaceRuledSetCurves(dglSurface* surface, uint32_t mask, dglCurve* curve
 // the axis they are all the plane's normal, one way or the other.
 void dglSurfaceRevolveCalcPlane(dglSurface* surface) {
   constexpr int kSamples = 8;
-  constexpr double kFlat = 1e-6;  // of the largest distance from the axis
+  // Of the largest distance from the axis: more than the rounding of a profile in a file, less than
+  // a bend that shows.
+  constexpr double kFlat = 1e-6;
   auto* revolve = static_cast<dglSurfaceRevolve*>(surface->data);
   const dglCurve* profile = revolve->curve;
   const dmdVector axis = revolve->axis;
   dmdVector turns[kSamples], best(0, 0, 0);
   revolve->crossesPlane = 0;
   for (int i = 0; i < kSamples; i++) {
-    const double t = profile->range[0] + i * (profile->range[1] - profile->range[0]) / 7;
+    const double t =
+        profile->range[0] + i * (profile->range[1] - profile->range[0]) / (kSamples - 1);
     double point[3];
     turns[i] = {0, 0, 0};
     if (dglCurveGetPoint(profile, t, point) == -1) continue;

@@ -6,18 +6,13 @@
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/init.h"
+#include "geometry/dgl/period.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dmd/vector.h"
 #include "geometry/dnrb/surface.h"
 #include "geometry/dnrb/surface_eval.h"
 
 namespace {
-
-// A vector of length 0 stays.
-dmdVector unit(const dmdVector& v) {
-  const double size = length(v);
-  return size > 0 ? 1 / size * v : v;
-}
 
 // Right-handed, about a unit vector.
 dmdVector rotate(const dmdVector& v, const dmdVector& axis, double angle) {
@@ -27,17 +22,14 @@ dmdVector rotate(const dmdVector& v, const dmdVector& axis, double angle) {
 
 double middleOf(const double range[2]) { return 0.5 * (range[0] + range[1]); }
 
-int reportMissingCurve() {
-  return dpgError(DGL_ERROR_GEOMETRY, 2, "A surface lacks the curve that it is made of\n");
+bool isThere(const dglCurve* curve) {
+  if (!curve) dpgError(DGL_ERROR_GEOMETRY, 2, "A surface lacks the curve that it is made of\n");
+  return curve;
 }
 
 // Into the knots of a closed direction.
 double wrapParameter(double t, const dnrbKnotVector* knots, bool closed) {
-  const double first = knots->knots[0], last = knots->knots[knots->knotCount - 1];
-  const double period = last - first;
-  if (closed && t < first) return t + period * std::ceil((first - t) / period);
-  if (closed && t > last) return t - period * std::ceil((t - last) / period);
-  return t;
+  return closed ? dglWrapBetween(t, knots->knots[0], knots->knots[knots->knotCount - 1]) : t;
 }
 
 // Into the range of a closed profile: not every kind of curve goes round by itself.
@@ -60,14 +52,14 @@ struct Ruling {
   bool find(const dglSurfaceRuled* ruled, double u, bool withDerivatives) {
     const dglCurve* const curves[2] = {ruled->curve1, ruled->curve2};
     for (int i = 0; i < 2; i++) {
-      if (!curves[i]) return reportMissingCurve() == 0;
+      if (!isThere(curves[i])) return false;
       const double *range = curves[i]->range, span = range[1] - range[0];
       const double t = wrapParameter(range[0] + u * span, curves[i]);
       double value[3];
       if (dglCurveGetPoint(curves[i], t, value)) return false;
       point[i] = value;
       if (!withDerivatives) continue;
-      if (dglCurveGetDerivative(curves[i], t, value)) return false;
+      if (!dglCurveGetDerivative(curves[i], t, value)) return false;
       derivative[i] = span * dmdVector(value);
     }
     return true;
@@ -91,7 +83,7 @@ dmdVector torusPoint(const dglSurfaceTorus* torus, double u, double v) {
 }
 
 // `surface` isn't offset.
-int getPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
+bool getPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
   const double u = uv[0], v = uv[1];
   switch (surface->type) {
     case DGL_SURFACE_CONE: {
@@ -99,22 +91,22 @@ int getPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
       const dmdVector x = cone->frame.axisX, y = cone->frame.axisY, z = cone->frame.axisZ;
       const double scale = cone->scaleZ + cone->slope * v;
       *point = dmdVector(cone->frame.point) + scale * (std::cos(u) * x + std::sin(u) * y) + v * z;
-      return 0;
+      return true;
     }
     case DGL_SURFACE_CYLINDER: {
       const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
       const dmdVector x = frame->axisX, y = frame->axisY, z = frame->axisZ;
       *point = dmdVector(frame->point) + std::cos(u) * x + std::sin(u) * y + v * z;
-      return 0;
+      return true;
     }
     case DGL_SURFACE_EXTRUSION: {
       const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
       double onCurve[3];
-      if (!extrusion->curve) return reportMissingCurve();
+      if (!isThere(extrusion->curve)) return false;
       const double t = wrapParameter(u, extrusion->curve);
-      if (dglCurveGetPoint(extrusion->curve, t, onCurve)) return -1;
+      if (dglCurveGetPoint(extrusion->curve, t, onCurve)) return false;
       *point = dmdVector(onCurve) + v * dmdVector(extrusion->direction);
-      return 0;
+      return true;
     }
     case DGL_SURFACE_NURB: {
       const auto* nurb = static_cast<const dnrbSurface*>(surface->data);
@@ -122,52 +114,60 @@ int getPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
       wrapParameters(nurb, uv, wrapped);
       dnrbSurfaceGetPoint(nurb, wrapped[0], wrapped[1], value);
       *point = value;
-      return 0;
+      return true;
     }
     case DGL_SURFACE_PLANE: {
       const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
       *point = dmdVector(frame->point) + u * dmdVector(frame->axisX) + v * dmdVector(frame->axisY);
-      return 0;
+      return true;
     }
     case DGL_SURFACE_REVOLVE: {
       const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
       double onProfile[3];
-      if (!revolve->curve) return reportMissingCurve();
-      if (dglCurveGetPoint(revolve->curve, wrapParameter(v, revolve->curve), onProfile)) return -1;
+      if (!isThere(revolve->curve)) return false;
+      const double t = wrapParameter(v, revolve->curve);
+      if (dglCurveGetPoint(revolve->curve, t, onProfile)) return false;
       const dmdVector centre = revolve->point;
       *point = centre + rotate(dmdVector(onProfile) - centre, revolve->axis, u);
-      return 0;
+      return true;
     }
     case DGL_SURFACE_RULED: {
       Ruling ruling;
-      if (!ruling.find(static_cast<const dglSurfaceRuled*>(surface->data), u, false)) return -1;
+      if (!ruling.find(static_cast<const dglSurfaceRuled*>(surface->data), u, false)) return false;
       *point = (1 - v) * ruling.point[0] + v * ruling.point[1];
-      return 0;
+      return true;
     }
     case DGL_SURFACE_SPHERE: {
       const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
       const dmdVector x = frame->axisX, y = frame->axisY, z = frame->axisZ;
       *point = dmdVector(frame->point) + std::cos(v) * (std::cos(u) * x + std::sin(u) * y) +
                std::sin(v) * z;
-      return 0;
+      return true;
     }
     case DGL_SURFACE_TORUS:
       *point = torusPoint(static_cast<const dglSurfaceTorus*>(surface->data), u, v);
-      return 0;
+      return true;
   }
-  return dpgError(9055, 2, "dglSurfaceGetPoint Bad type %d\n", surface->type);
+  dpgError(9055, 2, "dglSurfaceGetPoint Bad type %d\n", surface->type);
+  return false;
 }
 
 // ---- Normals. They turn over where the parameters do: beyond the apex of a cone and the poles of
 // a sphere, and where a tube or a profile has passed the axis. In such a place itself, the middle
 // of the surface's range tells the side.
 
+// How near is "in such a place". A curve that ends there may miss it by its fit, and the normal
+// must not turn over for that; what truly lies beyond, but not further, gets the wrong side.
+constexpr double kAtApex = 1e-4;    // in v
+constexpr double kAtPole = 0.0015;  // in radii, or five minutes of arc
+constexpr double kAtAxis = 1e-6;    // of the distance in the middle of the range
+
 dmdVector coneNormal(const dglSurfaceCone* cone, double u, double v, const double rangeV[2]) {
   const dmdVector x = cone->frame.axisX, y = cone->frame.axisY;
   const dmdVector radial = std::cos(u) * x + std::sin(u) * y;
   const dmdVector byU = -std::sin(u) * x + std::cos(u) * y;
   const dmdVector byV = cone->slope * radial + dmdVector(cone->frame.axisZ);
-  const double place = std::fabs(v - cone->apexV) < 1e-4 ? middleOf(rangeV) : v;
+  const double place = std::fabs(v - cone->apexV) < kAtApex ? middleOf(rangeV) : v;
   const bool beyondApex =
       cone->slope > 0 ? place < cone->apexV : cone->slope < 0 && place > cone->apexV;
   return (beyondApex ? -1 : 1) * cross(byU, byV);
@@ -177,7 +177,7 @@ dmdVector sphereNormal(const dglSurfaceFrame* frame, double u, double v, const d
   const dmdVector x = frame->axisX, y = frame->axisY, z = frame->axisZ;
   const double c = std::cos(v);
   const dmdVector radial = c * (std::cos(u) * x + std::sin(u) * y) + std::sin(v) * z;
-  const double side = std::fabs(c) < 0.0015 ? std::cos(middleOf(rangeV)) : c;
+  const double side = std::fabs(c) < kAtPole ? std::cos(middleOf(rangeV)) : c;
   return (side < 0 ? -1 : 1) * radial;
 }
 
@@ -189,7 +189,7 @@ dmdVector torusNormal(const dglSurfaceTorus* torus, double u, double v, const do
       return dot(radius, torus->unitMajorAxisX) + std::fabs(torus->axisCos);
     };
     double side = distance(normal);
-    if (std::fabs(side) < 0.0015) side = distance(unit(tubeRadius(torus, middleOf(rangeV))));
+    if (std::fabs(side) < kAtPole) side = distance(unit(tubeRadius(torus, middleOf(rangeV))));
     if (side < 0) normal = -1 * normal;
   }
   return rotate(normal, torus->majorAxisZ, u);
@@ -202,69 +202,69 @@ dmdVector profileTurn(const dglSurfaceRevolve* revolve, double v) {
   return cross(revolve->axis, dmdVector(point) - dmdVector(revolve->point));
 }
 
-int getRevolveNormal(const dglSurfaceRevolve* revolve, double u, double v, const double rangeV[2],
-                     dmdVector* normal) {
+bool getRevolveNormal(const dglSurfaceRevolve* revolve, double u, double v, const double rangeV[2],
+                      dmdVector* normal) {
   double tangent[3];
-  if (!revolve->curve) return reportMissingCurve();
-  if (dglCurveGetTangent(revolve->curve, wrapParameter(v, revolve->curve), tangent)) return -1;
+  if (!isThere(revolve->curve)) return false;
+  if (dglCurveGetTangent(revolve->curve, wrapParameter(v, revolve->curve), tangent)) return false;
   dmdVector turn = revolve->planeNormal;
   if (revolve->leavesPlane) {
     turn = profileTurn(revolve, v);
   } else if (revolve->crossesPlane) {
     const double middle = dot(profileTurn(revolve, middleOf(rangeV)), turn);
     double side = dot(profileTurn(revolve, v), turn);
-    if (std::fabs(side) < 1e-6 * std::fabs(middle)) side = middle;
+    if (std::fabs(side) < kAtAxis * std::fabs(middle)) side = middle;
     if (side < 0) turn = -1 * turn;
   }
   *normal = rotate(cross(turn, tangent), revolve->axis, u);
-  return 0;
+  return true;
 }
 
-int getRuledNormal(const dglSurfaceRuled* ruled, double u, double v, dmdVector* normal) {
+bool getRuledNormal(const dglSurfaceRuled* ruled, double u, double v, dmdVector* normal) {
   Ruling ruling;
-  if (!ruling.find(ruled, u, true)) return -1;
+  if (!ruling.find(ruled, u, true)) return false;
   const dmdVector across = ruling.point[1] - ruling.point[0];
   const dmdVector byU = (1 - v) * ruling.derivative[0] + v * ruling.derivative[1];
   *normal = cross(byU, across);
   // In a point where all lines meet, the other end tells how they turn.
   const dmdVector around = ruling.derivative[0] + ruling.derivative[1];
   if (squaredLength(*normal) == 0) *normal = cross(around, across);
-  return 0;
+  return true;
 }
 
-int getNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) {
+bool getNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) {
   const double u = uv[0], v = uv[1];
   switch (surface->type) {
     case DGL_SURFACE_CONE:
       *normal =
           coneNormal(static_cast<const dglSurfaceCone*>(surface->data), u, v, surface->rangeV);
-      return 0;
+      return true;
     case DGL_SURFACE_CYLINDER: {
       const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
       const dmdVector x = frame->axisX, y = frame->axisY;
       *normal = cross(-std::sin(u) * x + std::cos(u) * y, frame->axisZ);
-      return 0;
+      return true;
     }
     case DGL_SURFACE_EXTRUSION: {
       const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
       double tangent[3];
-      if (!extrusion->curve) return reportMissingCurve();
+      if (!isThere(extrusion->curve)) return false;
       const double t = wrapParameter(u, extrusion->curve);
-      if (dglCurveGetTangent(extrusion->curve, t, tangent)) return -1;
+      if (dglCurveGetTangent(extrusion->curve, t, tangent)) return false;
       *normal = cross(tangent, extrusion->direction);
-      return 0;
+      return true;
     }
     case DGL_SURFACE_NURB: {
       const auto* nurb = static_cast<const dnrbSurface*>(surface->data);
       double wrapped[2], value[3];
       wrapParameters(nurb, uv, wrapped);
-      if (dnrbSurfaceGetNormal(nurb, wrapped[0], wrapped[1], value)) return -1;
+      if (dnrbSurfaceGetNormal(nurb, wrapped[0], wrapped[1], value)) return false;
       *normal = value;
-      return 0;
+      return true;
     }
     case DGL_SURFACE_PLANE:
       *normal = static_cast<const dglSurfaceFrame*>(surface->data)->axisZ;
-      return 0;
+      return true;
     case DGL_SURFACE_REVOLVE:
       return getRevolveNormal(static_cast<const dglSurfaceRevolve*>(surface->data), u, v,
                               surface->rangeV, normal);
@@ -273,20 +273,21 @@ int getNormal(const dglSurface* surface, const double uv[2], dmdVector* normal) 
     case DGL_SURFACE_SPHERE:
       *normal =
           sphereNormal(static_cast<const dglSurfaceFrame*>(surface->data), u, v, surface->rangeV);
-      return 0;
+      return true;
     case DGL_SURFACE_TORUS:
       *normal =
           torusNormal(static_cast<const dglSurfaceTorus*>(surface->data), u, v, surface->rangeV);
-      return 0;
+      return true;
   }
-  return dpgError(9057, 2, "dglSurfaceGetPoint Bad type %d\n", surface->type);
+  dpgError(9057, 2, "dglSurfaceGetPoint Bad type %d\n", surface->type);
+  return false;
 }
 
 }  // namespace
 
 int dglSurfaceGetPoint(const dglSurface* surface, const double uv[2], double point[3]) {
   dmdVector value;
-  if (getPoint(surface, uv, &value)) return -1;
+  if (!getPoint(surface, uv, &value)) return -1;
   if (surface->flags & DGL_SURFACE_OFFSET) {
     double normal[3];
     if (dglSurfaceGetNormal(surface, uv, normal)) {
@@ -301,7 +302,7 @@ int dglSurfaceGetPoint(const dglSurface* surface, const double uv[2], double poi
 
 int dglSurfaceGetNormal(const dglSurface* surface, const double uv[2], double normal[3]) {
   dmdVector value;
-  if (getNormal(surface, uv, &value)) return -1;
+  if (!getNormal(surface, uv, &value)) return -1;
   value = unit(value);
   if (surface->flags & DGL_SURFACE_NORMAL_REVERSED) value = -1 * value;
   value.store(normal);

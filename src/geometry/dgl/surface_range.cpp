@@ -9,7 +9,7 @@
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-constexpr double kSameEnd = 1e-8;  // of the natural range
+constexpr double kSameEnd = 1e-8;  // of the natural range: ends with nine digits
 
 // One parameter direction: its rules and the names of its flags.
 struct Direction {
@@ -85,12 +85,14 @@ bool findNaturalRanges(const dglSurface* surface, Direction* u, Direction* v) {
 }
 
 // Moves an end that lies next to a quarter turn onto it, `inwards` being +1 at the start and -1 at
-// the end of a range.
+// the end of a range. One that lies inside may be further away: a range that grows a little does no
+// harm, one that shrinks leaves a gap.
 double snapToQuarterTurn(double end, int inwards, bool widen) {
+  constexpr double kInside = 1e-5, kOutside = 1e-7;
   if (end == 0) return end;
   const double quarter = std::floor(end / (kPi / 2) + 0.5) * (kPi / 2);
   const double excess = inwards * (end - quarter);
-  return excess > (widen ? 0 : -1e-7) && excess < 1e-5 ? quarter : end;
+  return excess > (widen ? 0 : -kOutside) && excess < kInside ? quarter : end;
 }
 
 bool snapToNatural(double* end, double natural, int inwards, double tolerance, bool widen) {
@@ -176,8 +178,9 @@ uint32_t closureV(const dglSurface* surface, const Hits& hits) {
       break;
     case DGL_SURFACE_TORUS: {
       const double axisCos = as<dglSurfaceTorus>(surface)->axisCos;
+      constexpr double kOnAxis = 1e-7;  // of the minor radius
       const auto isOnAxis = [&](double v) {
-        return axisCos <= 1 && std::fabs(std::cos(v) - axisCos) < 1e-7;
+        return axisCos <= 1 && std::fabs(std::cos(v) - axisCos) < kOnAxis;
       };
       closed = true;
       startPole = isOnAxis(surface->rangeV[0]);

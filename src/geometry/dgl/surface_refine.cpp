@@ -134,15 +134,18 @@ double Descent::propose(const Place& here, const Slopes& slopes, int ways, doubl
     b = uv;
     c = vv;
   }
-  const double least = 1e-12 * (uu + vv);  // for places where the surface stands still
+  // Where the surface stands still, the step would have no end without this. Elsewhere it is below
+  // the rounding of the differences.
+  const double least = 1e-12 * (uu + vv);
   a += least;
   c += least;
   if (fixed) b = 0;
   const double determinant = a * c - b * b;
   step[0] = determinant > 0 ? (c * gain[0] - b * gain[1]) / determinant : 0;
   step[1] = determinant > 0 ? (a * gain[1] - b * gain[0]) / determinant : 0;
+  constexpr double kLongest = 0.5;  // of the ranges: slopes say nothing about places beyond
   const double longest = std::max(std::fabs(step[0]), std::fabs(step[1]));
-  const double scale = longest > 0.5 ? 0.5 / longest : 1;
+  const double scale = longest > kLongest ? kLongest / longest : 1;
   const dmdVector way = scale * (step[0] * first[0] + step[1] * first[1]);
   for (int i = 0; i < 2; i++) step[i] *= scale * reach_[i].span;
   return length(way);
@@ -150,7 +153,7 @@ double Descent::propose(const Place& here, const Slopes& slopes, int ways, doubl
 
 // Halves the step until it leads downhill.
 bool Descent::walk(const double step[2], Place* here) const {
-  constexpr int kMaxHalvings = 12;
+  constexpr int kMaxHalvings = 12;  // a step a thousand times shorter gains nothing either
   double share = 1;
   for (int halvings = 0; halvings < kMaxHalvings; halvings++, share /= 2) {
     Place next;
@@ -166,7 +169,9 @@ bool Descent::walk(const double step[2], Place* here) const {
 
 int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
                               const double point[3], double uv[2], double surfacePoint[3]) {
-  constexpr int kMaxSteps = 100;
+  constexpr int kMaxSteps = 100;  // a search that creeps along a crease gives up
+  // Of the precision: a search ends when it would move or gain less.
+  constexpr double kLeastStep = 0.1, kLeastGain = 0.01;
   const dmdVector target = point;
   const Descent descent(surface, target, start);
   const double precision = dglFindPrecision(target);
@@ -181,9 +186,9 @@ int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
     for (const int ways : {kBoth, kAlongV, kAlongU}) {
       const double before = std::sqrt(here.distance);
       double step[2];
-      if (!complete || descent.propose(here, slopes, ways, step) < 0.1 * precision) break;
+      if (!complete || descent.propose(here, slopes, ways, step) < kLeastStep * precision) break;
       complete = descent.walk(step, &here);
-      moves = before - std::sqrt(here.distance) >= 1e-2 * precision;
+      moves = before - std::sqrt(here.distance) >= kLeastGain * precision;
       if (moves) break;
     }
     if (!complete) break;

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/dpg/error.h"
-#include "geometry/dgl/test_shapes.h"
+#include "geometry/dgl/test_surfaces.h"
 
 namespace {
 
@@ -17,12 +17,6 @@ dmdVector toFrame(const dmdVector& point) {
 }
 
 double fromAxis(const dmdVector& p) { return std::hypot(p.x, p.y); }
-
-dglSurface* withRange(dglSurface* surface, double u0, double u1, double v0, double v1) {
-  double u[2] = {u0, u1}, v[2] = {v0, v1};
-  dglSurfaceSetRange(surface, u, v);
-  return surface;
-}
 
 dglSurface* offset(dglSurface* surface, double distance) {
   dglSurfaceSetOffset(surface, distance);

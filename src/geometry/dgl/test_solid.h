@@ -3,11 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <array>
 #include <cmath>
-#include <map>
-#include <string>
 #include <vector>
 
 #include "geometry/dgl/edge.h"
@@ -17,11 +13,8 @@
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/test_shapes.h"
-#include "mesh/dot/group.h"
-#include "mesh/dot/lod.h"
+#include "geometry/dgl/test_triangles.h"
 #include "mesh/dot/octree.h"
-#include "mesh/dot/triangle.h"
-#include "mesh/dot/vertex.h"
 
 // One use of an edge. With the face's outward side up, the material is on the right of the way.
 struct Use {
@@ -113,11 +106,12 @@ struct TestSolid {
     }
   }
 
-  // Takes the place of the original. The faces' edges aren't shared any more.
+  // Takes the place of the original.
   void mirror() {
     constexpr double kMirror[16] = {-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    dglCurveCopies copies;
     for (dglFace*& face : faces) {
-      dglFace* copy = dglFaceCopy(octree, face, kMirror);
+      dglFace* copy = dglFaceCopy(octree, face, kMirror, &copies);
       dglFaceDelete(face);
       face = copy;
     }
@@ -134,78 +128,3 @@ struct TestSolid {
     }
   }
 };
-
-using Corners = std::array<dmdVector, 3>;
-
-inline std::vector<Corners> trianglesOf(const dglFace* face) {
-  std::vector<Corners> triangles;
-  const dotLodSet* set = face->tessellation;
-  for (const dotLod* lod = set ? set->lods : nullptr; lod; lod = lod->next) {
-    for (const dotGroup* group = lod->groups; group; group = group->next) {
-      for (const dotTriangle* t = group->triangles; t; t = t->next) {
-        Corners corners;
-        for (int i = 0; i < 3; i++) {
-          const float* p = t->corners[i]->coord->pos;
-          corners[i] = {p[0], p[1], p[2]};
-        }
-        triangles.push_back(corners);
-      }
-    }
-  }
-  return triangles;
-}
-
-inline double areaOf(const std::vector<Corners>& triangles) {
-  double area = 0;
-  for (const auto& [a, b, c] : triangles) area += 0.5 * length(cross(b - a, c - a));
-  return area;
-}
-
-inline double volumeOf(const std::vector<Corners>& triangles) {
-  double volume = 0;
-  for (const auto& [a, b, c] : triangles) volume += dot(a, cross(b, c)) / 6;
-  return volume;
-}
-
-// How many sides of triangles have no counterpart when corners nearer than `tolerance` are one.
-inline size_t countOpenSides(const std::vector<Corners>& triangles, double tolerance,
-                             std::string* where) {
-  std::vector<dmdVector> places;
-  std::map<std::array<int64_t, 3>, std::vector<int>> cells;
-  const auto find = [&](const dmdVector& p) {
-    std::array<int64_t, 3> cell;
-    const double at[3] = {p.x, p.y, p.z};
-    for (int i = 0; i < 3; i++) cell[i] = std::llround(at[i] / tolerance);
-    for (int k = 0; k < 27; k++) {
-      const auto near =
-          cells.find({cell[0] + k % 3 - 1, cell[1] + k / 3 % 3 - 1, cell[2] + k / 9 - 1});
-      if (near == cells.end()) continue;
-      for (const int known : near->second) {
-        if (length(places[known] - p) <= tolerance) return known;
-      }
-    }
-    places.push_back(p);
-    cells[cell].push_back(static_cast<int>(places.size()) - 1);
-    return static_cast<int>(places.size()) - 1;
-  };
-  std::map<std::pair<int, int>, int> sides;
-  for (const Corners& corners : triangles) {
-    const int a = find(corners[0]), b = find(corners[1]), c = find(corners[2]);
-    if (a == b || b == c || c == a) continue;
-    sides[{a, b}]++;
-    sides[{b, c}]++;
-    sides[{c, a}]++;
-  }
-  size_t open = 0;
-  for (const auto& [side, count] : sides) {
-    const auto back = sides.find({side.second, side.first});
-    if (back != sides.end() && back->second == count) continue;
-    if (open++ > 5) continue;
-    for (const dmdVector& p : {places[side.first], places[side.second]}) {
-      *where +=
-          "(" + std::to_string(p.x) + " " + std::to_string(p.y) + " " + std::to_string(p.z) + ") ";
-    }
-    *where += "\n";
-  }
-  return open;
-}

@@ -1,5 +1,6 @@
 #include "geometry/dgl/transform.h"
 
+#include <cassert>
 #include <cmath>
 #include <cstddef>
 #include <initializer_list>
@@ -56,9 +57,15 @@ struct Pass {
   }
 };
 
+bool isDone(uint32_t flags, uint32_t mask) {
+  if (flags & mask) return true;
+  assert(!(mask & DGL_PASS_PLACEMENT && flags & DGL_PASS_UNITS));
+  return false;
+}
+
 // Null curves and those without geometry stay unmarked.
 void apply(const Pass& pass, dglCurve* curve, uint32_t mask) {
-  if (!curve || !curve->data || curve->flags & mask) return;
+  if (!curve || !curve->data || isDone(curve->flags, mask)) return;
   curve->flags |= mask;
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
@@ -144,7 +151,7 @@ void turnOver(dglSurface* surface) {
 }
 
 void apply(const Pass& pass, dglSurface* surface, uint32_t mask) {
-  if (!surface || !surface->data || surface->flags & mask) return;
+  if (!surface || !surface->data || isDone(surface->flags, mask)) return;
   switch (surface->type) {
     case DGL_SURFACE_CONE:
     case DGL_SURFACE_CYLINDER:

@@ -3,6 +3,12 @@
 // Geometry is shared, so a pass marks what it has done: with a mask (DGL_PASS_UNITS), a record that
 // carries one of its bits is left alone, and gets them otherwise. A mask of 0 always works and
 // marks nothing. The triangles of a face aren't touched.
+//
+// Placing a model is such a pass, since two faces share the curve of an edge, and an edge list may
+// have it too. It comes before the one for units, which runs when a record is added to a shape:
+//
+//   dglCurveTransform(curve, placement, DGL_PASS_PLACEMENT);  // of an edge, as soon as it is made
+//   dglFaceTransform(face, placement, DGL_PASS_PLACEMENT);    // before the face is added
 #pragma once
 
 #include <cstdint>

@@ -9,6 +9,7 @@
 // take the next one before, or start again at the head.
 #pragma once
 
+#include <cassert>
 #include <cstdint>
 
 // 24 bytes, as millions of them exist. `link` is the address of the pointer that leads to this
@@ -39,9 +40,10 @@ inline dmAttribute* dmAttributeListGet(dmAttribute* const* link, uint8_t tag) {
   return dmAttributeGet(*link, tag);
 }
 
-// For nodes that are part of the record they name: enter at the front, leave. Leaving an unlinked
-// node does nothing.
+// For nodes that are part of the record they name: enter at the front, leave. A node is in one list
+// at a time; leaving an unlinked one does nothing.
 inline void dmAttributeLink(dmAttribute** list, dmAttribute* node, uint8_t tag, void* value) {
+  assert(!node->link);
   node->next = *list;
   node->value = value;
   node->tag = tag;
@@ -52,7 +54,9 @@ inline void dmAttributeLink(dmAttribute** list, dmAttribute* node, uint8_t tag, 
 
 inline void dmAttributeUnlink(dmAttribute* node) {
   if (!node->link) return;
-  *reinterpret_cast<dmAttribute**>(static_cast<uint64_t>(node->link)) = node->next;
+  auto* link = reinterpret_cast<dmAttribute**>(static_cast<uint64_t>(node->link));
+  assert(*link == node);  // else somebody has relinked it by hand
+  *link = node->next;
   if (node->next) node->next->link = node->link;
   node->next = nullptr;
   node->link = 0;

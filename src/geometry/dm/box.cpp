@@ -2,11 +2,13 @@
 
 #include <limits>
 
+// Of the three planes that the ray has to pass, the last one decides (A. Woo, Fast Ray-Box
+// Intersection, 1990).
 int dmRayBoxIntersect(const float box[6], const float origin[3], const float direction[3],
                       float* distance) {
   float leave = std::numeric_limits<float>::max();
   float enter = -1;
-  int enter_axis = -1;  // none while the origin is inside every slab so far
+  int enterAxis = -1;  // none while the origin is inside every slab so far
   for (int k = 0; k < 3; k++) {
     const float o = origin[k];
     const float d = direction[k];
@@ -16,23 +18,23 @@ int dmRayBoxIntersect(const float box[6], const float origin[3], const float dir
       const bool below = o < low;
       if (below ? d <= 0 : d >= 0) return 0;
       const float t = ((below ? low : high) - o) / d;
-      if (enter_axis < 0 || t > enter) {
+      if (enterAxis < 0 || t > enter) {
         enter = t;
-        enter_axis = k;
+        enterAxis = k;
       }
     } else if (o == low || o == high) {
       leave = 0;
-    } else if (enter_axis < 0 && d != 0) {
+    } else if (enterAxis < 0 && d != 0) {
       const float t = ((d > 0 ? high : low) - o) / d;
       if (t < leave) leave = t;
     }
   }
-  if (enter_axis < 0) {
+  if (enterAxis < 0) {
     if (distance) *distance = leave;
     return 1;
   }
   for (int k = 0; k < 3; k++) {
-    if (k == enter_axis) continue;
+    if (k == enterAxis) continue;
     const float at = origin[k] + enter * direction[k];
     if (at < box[k] || at > box[3 + k]) return 0;
   }

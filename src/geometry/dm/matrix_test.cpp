@@ -67,6 +67,14 @@ TEST(dmQuaternion, EulerAnglesGoThereAndBack) {
   }
 }
 
+TEST(dmQuaternion, RoundingIsNoRotation) {
+  const double quaternion[4] = {1e-9, 0, 0, std::nextafter(1.0, 2.0)};
+  double axis[3], angle;
+  dmQuaternionToAxisAngle(axis, &angle, quaternion);
+  EXPECT_EQ(angle, 0);
+  EXPECT_EQ(axis[0], 1);
+}
+
 TEST(dmQuaternion, GimbalLock) {
   const double angles[3] = {0, kPi / 2, 0};
   float single[16];

@@ -9,7 +9,9 @@
 
 namespace {
 
-constexpr double kGimbal = 0.9999999;  // squared sine from which two of the angles are one
+// The squared sine from which two of the angles are one. The cosine is 3e-4 there, and matrices
+// rounded to floats would leave an error of 2e-4 in each of the two.
+constexpr double kGimbal = 0.9999999;
 
 // Angles of M = R(first) R(second) R(third).
 struct EulerOrder {
@@ -88,7 +90,8 @@ void dmQuaternionToMatrix(double matrix[16], const double quaternion[4]) {
 void dmQuaternionToAxisAngle(double axis[3], double* angle, const double quaternion[4]) {
   const double length = std::hypot(quaternion[0], quaternion[1], quaternion[2]);
   for (int i = 0; i < 3; i++) axis[i] = length > 0 ? quaternion[i] / length : i == 0;
-  *angle = length > 0 ? 2 * std::acos(quaternion[3]) : 0;
+  // Next to no rotation, w may be rounded to more than 1.
+  *angle = length > 0 ? 2 * std::acos(std::min(quaternion[3], 1.0)) : 0;
 }
 
 void dmMatrixToEulerXYZ(double angles[3], const double matrix[16]) {

@@ -5,7 +5,14 @@
 #include <cmath>
 #include <limits>
 
+// What rounding leaves of 0 in products of unit vectors.
+template <class T>
+constexpr T dmRotationRounding = 4 * std::numeric_limits<T>::epsilon();
+
 // The quaternion (x, y, z, w) with w >= 0 of the rotation rows of a 4x4 matrix.
+//
+// With a positive trace w is above 1/2. Otherwise the largest diagonal element belongs to the
+// largest of x, y and z, so nothing small divides (K. Shoemake, Polar Matrix Decomposition, 1994).
 template <class T>
 void dmRotationToQuaternion(T q[4], const T m[16]) {
   const auto at = [m](int row, int column) { return m[4 * row + column]; };
@@ -52,7 +59,8 @@ void dmRotationInverse(T out[4], const T q[4]) {
 }
 
 // M (MᵀM)^(-1/2), the orthogonal factor of a 3x3 matrix that is almost orthonormal, by the binomial
-// series of (1 + E)^(-1/2) with E = MᵀM - 1.
+// series of (1 + E)^(-1/2) with E = MᵀM - 1 (Å. Björck and C. Bowie, An Iterative Algorithm for
+// Computing the Best Estimate of an Orthogonal Matrix, 1971). Nine terms leave less than |E|^10.
 template <class T>
 void dmRotationOrthonormalise(T matrix[9]) {
   constexpr T kSeries[] = {T(-1.0 / 2),      T(3.0 / 8),        T(-5.0 / 16),
@@ -84,14 +92,16 @@ void dmRotationOrthonormalise(T matrix[9]) {
 }
 
 // Translation, rotation (a quaternion) and scale of a 4x4 matrix; each may be null. A mirror gives
-// a negative third scale. 0, with the rotation and scale of the identity, when the matrix isn't
+// a negative third scale. False, with the rotation and scale of the identity, when the matrix isn't
 // rotation and scale.
 template <class T>
-int dmRotationDecompose(T translation[3], T rotation[4], T scale[3], const T matrix[16]) {
-  constexpr T kTiny = 4 * std::numeric_limits<T>::epsilon();
-  constexpr T kLargestError = T(0.01);  // of the third row against the cross product, squared
+bool dmRotationDecompose(T translation[3], T rotation[4], T scale[3], const T matrix[16]) {
+  constexpr T kTiny = dmRotationRounding<T>;
+  // Of the third row against the cross product, squared: 6 degrees. Beyond that a shear would get
+  // lost, below it a rotation with few digits would be refused.
+  constexpr T kLargestError = T(0.01);
   if (translation) std::copy_n(matrix + 12, 3, translation);
-  if (!rotation && !scale) return 1;
+  if (!rotation && !scale) return true;
 
   T unit[9];
   T lengths[3];
@@ -130,7 +140,7 @@ int dmRotationDecompose(T translation[3], T rotation[4], T scale[3], const T mat
     if (scale) std::fill_n(scale, 3, T(1));
     if (rotation) std::fill_n(rotation, 3, T(0));
     if (rotation) rotation[3] = 1;
-    return 0;
+    return false;
   }
   if (rotation) {
     if (error > kTiny) dmRotationOrthonormalise(unit);
@@ -139,5 +149,5 @@ int dmRotationDecompose(T translation[3], T rotation[4], T scale[3], const T mat
     dmRotationToQuaternion(rotation, full);
   }
   if (scale) std::copy_n(lengths, 3, scale);
-  return 1;
+  return true;
 }

@@ -1,5 +1,6 @@
 #include "geometry/dm/skip_list.h"
 
+#include <cassert>
 #include <cmath>
 #include <cstdlib>
 #include <limits>
@@ -76,6 +77,7 @@ void dmSkipListFree() {
 }
 
 dmSkipListItem* dmSkipListItemCreate() {
+  assert(list.itemWords);  // dmSkipListInit comes first
   return static_cast<dmSkipListItem*>(dpgPoolAlloc(list.itemWords, false));
 }
 
@@ -96,6 +98,7 @@ dmSkipListItem* dmSkipListInsert(dmSkipListItem* item, float key) {
 
 void dmSkipListRemove(dmSkipListItem* item) {
   dmSkipListNode* node = item->node;
+  assert(node->bucket);
   dmSkipListItem** link = &node->bucket;
   while (*link && *link != item) link = &(*link)->next;
   if (*link) *link = item->next;

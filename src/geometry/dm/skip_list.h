@@ -1,4 +1,5 @@
-// The one priority queue of the process: records in order of a float key, cheapest first.
+// The one priority queue of the process: records in order of a float key, cheapest first, in a skip
+// list (W. Pugh, Skip Lists: A Probabilistic Alternative to Balanced Trees, 1990).
 //
 //   struct Candidate { dmSkipListItem item; dotEdge* edge; };  // the item comes first
 //   dmSkipListInit(sizeof(Candidate));
@@ -13,7 +14,7 @@
 #include <cstddef>
 #include <cstdint>
 
-constexpr int32_t DM_SKIP_LIST_LEVELS = 16;
+constexpr int32_t DM_SKIP_LIST_LEVELS = 16;  // for 4^16 keys, more than fit into memory
 
 struct dmSkipListItem;
 

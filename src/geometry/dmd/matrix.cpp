@@ -10,6 +10,7 @@
 
 namespace {
 
+// The rounding of four steps of elimination, relative to the largest element of a row.
 constexpr double kTiny = 4 * std::numeric_limits<double>::epsilon();
 
 void setLastColumn(double m[16]) {

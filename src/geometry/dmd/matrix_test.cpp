@@ -11,10 +11,10 @@
 
 namespace {
 
-std::mt19937 random_numbers(11);
+std::mt19937 randomNumbers(11);
 
 double random(double low, double high) {
-  return std::uniform_real_distribution<double>(low, high)(random_numbers);
+  return std::uniform_real_distribution<double>(low, high)(randomNumbers);
 }
 
 // A turned, scaled and moved frame.
@@ -110,8 +110,8 @@ TEST(dmdQuaternion, HalfATurnAndMore) {
     for (int k = 0; k < 4; k++) EXPECT_NEAR(q[k], v.expected[k], 1e-15);
   }
 
-  const double half_turn[16] = {1, 0, 0, 0, 0, -1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1};
-  dmdMatrixToQuaternion(q, half_turn);
+  const double halfTurn[16] = {1, 0, 0, 0, 0, -1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1};
+  dmdMatrixToQuaternion(q, halfTurn);
   EXPECT_EQ(q[0], 1);
 }
 

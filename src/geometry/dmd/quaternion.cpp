@@ -1,8 +1,8 @@
 #include "geometry/dmd/quaternion.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
-#include <limits>
 
 #include "geometry/dm/rotation.h"
 
@@ -15,6 +15,7 @@ void dmdQuaternionMultiply(double out[4], const double a[4], const double b[4]) 
 }
 
 void dmdQuaternionFromAxisAngle(double out[4], const double axis[3], double angle) {
+  assert(angle == 0 || !(std::abs(std::hypot(axis[0], axis[1], axis[2]) - 1) > 1e-6));
   const double sign = std::cos(angle / 2) < 0 ? -1 : 1;
   for (int i = 0; i < 3; i++) out[i] = sign * std::sin(angle / 2) * axis[i];
   out[3] = sign * std::cos(angle / 2);
@@ -33,9 +34,8 @@ void dmdQuaternionRotatePoint(double out[3], const double point[3], const double
 }
 
 void dmdQuaternionFromVector(double out[4], const double axis[3], double angle) {
-  constexpr double kTiny = 4 * std::numeric_limits<double>::epsilon();
   const double length = std::hypot(axis[0], axis[1], axis[2]);
-  const bool turns = length >= kTiny;
+  const bool turns = length >= dmRotationRounding<double>;  // else it is a difference that was 0
   const double unit[3] = {axis[0] / length, axis[1] / length, axis[2] / length};
   const double none[3] = {};
   dmdQuaternionFromAxisAngle(out, turns ? unit : none, turns ? angle : 0);

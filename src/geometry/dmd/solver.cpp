@@ -1,6 +1,7 @@
 #include "geometry/dmd/solver.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <cstdlib>
 #include <utility>
@@ -9,9 +10,9 @@
 
 namespace {
 
-// Gaussian elimination with partial pivoting is the same for both layouts. They say where an
-// element lies and how far a column reaches. Multipliers are stored negated, so that solving only
-// adds.
+// Gaussian elimination with partial pivoting (G. Golub and C. Van Loan, Matrix Computations, 1983)
+// is the same for both layouts. They say where an element lies and how far a column reaches.
+// Multipliers are stored negated, so that solving only adds.
 template <class Column>
 struct Dense {
   const Column* matrix;
@@ -36,9 +37,11 @@ struct Band {
   int32_t columnsWith(int32_t row) const { return std::min(n, row + mu + 1); }
 };
 
+// False for a singular system.
 template <class Layout>
-int factor(const Layout& layout, int32_t* pivots) {
+bool factor(const Layout& layout, int32_t* pivots) {
   const int32_t n = layout.n;
+  assert(n > 0);
   int32_t end = 0;  // of the columns that the elimination reaches
   for (int32_t k = 0; k < n - 1; k++) {
     double* diagonal = layout.at(k, k);
@@ -48,7 +51,7 @@ int factor(const Layout& layout, int32_t* pivots) {
       if (std::abs(diagonal[i]) > std::abs(diagonal[pivot])) pivot = i;
     }
     pivots[k] = k + pivot + 1;
-    if (diagonal[pivot] == 0) return -1;
+    if (diagonal[pivot] == 0) return false;
     std::swap(diagonal[pivot], diagonal[0]);
     const double scale = -1 / diagonal[0];
     for (int32_t i = 1; i <= below; i++) diagonal[i] *= scale;
@@ -63,7 +66,7 @@ int factor(const Layout& layout, int32_t* pivots) {
     }
   }
   pivots[n - 1] = n;
-  return *layout.at(n - 1, n - 1) == 0 ? -1 : 0;
+  return *layout.at(n - 1, n - 1) != 0;
 }
 
 template <class Layout>
@@ -113,7 +116,7 @@ void dglMatrixFree(double** matrix) {
 }
 
 int dglLUFactor(double** matrix, int32_t n, int32_t* pivots) {
-  return factor(Dense<double*>{matrix, n}, pivots);
+  return factor(Dense<double*>{matrix, n}, pivots) ? 0 : -1;
 }
 
 void dglLUSolve(const double* const* matrix, int32_t n, const int32_t* pivots, double* b) {
@@ -127,7 +130,7 @@ void dglLUSolveTransposed(const double* const* matrix, int32_t n, const int32_t*
 
 int dglBandLUFactor(double** matrix, int32_t n, int32_t ml, int32_t mu, int32_t* pivots) {
   for (int32_t j = 0; j < n; j++) std::fill_n(matrix[j], ml, 0.0);
-  return factor(Band<double*>{matrix, n, ml, mu}, pivots);
+  return factor(Band<double*>{matrix, n, ml, mu}, pivots) ? 0 : -1;
 }
 
 void dglBandLUSolve(const double* const* matrix, int32_t n, int32_t ml, int32_t mu,

@@ -1,6 +1,7 @@
 // Vectors with operators, for the insides of functions. Interfaces pass plain double[3].
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
 struct dmdVector {
@@ -35,3 +36,14 @@ inline dmdVector cross(const dmdVector& a, const dmdVector& b) {
 }
 inline double squaredLength(const dmdVector& a) { return dot(a, a); }
 inline double length(const dmdVector& a) { return std::sqrt(dot(a, a)); }
+
+// A vector of length 0 stays.
+inline dmdVector unit(const dmdVector& a) {
+  const double size = length(a);
+  return size > 0 ? 1 / size * a : a;
+}
+
+// Of two vectors of length 1, in radians.
+inline double angleBetween(const dmdVector& a, const dmdVector& b) {
+  return std::acos(std::clamp(dot(a, b), -1.0, 1.0));
+}

@@ -4,6 +4,7 @@
 // compiler unrolls every loop over it, and as a plain number for the rest.
 #pragma once
 
+#include <cassert>
 #include <cstdint>
 #include <type_traits>
 
@@ -29,7 +30,7 @@ constexpr int32_t dnrbTableSize = DNRB_MAX_ORDER;
 template <int32_t degree>
 constexpr int32_t dnrbTableSize<std::integral_constant<int32_t, degree>> = degree + 1;
 
-// The triangle of de Boor and Cox. `knots` points at the first knot of u's interval.
+// The triangle of C. de Boor and M. Cox (1972). `knots` points at the first knot of u's interval.
 template <class Degree>
 inline void dnrbBasis(Degree degree, const double* knots, double u, double* values) {
   values[0] = 1;
@@ -54,6 +55,7 @@ inline void dnrbBasis(Degree degree, const double* knots, double u, double* valu
 template <class Degree, int32_t size>
 inline void dnrbBasisDerivatives(Degree degree, const double* knots, double u, int32_t count,
                                  double (*values)[size]) {
+  assert(count <= degree);
   for (int32_t k = 0; k <= count; k++) {
     double* row = values[k];
     dnrbBasis(degree - k, knots, u, row);
@@ -69,7 +71,8 @@ inline void dnrbBasisDerivatives(Degree degree, const double* knots, double u, i
   }
 }
 
-// The nearest parameter within the range; its start for what is no number.
-inline double dnrbLimit(double u, double first, double last) {
+// The nearest parameter of a clamped vector; its start for what is no number.
+inline double dnrbLimit(const dnrbKnotVector* vector, double u) {
+  const double first = vector->knots[0], last = vector->knots[vector->knotCount - 1];
   return u > first ? (u < last ? u : last) : first;
 }

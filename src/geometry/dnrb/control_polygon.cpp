@@ -1,6 +1,7 @@
 #include "geometry/dnrb/control_polygon.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <vector>
 
@@ -92,6 +93,7 @@ dnrbControlPolygon* dnrbControlPolygonFromCatmullRom(const dnrbKnotVector* vecto
                                                      const double (*points)[3]) {
   dnrbControlPolygon* polygon =
       dnrbControlPolygonCreate(vector->knotCount - static_cast<int32_t>(vector->order));
+  assert(count >= 3 && polygon->controlPointCount == 3 * count - 2);
   const dmdVector before = phantom(points[0], points[1], points[2]);
   const dmdVector after = phantom(points[count - 1], points[count - 2], points[count - 3]);
   const auto at = [&](int32_t i) {

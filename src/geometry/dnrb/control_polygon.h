@@ -36,7 +36,8 @@ dnrbControlPolygon* dnrbControlPolygonCreateArcInFrame(const double centre[3],
                                                        const double yDirection[3], double radius,
                                                        double startAngle, double endAngle);
 
-// Cubic Bezier segments through at least three points.
+// Cubic Bezier segments through at least three points (E. Catmull and R. Rom, A Class of Local
+// Interpolating Splines, 1974).
 dnrbControlPolygon* dnrbControlPolygonFromCatmullRom(const dnrbKnotVector* vector, int32_t count,
                                                      const double (*points)[3]);
 

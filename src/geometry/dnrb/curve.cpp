@@ -1,6 +1,7 @@
 #include "geometry/dnrb/curve.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 
 #include "foundation/dpg/error.h"
@@ -37,6 +38,7 @@ dnrbCurve* dnrbCurveAssemble(dnrbKnotVector* vector, dnrbControlPolygon* polygon
     dnrbControlPolygonDelete(polygon);
     return nullptr;
   }
+  assert(dnrbCountsFit(vector->order, vector->knotCount, polygon->controlPointCount));
   auto* curve = static_cast<dnrbCurve*>(dpgCalloc(1, sizeof(dnrbCurve)));
   curve->knotVector = vector;
   curve->polygon = polygon;
@@ -72,13 +74,15 @@ dnrbCurve* dnrbCurveClamp(dnrbCurve* curve) {
   dnrbKnotVector* vector = curve->knotVector;
   dnrbControlPolygon* polygon = curve->polygon;
   const dnrbKnotState state = dnrbKnotVectorRepair(vector);
-  int refused = 0;
+  bool refused = true;
   if (state == dnrbKnotState::Empty) {
-    refused = dpgError(8001, 1, "Nurb curve knot values invalid - no change\n");
+    dpgError(8001, 1, "Nurb curve knot values invalid - no change\n");
   } else if (state == dnrbKnotState::Falling) {
-    refused = dpgError(8002, 1, "Nurb curve knot values invalid\n");
+    dpgError(8002, 1, "Nurb curve knot values invalid\n");
   } else if (!dnrbPointsAreFinite(polygon->controlPointCount, polygon->controlPoints)) {
-    refused = dpgError(8002, 1, "Nurb curve control points invalid\n");
+    dpgError(8002, 1, "Nurb curve control points invalid\n");
+  } else {
+    refused = false;
   }
   if (refused) {
     dnrbCurveDelete(curve);
@@ -90,6 +94,7 @@ dnrbCurve* dnrbCurveClamp(dnrbCurve* curve) {
     for (int32_t i = 0; i < polygon->controlPointCount; i++) polygon->controlPoints[i][3] = 1;
   }
   if (state == dnrbKnotState::Clamped) {
+    assert(dnrbCurveCheck(curve) == 0);
     dnrbCurveSetClosure(curve, DNRB_CLOSURE_FACTOR);
     return curve;
   }

@@ -37,7 +37,8 @@ int dnrbCurveCheck(const dnrbCurve* curve);        // 0, or -1 for a record that
 // report.
 dnrbCurve* dnrbCurveClamp(dnrbCurve* curve);
 
-// The usual factor, a share of the curve's size.
+// The usual factor, a share of the curve's size: ends that were rounded to floats still meet, and
+// gaps that are meant stay open.
 constexpr double DNRB_CLOSURE_FACTOR = 1e-5;
 void dnrbCurveSetClosure(dnrbCurve* curve, double factor);
 

@@ -2,19 +2,14 @@
 
 #include <algorithm>
 #include <array>
-#include <memory>
 #include <vector>
 
 #include "geometry/dnrb/assemble.h"
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/knot_edit.h"
+#include "geometry/dnrb/owned.h"
 
 namespace {
-
-struct CurveDelete {
-  void operator()(dnrbCurve* curve) const { dnrbCurveDelete(curve); }
-};
-using OwnedCurve = std::unique_ptr<dnrbCurve, CurveDelete>;
 
 // Knots and control points for `count` more of both.
 void refineInto(const dnrbCurve* curve, int32_t count, const double* values, double* knots,
@@ -84,8 +79,8 @@ dnrbCurve* dnrbCurveRefineKnots(const dnrbCurve* curve, int32_t count, const dou
 dnrbCurve* dnrbCurveCreateSegment(const dnrbCurve* curve, double u1, double u2) {
   dnrbKnotPart part;
   if (!dnrbKnotVectorCut(curve->knotVector, u1, u2, &part)) return nullptr;
-  const OwnedCurve refined(dnrbCurveRefineKnots(curve, static_cast<int32_t>(part.inserted.size()),
-                                                part.inserted.data()));
+  const dnrbOwned<dnrbCurve> refined(dnrbCurveRefineKnots(
+      curve, static_cast<int32_t>(part.inserted.size()), part.inserted.data()));
   const uint32_t order = curve->knotVector->order;
   const int32_t count = part.knotCount - static_cast<int32_t>(order);
   dnrbKnotVector* vector = dnrbKnotVectorCreate(order, part.knotCount);
@@ -98,7 +93,7 @@ dnrbCurve* dnrbCurveCreateSegment(const dnrbCurve* curve, double u1, double u2) 
 dnrbCurve* dnrbCurveElevateDegree(const dnrbCurve* curve, uint32_t newOrder) {
   if (newOrder < curve->knotVector->order || newOrder > DNRB_MAX_ORDER) return nullptr;
   if (dnrbCurveCheck(curve)) return nullptr;
-  OwnedCurve result(dnrbCurveCopy(curve));
+  dnrbOwned<dnrbCurve> result(dnrbCurveCopy(curve));
   while (result->knotVector->order < newOrder) result.reset(elevateOnce(result.get()));
   return result.release();
 }
@@ -116,7 +111,7 @@ dnrbCurve* dnrbCurveJoin(int32_t count, const dnrbCurve* const* curves) {
   std::vector<std::array<double, 4>> points;
   double offset = 0;
   for (int32_t c = 0; c < count; c++) {
-    const OwnedCurve piece(dnrbCurveElevateDegree(curves[c], order));
+    const dnrbOwned<dnrbCurve> piece(dnrbCurveElevateDegree(curves[c], order));
     if (!piece) return nullptr;
     const dnrbKnotVector* vector = piece->knotVector;
     const double start = vector->knots[order - 1];

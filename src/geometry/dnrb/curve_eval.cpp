@@ -10,10 +10,6 @@
 
 namespace {
 
-double limited(const dnrbKnotVector* vector, double u) {
-  return dnrbLimit(u, vector->knots[0], vector->knots[vector->knotCount - 1]);
-}
-
 template <class Degree>
 void sumPoints(Degree degree, const double* weights, const double (*points)[4], double sum[4]) {
   double s[4] = {};
@@ -45,7 +41,7 @@ void forEachSample(const dnrbKnotVector* vector, const double range[2], int32_t 
 
 void dnrbCurveGetPoint(const dnrbCurve* curve, double u, double point[3]) {
   const dnrbKnotVector* vector = curve->knotVector;
-  u = limited(vector, u);
+  u = dnrbLimit(vector, u);
   const int32_t span = dnrbKnotVectorFindSpan(vector, u);
   double sum[4];
   dnrbWithDegree(vector, [&](auto degree) {
@@ -60,7 +56,7 @@ void dnrbCurveGetPoint(const dnrbCurve* curve, double u, double point[3]) {
 void dnrbCurveGetDerivatives(const dnrbCurve* curve, double u, int32_t order,
                              double (*derivatives)[3]) {
   const dnrbKnotVector* vector = curve->knotVector;
-  u = limited(vector, u);
+  u = dnrbLimit(vector, u);
   const int32_t span = dnrbKnotVectorFindSpan(vector, u);
   // Above the degree the homogeneous derivatives are zero.
   const int32_t top = std::min(order, static_cast<int32_t>(vector->order) - 1);

@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <cassert>
 #include <cmath>
+#include <cstring>
 #include <limits>
 
 #include "foundation/dpg/memory.h"
@@ -7,54 +9,16 @@
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/curve_eval.h"
 
-dnrbCurveSampleTable* dnrbCurveSampleTableCreate(const dnrbCurve* curve) {
-  const dnrbKnotVector* vector = curve->knotVector;
-  const auto order = static_cast<int32_t>(vector->order);
-  const double* knots = vector->knots;
-  const int32_t end = vector->knotCount - order;
-  int32_t spans = 0;
-  for (int32_t i = order - 1; i < end; i++) spans += knots[i] != knots[i + 1];
-
-  auto* table = static_cast<dnrbCurveSampleTable*>(dpgMalloc(sizeof(dnrbCurveSampleTable)));
-  table->count = order * spans + 1;
-  table->parameters = static_cast<double*>(dpgMalloc(sizeof(double) * table->count));
-  table->points = static_cast<double(*)[3]>(dpgMalloc(sizeof(double[3]) * table->count));
-  double* parameter = table->parameters;
-  *parameter++ = knots[order - 1];
-  for (int32_t i = order - 1; i < end; i++) {
-    if (knots[i] == knots[i + 1]) continue;
-    const double step = (knots[i + 1] - knots[i]) / order;
-    for (int32_t k = order - 1; k >= 0; k--) *parameter++ = knots[i + 1] - k * step;
-  }
-  for (int32_t j = 0; j < table->count; j++) {
-    dnrbCurveGetPoint(curve, table->parameters[j], table->points[j]);
-  }
-  return table;
-}
-
-void dnrbCurveSampleTableDelete(dnrbCurveSampleTable* table) {
-  if (!table) return;
-  free(table->parameters);
-  free(table->points);
-  free(table);
-}
-
-void dnrbCurveGetNearestSample(dnrbCurve* curve, const double point[3], double* parameter) {
-  if (!curve->samples) curve->samples = dnrbCurveSampleTableCreate(curve);
-  const dnrbCurveSampleTable* table = curve->samples;
-  int32_t nearest = 0;
-  double smallest = std::numeric_limits<double>::infinity();
-  for (int32_t i = 0; i < table->count; i++) {
-    const double distance = squaredLength(dmdVector(table->points[i]) - point);
-    if (distance < smallest) {
-      smallest = distance;
-      nearest = i;
-    }
-  }
-  *parameter = table->parameters[nearest];
-}
-
 namespace {
+
+// Whether the curve has stayed as it was when it was sampled.
+[[maybe_unused]] bool samplesAreCurrent(const dnrbCurve* curve) {
+  const dnrbCurveSampleTable* table = curve->samples;
+  const int32_t middle = table->count / 2;
+  double point[3];
+  dnrbCurveGetPoint(curve, table->parameters[middle], point);
+  return memcmp(point, table->points[middle], sizeof(point)) == 0;
+}
 
 struct Trial {
   double u;
@@ -100,10 +64,14 @@ class Descent {
 };
 
 Trial Descent::run(double start) const {
+  // Ten of the longest steps cross the curve, and as many are left to come close.
   constexpr int kMaxSteps = 20;
-  constexpr double kLongestStep = 0.1;    // of the parameter range
-  constexpr double kSmallestGain = 1e-4;  // of the squared tolerance
-  constexpr double kRightAngle = 3e-10;   // squared cosine between the curve and the way to it
+  constexpr double kLongestStep = 0.1;  // of the parameter range
+  // Of the squared tolerance: from outside it, less than 1e-4 tolerances nearer.
+  constexpr double kSmallestGain = 1e-4;
+  // Squared cosine between the curve and the way to it: what is left to go along the curve is less
+  // than 2e-5 of the distance.
+  constexpr double kRightAngle = 3e-10;
   const double longest = kLongestStep * (range_[1] - range_[0]);
 
   Trial best = evaluate(std::clamp(start, range_[0], range_[1]));
@@ -142,6 +110,54 @@ double Descent::moved(double u, double change) const {
 
 }  // namespace
 
+dnrbCurveSampleTable* dnrbCurveSampleTableCreate(const dnrbCurve* curve) {
+  const dnrbKnotVector* vector = curve->knotVector;
+  const auto order = static_cast<int32_t>(vector->order);
+  const double* knots = vector->knots;
+  const int32_t end = vector->knotCount - order;
+  int32_t spans = 0;
+  for (int32_t i = order - 1; i < end; i++) spans += knots[i] != knots[i + 1];
+
+  auto* table = static_cast<dnrbCurveSampleTable*>(dpgMalloc(sizeof(dnrbCurveSampleTable)));
+  table->count = order * spans + 1;
+  table->parameters = static_cast<double*>(dpgMalloc(sizeof(double) * table->count));
+  table->points = static_cast<double(*)[3]>(dpgMalloc(sizeof(double[3]) * table->count));
+  double* parameter = table->parameters;
+  *parameter++ = knots[order - 1];
+  for (int32_t i = order - 1; i < end; i++) {
+    if (knots[i] == knots[i + 1]) continue;
+    const double step = (knots[i + 1] - knots[i]) / order;
+    for (int32_t k = order - 1; k >= 0; k--) *parameter++ = knots[i + 1] - k * step;
+  }
+  for (int32_t j = 0; j < table->count; j++) {
+    dnrbCurveGetPoint(curve, table->parameters[j], table->points[j]);
+  }
+  return table;
+}
+
+void dnrbCurveSampleTableDelete(dnrbCurveSampleTable* table) {
+  if (!table) return;
+  free(table->parameters);
+  free(table->points);
+  free(table);
+}
+
+void dnrbCurveGetNearestSample(dnrbCurve* curve, const double point[3], double* parameter) {
+  if (!curve->samples) curve->samples = dnrbCurveSampleTableCreate(curve);
+  assert(samplesAreCurrent(curve));
+  const dnrbCurveSampleTable* table = curve->samples;
+  int32_t nearest = 0;
+  double smallest = std::numeric_limits<double>::infinity();
+  for (int32_t i = 0; i < table->count; i++) {
+    const double distance = squaredLength(dmdVector(table->points[i]) - point);
+    if (distance < smallest) {
+      smallest = distance;
+      nearest = i;
+    }
+  }
+  *parameter = table->parameters[nearest];
+}
+
 int dnrbCurveFindParameter(dnrbCurve* curve, double tolerance, dnrbCurveDistance distance,
                            void* data, const double* start, const double point[3],
                            double* parameter, double curvePoint[3]) {
@@ -157,7 +173,8 @@ int dnrbCurveFindParameter(dnrbCurve* curve, double tolerance, dnrbCurveDistance
   // The nearest sample may lie on another stretch of the curve than the nearest point. Every
   // stretch between two samples that can come nearer gets its turn.
   if (!start && !distance && !descent.reached(best)) {
-    constexpr double kArc = 1.1;  // length of a stretch, as a multiple of its chord
+    // The length of a stretch, as a multiple of its chord: that of an arc of 86 degrees.
+    constexpr double kArc = 1.1;
     const dnrbCurveSampleTable* table = curve->samples;
     double before = length(dmdVector(table->points[0]) - point);
     for (int32_t i = 1; i < table->count && !descent.reached(best); i++) {

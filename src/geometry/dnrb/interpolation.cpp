@@ -1,6 +1,7 @@
 #include "geometry/dnrb/interpolation.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstdlib>
 
 #include "geometry/dmd/solver.h"
@@ -10,6 +11,7 @@
 dnrbInterpolation::dnrbInterpolation(const dnrbKnotVector* vector, int32_t count,
                                      const double* parameters)
     : degree_(static_cast<int32_t>(vector->order) - 1), solvable_(false), pivots_(count) {
+  assert(vector->knotCount - static_cast<int32_t>(vector->order) == count);
   const int32_t rows = 3 * degree_ + 1;
   matrix_ = dglMatrixAlloc(rows, count);
   for (int32_t i = 0; i < count; i++) std::fill_n(matrix_[i], rows, 0.0);

@@ -1,6 +1,7 @@
 #include "geometry/dnrb/knot_edit.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 
 #include "foundation/dpg/memory.h"
@@ -12,7 +13,8 @@ bool dnrbCountsFit(uint32_t order, int32_t knotCount, int32_t controlPointCount)
 }
 
 dnrbKnotState dnrbKnotVectorRepair(dnrbKnotVector* vector) {
-  constexpr double kRounding = 1e-5;  // of the range
+  // Of the range: knots that were rounded to floats or to six digits fall by less.
+  constexpr double kRounding = 1e-5;
   double* knots = vector->knots;
   const int32_t last = vector->knotCount - 1;
   const auto order = static_cast<int32_t>(vector->order);
@@ -51,6 +53,8 @@ void dnrbRefine(const dnrbKnotVector* vector, const double* points, int64_t widt
     copyPoints(0, 0, pointCount);
     return;
   }
+  assert(std::is_sorted(values, values + count));
+  assert(values[0] >= knots[degree] && values[count - 1] <= knots[pointCount]);
 
   const int32_t a = dnrbKnotVectorFindSpan(vector, values[0]);
   const int32_t b = dnrbKnotVectorFindSpan(vector, values[count - 1]) + 1;

@@ -1,10 +1,13 @@
 #include "geometry/dnrb/knot_vector.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "foundation/dpg/memory.h"
 
 dnrbKnotVector* dnrbKnotVectorCreate(uint32_t order, int32_t knotCount) {
+  assert(order >= DNRB_MIN_ORDER && order <= DNRB_MAX_ORDER);
+  assert(knotCount >= 2 * static_cast<int32_t>(order));
   auto* vector = static_cast<dnrbKnotVector*>(dpgMalloc(sizeof(dnrbKnotVector)));
   vector->order = order;
   vector->knotCount = knotCount;

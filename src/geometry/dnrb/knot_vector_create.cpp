@@ -1,6 +1,7 @@
 #include "geometry/dnrb/knot_vector_create.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <numeric>
 
@@ -37,7 +38,7 @@ dnrbKnotVector* createClamped(int32_t order, int32_t knotCount, double first, do
 }
 
 // Each inner knot is the mean of `degree` successive parameters, so that every basis function has
-// its point: the interpolation can be solved.
+// its point: the interpolation can be solved (C. de Boor, A Practical Guide to Splines, 1978).
 dnrbKnotVector* createAveraged(int32_t order, int32_t count, const double* parameters) {
   dnrbKnotVector* vector =
       createClamped(order, count + order, parameters[0], parameters[count - 1]);
@@ -148,6 +149,10 @@ dnrbKnotVector* dnrbKnotVectorCreateFromDNM(int32_t controlPointCount, int32_t d
 dnrbKnotVector* dnrbKnotVectorCreateAlongCurves(int32_t count, const dnrbCurve* const* curves) {
   const dnrbKnotVector* model = curves[0]->knotVector;
   const auto order = static_cast<int32_t>(model->order);
+  assert(std::all_of(curves, curves + count, [model](const dnrbCurve* curve) {
+    return curve->knotVector->order == model->order &&
+           curve->knotVector->knotCount == model->knotCount;
+  }));
   dnrbKnotVector* vector = createClamped(order, model->knotCount, 0, 1);
   for (int32_t j = order; j < model->knotCount - order; j++) {
     double sum = 0;

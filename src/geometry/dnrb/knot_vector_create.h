@@ -1,4 +1,4 @@
-// Knot vectors for arcs, lines, interpolation and definitions by type.
+// Inside the library: knot vectors for arcs, lines, interpolation and definitions by type.
 //
 // All are clamped and run from 0 to 1, but for those of a DNM definition.
 #pragma once

@@ -55,7 +55,7 @@ TEST(dnrbKnotVector, NormalisesWithExactEnds) {
 }
 
 TEST(dnrbKnotVector, FollowsADefinitionByType) {
-  const std::vector<int32_t> three = {3, 3}, short_one = {3, 2}, negative = {7, -1};
+  const std::vector<int32_t> three = {3, 3}, shortOne = {3, 2}, negative = {7, -1};
   const List ends = {0, 1}, given = {0, 0, 0, 0.5, 1, 1, 1};
   const struct {
     const char* name;
@@ -71,7 +71,7 @@ TEST(dnrbKnotVector, FollowsADefinitionByType) {
       {"Bezier", 7, 3, 4, nullptr, nullptr, {0, 0, 0, 0, 1, 1, 1, 2, 2, 2, 2}},
       {"Bezier with a point too few", 6, 3, 4, nullptr, nullptr, {}},
       {"multiplicities", 3, 2, 1, &three, &ends, {0, 0, 0, 1, 1, 1}},
-      {"one knot short", 3, 2, 1, &short_one, &ends, {}},
+      {"one knot short", 3, 2, 1, &shortOne, &ends, {}},
       {"a negative multiplicity", 3, 2, 1, &negative, &ends, {}},
       {"wrong number of values", 5, 2, 1, nullptr, &given, {}},
       {"explicit without values", 4, 2, 1, nullptr, nullptr, {}},

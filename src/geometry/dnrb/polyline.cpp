@@ -1,6 +1,7 @@
 #include "geometry/dnrb/polyline.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <functional>
 #include <queue>
@@ -167,6 +168,7 @@ void dnrbKnotVectorSampleParameters(uint32_t order, int32_t knotCount, const dou
     *next++ = knots[i + 1];
   }
   *count = static_cast<uint32_t>(next - parameters);
+  assert(next - parameters <= (knotCount - 2 * degree - 1) * degree + 1);
 }
 
 void dnrbSampleMarkBreakpoints(uint32_t order, int32_t knotCount, const double* knots,

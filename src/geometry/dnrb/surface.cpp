@@ -1,6 +1,7 @@
 #include "geometry/dnrb/surface.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 
 #include "foundation/dpg/error.h"
@@ -67,6 +68,8 @@ dnrbSurface* dnrbSurfaceAssemble(dnrbKnotVector* knotsU, dnrbKnotVector* knotsV,
     dnrbControlNetDelete(net);
     return nullptr;
   }
+  assert(dnrbCountsFit(knotsU->order, knotsU->knotCount, net->controlPointCountU));
+  assert(dnrbCountsFit(knotsV->order, knotsV->knotCount, net->controlPointCountV));
   auto* surface = static_cast<dnrbSurface*>(dpgCalloc(1, sizeof(dnrbSurface)));
   surface->knotsU = knotsU;
   surface->knotsV = knotsV;
@@ -123,6 +126,7 @@ dnrbSurface* dnrbSurfaceClamp(dnrbSurface* surface) {
     for (int32_t i = 0; i < count; i++) net->rows[0][i][3] = 1;
   }
   if (stateU == dnrbKnotState::Clamped && stateV == dnrbKnotState::Clamped) {
+    assert(dnrbSurfaceCheck(surface) == 0);
     dnrbSurfaceSetClosure(surface, DNRB_CLOSURE_FACTOR);
     return surface;
   }

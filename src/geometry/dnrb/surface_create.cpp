@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cassert>
 #include <vector>
 
 #include "foundation/dpg/error.h"
@@ -23,6 +24,11 @@ bool compatible(int32_t count, const dnrbCurve* const* curves) {
     }
   }
   return true;
+}
+
+[[maybe_unused]] bool haveSameKnots(const dnrbCurve* const curves[2]) {
+  const dnrbKnotVector *a = curves[0]->knotVector, *b = curves[1]->knotVector;
+  return std::equal(a->knots, a->knots + a->knotCount, b->knots);
 }
 
 bool anyRational(int32_t count, const dnrbCurve* const* curves) {
@@ -66,12 +72,14 @@ dnrbSurface* dnrbSurfaceCreateExtrusion(const dnrbCurve* curve, const double dir
 
 dnrbSurface* dnrbSurfaceCreateRuled(const dnrbCurve* const curves[2]) {
   if (!compatible(2, curves)) return nullptr;
+  assert(haveSameKnots(curves));
   return dnrbSurfaceAssemble(dnrbKnotVectorCopy(curves[0]->knotVector), dnrbKnotVectorCreateLine(),
                              createNet(2, curves), anyRational(2, curves));
 }
 
 dnrbSurface* dnrbSurfaceCreateRuledAlongU(const dnrbCurve* const curves[2]) {
   if (!compatible(2, curves)) return nullptr;
+  assert(haveSameKnots(curves));
   const int32_t count = curves[0]->polygon->controlPointCount;
   dnrbControlNet* net = dnrbControlNetCreate(2, count);
   for (int c = 0; c < 2; c++) {

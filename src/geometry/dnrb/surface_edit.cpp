@@ -5,6 +5,7 @@
 
 #include "geometry/dnrb/assemble.h"
 #include "geometry/dnrb/knot_edit.h"
+#include "geometry/dnrb/owned.h"
 #include "geometry/dnrb/surface.h"
 
 dnrbSurface* dnrbSurfaceRefineKnots(const dnrbSurface* surface, int32_t countU,
@@ -32,9 +33,9 @@ dnrbSurface* dnrbSurfaceExtract(const dnrbSurface* surface, double uStart, doubl
   dnrbKnotPart u, v;
   if (!dnrbKnotVectorCut(surface->knotsU, uStart, uEnd, &u)) return nullptr;
   if (!dnrbKnotVectorCut(surface->knotsV, vStart, vEnd, &v)) return nullptr;
-  dnrbSurface* refined =
+  const dnrbOwned<dnrbSurface> refined(
       dnrbSurfaceRefineKnots(surface, static_cast<int32_t>(u.inserted.size()), u.inserted.data(),
-                             static_cast<int32_t>(v.inserted.size()), v.inserted.data());
+                             static_cast<int32_t>(v.inserted.size()), v.inserted.data()));
 
   const auto cut = [](const dnrbKnotVector* vector, const dnrbKnotPart& part) {
     dnrbKnotVector* result = dnrbKnotVectorCreate(vector->order, part.knotCount);
@@ -49,6 +50,5 @@ dnrbSurface* dnrbSurfaceExtract(const dnrbSurface* surface, double uStart, doubl
     std::copy_n(refined->net->rows[u.first + i][v.first], 4 * net->controlPointCountV,
                 net->rows[i][0]);
   }
-  dnrbSurfaceDelete(refined);
   return dnrbSurfaceAssemble(knotsU, knotsV, net, surface->rational);
 }

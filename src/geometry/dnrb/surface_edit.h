@@ -1,4 +1,4 @@
-// NURB surfaces from other ones, without a change of shape.
+// Inside the library: NURB surfaces from other ones, without a change of shape.
 #pragma once
 
 #include <cstdint>

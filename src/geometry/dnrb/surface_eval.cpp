@@ -10,16 +10,12 @@
 
 namespace {
 
-double limited(const dnrbKnotVector* vector, double u) {
-  return dnrbLimit(u, vector->knots[0], vector->knots[vector->knotCount - 1]);
-}
-
 // Brings (u, v) into range and calls `work` with the degrees, the first knots of their intervals
 // and the control points that count, as rows from column `column` on.
 template <class Work>
 void atParameters(const dnrbSurface* surface, double* u, double* v, const Work& work) {
-  *u = limited(surface->knotsU, *u);
-  *v = limited(surface->knotsV, *v);
+  *u = dnrbLimit(surface->knotsU, *u);
+  *v = dnrbLimit(surface->knotsV, *v);
   const int32_t spanU = dnrbKnotVectorFindSpan(surface->knotsU, *u);
   const int32_t spanV = dnrbKnotVectorFindSpan(surface->knotsV, *v);
   dnrbWithDegree(surface->knotsU, [&](auto p) {

@@ -1,7 +1,9 @@
 #include "geometry/dnrb/surface_grid.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
+#include <cstring>
 #include <limits>
 
 #include "geometry/dnrb/surface.h"
@@ -26,6 +28,14 @@ std::vector<double> sampleParameters(const dnrbKnotVector* vector) {
     for (int32_t k = 0; k < order; k++) parameters.push_back(knots[i] + (k + 0.5) * part);
   }
   return parameters;
+}
+
+// Whether the surface has stayed as it was when it was sampled.
+[[maybe_unused]] bool isCurrent(const dnrbSurfaceSampleGrid& grid, const dnrbSurface* surface) {
+  double point[3];
+  dnrbSurfaceGetPoint(surface, grid.uParameters[0], grid.vParameters[0], point);
+  const double sample[3] = {grid.blocks[0].x[0], grid.blocks[0].y[0], grid.blocks[0].z[0]};
+  return memcmp(point, sample, sizeof(point)) == 0;
 }
 
 struct Sample {
@@ -140,9 +150,11 @@ void dnrbSurfaceSampleGridDelete(dnrbSurfaceSampleGrid* grid) { delete grid; }
 
 int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
                                    double (*starts)[2]) {
-  constexpr double kNearEnough = 100;  // times the smallest squared distance
+  // Times the smallest squared distance: between samples the surface may come much nearer.
+  constexpr double kNearEnough = 100;
   if (!surface->sampleGrid) surface->sampleGrid = dnrbSurfaceSampleGridCreate(surface);
   dnrbSurfaceSampleGrid* grid = surface->sampleGrid;
+  assert(isCurrent(*grid, surface));
   const Search search(grid, point);
   const auto store = [grid](const Sample& sample, double start[2]) {
     start[0] = grid->uParameters[sample.u];

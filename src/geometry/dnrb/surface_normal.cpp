@@ -1,15 +1,19 @@
-#include <cmath>
-
+#include "geometry/dnrb/basis_inline.h"
 #include "geometry/dnrb/surface.h"
 #include "geometry/dnrb/surface_eval.h"
 #include "geometry/dnrb/tangent_plane.h"
 
 namespace {
 
-constexpr double kVanishes = 1e-8;    // squared ratio of two derivatives
-constexpr double kParallel = 1e-6;    // squared sine of the angle between them
+// These limits leave about twelve digits to the direction of a cross product.
+constexpr double kVanishes = 1e-8;  // squared ratio of two derivatives
+constexpr double kParallel = 1e-6;  // squared sine of the angle between them
+
 constexpr double kNoticeable = 1e-4;  // squared ratio below which a direction leads nowhere
-constexpr double kFirstStep = 1e-6;   // of the parameter range
+
+// Where there is no normal, places beside it are tried, the fourth 1% of the parameter range away:
+// further on the surface may face elsewhere.
+constexpr double kFirstStep = 1e-6;  // of the parameter range
 constexpr double kLongerSteps = 20;
 constexpr int kMostSteps = 4;
 
@@ -20,7 +24,7 @@ struct Direction {
 
   Direction(const dnrbKnotVector* vector, double parameter)
       : first(vector->knots[0]), last(vector->knots[vector->knotCount - 1]) {
-    at = parameter > first ? (parameter < last ? parameter : last) : first;
+    at = dnrbLimit(vector, parameter);
     step = (last - first) * kFirstStep;
   }
   bool beyondMiddle() const { return at > (first + last) / 2; }

@@ -91,14 +91,12 @@ dnrbSurface* dnrbSurfaceCreateRevolve(const double axisPoint[3], const double ax
                                       const double reference[3], const dnrbCurve* profile,
                                       double a0, double a1) {
   constexpr char kName[] = "dnrbSurfaceCreateRevolve";
-  const double axisLength = length(axis);
-  const double referenceLength = length(reference);
-  if (a0 == a1 || axisLength == 0 || referenceLength == 0) return refuse(8033, kName);
-  const dmdVector y = 1 / axisLength * dmdVector(axis);
-  const dmdVector side = cross(y, 1 / referenceLength * dmdVector(reference));
+  if (a0 == a1 || length(axis) == 0 || length(reference) == 0) return refuse(8033, kName);
+  const dmdVector y = unit(axis);
+  const dmdVector side = cross(y, unit(reference));
   if (length(side) == 0) return refuse(8033, kName, " - parallel axes");
   // At right angles, or the circles would become ellipses.
-  const dmdVector x = 1 / length(side) * side;
+  const dmdVector x = unit(side);
   double frame[3][3];
   x.store(frame[0]);
   y.store(frame[1]);

@@ -4,26 +4,19 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <memory>
 #include <random>
 #include <vector>
 
 #include "geometry/dmd/vector.h"
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/curve_eval.h"
+#include "geometry/dnrb/owned.h"
 #include "geometry/dnrb/surface.h"
 #include "geometry/dnrb/surface_eval.h"
 
-struct ShapeDelete {
-  void operator()(dnrbCurve* curve) const { dnrbCurveDelete(curve); }
-  void operator()(dnrbSurface* surface) const { dnrbSurfaceDelete(surface); }
-  void operator()(dnrbKnotVector* vector) const { dnrbKnotVectorDelete(vector); }
-  void operator()(dnrbControlPolygon* polygon) const { dnrbControlPolygonDelete(polygon); }
-};
-using Curve = std::unique_ptr<dnrbCurve, ShapeDelete>;
-using Surface = std::unique_ptr<dnrbSurface, ShapeDelete>;
-using Knots = std::unique_ptr<dnrbKnotVector, ShapeDelete>;
-using Polygon = std::unique_ptr<dnrbControlPolygon, ShapeDelete>;
+using Curve = dnrbOwned<dnrbCurve>;
+using Surface = dnrbOwned<dnrbSurface>;
+using Knots = dnrbOwned<dnrbKnotVector>;
 
 inline std::vector<double> list(const dnrbKnotVector* vector) {
   return {vector->knots, vector->knots + vector->knotCount};

@@ -7,7 +7,7 @@
 // An array that the host hands out is a plain pointer to its first element. Its count comes from
 // ZemArraySizeGet, and it goes back with ZemArrayFree unless a function of its own frees it.
 //
-// The functions are listed in functions.h.
+// The functions are listed in functions.inc.
 #pragma once
 
 #include <cstddef>

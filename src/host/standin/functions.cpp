@@ -1,5 +1,7 @@
 #include "host/standin/functions.h"
 
+#include <algorithm>
+#include <cassert>
 #include <map>
 #include <stdexcept>
 
@@ -8,50 +10,44 @@
 
 namespace host {
 
-static std::map<std::string, Function> functions;
-static Function idle;  // nothing runs for the plug-in
-static Function* running = &idle;
+namespace {
 
-Function* runningFunction() { return running; }
-
-Function* findFunction(const std::string& name) {
-  auto found = functions.find(name);
-  if (found == functions.end()) throw std::runtime_error("there is no function " + name);
-  return &found->second;
-}
+std::map<std::string, Function> functions;
+Function idle;  // nothing runs for the plug-in
+Function* running = &idle;
 
 // The status that the session's settings want for this call; 0 to work as usual.
-static int answerAsTold(const Function& function) {
+int answerAsTold(const Function& function) {
   size_t call = function.answersAlways ? 0 : function.calls - 1;
   return call < function.answers.size() ? function.answers[call] : 0;
 }
 
 // Handles without which no function can work.
 template <class T>
-static bool isMissing(T) {
+bool isMissing(T) {
   return false;
 }
-static bool isMissing(ZemMdl model) { return !model; }
-static bool isMissing(ZemSurface surface) { return !surface; }
-static bool isMissing(ZemTessellation tessellation) { return !tessellation; }
-static bool isMissing(const ZemModelitem* item) { return !item || !item->owner; }
+bool isMissing(ZemMdl model) { return !model; }
+bool isMissing(ZemSurface surface) { return !surface; }
+bool isMissing(ZemTessellation tessellation) { return !tessellation; }
+bool isMissing(const ZemModelitem* item) { return !item || !item->owner; }
 
 // What every host function does around its work. `P` are the parameters after the application id.
 template <class... P>
-static int call(Function* function, int (*work)(P...), P... arguments) {
+int call(Function* function, int (*work)(P...), P... arguments) {
   Function* caller = running;
   running = function;
   function->calls++;
   trace::begin(function->name.c_str(), arguments...);
   int status = answerAsTold(*function);
   if (status == 0 && (isMissing(arguments) || ...)) status = ZEM_TK_BAD_INPUTS;
-  if (status == 0) status = work != nullptr ? work(arguments...) : ZEM_TK_GENERAL_ERROR;
+  if (status == 0) status = work ? work(arguments...) : ZEM_TK_GENERAL_ERROR;
   trace::end(function->name.c_str(), status, arguments...);
   running = caller;
   return status;
 }
 
-static void endApplication(int) {
+void endApplication(int) {
   session.isEnding = true;
   trace::begin("zem_term");
   trace::end("zem_term", 0);
@@ -59,15 +55,20 @@ static void endApplication(int) {
 
 // ---- The table
 
-static std::map<std::string, void (*)()> entries;
+std::map<std::string, void (*)()> entries;
 
 template <class Entry>
-static Function* add(const char* name, bool isServed, Entry entry) {
+Function* add(const char* name, bool isServed, Entry entry) {
   entries[std::string(name) + "_v"] = reinterpret_cast<void (*)()>(entry);
   Function* function = &functions[name];
   function->name = name;
   function->isServed = isServed;
   return function;
+}
+
+bool isAbsent(const std::string& entryName) {
+  auto function = functions.find(entryName.substr(0, entryName.size() - 2));
+  return function != functions.end() && function->second.isAbsent;
 }
 
 // One entry for each function of the list: a function of its own type that knows which one it is.
@@ -84,7 +85,7 @@ static Function* add(const char* name, bool isServed, Entry entry) {
             (function, &serve::name, ZEM_ARGUMENTS(__VA_ARGS__), messageDir))
 #include "host/interface/functions.inc"
 
-static bool fillEntries() {
+bool fillEntries() {
 #define ZEM_FUNCTION(name, ...) \
   name##Entry::function = add(#name, &serve::name != nullptr, &name##Entry::run);
 #define ZEM_FUNCTION_WITH_MESSAGE_DIR(name, ...) \
@@ -94,16 +95,28 @@ static bool fillEntries() {
   return true;
 }
 // Before main, so that the settings find every function.
-static const bool isFilled = fillEntries();
+const bool isFilled = fillEntries();
+
+}  // namespace
+
+Function* runningFunction() { return running; }
+
+Function* findFunction(const std::string& name) {
+  auto found = functions.find(name);
+  if (found == functions.end()) throw std::runtime_error("there is no function " + name);
+  return &found->second;
+}
 
 const std::vector<HostFunctionEntry>& functionTable() {
-  static std::vector<HostFunctionEntry> table;
-  if (!table.empty()) return table;
-  for (auto& [name, entry] : entries) {  // a map is sorted in plain byte order
-    auto function = functions.find(name.substr(0, name.size() - 2));
-    if (function != functions.end() && function->second.isAbsent) continue;
-    table.push_back({entry, name.c_str()});
-  }
+  static const std::vector<HostFunctionEntry> table = [] {
+    std::vector<HostFunctionEntry> present;
+    for (auto& [name, entry] : entries) {  // a map is sorted in plain byte order
+      if (!isAbsent(name)) present.push_back({entry, name.c_str()});
+    }
+    return present;
+  }();
+  assert(
+      std::none_of(table.begin(), table.end(), [](auto& entry) { return isAbsent(entry.name); }));
   return table;
 }
 

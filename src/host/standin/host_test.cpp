@@ -4,10 +4,11 @@
 #include <sys/wait.h>
 
 #include <filesystem>
-#include <fstream>
 #include <set>
 #include <sstream>
 #include <string>
+
+#include "platform/plat/test_folder.h"
 
 using testing::HasSubstr;
 using testing::Not;
@@ -36,29 +37,18 @@ const char kFrame[] = R"({
   ]
 })";
 
-}  // namespace
-
 // Runs the host with the probe on the models of a folder of its own.
 class Host : public testing::Test {
  protected:
   void SetUp() override {
-    std::string name = (std::filesystem::temp_directory_path() / "host_test_XXXXXX").string();
-    folder_ = mkdtemp(name.data());
-    std::filesystem::create_directory(folder_ / "models");
     write("wedge.prt", kWedge);
     write("frame.asm", kFrame);
   }
-  void TearDown() override { std::filesystem::remove_all(folder_); }
 
   void write(const std::string& name, const std::string& text) {
-    std::ofstream(folder_ / "models" / name) << text;
+    folder_.write("models/" + name, text);
   }
-
-  std::string read(const std::string& name) {
-    std::stringstream text;
-    text << std::ifstream(folder_ / name).rdbuf();
-    return text.str();
-  }
+  std::string read(const std::string& name) { return folder_.read(name); }
 
   // `options` are the host's options beside the name of the model.
   int run(const std::string& model, const std::string& options = "", const std::string& more = "") {
@@ -67,16 +57,16 @@ class Host : public testing::Test {
   }
 
   int start(const std::string& plugin) {
-    std::string at = folder_.string();
-    std::string command = std::string(HOST) + " " + plugin + " --models " + at +
-                          "/models --trace " + at + "/trace >" + at + "/output 2>" + at + "/errors";
+    const std::string& at = folder_.path;
+    std::string command = std::string(HOST) + " " + plugin + " --models " + at + "models --trace " +
+                          at + "trace >" + at + "output 2>" + at + "errors";
     int status = system(command.c_str());
     output_ = read("output");
     errors_ = read("errors");
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   }
 
-  std::filesystem::path folder_;
+  const TestFolder folder_;
   std::string output_, errors_;
 };
 
@@ -136,7 +126,7 @@ TEST_F(Host, NamesTheFileAndTheKeyOfAFault) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    if (c.text != nullptr) write(c.model, c.text);
+    if (c.text) write(c.model, c.text);
     EXPECT_EQ(run(c.model), 1);
     EXPECT_THAT(output_, HasSubstr("status -"));
     EXPECT_THAT(errors_, HasSubstr(c.message));
@@ -172,14 +162,13 @@ TEST_F(Host, FailsWithoutAWordAboutTheJobs) {
 
 // Both jobs run in one process; the function fails at its first call, within the first job.
 TEST_F(Host, TheConverterSurvivesEachFunctionThatFails) {
-  const std::string at = folder_.string();
+  const std::string& at = folder_.path;
   setenv("KSTEL_HOME", INSTALLATION, 1);
-  setenv("KSTELTARNBATCHFILE", (at + "/jobs").c_str(), 1);
+  setenv("KSTELTARNBATCHFILE", (at + "jobs").c_str(), 1);
   auto convert = [&](const std::string& settings) {
     write("host.json", settings);
-    std::filesystem::remove_all(folder_ / "out");
-    std::ofstream(folder_ / "jobs")
-        << "-p" << at << "/out " << at << "/models/frame.asm " << at << "/models/wedge.prt";
+    std::filesystem::remove_all(at + "out");
+    folder_.write("jobs", "-p" + at + "out " + at + "models/frame.asm " + at + "models/wedge.prt");
     return start(PLUGIN);
   };
   ASSERT_EQ(convert("{}"), 0) << errors_;
@@ -209,3 +198,5 @@ TEST_F(Host, TheConverterSurvivesEachFunctionThatFails) {
     EXPECT_EQ(read("out/wedge.ol"), shape) << errors_;
   }
 }
+
+}  // namespace

@@ -13,6 +13,8 @@
 
 namespace host {
 
+namespace {
+
 struct alignas(16) Header {
   unsigned magic;
   int count;
@@ -22,16 +24,16 @@ struct alignas(16) Header {
   Function* maker;
 };
 
-static const unsigned kAlive = 0x5A454D21;
+constexpr unsigned kAlive = 0x5A454D21;
 
 // What the plug-in keeps is reported by its maker, so the leak checker needn't see it too.
-static void hideFromLeakChecker([[maybe_unused]] Header* header) {
+void hideFromLeakChecker([[maybe_unused]] Header* header) {
 #ifdef __SANITIZE_ADDRESS__
   __lsan_ignore_object(header);
 #endif
 }
 
-static Header* headerOf(const void* piece) {
+Header* headerOf(const void* piece) {
   Header* header = static_cast<Header*>(const_cast<void*>(piece)) - 1;
   if (header->magic != kAlive) {
     fprintf(stderr, "host: %s got memory that isn't the host's\n", runningFunction()->name.c_str());
@@ -40,7 +42,7 @@ static Header* headerOf(const void* piece) {
   return header;
 }
 
-static Header* resize(Header* header, int capacity) {
+Header* resize(Header* header, int capacity) {
   size_t elementSize = header->elementSize;
   auto moved = static_cast<Header*>(realloc(header, sizeof(Header) + capacity * elementSize));
   if (!moved) abort();
@@ -48,6 +50,8 @@ static Header* resize(Header* header, int capacity) {
   moved->capacity = capacity;
   return moved;
 }
+
+}  // namespace
 
 void* newArray(int count, int elementSize, int growthStep) {
   auto header = static_cast<Header*>(calloc(1, sizeof(Header) + size_t(count) * elementSize));

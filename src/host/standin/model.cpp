@@ -1,6 +1,7 @@
 #include "host/standin/model.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
@@ -22,12 +23,14 @@ const Face* Model::findFace(int id) const {
 
 // ---- Reading
 
-static std::optional<Color> readColor(JsonObject& json) {
+namespace {
+
+std::optional<Color> readColor(JsonObject& json) {
   if (!json.has("colour")) return std::nullopt;
   return json.get<Color>("colour");
 }
 
-static Matrix readPlacement(JsonObject& json) {
+Matrix readPlacement(JsonObject& json) {
   using Rows = std::array<Point, 3>;
   Rows axes = json.get<Rows>("axes", {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}});
   Point at = json.get<Point>("at", {0, 0, 0});
@@ -41,7 +44,7 @@ static Matrix readPlacement(JsonObject& json) {
   return matrix;
 }
 
-static Feature readComponent(JsonObject& json) {
+Feature readComponent(JsonObject& json) {
   auto component = std::make_unique<Component>();
   component->file = json.get<std::string>("model");
   if (component->file.find_first_of("/\\") != std::string::npos) {
@@ -65,7 +68,7 @@ static Feature readComponent(JsonObject& json) {
   return feature;
 }
 
-static Feature readFeature(JsonObject& json) {
+Feature readFeature(JsonObject& json) {
   Feature feature;
   feature.id = json.get<int>("id");
   feature.type = json.get<int>("type");
@@ -75,14 +78,14 @@ static Feature readFeature(JsonObject& json) {
   return feature;
 }
 
-static void addFeature(JsonObject& json, Model* model, Feature feature) {
+void addFeature(JsonObject& json, Model* model, Feature feature) {
   if (feature.id <= 0) json.fail("id", "must be above 0");
   int index = static_cast<int>(model->features.size());
   if (!model->featureIndex.emplace(feature.id, index).second) json.fail("id", "is used twice");
   model->features.push_back(std::move(feature));
 }
 
-static std::unique_ptr<Face::Mesh> readMesh(JsonObject& json) {
+std::unique_ptr<Face::Mesh> readMesh(JsonObject& json) {
   auto mesh = std::make_unique<Face::Mesh>();
   mesh->points = json.get<std::vector<Point>>("points");
   mesh->normals = json.get<std::vector<Point>>("normals");
@@ -99,7 +102,7 @@ static std::unique_ptr<Face::Mesh> readMesh(JsonObject& json) {
 }
 
 // By the areas of the face's shadows, so that corners in one line don't matter.
-static Point normalOf(const Face& face) {
+Point normalOf(const Face& face) {
   Point normal = {0, 0, 0};
   const std::vector<Point>& points = face.model->points;
   for (size_t i = 0; i < face.corners.size(); i++) {
@@ -116,7 +119,7 @@ static Point normalOf(const Face& face) {
   return normal;
 }
 
-static void readCorners(JsonObject& json, Face* face) {
+void readCorners(JsonObject& json, Face* face) {
   face->corners = json.get<std::vector<int>>("corners");
   if (face->corners.size() < 3) json.fail("corners", "are fewer than 3");
   for (int corner : face->corners) {
@@ -127,7 +130,7 @@ static void readCorners(JsonObject& json, Face* face) {
   if (normalOf(*face) == Point{0, 0, 0}) json.fail("corners", "lie in one line");
 }
 
-static void readFaces(JsonObject& json, Model* model) {
+void readFaces(JsonObject& json, Model* model) {
   json.forEach("faces", [&](JsonObject& item) {
     Face face;
     face.model = model;
@@ -150,6 +153,13 @@ static void readFaces(JsonObject& json, Model* model) {
   });
 }
 
+}  // namespace
+
+std::string lowered(std::string text) {
+  for (char& c : text) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
+  return text;
+}
+
 void readName(const std::string& file, Model* model) {
   std::filesystem::path path(file);
   model->file = file;
@@ -161,9 +171,8 @@ void readName(const std::string& file, Model* model) {
     path = path.stem();
   }
   model->name = path.stem().string();
-  model->extension = path.extension().string();
+  model->extension = lowered(path.extension().string());
   model->extension.erase(0, 1);
-  for (char& c : model->extension) c = static_cast<char>(tolower(c));
   model->type = model->extension == "asm" ? ZEM_MDL_ASSEMBLY : ZEM_MDL_PART;
 }
 
@@ -190,34 +199,37 @@ std::unique_ptr<Model> readModel(const std::string& file) {
 // ---- Geometry
 
 std::vector<Point> pointsOf(const Face& face) {
-  if (face.mesh != nullptr) return face.mesh->points;
+  if (face.mesh) return face.mesh->points;
   std::vector<Point> points;
   for (int corner : face.corners) points.push_back(face.model->points[corner]);
   return points;
 }
 
 std::vector<Point> normalsOf(const Face& face) {
-  if (face.mesh != nullptr) return face.mesh->normals;
+  if (face.mesh) return face.mesh->normals;
   return std::vector<Point>(face.corners.size(), normalOf(face));
 }
 
 std::vector<Triangle> trianglesOf(const Face& face) {
   std::vector<Triangle> triangles;
-  if (face.mesh != nullptr) triangles = face.mesh->triangles;
-  for (int i = 2; i < static_cast<int>(face.corners.size()); i++)
+  if (face.mesh) triangles = face.mesh->triangles;
+  for (int i = 2; i < static_cast<int>(face.corners.size()); i++) {
     triangles.push_back({0, i - 1, i});
+  }
   for (Triangle& triangle : triangles) std::swap(triangle[1], triangle[2]);
   return triangles;
 }
 
-static void extend(Model::Box* box, const Point& point) {
+namespace {
+
+void extend(Model::Box* box, const Point& point) {
   for (int i = 0; i < 3; i++) {
     box->low[i] = std::min(box->low[i], point[i]);
     box->high[i] = std::max(box->high[i], point[i]);
   }
 }
 
-static void extendByComponent(Model::Box* box, const Component& component) {
+void extendByComponent(Model::Box* box, const Component& component) {
   const Model::Box& child = outline(component.model);
   if (child.low[0] > child.high[0]) return;
   for (int corner = 0; corner < 8; corner++) {
@@ -227,6 +239,8 @@ static void extendByComponent(Model::Box* box, const Component& component) {
     extend(box, transform(component.placement, point));
   }
 }
+
+}  // namespace
 
 const Model::Box& outline(Model* model) {
   if (model->box) return *model->box;
@@ -238,7 +252,7 @@ const Model::Box& outline(Model* model) {
   }
   for (const Feature& feature : model->features) {
     const Component* component = feature.component.get();
-    if (component != nullptr && component->model != nullptr) extendByComponent(&box, *component);
+    if (component && component->model) extendByComponent(&box, *component);
   }
   return model->box.emplace(box);
 }
@@ -272,6 +286,8 @@ bool invert(const Matrix& m, Matrix* inverse) {
     return m[r0 * 4 + c0] * m[r1 * 4 + c1] - m[r0 * 4 + c1] * m[r1 * 4 + c0];
   };
   double determinant = m[0] * minor(0, 0) + m[1] * minor(0, 1) + m[2] * minor(0, 2);
+  // Axes in one plane give a rounding error of about 1e-16 in place of 0. Others may still make a
+  // model ten thousand times smaller.
   if (std::fabs(determinant) < 1e-12) return false;
   *inverse = identity();
   for (int row = 0; row < 3; row++) {

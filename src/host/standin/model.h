@@ -81,6 +81,8 @@ struct Model {
   const Face* findFace(int id) const;
 };
 
+std::string lowered(std::string text);  // names are compared without case
+
 // Takes a file name apart: the first members of the record up to `type`.
 void readName(const std::string& file, Model* model);
 

@@ -18,7 +18,9 @@
 
 namespace host {
 
-static bool start(void* library, const std::string& path) {
+namespace {
+
+bool start(void* library, const std::string& path) {
   auto initialize =
       reinterpret_cast<ZemInitialize>(plat::ModuleSymbol(library, "user_initialize_plus"));
   if (!initialize) throw std::runtime_error(path + ": isn't a plug-in");
@@ -28,7 +30,7 @@ static bool start(void* library, const std::string& path) {
   const int applicationId = 1;
   const int language = 6;  // "usascii"
   int status = initialize(0, nullptr, session.release.c_str(), session.build.c_str(), 0, message,
-                          home != nullptr ? home : ".", plat::ToUtf16(path).c_str(), path.c_str(),
+                          home ? home : ".", plat::ToUtf16(path).c_str(), path.c_str(),
                           applicationId, 0, table.data(), static_cast<int>(table.size()), language);
   if (status == ZEM_TK_NO_ERROR) return true;
   fprintf(stderr, "host: the plug-in doesn't start: %d %s\n", status,
@@ -36,21 +38,21 @@ static bool start(void* library, const std::string& path) {
   return false;
 }
 
-static void stop(void* library, const std::string& path) {
+void stop(void* library, const std::string& path) {
   auto terminate =
       reinterpret_cast<ZemTerminate>(plat::ModuleSymbol(library, "user_terminate_plus"));
-  if (terminate != nullptr) terminate();
+  if (terminate) terminate();
 #ifdef __SANITIZE_ADDRESS__
   __lsan_do_leak_check();  // while the library's own data can still be seen
 #endif
   plat::ModuleUnload(library);
-  if (dlopen(path.c_str(), RTLD_NOW | RTLD_NOLOAD) != nullptr) {
+  if (dlopen(path.c_str(), RTLD_NOW | RTLD_NOLOAD)) {
     fprintf(stderr, "host: the plug-in stays in memory\n");
   }
 }
 
 // The plug-in ends its last trail comment with "N jobs, M failed".
-static bool haveJobsSucceeded() {
+bool haveJobsSucceeded() {
   const std::string& comment = session.lastComment;
   size_t at = comment.rfind(", ");
   if (at == std::string::npos || !comment.ends_with(" failed")) {
@@ -59,6 +61,8 @@ static bool haveJobsSucceeded() {
   }
   return comment.compare(at, std::string::npos, ", 0 failed") == 0;
 }
+
+}  // namespace
 
 bool runPlugin(const std::string& file) {
   std::string path = plat::ExistingPath(file);

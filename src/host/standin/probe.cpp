@@ -19,8 +19,6 @@ std::string option(const char16_t* name) {
   return text;
 }
 
-}  // namespace
-
 struct Sum {
   ZemAsmcomppath path;
   int faces = 0;
@@ -28,8 +26,6 @@ struct Sum {
   double low[3] = {HUGE_VAL, HUGE_VAL, HUGE_VAL};
   double high[3] = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
 };
-
-namespace {
 
 int addFace(ZemSurface surface, int, void* data) {
   auto sum = static_cast<Sum*>(data);

@@ -8,23 +8,21 @@
 
 using namespace host;
 
-// ---- Features and components
-
 namespace {
 
 const Feature* featureOf(const ZemModelitem* item) {
-  bool isFeature = item->type == ZEM_ITEM_FEATURE && item->owner != nullptr;
+  bool isFeature = item->type == ZEM_ITEM_FEATURE && item->owner;
   return isFeature ? modelOf(item->owner)->findFeature(item->id) : nullptr;
 }
 
 const Component* componentOf(const ZemModelitem* item) {
   const Feature* feature = featureOf(item);
-  return feature != nullptr ? feature->component.get() : nullptr;
+  return feature ? feature->component.get() : nullptr;
 }
 
 int answerAbout(const ZemModelitem* item, bool Component::*property, int* flag) {
   const Component* component = componentOf(item);
-  return component != nullptr ? answer(component->*property, flag) : ZEM_TK_BAD_INPUTS;
+  return component ? answer(component->*property, flag) : ZEM_TK_BAD_INPUTS;
 }
 
 // The component at the end of a path, and its way up to the path's owner.
@@ -33,8 +31,8 @@ const Component* follow(const ZemAsmcomppath* path, Matrix* matrix) {
   Model* model = modelOf(path->owner);
   *matrix = identity();
   for (int i = 0; i < path->count; i++) {
-    const Feature* feature = model != nullptr ? model->findFeature(path->ids[i]) : nullptr;
-    component = feature != nullptr ? feature->component.get() : nullptr;
+    const Feature* feature = model ? model->findFeature(path->ids[i]) : nullptr;
+    component = feature ? feature->component.get() : nullptr;
     if (!component) return nullptr;
     *matrix = multiply(component->placement, *matrix);
     model = component->model;
@@ -42,14 +40,49 @@ const Component* follow(const ZemAsmcomppath* path, Matrix* matrix) {
   return component;
 }
 
+const Unit* unitOf(ZemUnit handle) { return reinterpret_cast<const Unit*>(handle); }
+
+int initUnit(const std::string& name, ZemUnit* unit) {
+  const Unit* found = findUnit(name);
+  *unit = reinterpret_cast<ZemUnit>(const_cast<Unit*>(found));
+  return found ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
+}
+
+ZemAppearanceProps appearanceOf(const Color& color) {
+  ZemAppearanceProps properties = {};
+  properties.ambient = 0.5;
+  properties.diffuse = 1;
+  properties.highlight = 0.5;
+  properties.shininess = 0.5;
+  memcpy(properties.color, color.data(), sizeof(properties.color));
+  for (double& value : properties.highlightColor) value = 1;
+  return properties;
+}
+
+const std::optional<Color>* colorOf(const ZemModelitem* item) {
+  const Model* model = modelOf(item->owner);
+  if (item->type == ZEM_ITEM_SURFACE) {
+    const Face* face = model->findFace(item->id);
+    return face ? &face->color : nullptr;
+  }
+  const Feature* feature = model->findFeature(item->id);
+  return feature ? &feature->color : &model->color;
+}
+
+const Face& meshedFace(ZemTessellation tessellation) {
+  return **reinterpret_cast<const Face* const*>(tessellation);
+}
+
 }  // namespace
 
 namespace serve {
 
+// ---- Features and components
+
 int ZemSolidFeatVisit(ZemMdl handle, ZemItemAction action, ZemItemFilter filter, void* data) {
   for (const Feature& feature : modelOf(handle)->features) {
     ZemFeature item = {ZEM_ITEM_FEATURE, feature.id, handle};
-    int status = filter != nullptr ? filter(&item, data) : ZEM_TK_NO_ERROR;
+    int status = filter ? filter(&item, data) : ZEM_TK_NO_ERROR;
     if (status == ZEM_TK_CONTINUE) continue;
     if (int result = action(&item, status, data)) return result;
   }
@@ -64,16 +97,16 @@ int ZemFeatureInit(ZemMdl model, int id, ZemFeature* feature) {
 
 int ZemFeatureTypeGet(const ZemFeature* item, int* type) {
   const Feature* feature = featureOf(item);
-  return feature != nullptr ? answer(feature->type, type) : ZEM_TK_BAD_INPUTS;
+  return feature ? answer(feature->type, type) : ZEM_TK_BAD_INPUTS;
 }
 
 int ZemFeatureStatusGet(const ZemFeature* item, int* status) {
   const Feature* feature = featureOf(item);
-  return feature != nullptr ? answer(feature->status, status) : ZEM_TK_BAD_INPUTS;
+  return feature ? answer(feature->status, status) : ZEM_TK_BAD_INPUTS;
 }
 
 int ZemFeatureVisibilityGet(const ZemFeature* item, int* visible) {
-  return featureOf(item) != nullptr ? answer(1, visible) : ZEM_TK_BAD_INPUTS;
+  return featureOf(item) ? answer(1, visible) : ZEM_TK_BAD_INPUTS;
 }
 
 int ZemFeatureGroupGet(const ZemFeature*, ZemModelitem*) { return ZEM_TK_E_NOT_FOUND; }
@@ -83,7 +116,7 @@ int ZemAsmcompMdlGet(const ZemFeature* item, ZemMdl* model) {
   const Component* component = componentOf(item);
   if (!component) return ZEM_TK_BAD_INPUTS;
   *model = handleOf(component->model);
-  return *model != nullptr ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
+  return *model ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemAsmcompMdlMdlnameGet(const ZemFeature* item, int* fileType, char16_t* mdlname) {
@@ -124,13 +157,13 @@ int ZemAsmcomppathMdlGet(const ZemAsmcomppath* path, ZemMdl* model) {
   const Component* component = follow(path, &matrix);
   if (path->count > 0 && !component) return ZEM_TK_E_NOT_FOUND;
   *model = path->count > 0 ? handleOf(component->model) : path->owner;
-  return *model != nullptr ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
+  return *model ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemAsmcomppathTrfGet(const ZemAsmcomppath* path, int bottomUp, double* result) {
   Matrix matrix;
   const Component* component = follow(path, &matrix);
-  if (path->count > 0 && (!component || !component->model)) { return ZEM_TK_E_NOT_FOUND; }
+  if (path->count > 0 && (!component || !component->model)) return ZEM_TK_E_NOT_FOUND;
   Matrix inverse;
   if (!bottomUp && !invert(matrix, &inverse)) return ZEM_TK_GENERAL_ERROR;
   memcpy(result, (bottomUp ? matrix : inverse).data(), sizeof(Matrix));
@@ -173,7 +206,7 @@ int ZemModelitemMdlGet(const ZemModelitem* item, ZemMdl* model) {
 
 int ZemModelitemIsHidden(const ZemModelitem* item, int* flag) {
   const Feature* feature = featureOf(item);
-  return answer(feature != nullptr && feature->isHidden, flag);
+  return answer(feature && feature->isHidden, flag);
 }
 
 // ---- What an ordinary model isn't
@@ -186,14 +219,6 @@ int ZemMdlIsSolidWeld(ZemMdl, int* flag) { return answer(0, flag); }
 int ZemMdlDetailOptionGet(ZemMdl, const char16_t*, char16_t*) { return ZEM_TK_E_NOT_FOUND; }
 
 // ---- Units and views
-
-static const Unit* unitOf(ZemUnit handle) { return reinterpret_cast<const Unit*>(handle); }
-
-static int initUnit(const std::string& name, ZemUnit* unit) {
-  const Unit* found = findUnit(name);
-  *unit = reinterpret_cast<ZemUnit>(const_cast<Unit*>(found));
-  return found != nullptr ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
-}
 
 // The system of a model is the model itself: only lengths differ.
 int ZemMdlPrincipalunitsystemGet(ZemMdl model, ZemUnitsystem* system) {
@@ -245,27 +270,6 @@ int ZemViewMatrixGet(ZemMdl, ZemView, double* matrix) {
 }
 
 // ---- Colours
-
-static ZemAppearanceProps appearanceOf(const Color& color) {
-  ZemAppearanceProps properties = {};
-  properties.ambient = 0.5;
-  properties.diffuse = 1;
-  properties.highlight = 0.5;
-  properties.shininess = 0.5;
-  memcpy(properties.color, color.data(), sizeof(properties.color));
-  for (double& value : properties.highlightColor) value = 1;
-  return properties;
-}
-
-static const std::optional<Color>* colorOf(const ZemModelitem* item) {
-  const Model* model = modelOf(item->owner);
-  if (item->type == ZEM_ITEM_SURFACE) {
-    const Face* face = model->findFace(item->id);
-    return face != nullptr ? &face->color : nullptr;
-  }
-  const Feature* feature = model->findFeature(item->id);
-  return feature != nullptr ? &feature->color : &model->color;
-}
 
 int ZemSurfaceSideAppearancepropsGet(const ZemModelitem* item, int,
                                      ZemAppearanceProps* properties) {
@@ -338,7 +342,7 @@ int ZemSolidSurfaceVisit(ZemMdl handle, ZemSurfaceAction action, ZemSurfaceFilte
                          void* data) {
   for (Face& face : modelOf(handle)->faces) {
     auto surface = reinterpret_cast<ZemSurface>(&face);
-    int status = filter != nullptr ? filter(surface, data) : ZEM_TK_NO_ERROR;
+    int status = filter ? filter(surface, data) : ZEM_TK_NO_ERROR;
     if (status == ZEM_TK_CONTINUE) continue;
     if (int result = action(surface, status, data)) return result;
   }
@@ -362,9 +366,7 @@ int ZemGeomitemFeatureGet(const ZemModelitem* item, ZemFeature* feature) {
 
 // ---- Tessellation
 
-// Faces are flat
-// or come as a mesh, so the wanted fineness changes nothing.
-
+// Faces are flat or come as a mesh, so the wanted fineness changes nothing.
 int ZemSurfacetessellationinputAlloc(ZemTessellationInput* input) {
   *input = reinterpret_cast<ZemTessellationInput>(handOutOne(0));
   return ZEM_TK_NO_ERROR;
@@ -382,10 +384,6 @@ int ZemSurfacetessellationinputUvprojectionSet(ZemTessellationInput, int, const 
 int ZemSurfacetessellationinputFree(ZemTessellationInput input) {
   giveBack(input);
   return ZEM_TK_NO_ERROR;
-}
-
-static const Face& meshedFace(ZemTessellation tessellation) {
-  return **reinterpret_cast<const Face* const*>(tessellation);
 }
 
 int ZemSurfaceTessellationGet(ZemSurface surface, ZemTessellationInput,

@@ -110,7 +110,7 @@ int ZemMdlnameRetrieve(const char16_t* name, int type, ZemMdl* model) {
 
 int ZemMdlnameInit(const char16_t* name, int type, ZemMdl* model) {
   *model = handleOf(findModel(plat::ToUtf8(name), type));
-  return *model != nullptr ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
+  return *model ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemMdlInit(const char16_t* name, int type, ZemMdl* model) {
@@ -180,7 +180,7 @@ int ZemArrayAlloc(int count, int elementSize, int growthStep, void** array) {
 }
 
 int ZemArrayObjectAdd(void** array, int count, const void* elements) {
-  if (!array || *array == nullptr || count < 0) return ZEM_TK_BAD_INPUTS;
+  if (!array || !*array || count < 0) return ZEM_TK_BAD_INPUTS;
   appendToArray(array, count, elements);
   return ZEM_TK_NO_ERROR;
 }

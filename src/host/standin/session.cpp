@@ -1,7 +1,7 @@
 #include "host/standin/session.h"
 
 #include <algorithm>
-#include <cctype>
+#include <cassert>
 #include <cstdio>
 #include <cstdlib>
 #include <stdexcept>
@@ -16,10 +16,12 @@ namespace host {
 
 Session session;
 
-// ---- Settings ---------------------------------------------------------------------------------
+// ---- Settings
+
+namespace {
 
 // "ZemMdlErase": -4 (always), [-4, 0] (the first calls) or "absent" (not in the table).
-static void readAnswer(const std::string& name, const nlohmann::json& answer) {
+void readAnswer(const std::string& name, const nlohmann::json& answer) {
   Function* function = findFunction(name);
   if (answer == "absent") {
     function->isAbsent = true;
@@ -30,6 +32,8 @@ static void readAnswer(const std::string& name, const nlohmann::json& answer) {
     function->answers = answer.get<std::vector<int>>();
   }
 }
+
+}  // namespace
 
 void readSession(const std::string& file) {
   nlohmann::json parsed = parseJson(file);
@@ -50,14 +54,11 @@ void readSession(const std::string& file) {
   json.finish();
 }
 
-// ---- Models -----------------------------------------------------------------------------------
+// ---- Models
 
-static std::string lower(std::string text) {
-  for (char& c : text) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
-  return text;
-}
+namespace {
 
-static const char* extensionOf(int type) {
+const char* extensionOf(int type) {
   switch (type) {
     case ZEM_MDL_ASSEMBLY:
       return ".asm";
@@ -68,15 +69,13 @@ static const char* extensionOf(int type) {
   }
 }
 
-static Model* findLoaded(const std::string& fileName) {
-  auto found = session.models.find(lower(fileName));
+Model* findLoaded(const std::string& fileName) {
+  auto found = session.models.find(lowered(fileName));
   return found != session.models.end() ? found->second.get() : nullptr;
 }
 
-Model* findModel(const std::string& name, int type) { return findLoaded(name + extensionOf(type)); }
-
 // The file itself, else its newest version ("frame.asm.12"); "" when there is none.
-static std::string findFile(const std::string& directory, const std::string& fileName) {
+std::string findFile(const std::string& directory, const std::string& fileName) {
   std::string file = plat::ExistingPath(directory + fileName);
   if (plat::Exists(file.c_str())) return file;
   int newest = 0;
@@ -89,9 +88,9 @@ static std::string findFile(const std::string& directory, const std::string& fil
   return newest > 0 ? file : "";
 }
 
-static void releaseComponents(Model* model, bool erase) {
+void releaseComponents(Model* model, bool erase) {
   for (Feature& feature : model->features) {
-    if (feature.component == nullptr || feature.component->model == nullptr) continue;
+    if (!feature.component || !feature.component->model) continue;
     Model* child = feature.component->model;
     feature.component->model = nullptr;
     child->users--;
@@ -99,15 +98,18 @@ static void releaseComponents(Model* model, bool erase) {
   }
 }
 
-static Model* load(const std::string& directory, const std::string& fileName);
+// The assemblies whose components are being loaded, from the top down.
+using Loading = std::vector<std::string>;
 
-static void loadComponents(Model* model) {
+Model* load(const std::string& directory, const std::string& fileName, Loading* loading);
+
+void loadComponents(Model* model, Loading* loading) {
   for (Feature& feature : model->features) {
     Component* component = feature.component.get();
-    if (component == nullptr || !component->isLoaded) continue;
+    if (!component || !component->isLoaded) continue;
     if (feature.status == ZEM_FEAT_SUPPRESSED) continue;
     try {
-      component->model = load(model->directory, component->file);
+      component->model = load(model->directory, component->file, loading);
     } catch (const std::exception& e) {
       throw std::runtime_error(model->file + ": component " + std::to_string(feature.id) + "\n  " +
                                e.what());
@@ -116,33 +118,36 @@ static void loadComponents(Model* model) {
   }
 }
 
-static std::vector<std::string> loading;  // assemblies whose components are being loaded
-
-static Model* load(const std::string& directory, const std::string& fileName) {
+Model* load(const std::string& directory, const std::string& fileName, Loading* loading) {
   if (Model* model = findLoaded(fileName)) return model;
-  std::string key = lower(fileName);
-  if (std::count(loading.begin(), loading.end(), key) > 0) {
+  std::string key = lowered(fileName);
+  if (std::count(loading->begin(), loading->end(), key) > 0) {
     throw std::runtime_error(fileName + ": is a component of itself");
   }
   std::string file = findFile(directory, fileName);
   if (file.empty()) throw std::runtime_error(directory + fileName + ": no such file");
   std::unique_ptr<Model> model = readModel(file);
-  loading.push_back(key);
+  loading->push_back(key);
   try {
-    loadComponents(model.get());
+    loadComponents(model.get(), loading);
   } catch (...) {
-    loading.pop_back();
     releaseComponents(model.get(), false);
     throw;
   }
-  loading.pop_back();
+  loading->pop_back();
   return (session.models[key] = std::move(model)).get();
 }
 
+}  // namespace
+
+Model* findModel(const std::string& name, int type) { return findLoaded(name + extensionOf(type)); }
+
 int retrieveModel(const std::string& name, int type, Model** model) {
   std::string fileName = name + extensionOf(type);
+  assert(session.directory.ends_with('/'));
   try {
-    *model = load(session.directory, fileName);
+    Loading loading;
+    *model = load(session.directory, fileName, &loading);
     return ZEM_TK_NO_ERROR;
   } catch (const std::exception& e) {
     fprintf(stderr, "host: can't retrieve %s\n  %s\n", fileName.c_str(), e.what());
@@ -154,13 +159,15 @@ int retrieveModel(const std::string& name, int type, Model** model) {
 int eraseModel(Model* model, bool withComponents) {
   if (model->users > 0) return ZEM_TK_E_IN_USE;
   releaseComponents(model, withComponents);
-  session.models.erase(lower(model->name + "." + model->extension));
+  session.models.erase(lowered(model->name + "." + model->extension));
   return ZEM_TK_NO_ERROR;
 }
 
-// ---- Macros -----------------------------------------------------------------------------------
+// ---- Macros
 
-static void eraseAll() {
+namespace {
+
+void eraseAll() {
   while (!session.models.empty()) {
     for (auto& [key, model] : session.models) {
       if (eraseModel(model.get(), true) == ZEM_TK_NO_ERROR) break;
@@ -168,7 +175,7 @@ static void eraseAll() {
   }
 }
 
-static void runCommand(const std::string& name) {
+void runCommand(const std::string& name) {
   for (size_t i = 0; i < session.commands.size(); i++) {
     if (session.commands[i].name != name) continue;
     session.commands[i].action(static_cast<int>(i) + 1, nullptr);
@@ -182,7 +189,7 @@ static void runCommand(const std::string& name) {
 }
 
 // "~ Command `X`;" runs X; what a macro does to dialogs has no meaning here.
-static void runMacro(const std::string& macro) {
+void runMacro(const std::string& macro) {
   const std::string start = "~ Command `";
   size_t at = 0;
   while ((at = macro.find(start, at)) != std::string::npos) {
@@ -192,6 +199,8 @@ static void runMacro(const std::string& macro) {
     runCommand(macro.substr(at, end - at));
   }
 }
+
+}  // namespace
 
 void runMacros() {
   while (!session.isEnding && !session.macros.empty()) {

@@ -9,20 +9,30 @@
 namespace host::trace {
 
 FILE* file = nullptr;
-static int depth = 0;
-static bool isLineOpen = false;
-static const char* separator = "";
 
-static void indent() {
+namespace {
+
+int depth = 0;
+bool isLineOpen = false;
+const char* separator = "";
+
+void indent() {
   for (int i = 0; i < depth; i++) fputs("  ", file);
 }
 
-static void add(const std::string& text) {
+void add(const std::string& text) {
   fprintf(file, "%s%s", separator, text.c_str());
   separator = ", ";
 }
 
-static std::string quote(const std::string& text) { return std::string("\"").append(text) += "\""; }
+std::string quote(const std::string& text) { return std::string("\"").append(text) += "\""; }
+
+std::string nameOf(ZemMdl handle) {
+  auto model = reinterpret_cast<const Model*>(handle);
+  return model ? model->name + "." + model->extension : "none";
+}
+
+}  // namespace
 
 void open(const char* function) {
   if (isLineOpen) fputs(") …\n", file);
@@ -48,19 +58,14 @@ void endLine() {
   isLineOpen = false;
 }
 
-static std::string nameOf(ZemMdl handle) {
-  auto model = reinterpret_cast<const Model*>(handle);
-  return model != nullptr ? model->name + "." + model->extension : "none";
-}
-
 void showIn(int value) { add(std::to_string(value)); }
 void showIn(double value) {
   char text[32];
   snprintf(text, sizeof(text), "%g", value);
   add(text);
 }
-void showIn(const char* text) { add(text != nullptr ? quote(text) : "none"); }
-void showIn(const char16_t* text) { add(text != nullptr ? quote(plat::ToUtf8(text)) : "none"); }
+void showIn(const char* text) { add(text ? quote(text) : "none"); }
+void showIn(const char16_t* text) { add(text ? quote(plat::ToUtf8(text)) : "none"); }
 void showIn(ZemMdl model) { add(nameOf(model)); }
 void showIn(ZemSurface surface) {
   if (!surface) return add("none");

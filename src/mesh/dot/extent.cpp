@@ -67,8 +67,9 @@ void dotOctreeBoxInFrame(const dotOctree* octree, const float matrix[16], float 
   });
 }
 
-// Cyclic Jacobi rotations: each makes one element beside the diagonal zero. The changes of the
-// diagonal are summed up over a sweep and added at its end, which loses less to rounding.
+// Cyclic Jacobi rotations (Rutishauser, 1966): each makes one element beside the diagonal zero. The
+// changes of the diagonal are summed up over a sweep and added at its end, which loses less to
+// rounding.
 void dotJacobiEigen(float out[16], const float symmetric[9]) {
   constexpr int kMostSweeps = 50, kCautiousSweeps = 3, kFirstSkip = 4;
   constexpr std::pair<int, int> kPairs[] = {{0, 1}, {0, 2}, {1, 2}};

@@ -26,11 +26,11 @@ void dotGroupUnlink(dotGroup* group) {
 }
 
 void dotGroupEmpty(dotGroup* group) {
+  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
   while (group->triangles) dotTriangleDelete(group->triangles);
   while (group->lines) dotLineDelete(group->lines);
   while (group->points) dotPointDelete(group->points);
   while (group->texts) dotTextDelete(group->texts);
-  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
 }
 
 void dotGroupDelete(dotGroup* group) {

@@ -17,6 +17,8 @@
 
 namespace {
 
+// Nobody sees such a difference: 0.006 degrees of a normal, a fraction of a step of 8-bit colour,
+// half a pixel of a texture that is 5,000 wide.
 constexpr float kSameValue = 0.0001f;
 
 }  // namespace

@@ -15,7 +15,8 @@
 
 namespace {
 
-// The height that a subtree of `count` positions may reach.
+// The height that a subtree of `count` positions may reach: twice that of one whose leaves were
+// halved at every level, and a little more, so that small ones are left alone.
 int allowedHeight(const dotOctree* octree, uint32_t count) {
   return 8 + 2 * std::bit_width(count / kOctreeLeafSize) + octree->extraHeight;
 }

@@ -17,8 +17,6 @@
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 
-dotPolygonMarks dotPolygonMark;
-
 int dotOrient2d(const double a[2], const double b[2], const double c[2]) {
   const double ab[2] = {b[0] - a[0], b[1] - a[1]};
   const double ac[2] = {c[0] - a[0], c[1] - a[1]};
@@ -417,7 +415,8 @@ bool project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
 
 // Marks candidates to the left of the line from the first to the last corner and no farther beyond
 // its ends than the corridor allows.
-void markBesideClosingEdge(const std::vector<dotPolygonCorner>& loop, bool wide) {
+void markBesideClosingEdge(const std::vector<dotPolygonCorner>& loop, bool wide,
+                           dotPolygonMarks* marks) {
   const auto markOf = [](const dotPolygonCorner& c) {
     return static_cast<int32_t>(c.vertex->coord->mark);
   };
@@ -434,8 +433,8 @@ void markBesideClosingEdge(const std::vector<dotPolygonCorner>& loop, bool wide)
     const double along = d[0] * e[0] + d[1] * e[1];
     if (d[1] * e[0] - d[0] * e[1] < 0 || along < -margin || along > square + margin) continue;
     uint64_t& mark = loop[i].vertex->coord->mark;
-    mark = (mark & ~uint64_t{0xFFFFFFFF}) | static_cast<uint32_t>(dotPolygonMark.value);
-    dotPolygonMark.count++;
+    mark = (mark & ~uint64_t{0xFFFFFFFF}) | static_cast<uint32_t>(marks->value);
+    marks->count++;
   }
 }
 
@@ -449,7 +448,7 @@ bool isFinite(const dotPolygonCorner& corner) {
 
 int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                           dotVertex* const* vertices, const double (*points)[2],
-                          const double normal[3], dotTriangle** chain) {
+                          const double normal[3], dotTriangle** chain, dotPolygonMarks* marks) {
   const bool tolerant = flags & DOT_POLYGON_TOLERANT;
   if (!points) flags &= ~DOT_POLYGON_POINTS;
   std::vector<dotPolygonCorner> loop = makeLoop(count, vertices, points);
@@ -471,7 +470,9 @@ int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, in
   }
   if (!dropRepeated(&loop, tolerant, samePoint) || loop.size() < 3) return -1;
 
-  if (flags & DOT_POLYGON_MARK) markBesideClosingEdge(loop, flags & DOT_POLYGON_WIDE);
+  if (marks && flags & DOT_POLYGON_MARK) {
+    markBesideClosingEdge(loop, flags & DOT_POLYGON_WIDE, marks);
+  }
   return Cutter(octree, flags, group, normal, chain).splitLoops(std::move(loop)) ? 0 : -1;
 }
 

@@ -19,9 +19,17 @@ enum dotPolygonFlag : uint32_t {
   // Leave out what repeats or can't be cut instead of failing, and split the loop where it touches
   // itself.
   DOT_POLYGON_TOLERANT = 0x100,
-  DOT_POLYGON_MARK = 0x200,  // see dotPolygonMark
+  DOT_POLYGON_MARK = 0x200,  // see dotPolygonMarks
   DOT_POLYGON_WIDE = 0x400,  // with MARK: a wider corridor; with TOLERANT: drop triangles that face
                              // away from the normal
+};
+
+// DOT_POLYGON_MARK serves whoever removes positions pass by pass (mark 1: to keep, 2: a candidate).
+// Candidates beside the line from the loop's last to its first vertex, when these two are to be
+// kept, get `value` as their new mark and are counted.
+struct dotPolygonMarks {
+  int32_t value;
+  int32_t count;
 };
 
 // 0, or -1 with the triangles made so far left in the group. When tolerant it fails only for fewer
@@ -29,10 +37,12 @@ enum dotPolygonFlag : uint32_t {
 //
 // `points` are the loop's plane coordinates; null: its positions, seen along the normal. `normal`
 // may be null: then it is the polygon's own, or with given points none, and no triangle is checked.
-// New triangles are put at the front of `chain` through their stripNext; it may be null.
+// New triangles are put at the front of `chain` through their stripNext; it may be null. Without
+// `marks` nothing is marked.
 int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                           dotVertex* const* vertices, const double (*points)[2],
-                          const double normal[3], dotTriangle** chain);
+                          const double normal[3], dotTriangle** chain,
+                          dotPolygonMarks* marks = nullptr);
 
 // Its steps, for loops without neighbours at the same point: the split where the loop touches
 // itself, and the cut of a loop that doesn't.
@@ -42,15 +52,6 @@ int dotPolygonSplitLoops(dotOctree* octree, uint32_t flags, dotGroup* group, int
 int dotPolygonTriangulateSimple(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                                 dotVertex* const* vertices, const double (*points)[2],
                                 const double normal[3], dotTriangle** chain);
-
-// DOT_POLYGON_MARK serves whoever removes positions pass by pass (mark 1: to keep, 2: a candidate).
-// Candidates beside the line from the loop's last to its first vertex, when these two are to be
-// kept, get `value` as their new mark and are counted.
-struct dotPolygonMarks {
-  int32_t value;
-  int32_t count;
-};
-extern dotPolygonMarks dotPolygonMark;
 
 // Where c lies, seen along the line from a to b: a dotSide.
 enum dotSide : int { DOT_LEFT = -1, DOT_STRAIGHT = 0, DOT_RIGHT = 1 };

@@ -1,4 +1,4 @@
-// How large loops are cut down for dotPolygonTriangulate; for its own use.
+// Cuts large loops down: for dotPolygonTriangulate, and for faces with triangles of their own kind.
 #pragma once
 
 #include <functional>
@@ -11,7 +11,7 @@ struct dotPolygonCorner {
   double point[2];
 };
 
-// Takes the next triangle; false ends the cut.
+// Takes the next triangle, whose corners are elements of the loop; false ends the cut.
 using dotPolygonEmit = std::function<bool(const dotPolygonCorner& a, const dotPolygonCorner& b,
                                           const dotPolygonCorner& c)>;
 

@@ -85,10 +85,10 @@ std::vector<dotVertex*> vertices(TestMesh* mesh, const std::vector<Point>& point
 }
 
 int triangulate(TestMesh* mesh, uint32_t flags, const std::vector<dotVertex*>& vertices,
-                dotTriangle** chain = nullptr) {
+                dotTriangle** chain = nullptr, dotPolygonMarks* marks = nullptr) {
   const double normal[3] = {0, 0, 1};
   return dotPolygonTriangulate(mesh->octree, flags, mesh->group, vertices.size(), vertices.data(),
-                               nullptr, normal, chain);
+                               nullptr, normal, chain, marks);
 }
 
 // Triangles that all face up and whose open edges are those of the loop cover its inside once.
@@ -242,12 +242,12 @@ TEST(dotPolygon, MarksCandidatesBesideTheClosingEdge) {
     for (dotVertex* vertex : loop) vertex->coord->mark = 2;
     loop.front()->coord->mark = c.firstMark;
     loop.back()->coord->mark = c.lastMark;
-    dotPolygonMark = {7, 0};
-    triangulate(&mesh, DOT_POLYGON_MARK | DOT_POLYGON_CHECK | c.flags, loop);
+    dotPolygonMarks marks = {7, 0};
+    triangulate(&mesh, DOT_POLYGON_MARK | DOT_POLYGON_CHECK | c.flags, loop, nullptr, &marks);
     EXPECT_EQ(loop[3]->coord->mark, c.marks[0]);
     EXPECT_EQ(loop[2]->coord->mark, c.marks[1]);
     EXPECT_EQ(loop[1]->coord->mark, c.marks[2]);
-    EXPECT_EQ(dotPolygonMark.count, std::count(c.marks.begin(), c.marks.end(), 7u));
+    EXPECT_EQ(marks.count, std::count(c.marks.begin(), c.marks.end(), 7u));
   }
 }
 

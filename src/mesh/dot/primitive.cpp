@@ -1,5 +1,6 @@
 #include "mesh/dot/primitive.h"
 
+#include <cassert>
 #include <cstdlib>
 
 #include "foundation/dpg/pool.h"
@@ -38,6 +39,7 @@ dotLine* dotLineCreate(dotOctree* octree, dotGroup* group, dotVertex* a, dotVert
 }
 
 void dotLineLinkVertices(dotLine* line) {
+  assert(line->ends[0]->coord != line->ends[1]->coord);
   for (int i = 0; i < 2; i++) {
     dmAttributeLink(&line->ends[i]->refs, &line->refs[i], DOT_REF_LINE, line);
   }
@@ -47,7 +49,10 @@ void dotLineUnlinkVertices(dotLine* line) {
   for (dmAttribute& ref : line->refs) dmAttributeUnlink(&ref);
 }
 
-void dotLineRemoveFromGroup(dotLine* line) { removeFrom(&dotGroup::lines, line); }
+void dotLineRemoveFromGroup(dotLine* line) {
+  assert(!line->group || !(line->group->flags & DOT_GROUP_LINES_RECORDED));
+  removeFrom(&dotGroup::lines, line);
+}
 
 void dotLineDelete(dotLine* line) {
   dotLineRemoveFromGroup(line);

@@ -1,6 +1,7 @@
 #include "mesh/dot/ray_cast.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <limits>
 #include <vector>
@@ -161,8 +162,8 @@ class Ray {
 
 int intersect(const dotTriangle* triangle, const dmdVector& origin, const dmdVector& direction,
               double* t) {
-  constexpr double kParallel = 8.881784e-16;
-  constexpr double kEdge = 1e-12;  // so that no ray slips through between two triangles
+  constexpr double kParallel = 8.881784e-16;  // 2^-50: four roundings of a double
+  constexpr double kEdge = 1e-12;             // so that no ray slips through between two triangles
   const dmdVector a = dotCoordPosition(triangle->corners[0]->coord);
   const dmdVector ab = dotCoordPosition(triangle->corners[1]->coord) - a;
   const dmdVector ac = dotCoordPosition(triangle->corners[2]->coord) - a;
@@ -270,6 +271,7 @@ int dotRayTriangleIntersect(const dotTriangle* triangle, const float origin[3],
 dotTriangle* dotOctreeRayCast(dotOctree* octree, const float origin[3], const float direction[3],
                               float* t, float point[3]) {
   const dmdVector from = toVector(origin), along = toVector(direction);
+  assert(octree->triangleIndexBuilt);
   double best = t && *t >= 0 ? *t : std::numeric_limits<double>::infinity();
   dotTriangle* hit = nullptr;
   Ray ray(octree, origin, direction);

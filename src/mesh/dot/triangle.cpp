@@ -1,5 +1,7 @@
 #include "mesh/dot/triangle.h"
 
+#include <atomic>
+#include <cassert>
 #include <cmath>
 #include <vector>
 
@@ -44,7 +46,9 @@ bool sameLevel(const dotGroup* group, const dotGroup* other) {
 }
 
 constexpr size_t kMostShared = 16;  // links of a new triangle at one edge
-bool hasCrowdedEdges = false;       // some edge had as many, since the process began
+
+// Whether some edge had as many since the process began. Spares the others a search.
+std::atomic<bool> hasCrowdedEdges = false;
 
 // Calls `use` for every triangle with a corner at both positions, in the order of `a`, until it
 // returns false.
@@ -126,7 +130,7 @@ void linkEdge(dotTriangle* triangle, int edge) {
     for (const Shared& other : shared) {
       if (other.triangle != triangle) linkShared(triangle, edge, other);
     }
-    hasCrowdedEdges |= shared.size() >= kMostShared;
+    if (shared.size() >= kMostShared) hasCrowdedEdges = true;
     return;
   }
   size_t count = 0;
@@ -135,7 +139,7 @@ void linkEdge(dotTriangle* triangle, int edge) {
     linkShared(triangle, edge, {other, cornerFrom, cornerTo});
     return ++count < kMostShared;
   });
-  hasCrowdedEdges |= count >= kMostShared;
+  if (count >= kMostShared) hasCrowdedEdges = true;
 }
 
 }  // namespace
@@ -190,6 +194,8 @@ int dotCalcNormal(float out[3], const float a[3], const float b[3], const float 
 void dotTriangleCalcNormal(dotTriangle* triangle) {
   if (triangle->refs[0].link) dotTriangleUnlink(triangle);
   dotVertex** corners = triangle->corners;
+  assert(corners[0]->coord != corners[1]->coord && corners[1]->coord != corners[2]->coord &&
+         corners[2]->coord != corners[0]->coord);
   dotCalcNormal(triangle->normal, corners[0]->coord->pos, corners[1]->coord->pos,
                 corners[2]->coord->pos);
   dotTriangleBuildNeighbours(triangle);
@@ -240,6 +246,7 @@ dotTriangle* dotTriangleCreate(dotOctree* octree, dotGroup* group, dotVertex* a,
 void dotTriangleRemoveFromGroup(dotTriangle* triangle) {
   dotGroup* group = triangle->group;
   if (!group) return;
+  assert(!(group->flags & DOT_GROUP_TRIANGLES_RECORDED));
   (triangle->prev ? triangle->prev->next : group->triangles) = triangle->next;
   if (triangle->next) triangle->next->prev = triangle->prev;
   triangle->prev = triangle->next = nullptr;

@@ -119,7 +119,7 @@ TEST(dotPrimitive, ReplacingAVertexMovesPointsAndTextsButCollapsesLines) {
   const float axis[3] = {1, 0, 0};
   dotPoint* point = dotGroupAddPoint(mesh.octree, mesh.group, a);
   dotText* text = dotGroupAddText(mesh.octree, mesh.group, a, axis, axis, "A");
-  dotLine* line = dotGroupAddLine(mesh.octree, mesh.group, a, b);
+  dotLine* line = dotLineCreate(mesh.octree, mesh.group, a, b);
 
   EXPECT_EQ(dotPointReplaceCoord(point, a, c), 1);
   EXPECT_EQ(dotTextReplaceCoord(text, a, c), 1);
@@ -167,7 +167,7 @@ TEST(dotMesh, StaysConsistentUnderRandomEdits) {
           dotCoordMergeVertices(mesh.octree, vertex()->coord);
           break;
         case 5:
-          dotGroupAddLine(mesh.octree, group, vertex(), vertex());
+          dotLineCreate(mesh.octree, group, vertex(), vertex());
           break;
         case 6:
           dotGroupAddPoint(mesh.octree, group, vertex());
@@ -177,7 +177,7 @@ TEST(dotMesh, StaysConsistentUnderRandomEdits) {
           break;
         default:
           if (group->triangleCount < 40) {
-            dotGroupAddTriangle(mesh.octree, group, vertex(), vertex(), vertex());
+            dotTriangleCreate(mesh.octree, group, vertex(), vertex(), vertex());
           }
       }
       if (step % 50 == 0) { ASSERT_EQ(meshFault(mesh.octree), "") << step; }

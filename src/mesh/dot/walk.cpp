@@ -158,10 +158,10 @@ void dotOctreeDeletePrimitives(dotOctree* octree) {
   if (octree->triangleIndexBuilt) dotOctreeDropTriangleIndex(octree);
   // The others first: they leave lists in which triangles stand, too.
   forEachGroup(octree, kLodEvery, [](dotGroup* group) {
+    dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
     while (group->lines) dotLineDelete(group->lines);
     while (group->points) dotPointDelete(group->points);
     while (group->texts) dotTextDelete(group->texts);
-    dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
   });
   forEachGroup(octree, kLodEvery, freeTriangles);
   forgetUsers(octree->root);

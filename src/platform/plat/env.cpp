@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "platform/plat/text.h"
+
 namespace plat {
 
 const char* GetEnv(const char* name) {
@@ -18,15 +20,8 @@ int PutEnv(const char* assignment) {
 }
 
 std::vector<std::string> PathList() {
-  std::vector<std::string> folders;
-  const std::string path = getenv("PATH") ? getenv("PATH") : "";
-  for (size_t begin = 0; begin < path.size();) {
-    size_t end = path.find(':', begin);
-    if (end == std::string::npos) end = path.size();
-    if (end > begin) folders.push_back(path.substr(begin, end - begin));
-    begin = end + 1;
-  }
-  return folders;
+  const char* path = GetEnv("PATH");
+  return Split(path ? path : "", ':');
 }
 
 std::string TempFolder() {

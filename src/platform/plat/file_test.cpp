@@ -1,27 +1,24 @@
 #include "platform/plat/file.h"
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
 #include <unistd.h>
 
-#include <filesystem>
-
 #include "platform/plat/env.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
 TEST(File, IdentityAndLinks) {
-  char name[] = "/tmp/plat_file_XXXXXX";
-  const std::string root = mkdtemp(name);
-  const std::string file = root + "/Part.prt";
-  const std::string link = root + "/link";
+  const TestFolder folder;
+  const std::string file = folder.path + "Part.prt";
+  const std::string link = folder.path + "link";
   FILE* stream = plat::Fopen(file.c_str(), "w");
   ASSERT_NE(stream, nullptr);
   fclose(stream);
-  ASSERT_EQ(symlink(root.c_str(), link.c_str()), 0);
+  ASSERT_EQ(symlink(folder.path.c_str(), link.c_str()), 0);
 
-  EXPECT_TRUE(plat::SameFile(file.c_str(), (root + "/./PART.PRT").c_str()));
-  EXPECT_FALSE(plat::SameFile(file.c_str(), (root + "/none").c_str()));
+  EXPECT_TRUE(plat::SameFile(file.c_str(), (folder.path + "./PART.PRT").c_str()));
+  EXPECT_FALSE(plat::SameFile(file.c_str(), (folder.path + "none").c_str()));
   EXPECT_TRUE(plat::IsLink(link.c_str()));
   EXPECT_TRUE(plat::IsDirectory(link.c_str()));
   EXPECT_NE(plat::Rmdir(link.c_str()), 0);
@@ -31,7 +28,6 @@ TEST(File, IdentityAndLinks) {
   EXPECT_TRUE(plat::IsWritable(file.c_str()));
   ASSERT_EQ(chmod(file.c_str(), 0444), 0);
   EXPECT_FALSE(plat::IsWritable(file.c_str()));
-  std::filesystem::remove_all(root);
 }
 
 TEST(Environment, AnEmptyVariableIsUnset) {

@@ -2,16 +2,23 @@
 
 #include <dlfcn.h>
 
+#include <cstdio>
+
 #include "platform/plat/path.h"
 
 namespace plat {
 namespace {
 
-thread_local std::string last_error;
+// No object with a destructor: the system doesn't unload a library while a thread holds one of its.
+thread_local char lastError[1024];
+
+void KeepError(const std::string& text) {
+  snprintf(lastError, sizeof lastError, "%s", text.c_str());
+}
 
 void* Open(const std::string& path) {
   void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-  if (!module) last_error = dlerror();
+  if (!module) KeepError(dlerror());
   return module;
 }
 
@@ -22,12 +29,12 @@ void* ModuleLoad(const char* name) {
   void* module = Open(path);
   if (module || !path.ends_with(".dll")) return module;
 
-  const std::string first_error = last_error;
+  const std::string firstError = lastError;
   const std::string shared = path.substr(0, path.size() - 3) + "so";
   const size_t base = shared.rfind('/') + 1;  // 0 without a folder
   module = Open(shared);
   if (!module) module = Open(shared.substr(0, base) + "lib" + shared.substr(base));
-  if (!module) last_error = first_error;
+  if (!module) KeepError(firstError);
   return module;
 }
 
@@ -35,13 +42,13 @@ void* ModuleSymbol(void* module, const char* name) {
   void* symbol = dlsym(module, name);
   if (!symbol) {
     const char* text = dlerror();
-    last_error = text ? text : std::string(name) + " is null";
+    KeepError(text ? text : std::string(name) + " is null");
   }
   return symbol;
 }
 
 bool ModuleUnload(void* module) { return !module || dlclose(module) == 0; }
 
-std::string ModuleError() { return last_error; }
+std::string ModuleError() { return lastError; }
 
 }  // namespace plat

@@ -33,12 +33,12 @@ std::string EntryIgnoringCase(const std::string& folder, const std::string& name
 }  // namespace
 
 std::string LinuxPath(std::string_view name) {
-  const bool long_form = name.starts_with("\\\\?\\");
-  if (long_form) name.remove_prefix(4);
+  const bool longForm = name.starts_with("\\\\?\\");
+  if (longForm) name.remove_prefix(4);
   if (name.size() >= 2 && name[1] == ':' && IsDriveLetter(name[0])) {
     if (name[0] != 'c' && name[0] != 'C') return "";
     name.remove_prefix(2);
-  } else if (long_form || name.starts_with("\\\\")) {
+  } else if (longForm || name.starts_with("\\\\")) {
     return "";
   }
   if (name.size() == 3 && strncasecmp(name.data(), "NUL", 3) == 0) return "/dev/null";

@@ -1,13 +1,9 @@
 #include "platform/plat/path.h"
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
-#include <unistd.h>
-
-#include <filesystem>
-#include <fstream>
 
 #include "platform/plat/find.h"
+#include "platform/plat/test_folder.h"
 
 namespace {
 
@@ -32,34 +28,28 @@ TEST(Path, EveryFormLeadsToItsLinuxFile) {
   for (const auto& c : cases) EXPECT_EQ(plat::LinuxPath(c.given), c.path) << c.given;
 }
 
-struct Folder : testing::Test {
-  Folder() {
-    char name[] = "/tmp/plat_path_XXXXXX";
-    root = mkdtemp(name);
-  }
-  ~Folder() override { std::filesystem::remove_all(root); }
-  void Make(const std::string& name) { std::ofstream(root + "/" + name) << name; }
-
-  std::string root;
-};
-
-TEST_F(Folder, ANameOfAnotherCaseIsFoundOnlyWhenTheExactOneIsMissing) {
-  std::filesystem::create_directory(root + "/Models");
-  Make("Models/Top.asm");
-  Make("Models/TOP.asm");
-  EXPECT_EQ(plat::ExistingPath(root + "/models/top.ASM"), root + "/Models/TOP.asm");
-  EXPECT_EQ(plat::ExistingPath(root + "/Models/Top.asm"), root + "/Models/Top.asm");
-  EXPECT_EQ(plat::ExistingPath(root + "/models/no.asm"), root + "/models/no.asm");
-  EXPECT_EQ(plat::NewPath(root + "/models/top.asm"), root + "/Models/top.asm");
+TEST(Path, ANameOfAnotherCaseIsFoundOnlyWhenTheExactOneIsMissing) {
+  const TestFolder folder;
+  const std::string& at = folder.path;
+  folder.write("Models/Top.asm", "");
+  folder.write("Models/TOP.asm", "");
+  EXPECT_EQ(plat::ExistingPath(at + "models/top.ASM"), at + "Models/TOP.asm");
+  EXPECT_EQ(plat::ExistingPath(at + "Models/Top.asm"), at + "Models/Top.asm");
+  EXPECT_EQ(plat::ExistingPath(at + "models/no.asm"), at + "models/no.asm");
+  EXPECT_EQ(plat::NewPath(at + "models/top.asm"), at + "Models/top.asm");
 }
 
-TEST_F(Folder, ListingsAreSortedAndMatchIgnoringCase) {
-  for (const char* name : {"b.PRT", "A.prt", "c.prt.2", "back\\slash.prt", "d"}) Make(name);
+TEST(Find, ListingsAreSortedAndMatchIgnoringCase) {
+  const TestFolder folder;
+  const std::string& at = folder.path;
+  for (const char* name : {"b.PRT", "A.prt", "c.prt.2", "back\\slash.prt", "d"}) {
+    folder.write(name, "");
+  }
   std::string found;
-  for (const plat::FoundFile& file : plat::Find(root + "/*.prt")) found += file.name + " ";
+  for (const plat::FoundFile& file : plat::Find(at + "*.prt")) found += file.name + " ";
   EXPECT_EQ(found, "A.prt b.PRT ");
-  EXPECT_EQ(plat::Find(root + "/*.*").size(), 4u);
-  EXPECT_TRUE(plat::Find(root + "/none/*").empty());
+  EXPECT_EQ(plat::Find(at + "*.*").size(), 4u);
+  EXPECT_TRUE(plat::Find(at + "none/*").empty());
 }
 
 TEST(Find, Patterns) {

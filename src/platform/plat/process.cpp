@@ -8,6 +8,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 
 #include "platform/plat/env.h"
@@ -18,6 +19,8 @@ extern char** environ;
 
 namespace plat {
 namespace {
+
+constexpr int kLongestPause = 50;  // ms; an end is seen this late at most, at 20 looks a second
 
 bool IsProgram(const std::string& path) {
   struct stat info;
@@ -97,7 +100,7 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child) {
 
 int Wait(const Child& child, int milliseconds) {
   const int64_t end = TickMs() + milliseconds;
-  for (int pause = 1;; pause = pause < 50 ? pause * 2 : 50) {
+  for (int pause = 1;; pause = std::min(2 * pause, kLongestPause)) {
     int status = 0;
     const pid_t ended = waitpid(child.pid, &status, milliseconds < 0 ? 0 : WNOHANG);
     if (ended == child.pid) {

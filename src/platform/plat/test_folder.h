@@ -4,22 +4,30 @@
 #include <signal.h>
 #include <stdlib.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
+#include <system_error>
 
 struct TestFolder {
   TestFolder() {
-    std::string name = std::filesystem::temp_directory_path() / "testXXXXXX";
-    path = std::string(mkdtemp(name.data())) + "/";
+    std::string name =
+        std::filesystem::canonical(std::filesystem::temp_directory_path()) / "testXXXXXX";
+    if (!mkdtemp(name.data())) throw std::system_error(errno, std::generic_category(), name);
+    path = name + "/";
   }
-  ~TestFolder() { std::filesystem::remove_all(path); }
+  ~TestFolder() {
+    if (getpid() == owner) std::filesystem::remove_all(path);  // not in a child that ends early
+  }
   TestFolder(const TestFolder&) = delete;
 
-  // The full name of the new file.
+  // The full name of the new file. Its folders are made when they are missing.
   std::string write(const std::string& name, const std::string& contents) const {
+    std::filesystem::create_directories(std::filesystem::path(path + name).parent_path());
     std::ofstream(path + name, std::ios::binary) << contents;
     return path + name;
   }
@@ -32,7 +40,8 @@ struct TestFolder {
 
   bool has(const std::string& name) const { return std::filesystem::exists(path + name); }
 
-  std::string path;  // ends with '/'
+  std::string path;  // absolute, without links, ends with '/'
+  const pid_t owner = getpid();
 };
 
 // No file grows beyond so many bytes while it lives.

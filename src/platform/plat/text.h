@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace plat {
 
@@ -12,6 +13,9 @@ std::u16string ToUtf16(std::string_view utf8);
 std::string ToUtf8(std::u16string_view utf16);
 
 bool IsUtf8(std::string_view text);
+
+// The parts of a list such as PATH; empty ones are left out.
+std::vector<std::string> Split(std::string_view text, char separator);
 
 // `codePage` is a name that iconv knows, such as "CP932". False when the page is unknown or a
 // character has no place in the target; `result` then holds '?' for it.

@@ -13,8 +13,9 @@ namespace {
 
 // The byte that stands for a value in comparisons and digests.
 uint8_t toByte(float value, float scale) {
+  constexpr float kLimit = 1e9f;  // far outside any colour; also keeps out what isn't a number
   const float scaled = scale * value + 0.5f;
-  if (!(std::fabs(scaled) < 1e9f)) return 0;
+  if (!(std::fabs(scaled) < kLimit)) return 0;
   return static_cast<uint8_t>(static_cast<int64_t>(scaled));
 }
 
@@ -58,6 +59,13 @@ void copyFields(T* target, const T* source) {
   *target = *source;
   target->next = next;
   target->owner = owner;
+}
+
+// Two records are equal when their keys are: a key holds all that counts.
+template <class T>
+int compareByKey(const T* a, const T* b) {
+  if (a == b) return 0;
+  return a && b && dappKey(a) == dappKey(b) ? 0 : 1;
 }
 
 }  // namespace
@@ -117,17 +125,6 @@ int dappColourCompare(const float a[3], const float b[3]) {
   }
   return 0;
 }
-
-namespace {
-
-// Two records are equal when their keys are: a key holds all that counts.
-template <class T>
-int compareByKey(const T* a, const T* b) {
-  if (a == b) return 0;
-  return a && b && dappKey(a) == dappKey(b) ? 0 : 1;
-}
-
-}  // namespace
 
 // ---- Materials
 
@@ -321,16 +318,16 @@ char* dappAppearanceDigest(const dappAppearance* appearance) {
 int dappAppearanceCompare(const dappAppearance* a, const dappAppearance* b) {
   if (a == b) return 0;
   if (!a || !b) return 1;
-  return dpgStrcmp(a->name, b->name) != 0 || dappAppearanceCompareContent(a, b) != 0;
+  return dpgStrcmp(a->name, b->name) != 0 || !dappHaveSameContent(a, b);
 }
 
-int dappAppearanceCompareContent(const dappAppearance* a, const dappAppearance* b) {
-  return dappMaterialCompare(a->material, b->material) != 0 || a->parameter != b->parameter ||
-         a->setting != b->setting || dappImageRefCompare(a->imageRef, b->imageRef) != 0 ||
-         dappTextureCompare(a->diffuseTexture, b->diffuseTexture) != 0 ||
-         dappTextureCompare(a->opacityTexture, b->opacityTexture) != 0 ||
-         dappTextureCompare(a->environmentTexture, b->environmentTexture) != 0 ||
-         dappTextureCompare(a->bumpTexture, b->bumpTexture) != 0 || a->flag != b->flag;
+bool dappHaveSameContent(const dappAppearance* a, const dappAppearance* b) {
+  return dappMaterialCompare(a->material, b->material) == 0 && a->parameter == b->parameter &&
+         a->setting == b->setting && dappImageRefCompare(a->imageRef, b->imageRef) == 0 &&
+         dappTextureCompare(a->diffuseTexture, b->diffuseTexture) == 0 &&
+         dappTextureCompare(a->opacityTexture, b->opacityTexture) == 0 &&
+         dappTextureCompare(a->environmentTexture, b->environmentTexture) == 0 &&
+         dappTextureCompare(a->bumpTexture, b->bumpTexture) == 0 && a->flag == b->flag;
 }
 
 void dappAppearanceCopyValues(dappAppearance* target, const dappAppearance* source) {

@@ -125,7 +125,7 @@ dappAppearance* dappFileAddAppearance(dappFile* table, dappAppearance* appearanc
   for (int number = 0;; number++) {
     dappAppearance* same = dappFileFindAppearance(table, candidate.c_str());
     if (!same) break;
-    if (dappAppearanceCompareContent(same, appearance) == 0) return same;
+    if (dappHaveSameContent(same, appearance)) return same;
     candidate = name + "_" + std::to_string(number);
   }
   if (candidate != name) dappAppearanceSetName(appearance, candidate.c_str());

@@ -1,8 +1,9 @@
-// How a table finds its entries: materials, textures and image references by their content,
-// appearances by name. The lists of the table keep the order.
+// Inside the library: how a table finds its entries, materials, textures and image references by
+// their content, appearances by name. The lists of the table keep the order.
 #pragma once
 
 #include <algorithm>
+#include <cassert>
 #include <string>
 #include <type_traits>
 #include <unordered_map>
@@ -85,12 +86,23 @@ inline dappEntries<dappAppearance>& dappEntriesOf(dappFile* table, const dappApp
   return table->index->appearances;
 }
 
+// The rule of appearance.h: what an appearance of the table points at is there too.
+inline bool dappPartsBelongTo(const dappFile* table, const dappAppearance* appearance) {
+  const auto belongs = [=](const auto* part) { return !part || part->owner == table; };
+  return belongs(appearance->material) && belongs(appearance->imageRef) &&
+         belongs(appearance->diffuseTexture) && belongs(appearance->opacityTexture) &&
+         belongs(appearance->environmentTexture) && belongs(appearance->bumpTexture);
+}
+
+// For an entry that belongs to no table yet.
 template <class T>
 void dappAppend(dappFile* table, T* entry) {
+  assert(!entry->owner);
   dappList<T>& list = dappListOf(table, entry);
   entry->next = nullptr;
   entry->owner = table;
   if constexpr (std::is_same_v<T, dappAppearance>) {
+    assert(dappPartsBelongTo(table, entry));
     entry->order = list.last ? list.last->order + 1 : 0;
   }
   (list.last ? list.last->next : list.first) = entry;
@@ -127,5 +139,5 @@ void dappChange(T* entry, Change change) {
 // "ff8000"
 std::string dappColourHex(const float colour[3]);
 
-// dappAppearanceCompare without the names.
-int dappAppearanceCompareContent(const dappAppearance* a, const dappAppearance* b);
+// Whether they differ at most in their names.
+bool dappHaveSameContent(const dappAppearance* a, const dappAppearance* b);

@@ -1,12 +1,15 @@
 #include "structure/dvf/alt_rep.h"
 
+#include <cassert>
 #include <cstring>
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/text.h"
+#include "mesh/dot/octree.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
+#include "structure/dvf/list.h"
 
 dvfAltRep* dvfAssemblyFindAltRep(dvfAssembly* node, const char* id, const char* fileName) {
   for (dvfAltRep* altRep = dvfAssemblyDetailsGet(node).altReps; altRep; altRep = altRep->next) {
@@ -21,15 +24,13 @@ dvfAltRep* dvfAltRepCreate(const char* id, const char* fileName) {
   dvfAltRep* altRep = dpgPoolNew<dvfAltRep>();
   altRep->id = dpgStrdup(id);
   altRep->fileName = dpgStrdup(fileName);
-  for (int i = 0; i < 3; i++) {
-    altRep->boundingBox[i] = DVF_BOX_LIMIT;
-    altRep->boundingBox[i + 3] = -DVF_BOX_LIMIT;
-  }
+  dotBoxClear(altRep->boundingBox);
   return altRep;
 }
 
 void dvfAltRepDelete(dvfAltRep* altRep) {
   if (!altRep) return;
+  assert(!altRep->next);
   free(altRep->name);
   free(altRep->id);
   free(altRep->fileName);
@@ -59,7 +60,7 @@ dvfAltRep* dvfAssemblyPushAltRep(dvfAssembly* node, dvfAltRep* altRep) {
 void dvfAssemblyFreeAltReps(dvfAssembly* node) {
   if (!node->details) return;
   while (dvfAltRep* altRep = node->details->altReps) {
-    node->details->altReps = altRep->next;
+    dvfListRemove(&node->details->altReps, altRep);
     dvfAltRepDelete(altRep);
   }
 }

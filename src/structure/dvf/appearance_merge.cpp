@@ -1,19 +1,21 @@
 #include "structure/dvf/appearance_merge.h"
 
-#include "geometry/dgl/face.h"
+#include <cassert>
+
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/curve_array.h"
 #include "structure/dvf/datum.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/markup.h"
 #include "structure/dvf/overrides.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/states/appearance_state.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
 
 namespace {
 
@@ -22,7 +24,9 @@ struct Repointer {
   const dappFile* merged;
 
   void operator()(dappAppearance*& appearance) const {
-    if (appearance && appearance->owner == merged) appearance = appearance->forward;
+    if (!appearance || appearance->owner != merged) return;
+    assert(appearance->forward);
+    appearance = appearance->forward;
   }
 
   // Every record of a list.
@@ -50,6 +54,17 @@ struct Repointer {
     markups(container->annotations);
   }
 
+  void states(const dvfStateItem* item) const {
+    for (; item; item = item->next) {
+      dvfState* state = item->group ? item->group->states : nullptr;
+      for (; state; state = dvfStateNext(state)) {
+        for (dvfStateNode* entry = state->nodes.first; entry; entry = dvfStateNodeNext(entry)) {
+          list(dvfStateNodeDetailsGet(entry).appearances);
+        }
+      }
+    }
+  }
+
   void node(dvfAssembly* node) const {
     (*this)(node->appearance);
     if (node->details) {
@@ -57,6 +72,7 @@ struct Repointer {
       dvfComponentOverridesRelinked(node);
       list(node->details->faceOverrides);
       (*this)(node->details->defaultAppearance);
+      states(node->details->stateItems);
     }
     if (node->shape) dvfShapeRepointAppearances(node->shape, merged);
   }
@@ -80,13 +96,7 @@ void dvfFileRepointAppearances(dvfFile* file, const dvfFile* merged) {
 void dvfShapeRepointAppearances(dvfShape* shape, const dappFile* merged) {
   dotOctreeRepointAppearances(shape->octree, merged);
   const Repointer repoint = {merged};
-  for (dvfBody* body = shape->bodies; body; body = body->next) {
-    for (dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
-      for (dvfContainer* container = lod->containers; container; container = container->next) {
-        repoint.container(container);
-      }
-    }
-  }
+  dvfForEachContainer(shape, [=](dvfContainer* container) { repoint.container(container); });
 }
 
 void dotOctreeRepointAppearances(dotOctree* octree, const dappFile* merged) {

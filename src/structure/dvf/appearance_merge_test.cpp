@@ -15,6 +15,9 @@
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
 #include "structure/dvf/shape_add.h"
+#include "structure/dvf/states/appearance_state.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
 #include "structure/dvf/test_file.h"
 
 // After the pass, the merged table can go: nothing that knew it may look there any more.
@@ -33,6 +36,19 @@ TEST(dvfAppearanceMerge, EveryReferenceLeavesTheMergedTable) {
   dvfAssemblyDetailsMake(node)->defaultAppearance = old;
   dvfComponentOverride* component = dvfAssemblyAddComponentAppearance(node, old, 0, "3", nullptr);
   dvfFaceOverride* faces = dvfAssemblyAddFaceAppearance(node, old, "F1");
+
+  dvfStateItem* empty = dvfStateItemCreate();  // without a document yet
+  dvfStateAddItem(node, empty);
+  dvfStateItem* item = dvfStateItemCreate();
+  item->group = dvfStateGroupCreate();
+  dvfStateAddItem(node, item);
+  dvfState* shot = dvfStateCreate();
+  dvfStateListAppend(item->group, shot);
+  dvfState* key = dvfStateFindKey(shot, 0, 0, true);
+  dvfStateNode* entry = dvfStateFindChildById(dvfStateFindByName(key, nullptr, true), 40, true);
+  dvfAppearanceState* painted = dvfAppearanceStateCreate();
+  painted->appearance = old;
+  dvfStateNodeAddAppearance(entry, painted);
 
   // Records take the appearance of the context.
   file->context.appearance = old;
@@ -62,6 +78,7 @@ TEST(dvfAppearanceMerge, EveryReferenceLeavesTheMergedTable) {
       {"default", dvfAssemblyDetailsGet(node).defaultAppearance},
       {"component override", component->appearance},
       {"face override", faces->appearance},
+      {"entry of a state", painted->appearance},
       {"context", file->context.appearance},
       {"point", container->points->appearance},
       {"axis", container->datumAxes->appearance},

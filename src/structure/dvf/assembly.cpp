@@ -1,12 +1,13 @@
 #include "structure/dvf/assembly.h"
 
 #include <algorithm>
-#include <cmath>
+#include <cassert>
 #include <cstring>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/memory.h"
+#include "mesh/dot/octree.h"
 #include "structure/dvf/alt_rep.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/attribute_group.h"
@@ -17,6 +18,7 @@
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
 #include "structure/dvf/source.h"
+#include "structure/dvf/states/state_item.h"
 #include "structure/dvf/viewable.h"
 
 dvfReleaseHooks dvfRelease;
@@ -36,6 +38,7 @@ void freeDetails(dvfAssembly* node) {
   dvfKeyFramesDelete(details->keyFrames);
   free(details->light);
   while (details->viewables) dvfViewableDelete(details->viewables);
+  while (details->stateItems) dvfStateItemDelete(details->stateItems);
   free(details->note);
   if (details->hostModelKey && dvfRelease.hostModelKey) {
     dvfRelease.hostModelKey(details->hostModelKey);
@@ -55,9 +58,16 @@ void freeNode(dvfAssembly* node) {
   free(node->shapeFileName);
   dpgAttrListFree(&node->attributes);
   while (node->attributeGroups) dvfAttributeGroupDelete(node->attributeGroups);
-  if (node->shape) dvfShapeDelete(node->shape);
+  dvfAssemblyDeleteShape(node);
   freeDetails(node);
   free(node);
+}
+
+// Each node is in one place at most, and its flags say in which.
+[[maybe_unused]] bool knowsItsPlace(const dvfAssembly* node) {
+  const bool isLibrary = node->owner && node->owner->top != node;
+  return !(node->parent && node->owner) && !(node->flags & DVF_ASSEMBLY_CHILD) == !node->parent &&
+         !(node->flags & DVF_ASSEMBLY_LIBRARY) == !isLibrary;
 }
 
 }  // namespace
@@ -65,10 +75,7 @@ void freeNode(dvfAssembly* node) {
 dvfAssembly* dvfAssemblyCreate() {
   auto* node = static_cast<dvfAssembly*>(dpgCalloc(1, sizeof(dvfAssembly)));
   for (int i = 0; i < 16; i += 5) node->transform[i] = 1;
-  for (int i = 0; i < 3; i++) {
-    node->boundingBox[i] = DVF_BOX_LIMIT;
-    node->boundingBox[i + 3] = -DVF_BOX_LIMIT;
-  }
+  dotBoxClear(node->boundingBox);
   return node;
 }
 
@@ -93,6 +100,7 @@ void dvfAssemblyDeleteTree(dvfAssembly* firstSibling) {
 }
 
 void dvfAssemblyAddChild(dvfAssembly* parent, dvfAssembly* child) {
+  assert(child != parent);
   dvfAssemblyUnlink(child);
   child->previousSibling = parent->lastChild;
   (parent->lastChild ? parent->lastChild->nextSibling : parent->firstChild) = child;
@@ -103,6 +111,7 @@ void dvfAssemblyAddChild(dvfAssembly* parent, dvfAssembly* child) {
 }
 
 void dvfAssemblyUnlink(dvfAssembly* node) {
+  assert(knowsItsPlace(node));
   dvfAssembly** first;
   dvfAssembly** last;
   if (node->parent) {

@@ -39,7 +39,7 @@ enum dvfAssemblySecondFlag : uint32_t {
   DVF_ASSEMBLY_SELECTED = 0x2,
   DVF_ASSEMBLY_EXCLUDED = 0x100,
   DVF_ASSEMBLY_CHILDREN_MERGED = 0x200,
-  DVF_ASSEMBLY_ORDER_RESTORED = 0x10000,  // faces and curves stand in the order of addition
+  DVF_ASSEMBLY_ORDER_RESTORED = 0x10000,  // by dvfAssemblyRestoreOrder, in the present shape
 };
 
 enum dvfDisplayFlag : uint8_t { DVF_HIDE_SELF = 0x1, DVF_HIDE_CHILDREN = 0x2 };

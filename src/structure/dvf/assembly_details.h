@@ -33,7 +33,7 @@ struct dvfAssemblyDetails {
   dvfKeyFrames* keyFrames;   // key_frames.h
   dvfLight* light;           // likewise
   dvfViewable* viewables;    // viewable.h, in the order of addition
-  dvfStateItem* stateItems;  // author states
+  dvfStateItem* stateItems;  // states/state_item.h, likewise
   char* note;
   void* hostModelKey;  // released through dvfRelease, likewise the next one
   void* hostHandle;

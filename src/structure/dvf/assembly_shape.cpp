@@ -1,6 +1,4 @@
 // Operations of nodes on their shapes.
-#include <cmath>
-
 #include "foundation/dpg/error.h"
 #include "mesh/dot/octree.h"
 #include "structure/dvf/assembly.h"
@@ -10,23 +8,13 @@
 #include "structure/dvf/shape_box.h"
 #include "structure/dvf/tolerance.h"
 
-namespace {
-
-template <class T>
-double diagonal(const T box[6]) {
-  const T x = box[3] - box[0], y = box[4] - box[1], z = box[5] - box[2];
-  return std::sqrt(x * x + y * y + z * z);
-}
-
-}  // namespace
-
 void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node) {
   double size = 0;
   if (node->shape && node->shape->octree->bbox[0] != DVF_BOX_LIMIT) {
-    size = diagonal(node->shape->octree->bbox);
+    size = dvfBoxDiagonal(node->shape->octree->bbox);
   } else if (node->shape) {
     double box[6];
-    if (dvfShapeGetBox(node->shape, DVF_BOX_CONICS, box) == 0) size = diagonal(box);
+    if (dvfShapeGetBox(node->shape, DVF_BOX_CONICS, box) == 0) size = dvfBoxDiagonal(box);
   }
   if (!(size > 0)) {
     dpgWarning(1, "Failed to get assembly size\n");

@@ -3,22 +3,8 @@
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/shape.h"
-#include "structure/dvf/shape_add.h"
 #include "structure/dvf/test_file.h"
 #include "structure/dvf/tolerance.h"
-
-namespace {
-
-void addTriangle(dvfFile* file, dvfAssembly* node) {
-  const float points[3][3] = {{0, 0, 0}, {3000, 0, 0}, {0, 4000, 0}};
-  dotVertex* corners[3];
-  for (int i = 0; i < 3; i++) {
-    corners[i] = dvfAssemblyAddVertex(file, node, 0, points[i], nullptr, nullptr, nullptr);
-  }
-  ASSERT_EQ(dvfAssemblyAddMeshTriangle(file, node, corners), 0);
-}
-
-}  // namespace
 
 TEST(dvfAssembly, TheSizeOfAShapeSetsTheRelativeTolerance) {
   dvfTestFile file;
@@ -26,7 +12,7 @@ TEST(dvfAssembly, TheSizeOfAShapeSetsTheRelativeTolerance) {
   file->scale = 0.001;
   file->unitFlags = DVF_UNIT_SCALED;
   dvfAssemblyComputeModelSize(file.get(), file->top);  // without a shape: a warning
-  addTriangle(file.get(), file->top);
+  file.addTriangle(file->top, 3000, 4000);
   dvfAssemblyComputeModelSize(file.get(), file->top);
   EXPECT_NEAR(dvfFileGetTolerance(file.get()), 5000 * 0.0005, 1e-6);
   EXPECT_EQ(file->stateFlags, 0u);
@@ -37,7 +23,7 @@ TEST(dvfAssembly, MergedShapesStandWhereTheirNodesDid) {
   dvfAssembly* node = file.addNode(file->top, "node");
   dvfAssembly* child = file.addNode(node, "child");
   dvfAssembly* definition = file.addNode(file->top, "definition");
-  addTriangle(file.get(), definition);
+  file.addTriangle(definition, 3000, 4000);
   child->instanceOf = definition;
   child->transform[12] = 10;
   node->transform[12] = 100;  // places the merged shape too

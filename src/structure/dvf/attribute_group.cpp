@@ -1,20 +1,18 @@
 #include "structure/dvf/attribute_group.h"
 
-#include <cstdlib>
 #include <cstring>
 
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/list.h"
-#include "structure/dvf/shape.h"
 
 dvfAttributeGroup* dvfAttributeGroupCreate() { return dpgPoolNew<dvfAttributeGroup>(); }
 
 void dvfAttributeGroupDetach(dvfAttributeGroup* group) {
-  if (group->owner) dvfListRemove(&group->owner->attributeGroups, group);
-  group->owner = nullptr;
+  dvfListLeave(group, &dvfAssembly::attributeGroups);
 }
 
 void dvfAttributeGroupDelete(dvfAttributeGroup* group) {
@@ -25,7 +23,7 @@ void dvfAttributeGroupDelete(dvfAttributeGroup* group) {
 }
 
 void dvfAttributeGroupSetName(dvfAttributeGroup* group, const char* name) {
-  dvfContainerSetName(&group->name, name);
+  dpgReplaceText(&group->name, name);
 }
 
 dvfAttributeGroup* dvfAssemblyFindAttributeGroup(dvfAssembly* node, const char* name) {

@@ -1,6 +1,7 @@
 #include "structure/dvf/body.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstring>
 
 #include "foundation/dpg/driver_hooks.h"
@@ -33,12 +34,13 @@ struct FloatMatrix {
   bool present;
 };
 
-// Deletes the records of a list one by one from its head.
+// Deletes the records of a list one by one from its head. Each leaves it by its owner.
 template <class T>
 void deleteAll(T** head, void (*deleteRecord)(T*), bool tickEach) {
   if (!tickEach) dpgDriver.progressUpdate();
   while (*head) {
     if (tickEach) dpgDriver.progressUpdate();
+    assert((*head)->owner);
     deleteRecord(*head);
   }
 }
@@ -56,8 +58,7 @@ T* findByIndex(T* first, int32_t index) {
 dvfContainer* dvfContainerCreate() { return dpgPoolNew<dvfContainer>(); }
 
 void dvfContainerDetach(dvfContainer* container) {
-  if (container->owner) dvfListRemove(&container->owner->containers, container);
-  container->owner = nullptr;
+  dvfListLeave(container, &dvfBodyLod::containers);
 }
 
 void dvfContainerDelete(dvfContainer* container) {
@@ -73,17 +74,17 @@ void dvfContainerDelete(dvfContainer* container) {
 }
 
 dvfContainer* dvfContainerCopy(dvfShape* shape, const dvfContainer* container,
-                               const double transform[16]) {
+                               const double transform[16], dglCurveCopies* copies) {
   dvfContainer* copy = dvfContainerCreate();
   copy->index = container->index;
   for (const dglFace* face = container->faces; face; face = face->next) {
-    dvfContainerAddFace(copy, dglFaceCopy(shape->octree, face, transform));
+    dvfContainerAddFace(copy, dglFaceCopy(shape->octree, face, transform, copies));
   }
   for (const dvfCurveArray* array = container->curveArrays; array; array = array->next) {
-    dvfContainerAddCurveArray(copy, dvfCurveArrayCopy(shape, array, transform));
+    dvfContainerAddCurveArray(copy, dvfCurveArrayCopy(shape, array, transform, copies));
   }
   for (const dglEdgeList* list = container->edgeLists; list; list = list->next) {
-    dvfContainerAddEdgeList(copy, dglEdgeListCopy(shape->octree, list, transform));
+    dvfContainerAddEdgeList(copy, dglEdgeListCopy(shape->octree, list, transform, copies));
   }
   for (const dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
     dvfContainerAddAnnotation(copy, dvfMarkupCopy(shape->octree, markup, transform));
@@ -161,10 +162,7 @@ void dvfContainerSetAppearance(dvfContainer* container, dappAppearance* appearan
 
 dvfBodyLod* dvfBodyLodCreate() { return dpgPoolNew<dvfBodyLod>(); }
 
-void dvfBodyLodDetach(dvfBodyLod* lod) {
-  if (lod->owner) dvfListRemove(&lod->owner->lods, lod);
-  lod->owner = nullptr;
-}
+void dvfBodyLodDetach(dvfBodyLod* lod) { dvfListLeave(lod, &dvfBody::lods); }
 
 void dvfBodyLodDelete(dvfBodyLod* lod) {
   dvfBodyLodDetach(lod);
@@ -172,11 +170,12 @@ void dvfBodyLodDelete(dvfBodyLod* lod) {
   dpgPoolDelete(lod);
 }
 
-dvfBodyLod* dvfBodyLodCopy(dvfShape* shape, const dvfBodyLod* lod, const double transform[16]) {
+dvfBodyLod* dvfBodyLodCopy(dvfShape* shape, const dvfBodyLod* lod, const double transform[16],
+                           dglCurveCopies* copies) {
   dvfBodyLod* copy = dvfBodyLodCreate();
   copy->index = lod->index;
   for (const dvfContainer* container = lod->containers; container; container = container->next) {
-    dvfBodyLodAddContainer(copy, dvfContainerCopy(shape, container, transform));
+    dvfBodyLodAddContainer(copy, dvfContainerCopy(shape, container, transform, copies));
   }
   return copy;
 }
@@ -205,16 +204,18 @@ void dvfBodyLodSetAppearance(dvfBodyLod* lod, dappAppearance* appearance) {
 
 // ---- Bodies
 
+int dvfMatrixSetIdentity(float matrix[16]) {
+  std::copy_n(kIdentity, 16, matrix);
+  return 0;
+}
+
 dvfBody* dvfBodyCreate() {
   dvfBody* body = dpgPoolNew<dvfBody>();
-  std::copy_n(kIdentity, 16, body->transform);
+  dvfMatrixSetIdentity(body->transform);
   return body;
 }
 
-void dvfBodyDetach(dvfBody* body) {
-  if (body->owner) dvfListRemove(&body->owner->bodies, body);
-  body->owner = nullptr;
-}
+void dvfBodyDetach(dvfBody* body) { dvfListLeave(body, &dvfShape::bodies); }
 
 void dvfBodyDelete(dvfBody* body) {
   dvfBodyDetach(body);
@@ -225,14 +226,15 @@ void dvfBodyDelete(dvfBody* body) {
   dpgPoolDelete(body);
 }
 
-dvfBody* dvfBodyCopy(dvfShape* shape, const dvfBody* body, const double transform[16]) {
+dvfBody* dvfBodyCopy(dvfShape* shape, const dvfBody* body, const double transform[16],
+                     dglCurveCopies* copies) {
   dvfBody* copy = dvfBodyCreate();
   copy->id = body->id;
   copy->kind = body->kind;
   std::copy_n(body->transform, 16, copy->transform);
   dpgAttrListCopy(&copy->attributes, &body->attributes);
   for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
-    dvfBodyAddLod(copy, dvfBodyLodCopy(shape, lod, transform));
+    dvfBodyAddLod(copy, dvfBodyLodCopy(shape, lod, transform, copies));
   }
   if (body->lodSet) {
     copy->lodSet = dotLodSetCopy(shape->octree, body->lodSet, FloatMatrix(transform).get());
@@ -257,6 +259,7 @@ void dvfBodyAddLod(dvfBody* body, dvfBodyLod* lod) {
 }
 
 dotLodSet* dvfBodyGetLodSet(dvfShape* shape, dvfBody* body) {
+  assert(body->owner == shape);
   if (!body->lodSet) {
     body->lodSet = dotLodSetCreate();
     dotOctreeAddLodSet(shape->octree, body->lodSet);
@@ -277,14 +280,15 @@ void dvfBodySetAppearance(dvfBody* body, dappAppearance* appearance) {
 }
 
 void dvfBodyMerge(dvfShape* shape, dvfBody* target, const dvfBody* source,
-                  const double transform[16], dappAppearance* appearance) {
+                  const double transform[16], dappAppearance* appearance, dglCurveCopies* copies) {
+  assert(target->owner == shape);
   double matrix[16];
   std::copy_n(source->transform, 16, matrix);
   if (transform) dmdMatrixMultiply(matrix, matrix, transform);
   const double* placed = memcmp(matrix, kIdentity, sizeof matrix) == 0 ? nullptr : matrix;
 
   for (const dvfBodyLod* lod = source->lods; lod; lod = lod->next) {
-    dvfBodyLod* copy = dvfBodyLodCopy(shape, lod, placed);
+    dvfBodyLod* copy = dvfBodyLodCopy(shape, lod, placed, copies);
     if (appearance) dvfBodyLodSetAppearance(copy, appearance);
     dvfBodyAddLod(target, copy);
   }

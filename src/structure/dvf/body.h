@@ -1,8 +1,8 @@
 // The three levels in which a shape files its content: bodies, their levels of detail and
 // containers of records.
 //
-// Every record is in one list at a time; adding takes it out of where it was. Ways to the container
-// that the converter fills: shape_add.h.
+// Every record is in one list at a time, that of its owner; adding takes it out of where it was.
+// Ways to the container that the converter fills: shape_add.h.
 #pragma once
 
 #include <cstdint>
@@ -10,6 +10,7 @@
 #include "foundation/dpg/attributes.h"
 
 struct dappAppearance;
+struct dglCurveCopies;
 struct dglEdgeList;
 struct dglFace;
 struct dotLodSet;
@@ -68,10 +69,11 @@ dvfContainer* dvfContainerCreate();
 void dvfContainerDelete(dvfContainer* container);
 void dvfContainerDetach(dvfContainer* container);
 
-// Copies below one shape: meshes go into its vertex tree. `transform` may be null.
-// Faces and curve arrays of the copy stand in reverse order.
+// Copies below one shape: meshes go into its vertex tree. `transform` may be null. Faces and curve
+// arrays of the copy stand in reverse order. `copies` (geometry/dgl/ms_curve.h) is there for all
+// that may share curves and is placed alike.
 dvfContainer* dvfContainerCopy(dvfShape* shape, const dvfContainer* container,
-                               const double transform[16]);
+                               const double transform[16], dglCurveCopies* copies);
 
 void dvfContainerAddFace(dvfContainer* container, dglFace* face);
 void dvfContainerAddCurveArray(dvfContainer* container, dvfCurveArray* array);
@@ -82,8 +84,7 @@ void dvfContainerAddPoint(dvfContainer* container, dvfPoint* point);
 void dvfContainerAddDatumAxis(dvfContainer* container, dvfDatumAxis* axis);
 void dvfContainerAddDatumCsys(dvfContainer* container, dvfDatumCsys* csys);
 
-// Of every face, curve array and mesh, but not of meshes drawn as wireframe
-// (dappDefaultAppearance).
+// Of every face, curve array and mesh, but not of meshes drawn as wireframe (dotDefaultAppearance).
 void dvfContainerSetAppearance(dvfContainer* container, dappAppearance* appearance);
 
 // ---- Levels of detail of a body
@@ -91,17 +92,20 @@ void dvfContainerSetAppearance(dvfContainer* container, dappAppearance* appearan
 dvfBodyLod* dvfBodyLodCreate();
 void dvfBodyLodDelete(dvfBodyLod* lod);
 void dvfBodyLodDetach(dvfBodyLod* lod);
-dvfBodyLod* dvfBodyLodCopy(dvfShape* shape, const dvfBodyLod* lod, const double transform[16]);
+dvfBodyLod* dvfBodyLodCopy(dvfShape* shape, const dvfBodyLod* lod, const double transform[16],
+                           dglCurveCopies* copies);
 dvfContainer* dvfBodyLodGetContainer(dvfBodyLod* lod, int32_t index);  // made on first use
 void dvfBodyLodAddContainer(dvfBodyLod* lod, dvfContainer* container);
 void dvfBodyLodSetAppearance(dvfBodyLod* lod, dappAppearance* appearance);
 
 // ---- Bodies
 
+int dvfMatrixSetIdentity(float matrix[16]);  // returns 0
 dvfBody* dvfBodyCreate();
 void dvfBodyDelete(dvfBody* body);
 void dvfBodyDetach(dvfBody* body);
-dvfBody* dvfBodyCopy(dvfShape* shape, const dvfBody* body, const double transform[16]);
+dvfBody* dvfBodyCopy(dvfShape* shape, const dvfBody* body, const double transform[16],
+                     dglCurveCopies* copies);
 dvfBodyLod* dvfBodyGetLod(dvfBody* body, int32_t index);  // made on first use
 void dvfBodyAddLod(dvfBody* body, dvfBodyLod* lod);
 dotLodSet* dvfBodyGetLodSet(dvfShape* shape, dvfBody* body);  // made on first use
@@ -111,4 +115,4 @@ void dvfBodySetAppearance(dvfBody* body, dappAppearance* appearance);
 // Adds a copy of what `source` holds to `target`, placed by the source's transform and then by
 // `transform`. `transform` and `appearance` may be null.
 void dvfBodyMerge(dvfShape* shape, dvfBody* target, const dvfBody* source,
-                  const double transform[16], dappAppearance* appearance);
+                  const double transform[16], dappAppearance* appearance, dglCurveCopies* copies);

@@ -1,5 +1,7 @@
 #include "structure/dvf/coordinates.h"
 
+#include <cassert>
+
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/transform.h"
 #include "structure/dvf/datum.h"
@@ -8,7 +10,11 @@
 
 namespace {
 
-bool isScaled(const dvfFile* file) { return file->unitFlags & DVF_UNIT_SCALED; }
+bool isScaled(const dvfFile* file) {
+  const bool scaled = file->unitFlags & DVF_UNIT_SCALED;
+  assert(scaled == (file->scale != 1));
+  return scaled;
+}
 bool turnsAxes(const dvfFile* file) { return file->axisMode == DVF_AXIS_Y_UP; }
 
 // (x, y, z) becomes (x, z, -y).

@@ -1,8 +1,8 @@
 // From the model's units and axes to those of the structure file: metres, unless the recipe says
 // otherwise, and (x, y, z) turned into (x, z, -y) in files with Y up.
 //
-// Everything that goes into a structure file passes through here exactly once. Records with flags
-// (datums, points) remember it; faces, curves and surfaces don't.
+// Everything that goes into a structure file passes through here exactly once. Records remember it
+// (DGL_PASS_UNITS) and are left alone from then on; points, vectors and matrices can't.
 #pragma once
 
 struct dglCurve;
@@ -14,8 +14,7 @@ struct dvfFile;
 struct dvfMarkup;
 struct dvfPoint;
 
-void dvfFileSetUnitScale(dvfFile* file,
-                         double metresPerUnit);  // ignored when the recipe forces one
+void dvfFileSetUnitScale(dvfFile* file, double metresPerUnit);  // unless the recipe forces one
 void dvfFileSetExtraScale(dvfFile* file, double factor);
 
 void dvfFileScalePoint(const dvfFile* file, double point[3]);

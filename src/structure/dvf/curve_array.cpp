@@ -12,15 +12,14 @@
 #include "structure/dvf/shape.h"
 
 namespace {
+
 constexpr int32_t kGrowth = 16;
-}
+
+}  // namespace
 
 dvfCurveArray* dvfCurveArrayCreate() { return dpgPoolNew<dvfCurveArray>(); }
 
-void dvfCurveArrayDetach(dvfCurveArray* array) {
-  if (array->owner) dvfListRemove(&array->owner->curveArrays, array);
-  array->owner = nullptr;
-}
+void dvfCurveArrayDetach(dvfCurveArray* array) { dvfListLeave(array, &dvfContainer::curveArrays); }
 
 void dvfCurveArrayDelete(dvfCurveArray* array) {
   dvfCurveArrayDetach(array);
@@ -49,14 +48,14 @@ void dvfCurveArrayRemove(dvfCurveArray* array, const dglMSCurve* curve) {
 }
 
 dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
-                                 const double transform[16]) {
+                                 const double transform[16], dglCurveCopies* copies) {
   dvfCurveArray* copy = dvfCurveArrayCreate();
   copy->appearance = array->appearance;
   copy->lineStyle = array->lineStyle;
   copy->cosmetic = array->cosmetic;
   dpgAttrListCopy(&copy->attributes, &array->attributes);
   for (int32_t i = 0; i < array->count; i++) {
-    dvfCurveArrayAdd(copy, dglMSCurveCopy(shape->octree, array->curves[i], transform));
+    dvfCurveArrayAdd(copy, dglMSCurveCopy(shape->octree, array->curves[i], transform, copies));
   }
   return copy;
 }

@@ -7,6 +7,7 @@
 
 struct dappAppearance;
 struct dglCurve;
+struct dglCurveCopies;
 struct dglEdgeLineStyle;
 struct dglMSCurve;
 struct dotLodSet;
@@ -32,7 +33,7 @@ void dvfCurveArrayAdd(dvfCurveArray* array, dglMSCurve* curve);
 void dvfCurveArrayRemove(dvfCurveArray* array, const dglMSCurve* curve);  // every entry of it
 
 dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
-                                 const double transform[16]);
+                                 const double transform[16], dglCurveCopies* copies);
 
 dglEdgeLineStyle* dvfCurveArrayGetStyle(const dvfCurveArray* array);
 void dvfCurveArraySetStyle(dvfCurveArray* array, dglEdgeLineStyle* style);

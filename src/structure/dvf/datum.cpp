@@ -1,6 +1,7 @@
 #include "structure/dvf/datum.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "foundation/dpg/pool.h"
 #include "geometry/dgl/frame.h"
@@ -19,12 +20,6 @@ T* copyRecord(const T* record) {
   dpgAttrListCopy(&copy->attributes, &record->attributes);
   copy->flags = record->flags;
   return copy;
-}
-
-template <class T>
-void detach(T* record, T* dvfContainer::*list) {
-  if (record->owner) dvfListRemove(&(record->owner->*list), record);
-  record->owner = nullptr;
 }
 
 template <class T>
@@ -51,6 +46,7 @@ dvfDatumAxis* dvfDatumAxisCreate(const double point[3], const double direction[3
 
 dvfDatumCsys* dvfDatumCsysCreate(const double origin[3], const double axisX[3],
                                  const double axisY[3], const double axisZ[3], bool points) {
+  assert(axisY || axisZ);
   dvfDatumCsys* csys = dpgPoolNew<dvfDatumCsys>();
   copyTriple(csys->point, origin);
   copyTriple(csys->axisX, axisX);
@@ -85,9 +81,9 @@ dvfDatumCsys* dvfDatumCsysCopy(const dvfDatumCsys* csys, const double transform[
   return copy;
 }
 
-void dvfPointDetach(dvfPoint* point) { detach(point, &dvfContainer::points); }
-void dvfDatumAxisDetach(dvfDatumAxis* axis) { detach(axis, &dvfContainer::datumAxes); }
-void dvfDatumCsysDetach(dvfDatumCsys* csys) { detach(csys, &dvfContainer::datumCsyses); }
+void dvfPointDetach(dvfPoint* point) { dvfListLeave(point, &dvfContainer::points); }
+void dvfDatumAxisDetach(dvfDatumAxis* axis) { dvfListLeave(axis, &dvfContainer::datumAxes); }
+void dvfDatumCsysDetach(dvfDatumCsys* csys) { dvfListLeave(csys, &dvfContainer::datumCsyses); }
 
 void dvfPointDelete(dvfPoint* point) {
   dvfPointDetach(point);

@@ -1,4 +1,4 @@
-// Appearances that the structure model gives to datums. Made on first use.
+// Inside the library: appearances that the structure model gives to datums. Made on first use.
 #pragma once
 
 struct dappAppearance;

@@ -5,7 +5,10 @@ namespace {
 int32_t zero() { return 0; }
 int32_t one() { return 1; }
 int32_t noLimit() { return -1; }
-uint32_t defaultFlags() { return 0xF7; }
+uint32_t allButThumbnails() {
+  return DVF_DRIVER_STRUCTURE | DVF_DRIVER_SHAPES | DVF_DRIVER_DRAWINGS | DVF_DRIVER_REPORT_RECIPE |
+         DVF_DRIVER_REPORT_SOURCE | DVF_DRIVER_REPORT_OUTPUT | DVF_DRIVER_REPORT_STAGES;
+}
 bool no() { return false; }
 const char* noText() { return nullptr; }
 dvfFile* noFile() { return nullptr; }
@@ -16,7 +19,7 @@ void nothing() {}
 dvfDriverHooks dvfDriver = {
     .runModeGet = zero,
     .orientationGet = zero,
-    .flagsGet = defaultFlags,
+    .flagsGet = allButThumbnails,
     .serverTypeGet = zero,
     .newLogPerJobGet = no,
     .timeoutsSet = [](drcpFile*) {},

@@ -5,18 +5,6 @@
 #include "structure/dvf/datum.h"
 #include "structure/dvf/feature.h"
 
-void dglFeatureDump(const dvfFeature* feature, int32_t indent) {
-  dpgPrint("\n%*cfeature {\n", indent, ' ');
-  dpgPrint("%*ctype       : \"%d\"\n", indent + 2, ' ', feature->marker);
-  if (feature->id) dpgPrint("%*cid         : \"%s\"\n", indent + 2, ' ', feature->id);
-  if (feature->name) dpgPrint("%*cname       : \"%s\"\n", indent + 2, ' ', feature->name);
-  dglAttrListDump(&feature->attributes, indent + 2);
-  for (const dvfFeature* child = feature->firstChild; child; child = child->next) {
-    dglFeatureDump(child, indent + 2);
-  }
-  dpgPrint("%*c}\n", indent, ' ');
-}
-
 namespace {
 
 void dumpVector(const char* name, const double v[3], int32_t indent) {
@@ -31,6 +19,18 @@ void dumpRest(const Datum* datum, int32_t indent) {
 }
 
 }  // namespace
+
+void dglFeatureDump(const dvfFeature* feature, int32_t indent) {
+  dpgPrint("\n%*cfeature {\n", indent, ' ');
+  dpgPrint("%*ctype       : \"%d\"\n", indent + 2, ' ', feature->marker);
+  if (feature->id) dpgPrint("%*cid         : \"%s\"\n", indent + 2, ' ', feature->id);
+  if (feature->name) dpgPrint("%*cname       : \"%s\"\n", indent + 2, ' ', feature->name);
+  dglAttrListDump(&feature->attributes, indent + 2);
+  for (const dvfFeature* child = feature->firstChild; child; child = child->next) {
+    dglFeatureDump(child, indent + 2);
+  }
+  dpgPrint("%*c}\n", indent, ' ');
+}
 
 void dglDatumAxisDump(const dvfDatumAxis* axis, int32_t indent) {
   dpgPrint("\n%*cdatumAxis {\n", indent, ' ');

@@ -1,5 +1,7 @@
 #include "structure/dvf/feature.h"
 
+#include <cassert>
+
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
@@ -9,11 +11,13 @@
 dvfFeature* dvfFeatureCreate() { return dpgPoolNew<dvfFeature>(); }
 
 void dvfFeatureDetach(dvfFeature* feature) {
+  [[maybe_unused]] bool wasListed = true;
   if (feature->hasParent) {
-    dvfListRemove(&feature->owner.parent->firstChild, feature);
+    wasListed = dvfListRemove(&feature->owner.parent->firstChild, feature);
   } else if (feature->owner.shape) {
-    dvfListRemove(&feature->owner.shape->features, feature);
+    wasListed = dvfListRemove(&feature->owner.shape->features, feature);
   }
+  assert(wasListed);
   feature->owner.shape = nullptr;
   feature->hasParent = false;
 }
@@ -52,7 +56,7 @@ dvfFeature* dvfFeatureCopy(const dvfFeature* feature) {
 void dvfFeatureSetId(dvfFeature* feature, const char* id) { feature->id = dpgStringShare(id); }
 
 void dvfFeatureSetName(dvfFeature* feature, const char* name) {
-  dvfContainerSetName(&feature->name, name);
+  dpgReplaceText(&feature->name, name);
 }
 
 void dvfContainerAddFeature(dvfShape* shape, dvfFeature* feature) {

@@ -7,8 +7,6 @@
 #include "geometry/dgl/edge_style.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
-#include "structure/dvf/levels/lod_settings.h"
-#include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/source.h"
@@ -30,18 +28,8 @@ void dvfFileDelete(dvfFile* file) {
   free(file->attributeIcons);
   free(file->levelIcons);
   free(file->hiddenNames);
-  free(file->skipList.ranges);
-  dvfFileFreeStringArray(file->textureFormatCount, file->textureFormats);
-  dvfLodSettingsFree(file->lodSettings);
   dvfFileFreeSources(file);
-  dvfNameCacheDelete(file->nameCache);
-  for (char* text :
-       {file->outputLocation, file->packageDirectory, file->sourceOutputPath, file->outputDirectory,
-        file->outputSubDirectory, file->outputName, file->alternateName, file->repositoryVersion,
-        file->repositoryDescription, file->fileNameFix, file->copyrightFile}) {
-    free(text);
-  }
-  free(file);
+  delete file;
 }
 
 void dvfFileLibraryPush(dvfFile* file, dvfAssembly* node) {
@@ -84,17 +72,17 @@ bool dvfFileNameNotSkipped(const dvfFile* file, const char* name) {
 }
 
 void dvfFileSetCopyrightNotice(dvfFile* file, const char* fileName) {
-  dpgReplaceText(&file->copyrightFile, fileName);
+  file->copyrightFile = fileName;
 }
 
 void dvfFileSetOutputName(dvfFile* file, const char* name) {
   const std::string safe = dvfSafePath(name ? name : "");
-  dpgReplaceText(&file->outputName, name ? safe.c_str() : nullptr);
+  file->outputName = name ? safe.c_str() : nullptr;
 }
 
 void dvfFileSetAlternateName(dvfFile* file, const char* name) {
   const std::string safe = dvfSafePath(name ? name : "");
-  dpgReplaceText(&file->alternateName, name ? safe.c_str() : nullptr);
+  file->alternateName = name ? safe.c_str() : nullptr;
 }
 
 void dvfFileClearNameLists(dvfFile* file) {

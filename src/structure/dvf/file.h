@@ -1,5 +1,5 @@
-// The structure file that one job builds: the product structure, the tables it refers to, and what
-// the recipe says about names, units and outputs.
+// The structure file that one job builds: the product structure and the tables it refers to. What
+// the recipe says about names, units and outputs stands in settings.h.
 //
 //   dvfFile* file = dvfFileInit(recipe, source, ...);  // null: reported
 //   ... fill file->rootDefinition ...
@@ -10,12 +10,10 @@
 // files), naming.h, output_selection.h.
 #pragma once
 
-#include <cstdint>
-
 #include "foundation/dpg/attributes.h"
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/geometry_context.h"
-#include "structure/dvf/names/range_list.h"
+#include "structure/dvf/settings.h"
 
 struct dappFile;
 struct dglEdgeLineStyleList;
@@ -23,151 +21,33 @@ struct dpgHash;
 struct drcpFile;
 struct dregNode;
 struct dvfAssembly;
-struct dvfFile;
-struct dvfLodSettings;
-struct dvfNameCache;
 struct dvfSource;
 struct dvfSourceIndex;
 struct dvfViewState;
 
-// The recipe's switches: "outputAnnotFloat" = 1 sets DVF_OUTPUT_ANNOT_FLOAT.
-enum dvfOutputFlag : uint32_t {
-  DVF_OUTPUT_SOURCE = 0x1,
-  DVF_OUTPUT_AUTHOR_STATE = 0x2,
-  DVF_OUTPUT_DRAWING = 0x4,
-  DVF_OUTPUT_LINK = 0x8,
-  DVF_OUTPUT_SINGLE_SHAPE = 0x10,
-  DVF_OUTPUT_ANALYTICAL = 0x20,
-  DVF_OUTPUT_TESSELLATION = 0x40,
-  DVF_OUTPUT_TEXT_AS_LINES = 0x80,
-  DVF_OUTPUT_KS_DATUM_LAYER = 0x100,
-  DVF_OUTPUT_DATUM_PLANE_FACE = 0x200,
-  DVF_OUTPUT_ASCII_ED = 0x400,
-  DVF_OUTPUT_ASCII_OL = 0x800,
-  DVF_OUTPUT_GZIP_CGM = 0x1000,
-  DVF_OUTPUT_GZIP_DWG = 0x2000,
-  DVF_OUTPUT_GZIP_HPGL = 0x4000,
-  DVF_OUTPUT_SIDED_1 = 0x8000,
-  DVF_OUTPUT_SIDED_2 = 0x10000,
-  DVF_OUTPUT_SUB_COMPONENT = 0x20000,
-  DVF_OUTPUT_MASS_PROPS = 0x40000,
-  DVF_OUTPUT_SOLID = 0x80000,
-  DVF_OUTPUT_WIREFRAME = 0x100000,
-  DVF_OUTPUT_CURVE = 0x200000,
-  DVF_OUTPUT_COSMETIC_GEOM = 0x400000,
-  DVF_OUTPUT_DATUM_QUILT = 0x800000,
-  DVF_OUTPUT_DATUM_PLANE = 0x1000000,
-  DVF_OUTPUT_DATUM_CURVE = 0x2000000,
-  DVF_OUTPUT_DATUM_POINT = 0x4000000,
-  DVF_OUTPUT_DATUM_AXIS = 0x8000000,
-  DVF_OUTPUT_DATUM_CSYS = 0x10000000,
-  DVF_OUTPUT_ANNOT_PLANAR = 0x20000000,
-  DVF_OUTPUT_ANNOT_FLOAT = 0x40000000,
-  DVF_OUTPUT_ANNOT_SCREEN = 0x80000000,
-};
+// Pointers are owned unless said.
+struct dvfFile : dvfFileSettings {
+  dvfFile() = default;
+  dvfFile(const dvfFile&) = delete;  // the settings alone can be copied
 
-enum dvfOptionFlag : uint32_t {
-  DVF_OPTION_BORROWED_RECIPE = 0x1,  // also: raw geometry, no optimisation of shapes
-  DVF_OPTION_DOUBLE_PRECISION = 0x100,
-  DVF_OPTION_HOST_EDGES = 0x200,
-  DVF_OPTION_PACKAGE = 0x400,    // output through a temporary folder in `packageDirectory`
-  DVF_OPTION_NO_SHAPES = 0x800,  // dvfFileGenerateOutput leaves the shapes alone
-  DVF_OPTION_NODE_LAYERS = 0x10000,
-};
-
-enum dvfStateFlag : uint32_t {
-  DVF_STATE_SIZE_SET = 0x4,
-  DVF_STATE_PACKAGE_EXPORT = 0x8,
-};
-
-enum dvfUnitFlag : uint32_t {
-  DVF_UNIT_FOLLOWS_MODEL = 0x1,  // the recipe forces none
-  DVF_UNIT_SCALED = 0x2,         // `scale` isn't 1
-};
-
-enum dvfToleranceFlag : uint32_t {
-  DVF_TOLERANCE_RELATIVE = 0x1,  // to the size of the model
-  DVF_TOLERANCE_MIN = 0x2,
-  DVF_TOLERANCE_MAX = 0x4,
-  DVF_TOLERANCE_CHORD_HEIGHT = 0x10,
-  DVF_TOLERANCE_EDGE_LENGTH = 0x100,
-};
-
-constexpr int32_t DVF_AXIS_Y_UP = 2;  // `axisMode`: (x, y, z) is written as (x, z, -y)
-
-constexpr int32_t kNameKinds = 11;
-constexpr int32_t kShapeWriters = 5;
-constexpr int32_t kFinishSteps = 4;
-
-// 1: keeps the shape, 0: done, -1: failed.
-using dvfShapeWriter = int (*)(dvfFile* file, dvfAssembly* node);
-// 1: success, 0: partial result, -1: failed.
-using dvfFinishStep = int (*)(dvfFile* file);
-
-// Pointers are owned unless said. Every text may be null.
-struct dvfFile {
   drcpFile* recipe;
-  char* outputLocation;    // as the job gave it
-  char* packageDirectory;  // holds the temporary package folder
-  dvfSource* rootSource;   // the job's model; one of `sources`
-  int32_t workspaceState;
-
-  // Names (naming.h)
-  char* sourceOutputPath;
-  char* outputDirectory;
-  char* outputSubDirectory;
-  char* outputName;  // without folder and extension
-  char* alternateName;
-  bool useSubDirectories;  // "olfiles", "texture" ...
-  bool encodeFileNames;
-  bool repositoryOutput;
-  char* repositoryVersion;
-  char* repositoryDescription;
-  char* fileNameFix;  // pairs of bytes (from, to), zero-terminated
-  int32_t shapeCounter;
-  int32_t textureCounter;
-  int32_t kindCounters[kNameKinds];
-  dvfNameCache* nameCache;  // names in use and source files found
-
-  uint32_t outputFlags;  // DVF_OUTPUT_...
-  uint32_t optionFlags;  // DVF_OPTION_...
-  uint32_t stateFlags;   // DVF_STATE_...
-  bool overrideOrder;    // dvfFileOrderSubstitutes runs before the output
-  uint8_t layerRule;     // set when a structure is read back
-
-  // Folders that didn't exist before this job. Clean-up removes only these.
-  bool outputDirectoryMade;
-  bool sourceOutputPathMade;
-  bool packageFolderMade;
-
-  dvfRangeList skipList;
-
-  dvfSource* sources;  // source.h
+  dvfSource* rootSource;  // the job's model; one of `sources`
+  dvfSource* sources;     // source.h
   dvfSource* lastSource;
   dvfSourceIndex* sourceIndex;
 
-  char* copyrightFile;                               // its text goes into every shape file
   dpgAttrList attributeLists[DVF_ATTRIBUTES_COUNT];  // by dvfAttributeList
   dvfGeometryContext context;
 
   const char** hiddenNames;  // of layers; shared strings
   int32_t hiddenCount;
 
-  // Units, axes and tolerance (coordinates.h, tolerance.h). Metres per unit of the model is
-  // scale = recipeScale * modelUnit * extraScale.
-  int32_t axisMode;
-  uint32_t unitFlags;  // DVF_UNIT_...
-  double recipeScale;
-  double modelUnit;
-  double extraScale;
-  double scale;
-  uint32_t toleranceFlags;  // DVF_TOLERANCE_...
-
   // The tree (assembly.h). `top` is an instance of `rootDefinition`, a child of `rootLibrary`.
+  // After dvfFileInitSimple it is the definition itself, and there is no library.
   dvfAssembly* libraries;
   dvfAssembly* lastLibrary;
-  dvfAssembly* rootLibrary;     // one of the libraries
-  dvfAssembly* rootDefinition;  // its child
+  dvfAssembly* rootLibrary;  // one of the libraries
+  dvfAssembly* rootDefinition;
   dvfAssembly* top;
   dvfViewState* views;  // view_state.h
 
@@ -179,20 +59,6 @@ struct dvfFile {
   uint32_t* attributeFlags;  // bit k: values go to list k
   int32_t* attributeIcons;
   int32_t* levelIcons;  // by depth, set by dvfFileAttrListPath
-
-  dvfLodSettings* lodSettings;  // lod_settings.h; null until read
-  int32_t textureFormatCount;
-  char** textureFormats;
-
-  // Outputs (output_selection.h)
-  const char* shapeExtension;  // static text, or owned by the driver
-  int32_t outputLevel;         // DVF_LEVEL_...
-  int32_t shapeFormat;         // DVF_SHAPE_...
-  int32_t finishStepCount;
-  dvfFinishStep finishSteps[kFinishSteps];
-  int32_t shapeWriterCount;
-  dvfShapeWriter shapeWriters[kShapeWriters];
-  bool shapeFailed;  // a shape couldn't be written: the job has failed
 
   dpgHash* copyFiles;  // files that travel with the output
   dpgHash* nameLists;  // dvfStringArray by name

@@ -1,6 +1,7 @@
 #include "structure/dvf/file_attributes.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstdlib>
 #include <string>
 
@@ -22,6 +23,7 @@ void grow(T** array, int32_t count) {
 // Calls `change` for every list that the attribute's values go to.
 template <class Change>
 void forEachList(dvfFile* file, int32_t index, Change change) {
+  assert(index >= 0 && index < file->attributeCount);
   for (int32_t list = DVF_ATTRIBUTES_COUNT; list-- > 0;) {
     if (file->attributeFlags[index] & 1u << list) change(&file->attributeLists[list]);
   }
@@ -74,6 +76,7 @@ void dvfFileDeleteAttributeValue(dvfFile* file, int32_t index) {
 }
 
 char* dvfFileAttrListPath(dvfFile* file, int32_t list) {
+  assert(list >= 0 && list < DVF_ATTRIBUTES_COUNT);
   std::string path;
   int32_t depth = 0;
   for (int32_t i = 0; i < file->attributeCount; i++) {

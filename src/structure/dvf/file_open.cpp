@@ -1,4 +1,5 @@
 // Opening the structure file of a job.
+#include <cassert>
 #include <cctype>
 #include <climits>
 #include <cstdlib>
@@ -17,6 +18,7 @@
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
 #include "geometry/dgl/edge_style.h"
+#include "platform/plat/text.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/driver_hooks.h"
@@ -25,6 +27,7 @@
 #include "structure/dvf/library.h"
 #include "structure/dvf/limits.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/output.h"
 #include "structure/dvf/output_selection.h"
@@ -79,6 +82,19 @@ struct Request {
   int32_t workspaceState = 0;
 };
 
+std::string orEmpty(const char* text) { return text ? text : ""; }
+
+Request createRequest(const char* source, const char* workspace, const char* part, const char* form,
+                      const char* outputName, const char* outputLocation) {
+  return {.source = orEmpty(source),
+          .workspace = orEmpty(workspace),
+          .part = orEmpty(part),
+          .form = orEmpty(form),
+          .outputName = orEmpty(outputName),
+          .outputLocation = orEmpty(outputLocation),
+          .sourceDirectory = ""};
+}
+
 struct RecipeCloser {
   void operator()(drcpFile* recipe) const { drcpFileClose(recipe); }
 };
@@ -86,10 +102,6 @@ using Recipe = std::unique_ptr<drcpFile, RecipeCloser>;
 
 bool isInteractive() { return dvfDriver.runModeGet() == DVF_RUN_INTERACTIVE; }
 bool isWorker() { return dvfDriver.runModeGet() == DVF_RUN_WORKER; }
-
-int getSwitch(const drcpFile* recipe, const char* key, int byDefault = 0) {
-  return drcpFileGetInteger(recipe->adapter, key, byDefault);
-}
 
 const char* getText(const drcpFile* recipe, const char* key) {
   return drcpFileGetString(recipe->adapter, key, "");
@@ -121,7 +133,7 @@ void setErrorPolicy(const drcpFile* recipe) {
   const char* list = isWorker() ? "abortErrorList" : "batchAbortErrorList";
   for (int32_t code : readNumbers(getText(recipe, list))) dpgErrorAbortListAdd(code);
   const bool restart = isWorker() && dvfDriver.serverTypeGet() == DVF_SERVER_HELPER &&
-                       getSwitch(recipe, "useHelperRestart", 1);
+                       dvfGetSwitch(recipe, "useHelperRestart", 1);
   dpgErrors.configuredAction = restart ? DPG_ABORT_RESTART : DPG_ABORT_EXIT;
 }
 
@@ -141,10 +153,7 @@ std::string withoutPattern(const std::string& sourceName) {
 }
 
 bool fetchFromWorkspace(drcpFile* recipe, Request* request) {
-  if (!dvfDriver.dataManagementOpen) {
-    dvfNotBuilt("Models of data-management workspaces");
-    return false;
-  }
+  if (!dvfDriver.dataManagementOpen) return dvfNotBuilt("Models of data-management workspaces");
   char* source = dpgStrdup(dpgNullIfEmpty(request->source));
   char* workspace = dpgStrdup(request->workspace.c_str());
   char* directory = nullptr;
@@ -187,9 +196,9 @@ bool findSource(drcpFile* recipe, Request* request) {
 }
 
 // "fileNameFix": pairs "from=to" of characters. One that would make a separator is no good.
-char* readFileNameFix(const drcpFile* recipe) {
+std::string readFileNameFix(const drcpFile* recipe) {
   const std::string text = getText(recipe, "fileNameFix");
-  if (text.empty()) return nullptr;
+  if (text.empty()) return "";
   std::string pairs;
   for (size_t at = 0; at <= text.size();) {
     const size_t end = std::min(text.find(',', at), text.size());
@@ -199,7 +208,7 @@ char* readFileNameFix(const drcpFile* recipe) {
                       !strchr("/\\:", pair[equals + 1]);
     if (!good) {
       dpgError(BAD_FILE_NAME_FIX, 1, "Invalid recipe File Name Fix setting [%s]\n", text.c_str());
-      return nullptr;
+      return "";
     }
     pairs += pair[0];
     pairs += pair[equals + 1];
@@ -214,22 +223,7 @@ char* readFileNameFix(const drcpFile* recipe) {
                  pairs[2 * i], pairs[2 * i + 1]);
     }
   }
-  return dpgStrdup(pairs.c_str());
-}
-
-void readTextureFormats(dvfFile* file) {
-  const std::string text = getText(file->recipe, "supportedTextureFormats");
-  std::vector<std::string> formats;
-  for (size_t at = 0; at < text.size();) {
-    const size_t end = std::min(text.find(',', at), text.size());
-    if (end > at) formats.push_back(text.substr(at, end - at));
-    at = end + 1;
-  }
-  file->textureFormatCount = static_cast<int32_t>(formats.size());
-  file->textureFormats = static_cast<char**>(dpgCalloc(formats.size(), sizeof(char*)));
-  for (size_t i = 0; i < formats.size(); i++) {
-    file->textureFormats[i] = dpgStrdup(formats[i].c_str());
-  }
+  return pairs;
 }
 
 // "3,7-9" gives the pairs (3, 3) and (7, 9).
@@ -238,7 +232,6 @@ void readSkipList(dvfFile* file) {
   file->skipList.inverted = text;
   if (!text) text = getText(file->recipe, "skip");
 
-  std::vector<int32_t> ranges;
   const std::vector<int32_t> numbers = readNumbers(text);
   size_t next = 0;
   for (const char* at = text; next < numbers.size();) {
@@ -251,16 +244,12 @@ void readSkipList(dvfFile* file) {
       at++;
       at += strspn(at, "0123456789");
     }
-    ranges.insert(ranges.end(), {first, last});
+    file->skipList.ranges.push_back({first, last});
   }
-  file->skipList.count = static_cast<int32_t>(ranges.size() / 2);
-  file->skipList.ranges =
-      static_cast<int32_t(*)[2]>(dpgCalloc(file->skipList.count, sizeof(int32_t[2])));
-  for (size_t i = 0; i < ranges.size(); i++) file->skipList.ranges[i / 2][i % 2] = ranges[i];
 }
 
 void readUnits(dvfFile* file) {
-  file->axisMode = getSwitch(file->recipe, "rot", 1);
+  file->axisMode = dvfGetSwitch(file->recipe, "rot", 1);
   double unit = drcpFileGetUnitScale(file->recipe);
   if (unit <= 0) {
     unit = 1;
@@ -275,14 +264,14 @@ void readUnits(dvfFile* file) {
 void hideDatumLayers(dvfFile* file) {
   if (!(file->outputFlags & DVF_OUTPUT_KS_DATUM_LAYER)) return;
   for (const char* name : kDatumLayers) dvfFileSetSkipName(file, name, false);
-  if (getSwitch(file->recipe, "hideDatumAnnotation")) {
+  if (dvfGetSwitch(file->recipe, "hideDatumAnnotation")) {
     dvfFileSetSkipName(file, "ksDatumAnnotation", false);
   }
 }
 
 void readPrecision(dvfFile* file) {
-  if (getSwitch(file->recipe, "outputDoublePrecision") != 1) return;
-  if (getSwitch(file->recipe, "outputKStel", INT_MAX) >= kFirstDoublePrecision) {
+  if (dvfGetSwitch(file->recipe, "outputDoublePrecision") != 1) return;
+  if (dvfGetSwitch(file->recipe, "outputKStel", INT_MAX) >= kFirstDoublePrecision) {
     file->optionFlags |= DVF_OPTION_DOUBLE_PRECISION;
     return;
   }
@@ -346,29 +335,26 @@ void readTextureInformation(dvfFile* file) {
 
 void setPackageExport(dvfFile* file, const std::string& sourceDirectory) {
   file->stateFlags |= DVF_STATE_PACKAGE_EXPORT;
-  free(file->sourceOutputPath);
-  file->sourceOutputPath = dpgStrdup(dvfDriver.packageSyncDirGet());
+  file->sourceOutputPath = dvfDriver.packageSyncDirGet();
   if (file->sourceOutputPath) return;
-  char* path = drcpFileSourceOutputPath(file->recipe);
-  if (path && !sourceDirectory.empty()) {
-    if (dvfDriver.packageExportAdd) dvfDriver.packageExportAdd(path, sourceDirectory.c_str());
-    file->sourceOutputPath = path;
-    return;
-  }
-  free(path);
-  if (!sourceDirectory.empty()) file->sourceOutputPath = dpgStrdup(sourceDirectory.c_str());
+  file->sourceOutputPath = dpgNullIfEmpty(sourceDirectory);
+  dpgOwned<char> path(drcpFileSourceOutputPath(file->recipe));
+  if (!path || sourceDirectory.empty()) return;
+  if (dvfDriver.packageExportAdd) dvfDriver.packageExportAdd(path.get(), sourceDirectory.c_str());
+  file->sourceOutputPath = path.get();
 }
 
 // The record with its tree and its names; the recipe belongs to it from now on.
 dvfFile* createFile(drcpFile* recipe, const Request& request, int32_t rootKind) {
-  auto* file = static_cast<dvfFile*>(dpgCalloc(1, sizeof(dvfFile)));
+  auto* file = new dvfFile();
   file->recipe = recipe;
+  dvfNameCacheGet(file);  // before there are copies, which share it
   file->recipeScale = file->modelUnit = file->extraScale = file->scale = 1;
   file->workspaceState = request.workspaceState;
-  file->encodeFileNames = getSwitch(recipe, "encodeFileNames", 1);
-  file->fileNameFix = readFileNameFix(recipe);
-  file->outputLocation = dpgStrdup(dpgNullIfEmpty(request.outputLocation));
-  file->outputName = dpgStrdup(dpgNullIfEmpty(request.outputName));
+  file->encodeFileNames = dvfGetSwitch(recipe, "encodeFileNames", 1);
+  file->fileNameFix = dpgNullIfEmpty(readFileNameFix(recipe));
+  file->outputLocation = dpgNullIfEmpty(request.outputLocation);
+  file->outputName = dpgNullIfEmpty(request.outputName);
   file->top = dvfAssemblyCreate();
   file->top->owner = file;
   file->rootDefinition = dvfAssemblyReferenceLibrary(
@@ -376,6 +362,8 @@ dvfFile* createFile(drcpFile* recipe, const Request& request, int32_t rootKind) 
       dpgNullIfEmpty(request.part), dpgNullIfEmpty(request.form), nullptr);
   file->rootLibrary = file->rootDefinition->parent;
   file->rootSource = file->rootDefinition->source;
+  assert(file->rootLibrary ? file->top->instanceOf == file->rootDefinition
+                           : file->top == file->rootDefinition);
   return file;
 }
 
@@ -399,14 +387,7 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
   drcpFileSetCharSets(recipe.get());
   dvfDriver.packageSyncReset();
 
-  const auto orEmpty = [](const char* text) { return text ? text : ""; };
-  Request request = {.source = orEmpty(sourceName),
-                     .workspace = orEmpty(workspace),
-                     .part = orEmpty(part),
-                     .form = orEmpty(form),
-                     .outputName = orEmpty(outputName),
-                     .outputLocation = orEmpty(outputLocation),
-                     .sourceDirectory = ""};
+  Request request = createRequest(sourceName, workspace, part, form, outputName, outputLocation);
   if (workspace && outputLocation && dpgFileExists((request.outputLocation + "/pkgsync").c_str())) {
     dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Pkgsync file is present.\n");
     dvfDriver.packageSyncFlagSet();
@@ -433,7 +414,7 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
     dvfFileDelete(file);
     return nullptr;
   }
-  readTextureFormats(file);
+  file->textureFormats = plat::Split(getText(file->recipe, "supportedTextureFormats"), ',');
   report(file);
   readUnits(file);
   dvfFileReadLodSettings(file);
@@ -457,14 +438,8 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
 dvfFile* dvfFileInitSimple(drcpFile* recipe, const char* sourceName, const char* workspace,
                            const char* part, const char* form, const char* outputName,
                            const char* outputLocation) {
-  const auto orEmpty = [](const char* text) { return text ? text : ""; };
-  const Request request = {.source = orEmpty(sourceName),
-                           .workspace = orEmpty(workspace),
-                           .part = orEmpty(part),
-                           .form = orEmpty(form),
-                           .outputName = orEmpty(outputName),
-                           .outputLocation = orEmpty(outputLocation),
-                           .sourceDirectory = ""};
+  const Request request =
+      createRequest(sourceName, workspace, part, form, outputName, outputLocation);
   dvfFile* file = createFile(recipe, request, DVF_SOURCE_SELF);
   file->optionFlags |= DVF_OPTION_BORROWED_RECIPE;
   file->unitFlags = DVF_UNIT_FOLLOWS_MODEL;

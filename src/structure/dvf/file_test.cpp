@@ -10,6 +10,7 @@
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/coordinates.h"
 #include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/names/naming.h"
 #include "structure/dvf/output_selection.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/test_job.h"
@@ -185,6 +186,25 @@ TEST(dvfFile, ASecondJobStartsClean) {
     job.file = nullptr;
     dpgPurge();
   }
+}
+
+TEST(dvfFile, FilesWithTheSameSettingsStayApart) {
+  dvfTestJob job("supportedTextureFormats=png\nskip=3");
+  ASSERT_TRUE(job.open("frame.asm"));
+  dvfFile other = {};
+  other.recipe = job.file->recipe;
+  static_cast<dvfFileSettings&>(other) = *job.file;
+  const dpgOwned<char> first(dvfFileNameShapeFile(job.file, nullptr, "ol"));
+  const dpgOwned<char> second(dvfFileNameShapeFile(&other, nullptr, "ol"));
+  EXPECT_STREQ(first.get(), "frame.ol");
+  EXPECT_STREQ(second.get(), "frame_2.ol") << "would overwrite the first one";
+
+  dvfFileSetOutputName(job.file, "door");
+  dvfFileDelete(job.file);
+  job.file = nullptr;
+  EXPECT_STREQ(other.outputName, "frame");
+  EXPECT_EQ(other.textureFormats, std::vector<std::string>{"png"});
+  EXPECT_TRUE(dvfRangeListContains(&other.skipList, 3));
 }
 
 // ---- Units, axes, tolerance

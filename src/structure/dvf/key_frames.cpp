@@ -5,6 +5,17 @@
 #include "foundation/dpg/memory.h"
 #include "structure/dvf/assembly_details.h"
 
+namespace {
+
+void set(dvfKeyFrame* frame, uint32_t flag, float* field, const float* values, int count) {
+  frame->flags &= ~flag;
+  if (!values) return;
+  frame->flags |= flag;
+  memcpy(field, values, count * sizeof *field);
+}
+
+}  // namespace
+
 dvfKeyFrames* dvfKeyFramesCreate() {
   auto* keyFrames = static_cast<dvfKeyFrames*>(dpgCalloc(1, sizeof(dvfKeyFrames)));
   keyFrames->loop = 1;
@@ -25,17 +36,6 @@ void dvfKeyFramesAddFrame(dvfKeyFrames* keyFrames, dvfKeyFrame* frame) {
   keyFrames->last = frame;
   frame->next = nullptr;
 }
-
-namespace {
-
-void set(dvfKeyFrame* frame, uint32_t flag, float* field, const float* values, int count) {
-  frame->flags &= ~flag;
-  if (!values) return;
-  frame->flags |= flag;
-  memcpy(field, values, count * sizeof *field);
-}
-
-}  // namespace
 
 void dvfKeyFrameSetPosition(dvfKeyFrame* frame, const float position[3]) {
   set(frame, DVF_KEY_FRAME_POSITION, frame->position, position, 3);

@@ -1,11 +1,12 @@
 #include "structure/dvf/library_order.h"
-#include "foundation/dpg/text.h"
 
 #include <algorithm>
+#include <cassert>
 #include <vector>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
@@ -36,6 +37,8 @@ struct Errors {
 
 // Puts the nodes, all marked UNPLACED, into an order in which each depends on earlier ones only.
 void order(std::vector<dvfAssembly*>* nodes, const Errors& errors) {
+  assert(std::all_of(nodes->begin(), nodes->end(),
+                     [](dvfAssembly* node) { return node->flags & DVF_ASSEMBLY_UNPLACED; }));
   auto unplaced = nodes->begin();
   while (unplaced != nodes->end()) {
     for (auto it = unplaced; it != nodes->end(); it++) {

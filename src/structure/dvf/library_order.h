@@ -1,4 +1,5 @@
-// The order in which libraries and definitions are written: whatever is instantiated comes first.
+// Inside the library: the order in which library nodes and definitions are written. Whatever is
+// instantiated comes first.
 #pragma once
 
 struct dvfAssembly;

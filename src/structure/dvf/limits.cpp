@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double kDefaultEdgeAngle = 1.309;
+constexpr double kDefaultEdgeAngle = 1.309;  // 75 degrees
 
 void setWithSquare(double value, double* limit, double* square) {
   *limit = value > 0 ? value : kNoLimit;

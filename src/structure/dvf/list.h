@@ -1,5 +1,7 @@
-// Singly linked lists of records that have a `next`.
+// Inside the library: singly linked lists of records that have a `next`.
 #pragma once
+
+#include <cassert>
 
 template <class T>
 void dvfListPush(T** head, T* record) {
@@ -22,6 +24,16 @@ bool dvfListRemove(T** head, T* record) {
   *head = record->next;
   record->next = nullptr;
   return true;
+}
+
+// Takes a record out of its owner's list. One that is in no list has no owner.
+template <class T, class Owner>
+void dvfListLeave(T* record, T* Owner::*list) {
+  if (record->owner) {
+    [[maybe_unused]] const bool wasListed = dvfListRemove(&(record->owner->*list), record);
+    assert(wasListed);
+  }
+  record->owner = nullptr;
 }
 
 template <class T>

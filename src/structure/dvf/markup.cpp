@@ -1,6 +1,7 @@
 #include "structure/dvf/markup.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstring>
 #include <string>
 #include <string_view>
@@ -15,6 +16,7 @@
 #include "mesh/dot/octree.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/list.h"
+#include "structure/dvf/markup_stroke.h"
 #include "structure/dvf/shape.h"
 
 namespace {
@@ -79,7 +81,8 @@ dvfMarkup* dvfAnnotationCreate() {
 }
 
 void dvfAnnotationSetName(dvfMarkup* annotation, const char* text) {
-  dvfContainerSetName(&annotation->name, text);
+  assert(dvfMarkupDrawType(annotation) == DVF_MARKUP_FLOATING);  // others have meshes there
+  dpgReplaceText(&annotation->name, text);
 }
 
 dvfMarkup* dvfMarkupCreatePlanar(dvfShape* shape) {
@@ -124,15 +127,19 @@ dvfMarkupLeader* dvfMarkupAddCurveLeader(dvfMarkup* markup, uint8_t startArrow, 
 }
 
 void dvfMarkupAddLeaders(dvfMarkup* markup, const dvfMarkupLeader* leaders, int32_t count) {
+  assert(!count || leaders != markup->leaders);  // they move
+  bool haveHeads = false;
   dvfMarkupLeader* added = appendLeaders(markup, count);
   for (int32_t i = 0; i < count; i++) {
     added[i] = leaders[i];
+    haveHeads |= leaders[i].flags & DVF_LEADER_ARROWS;
     if (leaders[i].geometryKind == DVF_LEADER_CURVE) {
       hold(&added[i], leaders[i].curve ? dglCurveCopy(leaders[i].curve, nullptr) : nullptr);
     } else {
       added[i].points = copyPoints(leaders[i].points, leaders[i].pointCount);
     }
   }
+  if (haveHeads) dvfMarkupForgetLostHeads(markup);
 }
 
 void dvfMarkupFreeLeaders(dvfMarkupLeader* leaders, int32_t count) {
@@ -201,7 +208,7 @@ dvfMarkupText* dvfMarkupTextCreate() {
 }
 
 void dvfMarkupTextSetString(dvfMarkupText* text, const char* string) {
-  dvfContainerSetName(&text->string, string);
+  dpgReplaceText(&text->string, string);
 }
 
 void dvfMarkupAddText(dvfMarkup* markup, dvfMarkupText* text) { dvfListPush(&markup->texts, text); }
@@ -225,10 +232,7 @@ dvfMarkup* dvfContainerFindMarkup(const dvfContainer* container, const char* id)
   return markup;
 }
 
-void dvfMarkupUnlink(dvfMarkup* markup) {
-  if (markup->owner) dvfListRemove(&markup->owner->annotations, markup);
-  markup->owner = nullptr;
-}
+void dvfMarkupUnlink(dvfMarkup* markup) { dvfListLeave(markup, &dvfContainer::annotations); }
 
 void dvfMarkupDelete(dvfMarkup* markup) {
   dvfMarkupUnlink(markup);

@@ -68,7 +68,7 @@ enum dvfLeaderFlag : uint8_t {
   DVF_LEADER_ID = 0x4,
   DVF_LEADER_PROJECTED = 0x8,    // `attachPoint` and `secondAppearance` are set
   DVF_LEADER_APPEARANCE = 0x10,  // written with its appearance
-  DVF_LEADER_ARROWS = 0x40,      // the groups of its arrow heads are set
+  DVF_LEADER_ARROWS = 0x40,      // a group of its arrow heads is set
 };
 
 enum dvfLeaderGeometry : uint8_t { DVF_LEADER_POINTS = 0, DVF_LEADER_CURVE = 1 };
@@ -161,8 +161,8 @@ dvfMarkupLeader* dvfMarkupAddLeader(dvfMarkup* markup, uint8_t startArrow, uint8
                                     const double (*points)[3]);
 dvfMarkupLeader* dvfMarkupAddCurveLeader(dvfMarkup* markup, uint8_t startArrow, uint8_t endArrow,
                                          dappAppearance* appearance, dglCurve* curve);
-void dvfMarkupAddLeaders(dvfMarkup* markup, const dvfMarkupLeader* leaders,
-                         int32_t count);  // copies
+// Copies of leaders from elsewhere. Only heads that are among this markup's meshes come with them.
+void dvfMarkupAddLeaders(dvfMarkup* markup, const dvfMarkupLeader* leaders, int32_t count);
 void dvfMarkupFreeLeaders(dvfMarkupLeader* leaders, int32_t count);
 
 // Heads longer than four times their width are cut to that. A width of 0 takes the size away.

@@ -43,11 +43,15 @@ dotLodSet* copyMeshes(dotOctree* octree, const dotLodSet* source, const float* m
 
 void copyLeaders(dvfMarkup* copy, const dvfMarkup* markup, const GroupCopies& groups) {
   dvfMarkupAddLeaders(copy, markup->leaders, markup->leaderCount);
+  const auto copyOf = [&](const dotGroup* group) {
+    const auto found = groups.find(group);
+    return found == groups.end() ? nullptr : found->second;
+  };
   for (int32_t i = 0; i < copy->leaderCount; i++) {
-    for (dotGroup** group : {&copy->leaders[i].startArrowGroup, &copy->leaders[i].endArrowGroup}) {
-      const auto found = groups.find(*group);
-      *group = found == groups.end() ? nullptr : found->second;
-    }
+    dvfMarkupLeader* leader = &copy->leaders[i];
+    leader->startArrowGroup = copyOf(markup->leaders[i].startArrowGroup);
+    leader->endArrowGroup = copyOf(markup->leaders[i].endArrowGroup);
+    if (leader->startArrowGroup || leader->endArrowGroup) leader->flags |= DVF_LEADER_ARROWS;
   }
 }
 

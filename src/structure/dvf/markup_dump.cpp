@@ -63,8 +63,8 @@ void dumpLeader(const dvfMarkupLeader* leader, int32_t indent) {
   dpgPrint("%*cend0Type   : %d\n", indent + 2, ' ', leader->startArrow);
   dpgPrint("%*cend1Type   : %d\n", indent + 2, ' ', leader->endArrow);
   if (leader->arrowSize != 0) {
-    dpgPrint("%*cendSize    : %g, %g\n", indent + 2, ' ',
-             leader->arrowRatio * leader->arrowSize / 64, leader->arrowSize);
+    dpgPrint("%*cendSize    : %g, %g\n", indent + 2, ' ', dvfMarkupLeaderArrowLength(leader),
+             leader->arrowSize);
   }
   dglColourDump(leader->appearance, "color      ", indent + 2);
   if (isCurve) {

@@ -1,7 +1,7 @@
 #include "structure/dvf/markup_stroke.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <unordered_set>
 #include <vector>
 
 #include "geometry/dgl/curve.h"
@@ -100,6 +100,21 @@ void dvfMarkupStrokeArrows(dvfMarkup* markup) {
       leader->flags |= DVF_LEADER_ARROWS;
       (end == kStart ? leader->startArrowGroup : leader->endArrowGroup) = group;
     }
+  }
+}
+
+void dvfMarkupForgetLostHeads(dvfMarkup* markup) {
+  std::unordered_set<const dotGroup*> groups;
+  const bool hasMeshes = dvfMarkupDrawType(markup) != DVF_MARKUP_FLOATING && markup->lodSet;
+  for (const dotLod* lod = hasMeshes ? markup->lodSet->lods : nullptr; lod; lod = lod->next) {
+    for (const dotGroup* group = lod->groups; group; group = group->next) groups.insert(group);
+  }
+  for (int32_t i = 0; i < markup->leaderCount; i++) {
+    dvfMarkupLeader* leader = &markup->leaders[i];
+    for (dotGroup** head : {&leader->startArrowGroup, &leader->endArrowGroup}) {
+      if (!groups.count(*head)) *head = nullptr;
+    }
+    if (!leader->startArrowGroup && !leader->endArrowGroup) leader->flags &= ~DVF_LEADER_ARROWS;
   }
 }
 

@@ -1,4 +1,4 @@
-// Leaders of markups as meshes.
+// Inside the library: leaders of markups as meshes.
 //
 // Two ways: dvfMarkupStrokeLeaders turns leaders into lines and forgets the records;
 // dvfMarkupStrokeArrows keeps them and only makes their heads, for files that hold leaders.
@@ -18,6 +18,9 @@ void dvfMarkupStrokeLeaders(dvfMarkup* markup);
 // Each head gets a group of its own. Leaders that have theirs, that are curves or that have no
 // arrow size are left out.
 void dvfMarkupStrokeArrows(dvfMarkup* markup);
+
+// Leaders forget heads that aren't in the markup's levels of detail (any more).
+void dvfMarkupForgetLostHeads(dvfMarkup* markup);
 
 // One head at `end` (0 first point, 1 last) of a line, among the leader lines. True when the end
 // point was moved to the base of the head: see mesh/dot/text/leader_arrow.h.

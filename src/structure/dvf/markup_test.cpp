@@ -16,6 +16,7 @@
 #include "mesh/dot/vertex.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/body.h"
+#include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/markup_stroke.h"
 #include "structure/dvf/output_selection.h"
 #include "structure/dvf/shape.h"
@@ -232,6 +233,37 @@ TEST(dvfMarkup, HeadsAreMadeOnceForEachLeader) {
   EXPECT_FALSE(markup->leaders[1].flags & DVF_LEADER_ARROWS);
   dvfMarkupDelete(markup);
   dvfShapeDelete(shape);
+}
+
+TEST(dvfMarkup, HeadsBelongToTheirMarkup) {
+  dvfTestFile file;
+  file->shapeFormat = DVF_SHAPE_OL_V9;
+  dvfShape* shape = dvfAssemblyCreateShape(file->top);
+  dvfMarkup* markup = createFullMarkup(shape);
+  markup->kind |= DVF_MARKUP_LEADER_RECORDS;
+  dvfAssemblyAddAnnotation(file.get(), file->top, markup);
+  dvfMarkupStrokeArrows(markup);
+  ASSERT_TRUE(markup->leaders[0].endArrowGroup);
+
+  const auto expectNone = [](const dvfMarkup* other) {
+    EXPECT_FALSE(other->leaders[0].startArrowGroup);
+    EXPECT_FALSE(other->leaders[0].endArrowGroup);
+    EXPECT_FALSE(other->leaders[0].flags & DVF_LEADER_ARROWS);
+  };
+  dvfMarkup* other = dvfMarkupCreatePlanar(shape);
+  dvfMarkupAddLeaders(other, markup->leaders, 1);
+  expectNone(other);
+  dvfMarkupDelete(other);
+  dvfMarkup* withoutMeshes = dvfMarkupCopy(nullptr, markup, nullptr);
+  expectNone(withoutMeshes);
+  dvfMarkupDelete(withoutMeshes);
+
+  // A recipe that leaves nothing from the first level on.
+  file.set("adapter/lod", "nothing");
+  file.set("lod/nothing/lodType0", "4");
+  dvfFileReadLodSettings(file.get());
+  dvfShapeOptimise(file.get(), file->top);
+  expectNone(markup);
 }
 
 TEST(dvfMarkup, ANodeTakesAnnotationsInItsOwnCoordinates) {

@@ -56,6 +56,7 @@ double addSides(dvfMassPropsAccum* accum, const dotTriangle* triangle, double ar
     if (accum->mode & DVF_MASS_MODE_AREA) {
       accum->areaCorrection += (half / std::sin(half) - 1) * area;
     }
+    // A quarter of the prism over the segment: exact where the surface is quadratic.
     volume += segment(half) * area * arc.length / 8;
   }
   return volume;
@@ -81,7 +82,7 @@ void addStrips(dvfMassPropsAccum* accum, const dotTriangle* triangle, const dmdV
     const dmdVector otherNormal = vectorOf(neighbour->normal);
     const double cosine = dot(otherNormal, normal);
     double weight = 1 - cosine * cosine;
-    if (weight <= 1e-6) continue;
+    if (weight <= 1e-6) continue;  // parallel: rounded normals alone give 1e-7
 
     const dotCoord* start = triangle->corners[edge]->coord;
     const int at = dotTriangleCornerAt(neighbour, start);
@@ -133,7 +134,7 @@ void dvfMassPropsAddTriangle(dvfMassPropsAccum* accum, const dotTriangle* triang
   for (int i = 0; i < 3; i++) p[i] = vectorOf(triangle->corners[i]->coord->pos) - centre;
   const dmdVector cornerNormal = cross(p[1] - p[0], p[2] - p[0]);
   const double size = length(cornerNormal);
-  if (size < 1e-24) return;
+  if (size < 1e-24) return;  // sides of 1e-12 m: nothing but a repeated or straight corner
   const double area = size / 2;
   const double volume = dot(p[0], cornerNormal) / 6;
 
@@ -173,8 +174,7 @@ int dvfMassPropsAddLodSet(dvfMassPropsAccum* accum, const dotLodSet* set) {
 int dvfAssemblyCalcMassProps(dvfFile* file, dvfAssembly* node) {
   const dvfShape* shape = node->shape;
   dvfMassProperties* mass = &node->shape->massProperties;
-  const dregNode* recipe = file->recipe->adapter;
-  if (drcpFileGetInteger(recipe, "massPropCalcForce", 0)) {
+  if (dvfGetSwitch(file->recipe, "massPropCalcForce")) {
     mass->valid &= ~(DVF_MASS_AREA | DVF_MASS_VOLUME | DVF_MASS_CENTRE);
   }
   dvfMassPropsAccum accum = {};
@@ -182,7 +182,7 @@ int dvfAssemblyCalcMassProps(dvfFile* file, dvfAssembly* node) {
   if (!(mass->valid & DVF_MASS_VOLUME)) accum.mode |= DVF_MASS_MODE_VOLUME;
   if (!(mass->valid & DVF_MASS_CENTRE)) accum.mode |= DVF_MASS_MODE_CENTRE;
   if (!accum.mode) return 0;
-  if (drcpFileGetInteger(recipe, "massPropCalcUseNormals", 1)) accum.mode |= DVF_MASS_MODE_NORMALS;
+  if (dvfGetSwitch(file->recipe, "massPropCalcUseNormals", 1)) accum.mode |= DVF_MASS_MODE_NORMALS;
 
   const float* box = shape->octree->bbox;
   for (int i = 0; i < 3 && box[0] <= box[3]; i++) {

@@ -1,4 +1,4 @@
-// Area, volume and centre of mass from the triangles of a shape.
+// Inside the library: area, volume and centre of mass from the triangles of a shape.
 //
 // The triangles are chords of a smooth surface. Where their corners have normals, what the chords
 // cut off is added.

@@ -22,6 +22,8 @@ dvfWriterTable dvfWriters;
 
 namespace {
 
+enum ErrorCode : int32_t { NOT_BUILT = 11990 };
+
 bool reduceToMaterial(dappAppearance** appearance) {
   dappFile* table = (*appearance)->owner;
   if (!table) return false;
@@ -51,10 +53,6 @@ void dvfInit() {
   dglAppearanceColour = [](const dappAppearance* appearance) -> const float* {
     return appearance->material ? appearance->material->ambient : nullptr;
   };
-  dglContainerGetEdgeList = [](dvfContainer* container) {
-    if (!container->edgeLists) dvfContainerAddEdgeList(container, dglEdgeListCreate());
-    return container->edgeLists;
-  };
   dotStrokeAppearances.hasLinePattern = [](const dappAppearance* appearance) {
     return appearance->imageRef != nullptr;
   };
@@ -68,6 +66,11 @@ void dvfInit() {
   drcpHooks.assemblyRefCount = [](const dvfAssembly* node) { return node->refCount; };
 }
 
-int dvfNotBuilt(const char* what) {
-  return dpgError(11990, 1, "%s aren't supported by this version\n", what);
+int dvfGetSwitch(const drcpFile* recipe, const char* key, int byDefault) {
+  return drcpFileGetInteger(recipe->adapter, key, byDefault);
+}
+
+bool dvfNotBuilt(const char* what) {
+  dpgError(NOT_BUILT, 1, "%s aren't supported by this version\n", what);
+  return false;
 }

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+struct drcpFile;
+
 // Monitor module; 0, which never prints, until dvfInit.
 extern int32_t dvfModule;
 
@@ -14,6 +16,7 @@ enum dvfMonitorFlag : uint32_t {
   DVF_MONITOR_PLACED = 0x40,
   DVF_MONITOR_LIMITS = 0x80,
   DVF_MONITOR_OUTPUT = 0x100,
+  DVF_MONITOR_SHAPE_FILES = 0x200,
   DVF_MONITOR_FILE_NAME = 0x80000,
   DVF_MONITOR_LODS = 0x100000,
   DVF_MONITOR_MASS = 0x200000,
@@ -24,5 +27,8 @@ inline uint32_t dvfTag(const void* record) {
   return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(record));
 }
 
-// Reports that `what`, things in the plural, aren't supported yet. Returns -1.
-int dvfNotBuilt(const char* what);
+// A number or switch of the recipe's "adapter" section.
+int dvfGetSwitch(const drcpFile* recipe, const char* key, int byDefault = 0);
+
+// Reports that `what`, things in the plural, aren't supported yet. Always false.
+bool dvfNotBuilt(const char* what);

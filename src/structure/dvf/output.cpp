@@ -23,6 +23,8 @@
 
 namespace {
 
+enum ErrorCode : int32_t { NO_COPYRIGHT_FILE = 11162, TOO_MANY_FORMATS = 11991 };
+
 constexpr uint8_t kViewablesIcon = 29;  // of a model that has nothing but drawings and documents
 
 // ---- Shapes
@@ -37,7 +39,7 @@ void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Got %s copyright file [%s]\n", kind, fileName);
   dpgOwned<char> text(*fileName ? dpgFileReadContents(fileName, 0) : nullptr);
   if (!text) {
-    dpgError(11162, 1, "Failed to load copyright file [%s]\n", fileName);
+    dpgError(NO_COPYRIGHT_FILE, 1, "Failed to load copyright file [%s]\n", fileName);
   } else if (*text) {
     dvfCopyright* notice = dvfCopyrightCreate();
     dvfCopyrightSetText(notice, text.get());
@@ -74,11 +76,6 @@ int runShapeWriters(dvfFile* file, dvfAssembly* node) {
   return failed ? -1 : keep;
 }
 
-void freeShape(dvfAssembly* node) {
-  if (node->shape) dvfShapeDelete(node->shape);
-  node->shape = nullptr;
-}
-
 }  // namespace
 
 int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
@@ -100,7 +97,7 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   }
   // Once, whatever came of it: a second try would find the shape half prepared.
   node->flags |= DVF_ASSEMBLY_SHAPE_WRITTEN;
-  if (status != 1) freeShape(node);
+  if (status != 1) dvfAssemblyDeleteShape(node);
   if (status >= 0) return 0;
   file->shapeFailed = true;
   return -1;
@@ -138,22 +135,24 @@ int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node) {
 namespace {
 
 template <class Function, size_t kSize>
-int addFunction(Function (&slots)[kSize], int32_t* count, Function function) {
-  if (!function || std::find(slots, slots + *count, function) != slots + *count) return 0;
+bool addFunction(Function (&slots)[kSize], int32_t* count, Function function) {
+  if (!function || std::find(slots, slots + *count, function) != slots + *count) { return true; }
   if (*count == kSize) {
-    return dpgError(11991, 1, "More than %zu output formats of a kind have been selected\n", kSize);
+    dpgError(TOO_MANY_FORMATS, 1, "More than %zu output formats of a kind have been selected\n",
+             kSize);
+    return false;
   }
   slots[(*count)++] = function;
-  return 0;
+  return true;
 }
 
 }  // namespace
 
-int dvfFileAddShapeWriter(dvfFile* file, dvfShapeWriter writer) {
+bool dvfFileAddShapeWriter(dvfFile* file, dvfShapeWriter writer) {
   return addFunction(file->shapeWriters, &file->shapeWriterCount, writer);
 }
 
-int dvfFileAddFinishStep(dvfFile* file, dvfFinishStep step) {
+bool dvfFileAddFinishStep(dvfFile* file, dvfFinishStep step) {
   return addFunction(file->finishSteps, &file->finishStepCount, step);
 }
 
@@ -165,19 +164,18 @@ void dvfFileClearFinishSteps(dvfFile* file) { file->finishStepCount = 0; }
 
 namespace {
 
-int finishStructure(dvfFile* file) {
+bool finishStructure(dvfFile* file) {
   dvfFileOrderLibraries(file);
-  const dregNode* settings = file->recipe->adapter;
-  if (drcpFileGetInteger(settings, "substituteRepModifyKsa", 0)) {
+  if (dvfGetSwitch(file->recipe, "substituteRepModifyKsa")) {
     return dvfNotBuilt("Substituted components in states (\"substituteRepModifyKsa\")");
   }
-  const char* idAttribute = drcpFileGetString(settings, "compIdParam", nullptr);
-  if (!idAttribute || !*idAttribute) return 0;
-  if (drcpFileGetInteger(settings, "updateAuthorStateIds", 0)) {
+  const char* idAttribute = drcpFileGetString(file->recipe->adapter, "compIdParam", nullptr);
+  if (!idAttribute || !*idAttribute) return true;
+  if (dvfGetSwitch(file->recipe, "updateAuthorStateIds")) {
     return dvfNotBuilt("New component ids in states (\"updateAuthorStateIds\")");
   }
   dvfFileUniquifyIds(file->rootDefinition, idAttribute);
-  return 0;
+  return true;
 }
 
 void setIcon(dvfFile* file) {
@@ -197,12 +195,12 @@ int writeStructure(dvfFile* file) {
     if (result == 0) status = 0;
   }
   dvfFileCopyExtraFiles(file);
-  if (file->repositoryOutput && dvfFileWriteTicket(file)) return -1;
+  if (file->repositoryOutput && !dvfFileWriteTicket(file)) return -1;
   return status;
 }
 
 int generateOutput(dvfFile* file) {
-  if (finishStructure(file)) return -1;
+  if (!finishStructure(file)) return -1;
   if (!(file->optionFlags & DVF_OPTION_NO_SHAPES)) dvfFileWriteAllShapes(file);
   // A structure file that names shapes which aren't there would look like a good one.
   if (file->shapeFailed) return -1;

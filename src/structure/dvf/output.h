@@ -1,7 +1,7 @@
 // Turning a structure file into files.
 //
-// The converter calls dvfFileOutputAssemblyShape as soon as the geometry of a node is complete: the
-// shape is optimised, written and freed, so that memory holds one part at a time. At the end
+// The converter calls dvfFileWriteAssemblyShapes as soon as the geometry of a part is complete: its
+// shapes are optimised, written and freed, so that memory holds one part at a time. At the end
 // dvfFileGenerateOutput writes what is left and the structure file itself.
 //
 // A shape that can't be written sets file->shapeFailed, whoever asked for it: the job has failed
@@ -25,11 +25,11 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node);
 int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling);  // with all below them
 int dvfFileWriteAllShapes(dvfFile* file);
 
-// ---- Writers (writers.h). Each is called once, in the order of registration. One too many is
-// reported (-1), else 0.
+// ---- Writers (writers.h). Each is called once, in the order of registration. False for one too
+// many (reported).
 
-int dvfFileAddShapeWriter(dvfFile* file, dvfShapeWriter writer);
-int dvfFileAddFinishStep(dvfFile* file, dvfFinishStep step);
+bool dvfFileAddShapeWriter(dvfFile* file, dvfShapeWriter writer);
+bool dvfFileAddFinishStep(dvfFile* file, dvfFinishStep step);
 void dvfFileClearShapeWriters(dvfFile* file);
 void dvfFileClearFinishSteps(dvfFile* file);
 
@@ -40,8 +40,9 @@ void dvfFileClearFinishSteps(dvfFile* file);
 int dvfFileAddCopyFile(dvfFile* file, const char* name);
 int dvfFileCopyExtraFiles(dvfFile* file);  // 0 when there is nothing to copy, else 1
 
-// Tells the repository what came: NAME.ini beside the structure file. 0, or -1 (reported).
-int dvfFileWriteTicket(dvfFile* file);
+// Tells the repository what came: NAME.ini beside the structure file. False when that fails
+// (reported).
+bool dvfFileWriteTicket(dvfFile* file);
 
 // ---- The tree
 

@@ -29,6 +29,8 @@
 
 namespace {
 
+enum ErrorCode : int32_t { NO_TICKET = 11992 };
+
 constexpr uint32_t kBuckets = 97;
 
 // Names come from models: only files right beside the model may travel.
@@ -91,7 +93,7 @@ int dvfFileCopyExtraFiles(dvfFile* file) {
   return 1;
 }
 
-int dvfFileWriteTicket(dvfFile* file) {
+bool dvfFileWriteTicket(dvfFile* file) {
   dpgOwned<char> name(dpgFileNameCreateInSubDir(file->outputDirectory, nullptr,
                                                 file->outputSubDirectory, file->outputName, "ini"));
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing ticket file [%s]\n", name.get());
@@ -102,14 +104,13 @@ int dvfFileWriteTicket(dvfFile* file) {
   text += version.empty() ? "0.0" : version;
   text += "\r\ndescription=" + oneLine(file->repositoryDescription);
   text += "\r\nfile=" + key + ".ed\r\nfolder=" + key + "\r\n";
-  if (drcpFileGetInteger(file->recipe->adapter, "repositoryDisperse", 1)) {
-    text += "disperse=true\r\n";
-  }
+  if (dvfGetSwitch(file->recipe, "repositoryDisperse", 1)) { text += "disperse=true\r\n"; }
 
   FILE* stream = dpgFopen(name.get(), "wb+");
   const bool written = stream && fwrite(text.data(), 1, text.size(), stream) == text.size();
   if ((stream && fclose(stream) != 0) || !written) {
-    return dpgError(11992, 1, "Failed to write ticket file [%s]\n", name.get());
+    dpgError(NO_TICKET, 1, "Failed to write ticket file [%s]\n", name.get());
+    return false;
   }
-  return 0;
+  return true;
 }

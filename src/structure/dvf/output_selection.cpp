@@ -75,46 +75,42 @@ struct Entry {
   int32_t format;
 };
 
-int getSwitch(const dvfFile* file, const char* key, int byDefault = 0) {
-  return drcpFileGetInteger(file->recipe->adapter, key, byDefault);
-}
-
 // A folder for files named like the output, whose name may bring folders of its own.
-int makeFolder(const dvfFile* file, const char* subDirectory, bool further) {
+bool makeFolder(const dvfFile* file, const char* subDirectory, bool further) {
   dpgOwned<char> path(dpgFileNameCreateInSubDir(file->outputDirectory, subDirectory,
-                                                further ? file->outputSubDirectory : nullptr,
+                                                further ? file->outputSubDirectory.get() : nullptr,
                                                 file->outputName, nullptr));
   std::string folder = path.get();
   folder.resize(folder.rfind('/') + 1);
-  return !folder.empty() && dpgPathCreate(folder.c_str(), false) < 0 ? -1 : 0;
+  return folder.empty() || dpgPathCreate(folder.c_str(), false) >= 0;
 }
 
-int makeFolders(dvfFile* file, const Formats& formats) {
+bool makeFolders(dvfFile* file, const Formats& formats) {
   file->outputDirectoryMade = file->outputDirectory && !dpgFileExists(file->outputDirectory);
   if (!file->useSubDirectories) return makeFolder(file, nullptr, true);
-  if (formats.viewer > 0 && makeFolder(file, "olfiles", true) < 0) return -1;
+  if (formats.viewer > 0 && !makeFolder(file, "olfiles", true)) return false;
   if (formats.mockup > 0) {
-    if (makeFolder(file, "vdifiles", false) < 0) return -1;
+    if (!makeFolder(file, "vdifiles", false)) return false;
     for (const char* name : {"geometry", "material", "texture"}) {
-      if (makeFolder(file, name, true) < 0) return -1;
+      if (!makeFolder(file, name, true)) return false;
     }
   }
-  return formats.collaboration > 0 ? makeFolder(file, "qavconnect", true) : 0;
+  return formats.collaboration <= 0 || makeFolder(file, "qavconnect", true);
 }
 
-int select(dvfFile* file, const char* name, dvfFinishStep step) {
+bool select(dvfFile* file, const char* name, dvfFinishStep step) {
   dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating %s assembly files\n", name);
   if (!step) return dvfNotBuilt((std::string(name) + " assembly files").c_str());
   return dvfFileAddFinishStep(file, step);
 }
 
-int select(dvfFile* file, const char* name, dvfShapeWriter writer) {
+bool select(dvfFile* file, const char* name, dvfShapeWriter writer) {
   dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating %s files\n", name);
   if (!writer) return dvfNotBuilt((std::string(name) + " files").c_str());
   return dvfFileAddShapeWriter(file, writer);
 }
 
-int selectStructure(dvfFile* file, const Formats& formats) {
+bool selectStructure(dvfFile* file, const Formats& formats) {
   const dvfWriterTable& w = dvfWriters;
   const Entry<dvfFinishStep> viewers[] = {
       {1500, "ed v3d", w.edV3d, DVF_LEVEL_ED_V3D}, {1400, "ed v3c", w.edV3c, DVF_LEVEL_ED_V3C},
@@ -125,7 +121,7 @@ int selectStructure(dvfFile* file, const Formats& formats) {
   };
   for (const auto& entry : viewers) {
     if (formats.viewer < entry.version) continue;
-    if (select(file, entry.name, entry.writer) < 0) return -1;
+    if (!select(file, entry.name, entry.writer)) return false;
     const bool binary =
         entry.format != DVF_LEVEL_ED_V1 && !(file->outputFlags & DVF_OUTPUT_ASCII_ED);
     file->outputLevel = entry.format + (binary ? 1 : 0);
@@ -133,26 +129,26 @@ int selectStructure(dvfFile* file, const Formats& formats) {
   }
   if (formats.mockup > 0) {
     const bool v4 = formats.mockup >= 700;
-    if (select(file, v4 ? "vdi v4" : "vdi v3", v4 ? w.vdiV4 : w.vdiV3) < 0) return -1;
+    if (!select(file, v4 ? "vdi v4" : "vdi v3", v4 ? w.vdiV4 : w.vdiV3)) return false;
     file->outputLevel = DVF_LEVEL_VDI;
   }
   if (formats.collaboration > 0) {
-    if (select(file, "_ps", w.ps) < 0) return -1;
+    if (!select(file, "_ps", w.ps)) return false;
     file->outputLevel = DVF_LEVEL_PS;
   }
-  return 0;
+  return true;
 }
 
-int selectShapes(dvfFile* file, const Formats& formats) {
+bool selectShapes(dvfFile* file, const Formats& formats) {
   const dvfWriterTable& w = dvfWriters;
   const uint32_t annotations =
       DVF_OUTPUT_ANNOT_PLANAR | DVF_OUTPUT_ANNOT_FLOAT | DVF_OUTPUT_ANNOT_SCREEN;
   if (formats.viewer == 2000) {
-    if (select(file, "ksg v1 shape", w.ksg) < 0) return -1;
+    if (!select(file, "ksg v1 shape", w.ksg)) return false;
     file->shapeFormat = DVF_SHAPE_KSG;
     file->shapeExtension = ".ksg";
   } else if (formats.viewer >= 1200 && (file->outputFlags & annotations)) {
-    if (select(file, "ol v9 shape", w.olV9) < 0) return -1;
+    if (!select(file, "ol v9 shape", w.olV9)) return false;
     file->shapeFormat = DVF_SHAPE_OL_V9;
   } else {
     const Entry<dvfShapeWriter> viewers[] = {
@@ -165,28 +161,29 @@ int selectShapes(dvfFile* file, const Formats& formats) {
     };
     for (const auto& entry : viewers) {
       if (formats.viewer < entry.version) continue;
-      if (select(file, entry.name, entry.writer) < 0) return -1;
+      if (!select(file, entry.name, entry.writer)) return false;
       file->shapeFormat = entry.format;
       break;
     }
   }
   if (formats.mockup > 0) {
-    if (select(file, "bgf shape", w.bgf) < 0) return -1;
+    if (!select(file, "bgf shape", w.bgf)) return false;
     file->shapeFormat = DVF_SHAPE_BGF;
   }
   if (formats.collaboration > 0) {
-    if (select(file, "gbf shape", w.gbf) < 0) return -1;
+    if (!select(file, "gbf shape", w.gbf)) return false;
     file->shapeFormat = DVF_SHAPE_GBF;
   }
-  return 0;
+  return true;
 }
 
 }  // namespace
 
 int dvfFileSelectOutputs(dvfFile* file) {
   file->outputFlags = 0;
-  const Formats formats = {getSwitch(file, "outputKStel", kNewest), getSwitch(file, "outputMockup"),
-                           getSwitch(file, "outputQAVConnect")};
+  const Formats formats = {dvfGetSwitch(file->recipe, "outputKStel", kNewest),
+                           dvfGetSwitch(file->recipe, "outputMockup"),
+                           dvfGetSwitch(file->recipe, "outputQAVConnect")};
   const char* external = drcpFileGetString(file->recipe->adapter, "outputExternFormat", "");
   if (*external) {
     // Nothing loads the libraries that write other formats yet.
@@ -196,38 +193,38 @@ int dvfFileSelectOutputs(dvfFile* file) {
   if (formats.viewer <= 0 && formats.mockup <= 0 && formats.collaboration <= 0) {
     dpgError(NO_OUTPUT_FORMAT, 1, "No output format has been selected.\n");
   }
-  if (makeFolders(file, formats) < 0) return -1;
+  if (!makeFolders(file, formats)) return -1;
 
   for (const auto& s : kSwitches) {
-    if (getSwitch(file, s.key, s.byDefault)) file->outputFlags |= s.flag;
+    if (dvfGetSwitch(file->recipe, s.key, s.byDefault)) file->outputFlags |= s.flag;
   }
 
   const uint32_t allowed = dvfDriver.flagsGet();
   dvfFileClearFinishSteps(file);
-  if ((allowed & DVF_DRIVER_STRUCTURE) && getSwitch(file, "outputAssembly")) {
-    if (selectStructure(file, formats) < 0) return -1;
+  if ((allowed & DVF_DRIVER_STRUCTURE) && dvfGetSwitch(file->recipe, "outputAssembly")) {
+    if (!selectStructure(file, formats)) return -1;
   }
 
   file->shapeExtension = ".ol";
   dvfFileClearShapeWriters(file);
-  if (getSwitch(file, "outputShape")) {
-    if ((allowed & DVF_DRIVER_SHAPES) && selectShapes(file, formats) < 0) return -1;
-    if ((allowed & DVF_DRIVER_THUMBNAILS) &&
-        select(file, "kst thumbnail", dvfWriters.thumbnail) < 0) {
+  if (dvfGetSwitch(file->recipe, "outputShape")) {
+    if ((allowed & DVF_DRIVER_SHAPES) && !selectShapes(file, formats)) return -1;
+    if ((allowed & DVF_DRIVER_THUMBNAILS) && !select(file, "kst thumbnail", dvfWriters.thumbnail)) {
       return -1;
     }
   }
 
-  if ((allowed & DVF_DRIVER_DRAWINGS) && getSwitch(file, "outputDrawing") && formats.viewer > 0) {
-    if (!getSwitch(file, "generateDrawingFromShape")) {
+  if ((allowed & DVF_DRIVER_DRAWINGS) && dvfGetSwitch(file->recipe, "outputDrawing") &&
+      formats.viewer > 0) {
+    if (!dvfGetSwitch(file->recipe, "generateDrawingFromShape")) {
       dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating drawing files\n");
-    } else if (select(file, "hpgl shapeDrawing", dvfWriters.hpglShape) < 0) {
+    } else if (!select(file, "hpgl shapeDrawing", dvfWriters.hpglShape)) {
       return -1;
     }
     file->outputFlags |= DVF_OUTPUT_DRAWING;
   }
 
-  const int sided = getSwitch(file, "outputSided");
+  const int sided = dvfGetSwitch(file->recipe, "outputSided");
   if (sided == 1) file->outputFlags |= DVF_OUTPUT_SIDED_1;
   if (sided == 2) file->outputFlags |= DVF_OUTPUT_SIDED_2;
   return 0;

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <set>
 #include <string>
 #include <vector>
@@ -52,20 +51,6 @@ int writeStructure(dvfFile*) {
   return 1;
 }
 
-void addTriangle(dvfTestFile& file, dvfAssembly* node) {
-  const float points[3][3] = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}};
-  dotVertex* corners[3];
-  for (int i = 0; i < 3; i++) {
-    corners[i] = dvfAssemblyAddVertex(file.get(), node, 0, points[i], nullptr, nullptr, nullptr);
-  }
-  ASSERT_EQ(dvfAssemblyAddMeshTriangle(file.get(), node, corners), 0);
-}
-
-std::string read(const std::string& name) {
-  std::ifstream stream(name, std::ios::binary);
-  return std::string(std::istreambuf_iterator<char>(stream), {});
-}
-
 class dvfOutput : public testing::Test {
  protected:
   dvfOutput() {
@@ -75,8 +60,8 @@ class dvfOutput : public testing::Test {
     dvfDriver.flagsGet = [] { return uint32_t{DVF_DRIVER_STRUCTURE | DVF_DRIVER_SHAPES}; };
     plate = file.addNode(file->top, "plate");
     bolt = file.addNode(plate, "bolt");
-    addTriangle(file, plate);
-    addTriangle(file, bolt);
+    file.addTriangle(plate, 1, 2);
+    file.addTriangle(bolt, 1, 2);
   }
   ~dvfOutput() override { dvfDriver = hooks; }
 
@@ -127,7 +112,7 @@ TEST_F(dvfOutput, NothingStaysOfAWrittenShape) {
   dvfFileAddShapeWriter(file.get(), writeShape);
   const auto blocksAfterWriting = [&] {
     bolt->flags &= ~DVF_ASSEMBLY_SHAPE_WRITTEN;
-    addTriangle(file, bolt);
+    file.addTriangle(bolt, 1, 2);
     const double origin[] = {0, 0, 0};
     dvfAssemblyAddPoint(file.get(), bolt, dvfPointCreate(origin));
     EXPECT_EQ(dvfFileWriteNodeShape(file.get(), bolt), 0);
@@ -186,7 +171,7 @@ TEST_F(dvfOutput, SolidsComeFirstAndDatumsAreTagged) {
   file->context.bodyKind = DVF_BODY_DATUM;
   dvfAssemblyAddDatumAxis(file.get(), plate, dvfDatumAxisCreate(origin, origin, false));
   file->context.bodyKind = DVF_BODY_SOLID;
-  addTriangle(file, plate);
+  file.addTriangle(plate, 1, 2);
   file->context.bodyKind = DVF_BODY_OTHER;
   file->context.bodyId = 5;
   dvfAssemblyGetCurrentContainer(file.get(), plate);  // an empty body
@@ -214,6 +199,13 @@ TEST_F(dvfOutput, FacesReturnToTheirOrderOnce) {
   const dglFace* second = plate->shape->bodies->lods->containers->faces->next;
   EXPECT_EQ(second, faces[0]);  // behind the one of the triangle
   EXPECT_EQ(second->next->next, faces[2]);
+
+  dvfAssemblyDeleteShape(plate);
+  for (dglFace*& face : faces) {
+    face = dvfAssemblyAddFaceWithLoops(file.get(), plate, nullptr, nullptr);
+  }
+  dvfAssemblyRestoreOrder(plate);
+  EXPECT_EQ(plate->shape->bodies->lods->containers->faces, faces[0]) << "of a new shape, too";
 }
 
 TEST_F(dvfOutput, LimitsOfANodeWinOverThoseOfTheJob) {
@@ -230,8 +222,8 @@ TEST_F(dvfOutput, LimitsOfANodeWinOverThoseOfTheJob) {
 TEST(dvfLodSettings, ProfilesFillInDefaults) {
   dvfTestFile file;
   dvfFileReadLodSettings(file.get());
-  EXPECT_FALSE(file->lodSettings->prepEnabled);
-  EXPECT_FALSE(file->lodSettings->lodEnabled);
+  EXPECT_FALSE(file->lodSettings.prepEnabled);
+  EXPECT_FALSE(file->lodSettings.lodEnabled);
 
   file.set("adapter/prep", "fine");
   file.set("prep/fine/weldIAng", "60");
@@ -240,7 +232,7 @@ TEST(dvfLodSettings, ProfilesFillInDefaults) {
   file.set("lod/coarse/lodNo", "13");
   file.set("lod/coarse/lodType12", "4");
   dvfFileReadLodSettings(file.get());
-  const dvfLodSettings* settings = file->lodSettings;
+  const dvfLodSettings* settings = &file->lodSettings;
   EXPECT_TRUE(settings->prepEnabled);
   EXPECT_NEAR(settings->weldICos, 0.5, 1e-6);
   EXPECT_EQ(settings->normRemove, 1);
@@ -249,10 +241,6 @@ TEST(dvfLodSettings, ProfilesFillInDefaults) {
   EXPECT_EQ(settings->levels[1].perc, 40);
   EXPECT_EQ(settings->levels[11].dist, 8);
   EXPECT_EQ(settings->levels[12].type, DVF_LOD_NOTHING);
-
-  dvfLodSettings* copy = dvfLodSettingsCopy(settings);
-  EXPECT_EQ(copy->levels[12].type, DVF_LOD_NOTHING);
-  dvfLodSettingsFree(copy);
 }
 
 TEST(dvfLodSettings, ImpossibleNumbersOfLevelsAreCorrected) {
@@ -262,8 +250,8 @@ TEST(dvfLodSettings, ImpossibleNumbersOfLevelsAreCorrected) {
     file.set("adapter/lod", "coarse");
     file.set("lod/coarse/lodNo", number);
     dvfFileReadLodSettings(file.get());
-    EXPECT_GE(file->lodSettings->lodNo, 1);
-    EXPECT_LE(file->lodSettings->lodNo, 100);
+    EXPECT_GE(file->lodSettings.lodNo, 1);
+    EXPECT_LE(file->lodSettings.lodNo, 100);
   }
 }
 
@@ -336,7 +324,7 @@ TEST(dvfFileNameFix, ReplacesAndEscapes) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     dvfTestFile file;
-    file->fileNameFix = dpgStrdup(c.pairs);
+    file->fileNameFix = c.pairs;
     file->encodeFileNames = c.encode;
     EXPECT_STREQ(dpgOwned<char>(dvfFileNameFix(file.get(), c.input)).get(), c.expected);
   }
@@ -381,18 +369,18 @@ TEST(dvfFileCopyExtraFiles, TakesOnlyWhatLiesBesideTheModel) {
     names.insert(entry.path().filename());
   }
   EXPECT_THAT(names, ElementsAre("known.txt", "notes.txt"));
-  EXPECT_EQ(read(file.folder + "/out/notes.txt"), "new");
-  EXPECT_EQ(read(file.folder + "/out/known.txt"), "old");
+  EXPECT_EQ(file.read("out/notes.txt"), "new");
+  EXPECT_EQ(file.read("out/known.txt"), "old");
 }
 
 TEST(dvfFileWriteTicket, KeepsEachValueOnItsLine) {
   dvfTestFile file;
-  file->repositoryDescription = dpgStrdup("two\nkey=lines");
-  EXPECT_EQ(dvfFileWriteTicket(file.get()), 0);
-  EXPECT_EQ(read(file.folder + "/out/frame.ini"),
+  file->repositoryDescription = "two\nkey=lines";
+  EXPECT_TRUE(dvfFileWriteTicket(file.get()));
+  EXPECT_EQ(file.read("out/frame.ini"),
             "keytype=edr\r\nkey=frame\r\nsubkey=0.0\r\ndescription=two key=lines\r\n"
             "file=frame.ed\r\nfolder=frame\r\ndisperse=true\r\n");
 
   fs::remove_all(file.folder + "/out");
-  EXPECT_EQ(dvfFileWriteTicket(file.get()), -1);
+  EXPECT_FALSE(dvfFileWriteTicket(file.get()));
 }

@@ -1,5 +1,6 @@
 #include "structure/dvf/overrides.h"
 
+#include <cassert>
 #include <unordered_map>
 
 #include "foundation/dpg/memory.h"
@@ -32,7 +33,19 @@ dvfComponentOverride* findOverride(dvfAssemblyDetails* details, dappAppearance* 
   }
   const auto& overrides = details->overrideIndex->overrides;
   const auto found = overrides.find({appearance, path});
-  return found == overrides.end() ? nullptr : found->second;
+  if (found == overrides.end()) return nullptr;
+  assert(found->second->appearance == appearance && found->second->path == path);
+  return found->second;
+}
+
+template <class T>
+void freeOverrides(T* first) {
+  while (first) {
+    T* next = first->next;
+    dvfStringArrayFree(&first->faceIds);
+    free(first);
+    first = next;
+  }
 }
 
 }  // namespace
@@ -113,20 +126,6 @@ dvfFaceOverride* dvfAssemblyAddFaceAppearance(dvfAssembly* node, dappAppearance*
   dvfStringArrayAdd(&match->faceIds, faceId);
   return match;
 }
-
-namespace {
-
-template <class T>
-void freeOverrides(T* first) {
-  while (first) {
-    T* next = first->next;
-    dvfStringArrayFree(&first->faceIds);
-    free(first);
-    first = next;
-  }
-}
-
-}  // namespace
 
 void dvfComponentOverridesFree(dvfComponentOverride* first) { freeOverrides(first); }
 

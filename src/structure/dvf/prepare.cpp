@@ -27,7 +27,7 @@ namespace {
 class Doubles {
  public:
   Doubles(dotOctree* octree, float distance) : octree_(octree) {
-    constexpr float kAside = -4;
+    constexpr float kAside = -4;  // no stage asks for it: lod.h uses -1 to -3
     for (dotTriangle *t = dotOctreeGetFirstTriangle(octree, distance), *next; t; t = next) {
       next = dotOctreeGetNextTriangle(distance, t);
       if (!dotTriangleFindDuplicate(distance, t, true)) continue;
@@ -62,7 +62,7 @@ class Doubles {
 
 // Each stage relies on those before it: welding needs thick triangles, winding closed edges, and
 // normals the right winding.
-static void prepare(const dvfLodSettings& settings, dotOctree* octree, float distance) {
+void prepare(const dvfLodSettings& settings, dotOctree* octree, float distance) {
   dotOctreeDiscardStrips(octree, distance, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
   if (settings.normRemove) doGroupRemoveTriangleNormals(octree, distance);
   std::optional<Doubles> doubles;
@@ -105,6 +105,6 @@ static void prepare(const dvfLodSettings& settings, dotOctree* octree, float dis
 
 void dvfShapeRunPrepStages(dvfFile* file, dotOctree* octree, float distance) {
   for (; distance != kLodNone; distance = dotOctreeGetNextLodDistance(octree, distance)) {
-    prepare(*file->lodSettings, octree, distance);
+    prepare(file->lodSettings, octree, distance);
   }
 }

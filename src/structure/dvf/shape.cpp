@@ -1,22 +1,33 @@
 #include "structure/dvf/shape.h"
 
 #include <algorithm>
+#include <array>
+#include <cassert>
 #include <cstdio>
+#include <map>
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/text.h"
-#include "geometry/dgl/face.h"
+#include "geometry/dgl/ms_curve.h"
 #include "geometry/dm/matrix.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/walk.h"
 #include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/curve_array.h"
 #include "structure/dvf/feature.h"
 #include "structure/dvf/list.h"
+#include "structure/dvf/shape_walk.h"
 
-dvfShape* dvfAssemblyCreateShape(dvfAssembly* node) { return node->shape = dvfShapeCreate(); }
+dvfShape* dvfAssemblyCreateShape(dvfAssembly* node) {
+  assert(!node->shape);
+  node->secondFlags &= ~DVF_ASSEMBLY_ORDER_RESTORED;
+  return node->shape = dvfShapeCreate();
+}
+
+void dvfAssemblyDeleteShape(dvfAssembly* node) {
+  if (node->shape) dvfShapeDelete(node->shape);
+  node->shape = nullptr;
+}
 
 dvfShape* dvfShapeCreate() {
   dvfShape* shape = dpgPoolNew<dvfShape>();
@@ -70,13 +81,16 @@ dvfBody* dvfAssemblyFindBody(dvfAssembly* node, uint8_t kind, int32_t id) {
 
 void dvfShapeCopy(dvfShape* target, const dvfShape* source, const double transform[16],
                   dappAppearance* appearance, bool merge) {
+  // Bodies share the copies of their common curves unless the merge moves them to several places.
+  std::map<std::array<float, 16>, dglCurveCopies> copies;
   for (const dvfBody* body = source->bodies; body; body = body->next) {
     if (merge) {
       dvfBody* same = dvfShapeFindBody(target, body->kind, body->id, &body->attributes);
-      dvfBodyMerge(target, same, body, transform, appearance);
+      dvfBodyMerge(target, same, body, transform, appearance,
+                   &copies[std::to_array(body->transform)]);
       continue;
     }
-    dvfBody* copy = dvfBodyCopy(target, body, nullptr);
+    dvfBody* copy = dvfBodyCopy(target, body, nullptr, &copies[{}]);
     if (transform) {
       float matrix[16];
       std::copy_n(transform, 16, matrix);
@@ -104,18 +118,15 @@ const char* dvfShapeMakeAttrId(dvfShape* shape, dpgAttrList* attributes) {
 
 void dvfShapeReplaceAppearance(dvfShape* shape, const dappAppearance* from, dappAppearance* to) {
   dotOctreeReplaceAppearance(shape->octree, from, to);
-  for (dvfBody* body = shape->bodies; body; body = body->next) {
-    for (dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
-      for (dvfContainer* container = lod->containers; container; container = container->next) {
-        for (dglFace* face = container->faces; face; face = face->next) {
-          if (face->appearance == from) face->appearance = to;
-        }
-        for (dvfCurveArray* array = container->curveArrays; array; array = array->next) {
-          if (array->appearance == from) array->appearance = to;
-        }
-      }
+  const auto replace = [=](auto* record) {
+    for (; record; record = record->next) {
+      if (record->appearance == from) record->appearance = to;
     }
-  }
+  };
+  dvfForEachContainer(shape, [=](dvfContainer* container) {
+    replace(container->faces);
+    replace(container->curveArrays);
+  });
 }
 
 void dvfShapeSetAppearance(dvfShape* shape, dappAppearance* appearance) {
@@ -135,13 +146,10 @@ dvfCopyright* dvfCopyrightCopy(const dvfCopyright* notice) {
 }
 
 void dvfCopyrightSetText(dvfCopyright* notice, const char* text) {
-  dvfContainerSetName(&notice->text, text);
+  dpgReplaceText(&notice->text, text);
 }
 
-void dvfCopyrightDetach(dvfCopyright* notice) {
-  if (notice->owner) dvfListRemove(&notice->owner->copyrights, notice);
-  notice->owner = nullptr;
-}
+void dvfCopyrightDetach(dvfCopyright* notice) { dvfListLeave(notice, &dvfShape::copyrights); }
 
 void dvfCopyrightDelete(dvfCopyright* notice) {
   dvfCopyrightDetach(notice);
@@ -161,8 +169,4 @@ dvfCopyright* dvfShapeFindCopyright(const dvfShape* shape, const char* text) {
   return notice;
 }
 
-void dvfContainerSetName(char** field, const char* text) {
-  char* copy = dpgStrdup(text);
-  free(*field);
-  *field = copy;
-}
+void dvfContainerSetName(char** field, const char* text) { dpgReplaceText(field, text); }

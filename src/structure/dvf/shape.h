@@ -54,6 +54,7 @@ struct dvfShape {
 
 // The node's new shape. Not for a node that has one: that would be lost.
 dvfShape* dvfAssemblyCreateShape(dvfAssembly* node);
+void dvfAssemblyDeleteShape(dvfAssembly* node);  // if it has one
 
 dvfShape* dvfShapeCreate();
 void dvfShapeDelete(dvfShape* shape);
@@ -88,5 +89,5 @@ void dvfCopyrightDelete(dvfCopyright* notice);
 void dvfShapeAddCopyright(dvfShape* shape, dvfCopyright* notice);
 dvfCopyright* dvfShapeFindCopyright(const dvfShape* shape, const char* text);
 
-// ---- Owned texts of any record: frees what `field` holds and stores a copy.
+// ---- Owned texts of any record: as dpgReplaceText does it
 void dvfContainerSetName(char** field, const char* text);

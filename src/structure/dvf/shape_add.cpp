@@ -1,6 +1,7 @@
 #include "structure/dvf/shape_add.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/edge_style.h"
@@ -45,11 +46,11 @@ bool hasCurrentLook(const dvfFile* file, const T* record) {
 
 // A point and a normal in the units and axes of the file.
 struct Placed {
-  Placed(const dvfFile* file, const float point_[3], const float* normal_) {
-    std::copy_n(point_, 3, point);
+  Placed(const dvfFile* file, const float modelPoint[3], const float* modelNormal) {
+    std::copy_n(modelPoint, 3, point);
     dvfFileScaleVector(file, point);
-    if (!normal_) return;
-    std::copy_n(normal_, 3, normalValues);
+    if (!modelNormal) return;
+    std::copy_n(modelNormal, 3, normalValues);
     dvfFileConvertDirectionF(file, normalValues);
     normal = normalValues;
   }
@@ -60,6 +61,11 @@ struct Placed {
  private:
   float normalValues[3];
 };
+
+// Meshes die with the vertex tree of their shape, so no record may have one of another shape.
+[[maybe_unused]] bool isIn(const dvfShape* shape, const dotLodSet* mesh) {
+  return !mesh || mesh->octree == shape->octree;
+}
 
 dotLodSet* tessellationOf(dvfShape* shape, dglFace* face) {
   if (!face->tessellation) {
@@ -87,6 +93,7 @@ void dvfAssemblyAddFace(dvfFile* file, dvfAssembly* node, dglFace* face) {
   dvfFileConvertFace(file, face);
   dress(file, face);
   dvfContainerAddFace(dvfAssemblyGetCurrentContainer(file, node), face);
+  assert(isIn(node->shape, face->tessellation));
 }
 
 dglFace* dvfAssemblyAddFaceWithLoops(dvfFile* file, dvfAssembly* node, dglSurface* surface,
@@ -156,6 +163,8 @@ void dvfAssemblyAddAnnotation(dvfFile* file, dvfAssembly* node, dvfMarkup* annot
   dvfFileConvertMarkup(file, annotation);
   dpgAttrListMerge(&annotation->attributes, itemAttributes(file));
   dvfContainerAddAnnotation(dvfAssemblyGetCurrentContainer(file, node), annotation);
+  assert(dvfMarkupDrawType(annotation) == DVF_MARKUP_FLOATING ||
+         isIn(node->shape, annotation->lodSet));
 }
 
 dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id) {

@@ -2,7 +2,7 @@
 // kind, attributes; geometry_context.h), then add. Shape, body and container are made on first use.
 //
 // Points are given in the units and axes of the model; they are stored in those of the file. A
-// record is converted as it is added, so add each only once.
+// record is converted when it is added first.
 #pragma once
 
 #include <cstdint>
@@ -54,8 +54,10 @@ dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id
 // ---- Meshes
 //
 //   file->context.normalMode = 1;
-//   dotVertex* corners[] = {dvfAssemblyAddVertex(file, node, 1, point, normal, nullptr, nullptr),
-//   ...}; dvfAssemblyAddMeshTriangle(file, node, corners);
+//   dotVertex* corners[3];
+//   corners[0] = dvfAssemblyAddVertex(file, node, 1, point, normal, nullptr, nullptr);
+//   ...
+//   dvfAssemblyAddMeshTriangle(file, node, corners);
 
 // A vertex of the shape, shared with an equal one. `mask` tells which of normal (0x1), colour (0x2,
 // four floats) and texture coordinate (0x4) are given. Null for a point that isn't finite.

@@ -4,6 +4,7 @@
 // "Add" functions extend the box they are given and return 0 when something contributed, else -1.
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 struct dvfBody;
@@ -20,6 +21,12 @@ enum dvfBoxMode : uint32_t {
   DVF_BOX_NO_DATUMS = 0x200,
   DVF_BOX_ANNOTATIONS = 0x400,
 };
+
+template <class T>
+T dvfBoxDiagonal(const T box[6]) {
+  const T x = box[3] - box[0], y = box[4] - box[1], z = box[5] - box[2];
+  return std::sqrt(x * x + y * y + z * z);
+}
 
 int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]);  // of an empty box
 int dvfShapeAddBox(const dvfShape* shape, uint32_t mode, double box[6]);

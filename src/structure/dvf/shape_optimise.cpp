@@ -20,10 +20,14 @@
 #include "structure/dvf/levels/lod_generate.h"
 #include "structure/dvf/limits.h"
 #include "structure/dvf/list.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/markup_stroke.h"
 #include "structure/dvf/mass_properties.h"
 #include "structure/dvf/shape_walk.h"
 
 namespace {
+
+enum ErrorCode : int32_t { FACES_LOST = 11992 };
 
 // ---- Limits
 
@@ -142,6 +146,15 @@ void setBoundingBox(dvfAssembly* node) {
   }
 }
 
+// A recipe can leave nothing even of the first level, and so nothing of the heads.
+void forgetLostHeads(dvfShape* shape) {
+  dvfForEachContainer(shape, [](dvfContainer* container) {
+    for (dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
+      if (markup->leaderCount) dvfMarkupForgetLostHeads(markup);
+    }
+  });
+}
+
 // Solids first, datums last.
 void orderBodies(dvfShape* shape) {
   const auto rank = [](const dvfBody* body) {
@@ -201,7 +214,7 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
   const int lost = checkFaces(shape);
   if (!(file->outputFlags & DVF_OUTPUT_WIREFRAME)) dropEdges(shape);
   if (const int failed = lost + tessellate(file, node)) {
-    dpgError(11992, 1, "Faces of [%s] that couldn't be divided into triangles: %d\n",
+    dpgError(FACES_LOST, 1, "Faces of [%s] that couldn't be divided into triangles: %d\n",
              node->name ? node->name : "", failed);
   }
   dvfShapeTagDatums(file, shape);
@@ -209,13 +222,13 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
   setBoundingBox(node);
 
   dvfAssemblyGenerateLods(file, node);
+  forgetLostHeads(shape);
   if (file->outputFlags & DVF_OUTPUT_MASS_PROPS) dvfAssemblyCalcMassProps(file, node);
 
   dvfShapeStrip(file, shape);
   if (shape->bodies) {
     orderBodies(shape);
   } else if (!(file->outputFlags & DVF_OUTPUT_MASS_PROPS) || !dvfShapeHasMassProperties(shape)) {
-    dvfShapeDelete(shape);
-    node->shape = nullptr;
+    dvfAssemblyDeleteShape(node);
   }
 }

@@ -1,4 +1,4 @@
-// What happens to a shape between its last triangle and its writer.
+// Inside the library: what happens to a shape between its last triangle and its writer.
 //
 // Exact faces and curves become triangles and lines, datums and annotations get their layers, the
 // meshes are cleaned and get levels of detail (lod_generate.h), and what the recipe doesn't want in

@@ -4,13 +4,17 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <set>
 
 #include "foundation/dpg/string_table.h"
 #include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge.h"
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/transform.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -25,6 +29,7 @@
 #include "structure/dvf/feature.h"
 #include "structure/dvf/shape_add.h"
 #include "structure/dvf/shape_box.h"
+#include "structure/dvf/shape_walk.h"
 #include "structure/dvf/test_file.h"
 #include "structure/dvf/viewable.h"
 
@@ -42,15 +47,6 @@ void setItemLayer(dvfFile* file, const char* layer) {
 dappAppearance* red(dvfFile* file) {
   const float colour[] = {1, 0, 0};
   return dappFileGetColourAppearance(file->appearances, colour);
-}
-
-void addTriangle(dvfFile* file, dvfAssembly* node, float size) {
-  const float points[3][3] = {{0, 0, 0}, {size, 0, 0}, {0, size, 0}};
-  dotVertex* corners[3];
-  for (int i = 0; i < 3; i++) {
-    corners[i] = dvfAssemblyAddVertex(file, node, 0, points[i], nullptr, nullptr, nullptr);
-  }
-  ASSERT_EQ(dvfAssemblyAddMeshTriangle(file, node, corners), 0);
 }
 
 template <class T>
@@ -89,21 +85,21 @@ TEST(dvfShape, APointThatIsNotFiniteIsRefusedAndKeptOnlyInRawGeometry) {
 
 TEST(dvfShape, TrianglesGoToTheFaceOfTheCurrentLook) {
   dvfTestFile file;
-  addTriangle(file.get(), file->top, 1);
-  addTriangle(file.get(), file->top, 2);
+  file.addTriangle(file->top, 1, 1);
+  file.addTriangle(file->top, 2, 2);
   const dvfContainer* container = dvfAssemblyGetCurrentContainer(file.get(), file->top);
   EXPECT_EQ(count(container->faces), 1);
 
   file->context.appearance = red(file.get());
-  addTriangle(file.get(), file->top, 3);
+  file.addTriangle(file->top, 3, 3);
   setItemLayer(file.get(), "hidden");
-  addTriangle(file.get(), file->top, 4);
+  file.addTriangle(file->top, 4, 4);
   EXPECT_EQ(count(container->faces), 3);
   EXPECT_EQ(dotOctreeCountTriangles(file->top->shape->octree, 0), 4u);
 
   // Another kind of body has faces of its own.
   file->context.bodyKind = DVF_BODY_DATUM;
-  addTriangle(file.get(), file->top, 5);
+  file.addTriangle(file->top, 5, 5);
   EXPECT_EQ(count(container->faces), 3);
   EXPECT_EQ(count(file->top->shape->bodies), 2);
 }
@@ -141,7 +137,7 @@ TEST(dvfCurveArray, RemovesEveryEntryOfACurveWithItsReferences) {
 
 TEST(dvfShape, CopiesPlaceTheirContent) {
   dvfTestFile file;
-  addTriangle(file.get(), file->top, 1);
+  file.addTriangle(file->top, 1, 1);
   const double at[] = {1, 2, 3};
   dvfAssemblyAddPoint(file.get(), file->top, dvfPointCreate(at));
   dvfFeature* feature = dvfFeatureCreate();
@@ -171,6 +167,72 @@ TEST(dvfShape, CopiesPlaceTheirContent) {
     EXPECT_EQ(count(target->features), 2);
     EXPECT_EQ(count(target->copyrights), 1);
     dvfShapeDelete(target);
+  }
+}
+
+TEST(dvfShape, AnEdgeOfTwoFacesMovesOnceAndStaysSharedInCopies) {
+  const double start[] = {0, 0, 0}, along[] = {1, 0, 0};
+  const double moved[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 10, 0, 0, 1};
+  dvfTestFile file;
+  file->scale = 0.5;
+  file->unitFlags = DVF_UNIT_SCALED;
+
+  // The faces lie in two bodies. The edge is listed before they come, and is a free curve too.
+  dglMSCurve* edge = dglMSCurveCreate(dglCurveCreateLine(start, along));
+  dglMSCurveTransform(edge, moved, DGL_PASS_PLACEMENT);
+  dvfAssemblyAddEdge(file.get(), file->top, edge);
+  dvfAssemblyAddCurve(file.get(), file->top, edge);
+  for (const dvfBodyKind kind : {DVF_BODY_SOLID, DVF_BODY_OTHER}) {
+    dglLoop* loop = dglLoopCreate();
+    dglLoopAddEdge(loop, dglEdgeCreate(edge, 1, nullptr));
+    dglFace* face = dglFaceCreate();
+    dglFaceAddLoop(face, loop);
+    dglFaceTransform(face, moved, DGL_PASS_PLACEMENT);
+    file->context.bodyKind = kind;
+    dvfAssemblyAddFace(file.get(), file->top, face);
+  }
+
+  const struct {
+    const char* name;
+    bool merge;
+    float apart;  // between the bodies
+    std::multiset<double> starts;
+  } cases[] = {
+      {"separate", false, 0, {5}},
+      {"separate, the bodies apart", false, 3, {5}},
+      {"merged", true, 0, {15}},
+      {"merged, the bodies apart", true, 3, {15, 18}},
+  };
+  dvfShape* copies[std::size(cases)];
+  for (size_t i = 0; i < std::size(cases); i++) {
+    file->top->shape->bodies->transform[12] = cases[i].apart;
+    copies[i] = dvfShapeCreate();
+    dvfShapeCopy(copies[i], file->top->shape, moved, nullptr, cases[i].merge);
+  }
+  dvfAssemblyDeleteShape(file->top);
+
+  for (size_t i = 0; i < std::size(cases); i++) {
+    SCOPED_TRACE(cases[i].name);
+    std::set<const dglMSCurve*> curves;
+    int uses = 0;
+    const auto add = [&](const dglMSCurve* curve) {
+      curves.insert(curve);
+      uses++;
+    };
+    dvfForEachContainer(copies[i], [&](const dvfContainer* container) {
+      if (container->faces) add(container->faces->loops->edges->edge);
+      if (container->edgeLists) add(container->edgeLists->curves[0]);
+      if (container->curveArrays) add(container->curveArrays->curves[0]);
+    });
+    EXPECT_EQ(uses, 4);
+    std::multiset<double> starts;
+    for (const dglMSCurve* curve : curves) {
+      starts.insert(static_cast<const dglCurveLine*>(curve->curve->data)->point[0]);
+      uses -= curve->refCount;
+    }
+    EXPECT_EQ(starts, cases[i].starts);
+    EXPECT_EQ(uses, 0);
+    dvfShapeDelete(copies[i]);
   }
 }
 

@@ -1,4 +1,4 @@
-// Walks over the content of a shape.
+// Inside the library: walks over the content of a shape.
 #pragma once
 
 #include "geometry/dgl/edge_list.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "foundation/dpg/monitor.h"
@@ -33,12 +34,10 @@
 
 namespace {
 
-double diagonalOf(const double box[6]) { return length(dmdVector(box + 3) - dmdVector(box)); }
-
 bool isSmaller(const dglLoop* loop, double limit) {
   double box[6];
   dglBoxClear(box);
-  return dglLoopAddBox(loop, DGL_BOX_ENDS, box) == 0 && diagonalOf(box) < limit;
+  return dglLoopAddBox(loop, DGL_BOX_ENDS, box) == 0 && dvfBoxDiagonal(box) < limit;
 }
 
 // The loops on the other side of a loop's edges.
@@ -112,7 +111,7 @@ int dvfAssemblyRemoveSmallFeatures(dvfAssembly* node, double factor, int32_t* fa
   if (!node->shape || !node->shape->bodies) return 0;
   double box[6];
   if (dvfShapeGetBox(node->shape, DVF_BOX_ENDS, box)) return 1;
-  const double limit = factor * diagonalOf(box);
+  const double limit = factor * dvfBoxDiagonal(box);
 
   dvfHoleMarks marks;
   dvfForEachContainer(node->shape, [&](const dvfContainer* container) {
@@ -160,29 +159,27 @@ int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep
   if (!node->shape || !mode) return 0;
   dotOctree* octree = node->shape->octree;
   const float first = dotOctreeGetFirstLodDistance(octree);
-  int failures = 0;
+  // All checks come first: one can cut an edge in two, for the face on its other side too.
+  std::vector<dglFace*> faces;
   dvfForEachContainer(node->shape, [&](const dvfContainer* container) {
     for (dglFace* face = container->faces; face; face = face->next) {
-      if (!face->surface || dglFaceCheck(face) < 0) continue;
-      dotLodSet* old = face->tessellation;
-      const bool hadTriangles = old != nullptr;
-      const dotGroup* textured = old ? texturedGroup(old, first) : nullptr;
-      if (!textured) {
-        dotLodSetDelete(old);
-        old = nullptr;
-      }
-      face->tessellation = nullptr;
-      if (dglFaceGetTessellation(octree, face, mode)) {
-        ++*faceCount;
-        if (textured) {
-          dotGroupTransferTexCoords(octree, textured, face->tessellation->lods->groups);
-        }
-      } else {
-        failures += hadTriangles;
-      }
-      dotLodSetDelete(old);
+      if (face->surface && dglFaceCheck(face) >= 0) faces.push_back(face);
     }
   });
+  int failures = 0;
+  for (dglFace* face : faces) {
+    dotLodSet* old = std::exchange(face->tessellation, nullptr);
+    const bool hadTriangles = old != nullptr;
+    const dotGroup* textured = old ? texturedGroup(old, first) : nullptr;
+    if (!textured) dotLodSetDelete(std::exchange(old, nullptr));
+    if (dglFaceGetTessellation(octree, face, mode)) {
+      ++*faceCount;
+      if (textured) dotGroupTransferTexCoords(octree, textured, face->tessellation->lods->groups);
+    } else {
+      failures += hadTriangles;
+    }
+    dotLodSetDelete(old);
+  }
   return failures;
 }
 
@@ -217,7 +214,7 @@ void replaceShape(dvfAssembly* node) {
     for (const dvfCopyright* notice = node->shape->copyrights; notice; notice = notice->next) {
       if (notice->text) notices.push_back(dvfCopyrightCopy(notice));
     }
-    dvfShapeDelete(node->shape);
+    dvfAssemblyDeleteShape(node);
   }
   dvfAssemblyCreateShape(node);
   for (auto notice = notices.rbegin(); notice != notices.rend(); notice++) {

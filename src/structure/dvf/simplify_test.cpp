@@ -34,7 +34,8 @@ constexpr double kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
 // Top and bottom of a plate of 4 x 4 x 1 and the wall of its hole, of radius 0.5.
 class Plate : public dvfTestFile {
  public:
-  Plate() {
+  // The circle of the upper rim starts `turn` radians further on than that of the lower one.
+  explicit Plate(double turn = 0) {
     file->toleranceFlags = 0;
     dvfSetTolerance(0.01);
     dvfSetMaxChordHeight(0.01);
@@ -42,7 +43,9 @@ class Plate : public dvfTestFile {
     dglLoop* ways[2];  // round the wall
     for (int end = 0; end < 2; end++) {
       const double centre[3] = {0, 0, double(end)};
-      rims[end] = dglMSCurveCreate(dglCurveCreateCircle(centre, kX, kY, kZ, 0.5));
+      const double c = std::cos(end * turn), s = std::sin(end * turn);
+      const double start[3] = {c, s, 0}, quarter[3] = {-s, c, 0};
+      rims[end] = dglMSCurveCreate(dglCurveCreateCircle(centre, start, quarter, kZ, 0.5));
       ways[end] = dglLoopCreate();
       dglLoopAddEdge(ways[end], dglEdgeCreate(rims[end], end, nullptr));
     }
@@ -145,6 +148,32 @@ TEST(dvfSimplify, NewTrianglesKeepTheTexture) {
       EXPECT_NEAR(corner->uv[0], corner->coord->pos[1] / 2, 1e-3);
       EXPECT_NEAR(corner->uv[1], corner->coord->pos[0] - 0.5, 1e-3);
     }
+  }
+}
+
+// The wall is cut open from one rim's start to a place in the other rim, which its plane must know
+// before it gets triangles.
+TEST(dvfSimplify, NewTrianglesOfNeighboursMeet) {
+  Plate file(1);
+  int32_t count;
+  EXPECT_EQ(dvfAssemblyRetessellateFaces(file.get(), file->top, 0, &count), 0);
+  std::vector<std::array<dmdVector, 2>> sides;  // round the hole and in it
+  for (const auto& corners : patchOf(file->top->shape->octree)) {
+    for (int i = 0; i < 3; i++) {
+      const dmdVector from = corners[i], to = corners[(i + 1) % 3];
+      if (std::hypot(from.x, from.y) < 0.6 && std::hypot(to.x, to.y) < 0.6) {
+        sides.push_back({from, to});
+      }
+    }
+  }
+  ASSERT_GT(sides.size(), 60u);
+  for (const auto& [from, to] : sides) {
+    int shared = 0;
+    for (const auto& [a, b] : sides) {
+      shared +=
+          length(a - from) + length(b - to) < 1e-6 || length(a - to) + length(b - from) < 1e-6;
+    }
+    EXPECT_EQ(shared, 2);
   }
 }
 

@@ -53,13 +53,9 @@ std::string withoutExtension(const char* outputName) {
   return base;
 }
 
-bool isTexture(int32_t kind) {
-  return kind != DVF_SOURCE_EXTERNAL && (kind & DVF_SOURCE_TEXTURE_BIT);
-}
-
 // Whether a request may use a record of another kind; the record then takes the stronger kind.
 bool reconcile(dvfSource* source, int32_t kind) {
-  if (isTexture(source->kind) || isTexture(kind)) {
+  if (dvfIsTextureKind(source->kind) || dvfIsTextureKind(kind)) {
     if (kind == DVF_SOURCE_TEXTURE && source->kind == DVF_SOURCE_TEXTURE_MISSING) {
       source->kind = kind;
       return true;

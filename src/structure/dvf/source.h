@@ -19,6 +19,7 @@ enum dvfSourceKind : int32_t {
   DVF_SOURCE_EXTERNAL = 16,  // a name (`path`) and its target (`outputName`) only
 };
 constexpr int32_t DVF_SOURCE_TEXTURE_BIT = 8;
+inline bool dvfIsTextureKind(int32_t kind) { return kind & DVF_SOURCE_TEXTURE_BIT; }
 
 // The first four texts identify the model. Never change them.
 struct dvfSource {

@@ -1,10 +1,13 @@
 // For tests: a structure file of the model "frame.asm" and short ways to fill it.
 #pragma once
 
+#include <stdexcept>
+
 #include "foundation/dpg/memory.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
+#include "structure/dvf/shape_add.h"
 #include "structure/dvf/test_job.h"
 
 class dvfTestFile : public dvfTestJob {
@@ -21,6 +24,16 @@ class dvfTestFile : public dvfTestJob {
     dvfAssemblySetName(node, name);
     dvfAssemblyAddChild(parent, node);
     return node;
+  }
+
+  // With corners at (0, 0, 0), (x, 0, 0) and (0, y, 0).
+  void addTriangle(dvfAssembly* node, float x, float y) {
+    const float points[3][3] = {{0, 0, 0}, {x, 0, 0}, {0, y, 0}};
+    dotVertex* corners[3];
+    for (int i = 0; i < 3; i++) {
+      corners[i] = dvfAssemblyAddVertex(file, node, 0, points[i], nullptr, nullptr, nullptr);
+    }
+    if (dvfAssemblyAddMeshTriangle(file, node, corners)) throw std::runtime_error("refused");
   }
 
   dvfFile* get() { return file; }

@@ -1,14 +1,12 @@
 // For tests: a folder with a recipe, models and an output folder, and structure files opened there.
 #pragma once
 
-#include <stdlib.h>
-
-#include <filesystem>
-#include <fstream>
+#include <algorithm>
 #include <string>
 
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
+#include "platform/plat/test_folder.h"
 #include "structure/dvf/file.h"
 
 class dvfTestJob {
@@ -17,8 +15,6 @@ class dvfTestJob {
   explicit dvfTestJob(const std::string& settings = "") {
     dvfInit();
     dpgProgramNameSet("dvftest");
-    std::string pattern = std::filesystem::temp_directory_path() / "dvf-XXXXXX";
-    folder = mkdtemp(pattern.data());
     std::filesystem::create_directory(folder + "/out");
     dpgPutenv(("KSTEL_DVFTEST_RECIPE=" + folder).c_str());
     std::string recipe = "file=dvftest-ksr\nver=5\n";
@@ -29,29 +25,27 @@ class dvfTestJob {
     }
     write("dvftest.ksr", recipe);
   }
-  ~dvfTestJob() {
-    dvfFileDelete(file);
-    std::filesystem::remove_all(folder);
-  }
+  ~dvfTestJob() { dvfFileDelete(file); }
   dvfTestJob(const dvfTestJob&) = delete;
   dvfTestJob& operator=(const dvfTestJob&) = delete;
 
   void write(const std::string& name, const std::string& content) {
-    const std::filesystem::path path = folder + "/" + name;
-    std::filesystem::create_directories(path.parent_path());
-    std::ofstream(path) << content;
+    temporary.write(name, content);
   }
 
   // Opens a model of the folder, made when it isn't there. Null when that fails.
   dvfFile* open(const std::string& model, const char* part = nullptr, const char* form = nullptr,
                 const char* outputName = nullptr) {
-    if (!std::filesystem::exists(folder + "/" + model)) write(model, "");
+    if (!temporary.has(model)) write(model, "");
     dvfFileDelete(file);
     file = dvfFileInit(nullptr, (folder + "/" + model).c_str(), nullptr, part, form, outputName,
                        (folder + "/out").c_str());
     return file;
   }
 
-  std::string folder;
+  std::string read(const std::string& name) const { return temporary.read(name); }
+
+  const TestFolder temporary;
+  const std::string folder = temporary.path.substr(0, temporary.path.size() - 1);
   dvfFile* file = nullptr;
 };

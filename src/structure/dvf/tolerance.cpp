@@ -50,7 +50,7 @@ void dvfFileReadTolerance(dvfFile* file) {
   dvfSetMaxEdgeLength(edgeLength > 0 ? edgeLength * limit : 0);
 
   dvfSetMaxEdgeAngle(readFactor(file, "edgeAngle") * kRadiansPerDegree);
-  dglLimits.coedgePrefer = drcpFileGetInteger(file->recipe->adapter, "coedgePrefer", 0);
+  dglLimits.coedgePrefer = dvfGetSwitch(file->recipe, "coedgePrefer");
 }
 
 void dvfFileSetSourceSize(dvfFile* file, double size) {

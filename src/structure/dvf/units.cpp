@@ -11,6 +11,7 @@ const double kMetres[] = {1000,     1,      0.1,    0.01,   0.001,   1e-6,    1e
 const double kKilograms[] = {1000,      1,          0.001,          1e-6,
                              907.18474, 0.45359237, 0.028349523125, 14.593903591998501};
 
+// A thousandth: factors come rounded, and units lie much further apart.
 template <class Table>
 uint8_t findUnit(const Table& factors, double value) {
   for (uint8_t i = 0; i < std::size(factors); i++) {

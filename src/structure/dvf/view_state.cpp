@@ -1,5 +1,6 @@
 #include "structure/dvf/view_state.h"
 
+#include <cassert>
 #include <cstring>
 
 #include "foundation/dpg/memory.h"
@@ -15,9 +16,7 @@ dvfViewState* dvfViewStateCreate() {
 }
 
 void dvfViewStateSetName(dvfViewState* view, const char* name) {
-  char* copy = dpgStrdup(name);
-  free(view->name);
-  view->name = copy;
+  dpgReplaceText(&view->name, name);
 }
 
 void dvfViewStateSetMatrix(const dvfFile* file, dvfViewState* view, const double matrix[16]) {
@@ -26,6 +25,7 @@ void dvfViewStateSetMatrix(const dvfFile* file, dvfViewState* view, const double
 }
 
 void dvfFileAddState(dvfFile* file, dvfViewState* view) {
+  assert(!view->file);
   dvfListAppend(&file->views, view);
   view->file = file;
 }

@@ -22,4 +22,6 @@ void dvfViewStateSetMatrix(const dvfFile* file, dvfViewState* view, const double
 void dvfFileAddState(dvfFile* file, dvfViewState* view);  // must be in no list
 void dvfViewStateDetach(dvfViewState* view);
 void dvfStateRemove(dvfViewState* view);  // detaches and frees it
+
+// Copies of a chain, which the caller makes the list of `file`.
 dvfViewState* dvfViewStateCopyList(const dvfViewState* first, dvfFile* file);

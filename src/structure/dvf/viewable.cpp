@@ -1,13 +1,12 @@
 #include "structure/dvf/viewable.h"
 
-#include <cstdlib>
+#include <cassert>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/list.h"
-#include "structure/dvf/shape.h"
 
 namespace {
 
@@ -49,7 +48,9 @@ dvfViewable* dvfViewableCreateEmpty() { return dvfViewableCreate(0); }
 
 void dvfViewableDetach(dvfViewable* viewable) {
   if (viewable->owner) {
-    dvfListRemove(&dvfAssemblyDetailsMake(viewable->owner)->viewables, viewable);
+    [[maybe_unused]] const bool wasListed =
+        dvfListRemove(&dvfAssemblyDetailsMake(viewable->owner)->viewables, viewable);
+    assert(wasListed);
   }
   viewable->owner = nullptr;
 }
@@ -74,11 +75,11 @@ void dvfAssemblyAddViewable(dvfAssembly* node, dvfViewable* viewable) {
 }
 
 void dvfViewableSetFileName(dvfViewable* viewable, const char* fileName) {
-  dvfContainerSetName(&viewable->fileName, fileName);
+  dpgReplaceText(&viewable->fileName, fileName);
 }
 
 void dvfViewableSetName(dvfViewable* viewable, const char* name) {
-  dvfContainerSetName(&viewable->name, name);
+  dpgReplaceText(&viewable->name, name);
 }
 
 dvfSheet* dvfViewableAddSheet(dvfViewable* viewable) {
@@ -107,7 +108,7 @@ void dvfViewableFreeSheets(dvfViewable* viewable) {
   viewable->drawing = nullptr;
 }
 
-void dvfSheetSetName(dvfSheet* sheet, const char* name) { dvfContainerSetName(&sheet->name, name); }
+void dvfSheetSetName(dvfSheet* sheet, const char* name) { dpgReplaceText(&sheet->name, name); }
 
 void dvfViewableSetNotFirst(dvfViewable* viewable, uint8_t value) {
   drawingOf(viewable)->notFirst = value;
@@ -127,10 +128,7 @@ uint8_t dvfViewableGetNotLast(const dvfViewable* viewable) {
 
 dvfViewableFile* dvfViewableFileCreate() { return dpgPoolNew<dvfViewableFile>(); }
 
-void dvfViewableDetachFile(dvfViewableFile* file) {
-  if (file->owner) dvfListRemove(&file->owner->files, file);
-  file->owner = nullptr;
-}
+void dvfViewableDetachFile(dvfViewableFile* file) { dvfListLeave(file, &dvfViewable::files); }
 
 void dvfViewableAddFile(dvfViewable* viewable, dvfViewableFile* file) {
   dvfViewableDetachFile(file);

@@ -16,37 +16,14 @@ const int kRelease = 10000000;
 const int kOwnRelease = 36;
 const char kDateCode[] = "2019010";
 
-int hostBuild = 180000;
-int ownBuild = -1;
-
-}  // namespace
-
-int set_host_release(const char* release, const char* build) {
-  bool isOld = strstr(release, "G-03") != nullptr || strstr(release, "17.") != nullptr;
-  hostBuild = (isOld ? 17 : atoi(release)) * kRelease + atoi(build);
-  return 1;
-}
-
-int host_build_number() { return hostBuild; }
-
-int own_build_number() {
-  if (ownBuild == -1) ownBuild = kOwnRelease * kRelease + atoi(kDateCode);
-  return ownBuild;
-}
-
-int set_own_build_number(int number) {
-  int before = own_build_number();
-  ownBuild = number;
-  return before;
-}
-
-namespace {
+int hostBuild = 180000;  // until set_host_release: older than any build of today
+int ownBuild = -1;       // until first asked for
 
 bool hasMarker(void* module, int build) {
   for (int suffix : {0, 222, 223, 224, 253}) {
     char name[32];
     snprintf(name, sizeof(name), "i_am_%09d_%03d", build, suffix);
-    if (plat::ModuleSymbol(module, name) != nullptr) return true;
+    if (plat::ModuleSymbol(module, name)) return true;
   }
   return false;
 }
@@ -80,6 +57,25 @@ void writeSkew(int dateCode, char16_t* message) {
 
 }  // namespace
 
+int set_host_release(const char* release, const char* build) {
+  bool isOld = strstr(release, "G-03") || strstr(release, "17.");
+  hostBuild = (isOld ? 17 : atoi(release)) * kRelease + atoi(build);
+  return 1;
+}
+
+int host_build_number() { return hostBuild; }
+
+int own_build_number() {
+  if (ownBuild == -1) ownBuild = kOwnRelease * kRelease + atoi(kDateCode);
+  return ownBuild;
+}
+
+int set_own_build_number(int number) {
+  int before = own_build_number();
+  ownBuild = number;
+  return before;
+}
+
 int tk_uinit_VersionSkewCheck(const char* path, const char16_t*, char16_t* message) {
   int own = own_build_number();
   if (own <= hostBuild) return 0;
@@ -87,14 +83,14 @@ int tk_uinit_VersionSkewCheck(const char* path, const char16_t*, char16_t* messa
     writeSkew(0, message);
     return -98;
   }
-  void* module = path != nullptr ? plat::ModuleLoad(path) : nullptr;
-  if (path != nullptr && !module) {
+  void* module = path ? plat::ModuleLoad(path) : nullptr;
+  if (path && !module) {
     dbg_err_crash("tk_uinit_VersionSkewCheck", "couldn't open %s for version info\n", path);
     writeSkew(0, message);
     return -96;
   }
-  int marker = module != nullptr ? newestMarker(module) : 0;
-  if (module != nullptr) plat::ModuleUnload(module);
+  int marker = module ? newestMarker(module) : 0;
+  if (module) plat::ModuleUnload(module);
   if (marker == 0) return 0;
   writeSkew(marker % kRelease, message);
   return -96;

@@ -50,7 +50,7 @@ struct Reader {
 
 std::string inflate(std::string_view member) {
   z_stream stream = {};
-  inflateInit2(&stream, 15 + 16);
+  inflateInit2(&stream, MAX_WBITS + 16);  // 16: gzip
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(member.data()));
   stream.avail_in = static_cast<uInt>(member.size());
   std::string result;

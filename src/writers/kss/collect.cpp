@@ -91,7 +91,7 @@ void addChild(Context* context, const dvfAssembly* child) {
     addAppearance(context, child->appearance);
   }
   if (child->instanceOf) addAllAttributes(context, child);
-  if (context->mode < 8) return;
+  if (context->mode < MODE_V3D) return;
   const dvfFaceOverride* face = dvfAssemblyDetailsGet(child).faceOverrides;
   for (; face; face = face->next) addAppearance(context, face->appearance);
 }
@@ -111,14 +111,14 @@ bool collectNode(Context* context, const dvfAssembly* node) {
   addGroups(context, node);
 
   const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(node);
-  if (context->mode >= 5) {
+  if (context->mode >= MODE_V3A) {
     for (const dvfComponentOverride* o = details.componentOverrides; o; o = o->next) {
       addAppearance(context, o->appearance);
       offerSystem(context, o->path);
       for (int32_t i = 0; i < o->faceIds.count; i++) offerSystem(context, o->faceIds.strings[i]);
     }
   }
-  if (context->mode >= 6) addAppearance(context, details.defaultAppearance);
+  if (context->mode >= MODE_V3B) addAppearance(context, details.defaultAppearance);
   for (const dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
     addChild(context, child);
   }

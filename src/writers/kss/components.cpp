@@ -22,10 +22,12 @@ namespace kss {
 namespace {
 
 constexpr uint8_t kHidingRelation = 4;
+constexpr uint32_t kNotBelow = 1;                     // flag of a dvfComponentOverride
+constexpr int32_t kSingleLevel = 1, kViewSingle = 3;  // modes of the driver: a file for each level
 
 const char* system(const char* text) { return dpgStringSystemToUtf8(text); }
 const char* dapi(const char* text) { return dpgStringDapiToUtf8(text); }
-const char* shown(const char* text) { return text ? text : ""; }
+const char* orEmpty(const char* text) { return text ? text : ""; }
 
 void addUnit(Element* element, uint32_t mask, const char* name, uint8_t unit) {
   if (unit >= 3) element->integer(mask, name, unit);
@@ -40,7 +42,7 @@ std::string shapeFileName(const Context& context, const dvfAssembly* node) {
   std::string name = node->shapeFileName;
   if (name.ends_with(".???")) {
     name.resize(name.size() - 4);
-    name += shown(context.file->shapeExtension);
+    name += orEmpty(context.file->shapeExtension);
   }
   return name;
 }
@@ -74,7 +76,7 @@ bool writeComponentOverrides(Context* context, const dvfAssembly* node) {
   for (; o; o = o->next) {
     Element element(&context->output, kInstanceAppearanceOverride);
     element.integer(0, "index", o->appearance->writerIndex);
-    if (o->flags & 1) element.flag(1, "donot_recurse");
+    if (o->flags & kNotBelow) element.flag(1, "donot_recurse");
     if (o->path) element.text(2, "instance_component_path", system(o->path));
     if (o->faceIds.count > 0) {
       std::vector<std::string> ids;
@@ -139,16 +141,16 @@ bool writeInstance(Context* context, const dvfAssembly* child) {
   if (child->relation != 0) element.integer(1, "relation", child->relation);
   addPlacement(&element, child);
   if (child->id) element.text(8, "id", system(child->id));
-  if (child->name && child->instanceOf && strcmp(child->name, shown(target->name)) != 0) {
+  if (child->name && child->instanceOf && strcmp(child->name, orEmpty(target->name)) != 0) {
     element.text(16, "name", system(child->name));
   }
   if (hidden & DVF_HIDE_SELF) element.flag(32, "hide_self");
   if (hidden & DVF_HIDE_CHILDREN) element.flag(64, "hide_child");
-  if (context->mode >= 8 && child->phantom) element.flag(128, "phantom");
+  if (context->mode >= MODE_V3D && child->phantom) element.flag(128, "phantom");
   if (details.hasTransparency) {
     element.floats(0x100, "transparency_override", {&details.transparency, 1});
   }
-  if (context->mode >= 8) addFaceOverrides(&element, child);
+  if (context->mode >= MODE_V3D) addFaceOverrides(&element, child);
 
   const uint32_t flags = child->appearanceFlags;
   const bool coloured = child->appearance && !(flags & DVF_APPEARANCE_IGNORED);
@@ -167,7 +169,7 @@ bool writeInstances(Context* context, const dvfAssembly* node) {
     if (isExcluded(child) || writeInstance(context, child)) continue;
     const dvfAssembly* named = child->name || !child->instanceOf ? child : child->instanceOf;
     dpgError(11199, 1, "Failed to write component [%s] instance [%s]\n", node->name,
-             shown(named->name));
+             orEmpty(named->name));
     return false;
   }
   return true;
@@ -186,7 +188,7 @@ bool writeLayerGroup(Context* context, const dvfLayerGroup* group) {
     if (layer->hidden) element.flag(1, "hidden");
     if (element.write()) continue;
     dpgError(11196, 1, "Failed to write layerInfo for layer [%s] on layerGroup [%s] \n",
-             shown(layer->name), group->name);
+             orEmpty(layer->name), group->name);
     return false;
   }
   if (end(&context->output, kModelLayerGroup)) return true;
@@ -211,19 +213,19 @@ bool writeComponent(Context* context, const dvfAssembly* node) {
     return false;
   }
   const bool children = node->shapeFileName || (node->firstChild && !isCollapsed(node)) ||
-                        (context->mode >= 5 && details.componentOverrides) || details.layerGroups ||
-                        (states && details.altReps);
+                        (context->mode >= MODE_V3A && details.componentOverrides) ||
+                        details.layerGroups || (states && details.altReps);
 
   Element element(&context->output, kComponent);
   element.symbolText(0, "name", system(node->name));
-  if (context->mode >= 7 && node->componentType != 0) {
+  if (context->mode >= MODE_V3C && node->componentType != 0) {
     element.integer(1, "type", node->componentType);
   }
   addUnit(&element, 2, "model_length_unit", node->lengthUnit);
   addUnit(&element, 4, "display_length_unit", node->displayLengthUnit);
   addUnit(&element, 8, "model_mass_unit", node->massUnit);
   addUnit(&element, 16, "display_mass_unit", node->displayMassUnit);
-  if (context->mode >= 6 && details.defaultAppearance) {
+  if (context->mode >= MODE_V3B && details.defaultAppearance) {
     element.integer(64, "default_appearance_index", details.defaultAppearance->writerIndex);
   }
   if (!element.write(children)) {
@@ -233,7 +235,7 @@ bool writeComponent(Context* context, const dvfAssembly* node) {
   if (!children) return true;
   if ((node->shapeFileName && !writeShapeSource(context, node)) ||
       (states && !writeAlternateShapes(context, node)) ||
-      (context->mode >= 5 && !writeComponentOverrides(context, node)) ||
+      (context->mode >= MODE_V3A && !writeComponentOverrides(context, node)) ||
       !writeInstances(context, node) || !writeLayerGroups(context, node)) {
     return false;
   }
@@ -251,17 +253,17 @@ bool writeProxy(Context* context, const dvfAssembly* node) {
     element.text(0, "file_name", source.path);
     if (source.workspace) element.text(2, "map_file_name", source.workspace);
     if (element.write()) return true;
-    dpgError(11198, 1, "Failed to write URL component_proxy [%s]\n", shown(source.path));
+    dpgError(11198, 1, "Failed to write URL component_proxy [%s]\n", orEmpty(source.path));
     return false;
   }
 
-  char* relative = dvfFileNameRelative(context->outputName.c_str(), shown(source.outputName));
-  const std::string name = std::string(shown(relative)) + ".kss";
+  char* relative = dvfFileNameRelative(context->outputName.c_str(), orEmpty(source.outputName));
+  const std::string name = std::string(orEmpty(relative)) + ".kss";
   free(relative);
   element.text(0, "file_name", system(name.c_str()));
   const int32_t mode = dvfDriver.singleLevelModeGet();
-  if (mode == 1 || mode == 3) {
-    char* tagged = dpgSourceNameCreate(dpgFileNameSkipPath(shown(source.path)), nullptr, nullptr,
+  if (mode == kSingleLevel || mode == kViewSingle) {
+    char* tagged = dpgSourceNameCreate(dpgFileNameSkipPath(orEmpty(source.path)), nullptr, nullptr,
                                        source.part, source.form);
     element.text(4, "hqn_info", system(tagged));
     free(tagged);

@@ -1,4 +1,4 @@
-// What the steps of one structure file share.
+// Inside the library: what the steps of one structure file share.
 //
 // dvfEd2Collect (collect.cpp) runs before the file is opened: it finds the repeated texts, the
 // appearances and the sections. The sections follow in the order of `sections`.
@@ -18,6 +18,16 @@ struct dvfFile;
 
 namespace kss {
 
+enum Mode : int32_t {
+  MODE_V2 = 2,  // "0202"
+  MODE_V2A,     // the same
+  MODE_V3,      // "0301"
+  MODE_V3A,     // the same version, with overrides of instances
+  MODE_V3B,     // "0302"
+  MODE_V3C,     // "0303"
+  MODE_V3D,     // "0304"
+};
+
 enum SectionType : uint8_t { SECTION_SYMBOLS = 1, SECTION_STRUCTURE = 2, SECTION_PROPERTIES = 3 };
 
 // The group of attributes that a properties section holds; none for attributes without a group.
@@ -31,7 +41,7 @@ struct Section {
 
 struct Context {
   dvfFile* file;
-  int mode;
+  Mode mode;
   bool groupAttributes;
   std::string outputName;
   Output output;

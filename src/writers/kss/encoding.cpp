@@ -1,6 +1,7 @@
 #include "writers/kss/encoding.h"
 
 #include <bit>
+#include <cassert>
 #include <cstdio>
 #include <cstring>
 
@@ -107,7 +108,7 @@ void Element::binaryText(std::string_view text) {
 }
 
 void Element::integer(uint32_t mask, const char* name, uint32_t value) {
-  mask_ |= mask;
+  mark(mask);
   if (output_.xml) {
     xmlAttribute(name, std::to_string(static_cast<int32_t>(value)));
   } else {
@@ -116,12 +117,12 @@ void Element::integer(uint32_t mask, const char* name, uint32_t value) {
 }
 
 void Element::flag(uint32_t mask, const char* name) {
-  mask_ |= mask;
+  mark(mask);
   if (output_.xml) xmlAttribute(name, "true");
 }
 
 void Element::floats(uint32_t mask, const char* name, std::span<const float> values) {
-  mask_ |= mask;
+  mark(mask);
   if (output_.xml) {
     xmlAttribute(name, join("%.8g", values.data(), values.size()));
   } else {
@@ -130,7 +131,7 @@ void Element::floats(uint32_t mask, const char* name, std::span<const float> val
 }
 
 void Element::translation(uint32_t mask, const char* name, const double vector[3]) {
-  mask_ |= mask;
+  mark(mask);
   if (output_.xml) {
     xmlAttribute(name, join("%.16g", vector, 3));
   } else {
@@ -139,7 +140,7 @@ void Element::translation(uint32_t mask, const char* name, const double vector[3
 }
 
 void Element::orientation(uint32_t mask, const char* name, const double rotation[9]) {
-  mask_ |= mask;
+  mark(mask);
   if (output_.xml) {
     xmlAttribute(name, join("%.8g", rotation, 9));
   } else if (output_.doubleOrientation) {
@@ -152,7 +153,7 @@ void Element::orientation(uint32_t mask, const char* name, const double rotation
 }
 
 void Element::text(uint32_t mask, const char* name, const char* text) {
-  mask_ |= mask;
+  mark(mask);
   const std::string_view value = text ? text : "";
   if (output_.xml) {
     xmlAttribute(name, escape(value));
@@ -167,7 +168,7 @@ void Element::symbolText(uint32_t mask, const char* name, const char* value) {
     text(mask, name, value);
     return;
   }
-  mask_ |= mask;
+  mark(mask);
   binaryInteger(static_cast<uint32_t>(symbol) * 2 + 1);
 }
 
@@ -211,18 +212,19 @@ bool Element::write(bool children) {
     return put(&output_, bytes);
   }
   const auto length = static_cast<uint32_t>(body_.size());
-  const int length_bytes = bytesOf(length);
-  const int mask_bytes = bytesOf(mask_);
+  const int lengthBytes = bytesOf(length);
+  const int maskBytes = bytesOf(mask_);
   const auto word =
-      static_cast<uint16_t>(tag_.code | length_bytes << 9 | mask_bytes << 12 | int{children} << 15);
+      static_cast<uint16_t>(tag_.code | lengthBytes << 9 | maskBytes << 12 | int{children} << 15);
   appendRaw(&bytes, &word, 1);
-  bytes.append(reinterpret_cast<const char*>(&length), length_bytes);
-  bytes.append(reinterpret_cast<const char*>(&mask_), mask_bytes);
+  bytes.append(reinterpret_cast<const char*>(&length), lengthBytes);
+  bytes.append(reinterpret_cast<const char*>(&mask_), maskBytes);
   return put(&output_, bytes.append(body_));
 }
 
 bool end(Output* output, const Tag& tag) {
   if (!output->xml) return put(output, std::string(2, '\0'));
+  assert(output->indentation >= 2);
   output->indentation -= 2;
   return put(output, std::string(output->indentation, ' ') + "</" + tag.name + ">\n");
 }

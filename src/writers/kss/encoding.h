@@ -1,4 +1,4 @@
-// Elements and values of the structure file, in its binary and its XML form.
+// Inside the library: elements and values of the structure file, in its binary and its XML form.
 //
 // A binary element, all numbers little-endian:
 //   u16   bits 0-8 code, 9-11 bytes of the length, 12-14 bytes of the mask, 15 children follow
@@ -8,6 +8,7 @@
 //   ...   with bit 15: the children, then the word 0x0000
 #pragma once
 
+#include <cassert>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -72,15 +73,18 @@ struct Output {
 };
 
 // Gathers the attributes of one element and writes it. Attributes are given in the order of the
-// format; `mask` is the bit of an optional one, 0 for one that is always there. Texts are UTF-8,
-// null is written as an empty text.
+// format; `mask` is the bit of an optional one, 0 for one that is always there. The bits ascend.
+// Texts are UTF-8, null is written as an empty text.
 class Element {
  public:
   Element(Output* output, Tag tag) : output_(*output), tag_(tag) {}
 
   void integer(uint32_t mask, const char* name, uint32_t value);
   void flag(uint32_t mask, const char* name);
-  void mark(uint32_t mask) { mask_ |= mask; }  // binary only
+  void mark(uint32_t mask) {  // binary only
+    assert(mask == 0 || mask > mask_);
+    mask_ |= mask;
+  }
   void floats(uint32_t mask, const char* name, std::span<const float> values);
   void translation(uint32_t mask, const char* name, const double vector[3]);
   void orientation(uint32_t mask, const char* name, const double rotation[9]);
@@ -95,7 +99,7 @@ class Element {
   void pairList(const char* name, std::span<const std::string> texts, const char* numberName,
                 std::span<const uint32_t> numbers);
 
-  // False when the stream took less. With `children` the element stays open until End.
+  // False when the stream took less. With `children` the element stays open until end().
   bool write(bool children = false);
 
  private:

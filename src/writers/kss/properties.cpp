@@ -60,7 +60,7 @@ bool setReference(Context* context, int32_t component, int32_t instance) {
 // `name` and `value` are UTF-8.
 bool writeProperty(Context* context, const char* name, const char* value, uint32_t flags) {
   Element element(&context->output, kProperty);
-  if (context->mode >= 4) element.mark(flags & kCarriedFlag);
+  if (context->mode >= MODE_V3) element.mark(flags & kCarriedFlag);
   element.symbolText(0, "name", name);
   element.symbolText(0, "value", value);
   if (element.write()) return true;

@@ -8,6 +8,7 @@
 //       the sections, one gzip member each
 #include "writers/kss/writer.h"
 
+#include <cassert>
 #include <cstdlib>
 
 #include "foundation/dfu/file.h"
@@ -27,9 +28,9 @@ namespace {
 
 constexpr int64_t kIndexOffset = 10;  // behind the magic
 
-const char* version(int mode) {
+const char* version(Mode mode) {
   static const char* const kVersions[] = {"0202", "0202", "0301", "0301", "0302", "0303", "0304"};
-  return kVersions[mode - 2];
+  return kVersions[mode - MODE_V2];
 }
 
 // Everything between the magic and the first section. Its size doesn't depend on the offsets.
@@ -131,6 +132,7 @@ bool writeFile(Context* context) {
 }  // namespace
 
 bool startSection(Context* context) {
+  assert(context->startedSections < context->sections.size());
   Section& section = context->sections[context->startedSections++];
   return context->output.xml ||
          dfuFileWriteReopen(context->output.file, DFU_COMPRESSED, -1, &section.offset) == 0;
@@ -153,12 +155,13 @@ bool isExcluded(const dvfAssembly* node) {
 }  // namespace kss
 
 int dvfEd2Write(dvfFile* file, int mode) {
+  assert(mode >= kss::MODE_V2 && mode <= kss::MODE_V3D);
   kss::Context context;
   context.file = file;
-  context.mode = mode;
+  context.mode = static_cast<kss::Mode>(mode);
   context.groupAttributes = drcpFileGetInteger(file->recipe->adapter, "useAttributeGroups", 1) != 0;
   context.output.xml = (file->outputFlags & DVF_OUTPUT_ASCII_ED) != 0;
-  context.output.doubleOrientation = mode >= 4;
+  context.output.doubleOrientation = mode >= kss::MODE_V3;
   char* name = dpgFileNameCreateInOlfiles(file->outputDirectory, file->useSubDirectories, nullptr,
                                           file->outputName, "kss");
   context.outputName = name;
@@ -167,7 +170,7 @@ int dvfEd2Write(dvfFile* file, int mode) {
              context.outputName.c_str());
 
   bool good = kss::writeFile(&context);
-  if (context.output.file && dfuFileFinish(context.output.file, good ? 0 : -1) != 0 && good) {
+  if (context.output.file && !dfuFileFinish(context.output.file, good) && good) {
     dpgError(1, 1, "Failed to write [%s]\n", context.outputName.c_str());
     good = false;
   }

@@ -1,7 +1,6 @@
 #include "writers/kss/writer.h"
 
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 #include "foundation/dpg/init.h"
 #include "foundation/dpg/pool.h"
@@ -15,6 +14,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/overrides.h"
 #include "writers/kss/encoding.h"
+#include "writers/test_bytes.h"
 
 namespace {
 
@@ -23,8 +23,8 @@ struct KssTest : testing::Test {
   KssTest() {
     dvfInit();
     file.recipe = &recipe;
-    file.outputDirectory = folder.path.data();
-    file.outputName = const_cast<char*>("top");
+    file.outputDirectory = folder.path.c_str();
+    file.outputName = "top";
     file.shapeExtension = ".ol";
     file.appearances = dappFileCreate();
 
@@ -73,27 +73,6 @@ struct KssTest : testing::Test {
   dvfAssembly* bolt;
   dvfAssembly* top;
 };
-
-std::string inflate(std::string_view member) {
-  z_stream stream = {};
-  inflateInit2(&stream, 15 + 16);
-  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(member.data()));
-  stream.avail_in = static_cast<uInt>(member.size());
-  std::string result(100000, '\0');
-  stream.next_out = reinterpret_cast<Bytef*>(result.data());
-  stream.avail_out = static_cast<uInt>(result.size());
-  EXPECT_EQ(inflate(&stream, Z_FINISH), Z_STREAM_END);
-  EXPECT_EQ(stream.avail_in, 0u);  // the member ends where the next section begins
-  result.resize(stream.total_out);
-  inflateEnd(&stream);
-  return result;
-}
-
-uint32_t number(std::string_view bytes, size_t at, int count) {
-  uint32_t value = 0;
-  for (int i = 0; i < count; i++) value |= uint32_t{uint8_t(bytes[at + i])} << (8 * i);
-  return value;
-}
 
 TEST_F(KssTest, Xml) {
   order();
@@ -154,10 +133,10 @@ TEST_F(KssTest, BinaryLayout) {
   ASSERT_EQ(dvfEd2Write(&file, 8), 1);
   const std::string bytes = written();
   ASSERT_EQ(bytes.substr(0, 10), "KS-KSS0304");
-  ASSERT_EQ(number(bytes, 10, 4), 32u);  // 18 and two index entries of 7 bytes
-  ASSERT_EQ(number(bytes, 14, 2), 2u);
-  const uint32_t length = number(bytes, 21, 4);
-  ASSERT_EQ(32 + length + number(bytes, 28, 4), bytes.size());
+  ASSERT_EQ(numberAt(bytes, 10), 32u);  // 18 and two index entries of 7 bytes
+  ASSERT_EQ(numberAt(bytes, 14, 2), 2u);
+  const uint32_t length = numberAt(bytes, 21);
+  ASSERT_EQ(32 + length + numberAt(bytes, 28), bytes.size());
 
   const std::string box("\0\0\0\0\0\0\0\0\0\0\0\0\0\0\x80?\0\0\0@\0\0@@", 24);
   const std::string translation("\0\0\0\0\0\0\xD0?\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 24);
@@ -170,8 +149,8 @@ TEST_F(KssTest, BinaryLayout) {
                                raw("\x21\x12\x03\x08\0\x02", 6) + "7" +  // index 0, id
                                raw("\x21\x12\x1B\x0A\0", 5) + translation + "\x02" + "9" +  //
                                raw("\0\0\0\0", 4);
-  EXPECT_EQ(inflate(std::string_view(bytes).substr(32, length)), expected);
-  inflate(std::string_view(bytes).substr(32 + length));
+  EXPECT_EQ(inflated(std::string_view(bytes).substr(32, length)), expected);
+  inflated(std::string_view(bytes).substr(32 + length));
 }
 
 TEST_F(KssTest, AFailureLeavesNoFile) {

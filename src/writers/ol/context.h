@@ -1,7 +1,7 @@
-// What the steps of one shape file share.
+// Inside the library: what the steps of one shape file share.
 //
-// Prepare (prepare.cpp) runs first. It finds the appearances and line styles that the file needs,
-// gathers all attributes in one table and finds which sections there are.
+// First prepare() finds the appearances and line styles that the file needs, gathers all attributes
+// in one table and finds which sections there are.
 #pragma once
 
 #include <cstdint>
@@ -73,7 +73,7 @@ bool prepare(Context* context);
 bool writeTables(Context* context);    // section 0
 bool writeTopology(Context* context);  // section 1
 
-// Starts the next section and opens its record, which ends with Close(&output, Tag::section).
+// Starts the next section and opens its record, which ends with close(&output, Tag::section).
 bool startSection(Context* context);
 
 void writeMeshes(Context* context, const dotLodSet* set);  // nothing for null

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 #include <cstdio>
 #include <iterator>
 
@@ -178,9 +179,9 @@ void Record::indices(std::span<const uint32_t> indices, int perLine) {
     return;
   }
   for (size_t i = 0; i < indices.size(); i++) {
-    const bool new_line = i == 0 || (perLine > 0 && i % perLine == 0);
-    if (i > 0) fields_ += new_line ? ",\n" : ", ";
-    if (new_line) indent();
+    const bool newLine = i == 0 || (perLine > 0 && i % perLine == 0);
+    if (i > 0) fields_ += newLine ? ",\n" : ", ";
+    if (newLine) indent();
     fields_ += std::to_string(indices[i]);
   }
   fields_ += '\n';
@@ -205,6 +206,7 @@ void Record::open() { put(true); }
 void Record::write() { put(false); }
 
 void close(Output* output, Tag tag) {
+  assert(output->depth > 0);
   output->depth--;
   if (output->ascii) {
     send(output, indentation(output->depth) + "}\n");

@@ -1,4 +1,4 @@
-// Records and fields of a shape file, in its binary and its ASCII form.
+// Inside the library: records and fields of a shape file, in its binary and its ASCII form.
 //
 // A binary record, all numbers little-endian:
 //   u32   code of the tag; bit 24 for records that hold others
@@ -51,7 +51,7 @@ class Record {
   // Indices of a mesh. The ASCII form puts `perLine` in a line, 0: all.
   void indices(std::span<const uint32_t> indices, int perLine);
 
-  // A record that holds others stays open: nested records follow, then Close.
+  // A record that holds others stays open: nested records follow, then close().
   void open();
   void write();  // a record without nested ones
 

@@ -129,12 +129,12 @@ int startCorner(const dotTriangle* first, Tag tag) {
   }
   if (tag == Tag::trifan || !third) return start;
 
-  const bool second_turns = has(third, first->corners[(start + 1) % 3]);
-  const bool third_turns = has(third, first->corners[(start + 2) % 3]);
-  if (third_turns && !second_turns) return start;
-  if (third_turns) {
+  const bool secondTurns = has(third, first->corners[(start + 1) % 3]);
+  const bool thirdTurns = has(third, first->corners[(start + 2) % 3]);
+  if (thirdTurns && !secondTurns) return start;
+  if (thirdTurns) {
     dpgWarning(2, "Found duplicate turning vertex in tristrip - %s", kFallback);
-  } else if (second_turns) {
+  } else if (secondTurns) {
     dpgWarning(2, "Found lefthanded tristrip - %s", kFallback);
   } else {
     dpgWarning(2, "Failed to find turning vertex in tristrip - %s", kFallback);
@@ -185,8 +185,8 @@ void writeStrips(Output* output, const dotStrip* first, Tag tag) {
 void writePolyline(Output* output, const dotPolyline* polyline) {
   const dotLine* line = polyline->first;
   const dotLine* next = line->chainNext;
-  const auto ends_in = [&](const dotVertex* v) { return v == next->ends[0] || v == next->ends[1]; };
-  const dotVertex* vertex = next && ends_in(line->ends[0]) ? line->ends[1] : line->ends[0];
+  const auto endsIn = [&](const dotVertex* v) { return v == next->ends[0] || v == next->ends[1]; };
+  const dotVertex* vertex = next && endsIn(line->ends[0]) ? line->ends[1] : line->ends[0];
   std::vector<uint32_t> indices = {index(vertex)};
   for (; line; line = line->chainNext) {
     vertex = dotLineOtherVertex(line, vertex);

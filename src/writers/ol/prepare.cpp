@@ -75,13 +75,13 @@ void prepareContainer(Context* context, const dvfContainer* container) {
 void AttributeTable::merge(const dpgAttrList& list) {
   for (int32_t i = list.count - 1; i >= 0; i--) {
     const dpgAttrEntry* entry = list.entries[i];
-    const auto [place, is_new] =
+    const auto [place, isNew] =
         places_.emplace(entry->key, static_cast<int32_t>(attributes_.size()));
-    if (is_new) attributes_.push_back({entry->key, {}, {}});
+    if (isNew) attributes_.push_back({entry->key, {}, {}});
     Attribute& attribute = attributes_[place->second];
     for (int32_t j = entry->count - 1; j >= 0; j--) {
-      const auto value_place = static_cast<int32_t>(attribute.values.size());
-      if (attribute.places.emplace(entry->values[j], value_place).second) {
+      const auto valuePlace = static_cast<int32_t>(attribute.values.size());
+      if (attribute.places.emplace(entry->values[j], valuePlace).second) {
         attribute.values.push_back(entry->values[j]);
       }
     }

@@ -38,9 +38,9 @@ struct AppearanceParts {
 
 int32_t writeMaterial(Output* output, AppearanceParts* parts, const dappMaterial* material) {
   if (!material) return -1;
-  const auto [place, is_new] =
+  const auto [place, isNew] =
       parts->materials.emplace(material, static_cast<int32_t>(parts->materials.size()));
-  if (is_new) {
+  if (isNew) {
     Record record(output, Tag::material, place->second);
     record.floats(Tag::ambientColor, material->ambient);
     record.floats(Tag::diffuseColor, material->diffuse);
@@ -55,9 +55,9 @@ int32_t writeMaterial(Output* output, AppearanceParts* parts, const dappMaterial
 
 int32_t writeTexture(Output* output, AppearanceParts* parts, const dappTexture* texture) {
   if (!texture) return -1;
-  const auto [place, is_new] =
+  const auto [place, isNew] =
       parts->textures.emplace(texture, static_cast<int32_t>(parts->textures.size()));
-  if (is_new) {
+  if (isNew) {
     const bool moved = !isIdentity(texture->matrix);
     Record record(output, Tag::texture, place->second);
     record.text(Tag::imageMap, texture->name);
@@ -106,10 +106,10 @@ void writeAppearances(Context* context) {
 }
 
 void writeLineStyles(Context* context) {
-  if (drcpFileGetInteger(context->file->recipe->adapter, "outputKStel", INT32_MAX) < 1300 ||
-      !context->file->edgeStyles) {
-    return;
-  }
+  constexpr int32_t kFirstViewer = 1300;  // the viewer's release that began to read line styles
+  const int32_t viewer =
+      drcpFileGetInteger(context->file->recipe->adapter, "outputKStel", INT32_MAX);
+  if (viewer < kFirstViewer || !context->file->edgeStyles) return;
   int32_t count = 0;
   for (const dglEdgeLineStyle* style = context->file->edgeStyles->head; style;
        style = style->next) {

@@ -30,9 +30,9 @@ void writeEdgeList(Context* context, const dvfCurveArray* array,
   record.integer(Tag::appearance, reference(context, array->appearance));
   record.integer(Tag::edgeCount, array->count);
   for (int32_t i = 0; i < array->count; i++) {
-    const auto [number, is_new] =
+    const auto [number, isNew] =
         context->edges.emplace(array->curves[i], static_cast<int32_t>(context->edges.size()));
-    if (is_new) found->push_back(array->curves[i]);
+    if (isNew) found->push_back(array->curves[i]);
     record.integer(Tag::edge, number->second, i);
   }
   record.open();

@@ -7,6 +7,7 @@
 //       the sections, one gzip member each
 #include "writers/ol/writer.h"
 
+#include <cassert>
 #include <cstdlib>
 #include <utility>
 
@@ -109,6 +110,7 @@ std::string fileName(const dvfFile* file, const dvfAssembly* node) {
 }  // namespace
 
 bool startSection(Context* context) {
+  assert(context->startedSections < context->sections.size());
   const size_t started = context->startedSections++;
   Section& section = context->sections[started];
   if (!context->output.ascii &&
@@ -125,6 +127,7 @@ bool startSection(Context* context) {
 }  // namespace ol
 
 int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
+  assert(mode >= ol::MODE_V6 && mode <= ol::MODE_V9);
   if (!node->shape) return -1;
   ol::Context context;
   context.file = file;
@@ -135,12 +138,13 @@ int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
   context.fileName = ol::fileName(file, node);
   context.output.ascii = (file->outputFlags & DVF_OUTPUT_ASCII_OL) != 0;
   context.output.doubles = (file->optionFlags & DVF_OPTION_DOUBLE_PRECISION) != 0;
-  dpgMonitor(dvfModule, 0x200, "Writing Shape for Assembly [%s] to OL v6 file [%s]\n",
-             node->name ? node->name : "", context.fileName.c_str());
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES,
+             "Writing Shape for Assembly [%s] to OL v6 file [%s]\n", node->name ? node->name : "",
+             context.fileName.c_str());
 
   const bool good = ol::writeFile(&context);
   if (!context.output.file) return -1;
-  if (dfuFileFinish(context.output.file, good ? 0 : -1) == 0) return 0;
+  if (dfuFileFinish(context.output.file, good)) return 0;
   return dpgError(11144, 1, "Failed to write output file [%s]\n", context.fileName.c_str());
 }
 

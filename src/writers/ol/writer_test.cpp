@@ -1,7 +1,6 @@
 #include "writers/ol/writer.h"
 
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 #include "foundation/dpg/pool.h"
 #include "foundation/drcp/recipe.h"
@@ -19,6 +18,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/shape.h"
 #include "writers/ol/encoding.h"
+#include "writers/test_bytes.h"
 
 namespace {
 
@@ -27,7 +27,7 @@ struct OlTest : testing::Test {
   OlTest() {
     dvfInit();
     file.recipe = &recipe;
-    file.outputDirectory = folder.path.data();
+    file.outputDirectory = folder.path.c_str();
     file.appearances = dappFileCreate();
     node = dvfAssemblyCreate();
     dvfAssemblySetName(node, "square");
@@ -70,12 +70,6 @@ struct OlTest : testing::Test {
   dappAppearance* red;
   dotGroup* group;
 };
-
-uint32_t number(std::string_view bytes, size_t at) {
-  uint32_t value = 0;
-  for (int i = 0; i < 4; i++) value |= uint32_t{uint8_t(bytes[at + i])} << (8 * i);
-  return value;
-}
 
 TEST_F(OlTest, Ascii) {
   file.outputFlags = DVF_OUTPUT_ASCII_OL;
@@ -176,36 +170,27 @@ TEST_F(OlTest, BinarySections) {
   ASSERT_EQ(dvfOlWriteV9(&file, node), 0);
   const std::string bytes = written();
   ASSERT_EQ(bytes.substr(0, 10), "KVR-OL09BL");
-  EXPECT_EQ(number(bytes, 10), 1u);   // header
-  EXPECT_EQ(number(bytes, 14), 28u);  // 8 n + 12
-  ASSERT_EQ(number(bytes, 18), 3u);
-  EXPECT_EQ(number(bytes, 38), 0x00FFFFFFu);
-  EXPECT_EQ(number(bytes, 42), bytes.size());
-  EXPECT_EQ(number(bytes, 46), 0x010000D4u);  // version
+  EXPECT_EQ(numberAt(bytes, 10), 1u);   // header
+  EXPECT_EQ(numberAt(bytes, 14), 28u);  // 8 n + 12
+  ASSERT_EQ(numberAt(bytes, 18), 3u);
+  EXPECT_EQ(numberAt(bytes, 38), 0x00FFFFFFu);
+  EXPECT_EQ(numberAt(bytes, 42), bytes.size());
+  EXPECT_EQ(numberAt(bytes, 46), 0x010000D4u);  // version
   for (uint32_t section = 0; section < 2; section++) {
-    EXPECT_EQ(number(bytes, 22 + 8 * section), 0x01000000 + section);
-    const uint32_t begin = number(bytes, 26 + 8 * section);
-    const uint32_t end = number(bytes, 34 + 8 * section);
-    z_stream stream = {};
-    inflateInit2(&stream, 15 + 16);
-    std::string content(10000, '\0');
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data())) + begin;
-    stream.avail_in = end - begin;
-    stream.next_out = reinterpret_cast<Bytef*>(content.data());
-    stream.avail_out = static_cast<uInt>(content.size());
-    ASSERT_EQ(inflate(&stream, Z_FINISH), Z_STREAM_END);
-    EXPECT_EQ(stream.avail_in, 0u);
-    content.resize(stream.total_out);
-    inflateEnd(&stream);
+    EXPECT_EQ(numberAt(bytes, 22 + 8 * section), 0x01000000 + section);
+    const uint32_t begin = numberAt(bytes, 26 + 8 * section);
+    const uint32_t end = numberAt(bytes, 34 + 8 * section);
+    const std::string content = inflated(std::string_view(bytes).substr(begin, end - begin));
+    ASSERT_FALSE(HasFailure());
 
-    EXPECT_EQ(number(content, 0), ol::word(ol::Tag::section));
-    EXPECT_EQ(number(content, 8), section);
+    EXPECT_EQ(numberAt(content, 0), ol::word(ol::Tag::section));
+    EXPECT_EQ(numberAt(content, 8), section);
     int depth = 0;
     size_t at = 0;
     while (at < content.size()) {
-      const uint32_t word = number(content, at);
+      const uint32_t word = numberAt(content, at);
       depth += word == 0 ? -1 : word >> 24;
-      at += 8 + number(content, at + 4);
+      at += 8 + numberAt(content, at + 4);
     }
     EXPECT_EQ(at, content.size());
     EXPECT_EQ(depth, 0);

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
-constexpr double kOnCurve = 1e-6;  // of the curve's size
+constexpr double kOnCurve = 1e-6;  // of the curve's size; samples rounded to floats fit still
 constexpr int kMaxSamples = 6;
 
 // Samples of a curve in its own plane: the first one is the origin, they run counter-clockwise, and
@@ -132,7 +132,9 @@ dglCurve* dglCurveFitEllipse(const dglCurve* curve) {
   const auto value = [&](double p, double q) { return p * p + b * p * q + c * q * q; };
   if (!(level > 0)) return nullptr;
   if (std::fabs(value(s.x[5] - x, s.y[5] - y) / level - 1) > kOnCurve) return nullptr;
-  const bool round = std::fabs(c - 1) < 1e-9 && std::fabs(b) < 1e-9;
+  // The axes of a circle would have any direction that rounding gives them.
+  constexpr double kRounding = 1e-9;
+  const bool round = std::fabs(c - 1) < kRounding && std::fabs(b) < kRounding;
   const double turn = round ? std::atan2(-y, -x) : 0.5 * std::atan2(b, 1 - c);
   const double cosine = std::cos(turn), sine = std::sin(turn);
   const double radiusX = std::sqrt(level / value(cosine, sine));

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <memory>
 #include <numbers>
 #include <vector>
 
@@ -12,13 +11,13 @@
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/curve_create.h"
 #include "geometry/dnrb/curve_edit.h"
+#include "geometry/dnrb/owned.h"
 
 namespace {
 
-struct NurbDelete {
-  void operator()(dnrbCurve* nurb) const { dnrbCurveDelete(nurb); }
-};
-using OwnedNurb = std::unique_ptr<dnrbCurve, NurbDelete>;
+using OwnedNurb = dnrbOwned<dnrbCurve>;
+
+constexpr double kRounding = 1e-12;  // of a period, in sums of a few parameters
 
 // The geometry's own parameters behind `range`, or behind the curve's range when that is null.
 struct OwnRange {
@@ -49,8 +48,7 @@ OwnedNurb join(int32_t count, const dnrbCurve* const* pieces) {
 
 // A range may go past the seam of a closed curve.
 OwnedNurb cutClosed(const dnrbCurve* nurb, double first, double last, const double knots[2]) {
-  constexpr double kSameEnd = 1e-12;  // of the period
-  const double period = knots[1] - knots[0], slack = kSameEnd * period;
+  const double period = knots[1] - knots[0], slack = kRounding * period;
   if (last - first > period + slack) return nullptr;
   const double shift = period * std::floor((first - knots[0] + slack) / period);
   first = std::max(first - shift, knots[0]);
@@ -121,7 +119,7 @@ dglCurve* dglEllipseToNurb(const dglCurve* curve, const double range[2]) {
   constexpr double kTurn = 2 * std::numbers::pi;
   const OwnRange own(curve, range);
   const double sweep = own.last - own.first;
-  if (!(sweep > 0 && sweep <= kTurn * (1 + 1e-12))) return nullptr;
+  if (!(sweep > 0 && sweep <= kTurn * (1 + kRounding))) return nullptr;
   OwnedNurb nurb(dnrbCurveCreateBaseCircularArc(1, own.first, own.last));
   const auto* e = static_cast<const dglCurveEllipse*>(curve->data);
   if (nurb) dnrbCurveTransform(nurb.get(), e->point, e->axisX, e->axisY, e->axisZ);

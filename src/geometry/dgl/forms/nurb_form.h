@@ -1,4 +1,5 @@
-// NURB forms of exact geometry. Each gives a new record, or null when there is none.
+// Inside the library: NURB forms of exact geometry. Each gives a new record, or null when there is
+// none.
 #pragma once
 
 struct dglCurve;

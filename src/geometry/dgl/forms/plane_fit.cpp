@@ -9,7 +9,8 @@ namespace {
 
 // One coordinate as a linear function of the two others: the one that these determine best.
 bool findNormal(const double (*points)[3], int32_t count, dmdVector* normal) {
-  constexpr double kStraight = 1e-14;  // squared width of the points by their length
+  // Squared width of the points by their length: a line of points that were rounded to floats.
+  constexpr double kStraight = 1e-14;
   dmdVector mean(0, 0, 0);
   for (int32_t i = 0; i < count; i++) mean = mean + 1.0 / count * dmdVector(points[i]);
   double xx = 0, yy = 0, zz = 0, xy = 0, yz = 0, zx = 0;

@@ -1,4 +1,4 @@
-// The plane that lies nearest to a set of points.
+// Inside the library: the plane that lies nearest to a set of points.
 #pragma once
 
 #include <cstdint>

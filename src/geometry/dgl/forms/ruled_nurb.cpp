@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <memory>
 #include <vector>
 
 #include "geometry/dgl/curve.h"
@@ -10,14 +9,12 @@
 #include "geometry/dnrb/basis.h"
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/curve_edit.h"
+#include "geometry/dnrb/owned.h"
 #include "geometry/dnrb/surface_create.h"
 
 namespace {
 
-struct NurbDelete {
-  void operator()(dnrbCurve* nurb) const { dnrbCurveDelete(nurb); }
-};
-using OwnedNurb = std::unique_ptr<dnrbCurve, NurbDelete>;
+using OwnedNurb = dnrbOwned<dnrbCurve>;
 using Rails = std::array<OwnedNurb, 2>;
 
 // The rail over its share of the surface, with parameters from 0 to 1.
@@ -45,7 +42,7 @@ void addKnots(OwnedNurb* nurb, const dnrbKnotVector* other) {
 
 // One order and one knot vector for both.
 bool unify(Rails* rails) {
-  constexpr double kSameKnot = 1e-12;
+  constexpr double kSameKnot = 1e-12;  // of knots from 0 to 1; more than rounding
   const uint32_t order = std::max((*rails)[0]->knotVector->order, (*rails)[1]->knotVector->order);
   for (OwnedNurb& rail : *rails) {
     rail.reset(dnrbCurveElevateDegree(rail.get(), order));
@@ -63,9 +60,10 @@ bool unify(Rails* rails) {
 }
 
 bool haveSameWeights(const Rails& rails) {
+  constexpr double kRounding = 1e-14;
   const dnrbControlPolygon *a = rails[0]->polygon, *b = rails[1]->polygon;
   for (int32_t i = 0; i < a->controlPointCount; i++) {
-    if (std::fabs(a->controlPoints[i][3] - b->controlPoints[i][3]) > 1e-14) return false;
+    if (std::fabs(a->controlPoints[i][3] - b->controlPoints[i][3]) > kRounding) return false;
   }
   return true;
 }

@@ -14,9 +14,10 @@
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-constexpr double kParallel = 1e-6;  // sine of the angle between directions that may be meant as one
 
-dmdVector unit(const dmdVector& v) { return 1 / length(v) * v; }
+// Sine of the angle between directions that may be meant as one. This and the other limits on shape
+// choose what is worth a try: `finish` takes only what agrees with the old surface.
+constexpr double kParallel = 1e-6;
 
 bool areParallel(const dmdVector& a, const dmdVector& b) {
   return length(cross(a, b)) <= kParallel * length(a) * length(b);
@@ -74,7 +75,7 @@ struct Triple {
 // isn't where the old one is.
 dglSurface* finish(const dglSurface* source, dglSurface* result, double u0, double u1, double v0,
                    double v1) {
-  constexpr double kSame = 1e-9;  // of the size
+  constexpr double kSame = 1e-9;  // of the size; far less than any tolerance
   double u[2] = {std::min(u0, u1), std::max(u0, u1)}, v[2] = {std::min(v0, v1), std::max(v0, v1)};
   dglSurfaceSetRange(result, u, v);
 
@@ -157,7 +158,7 @@ dglSurface* fromTurnedLine(const dglSurface* surface, const Line& line) {
   const double rise = dot(line.direction, axis);
   const dmdVector foot = dmdVector(revolve->point) + dot(way, axis) * axis;
   const dmdVector out = line.point - foot, outwards = line.direction - rise * axis;
-  if (revolve->leavesPlane || std::fabs(rise) < 1e-6 * length(line.direction)) return nullptr;
+  if (revolve->leavesPlane || std::fabs(rise) < kParallel * length(line.direction)) return nullptr;
 
   const double radius = length(out);
   if (length(outwards) <= 1e-10 * std::fabs(rise)) {
@@ -232,10 +233,7 @@ dglSurface* dglSurfaceFromExtrusion(const dglSurface* surface) {
   }
   if (curve && curve->type == DGL_CURVE_LINE) {
     const Line line(curve);
-    if (std::fabs(dot(line.direction, direction)) >
-        1e-6 * length(line.direction) * length(direction)) {
-      return nullptr;
-    }
+    if (!areAcross(line.direction, direction)) return nullptr;
     return finish(surface, dglSurfaceCreatePlane(Triple(line.point), Triple(line.direction),
                                                  Triple(direction), nullptr));
   }

@@ -24,11 +24,12 @@ double endU(const dglSurface* surface) {
 // Null for null. A range of more than a turn goes on beyond the end of the closed NURB surface.
 dglSurface* wrap(const dglSurface* surface, dnrbSurface* nurb) {
   if (!nurb) return nullptr;
+  constexpr double kRounding = 1e-10;  // of angles that were added up
   dglSurface* result = dglSurfaceCreateNurb(nurb);
   const auto widen = [](const double range[2], uint32_t closed, double wide[2]) {
     wide[0] = 0;
     wide[1] = (range[1] - range[0]) / kTurn;
-    return closed && range[1] > range[0] + kTurn + 1e-10;
+    return closed && range[1] > range[0] + kTurn + kRounding;
   };
   double wide[2];
   if (widen(surface->rangeU, surface->flags & DGL_SURFACE_CLOSED_U, wide)) {

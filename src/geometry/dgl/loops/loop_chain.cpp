@@ -19,11 +19,7 @@ namespace {
 
 constexpr double kSame = 1e-4;  // of a period: ends of edges that are one point in space
 
-}  // namespace
-
 // ---- Senses
-
-namespace {
 
 // An end of an edge.
 struct End {
@@ -54,7 +50,7 @@ void turnEdge(dglLoopInfo* info, size_t i) {
 // Of all ways to turn the edges, the one with the smallest gaps. An edge keeps its sense where that
 // makes no difference: a loop of two edges could always run either way.
 void dglLoopInfoOrient(dglLoopInfo* info) {
-  constexpr double kTurning = kSame * kSame;
+  constexpr double kTurning = kSame * kSame;  // as bad as a gap that doesn't count
   constexpr double kNever = std::numeric_limits<double>::infinity();
   const dglLoopPlane& plane = *info->plane;
   const size_t count = info->edges.size();
@@ -161,7 +157,7 @@ void moveEdges(dglLoopInfo* info) {
 bool turnSecondRound(dglLoopInfo* info) {
   for (int direction = 0; direction < 2; direction++) {
     const double gap = info->maxGap[direction];
-    if (std::fabs(gap) < 1.5) continue;
+    if (std::fabs(gap) < 1.5) continue;  // about one period, not two
     for (size_t i = info->edges.size(); i-- > 0;) {
       const double way = info->ends[i][direction] - info->starts[i][direction];
       if (std::fabs(way + std::copysign(1, gap)) > kSame) continue;

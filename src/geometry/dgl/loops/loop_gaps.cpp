@@ -13,10 +13,11 @@
 
 namespace {
 
-// Whether the gap is too small to matter.
+// Whether the gap is too small to matter: here, or in space, where each of the two curves may lie a
+// tolerance beside the corner.
 bool isClosed(const dglSurface* surface, const dglLoopPlace& gap, const double from[3],
               const double to[3]) {
-  constexpr double kSmall = 0.01;
+  constexpr double kSmall = 0.01;  // a greater one at one point is a pole, which gets an edge
   const double size = std::max(std::fabs(gap[0]), std::fabs(gap[1]));
   if (size <= kLoopNear) return true;
   double a[3], b[3];

@@ -1,6 +1,7 @@
 #include "geometry/dgl/loops/loop_info.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <utility>
 
@@ -55,7 +56,7 @@ void dglCurveMarkPole(dglCurve* curve, int direction) {
 }
 
 std::vector<double> dglCurveSampleParameters(const dglCurve* curve) {
-  constexpr int kSteps = 8;
+  constexpr int kSteps = 8;  // more would show smaller bumps, and cost more time
   std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
   dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
   std::sort(breaks.begin(), breaks.end(),
@@ -81,35 +82,33 @@ bool readPlace(const dglLoopPlane* plane, const dglCurve* curve, double t, dglLo
   return std::isfinite((*place)[0]) && std::isfinite((*place)[1]);
 }
 
+// Curves are moved in place later on.
+bool ownPsCurve(dglEdge* edge) {
+  if (edge->primaryPSCurve->refCount <= 1) return true;
+  dglCurve* copy = dglCurveCopy(edge->primaryPSCurve, nullptr);
+  if (!copy) return false;
+  dglEdgeSetPSCurve(edge, copy);
+  return true;
+}
+
 }  // namespace
 
-int dglLoopInfoUpdate(dglLoopInfo* info) {
+bool dglLoopInfoUpdate(dglLoopInfo* info) {
   info->edges.clear();
   for (dglEdge* edge = info->loop->edges; edge; edge = edge->next) info->edges.push_back(edge);
   info->starts.resize(info->edges.size());
   info->ends.resize(info->edges.size());
   for (size_t i = 0; i < info->edges.size(); i++) {
     const dglCurve* curve = info->edges[i]->primaryPSCurve;
+    assert(curve && curve->refCount == 1);
     if (!readPlace(info->plane, curve, curve->range[0], &info->starts[i]) ||
         !readPlace(info->plane, curve, curve->range[1], &info->ends[i])) {
-      return dpgError(DGL_ERROR_GEOMETRY, 1, "An edge doesn't lie in its surface's parameters\n");
+      dpgError(DGL_ERROR_GEOMETRY, 1, "An edge doesn't lie in its surface's parameters\n");
+      return false;
     }
   }
-  return 0;
+  return true;
 }
-
-namespace {
-
-// Curves are moved in place later on.
-int ownPsCurve(dglEdge* edge) {
-  if (edge->primaryPSCurve->refCount <= 1) return 0;
-  dglCurve* copy = dglCurveCopy(edge->primaryPSCurve, nullptr);
-  if (!copy) return -1;
-  dglEdgeSetPSCurve(edge, copy);
-  return 0;
-}
-
-}  // namespace
 
 int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* loop,
                       dglLoopInfo* info) {
@@ -124,14 +123,14 @@ int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* l
   }
   for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
     if (!edge->primaryPSCurve && dglEdgeBuildPSCurve(face, edge)) return -1;
-    if (ownPsCurve(edge)) return -1;
+    if (!ownPsCurve(edge)) return -1;
     if (curveInSpace(edge) || edge->primaryPSCurve->flags & DGL_CURVE_POLE) continue;
     dglMSCurve* made = dglEdgeBuildMSCurve(face, edge);
     if (made && anyInSpace) made->flags |= DGL_MSCURVE_FROM_PS;
   }
   info->plane = plane;
   info->loop = loop;
-  if (dglLoopInfoUpdate(info)) return -1;
+  if (!dglLoopInfoUpdate(info)) return -1;
   if (!anyInPlane) dglLoopInfoOrient(info);
   dglLoopInfoChainPSCurves(info);
   return 0;
@@ -169,6 +168,7 @@ void dglLoopInfoReverse(dglLoopInfo* info) {
 
 void dglLoopInfoShiftEdge(dglLoopInfo* info, size_t index, int direction, double periods) {
   if (periods == 0) return;
+  assert(info->plane->closed[direction] && periods == std::round(periods));
   double matrix[16];
   dglMatrixSetIdentity(matrix);
   matrix[12 + direction] = periods * info->plane->unit[direction];

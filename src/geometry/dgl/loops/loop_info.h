@@ -18,7 +18,9 @@ struct dglSurface;
 
 using dglLoopPlace = std::array<double, 2>;
 
-constexpr double kLoopNear = 1e-5;  // places as near as that are one
+// Places as near as that are one. With a greater value short edges would count as points, with a
+// smaller one the errors of curves that were projected one by one as gaps.
+constexpr double kLoopNear = 1e-5;
 
 // The parameter plane that all loops of a face share.
 struct dglLoopPlane {
@@ -60,13 +62,13 @@ struct dglLoopInfo {
 int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* loop,
                       dglLoopInfo* info);
 
-// Reads the loop's edges again, after some were added.
-int dglLoopInfoUpdate(dglLoopInfo* info);
+// Reads the loop's edges again, after some were added. False after a report.
+bool dglLoopInfoUpdate(dglLoopInfo* info);
 void dglLoopInfoCompute(dglLoopInfo* info);
 
 void dglLoopInfoReverse(dglLoopInfo* info);
 
-// By whole periods. Only the second one moves the box.
+// By whole periods, in a closed direction. Only the second one moves the box.
 void dglLoopInfoShiftEdge(dglLoopInfo* info, size_t index, int direction, double periods);
 void dglLoopInfoShift(dglLoopInfo* info, int direction, double periods);
 

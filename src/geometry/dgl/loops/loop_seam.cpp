@@ -20,7 +20,7 @@
 // ---- Does a face need a seam?
 
 bool dglLoopInfoGoesRound(const dglLoopInfo& info, int direction) {
-  constexpr double kRound = 0.99;
+  constexpr double kRound = 0.99;  // the gap is a period, but for what the curves miss each other
   if (!info.plane->closed[direction] || std::fabs(info.maxGap[direction]) < kRound) return false;
   size_t behind = 0;  // the gap
   double widest = 0;
@@ -95,7 +95,7 @@ struct Seam {
 
 // Where the curve first leaves the strip in which it starts. False when it doesn't.
 bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
-  constexpr int kHalvings = 60;
+  constexpr int kHalvings = 60;  // a double has 53 binary digits
   bool isInStrip = false;
   double strip = 0, inside = 0;
   for (const double here : dglCurveSampleParameters(curve)) {
@@ -119,8 +119,8 @@ bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
   return false;
 }
 
-// Afterwards no edge passes the seam, and all lie between x and x + 1.
-int cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
+// Afterwards no edge passes the seam, and all lie between x and x + 1. False after a report.
+bool cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
   for (const dglLoopInfo& info : *infos) {
     for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) {
       double t;
@@ -128,7 +128,7 @@ int cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* in
     }
   }
   for (dglLoopInfo& info : *infos) {
-    if (dglLoopInfoUpdate(&info)) return -1;
+    if (!dglLoopInfoUpdate(&info)) return false;
     for (size_t i = 0; i < info.edges.size(); i++) {
       const dglCurve* curve = info.edges[i]->primaryPSCurve;
       const double periods = seam.periodsAt(curve, 0.5 * (curve->range[0] + curve->range[1]));
@@ -136,14 +136,10 @@ int cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* in
     }
     dglLoopInfoCompute(&info);
   }
-  return 0;
+  return true;
 }
 
-}  // namespace
-
 // ---- Crossings
-
-namespace {
 
 // A place where a loop passes the seam: an edge ends at one side of the strip, and the next one
 // starts at the other side.
@@ -244,11 +240,7 @@ bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* i
   return true;
 }
 
-}  // namespace
-
 // ---- The new outlines
-
-namespace {
 
 // How an outline goes on from a crossing: along the seam, to where another crossing leads, or over
 // a pole and back.
@@ -362,10 +354,10 @@ std::vector<std::vector<dglEdge*>> collectOutlines(const std::vector<dglLoopInfo
   return outlines;
 }
 
-// The outlines take the place of the loops that passed the seam.
-int replaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
-                 const std::vector<Crossing>& crossings,
-                 const std::vector<std::vector<dglEdge*>>& outlines) {
+// The outlines take the place of the loops that passed the seam. False after a report.
+bool replaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
+                  const std::vector<Crossing>& crossings,
+                  const std::vector<std::vector<dglEdge*>>& outlines) {
   const dglLoopPlane* plane = infos->front().plane;
   std::vector<bool> isGone(infos->size());
   for (const Crossing& crossing : crossings) isGone[crossing.loop] = true;
@@ -393,18 +385,18 @@ int replaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
     dglLoopInfo info = {};
     info.plane = plane;
     info.loop = loops[i];
-    if (dglLoopInfoUpdate(&info)) return -1;
+    if (!dglLoopInfoUpdate(&info)) return false;
     dglLoopInfoChainPSCurves(&info);
     infos->push_back(std::move(info));
   }
-  return 0;
+  return true;
 }
 
 }  // namespace
 
 int dglFaceJoinSeamLoops(dglFace* face, std::vector<dglLoopInfo>* infos, int direction, double x) {
   const Seam seam = {*infos->front().plane, direction, x};
-  if (cutEdges(face, seam, infos)) return -1;
+  if (!cutEdges(face, seam, infos)) return -1;
   std::vector<Crossing> crossings = findCrossings(seam, *infos);
   const Ends ends = findEnds(seam, &crossings);
   bool reachesLower = false;
@@ -413,7 +405,9 @@ int dglFaceJoinSeamLoops(dglFace* face, std::vector<dglLoopInfo>* infos, int dir
     return dpgError(DGL_ERROR_GEOMETRY, 1, "The loops of a face leave it open\n");
   }
   const size_t count = crossings.size();
-  if (count == 0) return replaceLoops(face, infos, crossings, outlineStrip(face, seam, ends));
+  if (count == 0) {
+    return replaceLoops(face, infos, crossings, outlineStrip(face, seam, ends)) ? 0 : -1;
+  }
 
   std::vector<Link> links(count);
   const bool reachesUpper = reachesLower != (count % 2 == 1);
@@ -426,5 +420,6 @@ int dglFaceJoinSeamLoops(dglFace* face, std::vector<dglLoopInfo>* infos, int dir
     if (reachesLower) linkToPole(face, seam, crossings, 0, ends.poles[0], &links);
     if (reachesUpper) linkToPole(face, seam, crossings, count - 1, ends.poles[1], &links);
   }
-  return replaceLoops(face, infos, crossings, collectOutlines(*infos, crossings, links));
+  const std::vector<std::vector<dglEdge*>> outlines = collectOutlines(*infos, crossings, links);
+  return replaceLoops(face, infos, crossings, outlines) ? 0 : -1;
 }

@@ -25,7 +25,7 @@ int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point,
 // The image of a periodic parameter within the range, or else the one that overshoots it least. A
 // guess chooses between images within.
 double intoRange(double t, double period, const double range[2], const double* guess) {
-  constexpr double kSameEnd = 1e-8;  // of the range
+  constexpr double kSameEnd = 1e-8;  // of the range; a guess that was computed is a little off
   t = dglWrapNear(t, 0.5 * (range[0] + range[1]), period);
   if (!guess) return t;
   const double slack = kSameEnd * (range[1] - range[0]);
@@ -47,7 +47,8 @@ struct Ellipse {
 
 // Newton's method for the place where the way to the target is at a right angle to the curve.
 double Ellipse::descend(double t, const double range[2]) const {
-  constexpr int kMaxSteps = 50;
+  constexpr int kMaxSteps = 50;        // as many halvings leave nothing but rounding
+  constexpr double kRounding = 1e-15;  // of a parameter
   double here = distance(t);
   double change = 0;
   bool worse = false;
@@ -61,7 +62,7 @@ double Ellipse::descend(double t, const double range[2]) const {
       change = -dot(way, along) / (bend > 0 ? bend : speed);
     }
     const double next = std::clamp(t + change, range[0], range[1]);
-    if (std::fabs(next - t) < 1e-15 * (1 + std::fabs(t))) break;
+    if (std::fabs(next - t) < kRounding * (1 + std::fabs(t))) break;
     const double there = distance(next);
     worse = there > here;
     if (worse) continue;
@@ -72,7 +73,9 @@ double Ellipse::descend(double t, const double range[2]) const {
 }
 
 bool findOnEllipse(const dglCurve* curve, const double* guess, const dmdVector& point, double* t) {
-  constexpr double kRound = 1e-10, kOnCurve = 1e-10, kTurn = 2 * std::numbers::pi;
+  constexpr double kTurn = 2 * std::numbers::pi;
+  // Of the size: more than rounding, and far less than any tolerance.
+  constexpr double kRound = 1e-10, kOnCurve = 1e-10;
   const auto* data = static_cast<const dglCurveEllipse*>(curve->data);
   const Ellipse e = {data->axisX, data->axisY, point - data->point};
 
@@ -249,6 +252,7 @@ double snapToEnd(const dglCurve* curve, bool guided, const dmdVector& point, dou
   const double first = curve->range[0], last = curve->range[1];
   if (t <= first) return first;
   if (t >= last) return last;
+  // Whoever follows a curve may take small steps, which the end mustn't swallow.
   const double reach = (last - first) * (guided ? 1e-8 : 1e-6);
   if (t - first >= reach && last - t >= reach) return t;
   const double end = t - first < reach ? first : last;
@@ -274,7 +278,7 @@ int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point,
 }
 
 int32_t countSamples(const dglCurve* curve, int32_t depth) {
-  constexpr int32_t kMost = 1000;
+  constexpr int32_t kMost = DGL_MOST_SAMPLES;
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
     case DGL_CURVE_ELLIPSE:

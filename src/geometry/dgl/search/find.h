@@ -1,4 +1,4 @@
-// The parameters of a point on or near an exact curve or surface.
+// Inside the library: the parameters of a point on or near an exact curve or surface.
 //
 // Whoever follows a curve passes the parameters of the sample before as `guess`: the search is
 // faster then, stays on the same side of a seam, and keeps u or v where the surface is one point.
@@ -18,6 +18,9 @@ enum dglFindFlag : int32_t {
   DGL_FIND_V_UNDETERMINED = 0x20000,
   DGL_FIND_U_UNDETERMINED = 0x40000,
 };
+
+// By direction: u, v.
+constexpr int32_t DGL_FIND_UNDETERMINED[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_V_UNDETERMINED};
 
 // The nearest point within the curve's range. `guess` may be null. Flags, or -1 for a curve that
 // has no points.

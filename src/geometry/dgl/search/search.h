@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <cstdint>
 #include <limits>
@@ -11,7 +12,7 @@
 
 struct dglCurve;
 
-// The tolerance between points, also where none is set.
+// The tolerance between points. Where none is set, it is the rounding of coordinates to floats.
 inline double dglFindTolerance(const dmdVector& point) {
   return dglLimits.tolerance < kNoLimit ? dglLimits.tolerance : 1e-7 * (1 + length(point));
 }
@@ -22,8 +23,12 @@ inline double dglFindPoleReach(const dmdVector& point) { return 100 * dglFindTol
 // Found points are compared with the tolerance later on, so searches end well below it.
 inline double dglFindPrecision(const dmdVector& point) { return 1e-3 * dglFindTolerance(point); }
 
-// A sample of a search along one parameter: how far away the target is, and two points. Between
-// two samples nothing moves much further than these do.
+// For a search along one parameter: enough for a curve of 250 control points. More would cost time
+// in every search, and room on the stack.
+constexpr int32_t DGL_MOST_SAMPLES = 1000;
+
+// A sample of such a search: how far away the target is, and two points. Between two samples
+// nothing moves much further than these do.
 struct dglSearchSample {
   double distance;
   dmdVector a;
@@ -35,10 +40,10 @@ struct dglSearchSample {
 template <class Take, class Descend>
 double dglSearchRange(const double range[2], int32_t count, double enough, const Take& take,
                       const Descend& descend) {
-  constexpr int32_t kMostSamples = 1000;
-  constexpr double kArc = 1.5;  // way between two samples, by its chord
-  dglSearchSample samples[kMostSamples + 1];
-  count = std::min(count, kMostSamples);
+  constexpr double kArc = 1.5;  // way between two samples, by its chord: an arc of 171 degrees
+  assert(count > 0);
+  dglSearchSample samples[DGL_MOST_SAMPLES + 1];
+  count = std::min(count, DGL_MOST_SAMPLES);
   const double step = (range[1] - range[0]) / count;
   double best = range[0], nearest = std::numeric_limits<double>::infinity();
   const auto keep = [&](double t, double distance) {
@@ -61,5 +66,5 @@ double dglSearchRange(const double range[2], int32_t count, double enough, const
   return best;
 }
 
-// How many samples show a curve's shape.
+// How many samples show a curve's shape: at least one.
 int32_t dglCurveCountSamples(const dglCurve* curve);

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int32_t kUndetermined[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_V_UNDETERMINED};
-
 struct Place {
   double uv[2];
   dmdVector point;
@@ -24,7 +22,7 @@ struct Direction {
   double range[2];
   double period;  // 0: not closed
   bool bounded;   // parameters end with the range
-  double reach;   // next to an end of the range
+  double reach;   // next to an end of the range: places there are tried at the end too
 
   Direction(const double range[2], double period, bool endless)
       : range{range[0], range[1]},
@@ -91,7 +89,7 @@ int32_t Search::run() {
   const bool refine = projection.rough || surface_->flags & DGL_SURFACE_OFFSET;
   flags_ = projection.flags | DGL_FIND_FOUND;
   // At a pole there is no second place worth telling.
-  if (flags_ & (kUndetermined[0] | kUndetermined[1])) flags_ &= ~DGL_FIND_SECOND;
+  if (flags_ & (DGL_FIND_UNDETERMINED[0] | DGL_FIND_UNDETERMINED[1])) flags_ &= ~DGL_FIND_SECOND;
   if (!choose(projection, refine)) return flags_ = -1;
   settleUndetermined();
   if (!limit()) return flags_ = -1;
@@ -104,7 +102,7 @@ int32_t Search::run() {
 // From a guess a search may end in a place that isn't the nearest one. The surface has to be far
 // away there before another one counts: neighbouring samples of a curve belong together.
 int32_t Search::runWide() {
-  constexpr double kMuchNearer = 0.25;  // of the squared distance
+  constexpr double kMuchNearer = 0.25;  // of the squared distance: half as far away
   const uint8_t type = surface_->type;
   const bool isLocal = type == DGL_SURFACE_EXTRUSION || type == DGL_SURFACE_NURB ||
                        type == DGL_SURFACE_REVOLVE || type == DGL_SURFACE_RULED;
@@ -128,7 +126,7 @@ int32_t Search::runWide() {
 bool Search::isFar() const {
   constexpr double kFar = 1e-3;  // of the surface's size
   if (!(flags_ & DGL_FIND_FAR_10)) return false;
-  if (flags_ & (kUndetermined[0] | kUndetermined[1])) return true;
+  if (flags_ & (DGL_FIND_UNDETERMINED[0] | DGL_FIND_UNDETERMINED[1])) return true;
   Place start, end;
   const double first[2] = {directions_[0].range[0], directions_[1].range[0]};
   const double middle[2] = {0.5 * (first[0] + directions_[0].range[1]),
@@ -167,6 +165,8 @@ bool Search::isInside(const Place& place) const {
 
 // Between two places that the projection has found.
 bool Search::choose(const dglProjection& projection, bool refine) {
+  // Ratio of squared distances that count as equal, as dnrbSurfaceFindPoint has it.
+  constexpr double kSameDistance = 1.01;
   const bool found = settle(projection.uv, refine, &best_);
   if (!(flags_ & DGL_FIND_SECOND)) return found;
   if (!settle(projection.uv2, refine, &second_)) {
@@ -175,7 +175,8 @@ bool Search::choose(const dglProjection& projection, bool refine) {
   }
   const bool secondInside = isInside(second_);
   if (!found || (secondInside && !isInside(best_))) std::swap(best_, second_);
-  if (!found || !secondInside || second_.distance > std::max(best_.distance * 1.01, fits())) {
+  if (!found || !secondInside ||
+      second_.distance > std::max(best_.distance * kSameDistance, fits())) {
     flags_ &= ~DGL_FIND_SECOND;
   }
   return true;
@@ -185,7 +186,7 @@ bool Search::choose(const dglProjection& projection, bool refine) {
 // have led to a place where it means something.
 void Search::settleUndetermined() {
   for (int i = 0; i < 2; i++) {
-    if (!(flags_ & kUndetermined[i])) continue;
+    if (!(flags_ & DGL_FIND_UNDETERMINED[i])) continue;
     const Direction& d = directions_[i];
     const double quarter = 0.25 * (d.period > 0 ? d.period : d.range[1] - d.range[0]);
     Place place;
@@ -193,7 +194,7 @@ void Search::settleUndetermined() {
     uv[i] += uv[i] + quarter > d.range[1] ? -quarter : quarter;
     const double here = std::sqrt(best_.distance);
     if (!at(uv, &place) || std::sqrt(place.distance) > here + 2 * dglFindPoleReach(target_)) {
-      flags_ &= ~kUndetermined[i];
+      flags_ &= ~DGL_FIND_UNDETERMINED[i];
       continue;
     }
     if (!guess_ || best_.uv[i] == guess_[i]) continue;
@@ -224,7 +225,8 @@ void Search::snapToEnds() {
     const Direction& d = directions_[i];
     const double t = best_.uv[i];
     const bool atLast = std::fabs(t - d.range[1]) < d.reach;
-    if (flags_ & kUndetermined[i] || (!atLast && !(std::fabs(t - d.range[0]) < d.reach))) continue;
+    if (flags_ & DGL_FIND_UNDETERMINED[i] || (!atLast && !(std::fabs(t - d.range[0]) < d.reach)))
+      continue;
     double uv[2] = {best_.uv[0], best_.uv[1]};
     uv[i] = d.range[atLast];
     Place place;

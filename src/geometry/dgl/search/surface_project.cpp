@@ -13,7 +13,9 @@
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-constexpr double kSame = 1e-10;  // of lengths that count as equal
+// Share of a length by which it may differ from an equal one. Rounding makes less, and a frame that
+// is round but for this needs no refinement: it moves points by far less than any tolerance.
+constexpr double kSame = 1e-10;
 
 // The coordinates of a vector by three axes. False for axes in one plane.
 bool solve(const dmdVector& x, const dmdVector& y, const dmdVector& z, const dmdVector& vector,

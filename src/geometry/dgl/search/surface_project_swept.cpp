@@ -19,6 +19,9 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kTurn = 2 * std::numbers::pi;
 
+// Of the range. A place this near to a seam may be better behind it, and is refined.
+constexpr double kAtSeam = 1e-3;
+
 bool getPoint(const dglCurve* curve, double t, dmdVector* point) {
   double value[3];
   if (dglCurveGetPoint(curve, t, value)) return false;
@@ -52,8 +55,8 @@ struct Extrusion {
 // Finds u for v and v for u in turns, from the v given, until neither moves. Returns the number of
 // turns: one when the curve lies across the direction. -1 where the curve has no near point.
 int Extrusion::settle(const double* guess, double uv[2]) const {
-  constexpr int kMaxTurns = 20;
-  const double reach = dglFindPrecision(target) / (length(direction) + 1e-300);
+  constexpr int kMaxTurns = 20;  // enough for a place from which the refinement finds the rest
+  const double reach = dglFindPrecision(target) / (length(direction) + 1e-300);  // never 0 / 0
   int turns = 0;
   while (turns++ < kMaxTurns) {
     double moved[3], onCurve[3];
@@ -266,12 +269,12 @@ bool dglProjectOnNurb(dglProjection* search) {
   // The search ends at a seam, and the nearest place may lie behind it.
   for (int i = 0; i < 2; i++) {
     if (!closed[i]) continue;
-    const double period = span(knots[i]), reach = 1e-3 * period;
+    const double period = span(knots[i]), reach = kAtSeam * period;
     const bool atSeam = uv[i] - knots[i][0] < reach || knots[i][1] - uv[i] < reach;
     if (atSeam) search->rough = true;
     if (search->flags & DGL_FIND_SECOND &&
         std::fabs(std::remainder(uv[i] - uv2[i], period)) < reach &&
-        std::fabs(uv[1 - i] - uv2[1 - i]) < 1e-3 * span(knots[1 - i])) {
+        std::fabs(uv[1 - i] - uv2[1 - i]) < kAtSeam * span(knots[1 - i])) {
       search->flags &= ~DGL_FIND_SECOND;  // the same place from both sides
     }
     uv[i] = dglWrapNear(uv[i], search->near[i], period);

@@ -1,6 +1,7 @@
 #include "geometry/dgl/spaces/curve_space.h"
 
 #include <algorithm>
+#include <cassert>
 #include <vector>
 
 #include "geometry/dgl/curve.h"
@@ -50,8 +51,8 @@ dglCurve* createList(const dglSampleNode* first, bool endsOnly) {
 // A curve that leaves the surface by as much as meshes may miss, and by a good part of its length,
 // isn't one of this surface.
 bool isOnSurface(const dglSampleNode* first) {
-  constexpr double kMissed = 1000;  // tolerances
-  constexpr double kPart = 0.05;
+  constexpr double kMissed = 1000;  // tolerances: the chord height
+  constexpr double kPart = 0.05;    // of the curve's length
   double size = 0, worst = 0;
   for (const dglSampleNode* node = first; node; node = node->next) {
     worst = std::max(worst, length(dmdVector(node->targetPoint) - node->point));
@@ -212,6 +213,7 @@ dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dgl
 }
 
 dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool useSecond) {
+  assert(curve->type != DGL_CURVE_COMPOSITE);
   if (dglCurve* result = dglCurveToPlanePSCurve(surface, curve)) return result;
   if (curve->range[0] == curve->range[1]) {
     curve->flags |= DGL_CURVE_POINT;
@@ -226,12 +228,14 @@ dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool use
 }
 
 dglCurve* dglPSCurveToCurve(const dglSurface* surface, const dglCurve* curve) {
+  assert(curve->type != DGL_CURVE_COMPOSITE);
   if (dglCurve* result = dglPSCurveFromPlane(surface, curve)) return result;
   if (dglCurve* result = dglPSLineToCurve(surface, curve)) return result;
   return convert({curve, surface, nullptr});
 }
 
 dglCurve* dglPSCurveToPSCurve(const dglSurface* from, const dglSurface* to, const dglCurve* curve) {
+  assert(curve->type != DGL_CURVE_COMPOSITE);
   if (dglCurve* result = dglPSCurveToPSCurvePlanar(from, to, curve)) return result;
   if (curve->type == DGL_CURVE_PSLIST) {
     if (dglCurve* result = dglPSListToPSList(from, to, curve)) return result;

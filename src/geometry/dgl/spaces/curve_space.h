@@ -1,4 +1,4 @@
-// Curves between model space and the parameter planes of surfaces.
+// Inside the library: curves between model space and the parameter planes of surfaces.
 //
 // Each gives a new curve that runs like the old one, or null. Where there is an exact form it is
 // taken; otherwise the new curve keeps within the tolerance between points (settings.h), measured

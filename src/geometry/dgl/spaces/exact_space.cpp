@@ -11,6 +11,7 @@
 #include "geometry/dgl/search/search.h"
 #include "geometry/dgl/spaces/curve_space.h"
 #include "geometry/dgl/spaces/frame_copy.h"
+#include "geometry/dgl/spaces/parameter_map.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dmd/vec3.h"
@@ -23,6 +24,37 @@ const dglSurfaceFrame* frameOfPlane(const dglSurface* surface) {
   const bool isPlane =
       surface->type == DGL_SURFACE_PLANE && !(surface->flags & DGL_SURFACE_FRAMELESS);
   return isPlane ? static_cast<const dglSurfaceFrame*>(surface->data) : nullptr;
+}
+
+// Opposite points of the circle give its centre.
+dglCurve* createParallel(const dglSurface* surface, double v, double start, double end) {
+  constexpr double kQuarter = 0.5 * std::numbers::pi;
+  constexpr double kRounding = 1e-12;  // of the size
+  dmdVector points[4];
+  for (int i = 0; i < 4; i++) {
+    const double uv[2] = {i * kQuarter, v};
+    double point[3];
+    if (dglSurfaceGetPoint(surface, uv, point)) return nullptr;
+    points[i] = point;
+  }
+  const dmdVector middle = 0.5 * (points[0] + points[2]);
+  const dmdVector x = points[0] - middle, y = points[1] - middle;
+  const double size = length(x) + length(y);
+  // The offset of an ellipse is none.
+  const bool isEllipse = length(middle - 0.5 * (points[1] + points[3])) <= kRounding * size;
+  const bool isRound = std::fabs(length(x) - length(y)) <= kRounding * size;
+  if (!(size > 0) || !isEllipse || (surface->flags & DGL_SURFACE_OFFSET && !isRound))
+    return nullptr;
+
+  double centre[3], axisX[3], axisY[3];
+  middle.store(centre);
+  x.store(axisX);
+  y.store(axisY);
+  dglCurve* circle = dglCurveCreateEllipse(centre, axisX, axisY, nullptr, 1, 1);
+  const double range[2] = {std::min(start, end), std::max(start, end)};
+  dglCurveCalculateInfo(circle, range);
+  if (end < start) dglCurveFlipSense(circle);
+  return circle;
 }
 
 }  // namespace
@@ -44,41 +76,6 @@ dglCurve* dglPSCurveFromPlane(const dglSurface* plane, const dglCurve* curve) {
   return dglCurveTransformCopy(DGL_PS_TO_MS, curve, origin, frame->axisX, frame->axisY,
                                frame->axisZ, kOrigin, kX, kY, kZ);
 }
-
-namespace {
-
-// Opposite points of the circle give its centre.
-dglCurve* createParallel(const dglSurface* surface, const double v, const double start,
-                         const double end) {
-  constexpr double kQuarter = 0.5 * std::numbers::pi;
-  dmdVector points[4];
-  for (int i = 0; i < 4; i++) {
-    const double uv[2] = {i * kQuarter, v};
-    double point[3];
-    if (dglSurfaceGetPoint(surface, uv, point)) return nullptr;
-    points[i] = point;
-  }
-  const dmdVector middle = 0.5 * (points[0] + points[2]);
-  const dmdVector x = points[0] - middle, y = points[1] - middle;
-  const double size = length(x) + length(y);
-  // The offset of an ellipse is none.
-  const bool isEllipse = length(middle - 0.5 * (points[1] + points[3])) <= 1e-12 * size;
-  const bool isRound = std::fabs(length(x) - length(y)) <= 1e-12 * size;
-  if (!(size > 0) || !isEllipse || (surface->flags & DGL_SURFACE_OFFSET && !isRound))
-    return nullptr;
-
-  double centre[3], axisX[3], axisY[3];
-  middle.store(centre);
-  x.store(axisX);
-  y.store(axisY);
-  dglCurve* circle = dglCurveCreateEllipse(centre, axisX, axisY, nullptr, 1, 1);
-  const double range[2] = {std::min(start, end), std::max(start, end)};
-  dglCurveCalculateInfo(circle, range);
-  if (end < start) dglCurveFlipSense(circle);
-  return circle;
-}
-
-}  // namespace
 
 dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line) {
   double start[3], end[3];
@@ -112,10 +109,11 @@ dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to
   const dglSurface* plane = onFrom ? from : to;
   const dglSurface* other = onFrom ? to : from;
   const double *u = other->rangeU, *v = other->rangeV;
+  constexpr double kInside = 0.4;  // not the middle, where a symmetric error would be 0
   dmdVector corners[4], images[4];
   for (int i = 0; i < 4; i++) {
     // The last one tells whether the parameters are linear.
-    const double share = i == 3 ? 0.4 : 1;
+    const double share = i == 3 ? kInside : 1;
     const double uv[2] = {i == 1 || i == 3 ? u[0] + share * (u[1] - u[0]) : u[0],
                           i == 2 || i == 3 ? v[0] + share * (v[1] - v[0]) : v[0]};
     double point[3], image[3] = {}, foot[3];
@@ -127,7 +125,8 @@ dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to
     corners[i] = {uv[0], uv[1], 0};
     images[i] = image;
     if (i < 3) continue;
-    const dmdVector expected = images[0] + 0.4 * (images[1] - images[0] + images[2] - images[0]);
+    const dmdVector expected =
+        images[0] + kInside * (images[1] - images[0] + images[2] - images[0]);
     double place[3], there[3];
     expected.store(place);
     if (dglSurfaceGetPoint(plane, place, there)) return nullptr;
@@ -147,8 +146,7 @@ dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to
 dglCurve* dglPSListToPSList(const dglSurface* from, const dglSurface* to, const dglCurve* list) {
   const auto* data = static_cast<const dglCurvePolyline*>(list->data);
   const auto map = [](double t, const double a[2], const double b[2]) {
-    const double span = a[1] - a[0];
-    return std::clamp(b[0] + (span == 0 ? 0 : (t - a[0]) / span * (b[1] - b[0])), b[0], b[1]);
+    return std::clamp(dglMapToRange(t, a, b), b[0], b[1]);
   };
   std::vector<double> places(3 * static_cast<size_t>(data->pointCount));
   auto* p = reinterpret_cast<double(*)[3]>(places.data());

@@ -38,7 +38,7 @@ struct Map {
 dglCurve* copy(const Map& map, const dglCurve* curve, int32_t depth);
 
 dglCurve* copyEllipse(const Map& map, const dglCurve* curve) {
-  constexpr double kEdgeOn = 1e-12;
+  constexpr double kEdgeOn = 1e-12;  // sine between the axes: no more than rounding
   const auto* e = static_cast<const dglCurveEllipse*>(curve->data);
   double centre[3], x[3], y[3], z[3] = {0, 0, 1};
   map.point(centre, e->point);

@@ -1,4 +1,4 @@
-// Copies of curves between two frames.
+// Inside the library: copies of curves between two frames.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,7 @@
 #include "geometry/dgl/spaces/sample.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -11,6 +12,7 @@
 #include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/period.h"
 #include "geometry/dgl/search/find.h"
+#include "geometry/dgl/spaces/parameter_map.h"
 #include "geometry/dgl/spaces/sample_place.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
@@ -21,10 +23,7 @@ namespace {
 void mapRanges(const dglSampleSource& source, const double uv[2], double mapped[2]) {
   const double* const ranges[2][2] = {{source.from->rangeU, source.to->rangeU},
                                       {source.from->rangeV, source.to->rangeV}};
-  for (int i = 0; i < 2; i++) {
-    const double *a = ranges[i][0], *b = ranges[i][1], span = a[1] - a[0];
-    mapped[i] = b[0] + (span == 0 ? 0 : (uv[i] - a[0]) / span * (b[1] - b[0]));
-  }
+  for (int i = 0; i < 2; i++) mapped[i] = dglMapToRange(uv[i], ranges[i][0], ranges[i][1]);
 }
 
 // `before` is a sample close by, or null.
@@ -61,17 +60,19 @@ std::vector<dglBreak> findBreaks(const dglCurve* curve) {
   std::vector<dglBreak> breaks = {{first, true}, {last, true}};
   dglCurveAddBreaks(curve, first, last, &breaks);
   if (curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE) {
-    constexpr double kMostQuarters = 400;
+    constexpr double kMostQuarters = 400;  // a hundred turns; more are bad data
+    constexpr double kRounding = 1e-9;     // a whole turn has four, however it was added up
     const int quarters = static_cast<int>(
-        std::min(std::ceil(span / (0.5 * std::numbers::pi) - 1e-9), kMostQuarters));
+        std::min(std::ceil(span / (0.5 * std::numbers::pi) - kRounding), kMostQuarters));
     for (int i = 1; i < quarters; i++) breaks.push_back({first + i * span / quarters, false});
   }
   std::sort(breaks.begin(), breaks.end(),
             [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
   // Without those that rounding has set apart.
+  constexpr double kApart = 1e-10;  // of the range
   std::vector<dglBreak> apart = {breaks[0]};
   for (const dglBreak& next : breaks) {
-    if (next.t - apart.back().t > 1e-10 * span) {
+    if (next.t - apart.back().t > kApart * span) {
       apart.push_back(next);
     } else {
       apart.back().corner = apart.back().corner || next.corner;
@@ -79,6 +80,12 @@ std::vector<dglBreak> findBreaks(const dglCurve* curve) {
   }
   apart.back().t = last;
   return apart;
+}
+
+[[maybe_unused]] bool endsAreBreaks(const dglSampleNode* first) {
+  const dglSampleNode* last = first;
+  while (last->next) last = last->next;
+  return first != last && first->flags & last->flags & DGL_SAMPLE_BREAK;
 }
 
 class Sampler {
@@ -106,17 +113,16 @@ bool Sampler::begin() {
 // More than a quarter of the way round: the curve may as well have gone the other way. So it looks,
 // too, when it has passed a pole.
 bool Sampler::isLongStep(const dglSampleNode* a, const dglSampleNode* b) const {
-  constexpr int32_t kUndetermined[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_V_UNDETERMINED};
   for (int i = 0; i < 2 && source_.to; i++) {
     const double period = dglSurfaceGetPeriod(source_.to, i);
-    const bool atPole = (a->result | b->result) & kUndetermined[i];
+    const bool atPole = (a->result | b->result) & DGL_FIND_UNDETERMINED[i];
     if (period > 0 && !atPole && std::fabs(a->uv[i] - b->uv[i]) > 0.25 * period) return true;
   }
   return false;
 }
 
 bool Sampler::advance(double t, uint32_t flags, int32_t depth) {
-  constexpr int32_t kMaxDepth = 20;
+  constexpr int32_t kMaxDepth = 20;  // what jumps within a millionth of a step can't be followed
   dglSampleNode* node = dglSampleInsert(source_, last_, t, last_->uv);
   if (!node) return false;
   if (depth < kMaxDepth && isLongStep(last_, node)) {
@@ -176,6 +182,7 @@ int32_t dglCurveSample(const dglSampleSource& source, dglSampleNode** first) {
   if (marks < 0) {
     dglSampleFree(list);
   } else {
+    assert(endsAreBreaks(list));
     *first = list;
   }
   return marks;

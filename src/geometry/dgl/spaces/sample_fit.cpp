@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <memory>
 #include <vector>
 
 #include "geometry/dgl/curve.h"
@@ -13,13 +12,11 @@
 #include "geometry/dnrb/curve_create.h"
 #include "geometry/dnrb/curve_edit.h"
 #include "geometry/dnrb/curve_eval.h"
+#include "geometry/dnrb/owned.h"
 
 namespace {
 
-struct NurbDelete {
-  void operator()(dnrbCurve* nurb) const { dnrbCurveDelete(nurb); }
-};
-using OwnedNurb = std::unique_ptr<dnrbCurve, NurbDelete>;
+using OwnedNurb = dnrbOwned<dnrbCurve>;
 
 constexpr double kBearable = 100;  // tolerances; a tenth of what meshes of the curve may miss
 
@@ -142,8 +139,8 @@ double Piece::check(const dnrbCurve* curve) {
 }
 
 OwnedNurb Piece::fit() {
-  constexpr int kMaxRounds = 24;
-  if (first_->t == last_->t) {  // along a pole
+  constexpr int kMaxRounds = 24;  // in each a step can be halved
+  if (first_->t == last_->t) {    // along a pole
     double start[3], end[3];
     placeOf(source_, first_).store(start);
     placeOf(source_, last_).store(end);
@@ -182,7 +179,7 @@ dglCurve* dglSampleToLine(const dglSampleSource& source, const dglSampleNode* fi
 }
 
 dglCurve* dglSampleToNurb(const dglSampleSource& source, dglSampleNode* first) {
-  constexpr double kPoleShare = 1e-3;  // of the new curve's parameters
+  constexpr double kPoleShare = 1e-3;  // of the new curve's parameters, for a way along a pole
   const double *range = source.curve->range, span = range[1] - range[0];
   std::vector<OwnedNurb> pieces;
   std::vector<const dnrbCurve*> joined;

@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr int32_t kUndetermined[2] = {DGL_FIND_U_UNDETERMINED, DGL_FIND_V_UNDETERMINED};
 constexpr uint32_t kFitAndBreak = DGL_SAMPLE_FIT | DGL_SAMPLE_BREAK;
 
 void drop(dglSampleNode* node) {
@@ -40,12 +39,13 @@ bool isBounded(const dglSurface* surface, int direction) {
 double findLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSampleNode* near,
                  int direction) {
   double outer = near->uv[direction], limit = outer;
-  for (double share = 0.5; share > 1e-3; share /= 4) {
+  constexpr double kNearest = 1e-3;  // nearer to the pole parameters mean little
+  for (double share = 0.5; share > kNearest; share /= 4) {
     dglSampleNode* node =
         dglSampleInsert(source, nullptr, pole->t + share * (near->t - pole->t), near->uv);
     if (!node) break;
     const double here = node->uv[direction];
-    const bool determined = !(node->result & kUndetermined[direction]);
+    const bool determined = !(node->result & DGL_FIND_UNDETERMINED[direction]);
     dpgPoolDelete(node);
     if (!determined) break;
     // On along the line through the last two.
@@ -98,8 +98,8 @@ uint32_t settlePoles(const dglSampleSource& source, dglSampleNode** first) {
   uint32_t marks = 0;
   for (int i = 0; i < 2; i++) {
     for (dglSampleNode* node = *first; node; node = node->next) {
-      if (!(node->result & kUndetermined[i])) continue;
-      node = unite(node, kUndetermined[i], first);
+      if (!(node->result & DGL_FIND_UNDETERMINED[i])) continue;
+      node = unite(node, DGL_FIND_UNDETERMINED[i], first);
       if (!node) return kStart[i] | kEnd[i];
       moveToPole(source, node, i);
       if (!node->prev) {
@@ -149,7 +149,7 @@ bool settleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction
 
 // The places in one direction where a surface has corners, in all periods that the samples reach.
 std::vector<double> findCreases(const dglSurface* surface, int direction, double low, double high) {
-  constexpr double kMostPeriods = 100;
+  constexpr double kMostPeriods = 100;  // more are bad data
   std::vector<dglBreak> breaks;
   const double* range = rangeOf(surface, direction);
   const double period = dglSurfaceGetPeriod(surface, direction);
@@ -176,12 +176,14 @@ std::vector<double> findCreases(const dglSurface* surface, int direction, double
 // whose parameter.
 bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSource, int direction,
                     double value) {
-  constexpr int kMaxSteps = 60;
+  constexpr int kMaxSteps =
+      60;  // a third of them halve the interval: less than a millionth is left
+  constexpr double kEnough = 1e-9;  // of the step from one sample to the next
   const auto valueOf = [&](const dglSampleNode* node) {
     return (inSource ? node->sourceUV : node->uv)[direction] - value;
   };
   double low = a->t, high = a->next->t, atLow = valueOf(a), atHigh = valueOf(a->next);
-  const double enough = 1e-9 * std::fabs(atHigh - atLow);
+  const double enough = kEnough * std::fabs(atHigh - atLow);
   dglSampleNode* node = nullptr;
   for (int i = 0; i < kMaxSteps; i++) {
     // False position, with halving now and then against its slow cases.
@@ -212,7 +214,8 @@ bool splitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool in
     }
     // A curve along a crease stays on it but for rounding.
     const double* range = rangeOf(surface, i);
-    const double slack = 1e-9 * std::max(high - low, range[1] - range[0]);
+    constexpr double kRounding = 1e-9;
+    const double slack = kRounding * std::max(high - low, range[1] - range[0]);
     for (const double crease : findCreases(surface, i, low, high)) {
       for (dglSampleNode* node = first; node->next; node = node->next) {
         const double a = valueOf(node) - crease, b = valueOf(node->next) - crease;

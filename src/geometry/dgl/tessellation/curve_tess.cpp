@@ -1,6 +1,7 @@
 #include "geometry/dgl/tessellation/curve_tess.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <vector>
 
@@ -9,6 +10,7 @@
 #include "foundation/dpg/pool.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/curve_part.h"
 #include "geometry/dgl/init.h"
 #include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface_eval.h"
@@ -18,7 +20,47 @@
 
 namespace {
 
+// They take 80 MB. A curve that wants more has a wrong size or a wrong limit.
 constexpr int32_t kMostSamples = 1 << 20;
+
+bool isFinite(const double p[3]) {
+  return std::isfinite(p[0]) && std::isfinite(p[1]) && std::isfinite(p[2]);
+}
+
+const double* position(const dglCTessContext* context, const dglCTessPoint* p) {
+  return context->onSurface ? p->surfacePoint : p->point;
+}
+
+double chordLimit(const dglCTessContext* context) {
+  return context->chordHeight > 0 ? context->chordHeight : dglLimits.maxChordHeight;
+}
+
+void freeChain(dglCTessPoint* chain) {
+  while (chain) {
+    dglCTessPoint* next = chain->next;
+    dpgPoolDelete(chain);
+    chain = next;
+  }
+}
+
+// Each height goes over to the other end of its span.
+dglCTessPoint* reverse(dglCTessPoint* chain) {
+  dglCTessPoint* reversed = nullptr;
+  double height = 0;
+  while (chain) {
+    dglCTessPoint* next = chain->next;
+    chain->next = reversed;
+    std::swap(chain->height, height);
+    reversed = chain;
+    chain = next;
+  }
+  return reversed;
+}
+
+template <class Entry>
+Entry* allocate(int32_t count) {
+  return static_cast<Entry*>(dpgMalloc(count * sizeof(Entry)));
+}
 
 }  // namespace
 
@@ -27,15 +69,8 @@ void dglCTessClearBox(double uvBox[4]) {
   uvBox[2] = uvBox[3] = -kNoLimit;
 }
 
-namespace {
-
-bool isFinite(const double p[3]) {
-  return std::isfinite(p[0]) && std::isfinite(p[1]) && std::isfinite(p[2]);
-}
-
-}  // namespace
-
 dglCTessPoint* dglCTessPointCreate(dglCTessContext* context, dglCTessPoint* after, double t) {
+  assert(!context->onSurface || context->surface);
   if (context->made >= kMostSamples) {
     dpgError(DGL_ERROR_GEOMETRY, 2, "A curve takes too many points for its tolerance\n");
     return nullptr;
@@ -59,55 +94,17 @@ dglCTessPoint* dglCTessPointCreate(dglCTessContext* context, dglCTessPoint* afte
   return sample;
 }
 
-namespace {
-
-const double* position(const dglCTessContext* context, const dglCTessPoint* p) {
-  return context->onSurface ? p->surfacePoint : p->point;
-}
-
-}  // namespace
-
 int dglCTessSamePoint(const dglCTessContext* context, const dglCTessPoint* p,
                       const dglCTessPoint* q) {
   const dmdVector between = dmdVector(position(context, q)) - dmdVector(position(context, p));
   return squaredLength(between) <= dglLimits.toleranceSquared;
 }
 
-namespace {
-
-void freeChain(dglCTessPoint* chain) {
-  while (chain) {
-    dglCTessPoint* next = chain->next;
-    dpgPoolDelete(chain);
-    chain = next;
-  }
-}
-
-}  // namespace
-
 void dglCTessClear(dglCTessContext* context) {
   freeChain(context->head);
   context->head = context->tail = nullptr;
   context->count = 0;
 }
-
-namespace {
-
-// Each height goes over to the other end of its span.
-dglCTessPoint* reverse(dglCTessPoint* chain) {
-  dglCTessPoint* reversed = nullptr;
-  double height = 0;
-  while (chain) {
-    dglCTessPoint* next = chain->next;
-    chain->next = reversed;
-    std::swap(chain->height, height);
-    reversed = chain;
-    chain = next;
-  }
-  return reversed;
-}
-
-}  // namespace
 
 void dglCTessAppend(dglCTessContext* context, dglCTessPoint* chain, uint8_t sense) {
   if (!sense) chain = reverse(chain);
@@ -136,7 +133,7 @@ void dglCTessAppend(dglCTessContext* context, dglCTessPoint* chain, uint8_t sens
 // A sample that lies between its neighbours goes, unless the polyline gets too far from the curve
 // or a segment too long.
 int dglCTessMerge(dglCTessContext* context) {
-  constexpr double kStraight = 0.9999;
+  constexpr double kStraight = 0.9999;  // cosine of 0.8 degrees: more is seen, however low it is
   const auto remove = [context](dglCTessPoint* before) {
     dglCTessPoint* removed = before->next;
     before->next = removed->next;
@@ -159,7 +156,7 @@ int dglCTessMerge(dglCTessContext* context) {
                             length(cross(whole, in)) / std::max(length(whole), 1e-300);
       const bool fits =
           dglLimits.maxEdgeLength <= 0 || length(in) + length(out) <= dglLimits.maxEdgeLength;
-      if (fits && height <= dglLimits.maxChordHeight &&
+      if (fits && height <= chordLimit(context) &&
           dot(in, out) > kStraight * length(in) * length(out)) {
         before->height = height;
         p = p->next;
@@ -172,15 +169,6 @@ int dglCTessMerge(dglCTessContext* context) {
   }
   return 0;
 }
-
-namespace {
-
-template <class Entry>
-Entry* allocate(int32_t count) {
-  return static_cast<Entry*>(dpgMalloc(count * sizeof(Entry)));
-}
-
-}  // namespace
 
 int32_t dglCTessGetPoints(const dglCTessContext* context, double** parameters, double (**uv)[2],
                           double (**points)[3]) {
@@ -207,13 +195,15 @@ int32_t dglCTessGetPoints(const dglCTessContext* context, double** parameters, d
 
 // ---- Conversion by kind of curve
 
-// The vertices of a point list strictly between the ends of its range, with the parameters at which
-// the curve passes them, ascending.
 namespace {
+
 struct Vertex {
   double t;
   const double* point;
 };
+
+// The vertices of a point list strictly between the ends of its range, with the parameters at which
+// the curve passes them, ascending.
 std::vector<Vertex> innerVertices(const dglCurve* curve) {
   if (curve->type == DGL_CURVE_LINE) return {};
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
@@ -248,7 +238,7 @@ double chordHeight(const dmdVector& a, const dmdVector& b, const dmdVector* from
 }
 
 // Lines too.
-int convertPolyline(dglCTessContext* context, uint8_t sense) {
+bool convertPolyline(dglCTessContext* context, uint8_t sense) {
   const double* range = context->curve->range;
   dglCTessPoint* start = dglCTessPointCreate(context, nullptr, range[0]);
   dglCTessPoint* end = start ? dglCTessPointCreate(context, start, range[1]) : nullptr;
@@ -261,7 +251,7 @@ int convertPolyline(dglCTessContext* context, uint8_t sense) {
     std::vector<uint32_t> flags(points.size());
     dnrbPolylineThin(static_cast<int32_t>(points.size()),
                      reinterpret_cast<const double(*)[3]>(points.data()), flags.data(),
-                     dglLimits.maxChordHeight, dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
+                     chordLimit(context), dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
     dglCTessPoint* previous = start;
     size_t previousIndex = 0;
     for (size_t i = 1; done && i < points.size(); i++) {
@@ -280,20 +270,14 @@ int convertPolyline(dglCTessContext* context, uint8_t sense) {
   }
   if (!done) {
     freeChain(start);
-    return -1;
+    return false;
   }
   dglCTessAppend(context, start, sense);
-  return 0;
-}
-
-int convertPiece(dglCTessContext* context, double t0, double t1, uint8_t sense) {
-  if (dglCTessEvaluateCurve(context, t0, t1, sense) == 0) return 0;
-  return dpgError(9019, 2, "Failed to convert curve\n");
+  return true;
 }
 
 // Between vertices that count, on the surface or by a turn in its parameters.
-int convertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
-  constexpr double kTurnInParameters = 1.309;
+bool convertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
   const dglCurve* curve = context->curve;
   const std::vector<Vertex> inner = innerVertices(curve);
   const auto count = static_cast<int32_t>(inner.size() + 2);
@@ -313,7 +297,7 @@ int convertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
   }
   if (evaluated) {
     dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(points.data()), unseen.data(),
-                     dglLimits.maxChordHeight, dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
+                     chordLimit(context), dglLimits.maxEdgeAngle, dglLimits.maxEdgeLength, 1);
     dnrbPolylineThin(count, reinterpret_cast<const double(*)[3]>(uv.data()), straight.data(),
                      kNoLimit, kTurnInParameters, -1, 1);
   }
@@ -325,91 +309,79 @@ int convertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
   for (size_t i = 0; i < spans; i++) {
     const size_t span = sense ? i : spans - 1 - i;
     if (dglCTessEvaluateCurve(context, ends[span], ends[span + 1], sense)) {
-      return dpgError(9018, 2, "Failed to convert curve\n");
+      dpgError(9018, 2, "Failed to convert curve\n");
+      return false;
     }
   }
-  return 0;
+  return true;
 }
 
-// The part of member `i` that the composite's range covers, in the member's parameters.
-void findMemberRange(const dglCurve* composite, const dglCurve* member, int32_t i,
-                     double range[2]) {
-  const double start = member->range[0], end = member->range[1];
-  const double first = std::max(composite->range[0] - i, 0.0);
-  const double last = std::min(composite->range[1] - i, 1.0);
-  range[0] = first > 0 ? start + first * (end - start) : start;
-  range[1] = last < 1 ? start + last * (end - start) : end;
-  if (dglCurveIsForward(member)) return;
-  // A backward curve passes the same part at the mirrored parameters.
-  const double turned = start + end - range[1];
-  range[1] = start + end - range[0];
-  range[0] = turned;
-}
-
-int convertMember(dglCTessContext* context, dglCurve* composite, int32_t i, uint8_t sense) {
-  dglCurve* member = static_cast<const dglCurveComposite*>(composite->data)->curves[i];
-  if (!member || context->depth >= DGL_MAX_NESTING) return -1;
-  uint32_t flags;
-  double range[2], part[2];
-  dglCurveGetRange(member, &flags, range);
-  findMemberRange(composite, member, i, part);
-  dglCurveCalculateInfo(member, part);
+bool convertMember(dglCTessContext* context, int32_t i, uint8_t sense) {
+  dglCurve* composite = context->curve;
+  const double* range = composite->range;
+  dglMemberPart part;
+  if (context->depth >= DGL_MAX_NESTING || !dglCompositeGetPart(composite, range, i, &part)) {
+    return false;
+  }
   const dglCTessPoint* before = context->tail;
-
-  context->curve = member;
+  context->curve = &part.curve;
   context->depth++;
-  const int status = dglCTessConvertCurve(context, sense);
+  const bool converted = dglCTessConvertCurve(context, sense) == 0;
   context->depth--;
   context->curve = composite;
 
-  // From the member's parameters to the composite's. Those of a trimmed backward curve count from
-  // the ends of the part.
-  const double first = std::max(composite->range[0], static_cast<double>(i));
-  const double last = std::min(composite->range[1], i + 1.0);
-  const double scale = part[1] > part[0] ? (last - first) / (part[1] - part[0]) : 0;
+  // From the part's parameters to the composite's.
+  const double start = part.curve.range[0], span = part.curve.range[1] - start;
+  const double first = std::max(range[0], static_cast<double>(i));
+  const double last = std::min(range[1], i + 1.0);
+  const double scale = span > 0 ? (last - first) / span : 0;
   for (dglCTessPoint* p = before ? before->next : context->head; p; p = p->next) {
-    p->t = first + (p->t - part[0]) * scale;
-    if (!dglCurveIsForward(composite)) p->t = composite->range[0] + composite->range[1] - p->t;
+    p->t = first + (p->t - start) * scale;
+    if (!dglCurveIsForward(composite)) p->t = range[0] + range[1] - p->t;
   }
-  dglCurveSetRange(member, flags, range);
-  return status;
+  return converted;
 }
 
-int convertComposite(dglCTessContext* context, uint8_t sense) {
-  dglCurve* composite = context->curve;
+bool convertComposite(dglCTessContext* context, uint8_t sense) {
+  const dglCurve* composite = context->curve;
   const double* range = composite->range;
   const int32_t last = static_cast<const dglCurveComposite*>(composite->data)->curveCount - 1;
   const auto i0 = static_cast<int32_t>(std::clamp<double>(range[0], 0, last));
   const auto i1 = static_cast<int32_t>(std::clamp<double>(std::ceil(range[1]) - 1, i0, last));
   const bool ascending = (sense != 0) == dglCurveIsForward(composite);
   for (int32_t i = ascending ? i0 : i1; i >= i0 && i <= i1; i += ascending ? 1 : -1) {
-    if (convertMember(context, composite, i, ascending)) {
-      return dpgError(9017, 2, "Failed to tessellate COMPOSITE_CURVE %d\n", i);
-    }
+    if (convertMember(context, i, ascending)) continue;
+    dpgError(9017, 2, "Failed to tessellate COMPOSITE_CURVE %d\n", i);
+    return false;
   }
-  return 0;
+  return true;
 }
 
-}  // namespace
-
-int dglCTessConvertCurve(dglCTessContext* context, uint8_t sense) {
+bool convertByKind(dglCTessContext* context, uint8_t sense) {
   const dglCurve* curve = context->curve;
-  const double t0 = curve->range[0], t1 = curve->range[1];
-  if (!std::isfinite(t0) || !std::isfinite(t1)) {
-    return dpgError(DGL_ERROR_GEOMETRY, 2, "A curve has the range %g to %g\n", t0, t1);
-  }
   if (curve->flags & DGL_CURVE_POINT) {
-    dglCTessPoint* sample = dglCTessPointCreate(context, nullptr, t0);
-    if (!sample) return -1;
-    dglCTessAppend(context, sample, sense);
-    return 0;
+    dglCTessPoint* sample = dglCTessPointCreate(context, nullptr, curve->range[0]);
+    if (sample) dglCTessAppend(context, sample, sense);
+    return sample;
   }
   if (curve->type == DGL_CURVE_COMPOSITE) return convertComposite(context, sense);
   if (!context->onSurface && (isPointList(curve) || curve->type == DGL_CURVE_LINE)) {
     return convertPolyline(context, sense);
   }
   if (context->onSurface && isPointList(curve)) return convertPolylineOnSurface(context, sense);
-  return convertPiece(context, t0, t1, sense);
+  if (dglCTessEvaluateCurve(context, curve->range[0], curve->range[1], sense) == 0) return true;
+  dpgError(9019, 2, "Failed to convert curve\n");
+  return false;
+}
+
+}  // namespace
+
+int dglCTessConvertCurve(dglCTessContext* context, uint8_t sense) {
+  const double* range = context->curve->range;
+  if (!std::isfinite(range[0]) || !std::isfinite(range[1])) {
+    return dpgError(DGL_ERROR_GEOMETRY, 2, "A curve has the range %g to %g\n", range[0], range[1]);
+  }
+  return convertByKind(context, sense) ? 0 : -1;
 }
 
 int dglCTessConvert(dglCTessContext* context) {

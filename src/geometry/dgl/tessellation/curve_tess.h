@@ -1,4 +1,4 @@
-// Polylines of exact curves within the limits of the job (settings.h).
+// Inside the library: polylines of exact curves within the limits of the job (settings.h).
 //
 // A context collects the samples of one curve or of a chain of curves:
 //
@@ -36,7 +36,8 @@ struct dglCTessContext {
   uint8_t sense;   // 1: along the curve, 0: against it
   uint8_t closed;  // the points describe a closed polyline
   uint8_t onSurface;
-  double uvBox[4];  // minimum u, v, maximum u, v of all samples with `onSurface`
+  double uvBox[4];     // minimum u, v, maximum u, v of all samples with `onSurface`
+  double chordHeight;  // takes the place of the job's limit when it is greater than 0
   dglSurface* surface;
   int32_t count;
   dglCTessPoint* head;
@@ -65,6 +66,10 @@ int32_t dglCTessGetPoints(const dglCTessContext* context, double** parameters, d
 void dglCTessClear(dglCTessContext* context);  // frees the samples
 
 // ---- Steps
+
+// In the parameter plane a polyline keeps its corners from 75 degrees on, even where the surface
+// shows nothing of them: as many as with the angle limit of a job that sets none.
+constexpr double kTurnInParameters = 1.309;
 
 // A new sample behind `after`, which may be null. Null, after a report, where the curve or the
 // surface has no point.

@@ -1,13 +1,16 @@
 // Inside the library: exact answers about places in the parameter plane of a face.
 //
-// Places are whole numbers of quanta. Those of one face lie less than 2^40 apart, so that products
-// of three differences fit in 128 bits.
+// Places are whole numbers of quanta. Those of one face lie less than kMostQuanta apart, so that
+// products of three differences fit in 128 bits.
 #pragma once
 
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
 
 using dglWide = __int128;
+
+constexpr int64_t kMostQuanta = int64_t{1} << 40;  // between two places of a face
 
 struct dglPlace {
   int64_t at[2];  // u, v
@@ -50,6 +53,7 @@ inline int dglCompareDirections(const dglPlace& a, const dglPlace& b) {
 
 // a / b to the nearest whole number. b isn't 0.
 inline int64_t dglDivideRounded(dglWide a, dglWide b) {
+  assert(b != 0);
   if (b < 0) {
     a = -a;
     b = -b;

@@ -91,7 +91,7 @@ dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode) {
   dotGroup* result = mode & DGL_TESSELLATE_OUTLINE ? addOutlines(context) : nullptr;
   if (mode & DGL_TESSELLATE_FACETS) {
     result = nullptr;
-    if (dglGridCreate(context) == 0) {
+    if (dglGridCreate(context)) {
       monitor(face, DGL_MONITOR_FACETS, "About to tessellate face:\n");
       context->group = dotLodGetGroup(context->lod, context->appearance, DOT_VERTEX_NORMAL);
       if (dglTrimFacets(context) == 0) result = context->group;

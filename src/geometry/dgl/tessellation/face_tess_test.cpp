@@ -113,12 +113,6 @@ Measures measure(const dotGroup* group, const Distance& distance) {
   return result;
 }
 
-dglSurface* over(dglSurface* surface, double u0, double u1, double v0, double v1) {
-  double u[2] = {u0, u1}, v[2] = {v0, v1};
-  dglSurfaceSetRange(surface, u, v);
-  return surface;
-}
-
 // The height of a waved sheet over the unit square, as a NURB surface of one piece.
 double waveAt(double x, double y) { return 12 * x * (1 - x) * (1 - 2 * x) * y * y * (1 - y); }
 dglSurface* createWave() {
@@ -200,51 +194,51 @@ std::vector<Case> makeCases() {
 
   return {
       {"plane with holes",
-       over(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), 0, 3, 0, 2),
+       withRange(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), 0, 3, 0, 2),
        {hole, small},
        [](const dmdVector& p) { return p.z; },
        6 - holes([](double) { return 1; }),
        -1},
       {"half a cylinder with holes",
-       over(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, r, 1), 0, kPi, 0, 2),
+       withRange(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, r, 1), 0, kPi, 0, 2),
        {hole, small},
        [=](const dmdVector& p) { return toAxis(p) - r; },
        r * (2 * kPi - holes([](double) { return 1; })),
        -1},
       {"a cylinder with a seam",
-       over(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, r, 1), 0, 2 * kPi, 0, 2),
+       withRange(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, r, 1), 0, 2 * kPi, 0, 2),
        {hole},
        [=](const dmdVector& p) { return toAxis(p) - r; },
        r * (4 * kPi - holeArea(hole, [](double) { return 1; })),
        -1},
       {"a cone to its apex",
-       over(dglSurfaceCreateCone(kOrigin, kX, kY, kZ, r, 3, 1, 0), 0, 2 * kPi, 0, 1),
+       withRange(dglSurfaceCreateCone(kOrigin, kX, kY, kZ, r, 3, 1, 0), 0, 2 * kPi, 0, 1),
        {},
        [=](const dmdVector& p) { return (toAxis(p) - r * (1 - p.z / 3)) * 3 / std::hypot(3, r); },
        kPi * r * std::hypot(3, r),
        1},
       {"a sphere",
-       over(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, r), 0, 2 * kPi, -kPi / 2, kPi / 2),
+       withRange(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, r), 0, 2 * kPi, -kPi / 2, kPi / 2),
        {},
        toSphere,
        4 * kPi * r * r,
        2},
       {"a part of a sphere with holes",
-       over(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, r), 0, 3, -0.5, 1.55),
+       withRange(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, r), 0, 3, -0.5, 1.55),
        {hole, small},
        toSphere,
        3 * r * r * (std::sin(1.55) + std::sin(0.5)) - holes(parallel),
        -1},
       {"a torus",
-       over(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), 0, 2 * kPi, 0,
-            2 * kPi),
+       withRange(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), 0, 2 * kPi, 0,
+                 2 * kPi),
        {},
        toTorus,
        12 * kPi * kPi,
        0},
       {"the outside of a torus with a hole",
-       over(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), 0, 3, -0.75 * kPi,
-            0.75 * kPi),
+       withRange(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), 0, 3,
+                 -0.75 * kPi, 0.75 * kPi),
        {hole},
        toTorus,
        3 * (4.5 * kPi + std::sqrt(2)) - holeArea(hole, ring),
@@ -263,7 +257,8 @@ std::vector<Case> makeCases() {
        1},
       // The profile passes the axis in the middle: two cones that share their apex.
       {"a double cone by revolution",
-       over(dglSurfaceCreateRevolve(dglCurveCreateLine(left, upwards), kOrigin, kZ), 0, 3, 0, 1),
+       withRange(dglSurfaceCreateRevolve(dglCurveCreateLine(left, upwards), kOrigin, kZ), 0, 3, 0,
+                 1),
        {},
        [=](const dmdVector& p) { return (toAxis(p) - std::fabs(p.z)) / std::sqrt(2); },
        3 * std::sqrt(2),
@@ -373,7 +368,7 @@ TEST(dglFaceGetTessellation, FindsTypesAndDirectionsOfLoops) {
     for (int variant = 0; variant < 8; variant++) {
       const bool forward = variant & 1;
       SCOPED_TRACE(std::string(c.name) + ", variant " + std::to_string(variant));
-      Face face(over(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), 0, 3, 0, 2));
+      Face face(withRange(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), 0, 3, 0, 2));
       if (!forward) dglSurfaceFlipSense(face.face->surface);
       dglLoop* const loops[2] = {face.addCircle({1.5, 1, 0.9}), face.addCircle({1.5, 1, 0.4})};
       loops[1]->type = c.type;
@@ -395,7 +390,7 @@ TEST(dglFaceGetTessellation, MakesOutlines) {
   const KeepLimits keep;
   setLimits(0.01, 0.7, -1);
   for (const uint32_t mode : {2u, 3u}) {
-    Face face(over(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1), 0, 3, 0, 2));
+    Face face(withRange(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1), 0, 3, 0, 2));
     face.addRectangle();
     face.addCircle({1, 1, 0.5});
     ASSERT_NE(face.tessellate(mode), nullptr);
@@ -419,19 +414,33 @@ TEST(dglFaceGetTessellation, MakesOutlines) {
 
 TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLength) {
   const KeepLimits keep;
-  setLimits(0.05, 1.309, 0.4);
-  Face face(over(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1), 0, 3, 0, 2));
-  face.addRectangle();
-  face.addCircle({1, 1, 0.5});
-  const dotGroup* group = face.tessellate();
-  ASSERT_NE(group, nullptr);
-  double longest = 0;
-  for (const dotTriangle* t = group->triangles; t; t = t->next) {
-    for (int i = 0; i < 3; i++) {
-      longest = std::max(longest, length(at(t->corners[i]) - at(t->corners[(i + 1) % 3])));
+  const struct {
+    const char* name;
+    dglSurface* surface;
+    double limit;
+  } cases[] = {
+      {"half a cylinder",
+       withRange(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 2, 1), 0, 3, 0, 2), 0.4},
+      {"a strip of many pieces",
+       withRange(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ), 0, 25000, 0, 1), 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    setLimits(0.05, 1.309, c.limit);
+    Face face(c.surface);
+    face.addRectangle();
+    face.addCircle({1, 0.5, 0.25});
+    const dotGroup* group = face.tessellate();
+    ASSERT_NE(group, nullptr);
+    double longest = 0;
+    for (const dotTriangle* t = group->triangles; t; t = t->next) {
+      for (int i = 0; i < 3; i++) {
+        longest = std::max(longest, length(at(t->corners[i]) - at(t->corners[(i + 1) % 3])));
+      }
     }
+    // A diagonal, or two sides where a vertex on an edge went away.
+    EXPECT_LT(longest, 2 * c.limit);
   }
-  EXPECT_LT(longest, 2 * 0.4);  // a diagonal, or two sides where a vertex on an edge went away
 }
 
 // The ranges of a surface follow the loops of its face.

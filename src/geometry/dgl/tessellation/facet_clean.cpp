@@ -59,7 +59,8 @@ void dglFacetMesh::replace(const std::vector<int32_t>& old, const Triangles& tri
 
 // Whether a crossing lies between the ends of the outline, on an edge that has a length in space.
 bool dglFacetMesh::isOnEdge(int32_t vertex, const Polygon& outline) {
-  constexpr double kOnePoint = 1e-6;  // of the distance to the other vertices
+  // Of the distance to the other vertices; a few steps of single precision.
+  constexpr double kOnePoint = 1e-6;
   const dglPlace &from = vertices_[outline.front()].place, &to = vertices_[outline.back()].place;
   const dglPlace edge = to - from;
   const dglWide beside = dglTurn(from, to, vertices_[vertex].place);

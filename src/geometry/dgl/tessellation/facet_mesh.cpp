@@ -44,7 +44,8 @@ void dglFacetMesh::addTriangle(const std::array<int32_t, 3>& corners) {
 // Into triangles. False when some of the polygon is left over.
 bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triangles) const {
   // Whole numbers, and a power of two between the directions, keep the cutter's answers exact.
-  const int exponent = std::ilogb(std::clamp(stretch, 1e-9, 1e9));
+  constexpr double kMostStretch = 1e9;  // 0 and infinity have no exponent
+  const int exponent = std::ilogb(std::clamp(stretch, 1 / kMostStretch, kMostStretch));
   std::vector<dotPolygonCorner> loop;
   dglWide area = 0;
   double perimeter = 0;
@@ -74,6 +75,7 @@ bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triang
           missing -= dglTurn(vertices_[t[0]].place, vertices_[t[1]].place, vertices_[t[2]].place);
           return true;
         });
+    // Corners that are a quantum off change the area by no more than this.
     if (std::fabs(static_cast<double>(missing)) <= 4 * perimeter) return true;
   }
   return false;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <array>
+#include <cassert>
 #include <cstdint>
 #include <unordered_map>
 #include <vector>
@@ -42,7 +43,10 @@ class dglFacetMesh {
 
   int32_t vertexAt(const dglPlace& place, dglFacetRole role);
   int32_t vertexAt(dglGridPoint* point);
-  void setTwin(int32_t vertex, int32_t corner) { vertices_[vertex].twin = corner; }
+  void setTwin(int32_t vertex, int32_t corner) {
+    assert(vertices_[corner].role == dglFacetRole::CORNER);
+    vertices_[vertex].twin = corner;
+  }
 
   // Fills what lies to the left of these polygons, which may touch each other and themselves.
   // `stretch`: how long a quantum of v is on the surface, by that of u. False when a part of it

@@ -199,11 +199,9 @@ bool fillPolygon(dglTrimContext* context, dglFacetMesh* mesh, const dglGridSquar
   return mesh->addPolygons({outline}, stretchOf(square));
 }
 
-// A crossing this close to a corner of its polygon, in quanta, isn't worth a place of its own.
-constexpr int64_t kNearCorner = 10000;
-
 // First of all, so that points of the lattice that lie on an edge of the face count as crossings
-// for all squares around them.
+// for all squares around them. One next to a corner of its polygon takes the corner's place in
+// space.
 void makeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
   for (auto& ofDirection : context->grid.crossings) {
     for (std::vector<dglGridCrossing>& crossings : ofDirection) {
@@ -215,7 +213,7 @@ void makeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
         for (int end = 0; end < 2; end++) {
           const dglPlace& corner = points[(crossing.segment + end) % points.size()];
           const dglPlace apart = corner - crossing.place;
-          if (std::abs(apart[0]) >= kNearCorner || std::abs(apart[1]) >= kNearCorner) continue;
+          if (std::abs(apart[0]) >= kTrimNarrow || std::abs(apart[1]) >= kTrimNarrow) continue;
           mesh->setTwin(crossing.vertex, mesh->vertexAt(corner, dglFacetRole::CORNER));
         }
       }
@@ -235,7 +233,7 @@ bool keepsCrossings() {
 }  // namespace
 
 int dglTrimFacets(dglTrimContext* context) {
-  if (dglGridSplitLong(context)) return -1;
+  if (!dglGridSplitLong(context)) return -1;
   if (dglGridSquareClassify(context)) {
     return dpgError(DGL_ERROR_GEOMETRY, 2, "A face can't be cut along its loops\n");
   }

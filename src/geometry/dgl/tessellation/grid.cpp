@@ -1,6 +1,7 @@
 #include "geometry/dgl/tessellation/grid.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 
 #include "foundation/dpg/error.h"
@@ -27,15 +28,33 @@ dglGridEdge* dglGridEdgeCreate(dglTrimContext* context, int direction, dglGridPo
 
 namespace {
 
-int reportTooFine() {
-  return dpgError(DGL_ERROR_GEOMETRY, 2, "A face takes too many triangles for its limits\n");
+bool isFull(const dglGrid& grid) { return grid.store.size() >= kMostGridSquares; }
+
+void reportTooFine() {
+  dpgError(DGL_ERROR_GEOMETRY, 2, "A face takes too many triangles for its limits\n");
+}
+
+[[maybe_unused]] bool isNumbered(const dglGrid& grid, int direction) {  // by dglGridLineIntersect
+  return !grid.crossings[direction][0].empty() || !grid.crossings[direction][1].empty();
+}
+
+// Whether all polygons lie inside of the outermost lines.
+[[maybe_unused]] bool surrounds(const std::vector<int64_t> lines[2],
+                                const std::vector<dglTrimPolygon>& polygons) {
+  return std::all_of(polygons.begin(), polygons.end(), [=](const dglTrimPolygon& polygon) {
+    return lines[0].front() < polygon.low[0] && polygon.high[0] < lines[0].back() &&
+           lines[1].front() < polygon.low[1] && polygon.high[1] < lines[1].back();
+  });
 }
 
 }  // namespace
 
 int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
                          const std::vector<double>& v) {
-  constexpr int64_t kBorder = 100000, kSameLine = 10000;
+  // More than polygons and lines move when they are brought together.
+  constexpr int64_t kBorder = 10 * kTrimNarrow;
+  assert(u.size() > 1 && std::is_sorted(u.begin(), u.end()));
+  assert(v.size() > 1 && std::is_sorted(v.begin(), v.end()));
   std::vector<int64_t> lines[2];
   for (int direction = 0; direction < 2; direction++) {
     for (double value : direction ? v : u) {
@@ -43,15 +62,21 @@ int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
     }
     std::vector<int64_t>& line = lines[direction];
     for (size_t i = 1; i + 1 < line.size(); i++) {
-      line[i] = dglTrimSnapLine(context, direction, line[i], kSameLine);
+      line[i] = dglTrimSnapLine(context, direction, line[i], kTrimNarrow);
     }
     line.front() -= kBorder;
     line.back() += kBorder;
     line.erase(std::unique(line.begin(), line.end()), line.end());
+    assert(std::is_sorted(line.begin(), line.end()));
+    assert(line.back() - line.front() < kMostQuanta);
   }
+  assert(surrounds(lines, context->polygons));
 
   const size_t rows = lines[1].size();
-  if (lines[0].size() > kMostGridSquares / rows) return reportTooFine();
+  if (lines[0].size() > kMostGridSquares / rows) {
+    reportTooFine();
+    return -1;
+  }
   std::vector<dglGridPoint*> before, column(rows);
   dglGridSquare** link = &context->grid.squares;
   for (int64_t atU : lines[0]) {
@@ -74,6 +99,7 @@ int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
 
 dglGridPoint* dglGridEdgeSubDivide(dglTrimContext* context, int direction, dglGridPoint* a,
                                    dglGridPoint* b, int64_t value) {
+  assert(!isNumbered(context->grid, direction));
   if (value <= a->place[direction] || value >= b->place[direction]) return nullptr;
   dglGridEdge* edge = a->links[direction];
   while (edge->end->place[direction] < value) edge = edge->end->links[direction];
@@ -91,7 +117,8 @@ dglGridPoint* dglGridEdgeSubDivide(dglTrimContext* context, int direction, dglGr
 
 dglGridSquare* dglGridSquareSubDivide(dglTrimContext* context, dglGridSquare* square, int direction,
                                       int64_t value) {
-  if (context->grid.store.size() >= kMostGridSquares) return nullptr;
+  assert(!isNumbered(context->grid, direction ^ 1));
+  if (isFull(context->grid)) return nullptr;
   // Each side is given by its lower and its upper corner.
   dglGridPoint** corners = square->corners;
   const int upper = direction == 0 ? 1 : 3, lowerAcross = 4 - upper;
@@ -115,21 +142,22 @@ namespace {
 // How many pieces the limit asks for in a direction: by the two sides and the middle line.
 int64_t countPieces(const dglTrimContext* context, const dglGridSquare* square, int direction) {
   const dglGridPoint *low = square->corners[0], *high = square->corners[2];
-  const auto at = [&](double along, int64_t across2) {
+  const auto at = [&](double along, int64_t twiceAcross) {
     double uv[2], point[3];
     uv[direction] = along * context->quantum[direction];
-    uv[direction ^ 1] = across2 * 0.5 * context->quantum[direction ^ 1];
+    uv[direction ^ 1] = twiceAcross * 0.5 * context->quantum[direction ^ 1];
     return dglSurfaceGetPoint(context->surface, uv, point) ? dmdVector(NAN, NAN, NAN)
                                                            : dmdVector(point);
   };
   const int64_t from = low->place[direction], to = high->place[direction];
   double longest = 0;
   for (int i = 0; i < 3; i++) {
-    const int64_t across2 = (2 - i) * low->place[direction ^ 1] + i * high->place[direction ^ 1];
-    const dmdVector a = at(from, across2), b = at((from + to) * 0.5, across2), c = at(to, across2);
+    const int64_t across = (2 - i) * low->place[direction ^ 1] + i * high->place[direction ^ 1];
+    const dmdVector a = at(from, across), b = at((from + to) * 0.5, across), c = at(to, across);
     longest = std::max({longest, length(b - a), length(c - b), length(c - a)});
   }
-  return static_cast<int64_t>(std::min(std::ceil(longest / dglLimits.maxEdgeLength), 1e4));
+  constexpr double kMost = kMostGridSquares;
+  return static_cast<int64_t>(std::min(std::ceil(longest / dglLimits.maxEdgeLength), kMost));
 }
 
 // Into `count` equal pieces, from the top so that the square stays the first one. Returns the last.
@@ -138,7 +166,7 @@ dglGridSquare* cutEqually(dglTrimContext* context, dglGridSquare* square, int di
   const int64_t from = square->corners[0]->place[direction];
   const int64_t span = square->corners[2]->place[direction] - from;
   dglGridSquare* last = square;
-  for (int64_t i = 1; i < count; i++) {
+  for (int64_t i = 1; i < count && !isFull(context->grid); i++) {
     const int64_t value = from + dglDivideRounded(dglWide{span} * i, count);
     if (dglGridSquare* cut = dglGridSquareSubDivide(context, last, direction, value)) last = cut;
   }
@@ -147,9 +175,9 @@ dglGridSquare* cutEqually(dglTrimContext* context, dglGridSquare* square, int di
 
 }  // namespace
 
-int dglGridSplitLong(dglTrimContext* context) {
+bool dglGridSplitLong(dglTrimContext* context) {
   dglGridSquare* square = dglLimits.maxEdgeLength > 0 ? context->grid.squares : nullptr;
-  while (square) {
+  while (square && !isFull(context->grid)) {
     dglGridSquare* const behind = square->next;
     const int64_t countU = countPieces(context, square, 0);
     const int64_t countV = countPieces(context, square, 1);
@@ -159,5 +187,7 @@ int dglGridSplitLong(dglTrimContext* context) {
       cutEqually(context, square, 1, countV);
     }
   }
-  return context->grid.store.size() < kMostGridSquares ? 0 : reportTooFine();
+  if (!isFull(context->grid)) return true;
+  reportTooFine();
+  return false;
 }

@@ -50,7 +50,8 @@ struct dglGridSquare {
   bool done;        // no polygon comes near it
 };
 
-constexpr size_t kMostGridSquares = 1 << 20;  // a face that wants more has a wrong limit
+// They and their triangles take some hundred MB. A face that wants more has a wrong limit.
+constexpr size_t kMostGridSquares = 1 << 20;
 
 struct dglGrid {
   std::deque<dglGridPoint> gridPoints;
@@ -62,15 +63,16 @@ struct dglGrid {
   std::vector<dglGridCrossing> crossings[2][2];
 };
 
-// The lattice that the surface needs to stay within the chord height. 0, or -1 after a report.
-int dglGridCreate(dglTrimContext* context);
+// The lattice that the surface needs to stay within the chord height. False after a report.
+bool dglGridCreate(dglTrimContext* context);
 
-// Cuts all squares until no side is longer than the limit, where there is one. -1, after a report,
-// when the lattice has too many squares, before or by that.
-int dglGridSplitLong(dglTrimContext* context);
+// Cuts all squares until no side is longer than the limit, where there is one. False, after a
+// report, when the lattice has too many squares, before or by that.
+bool dglGridSplitLong(dglTrimContext* context);
 
 // Cuts across u (0) or v (1) at a value, in quanta. The square keeps the lower part; the other one
 // is the result and follows it. Null when the value isn't inside or the surface has no point there.
+// All cuts come before dglGridLineIntersect, which numbers the crossings of each edge.
 dglGridSquare* dglGridSquareSubDivide(dglTrimContext* context, dglGridSquare* square, int direction,
                                       int64_t value);
 

@@ -33,6 +33,8 @@ Box boxOf(const dglGridSquare* square) {
   return {square->corners[0]->place, square->corners[2]->place};
 }
 
+constexpr double kShare = 0.3;  // of the room for a cut; any place in it would do
+
 struct Cut {
   int direction;
   int64_t value;
@@ -91,7 +93,6 @@ std::vector<Candidate> Classifier::listCandidates() const {
 
 // Between one polygon and all the others, closer to the one.
 bool Classifier::findGap(const std::vector<int32_t>& inside, Cut* cut) const {
-  constexpr double kShare = 0.3;
   // The two outermost boxes on each side tell where the others of any polygon end.
   struct Extreme {
     int64_t first, second;
@@ -137,7 +138,6 @@ bool Classifier::findGap(const std::vector<int32_t>& inside, Cut* cut) const {
 
 // Through the first polygon and as many of the others as one cut can meet.
 Cut Classifier::chooseCut(const std::vector<int32_t>& inside) const {
-  constexpr double kShare = 0.3;
   const Box& first = boxes_[inside[0]];
   dglPlace low = first.low, high = first.high;
   int met[2] = {};

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
+#include <numbers>
 #include <vector>
 
 #include "foundation/dpg/error.h"
@@ -21,7 +21,7 @@ namespace {
 
 using Values = std::vector<double>;
 
-constexpr double kHalfTurn = 3.14159265358979323846;
+constexpr double kHalfTurn = std::numbers::pi;
 
 // The corners of a polyline along the surface, and how far the surface leaves it.
 struct Lines {
@@ -29,30 +29,16 @@ struct Lines {
   double height = 0;
 };
 
-// Puts the limit of the job back.
-class ChordLimit {
- public:
-  explicit ChordLimit(double height) {
-    dglLimits.maxChordHeight = height;
-    dglLimits.maxChordHeightSquared = height < kNoLimit ? height * height : kNoLimit;
-  }
-  ~ChordLimit() { dglLimits = saved_; }
-  ChordLimit(const ChordLimit&) = delete;
-
- private:
-  const dglSettings saved_ = dglLimits;
-};
-
-// Over a range of a curve's parameter. False after a report.
-bool curveLines(dglCurve* curve, const double range[2], Lines* lines,
+// Over a range of a curve's parameter. With a chord height of 0 the job's limit holds. False after
+// a report.
+bool curveLines(const dglCurve* curve, const double range[2], Lines* lines, double chordHeight = 0,
                 std::vector<dmdVector>* points = nullptr) {
-  uint32_t flags;
-  double saved[2];
-  dglCurveGetRange(curve, &flags, saved);
-  dglCurveCalculateInfo(curve, range);
+  dglCurve part = *curve;  // shares the geometry; others may use the curve as it is
+  dglCurveCalculateInfo(&part, range);
   dglCTessContext tessellation = {};
-  tessellation.curve = curve;
+  tessellation.curve = &part;
   tessellation.sense = 1;
+  tessellation.chordHeight = chordHeight;
   const bool converted = dglCTessConvert(&tessellation) == 0;
   *lines = {};
   if (converted) {
@@ -65,7 +51,6 @@ bool curveLines(dglCurve* curve, const double range[2], Lines* lines,
     if (lines->values.size() == 1) lines->values.push_back(range[1]);
   }
   dglCTessClear(&tessellation);
-  dglCurveSetRange(curve, flags, saved);
   return converted && lines->values.size() >= 2;
 }
 
@@ -90,10 +75,12 @@ struct Arc {
 
   // The fewest that stay within a chord height and the other limits.
   int64_t countSteps(double chordHeight) const {
-    constexpr double kMost = 1e6;
+    constexpr double kMost = kMostGridSquares;
+    constexpr double kRounding = 1e-9;  // a whole number of steps stays that number
+    // Whatever the limits allow, a whole turn has four corners.
     double step = std::min(2 * dglLimits.maxEdgeAngle, 0.5 * kHalfTurn);
     if (chordHeight < radius) step = std::min(step, 2 * std::acos(1 - chordHeight / radius));
-    return static_cast<int64_t>(std::clamp(std::ceil(span() / step - 1e-9), 1.0, kMost));
+    return static_cast<int64_t>(std::clamp(std::ceil(span() / step - kRounding), 1.0, kMost));
   }
 
   Values lines(int64_t steps) const {
@@ -108,12 +95,12 @@ struct Arc {
 
 // The lattice of a surface that is curved both ways: in the middle of a square both heights count.
 // There are fewest squares when both are equal.
-int createCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
+bool createCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
   const double limit = dglLimits.maxChordHeight;
   const double heightV = v.height(v.countSteps(0.5 * limit));
   const int64_t stepsU = u.countSteps(limit - heightV);
   const int64_t stepsV = v.countSteps(limit - u.height(stepsU));
-  return dglGridCreateLattice(context, u.lines(stepsU), v.lines(stepsV));
+  return dglGridCreateLattice(context, u.lines(stepsU), v.lines(stepsV)) == 0;
 }
 
 // Whether a range contains `value` or a place whole turns away from it.
@@ -129,16 +116,16 @@ double offsetFactor(const dglSurface* surface, double radius) {
   return surface->flags & DGL_SURFACE_OFFSET ? 1 + std::fabs(surface->offset) / radius : 1;
 }
 
-int createCylinder(dglTrimContext* context) {
+bool createCylinder(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
   const double factor = offsetFactor(surface, length(dmdVector(frame->axisX)));
   Lines u;
-  if (!arcLines(frame->axisX, frame->axisY, factor, surface->rangeU, &u)) return -1;
-  return dglGridCreateLattice(context, u.values, ends(surface->rangeV));
+  if (!arcLines(frame->axisX, frame->axisY, factor, surface->rangeU, &u)) return false;
+  return dglGridCreateLattice(context, u.values, ends(surface->rangeV)) == 0;
 }
 
-int createCone(dglTrimContext* context) {
+bool createCone(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* cone = static_cast<const dglSurfaceCone*>(surface->data);
   const double* range = surface->rangeV;
@@ -148,22 +135,22 @@ int createCone(dglTrimContext* context) {
   Lines u;
   if (!arcLines(cone->frame.axisX, cone->frame.axisY, largest * offsetFactor(surface, radius),
                 surface->rangeU, &u)) {
-    return -1;
+    return false;
   }
   Values v = ends(range);
   if (range[0] < cone->apexV && cone->apexV < range[1]) v.insert(v.begin() + 1, cone->apexV);
-  return dglGridCreateLattice(context, u.values, v);
+  return dglGridCreateLattice(context, u.values, v) == 0;
 }
 
-int createExtrusion(dglTrimContext* context) {
+bool createExtrusion(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
   Lines u;
-  if (!curveLines(extrusion->curve, surface->rangeU, &u)) return -1;
-  return dglGridCreateLattice(context, u.values, ends(surface->rangeV));
+  if (!curveLines(extrusion->curve, surface->rangeU, &u)) return false;
+  return dglGridCreateLattice(context, u.values, ends(surface->rangeV)) == 0;
 }
 
-int createSphere(dglTrimContext* context) {
+bool createSphere(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* frame = static_cast<const dglSurfaceFrame*>(surface->data);
   const double* range = surface->rangeV;
@@ -175,7 +162,7 @@ int createSphere(dglTrimContext* context) {
   return createCurved(context, {widest * radius, surface->rangeU}, {radius, range});
 }
 
-int createTorus(dglTrimContext* context) {
+bool createTorus(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* torus = static_cast<const dglSurfaceTorus*>(surface->data);
   const double* range = surface->rangeV;
@@ -220,7 +207,8 @@ Values findAxisCrossings(const dglSurfaceRevolve* revolve, const Values& v) {
     double low = v[i - 1], high = v[i];
     const double before = side(low);
     if (before * side(high) >= 0) continue;
-    for (int step = 0; step < 60; step++) {
+    constexpr int kHalvings = 60;  // a double has 53 binary digits
+    for (int step = 0; step < kHalvings; step++) {
       const double middle = 0.5 * (low + high);
       (before * side(middle) > 0 ? low : high) = middle;
     }
@@ -229,18 +217,19 @@ Values findAxisCrossings(const dglSurfaceRevolve* revolve, const Values& v) {
   return crossings;
 }
 
-int createRevolve(dglTrimContext* context) {
+bool createRevolve(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
   Lines profile;
   std::vector<dmdVector> points;
-  {
-    const ChordLimit limit(0.5 * dglLimits.maxChordHeight);
-    if (!curveLines(revolve->curve, surface->rangeV, &profile, &points)) return -1;
+  if (!curveLines(revolve->curve, surface->rangeV, &profile, 0.5 * dglLimits.maxChordHeight,
+                  &points)) {
+    return false;
   }
   const double radius = largestRadius(revolve, points);
   if (!(radius > 0)) {
-    return dpgError(9031, 2, "Largest radius calc. failed in dglGridCreateRevolveLattice\n");
+    dpgError(9031, 2, "Largest radius calc. failed in dglGridCreateRevolveLattice\n");
+    return false;
   }
   const double factor = radius * offsetFactor(surface, radius);
   constexpr double kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0};
@@ -249,7 +238,7 @@ int createRevolve(dglTrimContext* context) {
     const Arc arc = {factor, surface->rangeU};
     u.values = arc.lines(arc.countSteps(dglLimits.maxChordHeight - profile.height));
   } else if (!arcLines(kX, kY, factor, surface->rangeU, &u)) {
-    return -1;
+    return false;
   }
   // A square over such a place would be a bow tie.
   if (revolve->crossesPlane && !revolve->leavesPlane) {
@@ -257,11 +246,11 @@ int createRevolve(dglTrimContext* context) {
     profile.values.insert(profile.values.end(), crossings.begin(), crossings.end());
     std::sort(profile.values.begin(), profile.values.end());
   }
-  return dglGridCreateLattice(context, u.values, profile.values);
+  return dglGridCreateLattice(context, u.values, profile.values) == 0;
 }
 
 // Adds the corners of one rail, as shares of its range.
-bool addRail(dglCurve* rail, const double rangeU[2], Values* u) {
+bool addRail(const dglCurve* rail, const double rangeU[2], Values* u) {
   const double start = rail->range[0], span = rail->range[1] - start;
   const double range[2] = {start + rangeU[0] * span, start + rangeU[1] * span};
   Lines lines;
@@ -272,12 +261,12 @@ bool addRail(dglCurve* rail, const double rangeU[2], Values* u) {
 
 // Rails that turn against each other twist the squares between them. A square's two triangles lie
 // up to a quarter of its twist away from the surface, and cuts divide the twist by their number.
-int createRuled(dglTrimContext* context) {
+bool createRuled(dglTrimContext* context) {
   dglSurface* surface = context->surface;
   const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
   const double *rangeU = surface->rangeU, *rangeV = surface->rangeV;
   Values u = ends(rangeU);
-  if (!addRail(ruled->curve1, rangeU, &u) || !addRail(ruled->curve2, rangeU, &u)) return -1;
+  if (!addRail(ruled->curve1, rangeU, &u) || !addRail(ruled->curve2, rangeU, &u)) return false;
   for (double& value : u) value = std::clamp(value, rangeU[0], rangeU[1]);
   std::sort(u.begin(), u.end());
   u.erase(std::unique(u.begin(), u.end()), u.end());
@@ -289,7 +278,7 @@ int createRuled(dglTrimContext* context) {
         dglSurfaceGetPoint(surface, low, a) == 0 && dglSurfaceGetPoint(surface, high, b) == 0;
     return found ? dmdVector(b) - dmdVector(a) : dmdVector(0, 0, 0);
   };
-  constexpr double kMostCuts = 1000;
+  constexpr double kMostCuts = 1000;  // each way: that is about kMostGridSquares
   const auto countCuts = [&](double value) { return std::clamp(std::ceil(value), 1.0, kMostCuts); };
   Values twists;
   for (size_t i = 1; i < u.size(); i++) {
@@ -307,12 +296,12 @@ int createRuled(dglTrimContext* context) {
   }
   for (double k = 0; k < rows; k++) v.push_back(rangeV[0] + k / rows * (rangeV[1] - rangeV[0]));
   v.push_back(rangeV[1]);
-  return dglGridCreateLattice(context, fineU, v);
+  return dglGridCreateLattice(context, fineU, v) == 0;
 }
 
 }  // namespace
 
-int dglGridCreate(dglTrimContext* context) {
+bool dglGridCreate(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   switch (surface->type) {
     case DGL_SURFACE_CONE:
@@ -330,7 +319,7 @@ int dglGridCreate(dglTrimContext* context) {
     case DGL_SURFACE_TORUS:
       return createTorus(context);
   }
-  if (dglGridCreateLattice(context, ends(surface->rangeU), ends(surface->rangeV))) return -1;
+  if (dglGridCreateLattice(context, ends(surface->rangeU), ends(surface->rangeV))) return false;
   if (surface->type == DGL_SURFACE_NURB) dglGridRefineNurbLattice(context);
-  return 0;
+  return true;
 }

@@ -1,6 +1,7 @@
 #include "geometry/dgl/tessellation/grid_line.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <vector>
 
@@ -72,7 +73,7 @@ class Order {
   explicit Order(int side) : outwards_(side ? 1 : -1) {}
 
   bool operator()(const Passage& a, const Passage& b) const {
-    constexpr double kClear = 2;
+    constexpr double kClear = 2;  // quanta: far more than the estimates are off
     if (std::fabs(a.estimate - b.estimate) > kClear) return a.estimate < b.estimate;
     const Segment &s = *a.segment, &t = *b.segment;
     const dglWide apart = dglWide{s.start - t.start} * s.rise() * t.rise() +
@@ -186,6 +187,7 @@ int dglGridLineIntersect(dglTrimContext* context, int direction) {
       for (const Segment* segment : active) {
         if (side ? segment->high > line : segment->low < line) passages.emplace_back(segment, line);
       }
+      assert(passages.size() % 2 == 0);
       std::sort(passages.begin(), passages.end(), Order(side));
 
       std::vector<dglGridCrossing>& crossings = context->grid.crossings[direction][side];

@@ -17,9 +17,6 @@
 
 namespace {
 
-// How far a line may move to meet a corner, in quanta.
-constexpr int64_t kSameLine = 10000;
-
 // How many cuts a square may have behind it, and how many it must have.
 struct Levels {
   uint8_t least, most;
@@ -43,22 +40,18 @@ dglGridSquare* cutAtLines(dglTrimContext* context, dglGridSquare* square, int di
                           uint32_t count, const double* values) {
   for (uint32_t i = 1; i + 1 < count; i++) {
     const int64_t value = dglTrimSnapLine(
-        context, direction, std::llround(values[i] / context->quantum[direction]), kSameLine);
+        context, direction, std::llround(values[i] / context->quantum[direction]), kTrimNarrow);
     dglGridSquare* upper = dglGridSquareSubDivide(context, square, direction, value);
     if (upper) square = upper;
   }
   return square;
 }
 
-double angle(const dmdVector& a, const dmdVector& b) {
-  const double cosine = dot(a, b);
-  return cosine >= 1 ? 0 : cosine <= -1 ? 3.141592653589793 : std::acos(cosine);
-}
-
 // Whether the normals in the middle, a and b of a line across the square turn in some other way
 // than evenly.
 bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector& b) {
-  const double toA = angle(a, middle), toB = angle(b, middle), whole = angle(b, a);
+  const double toA = angleBetween(a, middle), toB = angleBetween(b, middle),
+               whole = angleBetween(b, a);
   return std::fabs(toA - toB) >= dglLimits.maxEdgeAngle ||
          std::fabs(whole - (toA + toB)) >= dglLimits.maxEdgeAngle;
 }
@@ -154,6 +147,7 @@ void refineSquare(dglTrimContext* context, dglGridSquare* square) {
   const auto halve = [&](dglGridSquare* part, int direction) {
     const int64_t low = part->corners[0]->place[direction];
     const int64_t high = part->corners[2]->place[direction];
+    // The halves may differ a little if that avoids slivers.
     constexpr int64_t kShare = 50;
     const int64_t middle =
         dglTrimSnapLine(context, direction, low + (high - low) / 2, (high - low) / kShare);

@@ -16,12 +16,23 @@ namespace {
 // A hundred thousand million places across the face. Where its parameters are very large numbers
 // themselves, fewer: those that a double can tell apart.
 double chooseQuantum(double low, double high) {
-  constexpr double kSmallest = 1e-11, kMostQuanta = 1e15;
+  constexpr double kSmallest = 1e-11;
+  constexpr double kMostPlaces = 1e15;  // from 0 on; whole numbers are exact up to 9 * 10^15
   const double span = high - low, decades = std::log10(span);
   double quantum = kSmallest;
   if (span > 0 && (decades > 0 || decades < -1)) quantum *= std::pow(10, std::ceil(decades));
-  while (std::max(std::fabs(low), std::fabs(high)) > kMostQuanta * quantum) quantum *= 10;
+  while (std::max(std::fabs(low), std::fabs(high)) > kMostPlaces * quantum) quantum *= 10;
   return quantum;
+}
+
+void setBox(dglTrimPolygon* polygon) {
+  polygon->low = polygon->high = polygon->points.front();
+  for (const dglPlace& point : polygon->points) {
+    for (int i = 0; i < 2; i++) {
+      polygon->low[i] = std::min(polygon->low[i], point[i]);
+      polygon->high[i] = std::max(polygon->high[i], point[i]);
+    }
+  }
 }
 
 }  // namespace
@@ -46,20 +57,6 @@ void dglTrimParameters(const dglTrimContext* context, const dglPlace& place, dou
   }
 }
 
-namespace {
-
-void setBox(dglTrimPolygon* polygon) {
-  polygon->low = polygon->high = polygon->points.front();
-  for (const dglPlace& point : polygon->points) {
-    for (int i = 0; i < 2; i++) {
-      polygon->low[i] = std::min(polygon->low[i], point[i]);
-      polygon->high[i] = std::max(polygon->high[i], point[i]);
-    }
-  }
-}
-
-}  // namespace
-
 bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
   setBox(polygon);
   double scale[2];
@@ -69,7 +66,7 @@ bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
   }
   // Whether the way from a over b to c stands still or turns back at b.
   const auto isSpike = [&scale](const dglPlace& a, const dglPlace& b, const dglPlace& c) {
-    constexpr double kBack = -0.9999995;
+    constexpr double kBack = -0.9999995;  // cosine: within a thousandth of a radian of a half turn
     const dglPlace in = b - a, out = c - b;
     const double x[2] = {in[0] * scale[0], in[1] * scale[1]};
     const double y[2] = {out[0] * scale[0], out[1] * scale[1]};
@@ -108,12 +105,26 @@ bool dglTrimOrientLoop(dglTrimPolygon* polygon) {
   return true;
 }
 
+int64_t dglTrimSnapLine(const dglTrimContext* context, int direction, int64_t value,
+                        int64_t reach) {
+  const std::vector<int64_t>& corners = context->corners[direction];
+  const auto above = std::lower_bound(corners.begin(), corners.end(), value);
+  int64_t nearest = value;
+  if (above != corners.end() && *above - value <= reach) {
+    nearest = *above;
+    reach = *above - value;
+  }
+  if (above != corners.begin() && value - above[-1] < reach) nearest = above[-1];
+  return nearest;
+}
+
+// ---- The polygons of a face
+
 namespace {
 
 // Gives corners with almost the same u, or v, the very same. So edges that should run along u or v
 // do, and lines of the lattice can run with them.
 void alignCorners(std::vector<dglTrimPolygon>* polygons) {
-  constexpr int64_t kAlmost = 100;
   for (int direction = 0; direction < 2; direction++) {
     std::vector<int64_t*> values;
     for (dglTrimPolygon& polygon : *polygons) {
@@ -123,7 +134,7 @@ void alignCorners(std::vector<dglTrimPolygon>* polygons) {
               [](const int64_t* a, const int64_t* b) { return *a < *b; });
     int64_t common = values.front()[0];
     for (int64_t* value : values) {
-      if (*value - common > kAlmost) common = *value;
+      if (*value - common > kTrimSame) common = *value;
       *value = common;
     }
   }
@@ -139,23 +150,6 @@ void listCorners(dglTrimContext* context) {
     corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
   }
 }
-
-}  // namespace
-
-int64_t dglTrimSnapLine(const dglTrimContext* context, int direction, int64_t value,
-                        int64_t reach) {
-  const std::vector<int64_t>& corners = context->corners[direction];
-  const auto above = std::lower_bound(corners.begin(), corners.end(), value);
-  int64_t nearest = value;
-  if (above != corners.end() && *above - value <= reach) {
-    nearest = *above;
-    reach = *above - value;
-  }
-  if (above != corners.begin() && value - above[-1] < reach) nearest = above[-1];
-  return nearest;
-}
-
-namespace {
 
 // A surface that other faces use too can't have the ranges of this one.
 void fitSurface(dglTrimContext* context, const double box[4]) {

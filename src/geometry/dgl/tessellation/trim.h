@@ -27,6 +27,12 @@ struct dotGroup;
 struct dotLod;
 struct dotOctree;
 
+// In quanta, of which a face has 10^10 to 10^11 in each direction. Places as near as kTrimSame are
+// one; rounding moves them by far less. What is narrower than kTrimNarrow isn't worth places of its
+// own: that is a few steps of the single precision in which meshes keep their points.
+constexpr int64_t kTrimSame = 100;
+constexpr int64_t kTrimNarrow = 10000;
+
 enum class dglTrimSide : uint8_t { UNKNOWN, OUTER, INNER };  // INNER: the polygon is a hole
 
 struct dglTrimPolygon {

@@ -50,7 +50,7 @@ bool findFoot(const dglTrimContext* context, const dglTrimSide2D& side, const dg
 
 void dglTrimRefineCrossing(const dglTrimContext* context, dglTrimSide2D a, dglTrimSide2D b,
                            dglPlace* crossing) {
-  constexpr int kMostRounds = 5;
+  constexpr int kMostRounds = 5;  // each moves the place about a quarter as far as the last one
   if (context->surface->type == DGL_SURFACE_PLANE) return;
   for (int round = 0; round < kMostRounds; round++) {
     dglPlace footA, footB, place;

@@ -49,6 +49,7 @@ bool convertPsCurve(dglSurface* surface, dglCurve* curve, std::vector<dglTrimSam
 // Two edges meet in one corner even if their curves miss each other a little. Places far apart in
 // the parameter plane are two corners all the same: they may be one pole.
 bool isSameCorner(const dglSurface* surface, const dglTrimSample& a, const dglTrimSample& b) {
+  // Of the ranges: between what searches on the surface miss and the shortest way along a pole.
   constexpr double kNear = 1e-3;
   const double *u = surface->rangeU, *v = surface->rangeV;
   return squaredLength(dmdVector(b.position) - dmdVector(a.position)) <=

@@ -8,6 +8,7 @@
 #include "geometry/dgl/tessellation/trim_repair.h"
 
 #include <algorithm>
+#include <cassert>
 #include <unordered_map>
 #include <vector>
 
@@ -20,7 +21,7 @@
 namespace {
 
 constexpr int32_t kNone = -1;
-constexpr int64_t kNear = 100;  // places up to this far apart in u and in v become one
+constexpr int64_t kCell = kTrimSame + 1;  // at most one vertex in each
 
 // From one vertex to the next of a polygon.
 struct Segment {
@@ -49,8 +50,8 @@ class Graph {
   bool cutAll(const dglTrimContext* context) {
     listSegments();
     refinesFor_ = context;
-    constexpr int kMostRounds = 50;
-    constexpr size_t kFew = 100000;
+    constexpr int kMostRounds = 50;  // 5000 random tangles took three at most
+    constexpr size_t kFew = 100000;  // time is no matter then
     const size_t most = std::max(2 * segments_.size(), kFew);
     size_t crossings = 0;
     for (int round = 0; round < kMostRounds; round++) {
@@ -100,7 +101,7 @@ class Graph {
 
   const dglTrimContext* refinesFor_ = nullptr;
   std::vector<dglPlace> places_;
-  std::unordered_map<dglPlace, int32_t, dglPlaceHash> vertexOfCell_;  // cells are kNear + 1 wide
+  std::unordered_map<dglPlace, int32_t, dglPlaceHash> vertexOfCell_;  // cells are kCell wide
   std::vector<std::vector<int32_t>> paths_;                           // the polygons' vertices
   std::vector<Segment> segments_;                                     // in the order of the paths
 
@@ -110,7 +111,7 @@ class Graph {
 
 int32_t Graph::vertexAt(const dglPlace& place) {
   const auto cellOf = [](int64_t value) {
-    return value >= 0 ? value / (kNear + 1) : -1 - (-1 - value) / (kNear + 1);
+    return value >= 0 ? value / kCell : -1 - (-1 - value) / kCell;
   };
   const dglPlace cell = {{cellOf(place[0]), cellOf(place[1])}};
   for (int i = -1; i <= 1; i++) {
@@ -118,7 +119,7 @@ int32_t Graph::vertexAt(const dglPlace& place) {
       const auto found = vertexOfCell_.find({{cell[0] + i, cell[1] + j}});
       if (found == vertexOfCell_.end()) continue;
       const dglPlace apart = places_[found->second] - place;
-      if (std::abs(apart[0]) <= kNear && std::abs(apart[1]) <= kNear) return found->second;
+      if (std::abs(apart[0]) <= kTrimSame && std::abs(apart[1]) <= kTrimSame) return found->second;
     }
   }
   const auto vertex = static_cast<int32_t>(places_.size());
@@ -388,31 +389,33 @@ std::vector<Graph::Region> Graph::trace() {
       region.points.push_back(place(segment, start % 2));
       if (segment.polygon != region.polygon) region.polygon = kNone;
       start = partner_[start ^ 1];
+      assert(start != kNone);
     }
     regions.push_back(std::move(region));
   }
   return regions;
 }
 
-int reportTangle(const dglFace* face) {  // returns -1
+void reportTangle(const dglFace* face) {
   const char* id = dpgAttrListGetSId(&face->attributes);
   if (id) {
     dpgWarning(1, "Bad face (id: %s) found\n", id);
   } else {
     dpgWarning(1, "Bad face found\n");
   }
-  return -1;
 }
 
 }  // namespace
 
 int dmdTrimLoopsResolve(dglTrimContext* context) {
-  constexpr int64_t kNarrow = 10000;
   std::vector<dglTrimPolygon>& polygons = context->polygons;
   if (!dglTrimPolygonsMeet(polygons)) return 0;
   Graph graph;
   for (const dglTrimPolygon& polygon : polygons) graph.add(polygon.points);
-  if (!graph.cutAll(context)) return reportTangle(context->face);
+  if (!graph.cutAll(context)) {
+    reportTangle(context->face);
+    return -1;
+  }
 
   // Each loop keeps the largest region that comes from it alone.
   std::vector<dglTrimPolygon> resolved(polygons.size()), others;
@@ -421,7 +424,7 @@ int dmdTrimLoopsResolve(dglTrimContext* context) {
     polygon.points = std::move(region.points);
     if (polygon.points.size() < 3 || !dglTrimOrientLoop(&polygon)) continue;
     const dglPlace extent = polygon.high - polygon.low;
-    if (extent[0] < kNarrow || extent[1] < kNarrow) continue;
+    if (extent[0] < kTrimNarrow || extent[1] < kTrimNarrow) continue;
     if (region.polygon != kNone) {
       dglTrimPolygon& kept = resolved[region.polygon];
       if (polygon.points.size() > kept.points.size()) std::swap(polygon, kept);

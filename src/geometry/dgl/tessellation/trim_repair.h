@@ -9,7 +9,7 @@ struct dglTrimContext;
 
 // Afterwards polygons meet at common corners only, where they don't cross. They surround the same
 // area as before, by the rule that inside is what an odd number of polygons surrounds, except for
-// parts narrower than 10,000 quanta, which go.
+// parts narrower than kTrimNarrow, which go.
 //
 // A polygon that kept its course keeps its loop. -1, with everything as it was, after a warning:
 // there are more than two crossings for each segment, and more than a hundred thousand.

@@ -10,8 +10,9 @@ constexpr uint64_t kAgain = 2;
 
 }  // namespace
 
-void dotCoordGetBoundary(float distance, dotCoord* coord, std::vector<dotBoundaryEdge>* edges) {
-  edges->clear();
+std::vector<dotBoundaryEdge> dotCoordGetBoundary(float distance, dotCoord* coord) {
+  std::vector<dotBoundaryEdge> edges;
+  edges.reserve(coord->corners + 1);
   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     for (const dotVertex* corner : triangle->corners) {
       dotCoord* end = corner->coord;
@@ -20,14 +21,15 @@ void dotCoordGetBoundary(float distance, dotCoord* coord, std::vector<dotBoundar
         end->mark |= kAgain;
       } else {
         end->mark |= kOnce;
-        edges->push_back({end, triangle});
+        edges.push_back({end, triangle});
       }
     }
   }
   size_t count = 0;
-  for (const dotBoundaryEdge& edge : *edges) {
-    if (!(edge.end->mark & kAgain)) (*edges)[count++] = edge;
+  for (const dotBoundaryEdge& edge : edges) {
+    if (!(edge.end->mark & kAgain)) edges[count++] = edge;
     edge.end->mark &= ~(kOnce | kAgain);
   }
-  edges->resize(count);
+  edges.resize(count);
+  return edges;
 }

@@ -1,4 +1,4 @@
-// Boundary edges: those that exactly one selected triangle uses.
+// Inside the library: boundary edges, which exactly one selected triangle uses.
 #pragma once
 
 #include <vector>
@@ -12,4 +12,4 @@ struct dotBoundaryEdge {
 };
 
 // The boundary edges that start at a position.
-void dotCoordGetBoundary(float distance, dotCoord* coord, std::vector<dotBoundaryEdge>* edges);
+std::vector<dotBoundaryEdge> dotCoordGetBoundary(float distance, dotCoord* coord);

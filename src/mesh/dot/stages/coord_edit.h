@@ -1,4 +1,5 @@
-// Edits of a mesh at its positions: join two, move one, insert one into an edge.
+// Inside the library: edits of a mesh at its positions. They join two, move one, or insert one into
+// an edge.
 //
 // They treat the primitives of LODs with one near distance (kLodEvery: all) and leave the others
 // where they were, on the old position if need be. Triangles that collapse are deleted. A position

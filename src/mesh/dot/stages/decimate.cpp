@@ -9,141 +9,138 @@
 #include "mesh/dot/visit.h"
 #include "mesh/dot/walk.h"
 
-dotDecimateParameters dotDecimate = {0, 0, 0, 0, 0.9962f};
-
-void dotGroupSetDecimateParameters(int32_t mode, float percent, float above, float below,
-                                   float cosine) {
-  dotDecimate = {static_cast<uint32_t>(mode), percent, above, below, cosine};
-}
-
 namespace {
 
-// The removal of one position changes the number of primitives by `change`.
-using Step = int (*)(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
-                     int64_t* change);
+dotDecimateParameters settings = {0, 0, 0, 0, 0.9962f};  // 5 degrees
 
 // Whether a candidate is removed now. If not, it is queued when the flags say so.
-bool isNext(float cost, uint32_t flags) {
+bool isNext(float cost, uint32_t flags, dotQueue* queue) {
   if (!(flags & DOT_DECIMATE_NOW)) return false;
   if (!(flags & DOT_DECIMATE_QUEUE)) return true;
-  const dotCandidate* first = dotQueueFirst();
+  const dotCandidate* first = queue->first();
   return !first || cost <= first->cost;
 }
 
-int queue(dotCoord* coord, float cost, uint32_t flags) {
+int postpone(dotCoord* coord, float cost, uint32_t flags, dotQueue* queue) {
   if (!(flags & DOT_DECIMATE_QUEUE)) return -1;
-  dotQueueAdd(coord, cost);
+  queue->add(coord, cost);
   return 0;
 }
 
-int decimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
-                      int64_t* change) {
+}  // namespace
+
+void dotGroupSetDecimateParameters(int32_t mode, float percent, float above, float below,
+                                   float cosine) {
+  settings = {static_cast<uint32_t>(mode), percent, above, below, cosine};
+}
+
+dotDecimateRun::dotDecimateRun() : parameters(settings) {}
+
+int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+                              dotDecimateRun* run) {
   float cost;
-  dotFan* fans = dotCoordDecimateCost(distance, coord, flags, &cost);
+  dotFan* fans = dotCoordDecimateCost(distance, coord, flags, run->parameters, &cost);
   if (!fans) return -1;
-  if (!isNext(cost, flags)) {
+  if (!isNext(cost, flags, &run->queue)) {
     dotFanListReset(&fans);
-    return queue(coord, cost, flags);
+    return postpone(coord, cost, flags, &run->queue);
   }
-  if (dotFanListTriangulate(octree, fans, flags) != 0) {
+  if (dotFanListTriangulate(octree, fans, flags, run->parameters) != 0) {
     dotFanListReset(&fans);
     return -1;
   }
   // As many triangles fill a hole as its polygon has corners, less two.
   for (const dotFan* fan = fans; fan; fan = fan->next) {
-    *change += std::max(fan->polyCount - 2, 0) - fan->count;
+    run->count += std::max(fan->polyCount - 2, 0) - fan->count;
   }
   dotFanListDelete(&fans);
   return 0;
 }
 
-int decimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
-                  int64_t* change) {
+int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+                          dotDecimateRun* run) {
   float cost;
   dotLine* lines[2];
   dotVertex* ends[2];
-  if (dotLineVertexTest(distance, coord, lines, ends, &cost) != 0) return -1;
-  if (!isNext(cost, flags)) return queue(coord, cost, flags);
+  if (dotLineVertexTest(distance, coord, run->parameters.above, lines, ends, &cost) != 0) return -1;
+  if (!isNext(cost, flags, &run->queue)) return postpone(coord, cost, flags, &run->queue);
 
   dotGroup* group = lines[0]->group;
   dotGroupClearRecords(group, DOT_RECORDS_LINES);
   dotLineDelete(lines[0]);
   dotLineDelete(lines[1]);
   dotLineCreate(octree, group, ends[0], ends[1]);
-  *change -= 1;
+  run->count--;
   return 0;
 }
 
+namespace {
+
+using Step = int (*)(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+                     dotDecimateRun* run);
+
 int once(Step step, dotOctree* octree, float distance, dotCoord* coord) {
-  int64_t change = 0;
-  const uint32_t flags = dotDecimate.mode & ~DOT_DECIMATE_QUEUE;
-  return step(octree, distance, coord, flags | DOT_DECIMATE_NOW, &change);
+  dotDecimateRun run;
+  const uint32_t flags = run.parameters.mode & ~DOT_DECIMATE_QUEUE;
+  return step(octree, distance, coord, flags | DOT_DECIMATE_NOW, &run);
 }
 
 // Queues all candidates, then removes the cheapest until only dear ones are left or, when a
 // percentage is asked for, as many as that.
-void decimate(Step step, dotOctree* octree, float distance, int64_t count) {
-  const int64_t start = count;
-  uint32_t flags = dotDecimate.mode;
+void decimate(Step step, dotOctree* octree, float distance, dotDecimateRun* run) {
+  const int64_t start = run->count;
+  uint32_t flags = run->parameters.mode;
   int64_t target = -1;
   if (flags & DOT_DECIMATE_PERCENT) {
     flags |= DOT_DECIMATE_ANY_COST;
-    target = static_cast<int64_t>((100 - double{dotDecimate.percent}) * start / 100);
+    target = static_cast<int64_t>((100 - double{run->parameters.percent}) * start / 100);
   }
 
   dotStageProgress progress;
-  dotQueueInit();
   dotForEachCoord(octree->root, [&](dotCoord* coord) {
     progress.step();
-    step(octree, distance, coord, flags | DOT_DECIMATE_QUEUE, &count);
+    step(octree, distance, coord, flags | DOT_DECIMATE_QUEUE, run);
   });
 
   flags |= DOT_DECIMATE_NOW | DOT_DECIMATE_QUEUE;
-  while (const dotCandidate* first = dotQueueFirst()) {
-    if (first->cost >= 1 && (target <= 0 || count <= target)) break;
+  while (const dotCandidate* first = run->queue.first()) {
+    if (first->cost >= 1 && (target <= 0 || run->count <= target)) break;
     progress.step();
-    step(octree, distance, dotQueuePop(), flags, &count);
+    step(octree, distance, run->queue.pop(), flags, run);
   }
-  dotQueueFree();
-  dotStageReport("%4.1f%% Reduction\n", (start - count) * 100.0 / start);
+  dotStageReport("%4.1f%% Reduction\n", (start - run->count) * 100.0 / start);
 }
 
 }  // namespace
 
 void dotGroupDecimateTriangles(dotOctree* octree, float distance) {
-  const uint32_t count = dotOctreeCountTriangles(octree, distance);
-  if (count == 0) return;
+  dotDecimateRun run;
+  run.count = dotOctreeCountTriangles(octree, distance);
+  if (run.count == 0) return;
   const dotStageScope stage(DOT_STAGE_DECIMATE);
-  dotStageReport("dotGroupDecimateTriangles with %d triangles (%g) - ", count, dotDecimate.above);
+  dotStageReport("dotGroupDecimateTriangles with %d triangles (%g) - ", static_cast<int>(run.count),
+                 run.parameters.above);
   dotOctreeClearTriangleMarks(octree, distance);
-  decimate(decimateTriangles, octree, distance, count);
+  decimate(dotCoordDecimateTriangles, octree, distance, &run);
 }
 
 void dotGroupDecimateLines(dotOctree* octree, float distance) {
-  const uint32_t count = dotOctreeCountLines(octree, distance);
-  if (count == 0) return;
+  dotDecimateRun run;
+  run.count = dotOctreeCountLines(octree, distance);
+  if (run.count == 0) return;
   const dotStageScope stage(DOT_STAGE_DECIMATE);
-  dotStageReport("dotGroupDecimateLines with %d lines (%g) - ", count, dotDecimate.above);
+  dotStageReport("dotGroupDecimateLines with %d lines (%g) - ", static_cast<int>(run.count),
+                 run.parameters.above);
   dotOctreeClearLineMarks(octree, distance);
-  decimate(decimateLines, octree, distance, count);
-}
-
-int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
-  int64_t change = 0;
-  return decimateTriangles(octree, distance, coord, flags, &change);
-}
-
-int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
-  int64_t change = 0;
-  return decimateLines(octree, distance, coord, flags, &change);
+  decimate(dotCoordDecimateLines, octree, distance, &run);
 }
 
 int dotCoordDecimateTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return once(decimateTriangles, octree, distance, coord);
+  return once(dotCoordDecimateTriangles, octree, distance, coord);
 }
 
 int dotCoordDecimateLinesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return once(decimateLines, octree, distance, coord);
+  return once(dotCoordDecimateLines, octree, distance, coord);
 }
 
 namespace {
@@ -158,8 +155,8 @@ double distanceToSegment(const dmdVector& p, const dmdVector& a, const dmdVector
 
 }  // namespace
 
-int dotLineVertexTest(float distance, const dotCoord* coord, dotLine* lines[2], dotVertex* ends[2],
-                      float* cost) {
+int dotLineVertexTest(float distance, const dotCoord* coord, float tolerance, dotLine* lines[2],
+                      dotVertex* ends[2], float* cost) {
   int count = 0;
   const dotVertex* shared = nullptr;
   for (const dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
@@ -178,5 +175,5 @@ int dotLineVertexTest(float distance, const dotCoord* coord, dotLine* lines[2], 
   if (count < 2 || ends[0]->coord == ends[1]->coord) return -1;
   *cost = static_cast<float>(distanceToSegment(
       dotCoordPosition(coord), dotCoordPosition(ends[0]->coord), dotCoordPosition(ends[1]->coord)));
-  return *cost <= dotDecimate.above ? 0 : -1;
+  return *cost <= tolerance ? 0 : -1;
 }

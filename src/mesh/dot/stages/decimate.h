@@ -10,9 +10,12 @@
 
 #include <cstdint>
 
+#include "mesh/dot/stages/stage.h"
+
 struct dotCoord;
 struct dotLine;
 struct dotOctree;
+struct dotPolygonMarks;
 struct dotVertex;
 
 enum dotDecimateMode : uint32_t {
@@ -34,11 +37,20 @@ struct dotDecimateParameters {
   float above;    // tolerance on the side that the triangles face, and the one for lines
   float below;    // on the other side
   float cosine;   // of the angle by which normals at a crease leave the smooth shading
+  dotPolygonMarks* marks = nullptr;  // with DOT_POLYGON_MARK: what is marked beside the holes
 };
-extern dotDecimateParameters dotDecimate;
 
-// For the process. For triangles a tolerance of 0 allows no error at all and a negative one any.
-// `cosine`, at first that of 5 degrees, protects creases; 0 turns this off.
+// What changes while positions are removed. A new run has the parameters that were set last.
+struct dotDecimateRun {
+  dotDecimateRun();
+
+  dotDecimateParameters parameters;
+  dotQueue queue;
+  int64_t count = 0;  // of the primitives that are left
+};
+
+// For the runs to come. For triangles a tolerance of 0 allows no error at all and a negative one
+// any. `cosine`, at first that of 5 degrees, protects creases; 0 turns this off.
 void dotGroupSetDecimateParameters(int32_t mode, float percent, float above, float below,
                                    float cosine);
 
@@ -47,14 +59,16 @@ void dotGroupDecimateTriangles(dotOctree* octree, float distance);
 // Removes positions where just two lines of a group meet.
 void dotGroupDecimateLines(dotOctree* octree, float distance);
 
-// One position: 0 when it was removed or queued, else -1. The forms without flags, for callers who
+// One position: 0 when it was removed or queued, else -1. The forms without a run, for callers who
 // choose the positions themselves, remove it at once; triangle marks must be 0.
-int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags);
+int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+                              dotDecimateRun* run);
 int dotCoordDecimateTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord);
-int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags);
+int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+                          dotDecimateRun* run);
 int dotCoordDecimateLinesOnce(dotOctree* octree, float distance, dotCoord* coord);
 
 // 0 when a position can be removed from between two lines: then these, their other ends and the
-// distance to the new line. Else -1.
-int dotLineVertexTest(float distance, const dotCoord* coord, dotLine* lines[2], dotVertex* ends[2],
-                      float* cost);
+// distance to the new line, at most `tolerance`. Else -1.
+int dotLineVertexTest(float distance, const dotCoord* coord, float tolerance, dotLine* lines[2],
+                      dotVertex* ends[2], float* cost);

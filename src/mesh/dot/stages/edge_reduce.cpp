@@ -14,23 +14,18 @@
 
 namespace {
 
-float squaredTolerance = 0;
-
-}  // namespace
-
-void dotGroupSetEdgeReduceTolerance(float tolerance) { squaredTolerance = tolerance * tolerance; }
-
-namespace {
+float lengthTolerance = 0;
 
 // The nearest of several positions within the tolerance; the first one among equals.
 class Nearest {
  public:
-  explicit Nearest(const dotCoord* from) : from_(from) {}
+  Nearest(const dotCoord* from, float squaredTolerance)
+      : from_(from), squaredTolerance_(squaredTolerance) {}
 
   void consider(dotCoord* coord) {
     if (coord == from_) return;
     const double square = squaredLength(dotCoordPosition(coord) - dotCoordPosition(from_));
-    if (square > squaredTolerance || (coord_ && square >= square_)) return;
+    if (square > squaredTolerance_ || (coord_ && square >= square_)) return;
     coord_ = coord;
     square_ = square;
   }
@@ -41,6 +36,7 @@ class Nearest {
 
  private:
   const dotCoord* from_;
+  float squaredTolerance_;
   dotCoord* coord_ = nullptr;
   double square_ = 0;
 };
@@ -58,27 +54,24 @@ void forEachLine(float distance, const dotCoord* coord, Visit visit) {
 
 constexpr float kSameAngle = 0.01f;  // between creases
 
-double angleBetween(const dmdVector& a, const dmdVector& b) {
-  return std::acos(std::clamp(dot(a, b), -1.0, 1.0));
-}
-
-dmdVector unit(const dmdVector& v) {
-  const double size = length(v);
-  return size > 0 ? 1 / size * v : v;
-}
-
 }  // namespace
 
-dotCoord* dotCoordNearestTriangleNeighbour(float distance, dotCoord* coord, float* cost) {
-  Nearest nearest(coord);
+void dotGroupSetEdgeReduceTolerance(float tolerance) { lengthTolerance = tolerance; }
+
+dotEdgeReduceRun::dotEdgeReduceRun() : squaredTolerance(lengthTolerance * lengthTolerance) {}
+
+dotCoord* dotCoordNearestTriangleNeighbour(float distance, dotCoord* coord, float squaredTolerance,
+                                           float* cost) {
+  Nearest nearest(coord, squaredTolerance);
   for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     for (const dotVertex* corner : triangle->corners) nearest.consider(corner->coord);
   }
   return nearest.get(cost);
 }
 
-dotCoord* dotCoordNearestLineNeighbour(float distance, dotCoord* coord, float* cost) {
-  Nearest nearest(coord);
+dotCoord* dotCoordNearestLineNeighbour(float distance, dotCoord* coord, float squaredTolerance,
+                                       float* cost) {
+  Nearest nearest(coord, squaredTolerance);
   forEachLine(distance, coord, [&](const dotLine* line) {
     for (const dotVertex* end : line->ends) nearest.consider(end->coord);
   });
@@ -192,7 +185,7 @@ bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
 }
 
 struct Kind {
-  dotCoord* (*nearest)(float distance, dotCoord* coord, float* cost);
+  dotCoord* (*nearest)(float distance, dotCoord* coord, float squaredTolerance, float* cost);
   int (*compare)(float distance, const dotCoord* a, const dotCoord* b);
   uint32_t (*count)(const dotOctree* octree, float distance);
 };
@@ -202,13 +195,14 @@ constexpr Kind kLines = {dotCoordNearestLineNeighbour, compareAtLines, dotOctree
 
 constexpr uint32_t kNow = 1;  // flag of the steps
 
-int step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
+int step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+         dotEdgeReduceRun* run) {
   float cost;
-  dotCoord* other = kind.nearest(distance, coord, &cost);
+  dotCoord* other = kind.nearest(distance, coord, run->squaredTolerance, &cost);
   if (!other) return -1;
-  const dotCandidate* first = flags & kNow ? dotQueueFirst() : nullptr;
+  const dotCandidate* first = flags & kNow ? run->queue.first() : nullptr;
   if (!(flags & kNow) || (first && first->cost < cost)) {
-    dotQueueAdd(coord, cost);
+    run->queue.add(coord, cost);
     return 0;
   }
   dotCoord *stays = coord, *goes = other;
@@ -224,28 +218,25 @@ int step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, u
 }
 
 int once(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord) {
-  dotQueueInit();
-  const int result = step(kind, octree, distance, coord, kNow);
-  dotQueueFree();
-  return result;
+  dotEdgeReduceRun run;
+  return step(kind, octree, distance, coord, kNow, &run);
 }
 
 // Passes over the whole mesh until one changes nothing.
 void reduce(const Kind& kind, dotOctree* octree, float distance) {
+  dotEdgeReduceRun run;
   dotStageProgress progress;
   const uint32_t start = kind.count(octree, distance);
   uint32_t count = start, before;
   do {
-    dotQueueInit();
     dotForEachCoord(octree->root, [&](dotCoord* coord) {
       progress.step();
-      step(kind, octree, distance, coord, 0);
+      step(kind, octree, distance, coord, 0, &run);
     });
-    while (dotCoord* coord = dotQueuePop()) {
+    while (dotCoord* coord = run.queue.pop()) {
       progress.step();
-      step(kind, octree, distance, coord, kNow);
+      step(kind, octree, distance, coord, kNow, &run);
     }
-    dotQueueFree();
     before = count;
     count = kind.count(octree, distance);
   } while (count != 0 && count != before);
@@ -270,13 +261,14 @@ void dotGroupEdgeReduceLines(dotOctree* octree, float distance) {
   reduce(kLines, octree, distance);
 }
 
-int dotCoordEdgeReduceTriangles(dotOctree* octree, float distance, dotCoord* coord,
-                                uint32_t flags) {
-  return step(kTriangles, octree, distance, coord, flags);
+int dotCoordEdgeReduceTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+                                dotEdgeReduceRun* run) {
+  return step(kTriangles, octree, distance, coord, flags, run);
 }
 
-int dotCoordEdgeReduceLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags) {
-  return step(kLines, octree, distance, coord, flags);
+int dotCoordEdgeReduceLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+                            dotEdgeReduceRun* run) {
+  return step(kLines, octree, distance, coord, flags, run);
 }
 
 int dotCoordEdgeReduceTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord) {

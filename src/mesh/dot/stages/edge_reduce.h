@@ -8,25 +8,39 @@
 
 #include <cstdint>
 
+#include "mesh/dot/stages/stage.h"
+
 struct dotCoord;
 struct dotOctree;
 
 void dotGroupSetEdgeReduceTolerance(float tolerance);  // a length, at first 0
 
+// A new run has the tolerance that was set last.
+struct dotEdgeReduceRun {
+  dotEdgeReduceRun();
+
+  float squaredTolerance;
+  dotQueue queue;
+};
+
 void dotGroupEdgeReduceTriangles(dotOctree* octree, float distance);
 void dotGroupEdgeReduceLines(dotOctree* octree, float distance);
 
 // One position: -1 when no neighbour is near enough, else 0. With `flags` 1 it is joined at once
-// unless the queue (stage.h) holds a nearer pair; else it is queued.
-int dotCoordEdgeReduceTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags);
-int dotCoordEdgeReduceLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags);
+// unless the queue holds a nearer pair; else it is queued.
+int dotCoordEdgeReduceTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+                                dotEdgeReduceRun* run);
+int dotCoordEdgeReduceLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
+                            dotEdgeReduceRun* run);
 int dotCoordEdgeReduceTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord);
 int dotCoordEdgeReduceLinesOnce(dotOctree* octree, float distance, dotCoord* coord);
 
 // The nearest position within the tolerance at the other end of an edge, and its squared distance.
 // Null when there is none.
-dotCoord* dotCoordNearestTriangleNeighbour(float distance, dotCoord* coord, float* cost);
-dotCoord* dotCoordNearestLineNeighbour(float distance, dotCoord* coord, float* cost);
+dotCoord* dotCoordNearestTriangleNeighbour(float distance, dotCoord* coord, float squaredTolerance,
+                                           float* cost);
+dotCoord* dotCoordNearestLineNeighbour(float distance, dotCoord* coord, float squaredTolerance,
+                                       float* cost);
 
 // What makes a position prominent. The sum of the triangles' angles there (2 pi in the middle of a
 // plane, pi at a straight boundary), the greatest angle between two of their normals, the vertices

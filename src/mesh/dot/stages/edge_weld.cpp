@@ -20,12 +20,6 @@ constexpr double kShortestEdge = 50;  // times the gap
 
 float tolerance = 0.0005f;
 
-}  // namespace
-
-void dotGroupSetEdgeWeldTolerance(float value) { tolerance = value; }
-
-namespace {
-
 struct Nearest {
   dotCoord* coord;  // null when nothing is within the tolerance
   double gap;
@@ -117,11 +111,11 @@ int32_t mergeEdges(dotOctree* octree, float distance, dotCoord* start, const std
 // `changed` gets the positions that are to be looked at again.
 int32_t weldEdgesAt(dotOctree* octree, float distance, dotCoord* start,
                     std::vector<dotCoord*>* changed) {
-  static std::vector<dotBoundaryEdge> edges;
-  dotCoordGetBoundary(distance, start, &edges);
-  if (edges.empty()) return 0;
   std::vector<End> ends;
-  for (const dotBoundaryEdge& edge : edges) ends.push_back({edge.end, nullptr});
+  for (const dotBoundaryEdge& edge : dotCoordGetBoundary(distance, start)) {
+    ends.push_back({edge.end, nullptr});
+  }
+  if (ends.empty()) return 0;
 
   int32_t welds = 0;
   bool hasPartners = false;
@@ -148,6 +142,8 @@ void collectCoords(dotOctreeNode* node, std::vector<dotCoord*>* coords) {
 }
 
 }  // namespace
+
+void dotGroupSetEdgeWeldTolerance(float value) { tolerance = value; }
 
 int32_t dotCoordEdgeWeld(dotOctree* octree, float distance, dotCoord* coord) {
   std::vector<dotCoord*> changed;

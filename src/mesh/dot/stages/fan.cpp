@@ -1,6 +1,7 @@
 #include "mesh/dot/stages/fan.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <compare>
 #include <cstdlib>
@@ -68,12 +69,12 @@ bool spanSameLine(const dotFan* a, const dotFan* b) {
 dmdVector positionOf(const dotVertex* vertex) { return dotCoordPosition(vertex->coord); }
 
 // Whether the smooth shading of a triangle, continued to a vertex beyond it, gives its normal.
-bool continues(const dotVertex* a, const dotVertex* b, const dotVertex* c,
-               const dotVertex* beyond) {
+bool continues(const dotVertex* a, const dotVertex* b, const dotVertex* c, const dotVertex* beyond,
+               float cosine) {
   float normal[3], colour[4], uv[2];
   if (!dotVertexInterpolate(a, b, c, beyond->coord->pos, normal, colour, uv)) return false;
   const float* other = beyond->normal;
-  return normal[0] * other[0] + normal[1] * other[1] + normal[2] * other[2] >= dotDecimate.cosine;
+  return normal[0] * other[0] + normal[1] * other[1] + normal[2] * other[2] >= cosine;
 }
 
 void buildPolygon(dotFan* fan) {
@@ -87,7 +88,7 @@ void buildPolygon(dotFan* fan) {
 }
 
 // Creases through the outer vertices of a fan, as their indices: at most two. False for more.
-bool findCreases(const dotFan* fan, int32_t creases[2], int* count) {
+bool findCreases(const dotFan* fan, float cosine, int32_t creases[2], int* count) {
   const int32_t n = fan->polyCount;
   const int32_t begin = fan->closed ? 0 : 1, end = fan->closed ? n : n - 1;
   *count = 0;
@@ -95,7 +96,8 @@ bool findCreases(const dotFan* fan, int32_t creases[2], int* count) {
     const dotVertex* before = fan->polygon[i > 0 ? i - 1 : n - 1];
     const dotVertex* at = fan->polygon[i];
     const dotVertex* after = fan->polygon[i < n - 1 ? i + 1 : 0];
-    if (continues(fan->centre, before, at, after) || continues(fan->centre, after, at, before)) {
+    if (continues(fan->centre, before, at, after, cosine) ||
+        continues(fan->centre, after, at, before, cosine)) {
       continue;
     }
     if (*count == 2) return false;
@@ -163,26 +165,26 @@ double costOf(double error, double tolerance) {
 }
 
 // Of leaving the plane through the outer vertices.
-double costToPlane(const dotFan* fan) {
+double costToPlane(const dotFan* fan, const dotDecimateParameters& parameters) {
   dmdVector sum = {0, 0, 0};
   for (int32_t i = 0; i < fan->polyCount; i++) sum = sum + positionOf(fan->polygon[i]);
   const dmdVector centre = (1.0 / fan->polyCount) * sum;
   const double height = dot(positionOf(fan->centre) - centre, fan->normal);
-  return costOf(std::fabs(height), height > 0 ? dotDecimate.above : dotDecimate.below);
+  return costOf(std::fabs(height), height > 0 ? parameters.above : parameters.below);
 }
 
 // Of leaving the line between the ends of an open fan.
-double costToLine(const dotFan* fan) {
+double costToLine(const dotFan* fan, float tolerance) {
   const dmdVector p = positionOf(fan->centre);
   const dmdVector a = positionOf(fan->boundaryStart), b = positionOf(fan->boundaryEnd);
   const double toA = length(p - a), toB = length(p - b);
   const dmdVector foot = a + toA / (toA + toB) * (b - a);
-  return costOf(length(p - foot), dotDecimate.above);
+  return costOf(length(p - foot), tolerance);
 }
 
 }  // namespace
 
-int dotFanEvaluate(dotFan* fan, uint32_t flags) {
+int dotFanEvaluate(dotFan* fan, uint32_t flags, const dotDecimateParameters& parameters) {
   fan->polyCount = fan->closed ? fan->count : fan->count + 1;
   const bool isTriangle = !fan->closed && fan->count == 1;
   if (fan->polyCount < 3 && !isTriangle) return 0;
@@ -190,10 +192,10 @@ int dotFanEvaluate(dotFan* fan, uint32_t flags) {
   double cost = 0;
   if (!isTriangle) {
     buildPolygon(fan);
-    if ((fan->centre->format & DOT_VERTEX_NORMAL) && dotDecimate.cosine > 0) {
+    if ((fan->centre->format & DOT_VERTEX_NORMAL) && parameters.cosine > 0) {
       int32_t creases[2];
       int count;
-      if (!findCreases(fan, creases, &count)) return 0;
+      if (!findCreases(fan, parameters.cosine, creases, &count)) return 0;
       if (fan->closed ? count == 1 : count > 0) return 0;
       if (count == 2) split(fan, creases[0], creases[1]);
     }
@@ -202,15 +204,16 @@ int dotFanEvaluate(dotFan* fan, uint32_t flags) {
       const double size = length(normal);
       if (!(size > 0)) return 0;
       (1 / size * normal).store(fan->normal);
-      cost = costToPlane(fan);
+      cost = costToPlane(fan, parameters);
     }
   }
-  if (!fan->closed) cost = std::max(cost, costToLine(fan));
+  if (!fan->closed) cost = std::max(cost, costToLine(fan, parameters.above));
   fan->cost = static_cast<float>(cost);
   return (flags & DOT_DECIMATE_ANY_COST) || fan->cost <= 1;
 }
 
-int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags, dotFan** fans) {
+int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags,
+                        const dotDecimateParameters& parameters, dotFan** fans) {
   dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);  // they use stripNext, too
   dotFan* previous = *fans;
   dotFan* fan = dpgPoolNew<dotFan>();
@@ -248,18 +251,31 @@ int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags, 
     if (fan->boundaryEnd->coord == fan->boundaryStart->coord) return 0;
   }
   if (previous && !spanSameLine(fan, previous)) return 0;
-  if (!dotFanEvaluate(fan, flags)) return 0;
-  return fan->next == previous || dotFanEvaluate(fan->next, flags);
+  if (!dotFanEvaluate(fan, flags, parameters)) return 0;
+  return fan->next == previous || dotFanEvaluate(fan->next, flags, parameters);
 }
 
+namespace {
+
+[[maybe_unused]] bool areFree(float distance, const dotCoord* coord) {
+  for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+    if (triangle->mark != DOT_FAN_FREE) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
 // A triangle on a vertex with a colour keeps its position.
-dotFan* dotCoordDecimateCost(float distance, dotCoord* coord, uint32_t flags, float* cost) {
+dotFan* dotCoordDecimateCost(float distance, dotCoord* coord, uint32_t flags,
+                             const dotDecimateParameters& parameters, float* cost) {
+  assert(areFree(distance, coord));
   dotFan* fans = nullptr;
   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     if (triangle->mark != DOT_FAN_FREE) continue;
     const dotVertex* corner = triangle->corners[dotTriangleCornerAt(triangle, coord)];
     if ((corner->format & DOT_VERTEX_COLOUR) ||
-        !dotTriangleBuildFan(triangle, coord, flags, &fans)) {
+        !dotTriangleBuildFan(triangle, coord, flags, parameters, &fans)) {
       dotFanListReset(&fans);
       return nullptr;
     }

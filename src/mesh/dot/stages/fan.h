@@ -1,4 +1,5 @@
-// Fans: the triangles around a position, and how a hole is closed when the position goes.
+// Inside the library: fans, the triangles around a position, and how a hole is closed when the
+// position goes.
 //
 // A fan is a chain of neighbours that share their vertices and run round the position one way. In
 // the middle of a smooth face there is one closed fan. At a boundary it is open; a crease or a
@@ -9,6 +10,7 @@
 #include <cstdint>
 
 struct dotCoord;
+struct dotDecimateParameters;
 struct dotOctree;
 struct dotTriangle;
 struct dotVertex;
@@ -32,20 +34,23 @@ struct dotFan {
 
 // The fans of a position with the greatest of their costs; null when it can't be removed. `flags`
 // are DOT_DECIMATE_... Afterwards either delete the fans or reset them.
-dotFan* dotCoordDecimateCost(float distance, dotCoord* coord, uint32_t flags, float* cost);
+dotFan* dotCoordDecimateCost(float distance, dotCoord* coord, uint32_t flags,
+                             const dotDecimateParameters& parameters, float* cost);
 
 // Makes the new triangles beside the old ones. -1, with the mesh as it was, when a hole can't be
 // filled: without a fold, within the tolerance, and without a third triangle on any edge.
-int dotFanListTriangulate(dotOctree* octree, const dotFan* fans, uint32_t flags);
+int dotFanListTriangulate(dotOctree* octree, const dotFan* fans, uint32_t flags,
+                          const dotDecimateParameters& parameters);
 
 void dotFanListDelete(dotFan** fans);  // with the triangles
 void dotFanListReset(dotFan** fans);   // the triangles stay and are free again
 
 // Puts the fan of a triangle at the head of the list. 0 when the position must stay.
-int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags, dotFan** fans);
+int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags,
+                        const dotDecimateParameters& parameters, dotFan** fans);
 
 // Sets polygon, normal and cost. A closed fan with a crease through the position is split; its
 // other half then follows it in the list, not evaluated. 0 when the position must stay.
-int dotFanEvaluate(dotFan* fan, uint32_t flags);
+int dotFanEvaluate(dotFan* fan, uint32_t flags, const dotDecimateParameters& parameters);
 
 double dotTriangleArea(const dotTriangle* triangle);

@@ -21,8 +21,11 @@ constexpr uint32_t kNew = 2;  // the mark of triangles under examination
 // is greatest at such a place or at the position.
 class Comparison {
  public:
-  explicit Comparison(const dotFan* fan)
-      : fan_(fan), normal_(fan->normal), centre_(dotCoordPosition(fan->centre->coord)) {}
+  Comparison(const dotFan* fan, const dotDecimateParameters& parameters)
+      : fan_(fan),
+        parameters_(parameters),
+        normal_(fan->normal),
+        centre_(dotCoordPosition(fan->centre->coord)) {}
 
   // The outer vertices have their numbers in `degree`.
   bool isWithinTolerance(const dotTriangle* begin, const dotTriangle* end) const {
@@ -44,8 +47,8 @@ class Comparison {
   double height(const dmdVector& p) const { return dot(p, normal_); }
   double turn(const dmdVector& a, const dmdVector& b) const { return dot(cross(a, b), normal_); }
 
-  static bool isAllowed(double oldAboveNew) {
-    const double tolerance = oldAboveNew > 0 ? dotDecimate.above : dotDecimate.below;
+  bool isAllowed(double oldAboveNew) const {
+    const double tolerance = oldAboveNew > 0 ? parameters_.above : parameters_.below;
     return tolerance < 0 || std::abs(oldAboveNew) <= tolerance;
   }
 
@@ -93,6 +96,7 @@ class Comparison {
   }
 
   const dotFan* fan_;
+  const dotDecimateParameters& parameters_;
   dmdVector normal_;
   dmdVector centre_;
 };
@@ -132,12 +136,13 @@ bool keepsSurface(const dotFan* fan, const dotTriangle* triangle) {
 }
 
 // Adds the new triangles to the chain `made`.
-bool fill(dotOctree* octree, const dotFan* fan, uint32_t flags, dotTriangle** made) {
+bool fill(dotOctree* octree, const dotFan* fan, uint32_t flags,
+          const dotDecimateParameters& parameters, dotTriangle** made) {
   if (fan->polyCount < 3) return true;
   const dotTriangle* before = *made;
   const uint32_t polygonFlags = fan->closed ? 0 : flags & DOT_DECIMATE_POLYGON_FLAGS;
   if (dotPolygonTriangulate(octree, polygonFlags, fan->first->group, fan->polyCount, fan->polygon,
-                            nullptr, fan->normal, made) != 0) {
+                            nullptr, fan->normal, made, parameters.marks) != 0) {
     return false;
   }
   for (int32_t i = 0; i < fan->polyCount; i++) fan->polygon[i]->degree = i;
@@ -145,7 +150,8 @@ bool fill(dotOctree* octree, const dotFan* fan, uint32_t flags, dotTriangle** ma
   for (const dotTriangle* t = *made; t != before; t = t->stripNext) {
     if (!keepsSurface(fan, t)) return false;
   }
-  return (flags & DOT_DECIMATE_ANY_COST) || Comparison(fan).isWithinTolerance(*made, before);
+  return (flags & DOT_DECIMATE_ANY_COST) ||
+         Comparison(fan, parameters).isWithinTolerance(*made, before);
 }
 
 template <class Visit>
@@ -168,12 +174,13 @@ void freeFans(dotFan** fans) {
 
 }  // namespace
 
-int dotFanListTriangulate(dotOctree* octree, const dotFan* fans, uint32_t flags) {
+int dotFanListTriangulate(dotOctree* octree, const dotFan* fans, uint32_t flags,
+                          const dotDecimateParameters& parameters) {
   forEachTriangle(fans, dotTriangleUnlink);  // or the new ones would become their neighbours
   dotTriangle* made = nullptr;
   bool isSound = true;
   for (const dotFan* fan = fans; fan && isSound; fan = fan->next) {
-    isSound = fill(octree, fan, flags, &made);
+    isSound = fill(octree, fan, flags, parameters, &made);
   }
   for (dotTriangle *t = made, *next; t; t = next) {
     next = t->stripNext;

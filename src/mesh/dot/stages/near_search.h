@@ -1,5 +1,5 @@
-// Finds positions near a place or an edge. Only positions with triangles of the selected LODs
-// count.
+// Inside the library: finds positions near a place or an edge. Only positions with triangles of the
+// selected LODs count.
 #pragma once
 
 #include <cstdint>

@@ -11,13 +11,6 @@ namespace {
 
 constexpr double kNoDirection = 1e-6;  // a shorter sum of normals is rounding
 float cosSame = 0.9962f;
-dotStageProgress progress;
-
-}  // namespace
-
-void dotGroupSetNormalWeldAngle(float cosine) { cosSame = cosine; }
-
-namespace {
 
 struct Candidate {
   dotVertex* vertex;
@@ -52,9 +45,10 @@ void replaceVertex(dotVertex* old, dotVertex* replacement, float distance) {
 
 }  // namespace
 
+void dotGroupSetNormalWeldAngle(float cosine) { cosSame = cosine; }
+
 int32_t dotCoordNormalWeld(dotOctree* octree, float distance, dotCoord* coord) {
-  static std::vector<Candidate> candidates, group;
-  candidates.clear();
+  std::vector<Candidate> candidates, group;
   for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
     // With a colour there is no place for a normal.
     if ((vertex->format & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR)) == DOT_VERTEX_NORMAL &&
@@ -86,15 +80,16 @@ int32_t dotCoordNormalWeld(dotOctree* octree, float distance, dotCoord* coord) {
   return welds;
 }
 
-int32_t dotOctreeNormalWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node) {
+int32_t dotOctreeNormalWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node,
+                                dotStageProgress* progress) {
   int32_t welds = 0;
   if (node->count < 0) {
     for (int i = 0; i < 8; i++) {
-      welds += dotOctreeNormalWeldNode(octree, distance, &node->children[i]);
+      welds += dotOctreeNormalWeldNode(octree, distance, &node->children[i], progress);
     }
     return welds;
   }
-  progress.step();
+  progress->step();
   for (dotCoord *coord = node->coords, *next; coord; coord = next) {
     next = coord->next;
     welds += dotCoordNormalWeld(octree, distance, coord);
@@ -105,7 +100,7 @@ int32_t dotOctreeNormalWeldNode(dotOctree* octree, float distance, const dotOctr
 void dotGroupNormalWeldTriangles(dotOctree* octree, float distance) {
   dotStageScope stage(DOT_STAGE_WELD);
   dotStageReport("dotGroupNormalWeldTriangles with %d points - ", octree->coordCount);
-  progress = dotStageProgress();
-  const int32_t welds = dotOctreeNormalWeldNode(octree, distance, octree->root);
+  dotStageProgress progress;
+  const int32_t welds = dotOctreeNormalWeldNode(octree, distance, octree->root, &progress);
   dotStageReport("%d normal welds made\n", welds);
 }

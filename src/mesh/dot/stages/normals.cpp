@@ -1,6 +1,7 @@
 #include "mesh/dot/stages/normals.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <vector>
 
@@ -107,6 +108,7 @@ void stripNormals(dotOctree* octree, dotGroup* group) {
     copyNamedData(plain, v);
     return plain;
   };
+  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
   if (group->triangles) dotGroupClearRecords(target, DOT_RECORDS_TRIANGLES);
   while (dotTriangle* triangle = group->triangles) {
     dotVertex* corners[3];
@@ -164,9 +166,10 @@ void dotTriangleGrowNormalFan(dotOctree* octree, float distance, dotTriangle* tr
 }
 
 int dotCoordNormalise(dotOctree* octree, float distance, dotCoord* coord) {
-  static std::vector<dotTriangle*> triangles;
-  triangles.clear();
+  std::vector<dotTriangle*> triangles;
+  triangles.reserve(coord->corners);
   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+    assert(!(triangle->group->flags & DOT_GROUP_TRIANGLES_RECORDED));
     if (!needsNormal(triangle->corners[dotTriangleCornerAt(triangle, coord)])) continue;
     triangle->mark = FREE;
     triangles.push_back(triangle);

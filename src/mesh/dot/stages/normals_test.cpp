@@ -141,6 +141,7 @@ TEST(dotNormals, AreThoseOfTheSurface) {
 TEST(dotNormals, CornersOfACubeBreakInThree) {
   TestMesh mesh;
   addCube(&mesh);
+  dotGroupClearRecords(mesh.group, DOT_RECORDS_TRIANGLES);
   dotGroupSetNormaliseAngle(-0.1f);
   EXPECT_EQ(dotCoordNormalise(mesh.octree, 0, mesh.plain(0, 0, 0)->coord), 0) << "all is smooth";
   dotGroupSetNormaliseAngle(0.34202f);

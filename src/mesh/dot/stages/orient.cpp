@@ -1,11 +1,13 @@
 #include "mesh/dot/stages/orient.h"
 
+#include <cassert>
 #include <utility>
 
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
+#include "mesh/dot/module.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/stages/stage.h"
 #include "mesh/dot/walk.h"
@@ -72,7 +74,7 @@ int voteAtExtremes(const dotTriangle* section) {
     }
   }
 
-  constexpr float kAcross = 0.4f;
+  constexpr float kAcross = 0.4f;  // within 66 degrees
   int votes = 0;
   for (const dotTriangle* t = section; t; t = t->stripNext) {
     for (int axis = 0; axis < 3; axis++) {
@@ -98,8 +100,7 @@ bool facesInward(const dotTriangle* section) {
 
 void dotGroupSetLogicFlipMode(bool convex) {
   dotLogicFlipMode = DOT_FLIP_PROGRESS;
-  constexpr uint32_t kAskOperator = 0x8;
-  if (dpgMonitorIsOn(dpgMonitorModuleRegister("dot"), kAskOperator)) {
+  if (dpgMonitorIsOn(dpgMonitorModuleRegister("dot"), DOT_MONITOR_FLIP)) {
     dotLogicFlipMode |= DOT_FLIP_ASK;
   }
   if (convex) dotLogicFlipMode |= DOT_FLIP_CONVEX;
@@ -146,6 +147,7 @@ bool dotTriangleOrientStep(dotTriangle* triangle, dotTriangle** tail) {
 }
 
 int dotTriangleOrientSection(dotOctree* octree, dotTriangle* seed, uint32_t mode) {
+  assert(seed->mark == UNSEEN);
   seed->mark = SAME;
   seed->stripNext = nullptr;
   dotStageProgress progress;

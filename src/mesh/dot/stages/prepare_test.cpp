@@ -66,6 +66,7 @@ TEST(dotPrepare, SolidsAreClosedWoundOutwardAndSmooth) {
       const bool isCylinder = seed % 2;
       const double volume = isCylinder ? addCylinder(&mesh, kHeight, kChord, &random)
                                        : addRoundedBox(&mesh, kChord, &random);
+      dotGroupClearRecords(mesh.group, DOT_RECORDS_TRIANGLES);
       for (dotTriangle* t : topFace(mesh.group)) {
         dotVertex* const* v = t->corners;
         if (c.damage == kReversed || c.damage == kDoubled) {

@@ -33,14 +33,14 @@ float measureOf(const dotTriangle* triangle, int32_t* longest = nullptr) {
   return measureOf(corners, longest);
 }
 
-bool queueIfSmall(const dotTriangle* triangle) {
+bool queueIfSmall(const dotTriangle* triangle, dotQueue* queue) {
   const float measure = measureOf(triangle);
   if (measure >= settings.squared) return false;
   dotCoord* quietest = triangle->corners[0]->coord;
   for (const dotVertex* corner : triangle->corners) {
     if (corner->coord->corners < quietest->corners) quietest = corner->coord;
   }
-  dotQueueAdd(quietest, measure);
+  queue->add(quietest, measure);
   return true;
 }
 
@@ -183,21 +183,21 @@ void dotGroupRemoveThinTriangles(dotOctree* octree, float distance) {
   dotStageReport("removed %d triangles\n", count);
 }
 
-int dotOctreeQueueSmallTriangles(dotOctree* octree, float distance) {
+int dotOctreeQueueSmallTriangles(dotOctree* octree, float distance, dotQueue* queue) {
   dotStageProgress progress;
   int count = 0;
   for (const dotTriangle* triangle = dotOctreeGetFirstTriangle(octree, distance); triangle;
        triangle = dotOctreeGetNextTriangle(distance, triangle)) {
     progress.step();
-    count += queueIfSmall(triangle);
+    count += queueIfSmall(triangle, queue);
   }
   return count;
 }
 
-void dotCoordQueueSmallTriangles(float distance, const dotCoord* coord) {
+void dotCoordQueueSmallTriangles(float distance, const dotCoord* coord, dotQueue* queue) {
   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     triangle->mark = 0;
-    queueIfSmall(triangle);
+    queueIfSmall(triangle, queue);
   }
 }
 
@@ -216,16 +216,17 @@ int dotCoordSmallestTriangle(float distance, const dotCoord* coord, float* cost,
   return count;
 }
 
-int dotCoordRemoveSmallTriangle(dotOctree* octree, float distance, dotCoord* coord) {
+int dotCoordRemoveSmallTriangle(dotOctree* octree, float distance, dotCoord* coord,
+                                dotQueue* queue) {
   float cost;
   dotTriangle* triangle;
   if (!dotCoordSmallestTriangle(distance, coord, &cost, &triangle)) return 0;
-  const dotCandidate* first = dotQueueFirst();
+  const dotCandidate* first = queue->first();
   if (first && first->cost < cost) {
-    dotQueueAdd(coord, cost);
+    queue->add(coord, cost);
     return 0;
   }
-  return dotTriangleCollapseSmall(octree, distance, triangle, true);
+  return dotTriangleCollapseSmall(octree, distance, triangle, queue);
 }
 
 void dotGroupRemoveSmallTriangles(dotOctree* octree, float distance) {
@@ -235,27 +236,26 @@ void dotGroupRemoveSmallTriangles(dotOctree* octree, float distance) {
   dotStageReport("dotGroupRemoveSmallTriangles with %d triangles - ", total);
   const float limit = static_cast<float>(total) * settings.maxPercent / 100;
 
-  dotQueueInit();
+  dotQueue queue;
   dotOctreeClearTriangleMarks(octree, distance);
-  const int found = dotOctreeQueueSmallTriangles(octree, distance);
+  const int found = dotOctreeQueueSmallTriangles(octree, distance, &queue);
   dotStageReport("Found %d - ", found);
   dotStageProgress progress(100);
   int count = 0;
   dotCoord* coord;
-  while (count + 1 <= limit && (coord = dotQueuePop())) {
+  while (count + 1 <= limit && (coord = queue.pop())) {
     progress.step();
-    if (dotCoordRemoveSmallTriangle(octree, distance, coord) > 0) count++;
+    if (dotCoordRemoveSmallTriangle(octree, distance, coord, &queue) > 0) count++;
   }
   dotStageReport("%d fixed\n", count);
 
   float cost;
   dotTriangle* triangle;
-  while ((coord = dotQueuePop())) {
+  while ((coord = queue.pop())) {
     if (!dotCoordSmallestTriangle(distance, coord, &cost, &triangle)) continue;
     dpgWarning(2, "More than %g%% of triangles are small, removal aborted\n", settings.maxPercent);
     break;
   }
-  dotQueueFree();
 }
 
 bool dotEdgeSplitIsThick(float distance, const dotCoord* a, const dotCoord* b, const float point[3],
@@ -282,7 +282,7 @@ bool dotCoordMoveIsThick(float distance, const dotCoord* coord, const float poin
 }
 
 int dotTriangleCollapseSmall(dotOctree* octree, float distance, dotTriangle* triangle,
-                             bool requeue) {
+                             dotQueue* queue) {
   int32_t longest;
   const float bound = measureOf(triangle, &longest);
   if (bound >= settings.squared) return 0;
@@ -314,6 +314,6 @@ int dotTriangleCollapseSmall(dotOctree* octree, float distance, dotTriangle* tri
   dotTriangleDelete(triangle);
   if (moves) apex = dotCoordMove(octree, distance, apex, foot, false, nullptr);
   if (!isOpen && (splits || moves)) dotCoordInsert(octree, distance, a, b, apex, nullptr);
-  if (requeue && (splits || moves)) dotCoordQueueSmallTriangles(distance, apex);
+  if (queue && (splits || moves)) dotCoordQueueSmallTriangles(distance, apex, queue);
   return 1;
 }

@@ -2,8 +2,7 @@
 //
 //   dotGroupSetThinTriangleTolerance(tolerance, 10);
 //   dotGroupRemoveThinTriangles(octree, distance);   // needles: their short edge is collapsed
-//   dotGroupRemoveSmallTriangles(octree, distance);  // flat ones: their tip goes into the long
-//   edge
+//   dotGroupRemoveSmallTriangles(octree, distance);  // flat ones: the tip goes into the long edge
 //
 // A removal that would turn a triangle over or leave a flatter one is refused.
 #pragma once
@@ -12,6 +11,7 @@
 
 struct dotCoord;
 struct dotOctree;
+class dotQueue;
 struct dotTriangle;
 
 // `tolerance` is the height below which a triangle is small. The removal of small ones stops at
@@ -41,10 +41,10 @@ float dotTriangleThinMeasure(const float a[3], const float b[3], const float c[3
 
 // The steps of the removal of small triangles.
 //
-// Each small triangle has an entry in the queue of stage.h: its measure and the corner with the
-// fewest triangles, where it is looked for again. So a hub costs no more than other positions.
-int dotOctreeQueueSmallTriangles(dotOctree* octree, float distance);  // their number
-void dotCoordQueueSmallTriangles(float distance, const dotCoord* coord);
+// Each small triangle has an entry in the queue: its measure and the corner with the fewest
+// triangles, where it is looked for again. So a hub costs no more than other positions.
+int dotOctreeQueueSmallTriangles(dotOctree* octree, float distance, dotQueue* queue);  // how many
+void dotCoordQueueSmallTriangles(float distance, const dotCoord* coord, dotQueue* queue);
 
 // The number of small triangles at a position, and the flattest one.
 int dotCoordSmallestTriangle(float distance, const dotCoord* coord, float* cost,
@@ -52,12 +52,13 @@ int dotCoordSmallestTriangle(float distance, const dotCoord* coord, float* cost,
 
 // Removes the flattest triangle of a position, unless the queue holds a flatter one: then it is
 // queued again. The result is that of dotTriangleCollapseSmall; 0 when nothing was done.
-int dotCoordRemoveSmallTriangle(dotOctree* octree, float distance, dotCoord* coord);
+int dotCoordRemoveSmallTriangle(dotOctree* octree, float distance, dotCoord* coord,
+                                dotQueue* queue);
 
 // 1: the triangle is gone; 0: it isn't small; -1: it can't be removed and isn't looked at any more.
-// With `requeue` the triangles that changed are queued.
+// The triangles that changed go into the queue, which may be null.
 int dotTriangleCollapseSmall(dotOctree* octree, float distance, dotTriangle* triangle,
-                             bool requeue);
+                             dotQueue* queue);
 
 // Whether all triangles that a split of the edge a-b at `point`, or a move of a position to
 // `point`, changes keep their side and have a measure above `bound` afterwards. `removed` (may be

@@ -5,22 +5,18 @@
 #include <cstdarg>
 #include <cstdio>
 #include <limits>
-#include <vector>
 
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pool.h"
+#include "mesh/dot/module.h"
 
-namespace {
+constinit thread_local dotStage dotOptimiseStage = DOT_STAGE_NONE;
 
-constexpr uint32_t kReportStages = 0x4;
-
-}  // namespace
-
-dotStage dotOptimiseStage = DOT_STAGE_NONE;
-
-bool dotStageIsReported() { return dpgMonitorIsOn(dpgMonitorModuleRegister("dot"), kReportStages); }
+bool dotStageIsReported() {
+  return dpgMonitorIsOn(dpgMonitorModuleRegister("dot"), DOT_MONITOR_STAGES);
+}
 
 void dotStageReport(const char* format, ...) {
   if (!dotStageIsReported()) return;
@@ -34,65 +30,36 @@ void dotStageReport(const char* format, ...) {
 
 void dotStageProgress::update() { dpgDriver.progressUpdate(); }
 
-namespace {
-
-// In a heap, whose entries lie together: linked ones would cost most of the time of a stage.
-struct QueueEntry {
-  float cost;
-  uint32_t age;  // the later one has the greater number
-  dotCandidate* candidate;
-
-  bool operator<(const QueueEntry& other) const {
-    return cost != other.cost ? cost > other.cost : age < other.age;
-  }
-};
-
-std::vector<QueueEntry> queue;
-uint32_t queueAge;
-
-}  // namespace
-
-void dotQueueInit() {
-  queue.clear();
-  queueAge = 0;
+dotQueue::~dotQueue() {
+  for (const Entry& entry : heap_) dpgPoolDelete(entry.candidate);
 }
 
-void dotQueueFree() {
-  for (const QueueEntry& entry : queue) dpgPoolDelete(entry.candidate);
-  queue = {};
-}
-
-dotCandidate* dotQueueAdd(dotCoord* coord, float cost) {
+dotCandidate* dotQueue::add(dotCoord* coord, float cost) {
+  assert(coord);
   if (std::isnan(cost)) cost = std::numeric_limits<float>::infinity();
   auto* candidate = dpgPoolNew<dotCandidate>();
   *candidate = {coord, cost};
-  queue.push_back({cost, queueAge++, candidate});
-  std::push_heap(queue.begin(), queue.end());
+  heap_.push_back({cost, age_++, candidate});
+  std::push_heap(heap_.begin(), heap_.end());
   return candidate;
 }
 
-// The record stays where it is until it comes first.
-void dotQueueDrop(dotCandidate* candidate) { candidate->coord = nullptr; }
-
-namespace {
-
-void removeFirst() {
-  dpgPoolDelete(queue.front().candidate);
-  std::pop_heap(queue.begin(), queue.end());
-  queue.pop_back();
+void dotQueue::removeFirst() {
+  dpgPoolDelete(heap_.front().candidate);
+  std::pop_heap(heap_.begin(), heap_.end());
+  heap_.pop_back();
 }
 
-}  // namespace
-
-const dotCandidate* dotQueueFirst() {
-  while (!queue.empty() && !queue.front().candidate->coord) removeFirst();
-  return queue.empty() ? nullptr : queue.front().candidate;
+// Dropped candidates stay where they are until they come first.
+const dotCandidate* dotQueue::first() {
+  while (!heap_.empty() && !heap_.front().candidate->coord) removeFirst();
+  return heap_.empty() ? nullptr : heap_.front().candidate;
 }
 
-dotCoord* dotQueuePop() {
-  const dotCandidate* first = dotQueueFirst();
-  if (!first) return nullptr;
-  dotCoord* coord = first->coord;
+dotCoord* dotQueue::pop() {
+  const dotCandidate* candidate = first();
+  if (!candidate) return nullptr;
+  dotCoord* coord = candidate->coord;
   removeFirst();
   return coord;
 }

@@ -3,7 +3,8 @@
 //
 // A stage takes an octree and a near distance and treats the LODs of that distance, or all for
 // kLodEvery. Its parameters are values of the whole process, set before by its own dotGroupSet...,
-// and stay until they are set again. One stage runs at a time:
+// and stay until they are set again. Stages only read them; what changes while one runs belongs to
+// the run. So octrees can be treated side by side, with one stage at a time in each thread:
 //
 //   dotStageScope stage(DOT_STAGE_WELD);
 //   dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);
@@ -15,8 +16,10 @@
 // nothing once the records are gone.
 #pragma once
 
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
+#include <vector>
 
 #include "geometry/dm/attribute.h"
 #include "geometry/dmd/vector.h"
@@ -38,17 +41,20 @@ enum dotStage : int32_t {
   DOT_STAGE_REDUCE_EDGES = 8,
 };
 
-// The stage that is running.
-extern dotStage dotOptimiseStage;
+// The stage that is running in this thread.
+extern constinit thread_local dotStage dotOptimiseStage;
 
 class dotStageScope {
  public:
-  explicit dotStageScope(dotStage stage) { dotOptimiseStage = stage; }
+  explicit dotStageScope(dotStage stage) {
+    assert(dotOptimiseStage == DOT_STAGE_NONE);
+    dotOptimiseStage = stage;
+  }
   ~dotStageScope() { dotOptimiseStage = DOT_STAGE_NONE; }
   dotStageScope(const dotStageScope&) = delete;
 };
 
-// Prints while the library's debug lines are on (bit value 4).
+// Prints while DOT_MONITOR_STAGES is on.
 bool dotStageIsReported();
 void dotStageReport(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
@@ -144,20 +150,44 @@ class dotTrianglesAt {
   float distance_;
 };
 
-// The queue of candidates, one for the whole process: cheapest first, among equal costs the newest.
-// A position may be in it more than once.
 struct dotCandidate {
   dotCoord* coord;  // null once dropped
   float cost;
 };
 
-void dotQueueInit();  // before use; forgets what was in it
-void dotQueueFree();
-dotCandidate* dotQueueAdd(dotCoord* coord, float cost);
+// The candidates of a run: cheapest first, among equal costs the newest. A position may be in it
+// more than once.
+class dotQueue {
+ public:
+  dotQueue() = default;
+  ~dotQueue();
+  dotQueue(const dotQueue&) = delete;
 
-// Takes a candidate out at any place, at constant cost also among many of equal cost. It must not
-// be used afterwards.
-void dotQueueDrop(dotCandidate* candidate);
+  dotCandidate* add(dotCoord* coord, float cost);
 
-const dotCandidate* dotQueueFirst();  // null when the queue is empty
-dotCoord* dotQueuePop();              // the position of the first one; null when empty
+  // Takes a candidate out at any place, at constant cost also among many of equal cost. It must not
+  // be used afterwards.
+  void drop(dotCandidate* candidate) {
+    assert(candidate->coord);
+    candidate->coord = nullptr;
+  }
+
+  const dotCandidate* first();  // null when the queue is empty
+  dotCoord* pop();              // the position of the first one; null when empty
+
+ private:
+  // In a heap, whose entries lie together: linked ones would cost most of the time of a stage.
+  struct Entry {
+    float cost;
+    uint32_t age;  // the later one has the greater number
+    dotCandidate* candidate;
+
+    bool operator<(const Entry& other) const {
+      return cost != other.cost ? cost > other.cost : age < other.age;
+    }
+  };
+  void removeFirst();
+
+  std::vector<Entry> heap_;
+  uint32_t age_ = 0;
+};

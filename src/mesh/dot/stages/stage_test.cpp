@@ -87,13 +87,12 @@ TEST(dotStage, SurvivesAnything) {
 TEST(dotQueue, CheapestFirstThenNewest) {
   dotCoord coords[6];
   const float costs[] = {2, 1, 2, std::nanf(""), 1, 0.5f};
-  dotQueueInit();
+  dotQueue queue;
   dotCandidate* candidates[6];
-  for (int i = 0; i < 6; i++) candidates[i] = dotQueueAdd(&coords[i], costs[i]);
-  dotQueueDrop(candidates[5]);
-  dotQueueDrop(candidates[0]);
-  EXPECT_EQ(dotQueueFirst()->cost, 1);
-  for (const int expected : {4, 1, 2, 3}) EXPECT_EQ(dotQueuePop(), &coords[expected]);
-  EXPECT_EQ(dotQueuePop(), nullptr);
-  dotQueueFree();
+  for (int i = 0; i < 6; i++) candidates[i] = queue.add(&coords[i], costs[i]);
+  queue.drop(candidates[5]);
+  queue.drop(candidates[0]);
+  EXPECT_EQ(queue.first()->cost, 1);
+  for (const int expected : {4, 1, 2, 3}) EXPECT_EQ(queue.pop(), &coords[expected]);
+  EXPECT_EQ(queue.pop(), nullptr);
 }

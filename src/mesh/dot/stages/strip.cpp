@@ -9,13 +9,12 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/dpg/message.h"
-#include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pool.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/primitive.h"
+#include "mesh/dot/stages/stage.h"
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 
@@ -226,24 +225,18 @@ void dotSetOptimiseParameters(uint8_t fans, uint8_t strips, uint8_t polylines, i
 }
 
 void dotGroupOptimise(dotOctree* octree, float distance) {
-  const bool report = dpgMonitorIsOn(dpgMonitorModuleRegister("dot"), 0x4);
-  if (report) dpgPrint("dotGroupOptimise triangles and lines - ");
-  for (dotLodSet* set = octree->lodSets; set; set = set->next) {
-    for (dotLod* lod = set->lods; lod; lod = lod->next) {
-      if (distance != kLodEvery && lod->nearDist != distance) continue;
-      for (dotGroup* group = lod->groups; group; group = group->next) {
-        if (!(group->flags & DOT_GROUP_TRIANGLES_RECORDED) && group->triangleCount != 0) {
-          dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
-          dotGroupBuildTriangleRecords(group);
-        }
-        if (!(group->flags & DOT_GROUP_LINES_RECORDED) && group->lines) {
-          dotGroupClearRecords(group, DOT_RECORDS_LINES);
-          buildLineRecords(group);
-        }
-      }
+  dotStageReport("dotGroupOptimise triangles and lines - ");
+  dotForEachGroup(octree, distance, [](dotGroup* group) {
+    if (!(group->flags & DOT_GROUP_TRIANGLES_RECORDED) && group->triangleCount != 0) {
+      dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
+      dotGroupBuildTriangleRecords(group);
     }
-  }
-  if (report) dpgPrint("Complete\n");
+    if (!(group->flags & DOT_GROUP_LINES_RECORDED) && group->lines) {
+      dotGroupClearRecords(group, DOT_RECORDS_LINES);
+      buildLineRecords(group);
+    }
+  });
+  dotStageReport("Complete\n");
 }
 
 void dotGroupBuildTriangleRecords(dotGroup* group) {
@@ -328,10 +321,9 @@ void dotGroupBuildStrips(dotGroup* group) {
 }
 
 dotStrip* dotTriangleBuildStrip(dotTriangle* seed) {
-  static Candidate buffers[2];  // kept for their capacity
+  Candidate buffers[2];
   Candidate* best = &buffers[0];
   Candidate* next = &buffers[1];
-  best->triangles.clear();
   for (const dotNeighbour* n = seed->neighbours; n; n = n->next) {
     if (n->flags != 0) continue;
     for (const int parity : {0, 1}) {
@@ -390,8 +382,8 @@ dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uin
 
   dotLine* even = nullptr;  // the smallest even degree
   dotLine* odd = nullptr;   // the largest odd one in the middle, else the smallest
-  int32_t even_degree = 0;
-  int32_t odd_degree = 0;
+  int32_t evenDegree = 0;
+  int32_t oddDegree = 0;
   for (dmAttribute* r = dmAttributeGet(vertex->refs, DOT_REF_LINE); r;
        r = dmAttributeGet(r->next, DOT_REF_LINE)) {
     auto* line = static_cast<dotLine*>(r->value);
@@ -399,9 +391,9 @@ dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uin
     const int32_t degree = dotLineOtherVertex(line, vertex)->degree;
     if (degree == (middle ? 2 : 1)) return line;
     if (degree % 2 == 0) {
-      if (!even || degree < even_degree) even = line, even_degree = degree;
-    } else if (!odd || (middle ? degree > odd_degree : degree < odd_degree)) {
-      odd = line, odd_degree = degree;
+      if (!even || degree < evenDegree) even = line, evenDegree = degree;
+    } else if (!odd || (middle ? degree > oddDegree : degree < oddDegree)) {
+      odd = line, oddDegree = degree;
     }
   }
   dotLine* preferred = middle ? even : odd;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <utility>
 
 #include "mesh/dot/octree.h"
@@ -15,29 +14,9 @@
 
 namespace {
 
-constexpr float kCosCovering = 0.9f;  // between normals of triangles that cover each other
+constexpr float kCosCovering = 0.9f;  // 26 degrees: normals of triangles that cover each other
 
-dotStageProgress progress;
-
-// Operations that may still be done in this stage. Zipping comes to an end by itself where nothing
-// but cracks is closed; this is for meshes where the same places are zipped again and again.
-int64_t operationsLeft = std::numeric_limits<int64_t>::max();
-
-void start(dotOctree* octree) {
-  dotQueueInit();
-  dotOctreeClearCoordMarks(octree->root);
-  dotOctreeFlatten(octree);
-  progress = dotStageProgress();
-  operationsLeft = 1000 + 8 * int64_t{octree->coordCount};
-}
-
-}  // namespace
-
-void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, float cosFollow) {
-  dotWeld = {weldDist, joinDist < 0 ? weldDist * 0.1f : joinDist, cosAlign, cosFollow};
-}
-
-namespace {
+dotWeldParameters settings;
 
 bool runsAlong(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q) {
   return triangle->corners[(dotTriangleCornerAt(triangle, p) + 1) % 3]->coord == q;
@@ -60,12 +39,12 @@ struct Crack {
 
 // What lies beside a boundary edge. False when there is no crack.
 bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundaryEdge& edge,
-               Crack* crack) {
+               const dotWeldParameters& parameters, Crack* crack) {
   dotCoord* q = edge.end;
   double gap;
-  dotCoord* a = dotOctreeFindNearSegment(octree, distance, p, q, 0, 1, dotWeld.weldDist, &gap);
+  dotCoord* a = dotOctreeFindNearSegment(octree, distance, p, q, 0, 1, parameters.weldDist, &gap);
   if (!a) return false;
-  dotCoord* b = dotCoordNextBoundary(distance, p, q, a, true);
+  dotCoord* b = dotCoordNextBoundary(distance, p, q, a, true, parameters);
   if (!b) return false;
 
   const dmdVector start = dotCoordPosition(p), along = dotCoordPosition(q) - start;
@@ -92,45 +71,54 @@ bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundary
 
 }  // namespace
 
-int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immediate) {
+void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, float cosFollow) {
+  settings = {weldDist, joinDist < 0 ? weldDist * 0.1f : joinDist, cosAlign, cosFollow};
+}
+
+dotWeldRun::dotWeldRun(dotOctree* octree)
+    : parameters(settings), operationsLeft(1000 + 8 * int64_t{octree->coordCount}) {
+  dotOctreeClearCoordMarks(octree->root);
+  dotOctreeFlatten(octree);
+}
+
+int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immediate,
+                 dotWeldRun* run) {
   if (coord->mark) {
-    dotQueueDrop(reinterpret_cast<dotCandidate*>(coord->mark));
+    run->queue.drop(reinterpret_cast<dotCandidate*>(coord->mark));
     coord->mark = 0;
   }
-  static std::vector<dotBoundaryEdge> edges;  // zipping comes back here, but only after the loop
-  dotCoordGetBoundary(distance, coord, &edges);
   Crack best, crack;
-  for (const dotBoundaryEdge& edge : edges) {
-    if (findCrack(octree, distance, coord, edge, &crack) && (!best.q || crack.cost < best.cost)) {
+  for (const dotBoundaryEdge& edge : dotCoordGetBoundary(distance, coord)) {
+    if (findCrack(octree, distance, coord, edge, run->parameters, &crack) &&
+        (!best.q || crack.cost < best.cost)) {
       best = crack;
     }
   }
   if (!best.q) return 0;
 
   const float cost = static_cast<float>(best.cost);
-  const dotCandidate* cheapest = dotQueueFirst();
+  const dotCandidate* cheapest = run->queue.first();
   if (immediate && (!cheapest || cheapest->cost >= cost)) {
-    return dotWeldZip(octree, distance, coord, best.a, best.q, best.b);
+    return dotWeldZip(octree, distance, coord, best.a, best.q, best.b, run);
   }
-  coord->mark = reinterpret_cast<uint64_t>(dotQueueAdd(coord, cost));
+  coord->mark = reinterpret_cast<uint64_t>(run->queue.add(coord, cost));
   return 0;
 }
 
 int dotCoordWeldOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  start(octree);
-  const int result = dotCoordWeld(octree, distance, coord, true);
-  dotQueueFree();
-  return result;
+  dotWeldRun run(octree);
+  return dotCoordWeld(octree, distance, coord, true, &run);
 }
 
-void dotOctreeWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node) {
+void dotOctreeWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node,
+                       dotWeldRun* run) {
   if (node->count < 0) {
-    for (int i = 0; i < 8; i++) dotOctreeWeldNode(octree, distance, &node->children[i]);
+    for (int i = 0; i < 8; i++) dotOctreeWeldNode(octree, distance, &node->children[i], run);
     return;
   }
-  progress.step();
+  run->progress.step();
   for (dotCoord* coord = node->coords; coord; coord = coord->next) {
-    dotCoordWeld(octree, distance, coord, false);
+    dotCoordWeld(octree, distance, coord, false, run);
   }
 }
 
@@ -143,20 +131,19 @@ void dotGroupWeldTriangles(dotOctree* octree, float distance) {
     return;
   }
   dotStageScope stage(DOT_STAGE_WELD);
-  start(octree);
+  dotWeldRun run(octree);
   int welds = 1;
   for (int pass = 0; pass < 2 && welds > 0; pass++) {
     dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);
     welds = 0;
-    dotOctreeWeldNode(octree, distance, octree->root);
-    while (dotCoord* coord = dotQueuePop()) {
-      progress.step();
+    dotOctreeWeldNode(octree, distance, octree->root, &run);
+    while (dotCoord* coord = run.queue.pop()) {
+      run.progress.step();
       coord->mark = 0;
-      welds += dotCoordWeld(octree, distance, coord, true);
+      welds += dotCoordWeld(octree, distance, coord, true, &run);
     }
     dotStageReport("%d welds made\n", welds);
   }
-  dotQueueFree();
 }
 
 namespace {
@@ -179,8 +166,6 @@ void reverse(std::vector<dotWeldOperation>* operations, dotCoord* p, dotCoord* a
   }
   std::reverse(operations->begin(), operations->end());
 }
-
-}  // namespace
 
 // Replays the operations of a walk. One that would turn a triangle over or give an edge a third one
 // is left out, and the crack stays open there.
@@ -340,24 +325,26 @@ class Zipper {
   std::vector<std::pair<dotCoord*, dotCoord*>> replaced_;
 };
 
+}  // namespace
+
 int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,
-               dotCoord* b) {
-  if (operationsLeft < 0) return 0;
+               dotCoord* b, dotWeldRun* run) {
+  if (run->operationsLeft < 0) return 0;
   std::vector<dotWeldOperation> operations;
-  const bool returned = dotWeldZipWalk(octree, distance, p, a, q, b, &operations);
+  const bool returned = dotWeldZipWalk(octree, distance, p, a, q, b, run->parameters, &operations);
   dotCoord* first = p;
   dotCoord* second = a;
   if (!returned && p != a) {
     first = operations.empty() ? q : operations.back().a;
     second = operations.empty() ? b : operations.back().b;
     reverse(&operations, p, a);
-    dotWeldZipWalk(octree, distance, q, b, p, a, &operations);
+    dotWeldZipWalk(octree, distance, q, b, p, a, run->parameters, &operations);
   }
-  operationsLeft -= static_cast<int64_t>(operations.size());
+  run->operationsLeft -= static_cast<int64_t>(operations.size());
   if (operations.empty()) return 0;
 
   Zipper zipper(octree, distance, first, second);
   zipper.run(operations);
-  for (dotCoord* coord : zipper.changed) dotCoordWeld(octree, distance, coord, false);
+  for (dotCoord* coord : zipper.changed) dotCoordWeld(octree, distance, coord, false, run);
   return !zipper.changed.empty();
 }

@@ -10,6 +10,7 @@
 struct dotCoord;
 struct dotOctree;
 struct dotOctreeNode;
+struct dotWeldRun;
 
 // weldDist: the widest gap that is closed. joinDist: positions closer than this become one; below 0
 // it is a tenth of weldDist. The cosines say how parallel two edges must be, and how two boundaries
@@ -18,14 +19,16 @@ void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, f
 
 void dotGroupWeldTriangles(dotOctree* octree, float distance);
 
-// Its steps. They need the queue of stage.h and cleared position marks.
+// Its steps, in a run of it (weld_walk.h).
 //
 // Looks for the best crack at a position and queues the position, or zips the crack if `immediate`
 // and it is the cheapest now: then the result is 1.
-int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immediate);
-int dotCoordWeldOnce(dotOctree* octree, float distance, dotCoord* coord);  // starts its own queue
-void dotOctreeWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node);
+int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immediate,
+                 dotWeldRun* run);
+int dotCoordWeldOnce(dotOctree* octree, float distance, dotCoord* coord);  // a run of its own
+void dotOctreeWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node,
+                       dotWeldRun* run);
 
 // Zips the boundary edge p-q with a-b, which runs the same way. 0 when nothing could be done.
 int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,
-               dotCoord* b);
+               dotCoord* b, dotWeldRun* run);

@@ -8,14 +8,12 @@
 #include "mesh/dot/stages/near_search.h"
 #include "mesh/dot/stages/stage.h"
 
-dotWeldParameters dotWeld;
-
 namespace {
 
 // Triangles on an edge as long as the join distance are a little thinner than that.
 constexpr double kJoinSlack = 1.1;
 
-constexpr double kCosBack = -0.34;  // a boundary that turns more than this goes elsewhere
+constexpr double kCosBack = -0.34;  // a boundary that turns by more than 110 degrees goes elsewhere
 
 // In the marks of positions that the walk has left behind, on the first and the second boundary.
 constexpr uint64_t kPassedA = uint64_t{1} << 62;
@@ -28,7 +26,7 @@ double cosineOf(const dmdVector& a, const dmdVector& b) {
 class ZipWalk {
  public:
   ZipWalk(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q, dotCoord* b,
-          std::vector<dotWeldOperation>* operations)
+          const dotWeldParameters& parameters, std::vector<dotWeldOperation>* operations)
       : octree_(octree),
         distance_(distance),
         p_(p),
@@ -37,6 +35,7 @@ class ZipWalk {
         b_(b),
         firstQ_(q),
         firstB_(b),
+        parameters_(parameters),
         operations_(operations) {
     for (const dotWeldOperation& o : *operations) pass(o);
   }
@@ -85,7 +84,7 @@ class ZipWalk {
     if (dotTriangleExists(distance_, p_, q_, b_) || dotTriangleExists(distance_, q_, a_, b_)) {
       return false;
     }
-    const double weldDist = dotWeld.weldDist, joinDist = kJoinSlack * dotWeld.joinDist;
+    const double weldDist = parameters_.weldDist, joinDist = kJoinSlack * parameters_.joinDist;
     const dmdVector p = dotCoordPosition(p_), q = dotCoordPosition(q_), b = dotCoordPosition(b_);
     const dmdVector d = q - p, e = b - dotCoordPosition(a_);
     const double dd = squaredLength(d), ee = squaredLength(e);
@@ -114,25 +113,25 @@ class ZipWalk {
     }
     if (t >= 0.5 && nearQ) {
       operation->type = DOT_WELD_JOIN_END;
-      return cosineOf(d, e) >= dotWeld.cosFollow;
+      return cosineOf(d, e) >= parameters_.cosFollow;
     }
     if (state_ == kLast) return false;
     operation->type = DOT_WELD_MOVE;
     operation->pos[0] = static_cast<float>(foot.x);
     operation->pos[1] = static_cast<float>(foot.y);
     operation->pos[2] = static_cast<float>(foot.z);
-    return t <= 0.1 || cosineOf(d, e) >= dotWeld.cosFollow;
+    return t <= 0.1 || cosineOf(d, e) >= parameters_.cosFollow;
   }
 
   // Whether a boundary that comes from p has a corner or its end at q.
   bool turnsAt(const dotCoord* p, dotCoord* q) const {
-    const dotCoord* next = dotCoordNextBoundary(distance_, p, q, q, false);
+    const dotCoord* next = dotCoordNextBoundary(distance_, p, q, q, false, parameters_);
     return !next || !(cosineOf(dotCoordPosition(next) - dotCoordPosition(q),
-                               dotCoordPosition(q) - dotCoordPosition(p)) >= dotWeld.cosFollow);
+                               dotCoordPosition(q) - dotCoordPosition(p)) >= parameters_.cosFollow);
   }
 
   void advanceFirst() {
-    dotCoord* next = dotCoordNextBoundary(distance_, p_, q_, q_, false);
+    dotCoord* next = dotCoordNextBoundary(distance_, p_, q_, q_, false, parameters_);
     if (!next) {
       state_ = kLast;
     } else if (next == a_) {
@@ -147,7 +146,7 @@ class ZipWalk {
   }
 
   void advanceSecond(bool joinedEnd) {
-    dotCoord* next = dotCoordNextBoundary(distance_, a_, b_, b_, false);
+    dotCoord* next = dotCoordNextBoundary(distance_, a_, b_, b_, false, parameters_);
     if (!next) {
       step_ = kStop;
     } else if (next == p_) {
@@ -171,15 +170,15 @@ class ZipWalk {
     const dmdVector a = dotCoordPosition(a_), e = dotCoordPosition(b_) - a;
     const dmdVector p = dotCoordPosition(p_), q = dotCoordPosition(q_);
     step_ = kStop;
-    if (!(cosineOf(q - p, e) >= dotWeld.cosFollow)) return;
+    if (!(cosineOf(q - p, e) >= parameters_.cosFollow)) return;
     step_ = kGoOn;
 
     const double from = std::max(0.0, dot(p - a, e) / squaredLength(e));
     const double to = std::min(1.0, dot(q - a, e) / squaredLength(e));
-    dotCoord* r =
-        dotOctreeFindNearSegment(octree_, distance_, a_, b_, from, to, dotWeld.weldDist, nullptr);
+    dotCoord* r = dotOctreeFindNearSegment(octree_, distance_, a_, b_, from, to,
+                                           parameters_.weldDist, nullptr);
     if (!r || r == p_ || r == q_) return;
-    dotCoord* s = dotCoordNextBoundary(distance_, a_, b_, r, true);
+    dotCoord* s = dotCoordNextBoundary(distance_, a_, b_, r, true, parameters_);
     if (!s) return;
     const dotTriangle* second = dotCoordFindEdgeTriangle(distance_, a_, b_);
     const dotTriangle* third = dotCoordFindEdgeTriangle(distance_, r, s);
@@ -197,6 +196,7 @@ class ZipWalk {
   dotCoord* b_;
   dotCoord* firstQ_;
   dotCoord* firstB_;
+  const dotWeldParameters& parameters_;
   State state_ = kZip;
   Step step_ = kGoOn;
   std::vector<dotWeldOperation>* operations_;
@@ -205,19 +205,18 @@ class ZipWalk {
 }  // namespace
 
 bool dotWeldZipWalk(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,
-                    dotCoord* b, std::vector<dotWeldOperation>* operations) {
-  return ZipWalk(octree, distance, p, a, q, b, operations).run();
+                    dotCoord* b, const dotWeldParameters& parameters,
+                    std::vector<dotWeldOperation>* operations) {
+  return ZipWalk(octree, distance, p, a, q, b, parameters, operations).run();
 }
 
 dotCoord* dotCoordNextBoundary(float distance, const dotCoord* p, const dotCoord* q, dotCoord* at,
-                               bool eitherWay) {
-  static std::vector<dotBoundaryEdge> edges;
-  dotCoordGetBoundary(distance, at, &edges);
+                               bool eitherWay, const dotWeldParameters& parameters) {
   const dmdVector direction = dotCoordPosition(q) - dotCoordPosition(p);
   const dmdVector from = dotCoordPosition(at);
-  double best = eitherWay ? dotWeld.cosAlign : kCosBack;
+  double best = eitherWay ? parameters.cosAlign : kCosBack;
   dotCoord* result = nullptr;
-  for (const dotBoundaryEdge& edge : edges) {
+  for (const dotBoundaryEdge& edge : dotCoordGetBoundary(distance, at)) {
     const double cosine = cosineOf(dotCoordPosition(edge.end) - from, direction);
     if (!((eitherWay ? std::fabs(cosine) : cosine) > best)) continue;
     best = eitherWay ? std::fabs(cosine) : cosine;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cassert>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -25,7 +26,8 @@ constexpr float kCapitals = 18;
 constexpr float kLetterSpace = 3.75f;  // on each side
 constexpr float kSymbolSpace = 2.5f;
 constexpr float kAccentGap = 1.5f;
-constexpr float kHatch = 1.1f;          // between the lines that fill an area
+constexpr float kHatch = 1.1f;  // between the lines that fill an area
+constexpr float kChord = 2.5f;  // of arcs: longer ones show corners, shorter ones cost lines
 constexpr float kLetterAspect = 0.64f;  // what letters in symbols need to look as they do outside
 
 struct Point {
@@ -128,7 +130,7 @@ class Sketcher {
     if (stroke_.empty()) fail();
     const Point start = stroke_.back();
     const float dx = end.x - start.x, dy = end.y - start.y;
-    const int steps = 2 + static_cast<int>(std::max(std::fabs(dx), std::fabs(dy)) / 2.5f);
+    const int steps = 2 + static_cast<int>(std::max(std::fabs(dx), std::fabs(dy)) / kChord);
     for (int i = 1; i < steps; i++) {
       const float angle = static_cast<float>(M_PI_2) * i / steps;
       const float early = std::sin(angle), late = 1 - std::cos(angle);
@@ -310,9 +312,17 @@ struct Font {
                  high - low + 2 * kSymbolSpace);
   }
 
+  static bool isInCell(Point p) {
+    constexpr float kRounding = 1e-4f;  // of coordinates up to 30 after some additions
+    const auto isInside = [](float x) { return x >= -kRounding && x <= kCell + kRounding; };
+    return isInside(p.x) && isInside(p.y);
+  }
+
   dotGlyph glyph(const Drawing& drawing, Point origin, float left, float advance) {
     auto& lines = segments.emplace_front();
     for (const auto& [a, b] : drawing.lines) {
+      assert(isInCell({origin.x + a.x, origin.y + a.y}));
+      assert(isInCell({origin.x + b.x, origin.y + b.y}));
       lines.push_back({(origin.x + a.x) / kCell, (origin.y + a.y) / kCell, (origin.x + b.x) / kCell,
                        (origin.y + b.y) / kCell});
     }

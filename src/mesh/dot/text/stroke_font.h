@@ -1,4 +1,4 @@
-// The stroke font: letters and drawing symbols made of straight lines.
+// Inside the library: the stroke font, letters and drawing symbols made of straight lines.
 //
 // A glyph lives in a unit cell with y up: capitals stand on 0.2 and reach 0.8. Letters are drawn
 // for cells that are about two thirds as wide as high, symbols for square ones. The drawings, one

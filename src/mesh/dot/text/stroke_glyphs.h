@@ -1,4 +1,4 @@
-// The drawings of the stroke font, as text.
+// Inside the library: the drawings of the stroke font, as text.
 #pragma once
 
 // A line for each glyph: its name, the width of the drawing when it isn't that of the strokes, and

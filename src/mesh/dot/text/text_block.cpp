@@ -13,6 +13,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pool.h"
+#include "mesh/dot/module.h"
 #include "mesh/dot/text/stroke_font.h"
 #include "mesh/dot/text/text_layout.h"
 #include "mesh/dot/text/text_symbol.h"
@@ -20,8 +21,9 @@
 namespace {
 
 constexpr float kDefaultItalic = 20;
-constexpr float kMaxItalic = 80;
 constexpr float kDefaultUnderline = 0.1f;
+// A text that asks for more is taken as damaged: it would dwarf the model around it.
+constexpr float kMaxItalic = 80;
 constexpr float kMaxSizeFactor = 1000;
 constexpr char kSymbolByCode = 2;
 
@@ -235,7 +237,7 @@ class Parser {
     node->height = scale_;
     node->width = flags & DOT_TEXT_SYMBOL ? scale_ + widening_ : scale_;
     if (node->flags & DOT_TEXT_PROPORTIONAL) node->width *= glyph->advance;
-    if (flags & DOT_TEXT_SYMBOL) dotLastSymbolWidth = node->width;
+    if (flags & DOT_TEXT_SYMBOL) lastSymbolWidth_ = node->width;
     node->italicAngle = italicAngle_;
     node->underlineOffset = underlineOffset_;
   }
@@ -287,6 +289,7 @@ class Parser {
     if (flag == DOT_TEXT_START_SQUARE) {
       if (skip('<')) {
         box->flags |= DOT_TEXT_START_ARROW;
+        box->arrowWidth = lastSymbolWidth_;
       } else if (skip('(')) {
         box->flags |= DOT_TEXT_START_CIRCLE;
       }
@@ -344,6 +347,7 @@ class Parser {
   uint32_t flags_ = 0;
   float italicAngle_ = 0;
   float underlineOffset_ = 0;
+  float lastSymbolWidth_ = 0;
   uint8_t linePlacement_ = DOT_PLACE_LINE_LEFT;
 };
 
@@ -355,9 +359,9 @@ dotTextNode* dotTextCreateBlock(const char* text, float symbolWidening) {
       dpgStringConvertDup(DPG_CHARSET_LATIN1, DPG_CHARSET_UTF8, text, &length));
   const int32_t module = dpgMonitorModuleRegister("dot");
   if (strcmp(latin.get(), text) != 0) {
-    dpgMonitor(module, kReportTexts, "Create Text block for [%s] : [%s]\n", text, latin.get());
+    dpgMonitor(module, DOT_MONITOR_TEXTS, "Create Text block for [%s] : [%s]\n", text, latin.get());
   } else {
-    dpgMonitor(module, kReportTexts, "Create Text block for [%s]\n", text);
+    dpgMonitor(module, DOT_MONITOR_TEXTS, "Create Text block for [%s]\n", text);
   }
   return Parser(text, {latin.get(), length}, symbolWidening).parse();
 }

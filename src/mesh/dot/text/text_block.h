@@ -3,12 +3,18 @@
 // Texts are UTF-8 with codes: "%", digits that say how many characters of argument follow, a
 // letter, the argument.
 //
-//   %%  percent sign              %n or a line feed  new line      %_     new line under a rule
-//   %+ %- %#  super-, subscript, back                              %|     bar between compartments
-//   %[ %]  %( %)  %< %>  %{ %}  frames: square, round, pointed, invisible
-//   %2C.5 %c  size factor, back   %1Fp %1Ff  proportional, fixed   %1jc   lines to the centre (l,
-//   r) %I %i  %U %u  italic, underlined %1Sm  character of the symbol font        %1S, byte 2,
-//   "2192"  symbol by its code
+//   %%                     percent sign
+//   %n or a line feed, %_  new line, new line under a rule
+//   %+ %- %#               superscript, subscript, back
+//   %[ %]  %( %)  %< %>    frames: square, round, pointed
+//   %{ %}                  invisible frame
+//   %|                     bar between the compartments of a frame
+//   %2C.5 %c               size factor, back
+//   %1Fp %1Ff              proportional, fixed font
+//   %1jl %1jc %1jr         lines to the left, to the centre, to the right
+//   %I %i  %U %u           italic, underlined
+//   %1Sm                   character of the symbol font
+//   %1S, byte 2, "2192"    symbol by its code
 //
 // In a layout x runs to the right and y down; the units are a character's width and height.
 #pragma once
@@ -72,6 +78,7 @@ struct dotTextNode {
   float underlineOffset;  // part of the height, from the bottom
   uint32_t flags;         // DOT_TEXT_...
   uint8_t placement;      // DOT_PLACE_...
+  float arrowWidth;       // with DOT_TEXT_START_ARROW: of the arrow before the frame
 };
 
 // `symbolWidening`: by how much symbols are wider than letters, so that they stand in square cells.

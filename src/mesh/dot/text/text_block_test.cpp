@@ -319,11 +319,18 @@ TEST(dotTextStroke, FramesAndBarsAreDrawnAsLaidOut) {
 }
 
 TEST(dotTextStroke, ArrowTouchesTheFrameBehindIt) {
-  for (const char* font : {"%1Ff", "%1Fp"}) {
-    const Block block(dotTextCreateBlock((std::string(font) + "%1S\x02"
-                                                              "2190%[<A%]")
-                                             .c_str(),
-                                         0.5f));
+  const std::string sign = "%1S\0022190";
+  const struct {
+    const char* name;
+    std::string text;
+  } cases[] = {
+      {"fixed font", sign + "%[<A%]"},
+      {"proportional font", "%1Fp" + sign + "%[<A%]"},
+      {"a narrow symbol in the frame", "%1Fp" + sign + "%[<%1Sf%]"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Block block(dotTextCreateBlock(c.text.c_str(), 0.5f));
     const dotTextNode* arrow = block->firstChild;
     const dotGlyph* glyph = arrow->glyph;
     float tail = 0;

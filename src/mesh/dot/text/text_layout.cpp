@@ -6,14 +6,12 @@
 #include "foundation/dpg/pool.h"
 #include "mesh/dot/text/text_block.h"
 
-float dotLastSymbolWidth;
-
 namespace {
 
 constexpr float kRadians = 0.017453292f;
-constexpr float kBaseLine = 0.8f;       // of a character, from the top
-constexpr float kArrowEnd = 0.741442f;  // where the arrow symbol ends in its cell
-constexpr float kNoWidth = 1.f / (1 << 21);
+constexpr float kBaseLine = 0.8f;            // of a character, from the top
+constexpr float kArrowEnd = 0.741442f;       // where the arrow symbol ends in its cell
+constexpr float kNoWidth = 1.f / (1 << 21);  // cells so narrow have no proportions to keep
 
 struct Extent {
   float left;
@@ -24,12 +22,6 @@ struct Extent {
   float height() const { return bottom - top; }
 };
 
-// Of the slant of an italic character; 0 for others.
-float slant(const dotTextNode* node) {
-  const bool italic = (node->flags & (DOT_TEXT_ITALIC | DOT_TEXT_SEPARATOR)) == DOT_TEXT_ITALIC;
-  return italic ? std::tan(node->italicAngle * kRadians) : 0;
-}
-
 void place(dotTextNode* node, const Extent& extent) {
   const dotTextNode* previous = node->previous;
   const float middle = (extent.top + extent.bottom) / 2;
@@ -39,7 +31,7 @@ void place(dotTextNode* node, const Extent& extent) {
       node->y = extent.top;
       break;
     case DOT_PLACE_MIDDLE:
-      if (node->flags & DOT_TEXT_START_ARROW) node->x -= (1 - kArrowEnd) * dotLastSymbolWidth;
+      if (node->flags & DOT_TEXT_START_ARROW) node->x -= (1 - kArrowEnd) * node->arrowWidth;
       node->y = middle - node->height / 2;
       break;
     case DOT_PLACE_BOTTOM:
@@ -73,7 +65,7 @@ void place(dotTextNode* node, const Extent& extent) {
       break;
   }
 
-  const float before = slant(previous), own = slant(node);
+  const float before = dotTextSlant(previous), own = dotTextSlant(node);
   node->x -= before * (node->y - previous->y);
   if (own > before) node->x += (own - before) * kBaseLine * node->height;
 }
@@ -82,7 +74,7 @@ void place(dotTextNode* node, const Extent& extent) {
 Extent placeChildren(dotTextNode* first) {
   first->x = first->y = 0;
   Extent extent = {0, 0, first->width, first->height};
-  extent.left -= std::max(slant(first), 0.f) * kBaseLine * first->width;
+  extent.left -= std::max(dotTextSlant(first), 0.f) * kBaseLine * first->width;
   if (dotTextNode* second = first->next; second && second->placement == DOT_PLACE_MIDDLE) {
     if (first->placement == DOT_PLACE_SUPERSCRIPT) second->placement = DOT_PLACE_TOP;
     if (first->placement == DOT_PLACE_SUBSCRIPT) second->placement = DOT_PLACE_BOTTOM;
@@ -113,6 +105,11 @@ void addMargins(uint32_t flags, float scale, Extent* extent) {
 }
 
 }  // namespace
+
+float dotTextSlant(const dotTextNode* node) {
+  const bool italic = (node->flags & (DOT_TEXT_ITALIC | DOT_TEXT_SEPARATOR)) == DOT_TEXT_ITALIC;
+  return italic ? std::tan(node->italicAngle * kRadians) : 0;
+}
 
 void dotTextLayoutBlock(dotTextNode* node) {
   Extent extent = {0, 0, 0, 0};

@@ -7,6 +7,7 @@
 #include "foundation/dpg/monitor.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
+#include "mesh/dot/module.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/primitive.h"
 #include "mesh/dot/text/stroke_font.h"
@@ -101,15 +102,10 @@ class Stroker {
 
   void line(float x1, float y1, float x2, float y2) { line(map(x1, y1), map(x2, y2)); }
 
-  static bool isItalic(const dotTextNode* node) {
-    return node->flags & DOT_TEXT_ITALIC && !isSeparator(node) && node->italicAngle != 0;
-  }
-
   // The height axis of a character.
   Vector upright(const dotTextNode* node) const {
-    const float width = length(axisX_);
-    if (!isItalic(node) || !(width > 0)) return axisY_;
-    const float slant = std::tan(node->italicAngle * static_cast<float>(M_PI / 180));
+    const float width = length(axisX_), slant = dotTextSlant(node);
+    if (slant == 0 || !(width > 0)) return axisY_;
     return axisY_ + (length(axisY_) * slant / width) * axisX_;
   }
 
@@ -128,8 +124,9 @@ class Stroker {
 
     if (!(node->flags & DOT_TEXT_UNDERLINE) || isSeparator(node)) return;
     const Vector start = corner + node->underlineOffset * up;
-    const bool leaves = isItalic(node) && node->previous && !isItalic(node->previous);
-    line(leaves ? corner + node->underlineOffset * node->height * axisY_ : start,
+    const bool startsItalic =
+        dotTextSlant(node) != 0 && node->previous && dotTextSlant(node->previous) == 0;
+    line(startsItalic ? corner + node->underlineOffset * node->height * axisY_ : start,
          start + node->width * axisX_);
   }
 
@@ -202,12 +199,12 @@ dotGroup* strokeGroup(dotGroup* group) {
 
 void report(const dotTextNode* root) {
   const int32_t module = dpgMonitorModuleRegister("dot");
-  if (!dpgMonitorIsOn(module, kReportTexts)) return;
-  dpgMonitor(module, kReportTexts, "dotTextCreateBlock returned:\n");
+  if (!dpgMonitorIsOn(module, DOT_MONITOR_TEXTS)) return;
+  dpgMonitor(module, DOT_MONITOR_TEXTS, "dotTextCreateBlock returned:\n");
   forEachNode(root, [&](const PlacedNode& at) {
     const dotTextNode* node = at.node;
-    dpgMonitor(module, kReportTexts, "%*cBlock: %x %x %g %g %g %g %g %x\n", 2 + 2 * at.depth, ' ',
-               node->placement, node->flags, node->x, node->y, node->width, node->height,
+    dpgMonitor(module, DOT_MONITOR_TEXTS, "%*cBlock: %x %x %g %g %g %g %g %x\n", 2 + 2 * at.depth,
+               ' ', node->placement, node->flags, node->x, node->y, node->width, node->height,
                node->spare, static_cast<uint32_t>(reinterpret_cast<uintptr_t>(node->glyph)));
   });
 }

@@ -13,7 +13,6 @@ struct Symbol {
   int8_t glyph;
 };
 
-// In the order of code points.
 constexpr Symbol kSymbols[] = {
     {0x00b0, '$', 0},  {0x00b1, '#', 0}, {0x03a9, '^', 0}, {0x03c9, '`', 0}, {0x2104, 'q', 0},
     {0x2122, 0, 1},    {0x214a, 0, 2},   {0x2190, 0, 3},   {0x2191, 0, 4},   {0x2192, 0, 5},
@@ -30,15 +29,14 @@ constexpr Symbol kSymbols[] = {
     {0x2606, 0, 26},   {0x2afd, 'f', 0}, {0x2b20, 0, 27},  {0x2b21, 0, 28},  {0x2b2d, 0, 29},
     {0x2b6e, 0, 30},   {0x2b6f, 0, 31},  {0x2bca, 0, 32},  {0xe001, 0, 33},  {0xe002, ' ', 0},
 };
+static_assert(std::ranges::is_sorted(kSymbols, {}, &Symbol::codePoint));
 
 // The rest of the private ones follow one another.
 constexpr uint32_t kFirstPrivate = 0xe003, kLastPrivate = 0xe027;
 constexpr int32_t kFirstPrivateGlyph = 34;
 
 const Symbol* find(uint32_t codePoint) {
-  const Symbol* symbol = std::lower_bound(
-      std::begin(kSymbols), std::end(kSymbols), codePoint,
-      [](const Symbol& symbol, uint32_t wanted) { return symbol.codePoint < wanted; });
+  const Symbol* symbol = std::ranges::lower_bound(kSymbols, codePoint, {}, &Symbol::codePoint);
   return symbol != std::end(kSymbols) && symbol->codePoint == codePoint ? symbol : nullptr;
 }
 

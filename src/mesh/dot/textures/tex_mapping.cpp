@@ -1,6 +1,6 @@
 // The formulas of the texture projections, for one triangle at a time.
-
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <numbers>
 
@@ -25,7 +25,7 @@ struct Side {
   bool isLower = false;  // it faces down the axis
 };
 
-constexpr double kOnAxis = 0.00001;
+constexpr double kOnAxis = 0.00001;  // the rounding of float positions at sizes of about 100
 
 int thirdAxis(const dotTexProjection& p) {
   int axis = 0;
@@ -202,6 +202,7 @@ void dotTexUvTransform(const dotTexProjection* projection, float uv[2]) {
 
 void dotTriangleProjectTexCoords(dotOctree* octree, dotTriangle* triangle,
                                  dotTexProjection* projection) {
+  assert(projection->prepared);
   Place places[3];
   map(*projection, triangle, places);
   float uv[3][2];

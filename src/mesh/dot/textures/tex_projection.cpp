@@ -14,6 +14,13 @@ namespace {
 
 constexpr float kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
+// One of unit and wrap from the other.
+void relate(int32_t unitMode, float range, float* unit, float* wrap) {
+  float* result = unitMode ? wrap : unit;
+  *result = range / (unitMode ? *unit : *wrap);
+  if (!(std::fabs(*result) > 0)) *result = 1;
+}
+
 }  // namespace
 
 dotTexProjection* dotTexProjectionCreate() {
@@ -85,17 +92,6 @@ int32_t dotTexChooseAxes(dotTexProjection* projection, const float extent[3]) {
   projection->axisV = axes.v;
   return axis;
 }
-
-namespace {
-
-// One of unit and wrap from the other.
-void relate(int32_t unitMode, float range, float* unit, float* wrap) {
-  float* result = unitMode ? wrap : unit;
-  *result = range / (unitMode ? *unit : *wrap);
-  if (!(std::fabs(*result) > 0)) *result = 1;
-}
-
-}  // namespace
 
 void dotTexSizeUnits(dotTexProjection* projection, int32_t i, int32_t j) {
   const float* size = projection->size;

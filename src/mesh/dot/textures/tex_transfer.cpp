@@ -1,6 +1,6 @@
 // Texture coordinates for a new tessellation, from the nearest triangles of the old one.
-
 #include <algorithm>
+#include <cassert>
 #include <limits>
 #include <unordered_map>
 #include <vector>
@@ -152,10 +152,17 @@ dotVertex* addTextured(dotOctree* octree, const TriangleTree& source, dotVertex*
                            vertex->colour, uv, vertex->extra);
 }
 
+// A group outside any set could be of any octree.
+[[maybe_unused]] bool mayBelongTo(const dotOctree* octree, const dotGroup* group) {
+  const dotLodSet* set = group->lod ? group->lod->set : nullptr;
+  return !set || !set->octree || set->octree == octree;
+}
+
 }  // namespace
 
 void dotGroupTransferTexCoords(dotOctree* octree, const dotGroup* source, dotGroup* target) {
   if (!source || !target) return;
+  assert(mayBelongTo(octree, source) && mayBelongTo(octree, target));
   const TriangleTree tree(source);
   std::unordered_map<dotVertex*, dotVertex*> textured;
   dotGroupClearRecords(target, DOT_RECORDS_TRIANGLES);

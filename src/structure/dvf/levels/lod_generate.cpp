@@ -1,6 +1,7 @@
 #include "structure/dvf/levels/lod_generate.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <vector>
 
@@ -21,13 +22,9 @@
 #include "structure/dvf/limits.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/shape.h"
+#include "structure/dvf/shape_box.h"
 
 namespace {
-
-float diagonalOf(const float box[6]) {
-  const float x = box[3] - box[0], y = box[4] - box[1], z = box[5] - box[2];
-  return std::sqrt(x * x + y * y + z * z);
-}
 
 // Levels end where the next one begins. Meshes that have no next one, such as annotations, keep
 // their end.
@@ -39,8 +36,6 @@ void moveEnd(const dotOctree* octree, float distance, float end, float newEnd) {
   }
 }
 
-float weightOf(int32_t triangles, int32_t lines) { return 2.0f * triangles + 3.0f * lines; }
-
 void reduce(const dvfLodLevel& level, dotOctree* octree, float distance) {
   if (level.bnde) dotOctreeBoundingVolume(octree, distance);
   if (level.edge) {
@@ -49,7 +44,7 @@ void reduce(const dvfLodLevel& level, dotOctree* octree, float distance) {
     dotGroupEdgeReduceLines(octree, distance);
   }
   if (level.dece) {
-    constexpr float kCreaseCosine = 0.9962f;
+    constexpr float kCreaseCosine = 0.9962f;  // of 5 degrees
     const float tolerance = dvfChordHeights(level.dect);
     dotGroupSetDecimateParameters(0, 0, tolerance, tolerance, kCreaseCosine);
     dotGroupDecimateTriangles(octree, distance);
@@ -83,11 +78,12 @@ void replaceByBox(dotOctree* octree, dotGroup* group) {
 class LevelMaker {
  public:
   LevelMaker(dvfFile* file, dvfShape* shape, dotOctree* octree)
-      : file_(file), shape_(shape), octree_(octree), settings_(file->lodSettings) {
-    const float size = diagonalOf(octree->bbox);
+      : file_(file), shape_(shape), octree_(octree), settings_(&file->lodSettings) {
+    const float size = dvfBoxDiagonal(octree->bbox);
     radius_ = size * 0.5f;
     dvfLodCalcSwitchDistances(file, size, &boxDistance_, &nothingDistance_);
     current_ = dotOctreeGetFirstLodDistance(octree);
+    assert(current_ != kLodNone);
   }
 
   int32_t run() {
@@ -182,8 +178,8 @@ class LevelMaker {
       lines = static_cast<int32_t>(dotOctreeCountLines(octree_, current_));
     }
     const bool isEmpty = triangles == 0 && lines == 0;
-    const float before = weightOf(triangles_, lines_);
-    const float gone = weightOf(triangles_ - triangles, lines_ - lines);
+    const float before = dvfLodWeight(triangles_, lines_);
+    const float gone = dvfLodWeight(triangles_ - triangles, lines_ - lines);
     const bool keep = i == 0 || isEmpty || gone * 100 / before >= settings_->levels[i].perc;
     dpgMonitor(dvfModule, DVF_MONITOR_LODS, "%18s%d to %d tris - %g%% %s\n", "", triangles_,
                triangles, triangles_ ? (triangles_ - triangles) * 100.0 / triangles_ : 0.0,
@@ -200,6 +196,7 @@ class LevelMaker {
       if (current_ != kLodNone) dotOctreeDeleteLods(octree_, current_);
       return false;
     }
+    assert(kept_.empty() || current_ > last());
     settings_->levels[kept_.size()].keptIndex = i;
     kept_.push_back({i, current_});
     current_ = kLodNone;
@@ -240,7 +237,7 @@ class LevelMaker {
 };
 
 void printStatistics(dvfFile* file, const dvfAssembly* node, int32_t levels) {
-  dvfLodSettings* settings = file->lodSettings;
+  dvfLodSettings* settings = &file->lodSettings;
   for (int32_t i = 0; i < settings->lodNo; i++) {
     dvfLodLevel* level = &settings->levels[i];
     if (level->tris == -1) level->tris = level[-1].tris;
@@ -255,7 +252,7 @@ void printStatistics(dvfFile* file, const dvfAssembly* node, int32_t levels) {
 
 // False when the recipe wants the meshes as they are.
 bool makeLevels(dvfFile* file, dvfAssembly* node) {
-  const dvfLodSettings& settings = *file->lodSettings;
+  const dvfLodSettings& settings = file->lodSettings;
   dotOctree* octree = node->shape->octree;
   const float first = dotOctreeGetFirstLodDistance(octree);
   float distance;
@@ -279,10 +276,10 @@ void dvfAssemblyGenerateLods(dvfFile* file, dvfAssembly* node) {
   dotOctree* octree = node->shape->octree;
   const float first = dotOctreeGetFirstLodDistance(octree);
   if (first == kLodNone) return;
-  const dvfLodSettings* settings = file->lodSettings;
-  if (settings && settings->lodEnabled) {
+  const dvfLodSettings* settings = &file->lodSettings;
+  if (settings->lodEnabled) {
     if (!makeLevels(file, node)) return;
-  } else if (settings && settings->prepEnabled) {
+  } else if (settings->prepEnabled) {
     dvfShapeRunPrepStages(file, octree, first);
   }
   dotGroupOptimise(octree, kLodEvery);
@@ -296,7 +293,7 @@ void dvfLodCalcSwitchDistances(const dvfFile* file, float size, float* boxDistan
                                float* nothingDistance) {
   constexpr double kHalfView = 0.39269909262657166;  // half of 45 degrees
   constexpr float kScreenPixels = 1024;
-  const dvfLodSettings& settings = *file->lodSettings;
+  const dvfLodSettings& settings = file->lodSettings;
   const float pixels = size * kScreenPixels / (4 * static_cast<float>(std::tan(kHalfView)));
   dpgMonitor(dvfModule, DVF_MONITOR_LODS, "Calc size in pixels: Size %g -> %g\n", size, pixels);
 

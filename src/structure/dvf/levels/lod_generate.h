@@ -1,4 +1,5 @@
-// Levels of detail of a finished shape, as the recipe's profiles say (lod_settings.h):
+// Inside the library: levels of detail of a finished shape, as the recipe's profiles say
+// (lod_settings.h):
 //
 //   preparation    the meshes are cleaned: duplicates, slivers, cracks, winding, normals
 //   level 0        full detail, from distance 0

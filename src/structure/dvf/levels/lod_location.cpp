@@ -1,5 +1,6 @@
 #include "structure/dvf/levels/lod_location.h"
 
+#include <cassert>
 #include <vector>
 
 #include "foundation/dpg/error.h"
@@ -25,12 +26,13 @@ const float* centreOf(const dotLod* lod) { return lod->hasCentre ? lod->centre :
 
 // Elements of one look can lie on one another.
 void removeRepeatedLines(const dvfFile* file, dvfShape* shape, float distance) {
-  if (file->lodSettings->rdup) dotGroupRemoveDuplicateLines(shape->octree, distance);
+  if (file->lodSettings.rdup) dotGroupRemoveDuplicateLines(shape->octree, distance);
 }
 
 }  // namespace
 
 void dvfLodSetMoveLods(dvfShape* shape, float distance, dotLodSet* from, dotLodSet* to) {
+  assert(from->octree == shape->octree && to->octree == shape->octree);
   for (dotLod* lod : levelsAt(from, distance)) {
     dotLod* target = dotLodSetFindOrAddLod(to, lod->nearDist, lod->farDist, centreOf(lod));
     if (target != lod) dotLodMerge(shape->octree, target, lod);
@@ -39,6 +41,7 @@ void dvfLodSetMoveLods(dvfShape* shape, float distance, dotLodSet* from, dotLodS
 
 void dvfLodSetCopyLods(dvfShape* shape, float fromDistance, dotLodSet* from, float newDistance,
                        dotLodSet* to) {
+  assert(from->octree == shape->octree && to->octree == shape->octree);
   for (dotLod* lod : levelsAt(from, fromDistance)) {
     float end = lod->farDist;
     if (end != kLodNoFarLimit && newDistance >= end) {

@@ -1,5 +1,5 @@
-// Where the levels of detail of a shape stand: on each face and curve, or gathered in their bodies,
-// where one mesh holds everything of one appearance.
+// Inside the library: where the levels of detail of a shape stand. On each face and curve, or
+// gathered in their bodies, where one mesh holds everything of one appearance.
 //
 // Levels are chosen by their near distance; kLodEvery (mesh/dot/lod.h) takes all.
 #pragma once

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/dreg/registry.h"
 #include "mesh/dot/stages/strip.h"
@@ -14,7 +13,7 @@
 
 namespace {
 
-constexpr int32_t kMaxLevels = 100;
+constexpr int32_t kMaxLevels = 100;  // far beyond use: a slip in a recipe mustn't fill the memory
 constexpr float kRadiansPerDegree = 0.017453292f;
 
 // What a level has for each key that its profile leaves out.
@@ -154,32 +153,14 @@ void readLevels(const Profile& profile, dvfLodSettings* settings) {
     settings->lodNo = std::clamp(settings->lodNo, 1, kMaxLevels);
   }
   settings->maxLPF = std::max(settings->maxLPF, 1);
-  settings->levels = static_cast<dvfLodLevel*>(dpgCalloc(settings->lodNo, sizeof(dvfLodLevel)));
+  settings->levels.resize(settings->lodNo);
   for (int32_t i = 0; i < settings->lodNo; i++) readLevel(profile, i, &settings->levels[i]);
 }
 
 }  // namespace
 
 void dvfFileReadLodSettings(dvfFile* file) {
-  dvfLodSettingsFree(file->lodSettings);
-  file->lodSettings = static_cast<dvfLodSettings*>(dpgCalloc(1, sizeof(dvfLodSettings)));
-  readPreparation(Profile(file->recipe, "prep"), file->lodSettings);
-  readLevels(Profile(file->recipe, "lod"), file->lodSettings);
-}
-
-dvfLodSettings* dvfLodSettingsCopy(const dvfLodSettings* settings) {
-  if (!settings) return nullptr;
-  dvfLodSettings* copy = static_cast<dvfLodSettings*>(dpgCalloc(1, sizeof(dvfLodSettings)));
-  *copy = *settings;
-  if (settings->levels) {
-    copy->levels = static_cast<dvfLodLevel*>(dpgCalloc(settings->lodNo, sizeof(dvfLodLevel)));
-    std::copy_n(settings->levels, settings->lodNo, copy->levels);
-  }
-  return copy;
-}
-
-void dvfLodSettingsFree(dvfLodSettings* settings) {
-  if (!settings) return;
-  free(settings->levels);
-  free(settings);
+  file->lodSettings = {};
+  readPreparation(Profile(file->recipe, "prep"), &file->lodSettings);
+  readLevels(Profile(file->recipe, "lod"), &file->lodSettings);
 }

@@ -1,10 +1,11 @@
-// What a recipe says about levels of detail: a preparation profile ("prep"), which cleans the
-// meshes, and a LOD profile ("lod"), which makes coarser copies of them.
+// Inside the library: what a recipe says about levels of detail. A preparation profile ("prep")
+// cleans the meshes, a LOD profile ("lod") makes coarser copies of them.
 //
 // Lengths are in units of the maximum chord height, angles are kept as cosines.
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 struct dvfFile;
 
@@ -74,11 +75,13 @@ struct dvfLodSettings {
   float nothMaxSz;
   float nothMinDt;
   int32_t filesGenerated;
-  dvfLodLevel* levels;  // owned
+  std::vector<dvfLodLevel> levels;
 };
 
-// Makes or refreshes file->lodSettings.
-void dvfFileReadLodSettings(dvfFile* file);
+// What levels are compared by: a line counts for one and a half triangles.
+inline float dvfLodWeight(int32_t triangles, int32_t lines) {
+  return 2.0f * triangles + 3.0f * lines;
+}
 
-dvfLodSettings* dvfLodSettingsCopy(const dvfLodSettings* settings);  // with its levels
-void dvfLodSettingsFree(dvfLodSettings* settings);                   // null is ignored
+// Sets file->lodSettings.
+void dvfFileReadLodSettings(dvfFile* file);

@@ -24,7 +24,7 @@ std::string cell(const std::string& text) {
 }  // namespace
 
 void dvfFilePrintLodStatistics(const dvfFile* file, bool totals) {
-  const dvfLodSettings& settings = *file->lodSettings;
+  const dvfLodSettings& settings = file->lodSettings;
   const auto triangles = [=](const dvfLodLevel& level) {
     return totals ? level.totalTris : level.tris;
   };
@@ -32,7 +32,7 @@ void dvfFilePrintLodStatistics(const dvfFile* file, bool totals) {
     return totals ? level.totalLines : level.lines;
   };
   const auto weight = [&](const dvfLodLevel& level) {
-    return lines(level) * 3.0f + triangles(level) * 2.0f;
+    return dvfLodWeight(triangles(level), lines(level));
   };
   const float all = weight(settings.levels[0]);
 
@@ -52,9 +52,8 @@ void dvfFilePrintLodStatistics(const dvfFile* file, bool totals) {
 }
 
 void dvfFilePrintLodTotals(const dvfFile* file) {
-  const dvfLodSettings* settings = file->lodSettings;
-  if (!settings || settings->filesGenerated < 2 ||
-      !(dpgProcessVerbosity & DPG_VERBOSITY_LOD_STATISTICS)) {
+  const dvfLodSettings* settings = &file->lodSettings;
+  if (settings->filesGenerated < 2 || !(dpgProcessVerbosity & DPG_VERBOSITY_LOD_STATISTICS)) {
     return;
   }
   dpgPrint("Total lod generation statistics for %d files\n", settings->filesGenerated);

@@ -187,7 +187,7 @@ TEST(dvfLods, StayNearTheOriginal) {
     const Patch original = patchAt(file.octree(), 0);
     file.makeLevels("maxLPF=6 lodPerc1=1 lodPerc2=1 lodPerc3=1 lodPerc4=1", true, true);
 
-    const dvfLodSettings& settings = *file->lodSettings;
+    const dvfLodSettings& settings = file->lodSettings;
     int level = 0;
     for (float near = 0; near != kLodNone;
          near = dotOctreeGetNextLodDistance(file.octree(), near)) {

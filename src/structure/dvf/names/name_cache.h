@@ -1,4 +1,4 @@
-// What the naming operations share and remember for one structure file.
+// Inside the library: what the naming operations share and remember for one structure file.
 #pragma once
 
 #include <string>
@@ -18,7 +18,6 @@ struct dvfNameCache {
 };
 
 dvfNameCache* dvfNameCacheGet(dvfFile* file);
-void dvfNameCacheDelete(dvfNameCache* cache);
 
 // The structure file that gives the names: that of the outermost command when `file` is nested.
 dvfFile* dvfNamingFile(dvfFile* file);

@@ -28,12 +28,6 @@ namespace {
 
 constexpr int kPackageFolderTries = 100;
 
-int getSwitch(const dvfFile* file, const char* key, int byDefault = 0) {
-  return drcpFileGetInteger(file->recipe->adapter, key, byDefault);
-}
-
-bool isTexture(int32_t kind) { return kind & DVF_SOURCE_TEXTURE_BIT; }
-
 // Where the file is; "" when it isn't there. `kind` says so then.
 const std::string& find(dvfFile* file, const char* path, int32_t* kind) {
   dvfNameCache* cache = dvfNameCacheGet(file);
@@ -44,7 +38,7 @@ const std::string& find(dvfFile* file, const char* path, int32_t* kind) {
     if (result) found = result.get();
   }
   if (!found.empty() || dvfDriver.runModeGet() == DVF_RUN_INTERACTIVE) return found;
-  if (isTexture(*kind)) {
+  if (dvfIsTextureKind(*kind)) {
     if (*kind == DVF_SOURCE_TEXTURE_QUIET) return found;
     if (isNew) dpgWarning(1, "Failed to find texture file [%s]\n", path);
     *kind = DVF_SOURCE_TEXTURE_MISSING;
@@ -123,8 +117,7 @@ void usePackage(dvfFile* file, const dvfSource* source, Location* location) {
   location->subDirectory = std::move(folder);
   file->optionFlags |= DVF_OPTION_PACKAGE;
   file->packageFolderMade = true;
-  free(file->packageDirectory);
-  file->packageDirectory = dpgStrdup(location->directory.get());
+  file->packageDirectory = location->directory.get();
 }
 
 // A full output location. That of the job's own model becomes the file's.
@@ -140,7 +133,8 @@ void setLocation(dvfFile* file, dvfSource* source) {
   dpgOwned<char> ownedDescription(description);
 
   const int32_t orientation = dvfDriver.orientationGet();
-  std::string name = structureName(file, source, isRoot ? file->outputName : nullptr, directory);
+  std::string name =
+      structureName(file, source, isRoot ? file->outputName.get() : nullptr, directory);
   if (orientation == DVF_ORIENTATION_COLLABORATION) dpgStrlwr(name.data());
   location.useSubDirectories = dvfFileUseSubDirectories(file, repository);
   location.subDirectory.reset(
@@ -155,25 +149,20 @@ void setLocation(dvfFile* file, dvfSource* source) {
     source->outputName = dpgFileNameCreateInQavconnect(
         directory, location.useSubDirectories, location.subDirectory.get(), name.c_str(), nullptr);
   } else {
-    if (getSwitch(file, "outputKsz") && dvfDriver.runModeGet() != DVF_RUN_WORKER) {
+    if (dvfGetSwitch(file->recipe, "outputKsz") && dvfDriver.runModeGet() != DVF_RUN_WORKER) {
       usePackage(file, source, &location);
     }
     source->outputName = shapePath(location, name.c_str()).release();
   }
 
   if (!isRoot) return;
-  free(file->outputDirectory);
-  free(file->outputSubDirectory);
-  free(file->outputName);
-  free(file->repositoryVersion);
-  free(file->repositoryDescription);
-  file->outputDirectory = location.directory.release();
-  file->outputSubDirectory = location.subDirectory.release();
-  file->outputName = dpgStrdup(name.c_str());
+  file->outputDirectory = location.directory.get();
+  file->outputSubDirectory = location.subDirectory.get();
+  file->outputName = name.c_str();
   file->useSubDirectories = location.useSubDirectories;
   file->repositoryOutput = repository;
-  file->repositoryVersion = ownedVersion.release();
-  file->repositoryDescription = ownedDescription.release();
+  file->repositoryVersion = version;
+  file->repositoryDescription = description;
 }
 
 }  // namespace
@@ -193,7 +182,7 @@ dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const
   dvfSource* source = dvfFileFindSource(file, kind, path, workspace, part, form, outputName, true);
   if (source->outputName) return source;
 
-  if (isTexture(kind)) {
+  if (dvfIsTextureKind(kind)) {
     source->outputName = textureOutputName(file, path);
   } else if (file->rootSource && kind == DVF_SOURCE_URL) {
     source->outputName = dpgStrdup(path);
@@ -211,7 +200,7 @@ dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const
 
 bool dvfFileUseSubDirectories(const dvfFile* file, bool unique) {
   if (const dvfFile* top = dvfDriver.commandGetTop()) return top->useSubDirectories;
-  return !unique && getSwitch(file, "outPathAddMockup");
+  return !unique && dvfGetSwitch(file->recipe, "outPathAddMockup");
 }
 
 char* dvfFileCreateOutputSubDirectory(const dvfFile* file, const char* name, bool unique,
@@ -226,5 +215,5 @@ char* dvfFileCreateOutputSubDirectory(const dvfFile* file, const char* name, boo
     }
     return nullptr;
   }
-  return getSwitch(file, "outPathAddOutName") ? dpgStrdup(name) : nullptr;
+  return dvfGetSwitch(file->recipe, "outPathAddOutName") ? dpgStrdup(name) : nullptr;
 }

@@ -38,8 +38,8 @@ bool dvfFileIsTextureFormatSupported(const dvfFile* file, const char* extension)
 char* dvfFileSourceOutputPath(dvfFile* file);
 char* drcpFileSourceOutputPath(const drcpFile* recipe);
 
-// The folder of a source below its search path; null when there is none or `outputDirectory` has
-// it.
+// The folder of a source below its search path. Null when there is none, or when `outputDirectory`
+// is that folder.
 char* dvfFileRelativeSourceDirectory(const dvfFile* file, const char* source,
                                      const char* outputDirectory);
 

@@ -1,5 +1,6 @@
 // Names of structure, shape, drawing and texture files.
 #include <algorithm>
+#include <cassert>
 #include <cstring>
 #include <string>
 
@@ -11,15 +12,12 @@
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/output.h"
 
 namespace {
-
-int getSwitch(const dvfFile* file, const char* key, int byDefault) {
-  return drcpFileGetInteger(file->recipe->adapter, key, byDefault);
-}
 
 bool isCollaboration() { return dvfDriver.orientationGet() == DVF_ORIENTATION_COLLABORATION; }
 
@@ -70,17 +68,15 @@ std::string nextName(dvfNameCache* cache, const std::string& base, const std::st
 }
 
 const char* fallbackFormat(const dvfFile* file) {
-  return file->textureFormatCount > 0 ? file->textureFormats[0] : "tga";
+  return !file->textureFormats.empty() ? file->textureFormats[0].c_str() : "tga";
 }
 
 }  // namespace
 
 dvfNameCache* dvfNameCacheGet(dvfFile* file) {
-  if (!file->nameCache) file->nameCache = new dvfNameCache;
-  return file->nameCache;
+  if (!file->nameCache) file->nameCache = std::make_shared<dvfNameCache>();
+  return file->nameCache.get();
 }
-
-void dvfNameCacheDelete(dvfNameCache* cache) { delete cache; }
 
 dvfFile* dvfNamingFile(dvfFile* file) {
   dvfFile* top = dvfDriver.commandGetTop();
@@ -115,9 +111,9 @@ char* dvfFileCreateStructureName(dvfFile* file, const char* source, const char* 
   // Each piece ends with its separator; the last one goes.
   std::string name;
   const auto add = [&](const std::string& piece, char separator) { name += piece + separator; };
-  bool addModel = getSwitch(file, "edNameAddOutName", 1);
-  bool addPart = getSwitch(file, "edNameAddPartName", 0);
-  bool addFolder = getSwitch(file, "edNameAddSingleSource", 0);
+  bool addModel = dvfGetSwitch(file->recipe, "edNameAddOutName", 1);
+  bool addPart = dvfGetSwitch(file->recipe, "edNameAddPartName", 0);
+  bool addFolder = dvfGetSwitch(file->recipe, "edNameAddSingleSource", 0);
   const auto addWithModel = [&](const std::string& folder) {
     if (addModel) {
       add(folder + "/" + modelName(file, source), '_');
@@ -128,7 +124,7 @@ char* dvfFileCreateStructureName(dvfFile* file, const char* source, const char* 
     }
   };
 
-  if (getSwitch(file, "edNameAddSource", 0)) {
+  if (dvfGetSwitch(file->recipe, "edNameAddSource", 0)) {
     dpgOwned<char> folder(dvfFileRelativeSourceDirectory(file, source, outputDirectory));
     if (folder) {
       addWithModel(folder.get());
@@ -142,7 +138,7 @@ char* dvfFileCreateStructureName(dvfFile* file, const char* source, const char* 
   }
   if (source && (addModel || (addPart && !part))) add(modelName(file, source), '_');
   if (addPart && part) add(cutByRecipe(file, dvfSafeName(part)), '_');
-  if (form && getSwitch(file, "edNameAddFormName", 0)) add(dvfSafeName(form), '_');
+  if (form && dvfGetSwitch(file->recipe, "edNameAddFormName", 0)) add(dvfSafeName(form), '_');
 
   if (name.empty()) return dpgStrdup(outputName(file));
   name.pop_back();
@@ -151,11 +147,11 @@ char* dvfFileCreateStructureName(dvfFile* file, const char* source, const char* 
 
 char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* extension) {
   dvfFile* naming = dvfNamingFile(file);
-  const bool addCounter = getSwitch(file, "olNameAddCounter", 1);
-  const bool numberFirst = !getSwitch(file, "olNameNoCounter1", 1);
+  const bool addCounter = dvfGetSwitch(file->recipe, "olNameAddCounter", 1);
+  const bool numberFirst = !dvfGetSwitch(file->recipe, "olNameNoCounter1", 1);
 
   std::string nodeName;
-  if (node && node->name && getSwitch(file, "olNameAddAsmName", 0)) {
+  if (node && node->name && dvfGetSwitch(file->recipe, "olNameAddAsmName", 0)) {
     const std::string safe = dvfSafeName(dpgStringSystemToDapi(node->name));
     dpgOwned<char> fixed(dvfFileNameFix(file, safe.c_str()));
     nodeName = fixed.get();
@@ -163,7 +159,7 @@ char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* e
 
   std::string name;
   const bool isCounted = addCounter && (naming->shapeCounter > 0 || numberFirst);
-  if ((getSwitch(file, "olNameAddOutName", 1) || nodeName.empty()) &&
+  if ((dvfGetSwitch(file->recipe, "olNameAddOutName", 1) || nodeName.empty()) &&
       (!isCollaboration() || isCounted)) {
     name = outputName(naming);
   }
@@ -181,8 +177,10 @@ char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* e
 }
 
 char* dvfFileNameOutputShape(dvfFile* file, int32_t kind, const char* extension) {
+  assert(kind >= 0 && kind < kNameKinds);
   dvfFile* naming = dvfNamingFile(file);
-  const bool numberFirst = !getSwitch(file, "olNameNoCounter1", 1) || !dpgStricmp(extension, "jpg");
+  const bool numberFirst =
+      !dvfGetSwitch(file->recipe, "olNameNoCounter1", 1) || !dpgStricmp(extension, "jpg");
   const std::string ending = extension ? std::string(".") + extension : "";
   return dpgStrdup(nextName(dvfNameCacheGet(naming), outputName(naming), ending,
                             &naming->kindCounters[kind], numberFirst)
@@ -195,17 +193,13 @@ bool dvfFileIsTextureFormatSupported(const dvfFile* file, const char* extension)
   static const char* const mockup[] = {"tga", "vtx", "jpg", "jpeg", "rgba", "rgb", "inta", "int"};
   static const char* const others[] = {"tga", "gif", "jpg", "jpeg", "bmp",
                                        "dib", "pcx", "png", "tif"};
-  const auto isIn = [&](auto first, auto last) {
-    return std::any_of(first, last,
-                       [&](const char* format) { return !dpgStricmp(format, extension); });
+  const auto has = [&](const auto& formats) {
+    return std::any_of(std::begin(formats), std::end(formats), [&](const std::string& format) {
+      return !dpgStricmp(format.c_str(), extension);
+    });
   };
-  if (file->textureFormatCount > 0) {
-    return isIn(file->textureFormats, file->textureFormats + file->textureFormatCount);
-  }
-  if (dvfDriver.orientationGet() == DVF_ORIENTATION_MOCKUP) {
-    return isIn(std::begin(mockup), std::end(mockup));
-  }
-  return isIn(std::begin(others), std::end(others));
+  if (!file->textureFormats.empty()) return has(file->textureFormats);
+  return dvfDriver.orientationGet() == DVF_ORIENTATION_MOCKUP ? has(mockup) : has(others);
 }
 
 char* dvfFileNameTexture(dvfFile* file, const char* path) {
@@ -231,7 +225,7 @@ char* dvfFileNameTextureOutput(dvfFile* file, const char* name, const char* exte
     full = nextName(cache, safe, ending, &cache->lastNumber["texture/" + safe + ending], false);
   } else {
     full = nextName(cache, outputName(naming), ending, &naming->textureCounter,
-                    !getSwitch(file, "olNameNoCounter1", 1));
+                    !dvfGetSwitch(file->recipe, "olNameNoCounter1", 1));
   }
   return dpgFileNameCreateInTexture(naming->outputDirectory, naming->useSubDirectories,
                                     naming->outputSubDirectory, full.c_str(), nullptr);

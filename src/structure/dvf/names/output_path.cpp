@@ -24,10 +24,6 @@ namespace {
 
 enum ErrorCode : int32_t { BAD_SOURCE_PATH = 11231, SOURCE_PATH_IN_USE = 11233 };
 
-int getSwitch(const dvfFile* file, const char* key) {
-  return drcpFileGetInteger(file->recipe->adapter, key, 0);
-}
-
 // Null when the recipe doesn't say, or says nothing.
 const char* getText(const dvfFile* file, const char* key) {
   const char* text = drcpFileGetString(file->recipe->adapter, key, nullptr);
@@ -83,13 +79,10 @@ bool expandVariables(const char* text, const char* outputDirectory, std::string*
   return true;
 }
 
-// How many folders were made, -1 on failure (reported).
-int makeSourceFolder(const std::string& path) {
-  const int made = dpgPathCreate(path.c_str(), false);
-  if (made < 0) {
-    dpgError(BAD_SOURCE_PATH, 1, "Failed to create source output path \"%s\"\n", path.c_str());
-  }
-  return made;
+bool makeSourceFolder(const std::string& path) {
+  if (dpgPathCreate(path.c_str(), false) >= 0) return true;
+  dpgError(BAD_SOURCE_PATH, 1, "Failed to create source output path \"%s\"\n", path.c_str());
+  return false;
 }
 
 void warnOfOldFiles(const std::string& path) {
@@ -137,7 +130,7 @@ int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outpu
       return 1;
     }
     path = outputLocation;
-  } else if (getSwitch(file, "repositoryUse")) {
+  } else if (dvfGetSwitch(file->recipe, "repositoryUse")) {
     dpgOwned<char> repository(dvfRepositoryPath(getText(file, "repositoryPath"),
                                                 getText(file, "repositoryDB"),
                                                 getText(file, "repositoryProject")));
@@ -148,16 +141,16 @@ int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outpu
   } else if (const char* outPath = getText(file, "outPath")) {
     path = outPath;
   } else {
-    path = source && getSwitch(file, "outPathSetToSource") ? folderOf(source) : ".";
+    path = source && dvfGetSwitch(file->recipe, "outPathSetToSource") ? folderOf(source) : ".";
   }
 
   dpgOwned<char> corrected(correct(path));
   path = corrected.get();
-  if (getSwitch(file, "outPathAddSource")) {
+  if (dvfGetSwitch(file->recipe, "outPathAddSource")) {
     dpgOwned<char> relative(dvfFileRelativeSourceDirectory(file, source, path.c_str()));
     if (relative) path = withSlash(path) + relative.get();
   }
-  if (getSwitch(file, "outPathAddSingleSource") && source) {
+  if (dvfGetSwitch(file->recipe, "outPathAddSingleSource") && source) {
     const std::string folder = folderOf(source);
     const std::string name = dvfSafeName(folder.substr(folder.rfind('/') + 1));
     if (strchr(source, '/') && !name.empty()) path = withSlash(path) + name;
@@ -220,10 +213,10 @@ char* dvfFileSourceOutputPath(dvfFile* file) {
   path = withSlash(path);
 
   const bool existed = dpgFileExists(path.c_str());
-  if (makeSourceFolder(path) < 0) return nullptr;
+  if (!makeSourceFolder(path)) return nullptr;
   if (existed && collects) warnOfOldFiles(path);
   naming->sourceOutputPathMade = !existed;
-  naming->sourceOutputPath = dpgStrdup(path.c_str());
+  naming->sourceOutputPath = path.c_str();
   dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Set source output path to [%s]\n", path.c_str());
   return dpgStrdup(path.c_str());
 }
@@ -234,7 +227,7 @@ char* drcpFileSourceOutputPath(const drcpFile* recipe) {
   if (!text || !expandVariables(text, nullptr, &path) || path.empty()) return nullptr;
   std::replace(path.begin(), path.end(), '\\', '/');
   path = withSlash(path);
-  if (makeSourceFolder(path) < 0) return nullptr;
+  if (!makeSourceFolder(path)) return nullptr;
   dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Set source output path to [%s]\n", path.c_str());
   return dpgStrdup(path.c_str());
 }

@@ -2,17 +2,20 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 struct dvfRangeList {
-  int32_t (*ranges)[2];  // first and last
-  int32_t count;
+  struct Range {
+    int32_t first;
+    int32_t last;
+  };
+  std::vector<Range> ranges;
   bool inverted;  // all other numbers are meant
 };
 
 inline bool dvfRangeListContains(const dvfRangeList* list, int32_t value) {
-  bool found = false;
-  for (int32_t i = 0; i < list->count && !found; i++) {
-    found = list->ranges[i][0] <= value && value <= list->ranges[i][1];
+  for (const dvfRangeList::Range& range : list->ranges) {
+    if (range.first <= value && value <= range.last) return !list->inverted;
   }
-  return found != list->inverted;
+  return list->inverted;
 }

@@ -1,0 +1,2 @@
+// Stands for the precompiled headers that all test programs share.
+int main() {}

@@ -1,0 +1,58 @@
+#include "converter/entry/appearance.h"
+
+#include <optional>
+
+#include "converter/models/test_convert.h"
+#include "structure/dapp/file.h"
+
+namespace {
+
+class Appearance : public ConvertTest {
+ protected:
+  Appearance() {
+    host::session.colors = {{0, {0, 0, 0.5}}, {23, {0.25, 0.5, 0.75}}, {51, {1, 1, 1}}};
+  }
+  ~Appearance() override { host::session.colors.clear(); }
+
+  const PartJob part_;
+};
+
+TEST_F(Appearance, TakesTheColourOfARecordOrAnIndex) {
+  ZemColor fromMap = {1, {}}, explicitly = {2, {}}, nothing = {0, {}};
+  fromMap.index = 23;
+  std::copy_n(std::array<double, 3>{1, 0.5, 0}.begin(), 3, explicitly.rgb);
+  const struct {
+    const char* name;
+    const ZemColor* record;
+    int32_t index;
+    std::optional<std::array<float, 3>> colour;
+  } cases[] = {
+      {"entry of the map", nullptr, 23, {{0.25, 0.5, 0.75}}},
+      {"first entry", nullptr, 0, {{0, 0, 0.5}}},
+      {"entry that the host lacks", nullptr, 22, {}},
+      {"beyond the map", nullptr, 51, {}},
+      {"negative", nullptr, INT32_MIN, {}},
+      {"a colour as index", nullptr, 0x01FF8000, {{0.99609375, 0.5, 0}}},
+      {"record with an entry", &fromMap, 0, {{0.25, 0.5, 0.75}}},
+      {"record with a colour", &explicitly, 23, {{1, 0.5, 0}}},
+      {"record that says nothing", &nothing, 23, {{0.25, 0.5, 0.75}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dtarnColorToAppearance(part_.job, c.record, c.index);
+    EXPECT_EQ(part_->file->context.appearance,
+              c.colour ? dappFileGetColourAppearance(part_->file->appearances, c.colour->data())
+                       : nullptr);
+  }
+}
+
+TEST_F(Appearance, AsksTheHostOnceForAnEntry) {
+  int& calls = host::findFunction("ZemColormapGet")->calls;
+  for (const int32_t index : {23, 22}) {  // 22: not in the map
+    calls = 0;
+    for (int i = 0; i < 3; i++) dtarnColorToAppearance(part_.job, nullptr, index);
+    EXPECT_EQ(calls, 1);
+  }
+}
+
+}  // namespace

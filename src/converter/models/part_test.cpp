@@ -1,0 +1,56 @@
+#include "converter/models/face.h"
+#include "converter/models/passes.h"
+#include "converter/models/test_convert.h"
+#include "geometry/dgl/curve.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/shape_add.h"
+
+namespace {
+
+class Part : public ConvertTest {
+ protected:
+  const PartJob part_;
+};
+
+void addTriangle(dtarnFile* job, dvfAssembly* node) {
+  dvfAssembly* before = std::exchange(job->model->node, node);
+  ZemPoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+  const ZemPoint3d normals[] = {{0, 0, 1}, {0, 0, 1}, {0, 0, 1}};
+  const ZemTriangle triangle[] = {{0, 1, 2}};
+  dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, node, nullptr, nullptr);
+  dtarnFileAddTriangleSet(job, face, 3, points, normals, nullptr, 1, triangle, DTARN_WINDING_KEEP);
+  job->model->node = before;
+}
+
+// As cables, pipelines and quilts have them.
+TEST_F(Part, IsWrittenWithTheNodesBelowIt) {
+  dvfAssembly* bundle = dvfAssemblyFindOrCreatePath(part_->model->node, "bundle");
+  dvfAssembly* cable = dvfAssemblyFindOrCreatePath(bundle, "cable");
+  addTriangle(part_.job, bundle);
+  addTriangle(part_.job, cable);
+  EXPECT_EQ(dtarnFileConvertPart(part_.job), 0);
+  EXPECT_EQ(shapeCount(), 3);
+  for (const dvfAssembly* node : {part_->model->node, bundle, cable}) {
+    EXPECT_FALSE(node->shape) << node->name;  // not held to the end of the job
+  }
+}
+
+TEST_F(Part, HoldsTheCurvesOfItsEdgesAsLongAsItIsConverted) {
+  const double point[3] = {0, 0, 0}, direction[3] = {1, 0, 0};
+  for (const int status : {ZEM_TK_NO_ERROR, ZEM_TK_GENERAL_ERROR}) {
+    SCOPED_TRACE(status);
+    dglMSCurve* curve = dglMSCurveCreate(dglCurveCreateLine(point, direction));
+    curve->refCount++;
+    part_->model->edges.add(7, curve);
+    EXPECT_EQ(part_->model->edges.find(7), curve);
+    EXPECT_EQ(curve->refCount, 2);
+
+    if (status != 0) fail("ZemSolidSurfaceVisit", status);
+    EXPECT_EQ(dtarnFileConvertPart(part_.job), status);
+    EXPECT_FALSE(part_->model->edges.find(7));
+    EXPECT_EQ(curve->refCount, 1);
+    dglMSCurveRelease(curve);
+  }
+}
+
+}  // namespace

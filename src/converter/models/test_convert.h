@@ -1,0 +1,245 @@
+// For tests: conversions of small models with the stand-in host in this process. In place of the
+// file writers stand functions that note what they are given.
+//
+//   class Quilts : public ConvertTest {};
+//   TEST_F(Quilts, ...) {
+//     model("plate.prt", R"({"points": ...})");
+//     recipe("adapter/outputDatumQuilt=1\n");
+//     EXPECT_EQ(convert("plate.prt"), 0) << messages_;
+//     EXPECT_THAT(triangles, ElementsAre("..."));
+//   }
+#pragma once
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <filesystem>
+#include <map>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/job.h"
+#include "converter/entry/start.h"
+#include "driver/dvcon/settings.h"
+#include "driver/dvcon/start.h"
+#include "host/standin/functions.h"
+#include "host/standin/session.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
+#include "platform/plat/test_folder.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/coordinates.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/overrides.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/writers.h"
+
+extern "C" std::remove_pointer_t<ZemInitialize> user_initialize_plus;
+
+class ConvertTest : public testing::Test {
+ protected:
+  // A part of one triangle.
+  static constexpr char kWedge[] =
+      R"({"units": "mm", "points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+          "features": [{"id": 5, "type": 917}],
+          "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}]})";
+
+  // The host looks for the plug-in's texts and recipes there, and for its models.
+  static inline const TestFolder folder;
+
+  // What the last conversion gave.
+  static inline std::vector<std::string> triangles;  // "40/7 red (x y z) (x y z) (x y z)", in um
+  static inline std::vector<std::string> nodes;      // "40 WEDGE > wedge.prt"
+  static inline std::vector<std::string> overrides;  // "42 red"
+  std::string messages_;
+
+  // The host starts the plug-in once, for the tests of all files.
+  static void SetUpTestSuite() {
+    static const bool isStarted = start();
+    ASSERT_TRUE(isStarted);
+  }
+  ConvertTest() {
+    recipe("");
+    forget();
+  }
+  ~ConvertTest() override { repair(); }
+
+  // Settings on top of the ordinary ones.
+  static void recipe(const std::string& settings) {
+    folder.write("recipe/tarn2ks.ksr",
+                 "file=tarn2ks-ksr\nver=5\nadapter/outputAssembly=1\nadapter/outputShape=1\n"
+                 "adapter/outputSubComponent=1\nadapter/conversionMode=1\nadapter/chordHeight=1\n" +
+                     settings);
+  }
+  static void model(const std::string& name, const std::string& text) {
+    folder.write("models/" + name, text);
+  }
+  // Makes a host function answer `status` until repair() or the end of the test.
+  void fail(const char* function, int status) {
+    host::Function* found = host::findFunction(function);
+    found->answers = {status};
+    found->answersAlways = true;
+    broken_.push_back(found);
+  }
+  void repair() {
+    for (host::Function* function : broken_) {
+      function->answersAlways = false;
+      function->answers = {};
+    }
+    broken_.clear();
+  }
+
+  // The number of failed jobs.
+  int convert(const std::string& name) {
+    forget();
+    dvconReset();
+    std::string program = "tarn2ks", output = "-p" + folder.path + "output",
+                file = folder.path + "models/" + name;
+    char* arguments[] = {program.data(), output.data(), file.data(), nullptr};
+    testing::internal::CaptureStderr();
+    testing::internal::CaptureStdout();
+    const int failures = dvconMain(3, arguments, dtarnFileConvertStart, dtarnFileConvertComplete);
+    messages_ = testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr();
+    return failures;
+  }
+
+  // Shapes with triangles that were written.
+  static int shapeCount() {
+    int count = 0;
+    for (const auto& [node, list] : shapes) count += !list.empty();
+    return count;
+  }
+
+  // A part in session, about to be converted.
+  struct PartJob {
+    explicit PartJob(const std::string& text = kWedge) {
+      model("part.prt", text);
+      job = dtarnFileConvertInit(nullptr, (folder.path + "models/part.prt").c_str(), nullptr,
+                                 nullptr, nullptr, nullptr, (folder.path + "output").c_str());
+      dvfFileSetUnitScale(job->file, 1);
+      EXPECT_EQ(ZemMdlnameRetrieve(u"part", ZEM_MDL_PART, &job->model->model), 0);
+    }
+    ~PartJob() {
+      const ZemMdl model = job->model->model;
+      dtarnFileFree(job);
+      ZemMdlErase(model);
+    }
+    PartJob(const PartJob&) = delete;
+    dtarnFile* operator->() const { return job; }
+
+    dtarnFile* job;
+  };
+
+ private:
+  struct Point {
+    double x, y, z;
+  };
+  struct Triangle {
+    Point corners[3];
+    std::string colour;
+  };
+  static inline std::map<const dvfAssembly*, std::vector<Triangle>> shapes;
+
+  static void forget() {
+    shapes.clear();
+    triangles.clear();
+    nodes.clear();
+    overrides.clear();
+  }
+
+  static bool start() {
+    for (const char* name : {"text", "models", "output"}) {
+      std::filesystem::create_directory(folder.path + name);
+    }
+    setenv("KSTEL_HOME", folder.path.c_str(), 1);
+    host::session.directory = folder.path + "models/";
+    const auto& table = host::functionTable();
+    char16_t message[ZEM_MESSAGE_SIZE] = {};
+    if (user_initialize_plus(0, nullptr, "36", "2019010", 0, message, folder.path.c_str(), u"", "",
+                             1, 0, table.data(), static_cast<int>(table.size()), 6) != 0) {
+      return false;
+    }
+    dvfWriters.edV3d = noteStructure;
+    dvfWriters.olV8 = noteShape;
+    return true;
+  }
+
+  static std::string colourName(const dappAppearance* appearance) {
+    if (!appearance) return "none";
+    const float* c = appearance->material->diffuse;
+    if (c[0] > 0.5f) return "red";
+    if (c[1] > 0.5f) return "green";
+    return c[2] > 0.5f ? "blue" : "black";
+  }
+
+  static int noteShape(dvfFile*, dvfAssembly* node) {
+    for (const dotLodSet* set = node->shape->octree->lodSets; set; set = set->next) {
+      for (const dotGroup* group = set->lods->groups; group; group = group->next) {
+        for (const dotTriangle* t = group->triangles; t; t = t->next) {
+          Triangle triangle = {{}, colourName(group->appearance)};
+          for (int i = 0; i < 3; i++) {
+            const float* p = t->corners[i]->coord->pos;
+            triangle.corners[i] = {p[0], p[1], p[2]};
+          }
+          shapes[node].push_back(triangle);
+        }
+      }
+    }
+    return 0;
+  }
+
+  static Point place(const Point& p, const std::vector<const double*>& matrices) {
+    Point r = p;
+    for (const double* m : matrices) {
+      r = {r.x * m[0] + r.y * m[4] + r.z * m[8] + m[12],
+           r.x * m[1] + r.y * m[5] + r.z * m[9] + m[13],
+           r.x * m[2] + r.y * m[6] + r.z * m[10] + m[14]};
+    }
+    return r;
+  }
+
+  // `matrices` lead from the node to the top, nearest first.
+  static void noteNode(const dvfAssembly* node, const std::string& path,
+                       std::vector<const double*> matrices) {
+    matrices.insert(matrices.begin(), node->transform);
+    for (const dvfAssembly* part : {node, static_cast<const dvfAssembly*>(node->instanceOf)}) {
+      if (!part) continue;
+      for (const Triangle& triangle : shapes[part]) {
+        std::string text = path + " " + triangle.colour;
+        for (const Point& corner : triangle.corners) {
+          const Point p = place(corner, matrices);
+          text += " (" + std::to_string(lround(p.x * 1e6)) + " " +
+                  std::to_string(lround(p.y * 1e6)) + " " + std::to_string(lround(p.z * 1e6)) + ")";
+        }
+        triangles.push_back(text);
+      }
+      for (const auto* o = dvfAssemblyDetailsGet(part).componentOverrides; o; o = o->next) {
+        overrides.push_back(std::string(o->path) + " " + colourName(o->appearance));
+      }
+      for (const dvfAssembly* child = part->firstChild; child; child = child->nextSibling) {
+        const std::string childPath =
+            (path.empty() ? "" : path + "/") + (child->id ? child->id : child->name);
+        nodes.push_back(childPath + " " + child->name +
+                        (child->instanceOf ? std::string(" > ") + child->instanceOf->name : "") +
+                        (child->displayFlags == 3 ? ", hidden" : ""));
+        noteNode(child, childPath, matrices);
+      }
+    }
+  }
+
+  static int noteStructure(dvfFile* file) {
+    noteNode(file->top, "", {});
+    return 1;
+  }
+
+  std::vector<host::Function*> broken_;
+};

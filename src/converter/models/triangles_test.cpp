@@ -1,0 +1,53 @@
+#include <climits>
+#include <cmath>
+
+#include "converter/models/face.h"
+#include "converter/models/test_convert.h"
+#include "structure/dvf/shape_add.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class Triangles : public ConvertTest {
+ protected:
+  Triangles()
+      : face_(dvfAssemblyAddFaceWithLoops(part_->file, part_->model->node, nullptr, nullptr)) {}
+
+  const dotTriangle* added() const {
+    return dvfAssemblyGetFaceGroup(part_->file, part_->model->node, face_)->triangles;
+  }
+
+  const PartJob part_;
+  dglFace* face_;
+};
+
+TEST_F(Triangles, AreLeftOutWhenTheirCornersDontExist) {
+  ZemPoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {NAN, 0, 0}};
+  const ZemPoint3d normals[] = {{0, 0, 1}, {0, 0, 1}, {0, 0, 1}, {0, 0, 1}};
+  const ZemTriangle triangles[] = {{0, 1, 2}, {0, 1, 4}, {-1, 1, 2}, {0, 1, 3}, {INT32_MAX, 1, 2}};
+  EXPECT_EQ(dtarnFileAddTriangleSet(part_.job, face_, 4, points, normals, nullptr, 5, triangles,
+                                    DTARN_WINDING_REVERSE),
+            4);
+  const dotTriangle* kept = added();
+  ASSERT_TRUE(kept);
+  EXPECT_FALSE(kept->next);
+  EXPECT_EQ(kept->corners[1]->coord->pos[1], 1);  // reversed: the third corner comes second
+}
+
+TEST_F(Triangles, TurnWithTheirNormalsWhereTheModelIsPlaced) {
+  ZemPoint3d points[] = {{1, 0, 0}, {2, 0, 0}, {1, 0, 1}};
+  const ZemPoint3d normals[] = {{0, 1, 0}, {0, 1, 0}, {0, 1, 0}};
+  const ZemTriangle triangles[] = {{0, 1, 2}};
+  const double turn[16] = {0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 5, 1};
+  std::copy(turn, turn + 16, part_->model->placement);
+  part_->model->placed = true;
+  EXPECT_EQ(dtarnFileAddTriangleSet(part_.job, face_, 3, points, normals, nullptr, 1, triangles,
+                                    DTARN_WINDING_KEEP),
+            0);
+  const dotVertex* corner = added()->corners[0];
+  EXPECT_THAT(corner->coord->pos, ElementsAre(0, 1, 5));
+  EXPECT_THAT(corner->normal, ElementsAre(-1, 0, 0));
+}
+
+}  // namespace

@@ -1,0 +1,17 @@
+// Owners of NURB records for the insides of functions. Interfaces pass plain pointers.
+#pragma once
+
+#include <memory>
+
+#include "geometry/dnrb/surface.h"
+
+struct dnrbDelete {
+  void operator()(dnrbKnotVector* vector) const { dnrbKnotVectorDelete(vector); }
+  void operator()(dnrbControlPolygon* polygon) const { dnrbControlPolygonDelete(polygon); }
+  void operator()(dnrbCurve* curve) const { dnrbCurveDelete(curve); }
+  void operator()(dnrbSurface* surface) const { dnrbSurfaceDelete(surface); }
+};
+
+// Holds a record for the length of a scope: dnrbOwned<dnrbCurve> line(dnrbCurveCreateLine(a, b)).
+template <class T>
+using dnrbOwned = std::unique_ptr<T, dnrbDelete>;

@@ -1,0 +1,6 @@
+// A library for module_test: it looks for another one itself.
+#include "platform/plat/module.h"
+
+extern "C" __attribute__((visibility("default"))) bool findsNothing() {
+  return !plat::ModuleLoad("absent.so") && !plat::ModuleError().empty();
+}

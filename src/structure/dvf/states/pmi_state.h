@@ -1,0 +1,31 @@
+// Whether a state shows an annotation, and where its text stands then.
+#pragma once
+
+#include <cstdint>
+
+struct dvfStateNode;
+
+enum dvfPmiStateFlag : uint8_t {
+  DVF_PMI_STATE_SET = 0x1,
+  DVF_PMI_STATE_VISIBLE = 0x2,
+  DVF_PMI_STATE_TRANSFORM = 0x4,  // `transform` is set
+};
+
+enum dvfPmiStateKind : uint8_t { DVF_PMI_STATE_DATUM = 0, DVF_PMI_STATE_ANNOTATION = 1 };
+
+struct dvfPmiState {
+  dvfPmiState* next;
+  dvfPmiState* previous;
+  dvfStateNode* owner;
+  char* name;         // the annotation's id
+  double* transform;  // 16 values by rows, translation in the fourth; few states move a text
+  uint8_t flags;      // DVF_PMI_STATE_...
+  uint8_t kind;       // DVF_PMI_STATE_ANNOTATION, else it is written as a datum
+};
+
+dvfPmiState* dvfPmiStateCreate();
+void dvfPmiStateDelete(dvfPmiState* pmi);
+void dvfPmiStateSetName(dvfPmiState* pmi, const char* name);
+void dvfPmiStateSetKind(dvfPmiState* pmi, uint8_t kind);
+void dvfPmiStateSetTransform(dvfPmiState* pmi, const double transform[16]);  // null: does nothing
+void dvfStateNodeAddPmi(dvfStateNode* node, dvfPmiState* pmi);

@@ -1,0 +1,23 @@
+#include "writers/ol/records/fields.h"
+
+#include <algorithm>
+
+namespace ol {
+namespace {
+
+constexpr int kDoubleSection = 4;  // exact geometry
+
+// In full wherever they stand.
+constexpr Tag kDoubleRecords[] = {Tag::massPropertyDouble, Tag::datumPointDouble,
+                                  Tag::datumAxisDouble,    Tag::datumCsysDouble,
+                                  Tag::shapeTolerances,    Tag::property};
+
+}  // namespace
+
+Fields::Fields(int version, int section, Tag record)
+    : version_(version),
+      doubles_(section == kDoubleSection ||
+               std::find(std::begin(kDoubleRecords), std::end(kDoubleRecords), record) !=
+                   std::end(kDoubleRecords)) {}
+
+}  // namespace ol

@@ -1,0 +1,119 @@
+// Records of exact geometry, sections 3 and 4.
+#pragma once
+
+#include "writers/ol/records/fields.h"
+
+namespace ol {
+
+struct NurbSurface {
+  uint8_t rational = 0;
+  int32_t orderU = 0;
+  std::vector<double> knotsU;
+  int32_t orderV = 0;
+  std::vector<double> knotsV;
+  int32_t countU = 0;
+  int32_t countV = 0;
+  std::vector<double> points;  // x, y, z and weight of each, v running fastest
+
+  void describe(Fields& fields) {
+    fields.value(Tag::rational, rational);
+    fields.value(Tag::orderU, orderU);
+    fields.list(Tag::knotCountU, Tag::knotU, knotsU);
+    fields.value(Tag::orderV, orderV);
+    fields.list(Tag::knotCountV, Tag::knotV, knotsV);
+    fields.count(Tag::controlPointCountU, countU);
+    fields.count(Tag::controlPointCountV, countV);
+    fields.rows(Tag::controlPoint, points, int64_t{countU} * countV,
+                {.width = 4, .numbered = false});
+  }
+};
+
+// One of the two forms in which a surface is given.
+struct SurfaceForm {
+  enum Type : uint8_t { NONE, CONE, CYLINDER, EXTRUDE, NURB, PLANE, REVOLVE, RULED, SPHERE, TORUS };
+  enum { OFFSET = 0x4, RANGE_U = 0x80, RANGE_V = 0x100, MAPPING_U = 0x200, MAPPING_V = 0x400 };
+  using Vector = std::array<double, 3>;
+
+  uint8_t type = NONE;
+  uint16_t flags = 0;  // which ranges and mappings there are, among others
+  Vector point = {};
+  Vector axisX = {};  // of a torus: the axes of the large circle
+  Vector axisY = {};
+  Vector axisZ = {};
+  std::array<double, 2> scaleZ = {};  // of a cone
+  Vector minorAxisX = {};             // of a torus
+  Vector minorAxisY = {};
+  Vector minorAxisZ = {};
+  Vector direction = {};  // in which a curve is extruded, or the axis it turns about
+  std::array<int32_t, 2> curves = {-1, -1};  // the second one of ruled surfaces
+  NurbSurface nurb;
+  double offset = 0;
+  std::array<double, 2> rangeU = {};
+  std::array<double, 2> rangeV = {};
+  std::array<double, 2> mappingU = {};
+  std::array<double, 2> mappingV = {};
+
+  void describe(Fields& fields, Tag place) {
+    static constexpr Tag kTypes[] = {Tag::none,   Tag::cone,  Tag::cylinder, Tag::extrude,
+                                     Tag::nurb,   Tag::plane, Tag::revolve,  Tag::ruled,
+                                     Tag::sphere, Tag::torus};
+    fields.choice(place, kTypes, type);
+    if (type == NONE) return;
+    fields.value(Tag::surfaceFlag, flags);
+    switch (type) {
+      case CONE:
+      case CYLINDER:
+      case PLANE:
+      case SPHERE:
+        fields.value(Tag::point, point);
+        fields.value(Tag::axisX, axisX);
+        fields.value(Tag::axisY, axisY);
+        fields.value(Tag::axisZ, axisZ);
+        if (type == CONE) fields.value(Tag::scaleZ, scaleZ);
+        break;
+      case EXTRUDE:
+        fields.value(Tag::direction, direction);
+        fields.value(Tag::curve, curves[0]);
+        break;
+      case NURB:
+        nurb.describe(fields);
+        break;
+      case REVOLVE:
+        fields.value(Tag::point, point);
+        fields.value(Tag::axis, direction);
+        fields.value(Tag::curve, curves[0]);
+        break;
+      case RULED:
+        fields.value(Tag::curve1, curves[0]);
+        fields.value(Tag::curve2, curves[1]);
+        break;
+      case TORUS:
+        fields.value(Tag::point, point);
+        fields.value(Tag::majorAxisX, axisX);
+        fields.value(Tag::majorAxisY, axisY);
+        fields.value(Tag::majorAxisZ, axisZ);
+        fields.value(Tag::minorAxisX, minorAxisX);
+        fields.value(Tag::minorAxisY, minorAxisY);
+        fields.value(Tag::minorAxisZ, minorAxisZ);
+        break;
+    }
+    if (flags & OFFSET) fields.value(Tag::offset, offset);
+    if (flags & RANGE_U) fields.value(Tag::rangeU, rangeU);
+    if (flags & RANGE_V) fields.value(Tag::rangeV, rangeV);
+    if (flags & MAPPING_U) fields.value(Tag::mappingU, mappingU);
+    if (flags & MAPPING_V) fields.value(Tag::mappingV, mappingV);
+  }
+};
+
+struct SurfaceRecord {
+  static constexpr Tag tag = Tag::surface;
+  SurfaceForm primary;
+  SurfaceForm secondary;
+
+  void describe(Fields& fields) {
+    primary.describe(fields, Tag::primary);
+    secondary.describe(fields, Tag::secondary);
+  }
+};
+
+}  // namespace ol

@@ -1,0 +1,67 @@
+// Records of meshes: the vertices of all levels of detail, the levels, and their triangles, lines
+// and points as places in the list of vertices.
+#pragma once
+
+#include "writers/ol/records/fields.h"
+
+namespace ol {
+
+struct PolyformRecord {
+  static constexpr Tag tag = Tag::polyform;
+  enum { NORMAL = 1, COLOUR = 2, TEXTURE = 4 };
+  uint8_t vertexType = 0;
+  std::vector<float> vertices;  // position, then what the type says
+
+  static int floatsPerVertex(uint8_t type) {
+    return 3 + (type & NORMAL ? 3 : 0) + (type & COLOUR ? 4 : 0) + (type & TEXTURE ? 2 : 0);
+  }
+
+  void describe(Fields& fields) {
+    fields.value(Tag::vertexType, vertexType);
+    fields.list(Tag::vertexCount, Tag::vertex, vertices, {.width = floatsPerVertex(vertexType)});
+  }
+};
+
+struct LodRecord {
+  static constexpr Tag tag = Tag::lod;
+  float switchIn = 0;    // shows from this distance on
+  float switchOut = -1;  // to this one; -1: no limit
+  uint8_t transition = 0;
+  std::optional<std::array<float, 3>> centre;  // distances count from it
+
+  void describe(Fields& fields) {
+    fields.value(Tag::switchIn, switchIn);
+    fields.value(Tag::switchOut, switchOut);
+    fields.value(Tag::transition, transition);
+    fields.optional(Tag::referenceSet, Tag::reference, centre);
+  }
+};
+
+struct MeshRecord {
+  static constexpr Tag tag = Tag::mesh;
+  int32_t decalOffset = 0;
+  int32_t appearance = -1;  // -2: none, drawn as wireframe
+  uint8_t appearanceLock = 0;
+  uint8_t renderPlane = 0;
+  uint8_t vertexType = 0;
+
+  void describe(Fields& fields) {
+    fields.value(Tag::decalOffset, decalOffset);
+    fields.value(Tag::appearance, appearance);
+    fields.value(Tag::appearanceLock, appearanceLock);
+    fields.value(Tag::renderPlane, renderPlane);
+    fields.value(Tag::vertexType, vertexType);
+  }
+};
+
+struct IndicesRecord {
+  Tag tag = Tag::triangle;  // or tristrip, trifan, line, polyline, point
+  std::vector<uint32_t> indices;
+
+  void describe(Fields& fields) {
+    const int perLine = tag == Tag::triangle ? 3 : tag == Tag::line ? 2 : tag == Tag::point ? 1 : 0;
+    fields.rest(indices, perLine);
+  }
+};
+
+}  // namespace ol

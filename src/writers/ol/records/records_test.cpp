@@ -1,0 +1,283 @@
+// Writes records and reads them back, in all forms of the file, whole and damaged.
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "platform/plat/test_folder.h"
+#include "writers/ol/records/geometry.h"
+#include "writers/ol/records/input.h"
+#include "writers/ol/records/markup.h"
+#include "writers/ol/records/output.h"
+#include "writers/ol/records/topology.h"
+
+namespace ol {
+namespace {
+
+struct Form {
+  bool text;
+  int version = 9;
+  int section = 3;
+};
+
+class OlRecords : public testing::Test {
+ protected:
+  template <class Record>
+  std::string written(const Record& record, const Form& form) {
+    std::filesystem::remove(folder.path + "out");  // some disks wait for one that is written over
+    Output output;
+    output.file = dfuFileOpenWrite((folder.path + "out").c_str(), DFU_LOCALE);
+    output.text = form.text;
+    output.version = form.version;
+    output.section = form.section;
+    output.symbols = {{"wheel", 1}};
+    write(&output, record);
+    EXPECT_EQ(dfuFileClose(output.file), 0);
+    return folder.read("out");
+  }
+
+  // Whether `bytes` hold a whole record.
+  template <class Record>
+  bool read(const std::string& bytes, const Form& form, Record* record) {
+    std::filesystem::remove(folder.path + "in");
+    dfuFile* file = dfuFileOpenRead(folder.write("in", bytes).c_str(), nullptr, 0);
+    Input input(file, form.text, form.version);
+    input.section = form.section;
+    input.symbols = {"axle", "wheel"};
+    const bool good = input.next() == record->tag && input.read(record);
+    if (good && isContainer(record->tag)) { EXPECT_EQ(input.next(), Tag::end); }
+    dfuFileClose(file);
+    return good && input.good();
+  }
+
+  // What was read from one form must give the other one, as the record itself does.
+  template <class Record>
+  void expectRoundTrip(const Record& record, int version, int section) {
+    for (const bool text : {false, true}) {
+      const Form form = {text, version, section};
+      const Form other = {!text, version, section};
+      Record copy;
+      ASSERT_TRUE(read(written(record, form), form, &copy)) << written(record, form);
+      EXPECT_EQ(written(copy, other), written(record, other));
+    }
+  }
+
+  template <class Record>
+  void expectDamageIsSeen(const Record& record, const Form& form) {
+    const std::string whole = written(record, form);
+    Record copy;
+    // From two bytes on, which a stream needs to open. A text's last character is a line end.
+    for (size_t size = 2; size + 2 < whole.size(); size++) {
+      EXPECT_FALSE(read(whole.substr(0, size), form, &copy)) << size << " bytes";
+    }
+    if (form.text) return;
+    // Any four bytes may be a count. The record's own size is made to fit after a cut.
+    for (const uint32_t count : {0x7FFFFFFFu, 0x80000000u, 0xFFFFFFFFu, 0x10000u}) {
+      for (size_t at = 8; at + 4 <= whole.size(); at++) {
+        std::string swollen = whole;
+        memcpy(&swollen[at], &count, 4);
+        read(swollen, form, &copy);
+      }
+    }
+    uint32_t fields;
+    memcpy(&fields, &whole[4], 4);
+    for (uint32_t size = 0; size < fields; size++) {
+      std::string cut = whole;
+      cut.erase(8 + size, fields - size);
+      memcpy(&cut[4], &size, 4);
+      EXPECT_FALSE(read(cut, form, &copy)) << size << " bytes of fields";
+    }
+  }
+
+  TestFolder folder;
+};
+
+// Half a cylinder, and the plane that it was before.
+SurfaceRecord nurbSurface() {
+  SurfaceRecord surface;
+  surface.primary.type = SurfaceForm::NURB;
+  surface.primary.flags = SurfaceForm::RANGE_V;
+  surface.primary.rangeV = {0.25, 0.75};
+  surface.primary.nurb = {.rational = 1,
+                          .orderU = 3,
+                          .knotsU = {0, 0, 0, 1, 1, 1},
+                          .orderV = 2,
+                          .knotsV = {0, 0, 1, 1},
+                          .countU = 3,
+                          .countV = 2,
+                          .points = {1,  0, 0, 1, 1,  0, 5, 1,  //
+                                     0,  1, 0, 0, 0,  1, 0, 0,  //
+                                     -1, 0, 0, 1, -1, 0, 5, 1}};
+  surface.secondary.type = SurfaceForm::PLANE;
+  surface.secondary.axisX = {1, 0, 0};
+  surface.secondary.axisY = {0, 1, 0};
+  surface.secondary.axisZ = {0, 0, 1};
+  return surface;
+}
+
+LeaderLineRecord leaderLine() {
+  LeaderLineRecord leader;
+  leader.startArrowStyle = 7;
+  leader.points = {0, 0, 0, 1, 2, 3.5};
+  leader.flags = 0x1 | LeaderLineRecord::PATH | LeaderLineRecord::ID | LeaderLineRecord::ATTACHED |
+                 LeaderLineRecord::ARROWS;
+  leader.path.text = "wheel";
+  leader.id.text = "a \"b\" \\";
+  leader.attachPoint = {9, 8, 7};
+  leader.attachAppearance = 4;
+  leader.arrowMeshes = {0, -1};
+  return leader;
+}
+
+TEST_F(OlRecords, TextForm) {
+  EXPECT_EQ(written(nurbSurface(), {.text = true}), R"ol( surface {
+  primary { nurb }
+  surfaceFlag { 256 }
+  rational { 1 }
+  orderU { 3 }
+  knotCountU { 6 }
+  knotU (0) { 0 }
+  knotU (1) { 0 }
+  knotU (2) { 0 }
+  knotU (3) { 1 }
+  knotU (4) { 1 }
+  knotU (5) { 1 }
+  orderV { 2 }
+  knotCountV { 4 }
+  knotV (0) { 0 }
+  knotV (1) { 0 }
+  knotV (2) { 1 }
+  knotV (3) { 1 }
+  controlPointCountU { 3 }
+  controlPointCountV { 2 }
+  controlPoint { 1, 0, 0, 1 }
+  controlPoint { 1, 0, 5, 1 }
+  controlPoint { 0, 1, 0, 0 }
+  controlPoint { 0, 1, 0, 0 }
+  controlPoint { -1, 0, 0, 1 }
+  controlPoint { -1, 0, 5, 1 }
+  rangeV { 0.25, 0.75 }
+  secondary { plane }
+  surfaceFlag { 0 }
+  point { 0, 0, 0 }
+  axisX { 1, 0, 0 }
+  axisY { 0, 1, 0 }
+  axisZ { 0, 0, 1 }
+ }
+)ol");
+  EXPECT_EQ(written(leaderLine(), {.text = true}), R"ol( leaderLine {
+  startArrowStyle { 7 }
+  endArrowStyle { 0 }
+  weight { 1 }
+  lineStyle { 1 }
+  pointCount { 2 }
+  point (0) { 0, 0, 0 }
+  point (1) { 1, 2, 3.5 }
+  flags { 79 }
+  path { "wheel" }
+  id { "a \"b\" \\" }
+  point { 9, 8, 7 }
+  appearance { 4 }
+  meshIndex { 0, -1 }
+ }
+)ol");
+}
+
+// Of the fields, as the record's second word tells. The format's own sums.
+TEST_F(OlRecords, BinarySizes) {
+  const auto size = [](const std::string& bytes) { return bytes.size() - 8; };
+  const int nurb = 6 + 4 + 4 * 3 * 2 + 2;  // doubles, with one range
+  EXPECT_EQ(size(written(nurbSurface(), {false, 9, 3})), (nurb + 12) * 4u + 25 + 3 + 3);
+  EXPECT_EQ(size(written(nurbSurface(), {false, 9, 4})), (nurb + 12) * 8u + 25 + 3 + 3);
+  const int end = 8;
+  EXPECT_EQ(size(written(EdgeRecord(), {false, 9, 1})), 12u + end);
+  EXPECT_EQ(size(written(EdgeRecord(), {false, 9, 4})), 20u + end);
+  const int shared = 4, inlined = 4 + 8;  // path and id
+  EXPECT_EQ(size(written(leaderLine(), {false, 8, 1})), 12 * 2 + 8u);
+  EXPECT_EQ(size(written(leaderLine(), {false, 9, 1})), 12 * 2 + 9u + shared + inlined + 16 + 8);
+}
+
+TEST_F(OlRecords, RoundTrips) {
+  for (const int section : {1, 3, 4}) {
+    SCOPED_TRACE(section);
+    expectRoundTrip(nurbSurface(), 9, section);
+    expectRoundTrip(EdgeRecord{.curve = 5, .range = {-0.5, 2}}, 9, section);
+  }
+  for (const int version : {8, 9}) {
+    SCOPED_TRACE(version);
+    expectRoundTrip(leaderLine(), version, 1);
+  }
+  for (uint8_t type = SurfaceForm::NONE; type <= SurfaceForm::TORUS; type++) {
+    SCOPED_TRACE(int{type});
+    SurfaceRecord surface;
+    surface.primary = {.type = type,
+                       .flags = SurfaceForm::OFFSET | SurfaceForm::RANGE_U | SurfaceForm::MAPPING_V,
+                       .point = {1, 2, 3},
+                       .axisX = {4, 5, 6},
+                       .axisY = {7, 8, 9},
+                       .axisZ = {10, 11, 12},
+                       .scaleZ = {13, 14},
+                       .minorAxisX = {15, 16, 17},
+                       .minorAxisY = {18, 19, 20},
+                       .minorAxisZ = {21, 22, 23},
+                       .direction = {24, 25, 26},
+                       .curves = {27, 28},
+                       .nurb = {},
+                       .offset = 29,
+                       .rangeU = {30, 31},
+                       .rangeV = {},
+                       .mappingU = {},
+                       .mappingV = {32, 33}};
+    expectRoundTrip(surface, 9, 4);
+  }
+}
+
+TEST_F(OlRecords, DamageIsSeen) {
+  for (const bool text : {false, true}) {
+    SCOPED_TRACE(text);
+    expectDamageIsSeen(nurbSurface(), {text});
+    expectDamageIsSeen(EdgeRecord(), {text});
+    expectDamageIsSeen(leaderLine(), {text});
+  }
+}
+
+TEST_F(OlRecords, TextThatMakesNoRecord) {
+  const struct {
+    const char* name;
+    const char* text;
+  } cases[] = {
+      {"count beyond the file", "edgeList{appearance{0}edgeCount{2000000000}edge{1}}"},
+      {"negative count", "edgeList{appearance{0}edgeCount{-1}}"},
+      {"another field", "edgeList{appearance{0}loopCount{0}}"},
+      {"a fraction", "edgeList{appearance{0.5}edgeCount{0}}"},
+      {"too large a number", "edgeList{appearance{3e9}edgeCount{0}}"},
+      {"too many numbers", "edgeList{appearance{0,1}edgeCount{0}}"},
+  };
+  for (const auto& c : cases) {
+    EdgeListRecord list;
+    EXPECT_FALSE(read(c.text, {.text = true}, &list)) << c.name;
+  }
+  EdgeListRecord list;
+  EXPECT_TRUE(read("edgeList{appearance{-3} edgeCount:{1} /* one */ edge (0) {5}}", {true}, &list));
+  EXPECT_EQ(list.appearance, -3);
+  EXPECT_EQ(list.edges, std::vector<int32_t>{5});
+}
+
+TEST(OlTags, CodesOfTheFormat) {
+  const struct {
+    Tag tag;
+    uint32_t word;
+  } cases[] = {{Tag::section, 0x01000002}, {Tag::volumeSet, 176}, {Tag::weight, 177},
+               {Tag::wireframeCount, 178}, {Tag::backward, 180},  {Tag::maximum, 232}};
+  for (const auto& c : cases) {
+    Tag tag = Tag::end;
+    EXPECT_EQ(word(c.tag), c.word);
+    EXPECT_TRUE(fromWord(c.word, &tag) && tag == c.tag) << name(c.tag);
+  }
+  Tag tag;
+  for (const uint32_t none : {179u, 233u, 2u, 0x010000B0u, 0x02000002u, ~0u}) {
+    EXPECT_FALSE(fromWord(none, &tag)) << none;
+  }
+}
+
+}  // namespace
+}  // namespace ol

@@ -1,0 +1,23 @@
+// The names of records and fields in a shape file.
+#pragma once
+
+#include <cstdint>
+
+namespace ol {
+
+#define C(name) name,
+#define P(name) name,
+enum class Tag : uint8_t {
+#include "writers/ol/records/tags.inc"
+};
+#undef C
+#undef P
+
+const char* name(Tag tag);
+bool isContainer(Tag tag);  // its records may hold others
+
+// In binary files: the code, and bit 24 for a container.
+uint32_t word(Tag tag);
+bool fromWord(uint32_t word, Tag* tag);  // false for a word that no tag has
+
+}  // namespace ol

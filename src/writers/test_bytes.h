@@ -1,0 +1,32 @@
+// What tests of the writers share: reading the bytes of a file.
+#pragma once
+
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// Little-endian.
+inline uint32_t numberAt(std::string_view bytes, size_t at, int count = 4) {
+  uint32_t value = 0;
+  for (int i = 0; i < count; i++) value |= uint32_t{uint8_t(bytes[at + i])} << (8 * i);
+  return value;
+}
+
+// The contents of a gzip member, which must end where the bytes end.
+inline std::string inflated(std::string_view member) {
+  z_stream stream = {};
+  inflateInit2(&stream, MAX_WBITS + 16);  // 16: gzip
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(member.data()));
+  stream.avail_in = static_cast<uInt>(member.size());
+  std::string result(100000, '\0');
+  stream.next_out = reinterpret_cast<Bytef*>(result.data());
+  stream.avail_out = static_cast<uInt>(result.size());
+  EXPECT_EQ(inflate(&stream, Z_FINISH), Z_STREAM_END);
+  EXPECT_EQ(stream.avail_in, 0u);
+  result.resize(stream.total_out);
+  inflateEnd(&stream);
+  return result;
+}
