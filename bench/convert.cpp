@@ -21,11 +21,11 @@
 #include <fstream>
 #include <iterator>
 #include <memory>
-#include <optional>
 #include <random>
 #include <string>
 #include <vector>
 
+#include "host/standin/appearances.h"
 #include "host/standin/plugin.h"
 #include "host/standin/session.h"
 #include "platform/plat/test_folder.h"
@@ -123,21 +123,30 @@ std::vector<Meshes> makeMeshes(const Shape& shape) {
 host::Model* addModel(const TestFolder& folder, const std::string& fileName) {
   auto model = std::make_unique<host::Model>();
   host::readName(folder.write("models/" + fileName, ""), model.get());
-  model->units = "mm";
   return (host::session.models[fileName] = std::move(model)).get();
 }
 
 std::string partName(int number) { return "part" + std::to_string(number) + ".prt"; }
 
+host::Feature& addFeature(host::Model* model, int id, int type) {
+  model->items[ZEM_ITEM_FEATURE][id].index = model->features.size();
+  host::Feature& feature = model->features.emplace_back();
+  feature.id = id;
+  feature.type = type;
+  return feature;
+}
+
 void addPart(const TestFolder& folder, int number, const Meshes& meshes) {
   host::Model* model = addModel(folder, partName(number));
-  model->color = host::Color{0.5, number % 100 / 100.0, number / 100 % 100 / 100.0};
-  model->features.push_back({5, 917, ZEM_FEAT_ACTIVE, false, "BODY", {}, nullptr});
-  model->featureIndex[5] = 0;
+  model->record<host::Colors>().model = {0.5, number % 100 / 100.0, number / 100 % 100 / 100.0};
+  addFeature(model, 5, ZEM_FEAT_PROTRUSION);
+  model->items[ZEM_ITEM_FEATURE][5].name = "BODY";
   for (const auto& mesh : meshes) {
-    const int id = static_cast<int>(model->faces.size());
-    model->faces.push_back({model, id + 1, 5, {}, mesh, {}});
-    model->faceIndex[id + 1] = id;
+    const int id = static_cast<int>(model->faces.size()) + 1;
+    host::Item& item = model->items[ZEM_ITEM_SURFACE][id];
+    item.feature = 5;
+    item.index = model->faces.size();
+    model->faces.push_back({model, id, mesh});
   }
 }
 
@@ -151,16 +160,14 @@ void addAssembly(const TestFolder& folder, const std::vector<Meshes>& meshes, in
     component->file = partName(i % parts);
     component->model = host::session.models[component->file].get();
     component->model->users++;
-    component->placement = host::identity();
     component->placement[12] = 110 * (i % 100);
     component->placement[13] = 110 * (i / 100);
-    component->isLoaded = component->isPlaced = true;
-    component->isBulk = component->isFlexible = component->isSubstitute = false;
-    model->featureIndex[10 + i] = i;
-    std::optional<host::Color> color;
-    if (i % 10 == 0) color = {1, i / 10 % 100 / 100.0, i / 1000 % 100 / 100.0};
-    model->features.push_back(
-        {10 + i, ZEM_FEAT_COMPONENT, ZEM_FEAT_ACTIVE, false, "", color, std::move(component)});
+    const int id = 10 + i;
+    if (i % 10 == 0) {
+      model->record<host::Colors>().components[id] = {1, i / 10 % 100 / 100.0,
+                                                      i / 1000 % 100 / 100.0};
+    }
+    addFeature(model, id, ZEM_FEAT_COMPONENT).component = std::move(component);
   }
 }
 
@@ -198,7 +205,6 @@ bool convert(const TestFolder& folder) {
   setenv("KSTEL_HOME", INSTALLATION, 1);
   setenv("KSTELTARNBATCHFILE", job.c_str(), 1);
   host::session.directory = models;
-  host::session.commands.clear();
   const Silence silence(folder.path + "log");
   return host::runPlugin(PLUGIN);
 }

@@ -214,6 +214,55 @@ TEST_F(Run, ModelsThatTheHostKeepsAreErasedByItsMacros) {
   EXPECT_THAT(written("out"), testing::Contains(testing::Key("lid.kss")));
 }
 
+TEST_F(Run, NamesAreTakenAsLinuxHasThem) {
+  const std::string& at = folder_.path;
+  const std::string wedge = folder_.read("models/wedge.prt");
+  for (const char* name : {"bolt.prt.3", "rev:2/x:1.prt", "sub/Deck.prt"}) write(name, wedge);
+  const struct {
+    const char* name;
+    const char* model;
+    const char* output;
+  } cases[] = {
+      {"a version", "bolt.prt.3", "bolt.kss"},
+      {"a model that has versions only", "bolt.prt", "bolt.kss"},
+      {"colons", "rev:2/x:1.prt", "x_1.kss"},
+      {"doubled slashes and capitals", "/sub//Deck.prt", "deck.kss"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(run("-p" + at + "out//below " + model(c.model)), 0) << errors_;
+    EXPECT_THAT(written("out/below"), testing::Contains(testing::Key(c.output)));
+    fs::remove_all(at + "out");
+  }
+
+  const std::string place = " prt master_rep - " + at + "models " + at + "out\n";
+  EXPECT_EQ(
+      run("-EW CAD -CP", "$SERVER$ hqn 1000\n$RUN$ bolt" + place + "$RUN$ bolt.prt.3" + place), 0)
+      << errors_;
+  const size_t first = output_.find("$DONE$ " + at + "out/bolt.kss\n");
+  EXPECT_NE(output_.find("$DONE$ " + at + "out/bolt.kss\n", first + 1), std::string::npos)
+      << output_;
+}
+
+TEST_F(Run, NamesThatDifferInCapitalsAreDifferentModels) {
+  const std::string& at = folder_.path;
+  std::string large = folder_.read("models/lid.prt");
+  large.replace(large.find("40"), 2, "77");
+  EXPECT_EQ(run("-p" + at + "alone " + model("lid.prt")), 0) << errors_;
+  const std::string small = written("alone")["lid.ol"];
+
+  write("LID.prt", large);
+  write("both.asm", R"({"components": [{"id": 1, "model": "LID.prt"},
+                                       {"id": 2, "model": "lid.prt"}]})");
+  const std::string jobs = model("LID.prt") + " " + model("lid.prt") + " " + model("both.asm");
+  EXPECT_EQ(run("-p" + at + "out " + jobs), 0) << errors_;
+  auto files = written("out");
+  EXPECT_TRUE(files["lid.ol"] == small);
+  EXPECT_TRUE(files["LID.ol"] != small && !files["LID.ol"].empty());
+  EXPECT_TRUE(files["both.ol"] == files["LID.ol"]);
+  EXPECT_TRUE(files["both_2.ol"] == small);
+}
+
 TEST_F(Run, NothingRunsAfterAWrongOption) {
   EXPECT_EQ(run("-x " + model("lid.prt")), 1);
   EXPECT_THAT(errors_, HasSubstr("unrecognised parameter -x"));

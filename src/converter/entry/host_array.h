@@ -1,9 +1,6 @@
 // An array that the host handed out, given back at the end of the scope.
 #pragma once
 
-#include <cstddef>
-#include <span>
-
 #include "converter/entry/host.h"
 
 template <class T>
@@ -20,6 +17,4 @@ struct dtarnHostArray {
 
   // False when the host can't say how long it is. Without an array there is nothing in it.
   bool measure() { return !data || ZemArraySizeGet(data, &count) == 0; }
-
-  std::span<T> items() const { return {data, static_cast<size_t>(count)}; }
 };

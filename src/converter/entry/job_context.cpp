@@ -252,7 +252,14 @@ void nameModel(dtarnModel* model, const std::string& path, const std::string& pa
     model->modelName = instance + "<" + file.name + ">";
   }
   model->fileName = dtarnUppered(model->fileName);
-  model->modelName = dpgLowered(model->modelName);
+}
+
+// The host takes the newest version of a model, whichever one the request names.
+void warnOfOtherVersion(const char* file, const char* found) {
+  const char* asked = dtarnStringGetTrailingNumber(file);
+  const char* taken = dtarnStringGetTrailingNumber(found);
+  if (!asked || (taken && strcmp(asked, taken) == 0)) return;
+  dpgWarning(1, "%s isn't the newest version: %s is converted\n", file, found);
 }
 
 void nameTopNodes(const dtarnFile* job) {
@@ -326,8 +333,8 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
 
   const FileName name = splitName(file);
   const std::string extension = dpgLowered(name.extension);
-  const std::string path =
-      name.directory + dpgLowered(name.name) + (extension.empty() ? "" : "." + extension);
+  const std::string whole = name.name + (name.extension.empty() ? "" : "." + name.extension);
+  const std::string path = name.directory + dtarnFileNameLowered(name.directory, whole);
   const std::string partName = instanceFileName(part, extension);
 
   dvfFile* structureFile = dvfFileInit(recipe, path.c_str(), workspace, dpgNullIfEmpty(partName),
@@ -336,7 +343,9 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
   dtarnFile* job = dtarnFileCreate(structureFile);
   dtarnModel* model = job->model;
   const dvfSource* source = structureFile->rootSource;
-  nameModel(model, source && source->path ? source->path : path, partName);
+  const std::string found = source && source->path ? source->path : path;
+  nameModel(model, found, partName);
+  if (!workspace) warnOfOtherVersion(file, found.c_str());
   model->node = structureFile->rootDefinition;
   nameTopNodes(job);
 

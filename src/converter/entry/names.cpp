@@ -1,6 +1,5 @@
 #include "converter/entry/names.h"
 
-#include <cctype>
 #include <cstring>
 
 #include "converter/entry/host.h"
@@ -8,7 +7,9 @@
 #include "driver/dvcon/settings.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/path.h"
 #include "platform/plat/text.h"
 
 namespace {
@@ -126,7 +127,7 @@ int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspa
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
              "dtarnObjectGetInfo returned [%s] [%s] [%s] [%s] [%d]\n", "", path.directory.c_str(),
              path.name.c_str(), path.extension.c_str(), path.version);
-  const std::string name = dpgLowered(path.name + "." + path.extension);
+  const std::string name = dtarnFileNameLowered(path.directory, path.name + "." + path.extension);
 
   std::string place, file = name;
   const std::string& directory = path.directory;
@@ -154,11 +155,15 @@ int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspa
   return 0;
 }
 
-const char* dtarnStringGetTrailingNumber(const char* text) {
-  const char* end = text + strlen(text);
-  const char* digits = end;
-  while (digits > text && isdigit(static_cast<unsigned char>(digits[-1]))) digits--;
-  return digits < end && digits > text && digits[-1] == '.' ? digits - 1 : nullptr;
+const char* dtarnStringGetTrailingNumber(const char* text) { return dpgFileNameVersion(text); }
+
+std::string dtarnFileNameLowered(const std::string& directory, const std::string& name) {
+  const std::string lowered = dpgLowered(name);
+  const auto isThere = [&directory](const std::string& spelt) {
+    const std::string path = plat::LinuxPath(directory + spelt);
+    return plat::ExistingVersion(path).starts_with(path);
+  };
+  return lowered != name && isThere(name) && isThere(lowered) ? name : lowered;
 }
 
 std::string dtarnNameWithoutVersion(const std::string& fileName) {

@@ -30,6 +30,10 @@ int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspa
 const char* dtarnStringGetTrailingNumber(const char* text);
 std::string dtarnNameWithoutVersion(const std::string& fileName);
 
+// A model's file name in lower case, as the output has it. Where another file bears that name, both
+// keep their spelling: PLATE.prt beside plate.prt. `directory` ends with a separator or is empty.
+std::string dtarnFileNameLowered(const std::string& directory, const std::string& name);
+
 // File types, by extension in any case: -1 when unknown.
 int32_t dtarnFileTypeFromExt(const char* extension);
 int32_t dtarnFileTypeFromWext(const char16_t* extension);

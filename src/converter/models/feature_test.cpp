@@ -127,15 +127,4 @@ TEST_F(Feature, IsHiddenWithItsGroupAndTheLeaderOfItsPattern) {
   }
 }
 
-TEST_F(Feature, LeavesItsTextsWithADimension) {
-  const PartJob part;
-  dtarnAnnotationRecord* dimension = dtarnFileGetAnnotationRecord(part.job, 7);
-  dimension->gtolText = "0.1";
-  dtarnAnnotationRecord* reference = dtarnFileGetAnnotationRecord(part.job, ~7);
-  EXPECT_EQ(dtarnFileGetAnnotationRecord(part.job, 7)->gtolText, "0.1");
-  EXPECT_EQ(part->model->annotationRecords.newest, reference);
-  EXPECT_EQ(reference->next, dimension);
-  EXPECT_FALSE(dimension->next);
-}
-
 }  // namespace

@@ -53,4 +53,14 @@ TEST_F(Part, HoldsTheCurvesOfItsEdgesAsLongAsItIsConverted) {
   }
 }
 
+TEST_F(Part, HasOneRecordForEachDimension) {
+  dtarnAnnotationRecord* dimension = dtarnFileGetAnnotationRecord(part_.job, 7);
+  dimension->gtolText = "0.1";
+  dtarnAnnotationRecord* reference = dtarnFileGetAnnotationRecord(part_.job, ~7);
+  EXPECT_EQ(dtarnFileGetAnnotationRecord(part_.job, 7)->gtolText, "0.1");
+  EXPECT_EQ(part_->model->annotationRecords.newest, reference);
+  EXPECT_EQ(reference->next, dimension);
+  EXPECT_FALSE(dimension->next);
+}
+
 }  // namespace

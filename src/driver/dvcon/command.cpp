@@ -3,6 +3,9 @@
 #include <array>
 #include <cassert>
 #include <cstdlib>
+#include <cstring>
+#include <string>
+#include <unordered_map>
 
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/memory.h"
@@ -13,6 +16,11 @@
 dvconCommand dvconRoot;
 dvconCommand dvconTextures;
 dvconCommand* dvconCurrent = &dvconRoot;
+
+struct dvconQueue {
+  std::unordered_map<std::string, dvconCommand*> entries;
+  dvconCommand* last;
+};
 
 namespace {
 
@@ -29,26 +37,41 @@ bool sameModel(const dvconCommand* a, const dvconCommand* b) {
   return file == 0 && workspace == 0 && part == 0 && form == 0;
 }
 
-bool sameRequest(const dvconCommand* a, const dvconCommand* b) {
-  return sameModel(a, b) && dpgStrcmp(a->recipe, b->recipe) == 0 &&
-         dpgStrcmp(a->outputName, b->outputName) == 0 &&
-         dpgStrcmp(a->outputDirectory, b->outputDirectory) == 0 && a->nested == b->nested;
-}
-
 void putBehind(dvconCommand* place, dvconCommand* command) {
   command->next = place->next;
   place->next = command;
 }
 
-void unlink(dvconCommand* owner, const dvconCommand* command) {
-  dvconCommand** link = &owner->children;
-  while (*link != command) link = &(*link)->next;
-  *link = command->next;
-}
-
 std::array<char**, 7> textsOf(dvconCommand* command) {
   return {&command->recipe, &command->file,       &command->workspace,      &command->part,
           &command->form,   &command->outputName, &command->outputDirectory};
+}
+
+// What makes two requests the same: all texts and `nested`.
+std::string keyOf(dvconCommand* command) {
+  std::string key = command->nested ? "1" : "0";
+  for (char** text : textsOf(command)) {
+    key += *text ? "+" : "-";
+    if (*text) key.append(*text, strlen(*text) + 1);
+  }
+  return key;
+}
+
+// Right behind `place`, when the entry stands further back.
+void moveUp(dvconQueue* queue, dvconCommand* place, dvconCommand* entry) {
+  dvconCommand* before = place;
+  while (before && before->next != entry) before = before->next;
+  if (!before || before == place) return;
+  before->next = entry->next;
+  if (queue->last == entry) queue->last = before;
+  putBehind(place, entry);
+}
+
+void clearChildren(dvconCommand* command) {
+  dvconCommandListFree(command->children);
+  command->children = nullptr;
+  delete command->queue;
+  command->queue = nullptr;
 }
 
 }  // namespace
@@ -87,30 +110,31 @@ void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* 
     monitorQueue("Already added\n");
     return;
   }
-  dvconCommand* place = nullptr;
-  dvconCommand* last = nullptr;
-  for (dvconCommand* entry = command->children; entry; entry = entry->next) {
-    if (sameRequest(entry, &wanted)) {
-      if (entry->level == 0 || level < entry->level) entry->level = level;
-      if (place) {
-        unlink(command, entry);
-        putBehind(place, entry);
-      }
-      monitorQueue("Already added\n");
-      return;
-    }
-    if (entry == insertAfter) place = entry;
-    last = entry;
+  if (!command->children) {
+    delete command->queue;
+    command->queue = new dvconQueue();
   }
-
+  dvconQueue* queue = command->queue;
+  const bool follows = insertAfter && insertAfter->parent == command;
+  dvconCommand* place = follows ? const_cast<dvconCommand*>(insertAfter) : nullptr;
+  dvconCommand*& known = queue->entries[keyOf(&wanted)];
+  if (known) {
+    if (known->level == 0 || level < known->level) known->level = level;
+    if (place) moveUp(queue, place, known);
+    monitorQueue("Already added\n");
+    return;
+  }
   auto* added = static_cast<dvconCommand*>(dpgMalloc(sizeof(dvconCommand)));
   *added = wanted;
   for (char** text : textsOf(added)) *text = dpgStrdup(*text);
-  if (place || last) {
-    putBehind(place ? place : last, added);
+  if (!place) place = queue->last;
+  if (place) {
+    putBehind(place, added);
   } else {
     command->children = added;
   }
+  if (place == queue->last) queue->last = added;
+  known = added;
   dvconRunState.outputName.clear();
 }
 
@@ -136,6 +160,7 @@ void dvconCommandListFree(dvconCommand* first) {
     dvconCommand* next = first->next;
     dvconCommandListFree(first->children);
     for (char** text : textsOf(first)) free(*text);
+    delete first->queue;
     free(first);
     first = next;
   }
@@ -144,15 +169,12 @@ void dvconCommandListFree(dvconCommand* first) {
 void dvconCommandLeave() {
   assert(dvconCurrent != &dvconRoot);
   dvconCurrent = dvconCurrent->parent;
-  dvconCommandListFree(dvconCurrent->children);
-  dvconCurrent->children = nullptr;
+  clearChildren(dvconCurrent);
 }
 
 void dvconCommandsReset() {
-  for (dvconCommand* list : {&dvconRoot, &dvconTextures}) {
-    dvconCommandListFree(list->children);
-    list->children = nullptr;
-  }
+  clearChildren(&dvconRoot);
+  clearChildren(&dvconTextures);
   dvconCurrent = &dvconRoot;
 }
 

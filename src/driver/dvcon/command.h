@@ -8,11 +8,13 @@
 #include <cstdint>
 
 struct dvfFile;
+struct dvconQueue;
 
 // Texts are owned and may be null.
 struct dvconCommand {
   dvconCommand* next;
   dvconCommand* children;  // run after this one
+  dvconQueue* queue;       // finds them: a list may have 100,000
   dvconCommand* parent;
   dvfFile* structureFile;  // owned while the request runs; of a nested one it is that of its owner
   char* recipe;

@@ -50,6 +50,10 @@ TEST_F(Commands, NewRequestsRunRightAfterTheOneThatAsked) {
   EXPECT_EQ(files(&dvconRoot), "a1 x2 b1 c1 d1 ");
   add(&dvconRoot, "d", 2, false, asking);
   EXPECT_EQ(files(&dvconRoot), "a1 d1 x2 b1 c1 ");
+  add(&dvconRoot, "d", 2, false, asking);
+  add(&dvconRoot, "a", 2, false, asking->next);  // stands in front already
+  add(&dvconRoot, "e");
+  EXPECT_EQ(files(&dvconRoot), "a1 d1 x2 b1 c1 e1 ");
 }
 
 TEST_F(Commands, DefaultsComeFromTheRun) {

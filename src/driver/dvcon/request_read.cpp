@@ -155,9 +155,11 @@ int readRun(const std::string& line, Request* request) {
     splitInstance(&name, &request->part);
     request->part = dvconDecoded(request->part);
     const std::string extension = "." + type;
+    const char* version = dpgFileNameVersion(name.c_str());
+    const size_t end = version ? version - name.c_str() : name.size();
     const bool hasExtension =
-        name.size() >= extension.size() &&
-        dpgStricmp(name.c_str() + name.size() - extension.size(), extension.c_str()) == 0;
+        end >= extension.size() && dpgStrnicmp(name.c_str() + end - extension.size(),
+                                               extension.c_str(), extension.size()) == 0;
     if (!hasExtension) name += extension;
   }
   if (location.starts_with(kWorkspace)) {

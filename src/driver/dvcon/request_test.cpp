@@ -85,6 +85,7 @@ TEST_F(ParentLine, RunLinesBecomeRequests) {
   } cases[] = {
       {"shortest", "a prt", "my|a.prt|||||/out", DVCON_FILE_PART, 0, -1},
       {"extension is there", "X.ASM asm", "my|X.ASM|||||/out", DVCON_FILE_ASSEMBLY, 0, -1},
+      {"extension and version", "a.prt.12 prt", "my|a.prt.12|||||/out", DVCON_FILE_PART, 0, -1},
       {"location", "a.prt PRT master_rep - /m", "my|/m/a.prt|||||/out", DVCON_FILE_PART, 0, -1},
       {"everything", "a asm rep@_1 - /m/ /o@_2", "my|/m/a.asm|||rep 1||/o 2", DVCON_FILE_ASSEMBLY,
        0, -1},

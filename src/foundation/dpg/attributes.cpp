@@ -1,6 +1,7 @@
 #include "foundation/dpg/attributes.h"
 
 #include <algorithm>
+#include <bit>
 #include <cassert>
 
 #include "foundation/dpg/memory.h"
@@ -9,10 +10,54 @@
 
 namespace {
 
-constexpr int32_t kStep = 16;  // growth of lists and, behind their first value, of entries
+constexpr int32_t kStep = 16;  // smallest room of lists, and growth of entries
+
+// ---- The table of a long list
+//
+// A list with room for more than kStep entries has a table behind them: twice as many places, each
+// with the number of an entry, counted from 1, or 0. An entry takes the first free place from that
+// of its key on.
+
+bool hasTable(const dpgAttrList* list) { return list->room > kStep; }
+
+int32_t* tableOf(const dpgAttrList* list) {
+  return reinterpret_cast<int32_t*>(list->entries + list->room);
+}
+
+// The place of the key's entry, or the free one where it would stand.
+int32_t* findPlace(const dpgAttrList* list, const dpgAttrKey* key) {
+  assert(hasTable(list) && std::has_single_bit(static_cast<uint32_t>(list->room)));
+  const uint32_t mask = 2 * list->room - 1;
+  // The factor is 2^64 divided by the golden ratio: the upper half depends on the whole address.
+  uint32_t at = static_cast<uint32_t>(reinterpret_cast<uint64_t>(key) * 0x9E3779B97F4A7C15u >> 32);
+  int32_t* table = tableOf(list);
+  while (table[at & mask] && list->entries[table[at & mask] - 1]->key != key) at++;
+  return &table[at & mask];
+}
+
+void fillTable(dpgAttrList* list) {
+  if (!hasTable(list)) return;
+  std::fill_n(tableOf(list), 2 * list->room, 0);
+  for (int32_t i = 0; i < list->count; i++) *findPlace(list, list->entries[i]->key) = i + 1;
+}
+
+void makeRoom(dpgAttrList* list) {
+  if (list->count < list->room) return;
+  list->room = list->room ? 2 * list->room : kStep;
+  const size_t entries = list->room * sizeof(dpgAttrEntry*);
+  const size_t table = hasTable(list) ? 2 * list->room * sizeof(int32_t) : 0;
+  list->entries = static_cast<dpgAttrEntry**>(dpgRealloc(list->entries, entries + table));
+  fillTable(list);
+}
+
+// ---- Entries
 
 dpgAttrEntry** findSlot(const dpgAttrList* list, const dpgAttrKey* key) {
   if (!list || !key) return nullptr;
+  if (hasTable(list)) {
+    const int32_t number = *findPlace(list, key);
+    return number ? &list->entries[number - 1] : nullptr;
+  }
   for (int32_t i = list->count - 1; i >= 0; i--) {
     if (list->entries[i]->key == key) return &list->entries[i];
   }
@@ -28,10 +73,8 @@ dpgAttrEntry* resize(dpgAttrEntry** slot, int32_t count) {
 
 dpgAttrEntry** append(dpgAttrList* list, const dpgAttrKey* key) {
   assert(key == dpgAttrKeyFromName(key->name, false));
-  if (list->count % kStep == 0) {
-    size_t size = (list->count + kStep) * sizeof(dpgAttrEntry*);
-    list->entries = static_cast<dpgAttrEntry**>(dpgRealloc(list->entries, size));
-  }
+  makeRoom(list);
+  if (hasTable(list)) *findPlace(list, key) = list->count + 1;
   dpgAttrEntry** slot = &list->entries[list->count++];
   *slot = nullptr;
   dpgAttrEntry* entry = resize(slot, 1);
@@ -135,6 +178,7 @@ void dpgAttrListRemove(dpgAttrList* list, const dpgAttrKey* key) {
   free(*slot);
   std::copy(slot + 1, list->entries + list->count, slot);
   list->count--;
+  fillTable(list);
 }
 
 void dpgAttrListRemoveValue(dpgAttrList* list, const dpgAttrKey* key, const char* text) {

@@ -28,6 +28,7 @@ struct dpgAttrEntry {
 struct dpgAttrList {
   dpgAttrEntry** entries;  // in the order of insertion
   int32_t count;
+  int32_t room;  // entries that there is space for; long lists keep a table of them behind it
 };
 
 // The key of "Layer". Made anew by dpgPurge.

@@ -62,6 +62,24 @@ TEST_F(dpgAttributes, ListsAndEntriesGrow) {
   EXPECT_EQ(a.entries[0]->count, 41);
 }
 
+TEST_F(dpgAttributes, LongListsKeepOrderAndEntriesWhenOneGoes) {
+  std::string expected;
+  for (int i = 0; i < 500; i++) {
+    const std::string name = "k" + std::to_string(i);
+    add(&a, name.c_str(), {"v"});
+    if (i != 250) expected += (i ? " " : "") + name + "=v";
+  }
+  const dpgAttrKey* gone = dpgAttrKeyFromName("k250", true);
+  dpgAttrListRemove(&a, gone);
+  EXPECT_EQ(text(a), expected);
+  EXPECT_EQ(dpgAttrListGetEntry(&a, gone, DPG_ATTR_FIND), nullptr);
+  for (int32_t i = 0; i < a.count; i++) {
+    EXPECT_EQ(dpgAttrListGetEntry(&a, a.entries[i]->key, DPG_ATTR_FIND), a.entries[i]);
+  }
+  dpgAttrListCopy(&b, &a);
+  EXPECT_EQ(dpgAttrListCompare(&a, &b), 0);
+}
+
 TEST_F(dpgAttributes, CopyMergeAndCompare) {
   add(&a, "p", {"1", "2"});
   add(&a, "q", {"3"});

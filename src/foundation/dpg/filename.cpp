@@ -248,6 +248,13 @@ const char* dpgFileNameSkipPath(const char* path) {
   return path;
 }
 
+const char* dpgFileNameVersion(const char* path) {
+  const char* end = path + strlen(path);
+  const char* digits = end;
+  while (digits > path && digits[-1] >= '0' && digits[-1] <= '9') digits--;
+  return digits < end && digits > path && digits[-1] == '.' ? digits - 1 : nullptr;
+}
+
 void dpgFileNameSplit(const char* path, char** directory, char** base, char** extension) {
   path = orEmpty(path);
   const std::string file = dpgFileNameSkipPath(path);

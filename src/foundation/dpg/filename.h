@@ -44,6 +44,8 @@ char* dpgFileNameCreateTempFileInTempDir(const char* prefix, const char* extensi
 
 const char* dpgFileNameSkipPath(const char* path);  // the part after the last separator
 
+const char* dpgFileNameVersion(const char* path);  // ".12" of "plate.prt.12"; null without one
+
 // Any of the outs may be null. "a/name.prt.3" gives "a/", "name.prt" and "3".
 void dpgFileNameSplit(const char* path, char** directory, char** base, char** extension);
 

@@ -3,6 +3,7 @@
 #include <termios.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -14,6 +15,7 @@
 #include "foundation/dpg/module.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/file.h"
 #include "platform/plat/time.h"
 
 dpgMessageSettings dpgMessage;
@@ -69,10 +71,27 @@ void writeLog(const std::string& text) {
   if (flushMode == FLUSH_ALWAYS) fflush(logFile);
 }
 
-std::string numberedLogName(const std::string& base) {
-  for (int number = 1;; number++) {
-    const std::string name = base + "_" + std::to_string(number) + ".log";
-    if (!dpgFileExists(name.c_str())) return name;
+std::string numberedLogName(const std::string& base, int number) {
+  return base + "_" + std::to_string(number) + ".log";
+}
+
+// Opens a numbered log whose predecessor is there, in few steps also among thousands of old ones.
+FILE* openNumberedLog(std::string* path) {
+  const std::string base = *path;
+  const auto isTaken = [&base](int number) {
+    return plat::ExistsAsSpelt(numberedLogName(base, number).c_str());
+  };
+  int taken = 0;
+  int free = 1;
+  for (; isTaken(free); free *= 2) taken = free;
+  while (free - taken > 1) {
+    const int middle = taken + (free - taken) / 2;
+    (isTaken(middle) ? taken : free) = middle;
+  }
+  for (;; free++) {  // another process may have been faster
+    *path = numberedLogName(base, free);
+    FILE* file = dpgFopen(path->c_str(), "w+x");
+    if (file || errno != EEXIST) return file;
   }
 }
 
@@ -207,8 +226,9 @@ int dpgLogFileOpen(const char* name, uint32_t flags) {
     path.erase(0, 1);
     flags |= DPG_LOG_APPEND;
   }
-  if (name && (flags & DPG_LOG_NUMBERED)) path = numberedLogName(path);
-  logFile = dpgFopen(path.c_str(), flags & DPG_LOG_APPEND ? "a+" : "w+");
+  logFile = name && (flags & DPG_LOG_NUMBERED)
+                ? openNumberedLog(&path)
+                : dpgFopen(path.c_str(), flags & DPG_LOG_APPEND ? "a+" : "w+");
   if (!logFile) {
     if (dpgMessage.console == DPG_CONSOLE_LOG_ONLY) dpgMessage.console = DPG_CONSOLE_NONE;
     if (!name) return 0;

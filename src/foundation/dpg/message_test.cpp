@@ -94,6 +94,14 @@ TEST_F(dpgMessageTest, LogNames) {
   EXPECT_EQ(dpgLogFileReset(), -1);
 }
 
+TEST_F(dpgMessageTest, ANumberedLogIsAlwaysAFileOfItsOwn) {
+  std::filesystem::create_symlink(folder.path + "elsewhere", folder.path + "run_1.log");
+  for (int i = 2; i <= 20; i++) folder.write("run_" + std::to_string(i) + ".log", "old");
+  dpgLogFileOpen((folder.path + "run").c_str(), DPG_LOG_NUMBERED);
+  EXPECT_EQ(dpgLogFileNameGet(), folder.path + "run_21.log");
+  EXPECT_FALSE(folder.has("elsewhere"));
+}
+
 TEST_F(dpgMessageTest, ALineIsCutAtTheEndOfItsBuffer) {
   testing::internal::CaptureStderr();
   dpgPrint("%s", std::string(10000, 'x').c_str());

@@ -56,6 +56,17 @@ TEST(dpgPool, NewRecordsAreZeroButForTheirInitialisers) {
   dpgPoolDelete(second);
 }
 
+TEST(dpgStringShare, TextsStayWhereTheyAreWhileTheTableGrows) {
+  std::vector<const char*> shared;
+  for (int i = 0; i < 200000; i++) shared.push_back(dpgStringShare(std::to_string(i).c_str()));
+  int moved = 0;
+  for (int i = 0; i < 200000; i++) {
+    moved += dpgStringShare(std::to_string(i).c_str(), false) != shared[i];
+  }
+  EXPECT_EQ(moved, 0);
+  EXPECT_GT(dpgStringTableInit()->bucketCount, 100000u);
+}
+
 TEST(dpgStringShare, EqualTextsAreOnePointer) {
   std::string text = "bolt";
   const char* shared = dpgStringShare(text.c_str());

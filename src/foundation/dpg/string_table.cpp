@@ -10,29 +10,53 @@ const dpgAttrKey* dpgLayerKey = nullptr;
 
 namespace {
 
+// A table that grows with its content.
+struct Table {
+  dpgHash* hash = nullptr;
+  uint32_t count = 0;
+
+  // A chain for each bucket has two nodes on average before the table grows. About three times the
+  // size is an odd number again, which spreads addresses, too.
+  const dpgHashNode* add(const void* key, void* value) {
+    if (count++ == 2 * hash->bucketCount) {
+      dpgHash* larger = dpgHashCreate(3 * hash->bucketCount + 2, hash->hash, hash->compare);
+      dpgHashIter iter;
+      const void* old = nullptr;
+      void* oldValue = dpgHashIterFirst(&iter, hash, &old);
+      while (iter.node) {
+        dpgHashAdd(larger, old, oldValue);
+        oldValue = dpgHashIterRemove(&iter, &old);
+      }
+      dpgHashFree(hash);
+      hash = larger;
+    }
+    return dpgHashAdd(hash, key, value);
+  }
+};
+
 // Primes. An assembly has tens of thousands of names, but few attributes.
 constexpr uint32_t kStringBuckets = 49157;
 constexpr uint32_t kKeyBuckets = 1543;
 
-dpgHash* strings = nullptr;  // shared text, no value
-dpgHash* keys = nullptr;     // shared text to dpgAttrKey
+Table strings;  // shared text, no value
+Table keys;     // shared text to dpgAttrKey
 
 }  // namespace
 
 dpgHash* dpgStringTableInit() {
-  if (!strings) {
-    strings = dpgHashCreate(kStringBuckets, dpgHashString, dpgHashCompareString);
-    keys = dpgHashCreate(kKeyBuckets, dpgHashInt, dpgHashCompareInt);
+  if (!strings.hash) {
+    strings.hash = dpgHashCreate(kStringBuckets, dpgHashString, dpgHashCompareString);
+    keys.hash = dpgHashCreate(kKeyBuckets, dpgHashInt, dpgHashCompareInt);
     dpgLayerKey = dpgAttrKeyFromName("Layer", true);
   }
-  return strings;
+  return strings.hash;
 }
 
 void dpgStringTableFree() {
-  if (!strings) return;
-  dpgHashFree(keys);
-  dpgHashFreeWithKeys(strings);
-  strings = keys = nullptr;
+  if (!strings.hash) return;
+  dpgHashFree(keys.hash);
+  dpgHashFreeWithKeys(strings.hash);
+  strings = keys = {};
   dpgLayerKey = nullptr;
 }
 
@@ -40,18 +64,18 @@ const char* dpgStringShare(const char* text, bool create) {
   if (!text) return nullptr;
   dpgHash* table = dpgStringTableInit();
   const dpgHashNode* node = dpgHashFindEntry(table, text);
-  if (!node && create) node = dpgHashAdd(table, dpgStrdup(text), nullptr);
+  if (!node && create) node = strings.add(dpgStrdup(text), nullptr);
   return node ? static_cast<const char*>(node->key) : nullptr;
 }
 
 const dpgAttrKey* dpgAttrKeyFromName(const char* name, bool create) {
   const char* shared = dpgStringShare(name, create);
   if (!shared) return nullptr;
-  dpgAttrKey* key = static_cast<dpgAttrKey*>(dpgHashFind(keys, shared));
+  dpgAttrKey* key = static_cast<dpgAttrKey*>(dpgHashFind(keys.hash, shared));
   if (!key && create) {
     key = dpgPoolNew<dpgAttrKey>();
     key->name = shared;
-    dpgHashAdd(keys, shared, key);
+    keys.add(shared, key);
   }
   return key;
 }

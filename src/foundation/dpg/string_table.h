@@ -11,5 +11,6 @@ const char* dpgStringShare(const char* text, bool create = true);
 // For assertions: whether `text` is a shared copy itself, or null.
 inline bool dpgStringIsShared(const char* text) { return dpgStringShare(text, false) == text; }
 
-// The table itself; made on first use, together with the attribute keys.
+// The table itself; made on first use, together with the attribute keys. Another one takes its place
+// when it grows: don't keep the pointer.
 dpgHash* dpgStringTableInit();

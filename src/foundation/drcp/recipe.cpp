@@ -18,6 +18,7 @@
 #include "foundation/drcp/hooks.h"
 #include "foundation/drcp/recipe_private.h"
 #include "foundation/dreg/registry.h"
+#include "platform/plat/file.h"
 
 int32_t drcpModule = 0;
 
@@ -227,7 +228,8 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
   std::string path = directory;
   if (path.empty() || path.back() != '/') path += '/';
   path += name;
-  if (!dpgFileExists(path.c_str())) return 0;
+  // Only as it is spelt: the folder may be the output's, which would be listed anew for each job.
+  if (!plat::ExistsAsSpelt(path.c_str())) return 0;
 
   dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening source overlay recipe [%s]\n", path.c_str());
   Registry overlay(dregOpen(nullptr, path.c_str()));

@@ -8,7 +8,6 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
@@ -18,6 +17,7 @@
 #include "foundation/dreg/registry.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
+#include "platform/plat/path.h"
 
 namespace {
 
@@ -73,6 +73,12 @@ std::string findByPattern(Search* search, const std::string& path) {
   return newest;
 }
 
+// The name as it is given, or followed by the number of the newest version; empty without a file.
+std::string existingFile(const std::string& name) {
+  const std::string found = plat::ExistingVersion(name);
+  return found.empty() ? "" : name + found.substr(plat::LinuxPath(name).size());
+}
+
 // The file that a candidate stands for; empty when there is none.
 std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate) {
   dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE, "drcpFileFindSrcFileTest [%s] %x - [%s]\n",
@@ -81,8 +87,8 @@ std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate
   std::string found;
   if (search->pattern) {
     found = findByPattern(search, corrected.get());
-  } else if (dpgFileExists(corrected.get())) {
-    found = corrected.get();
+  } else {
+    found = existingFile(corrected.get());
   }
   if (!found.empty()) {
     dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE, "drcpFileFindSrcFileTest found [%s]\n",

@@ -17,6 +17,8 @@ constexpr double kSmallestGain = 1e-4;
 // Ratio of squared distances that count as equal. Searches outside the tolerance end a little too
 // far away.
 constexpr double kSameDistance = 1.01;
+constexpr double kMuchNearer = 0.25;     // of the squared distance: half as far away
+constexpr double kClose = 100;           // tolerances: curves leave their surfaces by as much
 constexpr double kSmallestShare = 0.01;  // of a step: repeating less costs more than it gains
 
 struct Step {
@@ -220,6 +222,18 @@ int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const doubl
       flags |= DNRB_FIND_SECOND;
       if (other.distance >= enough) flags |= DNRB_FIND_SECOND_FAR;
       if (second) store(other, second, secondPoint);
+    }
+  }
+  // A surface that is curled up between its samples may still pass the point.
+  if (!start && nearest.distance > kClose * kClose * enough) {
+    constexpr size_t kMostValleys = 8;
+    const std::vector<std::array<double, 2>> valleys = dnrbSurfaceFindValleys(surface, point);
+    for (size_t i = 0; i < std::min(valleys.size(), kMostValleys); i++) {
+      const Place other = descent.run(valleys[i].data());
+      if (other.distance >= kMuchNearer * nearest.distance) continue;
+      nearest = other;
+      flags = DNRB_FIND_FOUND;
+      if (other.distance < enough) break;
     }
   }
   if (nearest.distance >= enough) flags |= DNRB_FIND_FAR;

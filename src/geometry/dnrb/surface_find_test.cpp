@@ -62,6 +62,20 @@ TEST(dnrbSurfaceFindPoint, FindsTheNearestPoint) {
   }
 }
 
+// Between two samples such surfaces may turn round.
+TEST(dnrbSurfaceFindPoint, FindsPointsOfCurledSurfaces) {
+  Random random(41);
+  for (int round = 0; round < 60; round++) {
+    SCOPED_TRACE(round);
+    const Surface surface = random.surface(4, 6, 4, 6, false, 1);
+    for (int i = 0; i < 20; i++) {
+      const double a = random.parameter(surface->knotsU), b = random.parameter(surface->knotsV);
+      const dmdVector on = at(surface.get(), a, b);
+      expectNear(find(surface, on).point, on, 2 * kTolerance);
+    }
+  }
+}
+
 TEST(dnrbSurfaceFindPoint, TellsWhatItFound) {
   const Surface sphere(dnrbSurfaceCreateSphere(kO, kX, kY, kZ, 1, 0, 2 * kPi, -kPi / 2, kPi / 2));
   const Surface torus(

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <memory>
+#include <utility>
 
 #include "geometry/dnrb/surface.h"
 #include "geometry/dnrb/surface_eval.h"
@@ -17,15 +19,15 @@ constexpr int32_t kSide = dnrbSurfaceSampleGrid::kSide;
 using Block = dnrbSurfaceSampleGrid::Block;
 using Box = dnrbSurfaceSampleGrid::Box;
 
-// The middles of `order` equal parts of each knot interval.
-std::vector<double> sampleParameters(const dnrbKnotVector* vector) {
+// The middles of `parts` equal parts of each knot interval.
+std::vector<double> sampleParameters(const dnrbKnotVector* vector, int32_t parts) {
   const auto order = static_cast<int32_t>(vector->order);
   const double* knots = vector->knots;
   std::vector<double> parameters;
   for (int32_t i = order - 1; i < vector->knotCount - order; i++) {
     if (knots[i] == knots[i + 1]) continue;
-    const double part = (knots[i + 1] - knots[i]) / order;
-    for (int32_t k = 0; k < order; k++) parameters.push_back(knots[i] + (k + 0.5) * part);
+    const double part = (knots[i + 1] - knots[i]) / parts;
+    for (int32_t k = 0; k < parts; k++) parameters.push_back(knots[i] + (k + 0.5) * part);
   }
   return parameters;
 }
@@ -70,29 +72,19 @@ class Search {
     }
   }
 
-  double distance(int32_t u, int32_t v) const {
-    const Block& block = grid_->blocks[u / kSide * grid_->blocksV + v / kSide];
-    return distanceIn(block, u % kSide * kSide + v % kSide);
-  }
+  double distance(int32_t u, int32_t v) const { return grid_->distance(u, v, point_); }
 
  private:
   template <class Visit>
   void visitBlock(size_t b, const double* limit, const Visit& visit) const {
     const Block& block = grid_->blocks[b];
     double distances[kSide * kSide];
-    for (int32_t i = 0; i < kSide * kSide; i++) distances[i] = distanceIn(block, i);
+    for (int32_t i = 0; i < kSide * kSide; i++) distances[i] = block.distance(i, point_);
     const int32_t u = static_cast<int32_t>(b) / grid_->blocksV * kSide;
     const int32_t v = static_cast<int32_t>(b) % grid_->blocksV * kSide;
     for (int32_t i = 0; i < kSide * kSide; i++) {
       if (distances[i] <= *limit) visit(Sample{u + i / kSide, v + i % kSide, distances[i]});
     }
-  }
-
-  double distanceIn(const Block& block, int32_t i) const {
-    const double x = block.x[i] - point_[0];
-    const double y = block.y[i] - point_[1];
-    const double z = block.z[i] - point_[2];
-    return x * x + y * y + z * z;
   }
 
   double boxDistance(const Box& box) const {
@@ -114,10 +106,13 @@ class Search {
 
 }  // namespace
 
-dnrbSurfaceSampleGrid* dnrbSurfaceSampleGridCreate(const dnrbSurface* surface) {
+namespace {
+
+dnrbSurfaceSampleGrid* createGrid(const dnrbSurface* surface, std::vector<double> uParameters,
+                                  std::vector<double> vParameters) {
   auto* grid = new dnrbSurfaceSampleGrid;
-  grid->uParameters = sampleParameters(surface->knotsU);
-  grid->vParameters = sampleParameters(surface->knotsV);
+  grid->uParameters = std::move(uParameters);
+  grid->vParameters = std::move(vParameters);
   const auto countU = static_cast<int32_t>(grid->uParameters.size());
   const auto countV = static_cast<int32_t>(grid->vParameters.size());
   grid->blocksV = (countV + kSide - 1) / kSide;
@@ -144,6 +139,35 @@ dnrbSurfaceSampleGrid* dnrbSurfaceSampleGridCreate(const dnrbSurface* surface) {
     }
   }
   return grid;
+}
+
+// Several times as many samples, and some on the edges of the surface.
+dnrbSurfaceSampleGrid* createFineGrid(const dnrbSurface* surface) {
+  constexpr int32_t kFiner = 4;
+  constexpr size_t kMostSamples = 1 << 16;  // they take 2 MB; large nets are dense as they are
+  const dnrbKnotVector* const vectors[2] = {surface->knotsU, surface->knotsV};
+  std::vector<double> parameters[2];
+  for (int32_t finer = kFiner; finer > 0; finer /= 2) {
+    for (int i = 0; i < 2; i++) {
+      parameters[i] = sampleParameters(vectors[i], finer * static_cast<int32_t>(vectors[i]->order));
+    }
+    if (parameters[0].size() * parameters[1].size() <= kMostSamples) break;
+  }
+  double ranges[2][2];
+  dnrbSurfaceGetRange(surface, ranges[0], ranges[1]);
+  for (int i = 0; i < 2; i++) {
+    parameters[i].insert(parameters[i].begin(), ranges[i][0]);
+    parameters[i].push_back(ranges[i][1]);
+  }
+  return createGrid(surface, std::move(parameters[0]), std::move(parameters[1]));
+}
+
+}  // namespace
+
+dnrbSurfaceSampleGrid* dnrbSurfaceSampleGridCreate(const dnrbSurface* surface) {
+  const dnrbKnotVector *u = surface->knotsU, *v = surface->knotsV;
+  return createGrid(surface, sampleParameters(u, static_cast<int32_t>(u->order)),
+                    sampleParameters(v, static_cast<int32_t>(v->order)));
 }
 
 void dnrbSurfaceSampleGridDelete(dnrbSurfaceSampleGrid* grid) { delete grid; }
@@ -185,4 +209,38 @@ int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
   if (!found) return 1;
   store(other, starts[1]);
   return 2;
+}
+
+std::vector<std::array<double, 2>> dnrbSurfaceFindValleys(const dnrbSurface* surface,
+                                                          const double point[3]) {
+  assert(surface->sampleGrid);
+  std::unique_ptr<dnrbSurfaceSampleGrid>& grid = surface->sampleGrid->finer;
+  if (!grid) grid.reset(createFineGrid(surface));
+  assert(isCurrent(*grid, surface));
+  const auto countU = static_cast<int32_t>(grid->uParameters.size());
+  const auto countV = static_cast<int32_t>(grid->vParameters.size());
+  std::vector<double> distances;
+  for (int32_t u = 0; u < countU; u++) {
+    for (int32_t v = 0; v < countV; v++) distances.push_back(grid->distance(u, v, point));
+  }
+  const auto isLowest = [&](int32_t u, int32_t v) {
+    const double here = distances[u * countV + v];
+    for (int32_t i = std::max(u - 1, 0); i <= std::min(u + 1, countU - 1); i++) {
+      for (int32_t j = std::max(v - 1, 0); j <= std::min(v + 1, countV - 1); j++) {
+        if (distances[i * countV + j] < here) return false;
+      }
+    }
+    return true;
+  };
+  std::vector<std::pair<double, std::array<double, 2>>> valleys;
+  for (int32_t u = 0; u < countU; u++) {
+    for (int32_t v = 0; v < countV; v++) {
+      if (!isLowest(u, v)) continue;
+      valleys.push_back({distances[u * countV + v], {grid->uParameters[u], grid->vParameters[v]}});
+    }
+  }
+  std::sort(valleys.begin(), valleys.end());
+  std::vector<std::array<double, 2>> starts;
+  for (const auto& valley : valleys) starts.push_back(valley.second);
+  return starts;
 }

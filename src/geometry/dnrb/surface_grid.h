@@ -4,8 +4,12 @@
 // them.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <memory>
 #include <vector>
+
+struct dnrbSurface;
 
 struct dnrbSurfaceSampleGrid {
   static constexpr int32_t kSide = 8;
@@ -13,6 +17,11 @@ struct dnrbSurfaceSampleGrid {
     double x[kSide * kSide];  // infinite where the grid has ended
     double y[kSide * kSide];
     double z[kSide * kSide];
+
+    double distance(int32_t i, const double point[3]) const {  // squared
+      const double toX = x[i] - point[0], toY = y[i] - point[1], toZ = z[i] - point[2];
+      return toX * toX + toY * toY + toZ * toZ;
+    }
   };
 
   struct Box {
@@ -25,4 +34,17 @@ struct dnrbSurfaceSampleGrid {
   int32_t blocksV;
   std::vector<Block> blocks;  // v runs fastest
   std::vector<Box> boxes;     // of the blocks
+
+  // For points that searches from these samples don't reach; null until there is one.
+  std::unique_ptr<dnrbSurfaceSampleGrid> finer;
+
+  double distance(int32_t u, int32_t v, const double point[3]) const {  // squared
+    const Block& block = blocks[u / kSide * blocksV + v / kSide];
+    return block.distance(u % kSide * kSide + v % kSide, point);
+  }
 };
+
+// Every sample of a finer grid that is no further from the point than those around it, nearest
+// first. The surface has its grid already.
+std::vector<std::array<double, 2>> dnrbSurfaceFindValleys(const dnrbSurface* surface,
+                                                          const double point[3]);

@@ -4,7 +4,9 @@
 #include <cassert>
 #include <map>
 #include <stdexcept>
+#include <type_traits>
 
+#include "host/standin/serve.h"
 #include "host/standin/session.h"
 #include "host/standin/trace.h"
 
@@ -22,14 +24,19 @@ int answerAsTold(const Function& function) {
   return call < function.answers.size() ? function.answers[call] : 0;
 }
 
-// Handles without which no function can work.
+// Handles are pointers to types that nobody defines.
 template <class T>
-bool isMissing(T) {
+concept Handle = std::is_pointer_v<T> && std::is_class_v<std::remove_pointer_t<T>> && !requires {
+  sizeof(std::remove_pointer_t<T>);
+};
+
+// Handles and items without which no function can work.
+template <class T>
+bool isMissing(T argument) {
+  if constexpr (Handle<T>) return !argument;
   return false;
 }
-bool isMissing(ZemMdl model) { return !model; }
-bool isMissing(ZemSurface surface) { return !surface; }
-bool isMissing(ZemTessellation tessellation) { return !tessellation; }
+bool isMissing(ZemView) { return false; }  // null is the current view
 bool isMissing(const ZemModelitem* item) { return !item || !item->owner; }
 
 // What every host function does around its work. `P` are the parameters after the application id.
@@ -98,6 +105,23 @@ bool fillEntries() {
 const bool isFilled = fillEntries();
 
 }  // namespace
+
+// "ZemMdlErase": -4 (always), [-4, 0] (the first calls) or "absent" (not in the table).
+void readAnswers(JsonObject& json) {
+  for (auto& [name, answer] : json.get<std::map<std::string, nlohmann::json>>("answers", {})) {
+    try {
+      Function* function = findFunction(name);
+      if (answer == "absent") {
+        function->isAbsent = true;
+      } else if (answer.is_number_integer()) {
+        function->answers = {answer.get<int>()};
+        function->answersAlways = true;
+      } else {
+        function->answers = answer.get<std::vector<int>>();
+      }
+    } catch (const std::exception& e) { json.fail("answers", e.what()); }
+  }
+}
 
 Function* runningFunction() { return running; }
 

@@ -8,6 +8,7 @@
 #include <sstream>
 #include <string>
 
+#include "host/standin/reference.h"
 #include "platform/plat/test_folder.h"
 
 using testing::HasSubstr;
@@ -113,6 +114,7 @@ TEST_F(Host, NamesTheFileAndTheKeyOfAFault) {
       {"own component", "a.asm", R"({"components": [{"id": 7, "model": "A.asm"}]})",
        "is a component of itself"},
       {"no JSON", "a.prt", "{\"units\": ", "a.prt: [json.exception.parse_error"},
+      {"components of a part", "a.prt", R"({"components": []})", "a.prt: components belong in"},
       {"misspelt key", "a.prt", R"({"faces": [], "colr": 1})", "a.prt: colr is unknown"},
       {"deep misspelt key", "a.prt", R"({"features": [{"id": 1, "type": 2, "typ": 3}]})",
        "a.prt: features[0].typ is unknown"},
@@ -130,6 +132,37 @@ TEST_F(Host, NamesTheFileAndTheKeyOfAFault) {
     EXPECT_EQ(run(c.model), 1);
     EXPECT_THAT(output_, HasSubstr("status -"));
     EXPECT_THAT(errors_, HasSubstr(c.message));
+  }
+}
+
+TEST(Reference, NamesAnItemOrAComponent) {
+  const TestFolder folder;
+  host::JsonFile json(folder.write("a.json", "{}"));
+  host::Model model;
+  model.items[ZEM_ITEM_SURFACE][12] = {};
+  model.items[ZEM_ITEM_FEATURE][40] = {};
+  model.features.emplace_back().component = std::make_unique<host::Component>();
+  const struct {
+    const char* text;
+    std::vector<int> path;
+    int type, id;
+  } cases[] = {
+      {"face 12", {}, ZEM_ITEM_SURFACE, 12},
+      {"solid", {}, ZEM_ITEM_SOLID_GEOMETRY, -1},
+      {"40", {40}, ZEM_ITEM_COMPONENT_PATH, -1},
+      {"40/7", {40, 7}, ZEM_ITEM_COMPONENT_PATH, -1},
+      {"40/7 dimension 3", {40, 7}, ZEM_ITEM_DIMENSION, 3},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    const host::Reference read = host::readReference(c.text, json.top(), "on", model);
+    EXPECT_EQ(read.path, c.path);
+    EXPECT_EQ(read.type, c.type);
+    EXPECT_EQ(read.id, c.id);
+  }
+  for (const char* text : {"", "face", "face 13", "fase 12", "face 12 13", "41 face 12", "40/"}) {
+    SCOPED_TRACE(text);
+    EXPECT_THROW(host::readReference(text, json.top(), "on", model), std::runtime_error);
   }
 }
 

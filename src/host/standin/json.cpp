@@ -7,45 +7,53 @@ using nlohmann::json;
 
 namespace host {
 
-json parseJson(const std::string& file) {
-  std::ifstream stream(file, std::ios::binary);
-  if (!stream) throw std::runtime_error(file + ": can't be opened");
+JsonFile::JsonFile(const std::string& name) : name_(name) {
+  std::ifstream stream(name, std::ios::binary);
+  if (!stream) throw std::runtime_error(name + ": can't be opened");
   const std::string text(std::istreambuf_iterator<char>(stream), {});
   try {
-    return json::parse(text);
-  } catch (const json::exception& e) { throw std::runtime_error(file + ": " + e.what()); }
+    json_ = json::parse(text);
+  } catch (const json::exception& e) { throw std::runtime_error(name + ": " + e.what()); }
 }
 
-JsonObject::JsonObject(const std::string& file, const std::string& path, const json& json)
-    : file_(file), path_(path), json_(json) {
-  if (!json.is_object()) {
-    throw std::runtime_error(file + ": " + (path.empty() ? "the file" : path) + " isn't an object");
+JsonObject JsonFile::top() { return {*this, "", json_}; }
+
+void JsonFile::finish() const {
+  const std::string unread = findUnread(json_);
+  if (!unread.empty()) fail(unread, "is unknown");
+}
+
+std::string JsonFile::findUnread(const json& json) const {
+  if (json.is_array()) {
+    for (size_t i = 0; i < json.size(); i++) {
+      const std::string rest = findUnread(json[i]);
+      if (!rest.empty()) return "[" + std::to_string(i) + "]" + (rest[0] == '[' ? "" : ".") + rest;
+    }
   }
+  if (!objects_.contains(&json)) return "";
+  for (auto& [key, value] : json.items()) {
+    if (!values_.contains(&value)) return key;
+    const std::string rest = findUnread(value);
+    if (!rest.empty()) return key + (rest[0] == '[' ? "" : ".") + rest;
+  }
+  return "";
 }
 
-bool JsonObject::has(const char* key) const { return json_.contains(key); }
+void JsonFile::fail(const std::string& where, const std::string& problem) const {
+  throw std::runtime_error(name_ + ": " + where + " " + problem);
+}
+
+JsonObject::JsonObject(JsonFile& file, const std::string& path, const json& json)
+    : file_(file), path_(path), json_(json) {
+  if (!json.is_object()) file.fail(path.empty() ? "the file" : path, "isn't an object");
+  file.objects_.insert(&json);
+}
 
 const json& JsonObject::at(const char* key) {
   auto found = json_.find(key);
   if (found == json_.end()) fail(key, "is missing");
-  read_.insert(key);
+  file_.values_.insert(&*found);
   return *found;
-}
-
-JsonObject JsonObject::object(const char* key) { return {file_, where(key), at(key)}; }
-
-void JsonObject::finish() const {
-  for (auto& [key, value] : json_.items()) {
-    if (!read_.contains(key)) fail(key, "is unknown");
-  }
-}
-
-void JsonObject::fail(const std::string& key, const std::string& problem) const {
-  throw std::runtime_error(file_ + ": " + where(key) + " " + problem);
-}
-
-std::string JsonObject::where(const std::string& key) const {
-  return path_.empty() ? key : path_ + "." + key;
 }
 
 }  // namespace host

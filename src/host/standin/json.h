@@ -1,21 +1,44 @@
-// Strict reading of JSON objects: a wrong type, a missing key and a key that nobody asked for are
-// errors that name the file and the key.
+// Strict reading of JSON files: a wrong type, a missing key and a key that nobody asked for are
+// errors that name the file and the key. Many readers may go through one file, each for the keys
+// that it knows.
 #pragma once
 
 #include <nlohmann/json.hpp>
-#include <set>
 #include <string>
+#include <unordered_set>
 
 namespace host {
 
-nlohmann::json parseJson(const std::string& file);
+class JsonObject;
 
+class JsonFile {
+ public:
+  // Throws std::runtime_error, as all functions here.
+  explicit JsonFile(const std::string& name);
+  JsonFile(const JsonFile&) = delete;
+
+  JsonObject top();
+
+  // Complains about the first key that nobody asked for.
+  void finish() const;
+
+ private:
+  friend class JsonObject;
+
+  [[noreturn]] void fail(const std::string& where, const std::string& problem) const;
+  // Where below `json` such a key stands: "faces[2].colr"; "" when there is none.
+  std::string findUnread(const nlohmann::json& json) const;
+
+  std::string name_;
+  nlohmann::json json_;
+  // Objects that were read key by key, and the values that were asked for.
+  std::unordered_set<const nlohmann::json*> objects_, values_;
+};
+
+// Lives no longer than its file.
 class JsonObject {
  public:
-  // `path` says where in the file the object stands: "faces[2]"; "" at the top.
-  JsonObject(const std::string& file, const std::string& path, const nlohmann::json& json);
-
-  bool has(const char* key) const;
+  bool has(const char* key) const { return json_.contains(key); }
   const nlohmann::json& at(const char* key);
 
   template <class T>
@@ -30,7 +53,7 @@ class JsonObject {
     return has(key) ? get<T>(key) : missing;
   }
 
-  JsonObject object(const char* key);
+  JsonObject object(const char* key) { return {file_, where(key), at(key)}; }
 
   // Calls `read` with each object of a list. No key means an empty list.
   template <class Read>
@@ -41,22 +64,26 @@ class JsonObject {
     for (size_t i = 0; i < list.size(); i++) {
       JsonObject item(file_, where(key) + "[" + std::to_string(i) + "]", list[i]);
       read(item);
-      item.finish();
     }
   }
 
-  // Complains about the keys that weren't read.
-  void finish() const;
-
-  [[noreturn]] void fail(const std::string& key, const std::string& problem) const;
+  [[noreturn]] void fail(const std::string& key, const std::string& problem) const {
+    file_.fail(where(key), problem);
+  }
 
  private:
-  std::string where(const std::string& key) const;
+  friend class JsonFile;
 
-  std::string file_;
+  // `path` says where in the file the object stands: "faces[2]"; "" at the top.
+  JsonObject(JsonFile& file, const std::string& path, const nlohmann::json& json);
+
+  std::string where(const std::string& key) const {
+    return path_.empty() ? key : path_ + "." + key;
+  }
+
+  JsonFile& file_;
   std::string path_;
   const nlohmann::json& json_;
-  std::set<std::string> read_;
 };
 
 }  // namespace host

@@ -92,3 +92,45 @@ char* handOutText(const std::string& text) {
 }
 
 }  // namespace host
+
+// ---- Host functions
+
+using namespace host;
+
+namespace serve {
+
+int ZemArrayAlloc(int count, int elementSize, int growthStep, void** array) {
+  if (count < 0 || elementSize <= 0 || !array) return ZEM_TK_BAD_INPUTS;
+  *array = newArray(count, elementSize, growthStep);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemArrayObjectAdd(void** array, int count, const void* elements) {
+  if (!array || !*array || count < 0) return ZEM_TK_BAD_INPUTS;
+  appendToArray(array, count, elements);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemArraySizeGet(const void* array, int* count) {
+  if (!array) return ZEM_TK_BAD_INPUTS;
+  *count = arraySize(array);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemArrayFree(void** array) {
+  giveBack(*array);
+  *array = nullptr;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemStringFree(char* text) {
+  giveBack(text);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemWstringFree(char16_t* text) {
+  giveBack(text);
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace serve

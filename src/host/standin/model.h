@@ -1,58 +1,61 @@
-// The models of the host's session, read from JSON files. docs/models.md tells the format.
+// The models of the host's session, read from JSON files, and what all topics share of them.
+// docs/models.md tells the format, keys.inc who reads it.
 //
 // A model, its features and its faces stay where they are as long as the model is in session: their
 // addresses are the handles that the plug-in gets.
 #pragma once
 
-#include <array>
+#include <map>
 #include <memory>
-#include <optional>
 #include <string>
+#include <typeindex>
 #include <unordered_map>
 #include <vector>
 
 #include "host/interface/zem.h"
+#include "host/standin/json.h"
+#include "host/standin/matrix.h"
 
 namespace host {
 
-using Point = std::array<double, 3>;
-using Triangle = std::array<int, 3>;
-using Color = std::array<double, 3>;
-using Matrix = std::array<double, 16>;  // for row vectors, the translation in row 4
-
 struct Model;
 
-// Either `corners`, the points of a flat convex face, or `mesh`. Both counter-clockwise seen from
-// outside.
+// What is asked about anything with an id, whichever topic it belongs to.
+struct Item {
+  std::string name, defaultName;
+  bool isHidden = false;
+  bool isShown = false;  // explicitly, whatever its layers say
+  int feature = 0;       // that made it; 0 none
+  size_t index = 0;      // in the list where its topic keeps the rest
+};
+
+using Triangle = std::array<int, 3>;
+
 struct Face {
+  // Counter-clockwise seen from outside.
   struct Mesh {
     std::vector<Point> points;
     std::vector<Point> normals;  // one for each point
     std::vector<Triangle> triangles;
   };
 
-  Model* model;
+  Model* model;  // a way from the handle to what other topics know of the face
   int id;
-  int feature;  // 0 none
-  std::vector<int> corners;
   std::shared_ptr<const Mesh> mesh;  // may be shared by many faces
-  std::optional<Color> color;
 };
 
 struct Component {
   std::string file;        // "wedge.prt", beside the assembly
   Model* model = nullptr;  // null while it isn't loaded
-  Matrix placement;
-  bool isLoaded, isBulk, isPlaced, isFlexible, isSubstitute;
+  Matrix placement = identity();
+  bool isLoaded = true, isBulk = false, isPlaced = true, isFlexible = false, isSubstitute = false;
 };
 
 struct Feature {
   int id;
   int type;
-  int status;  // ZEM_FEAT_ACTIVE, …
-  bool isHidden;
-  std::string name;
-  std::optional<Color> color;
+  int status = ZEM_FEAT_ACTIVE;
+  int group = 0, pattern = 0;  // ids of the group's head and of the pattern's leader; 0 none
   std::unique_ptr<Component> component;
 };
 
@@ -65,23 +68,26 @@ struct Model {
   int type;       // ZEM_MDL_PART or ZEM_MDL_ASSEMBLY
   int users = 0;  // components of the session that show it
 
-  std::string units;
-  std::optional<Color> color;
-  std::vector<Point> points;
   std::vector<Feature> features;  // of an assembly also its components
   std::vector<Face> faces;
-  std::unordered_map<int, int> featureIndex, faceIndex;  // by id
+  std::unordered_map<int, std::unordered_map<int, Item>> items;  // by type (ZEM_ITEM_...) and id
 
-  struct Box {
-    Point low, high;
-  };
-  std::optional<Box> box;  // once outline() has been asked
-
-  const Feature* findFeature(int id) const;  // null when there is none
+  // Null when there is none.
+  const Item* findItem(int itemType, int id) const;
+  const Feature* findFeature(int id) const;
   const Face* findFace(int id) const;
-};
 
-std::string lowered(std::string text);  // names are compared without case
+  // What only one topic knows of the model: a record of its own type, empty at first.
+  template <class T>
+  T& record() {
+    std::shared_ptr<void>& record = records_[typeid(T)];
+    if (!record) record = std::make_shared<T>();
+    return *static_cast<T*>(record.get());
+  }
+
+ private:
+  std::map<std::type_index, std::shared_ptr<void>> records_;
+};
 
 // Takes a file name apart: the first members of the record up to `type`.
 void readName(const std::string& file, Model* model);
@@ -89,19 +95,10 @@ void readName(const std::string& file, Model* model);
 // Throws std::runtime_error with a message that names the file and the key.
 std::unique_ptr<Model> readModel(const std::string& file);
 
-// A face as the plug-in takes it, with one normal for each point. Its triangles are turned round,
-// so that they run clockwise.
-std::vector<Point> pointsOf(const Face& face);
-std::vector<Point> normalsOf(const Face& face);
-std::vector<Triangle> trianglesOf(const Face& face);
-
-// The corners of all that the model shows, in its own units. Without geometry the low corner is
-// above the high one.
-const Model::Box& outline(Model* model);
-
-Matrix identity();
-Matrix multiply(const Matrix& a, const Matrix& b);  // first a, then b
-bool invert(const Matrix& matrix, Matrix* inverse);
-Point transform(const Matrix& matrix, const Point& point);
+// For the readers of keys. Each thing in a list has an "id" that no other of its type has, which is
+// answered, and may have "name", "defaultname", "hidden", "shown" and, unless it is one, "feature".
+int addItem(JsonObject& json, int type, size_t index, Model* model);
+// Components, datums, cables and welds are features too.
+Feature& addFeature(JsonObject& json, int type, Model* model);
 
 }  // namespace host

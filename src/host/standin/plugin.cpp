@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "host/standin/commands.h"
 #include "host/standin/functions.h"
 #include "host/standin/session.h"
 #include "platform/plat/env.h"

@@ -1,60 +1,38 @@
 #include "host/standin/session.h"
 
+#include <strings.h>
+
 #include <algorithm>
 #include <cassert>
+#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <stdexcept>
 
-#include "host/standin/functions.h"
-#include "host/standin/json.h"
+#include "host/standin/serve.h"
 #include "platform/plat/file.h"
-#include "platform/plat/find.h"
 #include "platform/plat/path.h"
+#include "platform/plat/text.h"
 
 namespace host {
 
 Session session;
 
-// ---- Settings
-
-namespace {
-
-// "ZemMdlErase": -4 (always), [-4, 0] (the first calls) or "absent" (not in the table).
-void readAnswer(const std::string& name, const nlohmann::json& answer) {
-  Function* function = findFunction(name);
-  if (answer == "absent") {
-    function->isAbsent = true;
-  } else if (answer.is_number_integer()) {
-    function->answers = {answer.get<int>()};
-    function->answersAlways = true;
-  } else {
-    function->answers = answer.get<std::vector<int>>();
-  }
-}
-
-}  // namespace
-
 void readSession(const std::string& file) {
-  nlohmann::json parsed = parseJson(file);
-  JsonObject json(file, "", parsed);
-  session.release = json.get("release", session.release);
-  session.build = json.get("build", session.build);
-  session.dateCode = json.get("datecode", session.dateCode);
-  session.locale = json.get("locale", session.locale);
-  session.options = json.get("options", session.options);
-  for (auto& [index, color] : json.get<std::map<std::string, Color>>("colours", {})) {
-    session.colors[atoi(index.c_str())] = color;
-  }
-  for (auto& [name, answer] : json.get<std::map<std::string, nlohmann::json>>("answers", {})) {
-    try {
-      readAnswer(name, answer);
-    } catch (const std::exception& e) { json.fail("answers", e.what()); }
-  }
+  JsonFile json(file);
+  JsonObject top = json.top();
+#define MODEL_KEYS(read)
+#define SESSION_KEYS(read) read(top);
+#include "host/standin/keys.inc"
   json.finish();
 }
 
 // ---- Models
+
+bool ByFileName::operator()(const std::string& a, const std::string& b) const {
+  const int order = strcasecmp(a.c_str(), b.c_str());
+  return order != 0 ? order < 0 : a < b;
+}
 
 namespace {
 
@@ -69,23 +47,26 @@ const char* extensionOf(int type) {
   }
 }
 
-Model* findLoaded(const std::string& fileName) {
-  auto found = session.models.find(lowered(fileName));
-  return found != session.models.end() ? found->second.get() : nullptr;
-}
+std::string keyOf(const Model& model) { return model.name + "." + model.extension; }
 
 // The file itself, else its newest version ("frame.asm.12"); "" when there is none.
 std::string findFile(const std::string& directory, const std::string& fileName) {
-  std::string file = plat::ExistingPath(directory + fileName);
-  if (plat::Exists(file.c_str())) return file;
-  int newest = 0;
-  for (const plat::FoundFile& found : plat::Find(directory + fileName + ".*")) {
-    int version = atoi(found.name.c_str() + fileName.size() + 1);
-    if (version <= newest) continue;
-    newest = version;
-    file = directory + found.name;
+  return plat::ExistingVersion(directory + fileName);
+}
+
+Model* findLoaded(const std::string& fileName) {
+  if (auto exact = session.models.find(fileName); exact != session.models.end()) {
+    return exact->second.get();
   }
-  return newest > 0 ? file : "";
+  std::string first = fileName;  // of all its spellings
+  for (char& c : first) c = static_cast<char>(toupper(static_cast<unsigned char>(c)));
+  auto other = session.models.lower_bound(first);
+  if (other == session.models.end() || strcasecmp(other->first.c_str(), fileName.c_str()) != 0) {
+    return nullptr;
+  }
+  Model* model = other->second.get();
+  const std::string twin = model->directory + fileName;
+  return findFile(model->directory, fileName).starts_with(twin) ? nullptr : model;
 }
 
 void releaseComponents(Model* model, bool erase) {
@@ -120,14 +101,13 @@ void loadComponents(Model* model, Loading* loading) {
 
 Model* load(const std::string& directory, const std::string& fileName, Loading* loading) {
   if (Model* model = findLoaded(fileName)) return model;
-  std::string key = lowered(fileName);
-  if (std::count(loading->begin(), loading->end(), key) > 0) {
-    throw std::runtime_error(fileName + ": is a component of itself");
-  }
   std::string file = findFile(directory, fileName);
   if (file.empty()) throw std::runtime_error(directory + fileName + ": no such file");
+  if (std::count(loading->begin(), loading->end(), file) > 0) {
+    throw std::runtime_error(fileName + ": is a component of itself");
+  }
   std::unique_ptr<Model> model = readModel(file);
-  loading->push_back(key);
+  loading->push_back(file);
   try {
     loadComponents(model.get(), loading);
   } catch (...) {
@@ -135,6 +115,7 @@ Model* load(const std::string& directory, const std::string& fileName, Loading* 
     throw;
   }
   loading->pop_back();
+  const std::string key = keyOf(*model);
   return (session.models[key] = std::move(model)).get();
 }
 
@@ -159,13 +140,9 @@ int retrieveModel(const std::string& name, int type, Model** model) {
 int eraseModel(Model* model, bool withComponents) {
   if (model->users > 0) return ZEM_TK_E_IN_USE;
   releaseComponents(model, withComponents);
-  session.models.erase(lowered(model->name + "." + model->extension));
+  session.models.erase(keyOf(*model));
   return ZEM_TK_NO_ERROR;
 }
-
-// ---- Macros
-
-namespace {
 
 void eraseAll() {
   while (!session.models.empty()) {
@@ -175,39 +152,109 @@ void eraseAll() {
   }
 }
 
-void runCommand(const std::string& name) {
-  for (size_t i = 0; i < session.commands.size(); i++) {
-    if (session.commands[i].name != name) continue;
-    session.commands[i].action(static_cast<int>(i) + 1, nullptr);
-    return;
-  }
-  if (name == "ZemCmdModelEraseNotDisp") {
-    eraseAll();  // no window shows a model
-  } else if (name != "ZemCmdModelErase" && name != "ZemCmdWinCloseGroup") {
-    fprintf(stderr, "host: a macro runs the unknown command %s\n", name.c_str());
-  }
-}
-
-// "~ Command `X`;" runs X; what a macro does to dialogs has no meaning here.
-void runMacro(const std::string& macro) {
-  const std::string start = "~ Command `";
-  size_t at = 0;
-  while ((at = macro.find(start, at)) != std::string::npos) {
-    at += start.size();
-    size_t end = macro.find('`', at);
-    if (end == std::string::npos) return;
-    runCommand(macro.substr(at, end - at));
-  }
-}
-
-}  // namespace
-
-void runMacros() {
-  while (!session.isEnding && !session.macros.empty()) {
-    std::string macro = session.macros.back();
-    session.macros.pop_back();
-    runMacro(macro);
-  }
-}
-
 }  // namespace host
+
+// ---- Host functions
+
+using namespace host;
+
+namespace serve {
+
+int ZemDirectoryCurrentGet(char16_t* path) {
+  return copyText(session.directory, path, ZEM_PATH_SIZE);
+}
+
+int ZemDirectoryChange(const char16_t* path) {
+  std::string directory = plat::ExistingPath(plat::ToUtf8(path));
+  if (!plat::IsDirectory(directory.c_str())) return ZEM_TK_INVALID_DIR;
+  if (!directory.ends_with("/")) directory += "/";
+  session.directory = directory;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFileSubtypeGet(const char16_t*, const void*, const void*, int* subtype) {
+  *subtype = 0;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemMdlnameRetrieve(const char16_t* name, int type, ZemMdl* model) {
+  Model* found = nullptr;
+  int status = retrieveModel(plat::ToUtf8(name), type, &found);
+  *model = handleOf(found);
+  return status;
+}
+
+int ZemMdlnameInit(const char16_t* name, int type, ZemMdl* model) {
+  *model = handleOf(findModel(plat::ToUtf8(name), type));
+  return *model ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
+}
+
+int ZemMdlInit(const char16_t* name, int type, ZemMdl* model) {
+  return ZemMdlnameInit(name, type, model);
+}
+
+int ZemSessionMdlList(int type, ZemMdl** models, int* count) {
+  std::vector<ZemMdl> found;
+  for (auto& [name, model] : session.models) {
+    if (type == model->type || type == ZEM_MDL_UNUSED) found.push_back(handleOf(model.get()));
+  }
+  *models = nullptr;
+  *count = static_cast<int>(found.size());
+  if (found.empty()) return ZEM_TK_E_NOT_FOUND;
+  *models = handOut(found);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemMdlErase(ZemMdl model) { return eraseModel(modelOf(model), false); }
+
+int ZemMdlEraseAll(ZemMdl model) { return eraseModel(modelOf(model), true); }
+
+// No model is an instance of a family or had trouble when it was loaded.
+int ZemFaminstanceGenericGet(ZemMdl, int, ZemMdl*) { return ZEM_TK_E_NOT_FOUND; }
+int ZemSolidRetrievalErrorsGet(ZemMdl, void**) { return ZEM_TK_E_NOT_FOUND; }
+
+int ZemMdlTypeGet(ZemMdl model, int* type) {
+  *type = modelOf(model)->type;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemMdlFiletypeGet(ZemMdl model, int* fileType) { return ZemMdlTypeGet(model, fileType); }
+
+int ZemMdlMdlnameGet(ZemMdl model, char16_t* mdlname) {
+  return copyText(modelOf(model)->name, mdlname, ZEM_MDLNAME_SIZE);
+}
+
+int ZemMdlExtensionGet(ZemMdl model, char16_t* name) {
+  return copyText(modelOf(model)->extension, name, ZEM_NAME_SIZE);
+}
+
+int ZemMdlDirectoryPathGet(ZemMdl model, char16_t* path) {
+  return copyText(modelOf(model)->directory, path, ZEM_PATH_SIZE);
+}
+
+int ZemMdlOriginGet(ZemMdl model, char16_t* path) {
+  return copyText(modelOf(model)->file, path, ZEM_PATH_SIZE);
+}
+
+int ZemFileMdlnameParse(const char16_t* fullName, char16_t* directory, char16_t* mdlname,
+                        char16_t* extension, int* version) {
+  Model name;
+  readName(plat::ToUtf8(fullName), &name);
+  *version = name.version;
+  if (int status = copyText(name.directory, directory, ZEM_PATH_SIZE)) return status;
+  if (int status = copyText(name.name, mdlname, ZEM_MDLNAME_SIZE)) return status;
+  return copyText(name.extension, extension, ZEM_NAME_SIZE);
+}
+
+// A model as an item has the id 0, which no feature has.
+int ZemMdlToModelitem(ZemMdl model, ZemModelitem* item) {
+  *item = {modelOf(model)->type, 0, model};
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemMdlIsSkeleton(ZemMdl, int* flag) { return answer(0, flag); }
+int ZemMdlIsEcadBoard(ZemMdl, int* flag) { return answer(0, flag); }
+int ZemMdlIsSolidWeld(ZemMdl, int* flag) { return answer(0, flag); }
+int ZemMdlDetailOptionGet(ZemMdl, const char16_t*, char16_t*) { return ZEM_TK_E_NOT_FOUND; }
+
+}  // namespace serve

@@ -1,19 +1,18 @@
-// The host's session: its settings, the models in memory, the plug-in's commands and the macros
-// that wait until the host is idle.
+// The host's session: its settings and the models in memory.
 #pragma once
 
 #include <map>
 #include <memory>
 #include <string>
-#include <vector>
 
+#include "host/standin/appearances.h"
 #include "host/standin/model.h"
 
 namespace host {
 
-struct Command {
-  std::string name;
-  ZemCommandAction action;
+// Ignores case, but tells PLATE.prt from plate.prt.
+struct ByFileName {
+  bool operator()(const std::string& a, const std::string& b) const;
 };
 
 struct Session {
@@ -21,13 +20,10 @@ struct Session {
   std::string build = "2019010";
   std::string dateCode = "M010";
   int locale = 0;
-  std::map<std::string, std::string> options;
-  std::map<int, Color> colors;
+  std::map<int, Color> colors;  // the colour map
 
-  std::string directory;                                 // where models are looked for; ends in "/"
-  std::map<std::string, std::unique_ptr<Model>> models;  // by file name in lower case
-  std::vector<Command> commands;                         // a command's id is its place plus 1
-  std::vector<std::string> macros;                       // the last one runs first
+  std::string directory;  // where models are looked for; ends in "/"
+  std::map<std::string, std::unique_ptr<Model>, ByFileName> models;  // "plate.prt"
 
   bool isEnding = false;    // the plug-in asked to be ended
   std::string lastComment;  // in the trail file
@@ -37,7 +33,8 @@ extern Session session;
 // Settings from a JSON file. Throws std::runtime_error.
 void readSession(const std::string& file);
 
-// Null when no model of this name and type is in session. Names are compared without case.
+// Null when no model of this name and type is in session. Names are compared without case, unless
+// files whose names differ in nothing else lie side by side.
 Model* findModel(const std::string& name, int type);
 
 // The model from the session, or with all its components from the working directory. A status other
@@ -48,7 +45,6 @@ int retrieveModel(const std::string& name, int type, Model** model);
 // assembly in session shows the model.
 int eraseModel(Model* model, bool withComponents);
 
-// Runs macros until none is left or the plug-in asks to be ended.
-void runMacros();
+void eraseAll();
 
 }  // namespace host

@@ -1,10 +1,17 @@
-#include "host/standin/units.h"
+// Units of measure. Models differ in their unit of length only.
 
-#include "host/interface/zem.h"
+#include "host/standin/serve.h"
+#include "platform/plat/text.h"
 
-namespace host {
+using namespace host;
 
 namespace {
+
+struct Unit {
+  const char* name;
+  int type;      // ZEM_UNIT_LENGTH, …
+  double scale;  // in SI units
+};
 
 const Unit kUnits[] = {
     {"mm", ZEM_UNIT_LENGTH, 0.001},    {"cm", ZEM_UNIT_LENGTH, 0.01},
@@ -14,13 +21,68 @@ const Unit kUnits[] = {
     {"sec", ZEM_UNIT_TIME, 1},
 };
 
-}  // namespace
+struct Units {
+  std::string length = "mm";
+};
 
-const Unit* findUnit(const std::string& name) {
+const Unit* find(const std::string& name) {
   for (const Unit& unit : kUnits) {
     if (name == unit.name) return &unit;
   }
   return nullptr;
 }
 
-}  // namespace host
+const Unit* unitOf(ZemUnit handle) { return reinterpret_cast<const Unit*>(handle); }
+
+int initUnit(const std::string& name, ZemUnit* unit) {
+  const Unit* found = find(name);
+  *unit = reinterpret_cast<ZemUnit>(const_cast<Unit*>(found));
+  return found ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
+}
+
+}  // namespace
+
+void host::readUnits(JsonObject& json, Model* model) {
+  Units& units = model->record<Units>();
+  units.length = json.get("units", units.length);
+  if (!find(units.length)) json.fail("units", "aren't known");
+}
+
+namespace serve {
+
+int ZemMdlPrincipalunitsystemGet(ZemMdl model, ZemUnitsystem* system) {
+  *system = reinterpret_cast<ZemUnitsystem>(&modelOf(model)->record<Units>());
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemUnitsystemTypeGet(ZemUnitsystem, int* type) { return answer(1, type); }  // by mass
+
+int ZemUnitsystemUnitGet(ZemUnitsystem system, int unitType, ZemUnit* unit) {
+  switch (unitType) {
+    case ZEM_UNIT_LENGTH:
+      return initUnit(reinterpret_cast<const Units*>(system)->length, unit);
+    case ZEM_UNIT_MASS:
+      return initUnit("kg", unit);
+    case ZEM_UNIT_FORCE:
+      return initUnit("N", unit);
+    case ZEM_UNIT_TIME:
+      return initUnit("sec", unit);
+  }
+  return ZEM_TK_BAD_INPUTS;
+}
+
+int ZemUnitInit(ZemMdl, const char16_t* name, ZemUnit* unit) {
+  return initUnit(plat::ToUtf8(name), unit);
+}
+
+int ZemUnitConversionCalculate(ZemUnit from, ZemUnit to, ZemUnitConversion* conversion) {
+  if (unitOf(from)->type != unitOf(to)->type) return ZEM_TK_BAD_INPUTS;
+  *conversion = {unitOf(from)->scale / unitOf(to)->scale, 0};
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemUnitNameGet(ZemUnit unit, char16_t* name) {
+  return copyText(unitOf(unit)->name, name, ZEM_NAME_SIZE);
+}
+
+}  // namespace serve

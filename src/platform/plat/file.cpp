@@ -44,6 +44,11 @@ std::string GetCwd() {
 
 bool Exists(const char* name) { return Access(name, F_OK) == 0; }
 
+bool ExistsAsSpelt(const char* name) {
+  struct stat info;
+  return lstat(NewPath(name).c_str(), &info) == 0;
+}
+
 bool IsDirectory(const char* name) {
   struct stat info;
   return Stat(name, &info) == 0 && S_ISDIR(info.st_mode);

@@ -23,6 +23,7 @@ int Chdir(const char* name);
 std::string GetCwd();
 
 bool Exists(const char* name);
+bool ExistsAsSpelt(const char* name);  // for a name to be made: other cases are free, links are not
 bool IsDirectory(const char* name);
 bool IsLink(const char* name);
 

@@ -3,9 +3,18 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <strings.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <ctime>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <utility>
+#include <vector>
 
 namespace plat {
 namespace {
@@ -16,18 +25,101 @@ bool IsThere(const std::string& path) {
   return faccessat(AT_FDCWD, path.c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0;
 }
 
+// ---- Folder listings, kept for names that aren't there: a job may ask for thousands of them
+
+bool SortsBefore(const std::string& a, const std::string& b) {
+  const int order = strcasecmp(a.c_str(), b.c_str());
+  return order != 0 ? order < 0 : a < b;
+}
+
+struct Listing {
+  std::vector<std::string> names;  // in the order of SortsBefore
+  timespec modified;               // the folder's time when it was read
+  bool settled;                    // a later change gives the folder another time
+};
+using SharedListing = std::shared_ptr<const Listing>;
+
+double Seconds(const timespec& time) {
+  return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+}
+
+SharedListing ReadListing(const char* folder, const timespec& modified) {
+  // File systems count time in steps of up to 10 ms, old ones in steps of 2 s without a fraction.
+  const double step = modified.tv_nsec != 0 ? 0.01 : 2;
+  timespec now;
+  clock_gettime(CLOCK_REALTIME, &now);
+  auto listing = std::make_shared<Listing>();
+  listing->modified = modified;
+  listing->settled = Seconds(now) - Seconds(modified) > 2 * step;
+
+  DIR* entries = opendir(folder);
+  if (!entries) return listing;
+  while (const dirent* entry = readdir(entries)) listing->names.emplace_back(entry->d_name);
+  closedir(entries);
+  std::sort(listing->names.begin(), listing->names.end(), SortsBefore);
+  return listing;
+}
+
+// What is in a folder ("" the current one), read again when it has changed.
+SharedListing ListFolder(const std::string& folder) {
+  constexpr size_t kMostNames = 1000000;  // about 50 MB
+  static std::mutex lock;
+  static std::map<std::pair<dev_t, ino_t>, SharedListing> known;
+  static size_t nameCount;
+
+  const char* path = folder.empty() ? "." : folder.c_str();
+  struct stat info;
+  if (stat(path, &info) != 0) return std::make_shared<Listing>();
+  const std::lock_guard guard(lock);
+  SharedListing& listing = known[{info.st_dev, info.st_ino}];
+  if (listing && listing->settled && listing->modified.tv_sec == info.st_mtim.tv_sec &&
+      listing->modified.tv_nsec == info.st_mtim.tv_nsec) {
+    return listing;
+  }
+  if (listing) nameCount -= listing->names.size();
+  listing = ReadListing(path, info.st_mtim);
+  nameCount += listing->names.size();
+  const SharedListing result = listing;
+  if (nameCount > kMostNames) {
+    known.clear();
+    nameCount = 0;
+  }
+  return result;
+}
+
 // The first entry of `folder`, in sorted order, that equals `name` but for case; "" when none.
 std::string EntryIgnoringCase(const std::string& folder, const std::string& name) {
-  DIR* listing = opendir(folder.empty() ? "." : folder.c_str());
-  if (!listing) return "";
-  std::string found;
-  while (const dirent* entry = readdir(listing)) {
-    if (strcasecmp(entry->d_name, name.c_str()) == 0 && (found.empty() || entry->d_name < found)) {
-      found = entry->d_name;
-    }
+  const SharedListing listing = ListFolder(folder);
+  const auto found = std::lower_bound(listing->names.begin(), listing->names.end(), name,
+                                      [](const std::string& entry, const std::string& wanted) {
+                                        return strcasecmp(entry.c_str(), wanted.c_str()) < 0;
+                                      });
+  const bool equal = found != listing->names.end() && strcasecmp(found->c_str(), name.c_str()) == 0;
+  return equal ? *found : "";
+}
+
+// The entry NAME.NUMBER with the greatest number; "" when none.
+std::string NewestVersion(const std::string& folder, const std::string& name, bool ignoreCase) {
+  const std::string begin = name + ".";
+  const SharedListing listing = ListFolder(folder);
+  const auto compare = [&](const std::string& entry) {
+    return strncasecmp(entry.c_str(), begin.c_str(), begin.size());
+  };
+  auto entry = std::lower_bound(
+      listing->names.begin(), listing->names.end(), begin,
+      [&](const std::string& candidate, const std::string&) { return compare(candidate) < 0; });
+  std::string newest;
+  long newestNumber = -1;
+  for (; entry != listing->names.end() && compare(*entry) == 0; entry++) {
+    const char* digits = entry->c_str() + begin.size();
+    char* end = nullptr;
+    const long number =
+        isdigit(static_cast<unsigned char>(*digits)) ? strtol(digits, &end, 10) : -1;
+    if (number <= newestNumber || *end || (!ignoreCase && !entry->starts_with(begin))) continue;
+    newest = *entry;
+    newestNumber = number;
   }
-  closedir(listing);
-  return found;
+  return newest;
 }
 
 }  // namespace
@@ -67,6 +159,20 @@ std::string ExistingPath(std::string_view name) {
     begin = slash + 1;
   }
   return found;
+}
+
+std::string ExistingVersion(std::string_view name) {
+  const std::string path = LinuxPath(name);
+  if (path.empty() || path.ends_with('/')) return "";
+  const std::string exact = NewPath(name);
+  if (IsThere(exact)) return exact;
+  const size_t last = exact.rfind('/') + 1;
+  const std::string folder = exact.substr(0, last);
+  const std::string file = exact.substr(last);
+  std::string found = NewestVersion(folder, file, false);
+  if (found.empty()) found = EntryIgnoringCase(folder, file);
+  if (found.empty()) found = NewestVersion(folder, file, true);
+  return found.empty() ? "" : folder + found;
 }
 
 std::string NewPath(std::string_view name) {

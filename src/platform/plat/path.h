@@ -18,6 +18,10 @@ std::string LinuxPath(std::string_view name);
 // itself.
 std::string ExistingPath(std::string_view name);
 
+// The file itself, else its newest version: PART.PRT.12 where PART.PRT is asked for. Both as they are
+// spelt before both without regard to case. "" without any.
+std::string ExistingVersion(std::string_view name);
+
 // LinuxPath of something to be made: the folder is looked up like ExistingPath, the last name is
 // taken as it stands.
 std::string NewPath(std::string_view name);

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <filesystem>
+
 #include "platform/plat/find.h"
 #include "platform/plat/test_folder.h"
 
@@ -37,6 +40,49 @@ TEST(Path, ANameOfAnotherCaseIsFoundOnlyWhenTheExactOneIsMissing) {
   EXPECT_EQ(plat::ExistingPath(at + "Models/Top.asm"), at + "Models/Top.asm");
   EXPECT_EQ(plat::ExistingPath(at + "models/no.asm"), at + "models/no.asm");
   EXPECT_EQ(plat::NewPath(at + "models/top.asm"), at + "Models/top.asm");
+}
+
+TEST(Path, AFolderIsListedAgainOnlyWhenItHasChanged) {
+  const TestFolder folder;
+  const std::string& at = folder.path;
+  const auto setTime = [&](int hours) {
+    std::filesystem::last_write_time(
+        at, std::filesystem::file_time_type::clock::now() - std::chrono::hours(hours));
+    return std::filesystem::last_write_time(at);
+  };
+  folder.write("Top.asm", "");
+  EXPECT_EQ(plat::ExistingPath(at + "new.asm"), at + "new.asm");
+  folder.write("NEW.asm", "");  // perhaps in the same tick of the file system's clock
+  EXPECT_EQ(plat::ExistingPath(at + "new.asm"), at + "NEW.asm");
+
+  const auto time = setTime(1);
+  EXPECT_EQ(plat::ExistingPath(at + "late.asm"), at + "late.asm");
+  folder.write("LATE.asm", "");
+  std::filesystem::last_write_time(at, time);
+  EXPECT_EQ(plat::ExistingPath(at + "late.asm"), at + "late.asm") << "the list was read again";
+  setTime(2);
+  EXPECT_EQ(plat::ExistingPath(at + "late.asm"), at + "LATE.asm");
+}
+
+TEST(Path, AModelMayHaveVersions) {
+  const TestFolder folder;
+  const std::string& at = folder.path;
+  for (const char* name :
+       {"bolt.prt.9", "bolt.prt.10", "bolt.prt.x", "bolt.prtx.11", "BOLT.prt.12", "nut.prt",
+        "nut.prt.1", "Pin.prt", "PIN.prt.2", "pin.prt.1", "Cap.prt.1", "rod.prt.", "Rod.prt"}) {
+    folder.write(name, "");
+  }
+  const struct {
+    const char* asked;
+    const char* found;
+  } cases[] = {
+      {"bolt.prt", "bolt.prt.10"}, {"bolt.prt.9", "bolt.prt.9"}, {"Bolt.prt", "BOLT.prt.12"},
+      {"nut.prt", "nut.prt"},      {"pin.prt", "pin.prt.1"},     {"PIN.PRT", "Pin.prt"},
+      {"cap.prt", "Cap.prt.1"},    {"rod.prt", "Rod.prt"},       {"absent.prt", ""},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(plat::ExistingVersion(at + c.asked), *c.found ? at + c.found : "") << c.asked;
+  }
 }
 
 TEST(Find, ListingsAreSortedAndMatchIgnoringCase) {

@@ -62,10 +62,6 @@ struct dappAppearance {
   dappAppearance* forward;  // what replaces it while tables are merged or copied
   uint32_t extra;
   uint32_t order;  // grows along the table's list
-  union {          // free for the writer at work
-    dappAppearance* writerNext;
-    int32_t writerIndex;
-  };
 };
 
 void dappInit();  // registers the module once

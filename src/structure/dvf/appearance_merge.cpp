@@ -10,6 +10,7 @@
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/datum.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/lookup.h"
 #include "structure/dvf/markup.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/shape_walk.h"
@@ -46,6 +47,7 @@ struct Repointer {
   }
 
   void container(dvfContainer* container) const {
+    dvfLookupDrop(&container->arraysByLook);
     list(container->faces);
     list(container->curveArrays);
     list(container->points);

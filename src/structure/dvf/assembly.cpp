@@ -15,6 +15,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/key_frames.h"
 #include "structure/dvf/layer_group.h"
+#include "structure/dvf/lookup.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
 #include "structure/dvf/source.h"
@@ -47,6 +48,7 @@ void freeDetails(dvfAssembly* node) {
   if (details->componentHash) dpgHashFree(details->componentHash);
   if (details->secondHash) dpgHashFree(details->secondHash);
   free(details->extra);
+  dvfLookupDrop(&details->childrenByName);
   delete details;
 }
 
@@ -61,6 +63,20 @@ void freeNode(dvfAssembly* node) {
   dvfAssemblyDeleteShape(node);
   freeDetails(node);
   free(node);
+}
+
+size_t keyOf(const dvfAssembly* child) {
+  return child->name ? std::hash<std::string_view>()(child->name) : 0;
+}
+
+// A table of its siblings knows the node by its name.
+void enterName(dvfAssembly* node) {
+  if (!node->parent || !node->parent->details) return;
+  dvfLookupEnter(node->parent->details->childrenByName, keyOf(node), node);
+}
+void forgetName(const dvfAssembly* node) {
+  if (!node->parent || !node->parent->details) return;
+  dvfLookupForget(&node->parent->details->childrenByName, keyOf(node), node);
 }
 
 // Each node is in one place at most, and its flags say in which.
@@ -108,6 +124,7 @@ void dvfAssemblyAddChild(dvfAssembly* parent, dvfAssembly* child) {
   child->flags |= DVF_ASSEMBLY_CHILD;
   child->nextSibling = nullptr;
   child->parent = parent;
+  enterName(child);
 }
 
 void dvfAssemblyUnlink(dvfAssembly* node) {
@@ -115,6 +132,7 @@ void dvfAssemblyUnlink(dvfAssembly* node) {
   dvfAssembly** first;
   dvfAssembly** last;
   if (node->parent) {
+    forgetName(node);
     first = &node->parent->firstChild;
     last = &node->parent->lastChild;
   } else if (!node->owner) {
@@ -137,7 +155,25 @@ void dvfAssemblyUnlink(dvfAssembly* node) {
   node->flags &= ~(DVF_ASSEMBLY_CHILD | DVF_ASSEMBLY_LIBRARY);
 }
 
-void dvfAssemblySetName(dvfAssembly* node, const char* name) { dpgReplaceText(&node->name, name); }
+dvfAssembly* dvfAssemblyFindChild(dvfAssembly* node, std::string_view name) {
+  dvfLookup<dvfAssembly>* table = dvfAssemblyDetailsGet(node).childrenByName;
+  const bool hadTable = table;
+  const auto walk = [&](auto visit) {
+    dvfAssembly* child = node->firstChild;
+    while (child && !visit(child)) child = child->nextSibling;
+  };
+  dvfAssembly* found =
+      dvfLookupFind(&table, std::hash<std::string_view>()(name), walk, keyOf,
+                    [&](const dvfAssembly* child) { return child->name && name == child->name; });
+  if (table && !hadTable) dvfAssemblyDetailsMake(node)->childrenByName = table;
+  return found;
+}
+
+void dvfAssemblySetName(dvfAssembly* node, const char* name) {
+  forgetName(node);
+  dpgReplaceText(&node->name, name);
+  enterName(node);
+}
 
 void dvfAssemblySetId(dvfAssembly* node, const char* id) { dpgReplaceText(&node->id, id); }
 
@@ -164,6 +200,7 @@ int dvfAssemblySetAssemblyInstance(dvfAssembly* node, dvfAssembly* definition) {
     return dpgError(BAD_INSTANCE, 1, "Bad dvfAssemblySetAssemblyInstance\n");
   }
   node->instanceOf = definition;
+  dvfAssemblyKeepForMerge(node);
   definition->refCount++;
   if (isLibrary) definition->flags |= DVF_ASSEMBLY_REFERENCED;
   return 0;

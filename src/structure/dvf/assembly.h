@@ -10,6 +10,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "foundation/dpg/attributes.h"
 
@@ -32,6 +33,7 @@ enum dvfAssemblyFlag : uint32_t {
   DVF_ASSEMBLY_SHAPE_WRITTEN = 0x400,  // its shape is in its file and mostly freed
   DVF_ASSEMBLY_INPUT_FILE = 0x800,     // stands for one of several input files
   DVF_ASSEMBLY_SHAPE_SUPPRESSED = 0x2000,
+  DVF_ASSEMBLY_MERGE_SOURCE = 0x4000,  // the shape of an instance becomes part of another one
 };
 
 enum dvfAssemblySecondFlag : uint32_t {
@@ -107,6 +109,7 @@ void dvfAssemblyDeleteTree(dvfAssembly* firstSibling);
 // Appends `child`, which leaves the place where it was.
 void dvfAssemblyAddChild(dvfAssembly* parent, dvfAssembly* child);
 void dvfAssemblyUnlink(dvfAssembly* node);
+dvfAssembly* dvfAssemblyFindChild(dvfAssembly* node, std::string_view name);  // the first one
 
 // Texts are copied; null clears.
 void dvfAssemblySetName(dvfAssembly* node, const char* name);
@@ -127,9 +130,12 @@ void dvfAssemblySetSelectFlags(dvfAssembly* node, int32_t value);
 bool dvfAssemblyIsInstanceType(const dvfAssembly* node);
 uint8_t dvfAssemblyGetMergeFlag(const dvfAssembly* node);
 
-// Moves the shapes of the children into this node's, as far as its merge flag asks for it. `mode`
-// goes to the shape reader.
+// Moves the shapes of the children into this node's, if its merge flag asks for it: all of them, or
+// none when something of a child can't come with it. `mode` goes to the shape reader.
 void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode);
+
+// Inside the library: after `node` became an instance. Its shape isn't written before the merge.
+void dvfAssemblyKeepForMerge(const dvfAssembly* node);
 
 // With `mode` 1 the node's box grows by `box`, else it becomes `box`.
 void dvfRecordSetBox(dvfAssembly* node, const float box[6], int32_t mode);

@@ -6,9 +6,13 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <vector>
 
 struct dappAppearance;
 struct dpgHash;
+template <class T>
+struct dvfLookup;
 struct dvfAltRep;
 struct dvfAssembly;
 struct dvfComponentOverride;
@@ -39,12 +43,15 @@ struct dvfAssemblyDetails {
   void* hostHandle;
   dpgHash* componentHash;
   dpgHash* secondHash;
+  dvfLookup<dvfAssembly>* childrenByName;  // of many children, or null
   void* extra;
   double tolerance = DVF_LIMIT_UNSET;  // of the tessellation, in metres
   double maxEdgeLength = DVF_LIMIT_UNSET;
   double maxEdgeAngle = DVF_LIMIT_UNSET;
   double maxChordHeight = DVF_LIMIT_UNSET;
   int64_t externalId = -1;
+  // Of the moment when its shape was complete; only of one that waited for a merge.
+  std::optional<std::vector<const char*>> hiddenLayers;
   float transparency;
   bool hasTransparency;
 };

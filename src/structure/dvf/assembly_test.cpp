@@ -84,6 +84,24 @@ TEST(dvfAssembly, APathIsMadeOnce) {
   EXPECT_EQ(childrenOf(file->top), "a");
 }
 
+TEST(dvfAssembly, ManyChildrenAreFoundByTheNamesTheyHaveNow) {
+  dvfAssembly* part = dvfAssemblyCreate();
+  const auto cable = [&](int number) {
+    return dvfAssemblyFindOrCreatePath(part, ("CABLE_" + std::to_string(number)).c_str());
+  };
+  std::vector<dvfAssembly*> cables;
+  for (int i = 0; i < 60; i++) cables.push_back(cable(i));
+  for (int i = 0; i < 60; i++) EXPECT_EQ(cable(i), cables[i]);
+
+  dvfAssemblySetName(cables[40], "CABLE_50");  // comes before the other one of this name
+  EXPECT_EQ(cable(50), cables[40]);
+  dvfAssemblyDelete(cables[40]);
+  EXPECT_EQ(cable(50), cables[50]);
+  EXPECT_EQ(cable(40), part->lastChild);
+  EXPECT_EQ(cable(40)->previousSibling, cables[59]);
+  dvfAssemblyDelete(part);
+}
+
 TEST(dvfAssembly, OverridesOfOneLookAreGatheredAndAWholeComponentNeedsNoFaces) {
   dvfTestFile file;
   dvfAssembly* node = file->top;

@@ -7,12 +7,12 @@
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/assembly.h"
-#include "structure/dvf/list.h"
+#include "structure/dvf/chain.h"
 
 dvfAttributeGroup* dvfAttributeGroupCreate() { return dpgPoolNew<dvfAttributeGroup>(); }
 
 void dvfAttributeGroupDetach(dvfAttributeGroup* group) {
-  dvfListLeave(group, &dvfAssembly::attributeGroups);
+  dvfChainLeave(group, &dvfAssembly::attributeGroups);
 }
 
 void dvfAttributeGroupDelete(dvfAttributeGroup* group) {
@@ -38,7 +38,7 @@ dvfAttributeGroup* dvfAssemblyFindAttributeGroup(dvfAssembly* node, const char* 
 void dvfAssemblyAddAttributeGroup(dvfAssembly* node, dvfAttributeGroup* group) {
   if (group->owner == node) return;
   dvfAttributeGroupDetach(group);
-  dvfListAppend(&node->attributeGroups, group);
+  dvfChainAppend(&node->attributeGroups, group);
   group->owner = node;
 }
 

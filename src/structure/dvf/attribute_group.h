@@ -12,6 +12,7 @@ struct dvfFile;
 
 struct dvfAttributeGroup {
   dvfAttributeGroup* next;
+  dvfAttributeGroup* previous;
   dvfAssembly* owner;  // null while it is in no list
   dpgAttrList attributes;
   char* name;

@@ -12,9 +12,12 @@
 #include "geometry/dmd/matrix.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
+#include "structure/dvf/annotation_ids.h"
+#include "structure/dvf/chain.h"
 #include "structure/dvf/curve_array.h"
 #include "structure/dvf/datum.h"
 #include "structure/dvf/list.h"
+#include "structure/dvf/lookup.h"
 #include "structure/dvf/markup.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/shape.h"
@@ -58,11 +61,13 @@ T* findByIndex(T* first, int32_t index) {
 dvfContainer* dvfContainerCreate() { return dpgPoolNew<dvfContainer>(); }
 
 void dvfContainerDetach(dvfContainer* container) {
+  if (container->owner && container->annotations) dvfAnnotationIdsDrop(container->owner->owner);
   dvfListLeave(container, &dvfBodyLod::containers);
 }
 
 void dvfContainerDelete(dvfContainer* container) {
   dvfContainerDetach(container);
+  dvfLookupDrop(&container->arraysByLook);
   deleteAll(&container->faces, dglFaceDelete, true);
   deleteAll(&container->curveArrays, dvfCurveArrayDelete, true);
   deleteAll(&container->edgeLists, dglEdgeListDelete, true);
@@ -107,8 +112,10 @@ void dvfContainerAddFace(dvfContainer* container, dglFace* face) {
 
 void dvfContainerAddCurveArray(dvfContainer* container, dvfCurveArray* array) {
   dvfCurveArrayDetach(array);
-  dvfListPush(&container->curveArrays, array);
+  dvfChainPush(&container->curveArrays, array);
   array->owner = container;
+  dvfLookupEnter(container->arraysByLook, dvfCurveArrayKey(array->appearance, &array->attributes),
+                 array);
 }
 
 void dvfContainerAddEdgeList(dvfContainer* container, dglEdgeList* list) {
@@ -122,29 +129,31 @@ dglEdgeList* dvfContainerGetEdgeList(dvfContainer* container) {
 
 void dvfContainerAddAnnotation(dvfContainer* container, dvfMarkup* annotation) {
   dvfMarkupUnlink(annotation);
-  dvfListAppend(&container->annotations, annotation);
+  dvfChainAppend(&container->annotations, annotation);
   annotation->owner = container;
+  dvfAnnotationIdEnter(annotation);
 }
 
 void dvfContainerAddPoint(dvfContainer* container, dvfPoint* point) {
   dvfPointDetach(point);
-  dvfListAppend(&container->points, point);
+  dvfChainAppend(&container->points, point);
   point->owner = container;
 }
 
 void dvfContainerAddDatumAxis(dvfContainer* container, dvfDatumAxis* axis) {
   dvfDatumAxisDetach(axis);
-  dvfListAppend(&container->datumAxes, axis);
+  dvfChainAppend(&container->datumAxes, axis);
   axis->owner = container;
 }
 
 void dvfContainerAddDatumCsys(dvfContainer* container, dvfDatumCsys* csys) {
   dvfDatumCsysDetach(csys);
-  dvfListAppend(&container->datumCsyses, csys);
+  dvfChainAppend(&container->datumCsyses, csys);
   csys->owner = container;
 }
 
 void dvfContainerSetAppearance(dvfContainer* container, dappAppearance* appearance) {
+  dvfLookupDrop(&container->arraysByLook);
   for (dglFace* face = container->faces; face; face = face->next) {
     face->appearance = appearance;
     if (face->tessellation) dotLodSetSetAppearance(face->tessellation, appearance);
@@ -162,7 +171,10 @@ void dvfContainerSetAppearance(dvfContainer* container, dappAppearance* appearan
 
 dvfBodyLod* dvfBodyLodCreate() { return dpgPoolNew<dvfBodyLod>(); }
 
-void dvfBodyLodDetach(dvfBodyLod* lod) { dvfListLeave(lod, &dvfBody::lods); }
+void dvfBodyLodDetach(dvfBodyLod* lod) {
+  if (lod->containers) dvfAnnotationIdsDrop(lod->owner);
+  dvfListLeave(lod, &dvfBody::lods);
+}
 
 void dvfBodyLodDelete(dvfBodyLod* lod) {
   dvfBodyLodDetach(lod);
@@ -194,6 +206,7 @@ void dvfBodyLodAddContainer(dvfBodyLod* lod, dvfContainer* container) {
   dvfContainerDetach(container);
   dvfListPush(&lod->containers, container);
   container->owner = lod;
+  if (container->annotations) dvfAnnotationIdsDrop(lod->owner);
 }
 
 void dvfBodyLodSetAppearance(dvfBodyLod* lod, dappAppearance* appearance) {
@@ -215,7 +228,10 @@ dvfBody* dvfBodyCreate() {
   return body;
 }
 
-void dvfBodyDetach(dvfBody* body) { dvfListLeave(body, &dvfShape::bodies); }
+void dvfBodyDetach(dvfBody* body) {
+  if (body->lods) dvfAnnotationIdsDrop(body);
+  dvfListLeave(body, &dvfShape::bodies);
+}
 
 void dvfBodyDelete(dvfBody* body) {
   dvfBodyDetach(body);
@@ -256,6 +272,7 @@ void dvfBodyAddLod(dvfBody* body, dvfBodyLod* lod) {
   dvfBodyLodDetach(lod);
   dvfListPush(&body->lods, lod);
   lod->owner = body;
+  if (lod->containers) dvfAnnotationIdsDrop(body);
 }
 
 dotLodSet* dvfBodyGetLodSet(dvfShape* shape, dvfBody* body) {

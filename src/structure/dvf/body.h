@@ -9,6 +9,8 @@
 
 #include "foundation/dpg/attributes.h"
 
+template <class T>
+struct dvfLookup;
 struct dappAppearance;
 struct dglCurveCopies;
 struct dglEdgeList;
@@ -42,6 +44,7 @@ struct dvfContainer {
   dvfPoint* points;
   dvfDatumAxis* datumAxes;
   dvfDatumCsys* datumCsyses;
+  dvfLookup<dvfCurveArray>* arraysByLook;  // of many curve arrays, or null
   int32_t index;
 };
 
@@ -79,6 +82,7 @@ void dvfContainerAddFace(dvfContainer* container, dglFace* face);
 void dvfContainerAddCurveArray(dvfContainer* container, dvfCurveArray* array);
 void dvfContainerAddEdgeList(dvfContainer* container, dglEdgeList* list);
 dglEdgeList* dvfContainerGetEdgeList(dvfContainer* container);  // the first one, made on first use
+// An annotation keeps the id that it comes with: it is found by it.
 void dvfContainerAddAnnotation(dvfContainer* container, dvfMarkup* annotation);
 void dvfContainerAddPoint(dvfContainer* container, dvfPoint* point);
 void dvfContainerAddDatumAxis(dvfContainer* container, dvfDatumAxis* axis);

@@ -5,21 +5,34 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge_style.h"
 #include "geometry/dgl/ms_curve.h"
 #include "mesh/dot/lod.h"
 #include "structure/dvf/body.h"
-#include "structure/dvf/list.h"
+#include "structure/dvf/chain.h"
+#include "structure/dvf/lookup.h"
 #include "structure/dvf/shape.h"
 
 namespace {
 
 constexpr int32_t kGrowth = 16;
 
+// Of an address: its low bits say little. The factor is 2^64 divided by the golden ratio.
+size_t mix(const void* address) {
+  const size_t product = reinterpret_cast<size_t>(address) * 0x9E3779B97F4A7C15u;
+  return product ^ product >> 32;
+}
+
 }  // namespace
 
 dvfCurveArray* dvfCurveArrayCreate() { return dpgPoolNew<dvfCurveArray>(); }
 
-void dvfCurveArrayDetach(dvfCurveArray* array) { dvfListLeave(array, &dvfContainer::curveArrays); }
+void dvfCurveArrayDetach(dvfCurveArray* array) {
+  if (!array->owner) return;
+  dvfLookupForget(&array->owner->arraysByLook,
+                  dvfCurveArrayKey(array->appearance, &array->attributes), array);
+  dvfChainLeave(array, &dvfContainer::curveArrays);
+}
 
 void dvfCurveArrayDelete(dvfCurveArray* array) {
   dvfCurveArrayDetach(array);
@@ -58,6 +71,37 @@ dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
     dvfCurveArrayAdd(copy, dglMSCurveCopy(shape->octree, array->curves[i], transform, copies));
   }
   return copy;
+}
+
+// Attributes are compared without regard to their order.
+size_t dvfCurveArrayKey(const dappAppearance* appearance, const dpgAttrList* attributes) {
+  size_t key = mix(appearance);
+  for (int32_t i = 0; i < attributes->count; i++) {
+    const dpgAttrEntry* entry = attributes->entries[i];
+    size_t values = 1;
+    for (int32_t v = 0; v < entry->count; v++) values += mix(entry->values[v]);
+    key += mix(entry->key) * values;
+  }
+  return key;
+}
+
+dvfCurveArray* dvfContainerFindCurveArray(dvfContainer* container, const dappAppearance* appearance,
+                                          const dpgAttrList* attributes,
+                                          const dglEdgeLineStyle* lineStyle) {
+  const auto walk = [=](auto visit) {
+    dvfCurveArray* array = container->curveArrays;
+    while (array && !visit(array)) array = array->next;
+  };
+  const auto keyOf = [](const dvfCurveArray* array) {
+    return dvfCurveArrayKey(array->appearance, &array->attributes);
+  };
+  const auto matches = [=](const dvfCurveArray* array) {
+    return array->appearance == appearance &&
+           dpgAttrListCompare(&array->attributes, attributes) == 0 &&
+           dglEdgeLineStyleCompare(array->lineStyle, lineStyle) == 0;
+  };
+  return dvfLookupFind(&container->arraysByLook, dvfCurveArrayKey(appearance, attributes), walk,
+                       keyOf, matches);
 }
 
 dglEdgeLineStyle* dvfCurveArrayGetStyle(const dvfCurveArray* array) { return array->lineStyle; }

@@ -1,6 +1,7 @@
 // Free-standing curves of a container that share appearance, line style and attributes.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "foundation/dpg/attributes.h"
@@ -16,6 +17,7 @@ struct dvfShape;
 
 struct dvfCurveArray {
   dvfCurveArray* next;
+  dvfCurveArray* previous;
   dvfContainer* owner;
   dappAppearance* appearance;
   dglEdgeLineStyle* lineStyle;
@@ -37,6 +39,14 @@ dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
 
 dglEdgeLineStyle* dvfCurveArrayGetStyle(const dvfCurveArray* array);
 void dvfCurveArraySetStyle(dvfCurveArray* array, dglEdgeLineStyle* style);
+
+// The first array of the container with this look, or null.
+dvfCurveArray* dvfContainerFindCurveArray(dvfContainer* container, const dappAppearance* appearance,
+                                          const dpgAttrList* attributes,
+                                          const dglEdgeLineStyle* lineStyle);
+
+// Inside the library: the key of an array in its container's `arraysByLook`.
+size_t dvfCurveArrayKey(const dappAppearance* appearance, const dpgAttrList* attributes);
 
 // Replace what the curve has; null clears.
 void dvfMSCurveSetCurve(dglMSCurve* msCurve, dglCurve* curve);

@@ -7,7 +7,7 @@
 #include "geometry/dgl/frame.h"
 #include "geometry/dgl/transform.h"
 #include "structure/dvf/body.h"
-#include "structure/dvf/list.h"
+#include "structure/dvf/chain.h"
 
 namespace {
 
@@ -81,9 +81,9 @@ dvfDatumCsys* dvfDatumCsysCopy(const dvfDatumCsys* csys, const double transform[
   return copy;
 }
 
-void dvfPointDetach(dvfPoint* point) { dvfListLeave(point, &dvfContainer::points); }
-void dvfDatumAxisDetach(dvfDatumAxis* axis) { dvfListLeave(axis, &dvfContainer::datumAxes); }
-void dvfDatumCsysDetach(dvfDatumCsys* csys) { dvfListLeave(csys, &dvfContainer::datumCsyses); }
+void dvfPointDetach(dvfPoint* point) { dvfChainLeave(point, &dvfContainer::points); }
+void dvfDatumAxisDetach(dvfDatumAxis* axis) { dvfChainLeave(axis, &dvfContainer::datumAxes); }
+void dvfDatumCsysDetach(dvfDatumCsys* csys) { dvfChainLeave(csys, &dvfContainer::datumCsyses); }
 
 void dvfPointDelete(dvfPoint* point) {
   dvfPointDetach(point);

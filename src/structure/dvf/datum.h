@@ -18,6 +18,7 @@ enum dvfDatumFlag : uint32_t {
 
 struct dvfPoint {
   dvfPoint* next;
+  dvfPoint* previous;
   dvfContainer* owner;
   double point[3];
   dpgAttrList attributes;
@@ -27,6 +28,7 @@ struct dvfPoint {
 
 struct dvfDatumAxis {
   dvfDatumAxis* next;
+  dvfDatumAxis* previous;
   dvfContainer* owner;
   double point[3];
   double axis[3];
@@ -38,6 +40,7 @@ struct dvfDatumAxis {
 
 struct dvfDatumCsys {
   dvfDatumCsys* next;
+  dvfDatumCsys* previous;
   dvfContainer* owner;
   double point[3];
   double axisX[3];

@@ -1,23 +1,19 @@
 #include "structure/dvf/feature.h"
 
-#include <cassert>
-
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
-#include "structure/dvf/list.h"
+#include "structure/dvf/chain.h"
 #include "structure/dvf/shape.h"
 
 dvfFeature* dvfFeatureCreate() { return dpgPoolNew<dvfFeature>(); }
 
 void dvfFeatureDetach(dvfFeature* feature) {
-  [[maybe_unused]] bool wasListed = true;
   if (feature->hasParent) {
-    wasListed = dvfListRemove(&feature->owner.parent->firstChild, feature);
+    dvfChainRemove(&feature->owner.parent->firstChild, feature);
   } else if (feature->owner.shape) {
-    wasListed = dvfListRemove(&feature->owner.shape->features, feature);
+    dvfChainRemove(&feature->owner.shape->features, feature);
   }
-  assert(wasListed);
   feature->owner.shape = nullptr;
   feature->hasParent = false;
 }
@@ -43,12 +39,8 @@ dvfFeature* dvfFeatureCopy(const dvfFeature* feature) {
   copy->id = feature->id;
   copy->name = dpgStrdup(feature->name);
   dpgAttrListCopy(&copy->attributes, &feature->attributes);
-  dvfFeature** end = &copy->firstChild;
   for (const dvfFeature* child = feature->firstChild; child; child = child->next) {
-    *end = dvfFeatureCopy(child);
-    (*end)->owner.parent = copy;
-    (*end)->hasParent = true;
-    end = &(*end)->next;
+    dvfFeatureAddChild(copy, dvfFeatureCopy(child));
   }
   return copy;
 }
@@ -61,13 +53,13 @@ void dvfFeatureSetName(dvfFeature* feature, const char* name) {
 
 void dvfContainerAddFeature(dvfShape* shape, dvfFeature* feature) {
   dvfFeatureDetach(feature);
-  dvfListAppend(&shape->features, feature);
+  dvfChainAppend(&shape->features, feature);
   feature->owner.shape = shape;
 }
 
 void dvfFeatureAddChild(dvfFeature* parent, dvfFeature* feature) {
   dvfFeatureDetach(feature);
-  dvfListAppend(&parent->firstChild, feature);
+  dvfChainAppend(&parent->firstChild, feature);
   feature->owner.parent = parent;
   feature->hasParent = true;
 }

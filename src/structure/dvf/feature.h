@@ -9,6 +9,7 @@ struct dvfShape;
 
 struct dvfFeature {
   dvfFeature* next;
+  dvfFeature* previous;
   union {
     dvfShape* shape;     // of top-level features
     dvfFeature* parent;  // when `hasParent`

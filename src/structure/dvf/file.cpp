@@ -1,5 +1,7 @@
 #include "structure/dvf/file.h"
 
+#include <algorithm>
+
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/string_table.h"
@@ -27,7 +29,6 @@ void dvfFileDelete(dvfFile* file) {
   free(file->attributeFlags);
   free(file->attributeIcons);
   free(file->levelIcons);
-  free(file->hiddenNames);
   dvfFileFreeSources(file);
   delete file;
 }
@@ -45,30 +46,16 @@ void dvfFileLibraryPush(dvfFile* file, dvfAssembly* node) {
 
 void dvfFileSetSkipName(dvfFile* file, const char* name, bool remove) {
   const char* shared = dpgStringShare(name);
-  int32_t index = 0;
-  while (index < file->hiddenCount && file->hiddenNames[index] != shared) index++;
-  if (remove) {
-    if (index == file->hiddenCount) return;
-    file->hiddenCount--;
-    for (; index < file->hiddenCount; index++) {
-      file->hiddenNames[index] = file->hiddenNames[index + 1];
-    }
-    return;
-  }
-  if (index < file->hiddenCount) return;
-  if (index % 16 == 0) {
-    file->hiddenNames = static_cast<const char**>(
-        dpgRealloc(file->hiddenNames, (index + 16) * sizeof *file->hiddenNames));
-  }
-  file->hiddenNames[file->hiddenCount++] = shared;
+  std::vector<const char*>& names = file->hiddenNames;
+  const auto place = std::find(names.begin(), names.end(), shared);
+  if (remove && place != names.end()) names.erase(place);
+  if (!remove && place == names.end()) names.push_back(shared);
 }
 
 bool dvfFileNameNotSkipped(const dvfFile* file, const char* name) {
   const char* shared = dpgStringShare(name, false);
-  for (int32_t i = 0; shared && i < file->hiddenCount; i++) {
-    if (file->hiddenNames[i] == shared) return false;
-  }
-  return true;
+  const std::vector<const char*>& names = file->hiddenNames;
+  return !shared || std::find(names.begin(), names.end(), shared) == names.end();
 }
 
 void dvfFileSetCopyrightNotice(dvfFile* file, const char* fileName) {

@@ -39,8 +39,7 @@ struct dvfFile : dvfFileSettings {
   dpgAttrList attributeLists[DVF_ATTRIBUTES_COUNT];  // by dvfAttributeList
   dvfGeometryContext context;
 
-  const char** hiddenNames;  // of layers; shared strings
-  int32_t hiddenCount;
+  std::vector<const char*> hiddenNames;  // of layers; shared strings
 
   // The tree (assembly.h). `top` is an instance of `rootDefinition`, a child of `rootLibrary`.
   // After dvfFileInitSimple it is the definition itself, and there is no library.

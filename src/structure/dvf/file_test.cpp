@@ -181,7 +181,7 @@ TEST(dvfFile, ASecondJobStartsClean) {
   for (int i = 0; i < 2; i++) {
     ASSERT_TRUE(job.open("frame.asm"));
     EXPECT_STREQ(job.file->outputName, "frame");
-    EXPECT_EQ(job.file->hiddenCount, 16);
+    EXPECT_EQ(job.file->hiddenNames.size(), 16u);
     dvfFileDelete(job.file);
     job.file = nullptr;
     dpgPurge();

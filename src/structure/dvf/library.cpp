@@ -74,6 +74,7 @@ dvfAssembly* dvfAssemblyReferenceLibrary(dvfFile* file, dvfAssembly* node, int32
   }
   if (node) {
     node->instanceOf = definition;
+    dvfAssemblyKeepForMerge(node);
     if (definition == library) library->flags |= DVF_ASSEMBLY_REFERENCED;
   }
   return definition;
@@ -86,8 +87,7 @@ dvfAssembly* dvfAssemblyFindOrCreatePath(dvfAssembly* node, const char* path) {
     if (*path) path++;
     if (name.empty()) continue;
 
-    dvfAssembly* child = node->firstChild;
-    while (child && (!child->name || name != child->name)) child = child->nextSibling;
+    dvfAssembly* child = dvfAssemblyFindChild(node, name);
     if (!child) {
       child = dvfAssemblyCreate();
       dvfAssemblySetName(child, name.c_str());

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cassert>
 #include <cstring>
-#include <string>
-#include <string_view>
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
@@ -14,7 +12,9 @@
 #include "geometry/dgl/curve.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
+#include "structure/dvf/annotation_ids.h"
 #include "structure/dvf/body.h"
+#include "structure/dvf/chain.h"
 #include "structure/dvf/list.h"
 #include "structure/dvf/markup_stroke.h"
 #include "structure/dvf/shape.h"
@@ -62,16 +62,6 @@ double (*copyPoints(const double (*points)[3], int32_t count))[3] {
 void hold(dvfMarkupLeader* leader, dglCurve* curve) {
   leader->curve = curve;
   if (curve) curve->refCount++;
-}
-
-// Whether `id` is one of the names in "F1,F2,F3".
-bool listHasId(std::string_view ids, std::string_view id) {
-  for (size_t at = 0; at <= ids.size();) {
-    const size_t end = std::min(ids.find(',', at), ids.size());
-    if (ids.substr(at, end - at) == id) return true;
-    at = end + 1;
-  }
-  return false;
 }
 
 }  // namespace
@@ -175,30 +165,7 @@ void dvfMarkupLeaderSetReference(dvfMarkupLeader* leader, const char* path, cons
   }
 }
 
-// ---- References and texts
-
-void dvfAnnotationAddReference(dvfMarkup* markup, const char* path, const char* id, bool mark) {
-  if (!path && !id) return;
-  const uint8_t marked = mark ? DVF_REFERENCE_MARKED : 0;
-  if (path) path = dpgStringShare(path);
-  if (id) id = dpgStringShare(id);
-
-  for (dvfMarkupReference* reference = markup->references; id && reference;
-       reference = reference->next) {
-    if (!path || reference->path != path || !reference->ids) continue;
-    if (!listHasId(reference->ids, id)) {
-      reference->ids = dpgStringShare((std::string(reference->ids) + ',' + id).c_str());
-    }
-    reference->flags |= marked;
-    return;
-  }
-
-  dvfMarkupReference* reference = dpgPoolNew<dvfMarkupReference>();
-  reference->path = path;
-  reference->ids = id;
-  reference->flags = marked | (path ? DVF_REFERENCE_PATH : 0) | (id ? DVF_REFERENCE_IDS : 0);
-  dvfListPush(&markup->references, reference);
-}
+// ---- Texts
 
 dvfMarkupText* dvfMarkupTextCreate() {
   dvfMarkupText* text = dpgPoolNew<dvfMarkupText>();
@@ -232,7 +199,10 @@ dvfMarkup* dvfContainerFindMarkup(const dvfContainer* container, const char* id)
   return markup;
 }
 
-void dvfMarkupUnlink(dvfMarkup* markup) { dvfListLeave(markup, &dvfContainer::annotations); }
+void dvfMarkupUnlink(dvfMarkup* markup) {
+  dvfAnnotationIdForget(markup);
+  dvfChainLeave(markup, &dvfContainer::annotations);
+}
 
 void dvfMarkupDelete(dvfMarkup* markup) {
   dvfMarkupUnlink(markup);
@@ -245,9 +215,6 @@ void dvfMarkupDelete(dvfMarkup* markup) {
   dpgAttrListFree(&markup->attributes);
   dpgValueListFree(markup->properties);
   dvfMarkupFreeTexts(markup->texts);
-  while (dvfMarkupReference* reference = markup->references) {
-    markup->references = reference->next;
-    dpgPoolDelete(reference);
-  }
+  dvfMarkupFreeReferences(markup);
   dpgPoolDelete(markup);
 }

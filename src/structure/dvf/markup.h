@@ -10,6 +10,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "foundation/dpg/attributes.h"
 
@@ -22,6 +23,7 @@ struct dotOctree;
 struct dpgValueNode;
 struct dvfContainer;
 struct dvfMarkup;
+struct dvfReferenceIndex;
 struct dvfShape;
 
 // `kind` holds a type, a draw type and flags (DGL_PASS_UNITS is one, too).
@@ -103,9 +105,10 @@ enum dvfReferenceFlag : uint8_t {
 // Something of the model that the annotation speaks of.
 struct dvfMarkupReference {
   dvfMarkupReference* next;
-  const char* path;  // to the component; shared, like `ids`
-  const char* ids;   // "F12,F13"
-  uint8_t flags;     // DVF_REFERENCE_...
+  const char* path;  // to the component; shared, like the ids
+  const char** ids;  // each once, in the order of addition
+  int32_t idCount;
+  uint8_t flags;  // DVF_REFERENCE_...
 };
 
 // A text that goes into the file as text. In units and axes of the file already.
@@ -123,6 +126,7 @@ struct dvfMarkupText {
 
 struct dvfMarkup {
   dvfMarkup* next;
+  dvfMarkup* previous;
   dvfContainer* owner;
   dvfMarkupLeader* leaders;
   dpgAttrList attributes;
@@ -130,7 +134,8 @@ struct dvfMarkup {
   double point[3];  // anchor
   uint32_t kind;    // DVF_MARKUP_...
   int32_t leaderCount;
-  dvfMarkupReference* references;  // newest first, like `texts`
+  dvfMarkupReference* references;     // newest first, like `texts`
+  dvfReferenceIndex* referenceIndex;  // of many references and ids, or null
   union {
     char* name;         // floating: the text
     dotLodSet* lodSet;  // else; null for a placement
@@ -174,8 +179,12 @@ void dvfMarkupLeaderSetReference(dvfMarkupLeader* leader, const char* path, cons
 
 // ---- References and texts
 
-// References with the same path share a record, which lists each id once. Both texts may be null.
-void dvfAnnotationAddReference(dvfMarkup* markup, const char* path, const char* id, bool mark);
+// References with the same path share a record, which lists each id once. `ids` is one id or several
+// as in a file: "F12,F13". Both texts may be null.
+void dvfAnnotationAddReference(dvfMarkup* markup, const char* path, const char* ids, bool mark);
+std::string dvfMarkupReferenceGetIds(const dvfMarkupReference* reference);  // "F12,F13"
+void dvfMarkupCopyReferences(dvfMarkup* copy, const dvfMarkup* markup);     // newest last
+void dvfMarkupFreeReferences(dvfMarkup* markup);
 
 dvfMarkupText* dvfMarkupTextCreate();  // along x, upright along y
 void dvfMarkupTextSetString(dvfMarkupText* text, const char* string);

@@ -11,7 +11,6 @@
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
-#include "structure/dvf/list.h"
 #include "structure/dvf/markup.h"
 
 namespace {
@@ -101,12 +100,7 @@ dvfMarkup* dvfMarkupCopy(dotOctree* octree, const dvfMarkup* markup, const doubl
   } else if (markup->lodSet && octree) {
     copy->lodSet = copyMeshes(octree, markup->lodSet, single, &groups);
   }
-  for (const dvfMarkupReference* reference = markup->references; reference;
-       reference = reference->next) {
-    dvfMarkupReference* referenceCopy = dpgPoolNew<dvfMarkupReference>();
-    *referenceCopy = *reference;
-    dvfListPush(&copy->references, referenceCopy);
-  }
+  dvfMarkupCopyReferences(copy, markup);
   copyLeaders(copy, markup, groups);
   copy->texts = copyTexts(markup->texts, single);
   if (matrix) dglMarkupTransform(copy, matrix, 0);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -25,6 +26,7 @@
 #include "structure/dvf/shape_optimise.h"
 #include "structure/dvf/test_file.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::FloatEq;
 using testing::Pointwise;
@@ -46,7 +48,7 @@ dotLod* setNormal(dvfMarkup* markup, float x, float y, float z) {
 std::vector<std::string> references(const dvfMarkup* markup) {
   std::vector<std::string> texts;
   for (const dvfMarkupReference* r = markup->references; r; r = r->next) {
-    texts.push_back(std::string(r->path ? r->path : "") + "=" + (r->ids ? r->ids : "") +
+    texts.push_back(std::string(r->path ? r->path : "") + "=" + dvfMarkupReferenceGetIds(r) +
                     (r->flags & DVF_REFERENCE_MARKED ? "*" : ""));
   }
   return texts;
@@ -105,6 +107,62 @@ TEST(dvfMarkup, ReferencesShareAPathAndListEachIdOnce) {
   add(nullptr, nullptr);
   EXPECT_THAT(references(markup), ElementsAre("=x", "A=", "A=", "B=ab,b", "A=x,y*"));
   dvfMarkupDelete(markup);
+}
+
+TEST(dvfMarkup, ManyReferencesAreListedOnceToo) {
+  dvfMarkup* markup = dvfAnnotationCreate();
+  std::string ids;
+  for (int i = 0; i < 60; i++) {
+    const std::string number = std::to_string(i);
+    ids += (i ? ",A" : "A") + number;
+    for (int twice = 0; twice < 2; twice++) {
+      dvfAnnotationAddReference(markup, "/3", ("A" + number).c_str(), false);
+      dvfAnnotationAddReference(markup, ("/" + number).c_str(), "A0", false);
+    }
+  }
+  dvfAnnotationAddReference(markup, "/5", "A0,A7,A0", false);  // as a file has them
+  std::vector<std::string> texts = references(markup);
+  EXPECT_EQ(texts.size(), 60u);
+  EXPECT_EQ(texts.back(), "/3=" + ids);
+  EXPECT_THAT(texts, Contains("/5=A0,A7"));
+
+  dvfMarkup* copy = dvfMarkupCopy(nullptr, markup, nullptr);
+  dvfMarkupDelete(markup);
+  std::reverse(texts.begin(), texts.end());
+  EXPECT_EQ(references(copy), texts);
+  dvfAnnotationAddReference(copy, "/59", "A0", false);
+  EXPECT_EQ(references(copy), texts);
+  dvfMarkupDelete(copy);
+}
+
+TEST(dvfMarkup, AreFoundByTheirIdsHoweverTheyMove) {
+  dvfTestFile file;
+  const auto add = [&](const std::string& id) {
+    dvfMarkup* annotation = dvfAnnotationCreate();
+    dpgAttrListSetId(&annotation->attributes, id.c_str());
+    dvfAssemblyAddAnnotation(file.get(), file->top, annotation);
+    return annotation;
+  };
+  const auto find = [&](const char* id) { return dvfAssemblyFindAnnotationById(file->top, id); };
+  std::vector<dvfMarkup*> annotations;
+  for (int i = 0; i < 60; i++) annotations.push_back(add("N" + std::to_string(i)));
+  EXPECT_EQ(find("N59"), annotations[59]);
+  EXPECT_EQ(find("N60"), nullptr);
+  dvfMarkup* late = add("N60");
+  EXPECT_EQ(find("N60"), late);
+
+  dvfMarkup* same = add("N30");
+  EXPECT_EQ(find("N30"), annotations[30]) << "the first one";
+  dvfMarkupDelete(annotations[30]);
+  EXPECT_EQ(find("N30"), same);
+
+  // A body leaves with all that it has, and comes back.
+  dvfShape* shape = file->top->shape;
+  dvfBody* body = shape->bodies;
+  dvfBodyDetach(body);
+  EXPECT_EQ(find("N59"), nullptr);
+  dvfShapeAddBody(shape, body);
+  EXPECT_EQ(find("N59"), annotations[59]);
 }
 
 TEST(dvfMarkup, ArrowRatioFitsItsByte) {

@@ -58,6 +58,22 @@ void prepareShape(dvfFile* file, dvfAssembly* node) {
   }
 }
 
+// A shape that waited is written with the layers hidden that were so when it was complete.
+class HiddenLayers {
+ public:
+  HiddenLayers(dvfFile* file, dvfAssembly* node) : file_(file), names_(file->hiddenNames) {
+    if (!dvfAssemblyDetailsGet(node).hiddenLayers) return;
+    file->hiddenNames = *node->details->hiddenLayers;
+    node->details->hiddenLayers.reset();
+  }
+  ~HiddenLayers() { file_->hiddenNames.swap(names_); }
+  HiddenLayers(const HiddenLayers&) = delete;
+
+ private:
+  dvfFile* file_;
+  std::vector<const char*> names_;
+};
+
 // Runs all writers. 1 when one of them still needs the shape, -1 when one failed.
 int runShapeWriters(dvfFile* file, dvfAssembly* node) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing Shape for Assembly [%s] to file [%s]\n",
@@ -83,6 +99,7 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
       (node->flags & (DVF_ASSEMBLY_SHAPE_WRITTEN | DVF_ASSEMBLY_SHAPE_SUPPRESSED))) {
     return 0;
   }
+  const HiddenLayers hidden(file, node);
   int status = 0;
   if (file->shapeWriterCount > 0) {
     if (!node->shapeFileName && needsShapeFileName(file)) {
@@ -103,13 +120,38 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   return -1;
 }
 
-int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling) {
+namespace {
+
+// 0 when all went well, also for the nodes below.
+int writeAll(dvfFile* file, dvfAssembly* firstSibling, int (*write)(dvfFile*, dvfAssembly*)) {
   int status = 0;
   for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
-    if (dvfFileWriteNodeShape(file, node)) status = -1;
-    if (dvfFileWriteShapes(file, node->firstChild)) status = -1;
+    if (write(file, node)) status = -1;
+    if (writeAll(file, node->firstChild, write)) status = -1;
   }
   return status;
+}
+
+bool waitsForMerge(const dvfAssembly* node) {
+  const dvfAssembly* parent = node->parent;
+  return (node->flags & DVF_ASSEMBLY_MERGE_SOURCE) ||
+         (parent && dvfAssemblyGetMergeFlag(parent) &&
+          !(parent->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED));
+}
+
+// While the model is converted. What waits for a merge is written at the end, when the names of its
+// hidden layers are gone.
+int writeEarly(dvfFile* file, dvfAssembly* node) {
+  if (!node->shape || !waitsForMerge(node)) return dvfFileWriteNodeShape(file, node);
+  auto& layers = dvfAssemblyDetailsMake(node)->hiddenLayers;
+  if (!layers) layers = file->hiddenNames;
+  return 0;
+}
+
+}  // namespace
+
+int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling) {
+  return writeAll(file, firstSibling, dvfFileWriteNodeShape);
 }
 
 int dvfFileWriteAllShapes(dvfFile* file) {
@@ -120,13 +162,13 @@ int dvfFileWriteAllShapes(dvfFile* file) {
 
 int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) {
   if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) return 0;
-  return dvfFileWriteNodeShape(file, node);
+  return writeEarly(file, node);
 }
 
 int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node) {
   if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) return 0;
-  const int own = dvfFileWriteNodeShape(file, node);
-  const int below = dvfFileWriteShapes(file, node->firstChild);
+  const int own = writeEarly(file, node);
+  const int below = writeAll(file, node->firstChild, writeEarly);
   return own || below ? -1 : 0;
 }
 

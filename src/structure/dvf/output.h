@@ -17,7 +17,8 @@ int dvfFileGenerateOutput(dvfFile* file);
 // ---- Shapes: 0 or -1. Nothing is written for a node without a shape or one that was written
 // already.
 
-// The first two do nothing while all shapes wait for the end (DVF_OUTPUT_SINGLE_SHAPE).
+// The first two do nothing while all shapes wait for the end (DVF_OUTPUT_SINGLE_SHAPE), and leave
+// those that will become part of another one (dvfAssemblyMergeChildShapes).
 int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node);
 int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node);  // with all below the node
 

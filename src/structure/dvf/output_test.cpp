@@ -21,6 +21,7 @@
 #include "structure/dvf/datum.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/levels/lod_settings.h"
+#include "structure/dvf/library.h"
 #include "structure/dvf/limits.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
@@ -29,7 +30,11 @@
 #include "structure/dvf/test_file.h"
 #include "structure/dvf/writers.h"
 
+using testing::Contains;
 using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StrEq;
 
 namespace fs = std::filesystem;
 
@@ -39,6 +44,7 @@ namespace {
 std::vector<std::string> written;
 int shapeStatus;
 bool structureWritten;
+std::vector<const char*> hiddenLayers;
 
 int writeShape(dvfFile*, dvfAssembly* node) {
   written.push_back(std::string(node->name) + " " +
@@ -98,6 +104,16 @@ TEST_F(dvfOutput, AFailedShapeFailsTheJob) {
   EXPECT_FALSE(structureWritten);
 }
 
+TEST_F(dvfOutput, APartIsWrittenAndFreedWithAllBelowIt) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  dvfAssembly* cable = dvfAssemblyFindOrCreatePath(plate, "harness/cable");
+  file.addTriangle(cable, 1, 2);
+  EXPECT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  EXPECT_THAT(written,
+              ElementsAre("plate frame.\?\?\?", "bolt frame_2.\?\?\?", "cable frame_3.\?\?\?"));
+  for (const dvfAssembly* node : {plate, bolt, cable}) EXPECT_FALSE(node->shape);
+}
+
 TEST_F(dvfOutput, AWriterCanKeepTheShape) {
   dvfFileAddShapeWriter(file.get(), writeShape);
   dvfFileAddShapeWriter(file.get(), writeShapeToo);
@@ -131,6 +147,50 @@ TEST_F(dvfOutput, SingleShapesWaitForTheEnd) {
   EXPECT_TRUE(written.empty());
   EXPECT_EQ(dvfFileWriteAllShapes(file.get()), 0);
   EXPECT_EQ(written.size(), 2u);
+}
+
+TEST_F(dvfOutput, ShapesWaitForTheirMerge) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  const auto layers = [](dvfFile* written, dvfAssembly*) {
+    hiddenLayers = written->hiddenNames;
+    return 0;
+  };
+  dvfFileAddShapeWriter(file.get(), layers);
+  plate->mergeChildren = 1;
+  dvfAssembly* definition = file.addNode(file->rootLibrary, "nut");
+  dvfAssembly* nut = file.addNode(plate, "instance");
+  ASSERT_EQ(dvfAssemblySetAssemblyInstance(nut, definition), 0);
+  file.addTriangle(definition, 1, 2);
+
+  dvfFileSetSkipName(file.get(), "threads", false);
+  EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), definition), 0);
+  EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), bolt), 0);
+  dvfFileSetSkipName(file.get(), "threads", true);
+  EXPECT_THAT(written, IsEmpty());
+
+  dvfAssemblyMergeChildShapes(file.get(), plate, 0);
+  EXPECT_FALSE(bolt->shape) << "would be written without a component";
+  int bodies = 0;
+  for (const dvfBody* body = plate->shape->bodies; body; body = body->next) bodies++;
+  EXPECT_EQ(bodies, 3);
+  EXPECT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  EXPECT_THAT(written, ElementsAre("plate frame.\?\?\?"));
+  EXPECT_THAT(hiddenLayers, Contains(StrEq("threads")));
+  EXPECT_THAT(file->hiddenNames, Not(Contains(StrEq("threads"))));
+  EXPECT_TRUE(definition->shape) << "others may show it";
+  EXPECT_EQ(dvfFileGenerateOutput(file.get()), 1);
+  EXPECT_FALSE(definition->shape);
+}
+
+TEST_F(dvfOutput, ChildrenThatCantMergeStayComponents) {
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), bolt), 0);
+  plate->mergeChildren = 1;
+  file.addTriangle(file.addNode(plate, "washer"), 1, 2);
+  dvfAssemblyMergeChildShapes(file.get(), plate, 0);  // the bolt is in its file: reported
+  EXPECT_FALSE(plate->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED);
+  EXPECT_EQ(dvfFileWriteAllShapes(file.get()), 0);
+  EXPECT_EQ(written.size(), 3u);
 }
 
 TEST_F(dvfOutput, DrawingsOfShapesNeedNoShapeName) {

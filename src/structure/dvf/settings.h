@@ -4,8 +4,7 @@
 //
 //   static_cast<dvfFileSettings&>(*other) = *file;
 //
-// and shares nothing with the first one but the names in use, so that neither overwrites the files
-// of the other.
+// and shares nothing with the first one but the names in use: neither overwrites files of the other.
 #pragma once
 
 #include <cstdint>

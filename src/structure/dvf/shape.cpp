@@ -13,9 +13,11 @@
 #include "geometry/dm/matrix.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/walk.h"
+#include "structure/dvf/annotation_ids.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/feature.h"
 #include "structure/dvf/list.h"
+#include "structure/dvf/lookup.h"
 #include "structure/dvf/shape_walk.h"
 
 dvfShape* dvfAssemblyCreateShape(dvfAssembly* node) {
@@ -69,6 +71,7 @@ void dvfShapeAddBody(dvfShape* shape, dvfBody* body) {
   dvfBodyDetach(body);
   dvfListPush(&shape->bodies, body);
   body->owner = shape;
+  if (body->lods) dvfAnnotationIdsDrop(body);
 }
 
 dvfBody* dvfAssemblyFindBody(dvfAssembly* node, uint8_t kind, int32_t id) {
@@ -124,6 +127,7 @@ void dvfShapeReplaceAppearance(dvfShape* shape, const dappAppearance* from, dapp
     }
   };
   dvfForEachContainer(shape, [=](dvfContainer* container) {
+    dvfLookupDrop(&container->arraysByLook);
     replace(container->faces);
     replace(container->curveArrays);
   });

@@ -9,11 +9,14 @@
 
 #include "foundation/dpg/attributes.h"
 
+template <class T>
+struct dvfLookup;
 struct dappAppearance;
 struct dotOctree;
 struct dvfAssembly;
 struct dvfBody;
 struct dvfFeature;
+struct dvfMarkup;
 struct dvfShape;
 
 // A text that goes into the shape's file.
@@ -49,6 +52,7 @@ struct dvfShape {
   dvfCopyright* copyrights;  // newest first
   dvfFeature* features;      // feature.h
   dvfMassProperties massProperties;
+  dvfLookup<dvfMarkup>* annotationsById;  // of many annotations, or null
   int32_t idCounter;
 };
 

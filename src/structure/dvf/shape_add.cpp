@@ -113,13 +113,10 @@ dglFace* dvfAssemblyAddFaceWithLoops(dvfFile* file, dvfAssembly* node, dglSurfac
 
 dvfCurveArray* dvfAssemblyGetCurveArray(dvfFile* file, dvfAssembly* node) {
   dvfContainer* container = dvfAssemblyGetCurrentContainer(file, node);
-  for (dvfCurveArray* array = container->curveArrays; array; array = array->next) {
-    if (hasCurrentLook(file, array) &&
-        dglEdgeLineStyleCompare(array->lineStyle, file->context.lineStyle) == 0) {
-      return array;
-    }
-  }
-  dvfCurveArray* array = dvfCurveArrayCreate();
+  dvfCurveArray* array = dvfContainerFindCurveArray(container, file->context.appearance,
+                                                    itemAttributes(file), file->context.lineStyle);
+  if (array) return array;
+  array = dvfCurveArrayCreate();
   dress(file, array);
   dvfCurveArraySetStyle(array, file->context.lineStyle);
   dvfContainerAddCurveArray(container, array);
@@ -165,18 +162,6 @@ void dvfAssemblyAddAnnotation(dvfFile* file, dvfAssembly* node, dvfMarkup* annot
   dvfContainerAddAnnotation(dvfAssemblyGetCurrentContainer(file, node), annotation);
   assert(dvfMarkupDrawType(annotation) == DVF_MARKUP_FLOATING ||
          isIn(node->shape, annotation->lodSet));
-}
-
-dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id) {
-  if (!node->shape) return nullptr;
-  for (const dvfBody* body = node->shape->bodies; body; body = body->next) {
-    for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
-      for (const dvfContainer* at = lod->containers; at; at = at->next) {
-        if (dvfMarkup* markup = dvfContainerFindMarkup(at, id)) return markup;
-      }
-    }
-  }
-  return nullptr;
 }
 
 // ---- Meshes

@@ -28,7 +28,8 @@ struct dvfPoint;
 dvfBody* dvfAssemblyGetCurrentBody(dvfFile* file, dvfAssembly* node);
 dvfContainer* dvfAssemblyGetCurrentContainer(dvfFile* file, dvfAssembly* node);
 
-// ---- Records. The node owns them afterwards.
+// ---- Records. The node owns them afterwards. Those of a placed model are placed before they are
+// added (geometry/dgl/transform.h).
 
 void dvfAssemblyAddFace(dvfFile* file, dvfAssembly* node, dglFace* face);
 

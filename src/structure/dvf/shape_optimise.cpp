@@ -15,6 +15,7 @@
 #include "mesh/dot/text/text_stroke.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
+#include "structure/dvf/chain.h"
 #include "structure/dvf/datum_appearance.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/levels/lod_generate.h"
@@ -177,7 +178,7 @@ void dvfAssemblyRestoreOrder(dvfAssembly* node) {
   node->secondFlags |= DVF_ASSEMBLY_ORDER_RESTORED;
   dvfForEachContainer(node->shape, [](dvfContainer* container) {
     container->faces = dvfListReverse(container->faces);
-    container->curveArrays = dvfListReverse(container->curveArrays);
+    dvfChainReverse(&container->curveArrays);
   });
 }
 

@@ -122,6 +122,27 @@ TEST(dvfShape, CurvesOfOneLookShareAnArray) {
   EXPECT_EQ(newest->next->count, 2);
 }
 
+TEST(dvfShape, CurvesFindTheArrayOfTheirLookAmongMany) {
+  dvfTestFile file;
+  const auto arrayOf = [&](int layer) {
+    setItemLayer(file.get(), std::to_string(layer).c_str());
+    return dvfAssemblyGetCurveArray(file.get(), file->top);
+  };
+  std::vector<dvfCurveArray*> arrays;
+  for (int i = 0; i < 60; i++) arrays.push_back(arrayOf(i));
+  for (int i = 0; i < 60; i++) EXPECT_EQ(arrayOf(i), arrays[i]);
+
+  dvfCurveArrayDelete(arrays[30]);
+  dvfCurveArray* made = arrayOf(30);
+  EXPECT_EQ(arrayOf(30), made);
+  EXPECT_EQ(count(made), 60);
+
+  // Paint of a shape changes the look of all.
+  dvfShapeSetAppearance(file->top->shape, red(file.get()));
+  file->context.appearance = red(file.get());
+  EXPECT_EQ(arrayOf(7), arrays[7]);
+}
+
 TEST(dvfCurveArray, RemovesEveryEntryOfACurveWithItsReferences) {
   dvfCurveArray* array = dvfCurveArrayCreate();
   dglMSCurve* twice = dglMSCurveAlloc();

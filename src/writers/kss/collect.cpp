@@ -19,9 +19,6 @@
 namespace kss {
 namespace {
 
-// Marks an appearance that isn't in the list yet. The last one in the list links to null.
-dappAppearance unlisted;
-
 void offerSystem(Context* context, const char* text) {
   if (!context->output.xml) context->output.symbols.offer(dpgStringSystemToUtf8(text));
 }
@@ -30,19 +27,15 @@ void offerDapi(Context* context, const char* text) {
   if (!context->output.xml) context->output.symbols.offer(dpgStringDapiToUtf8(text));
 }
 
-void addAppearance(Context* context, dappAppearance* appearance) {
-  if (!appearance || appearance->writerNext != &unlisted) return;
-  appearance->writerNext = context->appearances;
-  context->appearances = appearance;
+void addAppearance(Context* context, const dappAppearance* appearance) {
+  if (appearance && appearance->owner == context->file->appearances) {
+    context->appearances.add(appearance);
+  }
 }
 
 void addKey(Context* context, const PropertiesKey& key) {
-  const auto same = [&](const Section& section) {
-    return section.type == SECTION_PROPERTIES && section.key == key;
-  };
-  if (std::none_of(context->sections.begin(), context->sections.end(), same)) {
-    context->sections.push_back({SECTION_PROPERTIES, key});
-  }
+  const bool isNew = context->properties.try_emplace(key).second;
+  if (isNew) context->sections.push_back({SECTION_PROPERTIES, key});
 }
 
 void addAttributes(Context* context, const dpgAttrList& attributes, const PropertiesKey& key) {
@@ -169,16 +162,9 @@ bool wantsAdapterProperties(const Context& context, const dvfAssembly* node) {
 }
 
 bool dvfEd2Collect(Context* context) {
-  dappAppearance* first = context->file->appearances->appearances.first;
-  for (dappAppearance* a = first; a; a = a->next) a->writerNext = &unlisted;
   for (const dvfAssembly* node = context->file->libraries; node; node = node->nextSibling) {
     if (!collectNode(context, node)) return false;
   }
-  // Whatever isn't in the list is referred to as number 0.
-  for (dappAppearance* a = first; a; a = a->next) {
-    if (a->writerNext == &unlisted) a->writerIndex = 0;
-  }
-
   std::vector<Section>& sections = context->sections;
   sections.insert(sections.begin(), {SECTION_STRUCTURE, std::nullopt});
   if (!context->output.symbols.list().empty()) {
@@ -203,17 +189,14 @@ bool writeSymbols(Context* context) {
 }
 
 bool writeAppearanceTable(Context* context) {
-  if (!context->appearances) return true;
+  const std::vector<const dappAppearance*>& appearances = context->appearances.list();
+  if (appearances.empty()) return true;
   Output* output = &context->output;
   bool good = Element(output, kAppearanceTable).write(true);
-  int32_t index = 0;
-  for (dappAppearance* appearance = context->appearances; appearance && good;) {
-    dappAppearance* next = appearance->writerNext;
-    appearance->writerIndex = index++;
+  for (auto last = appearances.rbegin(); last != appearances.rend() && good; last++) {
     Element element(output, kAppearance);
-    if (appearance->material) addMaterial(&element, *appearance->material);
+    if ((*last)->material) addMaterial(&element, *(*last)->material);
     good = element.write();
-    appearance = next;
   }
   if (good && end(output, kAppearanceTable)) return true;
   dpgError(11205, 1, "Failed to write appearance table of [%s]\n", context->outputName.c_str());

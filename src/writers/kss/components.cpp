@@ -5,17 +5,17 @@
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
-#include "structure/dapp/appearance.h"
+#include "geometry/dmd/matrix.h"
 #include "structure/dvf/alt_rep.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/layer_group.h"
-#include "structure/dvf/module.h"
 #include "structure/dvf/output.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/source.h"
+#include "structure/dvf/view_state.h"
 #include "writers/kss/context.h"
 
 namespace kss {
@@ -71,11 +71,31 @@ bool writeAlternateShapes(Context* context, const dvfAssembly* node) {
   return true;
 }
 
+bool writeViews(Context* context, const dvfAssembly* node) {
+  for (const dvfViewState* view = context->file->views; view; view = view->next) {
+    if (!view->name || (view->flags & DVF_VIEW_REJECTED)) continue;
+    double rotation[4];
+    dmdMatrixDecompose(nullptr, rotation, nullptr, view->matrix);
+    const float orientation[4] = {static_cast<float>(rotation[0]), static_cast<float>(rotation[1]),
+                                  static_cast<float>(rotation[2]), static_cast<float>(rotation[3])};
+    constexpr float kUpright[4] = {0, 0, 0, 1};
+    Element element(&context->output, kView);
+    element.text(0, "name", system(view->name));
+    if (!std::equal(orientation, orientation + 4, kUpright)) {
+      element.floats(1, "orientation", orientation);
+    }
+    if (element.write()) continue;
+    dpgError(11196, 1, "Failed to write component [%s] view\n", node->name);
+    return false;
+  }
+  return true;
+}
+
 bool writeComponentOverrides(Context* context, const dvfAssembly* node) {
   const dvfComponentOverride* o = dvfAssemblyDetailsGet(node).componentOverrides;
   for (; o; o = o->next) {
     Element element(&context->output, kInstanceAppearanceOverride);
-    element.integer(0, "index", o->appearance->writerIndex);
+    element.integer(0, "index", context->appearances.number(o->appearance));
     if (o->flags & kNotBelow) element.flag(1, "donot_recurse");
     if (o->path) element.text(2, "instance_component_path", system(o->path));
     if (o->faceIds.count > 0) {
@@ -115,13 +135,13 @@ void addPlacement(Element* element, const dvfAssembly* child) {
   }
 }
 
-void addFaceOverrides(Element* element, const dvfAssembly* child) {
+void addFaceOverrides(const Context& context, Element* element, const dvfAssembly* child) {
   std::vector<std::string> ids;
   std::vector<uint32_t> appearances;
   for (const dvfFaceOverride* o = dvfAssemblyDetailsGet(child).faceOverrides; o; o = o->next) {
     for (int32_t i = 0; i < o->faceIds.count; i++) {
       ids.push_back(system(o->faceIds.strings[i]));
-      appearances.push_back(o->appearance->writerIndex);
+      appearances.push_back(context.appearances.number(o->appearance));
     }
   }
   if (ids.empty()) return;
@@ -150,14 +170,14 @@ bool writeInstance(Context* context, const dvfAssembly* child) {
   if (details.hasTransparency) {
     element.floats(0x100, "transparency_override", {&details.transparency, 1});
   }
-  if (context->mode >= MODE_V3D) addFaceOverrides(&element, child);
+  if (context->mode >= MODE_V3D) addFaceOverrides(*context, &element, child);
 
   const uint32_t flags = child->appearanceFlags;
   const bool coloured = child->appearance && !(flags & DVF_APPEARANCE_IGNORED);
   if (!element.write(coloured)) return false;
   if (!coloured) return true;
   Element appearance(&context->output, kAppearanceOverride);
-  appearance.integer(0, "index", child->appearance->writerIndex);
+  appearance.integer(0, "index", context->appearances.number(child->appearance));
   if (flags & DVF_APPEARANCE_NOT_SELF) appearance.flag(1, "not_self");
   if (flags & DVF_APPEARANCE_NOT_CHILDREN) appearance.flag(2, "not_child");
   return appearance.write() && end(&context->output, kComponentInstance);
@@ -207,14 +227,12 @@ bool writeLayerGroups(Context* context, const dvfAssembly* node) {
 bool writeComponent(Context* context, const dvfAssembly* node) {
   const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(node);
   const bool states = (context->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) != 0;
-  if (details.viewables || (node == context->file->rootDefinition && context->file->views) ||
-      (states && details.stateItems)) {
-    dvfNotBuilt("a structure file with drawings, documents, views or author states");
-    return false;
-  }
-  const bool children = node->shapeFileName || (node->firstChild && !isCollapsed(node)) ||
+  const bool views = node == context->file->rootDefinition && context->file->views;
+  const bool children = node->shapeFileName || hasViewables(node) || views ||
+                        (node->firstChild && !isCollapsed(node)) ||
                         (context->mode >= MODE_V3A && details.componentOverrides) ||
-                        details.layerGroups || (states && details.altReps);
+                        details.layerGroups || (states && details.altReps) ||
+                        hasStates(*context, node);
 
   Element element(&context->output, kComponent);
   element.symbolText(0, "name", system(node->name));
@@ -226,7 +244,8 @@ bool writeComponent(Context* context, const dvfAssembly* node) {
   addUnit(&element, 8, "model_mass_unit", node->massUnit);
   addUnit(&element, 16, "display_mass_unit", node->displayMassUnit);
   if (context->mode >= MODE_V3B && details.defaultAppearance) {
-    element.integer(64, "default_appearance_index", details.defaultAppearance->writerIndex);
+    element.integer(64, "default_appearance_index",
+                    context->appearances.number(details.defaultAppearance));
   }
   if (!element.write(children)) {
     dpgError(11194, 1, "Failed to write component [%s]\n", node->name);
@@ -234,7 +253,8 @@ bool writeComponent(Context* context, const dvfAssembly* node) {
   }
   if (!children) return true;
   if ((node->shapeFileName && !writeShapeSource(context, node)) ||
-      (states && !writeAlternateShapes(context, node)) ||
+      (states && !writeAlternateShapes(context, node)) || !writeViewables(context, node) ||
+      !writeStates(context, node) || (views && !writeViews(context, node)) ||
       (context->mode >= MODE_V3A && !writeComponentOverrides(context, node)) ||
       !writeInstances(context, node) || !writeLayerGroups(context, node)) {
     return false;

@@ -1,12 +1,14 @@
 // Inside the library: what the steps of one structure file share.
 //
 // dvfEd2Collect (collect.cpp) runs before the file is opened: it finds the repeated texts, the
-// appearances and the sections. The sections follow in the order of `sections`.
+// appearances and the sections. The sections follow in the order of `sections`. Components get their
+// numbers when they are written, and sortProperties needs them.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "writers/kss/encoding.h"
@@ -15,6 +17,7 @@ struct dappAppearance;
 struct dvfAssembly;
 struct dvfAttributeGroup;
 struct dvfFile;
+struct dpgAttrList;
 
 namespace kss {
 
@@ -39,6 +42,32 @@ struct Section {
   int64_t offset = 0;
 };
 
+// What one properties section says about a component (`instance` -1) or one of its instances.
+struct Properties {
+  int32_t component;
+  int32_t instance;
+  const dpgAttrList* attributes;  // null: the generated properties of `node`
+  const dvfAssembly* node;
+};
+
+// The appearances that this file refers to. The last one that was added has number 0.
+class AppearanceTable {
+ public:
+  void add(const dappAppearance* appearance) {
+    if (places_.emplace(appearance, list_.size()).second) list_.push_back(appearance);
+  }
+  // 0 also for one that isn't in the table.
+  uint32_t number(const dappAppearance* appearance) const {
+    const auto found = places_.find(appearance);
+    return found == places_.end() ? 0 : static_cast<uint32_t>(list_.size() - 1 - found->second);
+  }
+  const std::vector<const dappAppearance*>& list() const { return list_; }
+
+ private:
+  std::vector<const dappAppearance*> list_;
+  std::unordered_map<const dappAppearance*, size_t> places_;
+};
+
 struct Context {
   dvfFile* file;
   Mode mode;
@@ -46,9 +75,10 @@ struct Context {
   std::string outputName;
   Output output;
 
-  dappAppearance* appearances = nullptr;  // linked through writerNext, then numbered
+  AppearanceTable appearances;
   std::vector<Section> sections;
   size_t startedSections = 0;
+  std::unordered_map<PropertiesKey, std::vector<Properties>> properties;  // by section
 
   int32_t componentCount = 0;
   int32_t currentComponent = -1;  // open references of a properties section
@@ -61,7 +91,15 @@ bool startSection(Context* context);  // the next one of `sections`
 bool writeSymbols(Context* context);
 bool writeAppearanceTable(Context* context);
 bool writeComponents(Context* context);
+void sortProperties(Context* context);
 bool writeProperties(Context* context, const PropertiesKey& key);
+
+// What a component holds besides its shape and its instances: drawings, documents and pictures
+// (viewables.cpp), and author states (states.cpp).
+bool hasViewables(const dvfAssembly* node);
+bool writeViewables(Context* context, const dvfAssembly* node);
+bool hasStates(const Context& context, const dvfAssembly* node);
+bool writeStates(Context* context, const dvfAssembly* node);
 
 // Where the attributes of a group go.
 PropertiesKey keyOf(const Context& context, const dvfAttributeGroup* group);

@@ -68,25 +68,13 @@ bool writeProperty(Context* context, const char* name, const char* value, uint32
   return false;
 }
 
-bool writeAttributes(Context* context, const dpgAttrList& attributes, int32_t component,
-                     int32_t instance) {
-  for (int32_t i = 0; i < attributes.count; i++) {
-    const dpgAttrEntry* entry = attributes.entries[i];
+bool writeAttributes(Context* context, const Properties& properties) {
+  for (int32_t i = 0; i < properties.attributes->count; i++) {
+    const dpgAttrEntry* entry = properties.attributes->entries[i];
     if (!*entry->key->name || entry->count == 0) continue;
-    if (!setReference(context, component, instance) ||
+    if (!setReference(context, properties.component, properties.instance) ||
         !writeProperty(context, dpgStringSystemToUtf8(entry->key->name),
                        dpgStringSystemToUtf8(entry->values[entry->count - 1]), entry->flags)) {
-      return false;
-    }
-  }
-  return true;
-}
-
-bool writeGroups(Context* context, const dvfAssembly* node, const PropertiesKey& key,
-                 int32_t component, int32_t instance) {
-  for (const dvfAttributeGroup* group = node->attributeGroups; group; group = group->next) {
-    if (keyOf(*context, group) == key &&
-        !writeAttributes(context, group->attributes, component, instance)) {
       return false;
     }
   }
@@ -112,30 +100,46 @@ bool writeGenerated(Context* context, const dvfAssembly* node) {
          (!form || writeProperty(context, "Source_form_name", dpgStringDapiToUtf8(form), 0));
 }
 
-bool writeSubtree(Context* context, const dvfAssembly* node, const PropertiesKey& key) {
+// No section has the key when all its attributes lack a name or a value.
+void add(Context* context, const PropertiesKey& key, const Properties& properties) {
+  if (properties.attributes && properties.attributes->count == 0) return;
+  const auto section = context->properties.find(key);
+  if (section != context->properties.end()) section->second.push_back(properties);
+}
+
+void addGroups(Context* context, const dvfAssembly* node, int32_t component, int32_t instance) {
+  for (const dvfAttributeGroup* group = node->attributeGroups; group; group = group->next) {
+    add(context, keyOf(*context, group), {component, instance, &group->attributes, node});
+  }
+}
+
+void sortSubtree(Context* context, const dvfAssembly* node) {
   const dvfAssembly* first = isCollapsed(node) ? nullptr : node->firstChild;
   for (const dvfAssembly* child = first; child; child = child->nextSibling) {
-    if (!child->instanceOf && !writeSubtree(context, child, key)) return false;
+    if (!child->instanceOf) sortSubtree(context, child);
   }
-  if (isLibrary(node)) return true;
-  if (!key && (!writeAttributes(context, node->attributes, node->index, -1) ||
-               !writeGenerated(context, node))) {
-    return false;
-  }
-  if (!writeGroups(context, node, key, node->index, -1)) return false;
+  if (isLibrary(node)) return;
+  add(context, std::nullopt, {node->index, -1, &node->attributes, node});
+  add(context, std::nullopt, {node->index, -1, nullptr, node});
+  addGroups(context, node, node->index, -1);
 
   int32_t number = -1;  // of the component's instances, as they were written
   for (const dvfAssembly* child = first; child; child = child->nextSibling) {
     if (isExcluded(child)) continue;
     number++;
     if (!child->instanceOf) continue;
-    if (!key && !writeAttributes(context, child->attributes, node->index, number)) return false;
-    if (!writeGroups(context, child, key, node->index, number)) return false;
+    add(context, std::nullopt, {node->index, number, &child->attributes, child});
+    addGroups(context, child, node->index, number);
   }
-  return true;
 }
 
 }  // namespace
+
+void sortProperties(Context* context) {
+  for (const dvfAssembly* node = context->file->libraries; node; node = node->nextSibling) {
+    sortSubtree(context, node);
+  }
+}
 
 bool writeProperties(Context* context, const PropertiesKey& key) {
   const char* description = key ? key->c_str() : "info";
@@ -151,8 +155,10 @@ bool writeProperties(Context* context, const PropertiesKey& key) {
   }
   context->currentComponent = -1;
   context->currentInstance = -1;
-  for (const dvfAssembly* node = context->file->libraries; node; node = node->nextSibling) {
-    if (!writeSubtree(context, node, key)) return false;
+  for (const Properties& properties : context->properties.at(key)) {
+    const bool good = properties.attributes ? writeAttributes(context, properties)
+                                            : writeGenerated(context, properties.node);
+    if (!good) return false;
   }
   if (!setReference(context, -1, -1)) return false;
   if (end(&context->output, kProperties)) return true;

@@ -97,6 +97,7 @@ bool writeStructure(Context* context) {
   }
   const bool started = Element(&context->output, kStructure).write(true);
   if (started && (!writeAppearanceTable(context) || !writeComponents(context))) return false;
+  sortProperties(context);
   if (started && end(&context->output, kStructure)) return true;
   dpgError(1, 1, "Failed to write [%s] structure section\n", context->outputName.c_str());
   return false;

@@ -13,6 +13,9 @@
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/overrides.h"
+#include "structure/dvf/states/state_item.h"
+#include "structure/dvf/view_state.h"
+#include "structure/dvf/viewable.h"
 #include "writers/kss/encoding.h"
 #include "writers/test_bytes.h"
 
@@ -126,6 +129,128 @@ TEST_F(KssTest, Xml) {
 </section_properties>
 </KS_FILE>
 )xml");
+}
+
+// The sections stand in the order in which their groups are met, and so do the owners in each.
+TEST_F(KssTest, GroupsSortedByName) {
+  order();
+  file.outputFlags = DVF_OUTPUT_ASCII_ED;
+  const struct {
+    dvfAssembly* owner;
+    const char* group;
+  } groups[] = {{top->lastChild, "B"},
+                {top->firstChild, "A"},
+                {top->lastChild, "A"},
+                {top, "B"},
+                {bolt, "A"}};
+  for (const auto& g : groups) {
+    dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(g.owner, g.group);
+    dvfAttributeGroupAddValue(&file, group, "in", g.group);
+    dvfAssemblyAddAttributeGroup(g.owner, group);
+  }
+  ASSERT_EQ(dvfEd2Write(&file, 8), 1);
+  const std::string text = written();
+  const size_t second = text.find("<section_properties>", text.find("<section_properties>") + 1);
+  EXPECT_EQ(text.substr(0, text.find("<section_structure>")),
+            R"xml(<KS_FILE type="KSS" version="0304">
+<section_index>
+  <internal_section type="2"/>
+  <internal_section type="3" description="A"/>
+  <internal_section type="3"/>
+  <internal_section type="3" description="B"/>
+</section_index>
+)xml");
+  EXPECT_EQ(
+      text.substr(text.find("<section_properties>"), second - text.find("<section_properties>")),
+      R"xml(<section_properties>
+  <property_component_ref>
+    <property name="in" value="A"/>
+  </property_component_ref>
+  <property_component_ref>
+    <property_instance_ref>
+      <property name="in" value="A"/>
+    </property_instance_ref>
+    <property_instance_ref>
+      <property name="in" value="A"/>
+    </property_instance_ref>
+  </property_component_ref>
+</section_properties>
+)xml");
+  EXPECT_NE(text.find(R"xml(<section_properties>
+  <property_component_ref index_offset="2">
+    <property name="in" value="B"/>
+    <property_instance_ref index_offset="2">
+      <property name="in" value="B"/>
+    </property_instance_ref>
+  </property_component_ref>
+</section_properties>
+)xml"),
+            std::string::npos)
+      << text;
+}
+
+// Only what the file refers to is in its table, the newest first.
+TEST_F(KssTest, AppearancesHaveNumbersOfTheFile) {
+  order();
+  file.outputFlags = DVF_OUTPUT_ASCII_ED;
+  const float colours[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  dappAppearance* red = dappFileGetColourAppearance(file.appearances, colours[0]);
+  dappFileGetColourAppearance(file.appearances, colours[1]);
+  dappAppearance* blue = dappFileGetColourAppearance(file.appearances, colours[2]);
+  top->firstChild->appearance = red;
+  top->lastChild->appearance = blue;
+  place("11", 0)->appearance = red;
+  ASSERT_EQ(dvfEd2Write(&file, 8), 1);
+  const std::string text = written();
+  EXPECT_NE(text.find(R"xml(  <appearance_table>
+    <appearance base_color="0,0,1"/>
+    <appearance base_color="1,0,0"/>
+  </appearance_table>
+)xml"),
+            std::string::npos)
+      << text;
+  std::string numbers;
+  const std::string reference = "<appearance_override index=\"";
+  for (size_t at = 0; (at = text.find(reference, at)) != std::string::npos;) {
+    numbers += text[at += reference.size()];
+  }
+  EXPECT_EQ(numbers, "101");
+}
+
+TEST_F(KssTest, Views) {
+  order();
+  file.outputFlags = DVF_OUTPUT_ASCII_ED;
+  const double aboutX[16] = {1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1};
+  for (const char* name : {"FRONT", "REJECTED", "TOP"}) {
+    dvfViewState* view = dvfViewStateCreate();
+    dvfViewStateSetName(view, name);
+    dvfFileAddState(&file, view);
+    if (*name == 'R') view->flags = DVF_VIEW_REJECTED;
+    if (*name == 'T') std::copy(aboutX, aboutX + 16, view->matrix);
+  }
+  ASSERT_EQ(dvfEd2Write(&file, 8), 1);
+  EXPECT_NE(written().find(R"xml(  <component name="top">
+    <view name="FRONT"/>
+    <view name="TOP" orientation="0.70710677,0,0,0.70710677"/>
+    <component_instance)xml"),
+            std::string::npos)
+      << written();
+  while (file.views) dvfStateRemove(file.views);
+}
+
+// They must not be left out in silence.
+TEST_F(KssTest, WhatIsNotBuiltFails) {
+  order();
+  dvfViewable* drawing = dvfViewableCreate(DVF_VIEWABLE_DRAWING);
+  dvfAssemblyAddViewable(bolt, drawing);
+  EXPECT_EQ(dvfEd2Write(&file, 8), 0);
+  EXPECT_FALSE(folder.has("top.kss"));
+  dvfViewableDelete(drawing);
+
+  dvfStateAddItem(bolt, dvfStateItemCreate());
+  EXPECT_EQ(dvfEd2Write(&file, 8), 1);
+  file.outputFlags = DVF_OUTPUT_AUTHOR_STATE;
+  EXPECT_EQ(dvfEd2Write(&file, 8), 0);
 }
 
 TEST_F(KssTest, BinaryLayout) {

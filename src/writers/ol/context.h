@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "foundation/dpg/attributes.h"
-#include "writers/ol/encoding.h"
+#include "writers/ol/records/output.h"
 
 struct dappAppearance;
 struct dglEdgeLineStyle;
@@ -54,6 +54,7 @@ struct Context {
   dvfShape* shape;
   Mode mode;
   bool compact;  // vertices are positions only
+  bool doubles;  // exact values in double precision
   std::string fileName;
   Output output;
 
@@ -73,8 +74,10 @@ bool prepare(Context* context);
 bool writeTables(Context* context);    // section 0
 bool writeTopology(Context* context);  // section 1
 
-// Starts the next section and opens its record, which ends with close(&output, Tag::section).
+// Starts the next section and opens its record, which ends with close(&output).
 bool startSection(Context* context);
+
+Text text(const char* text);  // in the character set of the file; none for null
 
 void writeMeshes(Context* context, const dotLodSet* set);  // nothing for null
 

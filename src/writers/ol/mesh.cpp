@@ -8,6 +8,7 @@
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 #include "writers/ol/context.h"
+#include "writers/ol/records/mesh.h"
 
 namespace ol {
 namespace {
@@ -66,14 +67,15 @@ std::vector<const dotVertex*> numberVertices(const dotLodSet* set, bool points) 
 
 uint32_t index(const dotVertex* vertex) { return static_cast<uint32_t>(vertex->degree - 1); }
 
-void addVertices(Record* record, const std::vector<const dotVertex*>& vertices, uint8_t type) {
+// In the layout of `type`. A vertex that lacks something gets a default.
+std::vector<float> valuesOf(const std::vector<const dotVertex*>& vertices, uint8_t type) {
   constexpr float kNormal[3] = {0, 0, 1};
   constexpr float kColour[4] = {0, 0, 0, 1};
   constexpr float kUv[2] = {0, 0};
-  for (size_t i = 0; i < vertices.size(); i++) {
-    const dotVertex* vertex = vertices[i];
-    float values[12];
-    float* end = std::copy_n(vertex->coord->pos, 3, values);
+  std::vector<float> values(vertices.size() * PolyformRecord::floatsPerVertex(type));
+  auto end = values.begin();
+  for (const dotVertex* vertex : vertices) {
+    end = std::copy_n(vertex->coord->pos, 3, end);
     const auto has = [&](uint8_t data) { return (vertex->format & data) != 0; };
     if (type & DOT_VERTEX_NORMAL) {
       end = std::copy_n(has(DOT_VERTEX_NORMAL) ? vertex->normal : kNormal, 3, end);
@@ -82,19 +84,16 @@ void addVertices(Record* record, const std::vector<const dotVertex*>& vertices, 
       end = std::copy_n(has(DOT_VERTEX_COLOUR) ? vertex->colour : kColour, 4, end);
     }
     if (type & DOT_VERTEX_UV) end = std::copy_n(has(DOT_VERTEX_UV) ? vertex->uv : kUv, 2, end);
-    record->floats(Tag::vertex, {values, end}, static_cast<int32_t>(i));
   }
+  return values;
 }
 
 bool has(const dotTriangle* triangle, const dotVertex* vertex) {
   return std::find(triangle->corners, triangle->corners + 3, vertex) != triangle->corners + 3;
 }
 
-void writeIndices(Output* output, Tag tag, const std::vector<uint32_t>& indices, int perLine) {
-  if (indices.empty()) return;
-  Record record(output, tag);
-  record.indices(indices, perLine);
-  record.write();
+void writeIndices(Output* output, Tag tag, std::vector<uint32_t> indices) {
+  if (!indices.empty()) write(output, IndicesRecord{tag, std::move(indices)});
 }
 
 // `next` is the link that makes the chain: of the group's list or of the records.
@@ -103,7 +102,7 @@ void writeTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTr
   for (const dotTriangle* t = first; t; t = t->*next) {
     for (const dotVertex* corner : t->corners) indices.push_back(index(corner));
   }
-  writeIndices(output, Tag::triangle, indices, 3);
+  writeIndices(output, Tag::triangle, std::move(indices));
 }
 
 // Where the list of a strip or fan begins in its first triangle; -1 when its triangles don't hang
@@ -167,7 +166,7 @@ void writeStrip(Output* output, const dotTriangle* first, Tag tag) {
     }
     indices.push_back(index(window[2]));
   }
-  writeIndices(output, tag, indices, 0);
+  writeIndices(output, tag, std::move(indices));
 }
 
 void writeStrips(Output* output, const dotStrip* first, Tag tag) {
@@ -178,7 +177,7 @@ void writeStrips(Output* output, const dotStrip* first, Tag tag) {
     }
     std::vector<uint32_t> indices;
     for (uint32_t i = 0; i < strip->count; i++) indices.push_back(index(strip->vertices[i]));
-    writeIndices(output, tag, indices, 0);
+    writeIndices(output, tag, std::move(indices));
   }
 }
 
@@ -192,7 +191,7 @@ void writePolyline(Output* output, const dotPolyline* polyline) {
     vertex = dotLineOtherVertex(line, vertex);
     indices.push_back(index(vertex));
   }
-  writeIndices(output, Tag::polyline, indices, 0);
+  writeIndices(output, Tag::polyline, std::move(indices));
 }
 
 void writeLines(Output* output, const dotLine* first, dotLine* dotLine::*next) {
@@ -200,18 +199,16 @@ void writeLines(Output* output, const dotLine* first, dotLine* dotLine::*next) {
   for (const dotLine* line = first; line; line = line->*next) {
     for (const dotVertex* end : line->ends) indices.push_back(index(end));
   }
-  writeIndices(output, Tag::line, indices, 2);
+  writeIndices(output, Tag::line, std::move(indices));
 }
 
 void writeGroup(Context* context, const dotGroup* group) {
   Output* output = &context->output;
-  Record mesh(output, Tag::mesh);
-  mesh.integer(Tag::decalOffset, group->decalOffset);
-  mesh.integer(Tag::appearance, reference(context, group->appearance));
-  mesh.byte(Tag::appearanceLock, 0);
-  mesh.byte(Tag::renderPlane, 0);
-  mesh.byte(Tag::vertexType, group->kind);
-  mesh.open();
+  MeshRecord mesh;
+  mesh.decalOffset = group->decalOffset;
+  mesh.appearance = reference(context, group->appearance);
+  mesh.vertexType = group->kind;
+  open(output, mesh);
 
   // A group that nobody arranged has no records, only its plain lists.
   if (group->fans || group->strips || group->singleTriangles) {
@@ -230,9 +227,9 @@ void writeGroup(Context* context, const dotGroup* group) {
   if (context->mode >= MODE_V7A) {
     std::vector<uint32_t> indices;
     for (const dotPoint* p = group->points; p; p = p->next) indices.push_back(index(p->vertex));
-    writeIndices(output, Tag::point, indices, 1);
+    writeIndices(output, Tag::point, std::move(indices));
   }
-  close(output, Tag::mesh);
+  close(output);
 }
 
 }  // namespace
@@ -246,25 +243,17 @@ void writeMeshes(Context* context, const dotLodSet* set) {
   if (context->compact) type = 0;
 
   const std::vector<const dotVertex*> vertices = numberVertices(set, context->mode >= MODE_V7A);
-  Record polyform(output, Tag::polyform);
-  polyform.byte(Tag::vertexType, type);
-  polyform.integer(Tag::vertexCount, static_cast<int32_t>(vertices.size()));
-  addVertices(&polyform, vertices, type);
-  polyform.open();
+  open(output, PolyformRecord{type, valuesOf(vertices, type)});
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {
-    Record level(output, Tag::lod);
-    level.single(Tag::switchIn, lod->nearDist);
-    level.single(Tag::switchOut, lod->farDist);
-    level.byte(Tag::transition, lod->lodType);
-    level.byte(Tag::referenceSet, lod->hasCentre);
-    if (lod->hasCentre) level.floats(Tag::reference, lod->centre);
-    level.open();
+    LodRecord level{lod->nearDist, lod->farDist, lod->lodType, {}};
+    if (lod->hasCentre) level.centre = std::to_array(lod->centre);
+    open(output, level);
     for (const dotGroup* group = lod->groups; group; group = group->next) {
       writeGroup(context, group);
     }
-    close(output, Tag::lod);
+    close(output);
   }
-  close(output, Tag::polyform);
+  close(output);
 }
 
 }  // namespace ol

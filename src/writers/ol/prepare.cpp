@@ -16,6 +16,7 @@
 #include "structure/dvf/module.h"
 #include "structure/dvf/shape.h"
 #include "writers/ol/context.h"
+#include "writers/ol/records/tables.h"
 
 namespace ol {
 namespace {
@@ -38,18 +39,18 @@ void useOfMeshes(Context* context) {
 
 // What this writer can't put into a file yet; null when there is nothing of it.
 const char* unsupported(const dvfShape* shape, const dvfContainer* container) {
-  if (shape->features) return "a shape file with a feature tree";
-  if (container->edgeLists) return "a shape file with wireframes";
+  if (shape->features) return "Shape files with a feature tree";
+  if (container->edgeLists) return "Shape files with wireframes";
   if (container->points || container->datumAxes || container->datumCsyses) {
-    return "a shape file with datums";
+    return "Shape files with datums";
   }
-  if (container->annotations) return "a shape file with annotations";
+  if (container->annotations) return "Shape files with annotations";
   for (const dglFace* face = container->faces; face; face = face->next) {
-    if (face->surface) return "a shape file with exact surfaces";
+    if (face->surface) return "Shape files with exact surfaces";
   }
   for (const dvfCurveArray* a = container->curveArrays; a; a = a->next) {
     for (int32_t i = 0; i < a->count; i++) {
-      if (a->curves[i]->curve) return "a shape file with exact curves";
+      if (a->curves[i]->curve) return "Shape files with exact curves";
     }
   }
   return nullptr;
@@ -91,14 +92,12 @@ void AttributeTable::merge(const dpgAttrList& list) {
 void AttributeTable::writeUses(Output* output, const dpgAttrList& list) const {
   for (int32_t i = 0; i < list.count; i++) {
     const dpgAttrEntry* entry = list.entries[i];
-    const int32_t place = places_.at(entry->key);
-    Record record(output, Tag::attributeUse);
-    record.integer(Tag::attribute, place);
-    record.integer(Tag::valueCount, entry->count);
+    AttributeUseRecord use{.attribute = places_.at(entry->key), .values = {}};
+    const Attribute& attribute = attributes_[use.attribute];
     for (int32_t j = 0; j < entry->count; j++) {
-      record.integer(Tag::value, attributes_[place].places.at(entry->values[j]), j);
+      use.values.push_back(attribute.places.at(entry->values[j]));
     }
-    record.write();
+    write(output, std::move(use));
   }
 }
 
@@ -123,7 +122,7 @@ bool prepare(Context* context) {
   for (const dvfAttributeGroup* group = context->node->attributeGroups; group;
        group = group->next) {
     if (!dvfIsLoadCaseName(group)) continue;
-    dvfNotBuilt("a shape file with results of an analysis");
+    dvfNotBuilt("Shape files with results of an analysis");
     return false;
   }
   return true;

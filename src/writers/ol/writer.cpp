@@ -13,6 +13,7 @@
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/monitor.h"
@@ -22,6 +23,7 @@
 #include "structure/dvf/module.h"
 #include "structure/dvf/shape.h"
 #include "writers/ol/context.h"
+#include "writers/ol/records/tables.h"
 
 namespace ol {
 namespace {
@@ -31,11 +33,10 @@ constexpr int32_t kSectionWord = 0x01000000;
 constexpr int32_t kEndWord = 0x00FFFFFF;
 
 void writeVersion(Context* context) {
-  Record version(&context->output, Tag::version);
-  version.byte(Tag::flags, 3);
-  version.byte(Tag::majorVersion, context->mode == MODE_V9 ? 9 : 8);
-  version.byte(Tag::minorVersion, 2);
-  version.write();
+  VersionRecord version;
+  version.majorVersion = static_cast<uint8_t>(context->output.version);
+  version.minorVersion = 2;
+  write(&context->output, version);
 }
 
 // First with offsets of -1, which stay in an ASCII file, and again when all sections are written.
@@ -43,35 +44,30 @@ void writeHeader(Context* context, int64_t end) {
   Output* output = &context->output;
   const bool first = end < 0;
   const bool version = first && context->mode >= MODE_V8;
-  Record header(output, Tag::header);
-  header.integer(Tag::sectionCount, static_cast<int32_t>(context->sections.size()) + 1);
+  HeaderRecord header;
   for (const Section& section : context->sections) {
-    const int32_t word = first ? section.number : kSectionWord + section.number;
-    const int32_t entry[] = {word, static_cast<int32_t>(section.offset)};
-    header.ints(Tag::section, entry);
+    header.sections.push_back(first ? section.number : kSectionWord + section.number);
+    header.sections.push_back(static_cast<int32_t>(section.offset));
   }
-  const int32_t last[] = {output->ascii ? -1 : kEndWord, static_cast<int32_t>(end)};
-  header.ints(Tag::section, last);
-  header.open();
+  header.sections.push_back(output->text ? -1 : kEndWord);
+  header.sections.push_back(static_cast<int32_t>(end));
+  open(output, std::move(header));
   // The version stands within the braces of an ASCII header, but behind a binary one.
-  if (version && output->ascii) writeVersion(context);
-  close(output, Tag::header);
-  if (version && !output->ascii) writeVersion(context);
+  if (version && output->text) writeVersion(context);
+  close(output);
+  if (version && !output->text) writeVersion(context);
 }
 
-bool open(Context* context) {
-  const char* const versions[] = {"06", "07", "07", "07", "08", "09"};
-  const bool notices = context->shape->copyrights && context->mode > MODE_V6;
-  const std::string magic =
-      std::string(notices ? "KVR+OL" : "KVR-OL") + versions[context->mode - 1];
+bool openFile(Context* context) {
   Output* output = &context->output;
-  output->file =
-      dfuFileOpenWrite(context->fileName.c_str(), output->ascii ? DFU_LOCALE : DFU_PLAIN);
+  const bool notices = context->shape->copyrights && context->mode > MODE_V6;
+  const std::string magic = (notices ? "KVR+OL0" : "KVR-OL0") + std::to_string(output->version);
+  output->file = dfuFileOpenWrite(context->fileName.c_str(), output->text ? DFU_LOCALE : DFU_PLAIN);
   if (!output->file) {
     dpgError(11144, 1, "Failed to open output file [%s]\n", context->fileName.c_str());
     return false;
   }
-  dfuFileWriteString(output->file, (magic + (output->ascii ? "A \n" : "BL")).c_str());
+  dfuFileWriteString(output->file, (magic + (output->text ? "A \n" : "BL")).c_str());
   return true;
 }
 
@@ -91,11 +87,11 @@ bool rewriteHeader(Context* context) {
 }
 
 bool writeFile(Context* context) {
-  if (!prepare(context) || !open(context)) return false;
+  if (!prepare(context) || !openFile(context)) return false;
   writeHeader(context, -1);
   if (!writeTables(context)) return false;
   if (context->sections.size() > 1 && !writeTopology(context)) return false;
-  return context->output.ascii || rewriteHeader(context);
+  return context->output.text || rewriteHeader(context);
 }
 
 std::string fileName(const dvfFile* file, const dvfAssembly* node) {
@@ -113,15 +109,19 @@ bool startSection(Context* context) {
   assert(context->startedSections < context->sections.size());
   const size_t started = context->startedSections++;
   Section& section = context->sections[started];
-  if (!context->output.ascii &&
+  if (!context->output.text &&
       dfuFileWriteReopenSection(context->output.file, DFU_COMPRESSED, -1, &section.offset) != 0) {
     dpgError(11151 + section.number, 1, "Failed to start writing ol section\n");
     return false;
   }
-  Record record(&context->output, Tag::section);
-  record.integer(Tag::sectionNumber, section.number);
-  record.open();
+  context->output.section = section.number;
+  open(&context->output, SectionRecord{section.number});
   return true;
+}
+
+Text text(const char* text) {
+  if (!text) return std::nullopt;
+  return dpgStringConvert(dpgWriterCharSetGet(), dpgCharSetGetSystem(), text);
 }
 
 }  // namespace ol
@@ -136,8 +136,10 @@ int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
   context.mode = static_cast<ol::Mode>(mode);
   context.compact = drcpFileGetInteger(file->recipe->adapter, "compactOLSize", 0) != 0;
   context.fileName = ol::fileName(file, node);
-  context.output.ascii = (file->outputFlags & DVF_OUTPUT_ASCII_OL) != 0;
-  context.output.doubles = (file->optionFlags & DVF_OPTION_DOUBLE_PRECISION) != 0;
+  constexpr int kVersions[] = {6, 7, 7, 7, 8, 9};
+  context.output.version = kVersions[mode - 1];
+  context.output.text = (file->outputFlags & DVF_OUTPUT_ASCII_OL) != 0;
+  context.doubles = (file->optionFlags & DVF_OPTION_DOUBLE_PRECISION) != 0;
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES,
              "Writing Shape for Assembly [%s] to OL v6 file [%s]\n", node->name ? node->name : "",
              context.fileName.c_str());

@@ -2,22 +2,33 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/dfu/file.h"
 #include "foundation/dpg/pool.h"
+#include "foundation/dpg/string_table.h"
 #include "foundation/drcp/recipe.h"
+#include "geometry/dgl/edge_style.h"
 #include "geometry/dgl/face.h"
+#include "geometry/dgl/ms_curve.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/stages/strip.h"
+#include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 #include "platform/plat/test_folder.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
 #include "structure/dvf/body.h"
+#include "structure/dvf/curve_array.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shape.h"
-#include "writers/ol/encoding.h"
+#include "writers/ol/records/input.h"
+#include "writers/ol/records/mesh.h"
+#include "writers/ol/records/output.h"
+#include "writers/ol/records/tables.h"
+#include "writers/ol/records/topology.h"
 #include "writers/test_bytes.h"
 
 namespace {
@@ -197,6 +208,172 @@ TEST_F(OlTest, BinarySections) {
   }
 }
 
+// ---- Reading back
+
+void copyRecord(ol::Input* input, ol::Output* output);
+
+// What the record holds, and the records within it.
+template <class Record>
+void copyAs(ol::Input* input, ol::Output* output) {
+  Record record;
+  if constexpr (!std::is_const_v<decltype(record.tag)>) record.tag = input->tag();
+  EXPECT_TRUE(input->read(&record)) << name(record.tag);
+  open(output, record);
+  if (isContainer(record.tag)) {
+    while (input->next() != ol::Tag::end) copyRecord(input, output);
+  }
+  close(output);
+}
+
+void copyRecord(ol::Input* input, ol::Output* output) {
+  using ol::Tag;
+  switch (input->tag()) {
+    case Tag::section:
+      return copyAs<ol::SectionRecord>(input, output);
+    case Tag::copyright:
+      return copyAs<ol::CopyrightRecord>(input, output);
+    case Tag::material:
+      return copyAs<ol::MaterialRecord>(input, output);
+    case Tag::texture:
+      return copyAs<ol::TextureRecord>(input, output);
+    case Tag::appearance:
+      return copyAs<ol::AppearanceRecord>(input, output);
+    case Tag::edgelinestyle:
+      return output->open.back() == Tag::section ? copyAs<ol::LineStyleRecord>(input, output)
+                                                 : copyAs<ol::LineStyleUseRecord>(input, output);
+    case Tag::attribute:
+      return copyAs<ol::AttributeRecord>(input, output);
+    case Tag::attributeRule:
+      return copyAs<ol::AttributeRuleRecord>(input, output);
+    case Tag::attributeVisibility:
+      return copyAs<ol::AttributeVisibilityRecord>(input, output);
+    case Tag::attributeUse:
+      return copyAs<ol::AttributeUseRecord>(input, output);
+    case Tag::massProperty:
+    case Tag::massPropertyDouble:
+      return copyAs<ol::MassPropertyRecord>(input, output);
+    case Tag::shapeTolerances:
+      return copyAs<ol::TolerancesRecord>(input, output);
+    case Tag::body:
+      return copyAs<ol::BodyRecord>(input, output);
+    case Tag::region:
+      return copyAs<ol::RegionRecord>(input, output);
+    case Tag::shell:
+      return copyAs<ol::ShellRecord>(input, output);
+    case Tag::face:
+      return copyAs<ol::FaceRecord>(input, output);
+    case Tag::edgeList:
+      return copyAs<ol::EdgeListRecord>(input, output);
+    case Tag::edge:
+      return copyAs<ol::EdgeRecord>(input, output);
+    case Tag::polyform:
+      return copyAs<ol::PolyformRecord>(input, output);
+    case Tag::lod:
+      return copyAs<ol::LodRecord>(input, output);
+    case Tag::mesh:
+      return copyAs<ol::MeshRecord>(input, output);
+    default:
+      return copyAs<ol::IndicesRecord>(input, output);
+  }
+}
+
+// The square with something for each kind of record.
+void furnish(dvfFile* file, dvfAssembly* node, dappAppearance* red, dotGroup* group) {
+  dvfShape* shape = node->shape;
+  dvfCopyright* notice = dvfCopyrightCreate();
+  dvfCopyrightSetText(notice, "(c) \"us\"");
+  dvfShapeAddCopyright(shape, notice);
+
+  dappTexture* texture = dappTextureCreate();
+  dappTextureSetName(texture, "wood");
+  texture->matrix[12] = 0.5;
+  dappFileAppendTexture(file->appearances, texture);
+  red->bumpTexture = texture;
+
+  dappTexture* plain = dappTextureCreate();
+  dappFileAppendTexture(file->appearances, plain);
+  red->diffuseTexture = plain;
+
+  dvfBody* body = shape->bodies;
+  body->transform[13] = -2;
+  for (const char* layer : {"SEEN", "HIDDEN"}) {
+    dpgAttrListAddValue(&body->attributes, dpgLayerKey, dpgStringShare(layer));
+  }
+  dvfFileSetSkipName(file, "HIDDEN", false);
+  file->layerRule = 2;
+
+  const float pattern[] = {1, 0.5};
+  dglEdgeLineStyle* style = dglEdgeLineStyleCreate(dglEDGELINESTYLE_CUSTOM, pattern, 2);
+  dglEdgeLineStyleSetThickness(style, 0.25);
+  dglEdgeLineStyleSetEndStyle(style, 3);
+  dglEdgeLineStyleListAppend(file->edgeStyles, style);
+
+  dotLodSet* set = dotLodSetCreate();
+  dotOctreeAddLodSet(shape->octree, set);
+  const float centre[3] = {1, 2, 3};
+  dotGroup* lines = dotLodGetGroup(dotLodSetFindOrAddLod(set, 0, 10, centre), red, 0);
+  dotVertex* const* corners = group->triangles->corners;
+  dotGroupAddLine(shape->octree, lines, corners[0], corners[1]);
+  dotGroupAddPoint(shape->octree, lines, corners[2]);
+  dglMSCurve* edge = dglMSCurveCreate(nullptr);
+  dvfMSCurveSetTessellation(edge, set);
+  dvfCurveArray* array = dvfCurveArrayCreate();
+  dvfCurveArrayAdd(array, edge);
+  dvfCurveArraySetStyle(array, style);
+  dvfContainerAddCurveArray(body->lods->containers, array);
+
+  shape->massProperties.area = 1.5;
+  shape->massProperties.centre[0] = 0.1;  // in single precision it would be another number
+  shape->massProperties.valid = DVF_MASS_AREA | DVF_MASS_CENTRE;
+  dvfAssemblyDetailsMake(node)->maxChordHeight = 0.1;
+}
+
+// What the records say must be all there is: a copy of either form has the bytes of the binary one.
+TEST_F(OlTest, RecordsReadBack) {
+  dglEdgeLineStyleList* styles = file.edgeStyles = dglEdgeLineStyleListCreate();
+  furnish(&file, node, red, group);
+  file.optionFlags = DVF_OPTION_DOUBLE_PRECISION;
+  for (const uint32_t ascii : {0u, +DVF_OUTPUT_ASCII_OL}) {
+    SCOPED_TRACE(ascii ? "text" : "binary");
+    file.outputFlags = DVF_OUTPUT_MASS_PROPS;
+    ASSERT_EQ(dvfOlWriteV9(&file, node), 0);
+    const std::string binary = written();
+    file.outputFlags |= ascii;
+    ASSERT_EQ(dvfOlWriteV9(&file, node), 0);
+
+    dfuFile* stream = dfuFileOpenRead((folder.path + "square.ol").c_str(), nullptr, 0);
+    ASSERT_EQ(dfuFileSeek(stream, ascii ? 11 : 10, SEEK_SET), 0);
+    ol::Input input(stream, ascii != 0, 9);
+    ASSERT_EQ(input.next(), ol::Tag::header);
+    ol::HeaderRecord header;
+    ASSERT_TRUE(input.read(&header));
+    ASSERT_EQ(header.sections.size(), 6u);
+    ASSERT_EQ(input.next(), ol::Tag::version);
+    ol::VersionRecord version;
+    ASSERT_TRUE(input.read(&version));
+    EXPECT_EQ(version.majorVersion, 9);
+    EXPECT_EQ(input.next(), ol::Tag::end);
+    if (ascii) { EXPECT_EQ(input.next(), ol::Tag::end); }
+
+    for (int section = 0; section < 2; section++) {
+      SCOPED_TRACE(section);
+      const uint32_t begin = numberAt(binary, 26 + 8 * section);
+      const uint32_t end = numberAt(binary, 34 + 8 * section);
+      if (!ascii) { ASSERT_EQ(dfuFileReadReopen(stream, 0, begin, end - begin), 0); }
+      ol::Output output;
+      output.file = dfuFileOpenWrite((folder.path + "copy").c_str(), 0);
+      ASSERT_EQ(input.next(), ol::Tag::section);
+      copyRecord(&input, &output);
+      EXPECT_TRUE(input.good());
+      EXPECT_EQ(dfuFileClose(output.file), 0);
+      EXPECT_EQ(folder.read("copy"), inflated(std::string_view(binary).substr(begin, end - begin)));
+    }
+    dfuFileClose(stream);
+  }
+  file.edgeStyles = nullptr;
+  dglEdgeLineStyleListDelete(styles);
+}
+
 TEST_F(OlTest, TwoTrianglesMakeAStrip) {
   file.outputFlags = DVF_OUTPUT_ASCII_OL;
   dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
@@ -211,13 +388,6 @@ TEST_F(OlTest, AFailureLeavesNoFile) {
   const FullDisk disk(100);
   EXPECT_EQ(dvfOlWriteV8(&file, node), -1);
   EXPECT_FALSE(folder.has("square.ol"));
-}
-
-TEST(OlTags, CodesOfTheFormat) {
-  EXPECT_EQ(ol::word(ol::Tag::section), 0x01000002u);
-  EXPECT_EQ(ol::word(ol::Tag::volumeSet), 176u);
-  EXPECT_EQ(ol::word(ol::Tag::backward), 180u);
-  EXPECT_EQ(ol::word(ol::Tag::maximum), 232u);
 }
 
 }  // namespace

@@ -221,7 +221,8 @@ void buildLineRecords(dotGroup* group) {
 
 void dotSetOptimiseParameters(uint8_t fans, uint8_t strips, uint8_t polylines, int32_t stripSize,
                               int32_t fanSize) {
-  settings = {fans != 0, strips != 0, polylines != 0, stripSize, fanSize};
+  constexpr int32_t kLongest = 1 << 24;  // far beyond use, and sums with it stay in range
+  settings = {fans != 0, strips != 0, polylines != 0, std::clamp(stripSize, 0, kLongest), fanSize};
 }
 
 void dotGroupOptimise(dotOctree* octree, float distance) {

@@ -117,6 +117,18 @@ TEST_F(StripTest, ALongStripIsCutAtEvenPlaces) {
   EXPECT_EQ(checkRecords(), (std::vector<size_t>{58, 48, 44}));
 }
 
+TEST_F(StripTest, AnAbsurdStripSizeDoesNoHarm) {
+  grid(75, 1);
+  const std::pair<int32_t, std::vector<size_t>> cases[] = {
+      {INT32_MAX, {150}}, {INT32_MIN, std::vector<size_t>(75, 2)}, {0, std::vector<size_t>(75, 2)}};
+  for (const auto& [size, lengths] : cases) {
+    SCOPED_TRACE(size);
+    dotSetOptimiseParameters(0, 1, 1, size, 10);
+    optimise();
+    EXPECT_EQ(checkRecords(), lengths);
+  }
+}
+
 TEST_F(StripTest, AFullDiscIsAFan) {
   disc(12);
   optimise();

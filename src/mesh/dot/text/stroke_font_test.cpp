@@ -61,6 +61,17 @@ TEST(dotFont, EveryCharacterHasAGlyphOfItsOwnInItsCell) {
   EXPECT_EQ(segmentsOf(dotFontGetGlyph(0xad)), segmentsOf(dotFontGetGlyph('-')));
 }
 
+// Else it would be read as the ligature of o and e, whose left half is closed.
+TEST(dotFont, TheAeLigatureIsOpenOnItsLeft) {
+  const dotGlyph* glyph = dotFontGetGlyph(0xe6);
+  const float height = 0.2f + 8.3f / 30;  // between the bowl of the a and its upper end
+  float left = 1;
+  for (const auto& [x1, y1, x2, y2] : segmentsOf(glyph)) {
+    if ((y1 < height) != (y2 < height)) left = std::min({left, x1, x2});
+  }
+  EXPECT_GT(left - glyph->left, glyph->advance / 3);
+}
+
 TEST(dotFont, CapitalsStandOnTheBaseLine) {
   for (char letter = 'A'; letter <= 'Z'; letter++) {
     SCOPED_TRACE(letter);

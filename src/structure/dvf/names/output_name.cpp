@@ -26,15 +26,16 @@ std::string cutByRecipe(const dvfFile* file, const std::string& name) {
   return cut.get();
 }
 
-// The file's name without its folder, cut by the recipe or else before its extension.
+// The file's name without its folder, cut by the recipe or else before its extension, as "bolt" of
+// "bolt.prt.12".
 std::string modelName(const dvfFile* file, const char* source) {
-  const std::string name = dpgFileNameSkipPath(source);
+  std::string name = dpgFileNameSkipPath(source);
   const std::string cut = cutByRecipe(file, name);
   if (cut != name) return cut;
-  char* base = nullptr;
-  dpgFileNameSplit(name.c_str(), nullptr, &base, nullptr);
-  dpgOwned<char> owned(base);
-  return base && *base ? base : name;
+  const char* version = dpgFileNameVersion(name.c_str());
+  if (version && name.find('.') != name.rfind('.')) name.resize(version - name.c_str());
+  const size_t dot = name.rfind('.');
+  return dot == 0 ? name : name.substr(0, dot);
 }
 
 // The folder that `source` lies in, by its last name; "" for one in the root or without a folder.

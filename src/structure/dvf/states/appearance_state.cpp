@@ -2,7 +2,7 @@
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
-#include "structure/dvf/states/chain.h"
+#include "structure/dvf/chain.h"
 #include "structure/dvf/states/state_node.h"
 
 dvfAppearanceState* dvfAppearanceStateCreate() { return dpgPoolNew<dvfAppearanceState>(); }

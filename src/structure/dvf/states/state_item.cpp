@@ -4,7 +4,7 @@
 #include "foundation/dpg/pool.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
-#include "structure/dvf/states/chain.h"
+#include "structure/dvf/chain.h"
 #include "structure/dvf/states/state.h"
 
 dvfStateItem* dvfStateItemCreate() { return dpgPoolNew<dvfStateItem>(); }

@@ -6,8 +6,8 @@
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
+#include "structure/dvf/chain.h"
 #include "structure/dvf/states/appearance_state.h"
-#include "structure/dvf/states/chain.h"
 #include "structure/dvf/states/layer.h"
 #include "structure/dvf/states/pmi_state.h"
 #include "structure/dvf/states/section.h"
@@ -101,6 +101,7 @@ void dvfStateNodeDetach(dvfStateNode* node) {
   if (dvfStateNodeList* list = listOf(node)) {
     dvfStateNodeListForget(list, node);
     dvfChainRemove(&list->first, node);
+    if (!list->first) dvfStateNodeListDropIndex(list);
   }
   node->flags &= ~DVF_STATE_NODE_HAS_PARENT;
   node->state = nullptr;

@@ -145,6 +145,14 @@ TEST(dvfStateNode, IsFoundAmongManySiblingsWhateverHappensToThem) {
   }
 }
 
+TEST(dvfStateNode, TheLastSiblingTakesTheIndexAlong) {
+  const OwnedState state(dvfStateCreate());
+  for (int i = 0; i < 40; i++) dvfStateFindById(state.get(), i, true);
+  EXPECT_NE(state->nodes.index, nullptr);
+  while (state->nodes.first) dvfStateNodeDelete(state->nodes.first);
+  EXPECT_EQ(state->nodes.index, nullptr);
+}
+
 TEST(dvfStateNode, ALabelHidesItFromItsId) {
   const OwnedState state(dvfStateCreate());
   dvfStateNode* root = dvfStateFindByName(state.get(), nullptr, true);

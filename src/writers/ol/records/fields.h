@@ -41,9 +41,10 @@ struct SharedText {
   Text text;
 };
 
-struct Rows {
-  int width = 1;         // numbers in a row
-  bool numbered = true;  // text files show the number of each row
+// Of values that come in rows, each row a field of its own.
+struct Layout {
+  int width = 1;         // values in a row
+  bool numbered = true;  // text files show the place of each row
 };
 
 class Fields {
@@ -78,25 +79,25 @@ class Fields {
   // A byte that stands for one of `names`; text files show the name.
   virtual void choice(Tag tag, std::span<const Tag> names, uint8_t& place) = 0;
 
-  // How many, and then a field for each row.
+  // The number of rows, then the rows.
   template <class T>
-  void list(Tag countTag, Tag tag, std::vector<T>& values, Rows rows = {}) {
-    auto size = static_cast<int32_t>(values.size() / rows.width);
+  void list(Tag countTag, Tag tag, std::vector<T>& values, Layout layout = {}) {
+    auto size = static_cast<int32_t>(values.size() / layout.width);
     count(countTag, size);
-    this->rows(tag, values, size, rows);
+    rows(tag, values, size, layout);
   }
 
-  // Where the number of rows follows from other fields: those that were read with count().
+  // The same in two steps, where the number of rows follows from several counts.
   void count(Tag tag, int32_t& count) {
     value(tag, count);
     if (!fits(count, 1)) count = 0;
   }
   template <class T>
-  void rows(Tag tag, std::vector<T>& values, int64_t count, Rows rows = {}) {
+  void rows(Tag tag, std::vector<T>& values, int64_t count, Layout layout = {}) {
     constexpr bool kVaries = std::is_same_v<T, double> || !std::is_arithmetic_v<T>;
-    if (!fits(count, rows.width * (kVaries ? 4 : sizeof(T)))) count = 0;
-    values.resize(count * rows.width);  // changes nothing in writing
-    if (!values.empty()) transfer(tag, std::span<T>(values), rows);
+    if (!fits(count, layout.width * (kVaries ? 4 : sizeof(T)))) count = 0;
+    values.resize(count * layout.width);  // changes nothing in writing
+    if (!values.empty()) transfer(tag, std::span<T>(values), layout);
   }
 
   // Plain numbers up to the end of the record. Text files have `perLine` in a line, 0: all.
@@ -109,8 +110,8 @@ class Fields {
       std::variant<std::span<uint8_t>, std::span<uint16_t>, std::span<int32_t>, std::span<float>,
                    std::span<double>, std::span<Text>, std::span<SharedText>>;
 
-  // Writes or reads one field for each row.
-  virtual void transfer(Tag tag, Values values, Rows rows) = 0;
+  // Writes the values or reads them.
+  virtual void transfer(Tag tag, Values values, Layout layout) = 0;
 
   // Reading: whether `count` items of at least `size` bytes may follow. If not, reading has failed.
   virtual bool fits(int64_t count, int64_t size) = 0;

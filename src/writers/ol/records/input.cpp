@@ -10,7 +10,7 @@
 namespace ol {
 namespace {
 
-constexpr uint32_t kChunk = 1 << 20;  // a damaged size allocates no more than that
+constexpr uint32_t kChunk = 1 << 20;  // what a damaged size allocates beyond the data
 
 // Tokens of the text form; those below are single characters.
 constexpr int32_t kFirstKeyword = 257;
@@ -39,7 +39,7 @@ class BinaryFields final : public Fields {
   bool good = true;
 
  private:
-  void transfer(Tag, Values values, Rows) override {
+  void transfer(Tag, Values values, Layout) override {
     std::visit([&](auto list) { get(list); }, values);
   }
   bool fits(int64_t count, int64_t size) override {
@@ -125,12 +125,12 @@ class TextFields final : public Fields {
   bool good = true;
 
  private:
-  void transfer(Tag tag, Values values, Rows rows) override {
+  void transfer(Tag tag, Values values, Layout layout) override {
     std::visit(
         [&](auto list) {
-          for (size_t i = 0; i < list.size(); i += rows.width) {
+          for (size_t i = 0; i < list.size(); i += layout.width) {
             if (!start(tag)) return;
-            for (auto& value : list.subspan(i, rows.width)) take(&value);
+            for (auto& value : list.subspan(i, layout.width)) take(&value);
             expect('}');
           }
         },
@@ -199,9 +199,12 @@ Input::Input(dfuFile* file, bool text, int version) : file_(file), text_(text), 
 }
 
 Tag Input::next() {
+  assert(!unread_);
   tag_ = Tag::end;
   good_ = good_ && (text_ ? findText() : findBinary());
-  return good_ ? tag_ : Tag::end;
+  if (!good_) tag_ = Tag::end;
+  unread_ = tag_ != Tag::end;
+  return tag_;
 }
 
 bool Input::findBinary() {
@@ -225,6 +228,7 @@ bool Input::findText() {
 }
 
 bool Input::readFields(const std::function<void(Fields& fields)>& describe) {
+  unread_ = false;
   if (!good_) return false;
   if (text_) {
     TextFields fields(file_, textSize_, version_, section, tag_);

@@ -1,4 +1,4 @@
-// Reads the records of a shape file: next() finds one, read() takes its fields, and the records
+// Reads the records of a shape file: next() finds one, read() must take its fields, and the records
 // within it follow until next() answers Tag::end.
 //
 //   while (input.next() != Tag::end) {
@@ -50,6 +50,7 @@ class Input {
   bool text_;
   int version_;
   bool good_ = true;
+  bool unread_ = false;  // the fields of the record that next() found
   Tag tag_ = Tag::end;
   std::string bytes_;                 // binary: the record's own fields
   std::vector<dfuKeyword> keywords_;  // text

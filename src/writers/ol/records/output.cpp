@@ -29,7 +29,7 @@ class BinaryFields final : public Fields {
   std::string bytes;
 
  private:
-  void transfer(Tag, Values values, Rows) override {
+  void transfer(Tag, Values values, Layout) override {
     std::visit([&](auto list) { put(list); }, values);
   }
   bool fits(int64_t, int64_t) override { return true; }
@@ -121,15 +121,15 @@ class TextFields final : public Fields {
   std::string bytes;
 
  private:
-  void transfer(Tag tag, Values values, Rows rows) override {
+  void transfer(Tag tag, Values values, Layout layout) override {
     std::visit(
         [&](auto list) {
-          for (size_t i = 0; i < list.size(); i += rows.width) {
+          for (size_t i = 0; i < list.size(); i += layout.width) {
             std::string row;
-            for (auto& value : list.subspan(i, rows.width)) {
+            for (auto& value : list.subspan(i, layout.width)) {
               row.append(&value == &list[i] ? "" : ", ").append(shown(value));
             }
-            line(tag, rows.numbered ? static_cast<int64_t>(i / rows.width) : -1, row);
+            line(tag, layout.numbered ? static_cast<int64_t>(i / layout.width) : -1, row);
           }
         },
         values);

@@ -43,10 +43,10 @@ class OlRecords : public testing::Test {
     Input input(file, form.text, form.version);
     input.section = form.section;
     input.symbols = {"axle", "wheel"};
-    const bool good = input.next() == record->tag && input.read(record);
-    if (good && isContainer(record->tag)) { EXPECT_EQ(input.next(), Tag::end); }
+    const bool found = input.next() == record->tag && input.read(record) &&
+                       (!isContainer(record->tag) || input.next() == Tag::end);
     dfuFileClose(file);
-    return good && input.good();
+    return found && input.good();
   }
 
   // What was read from one form must give the other one, as the record itself does.

@@ -1,0 +1,203 @@
+// The product structure with made-up products of growing size: time and memory must grow with the
+// product, so "items_per_second" and "bytes" (for each item) should hardly change down a column.
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include "foundation/dpg/pool.h"
+#include "foundation/dpg/string_table.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/ms_curve.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/datum.h"
+#include "structure/dvf/feature.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/output.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/source.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/test_file.h"
+#include "writers/kss/writer.h"
+
+namespace {
+
+// Bytes that the heap holds, with what the pools took from it.
+int64_t heapInUse() {
+  const struct mallinfo2 info = mallinfo2();
+  return static_cast<int64_t>(info.uordblks + info.hblkhd);
+}
+
+void count(benchmark::State& state, int64_t items) {
+  state.SetItemsProcessed(state.iterations() * items);
+}
+
+// ---- States: an entry for each component of a flat assembly
+
+dvfState* stateOf(int64_t components) {
+  dvfState* state = dvfStateCreate();
+  dvfStateNode* root = dvfStateFindByName(state, nullptr, true);
+  for (int32_t id = 0; id < components; id++) {
+    dvfStateFindChildById(root, 40 + id, true)->flags |= DVF_STATE_NODE_SELF_SET;
+  }
+  return state;
+}
+
+void stateEntries(benchmark::State& state) {
+  dpgPurge();
+  const int64_t before = heapInUse();
+  dvfState* first = stateOf(state.range(0));
+  state.counters["bytes"] =
+      static_cast<double>(heapInUse() - before) / static_cast<double>(state.range(0));
+  dvfStateDelete(first);
+  for (auto _ : state) dvfStateDelete(stateOf(state.range(0)));
+  count(state, state.range(0));
+}
+BENCHMARK(stateEntries)->Name("state entries/made")->Arg(1000)->Arg(10000)->Arg(100000);
+
+// As a combined state gathers them.
+void stateEntriesByName(benchmark::State& state) {
+  dvfState* source = stateOf(state.range(0));
+  for (auto _ : state) {
+    dvfState* target = dvfStateCreate();
+    dvfStateNode* root = dvfStateFindByName(target, nullptr, true);
+    char name[DVF_STATE_ID_SIZE];
+    for (dvfStateNode* node = source->nodes.first->children.first; node; node = node->next) {
+      dvfStateFindChild(root, dvfStateNodeGetName(node, name), true)->flags |= node->flags;
+    }
+    dvfStateDelete(target);
+  }
+  dvfStateDelete(source);
+  count(state, state.range(0));
+}
+BENCHMARK(stateEntriesByName)->Name("state entries/merged")->Arg(1000)->Arg(10000)->Arg(100000);
+
+// Each component takes the id of the next one.
+void stateEntriesRenamed(benchmark::State& state) {
+  dvfState* source = stateOf(state.range(0));
+  char name[DVF_STATE_ID_SIZE];
+  for (auto _ : state) {
+    for (dvfStateNode* node = source->nodes.first->children.first; node; node = node->next) {
+      const dvfStateNode* next = node->next ? node->next : source->nodes.first->children.first;
+      dvfStateNodeSetName(node, dvfStateNodeGetName(next, name));
+      benchmark::DoNotOptimize(dvfStateFindChild(source->nodes.first, name, false));
+    }
+  }
+  dvfStateDelete(source);
+  count(state, state.range(0));
+}
+BENCHMARK(stateEntriesRenamed)->Name("state entries/renamed")->Arg(1000)->Arg(10000)->Arg(100000);
+
+// ---- Long lists: each record is added to one node and, where it has a name, found by it
+
+void addRecords(benchmark::State& state,
+                void (*add)(dvfFile* file, dvfAssembly* node, int number)) {
+  for (auto _ : state) {
+    dvfTestFile file;
+    dvfAssembly* node = file.addNode(file->rootDefinition, "part");
+    for (int i = 0; i < state.range(0); i++) add(file.get(), node, i);
+  }
+  count(state, state.range(0));
+}
+
+void addFeature(dvfFile*, dvfAssembly* node, int) {
+  if (!node->shape) dvfAssemblyCreateShape(node);
+  dvfContainerAddFeature(node->shape, dvfFeatureCreate());
+}
+
+void addPoint(dvfFile* file, dvfAssembly* node, int number) {
+  const double point[3] = {static_cast<double>(number), 0, 0};
+  dvfAssemblyAddPoint(file, node, dvfPointCreate(point));
+}
+
+void addAnnotation(dvfFile* file, dvfAssembly* node, int number) {
+  const std::string id = "N" + std::to_string(number);
+  dvfMarkup* annotation = dvfAnnotationCreate();
+  dpgAttrListSetId(&annotation->attributes, id.c_str());
+  dvfAssemblyAddAnnotation(file, node, annotation);
+  if (dvfAssemblyFindAnnotationById(node, id.c_str()) != annotation) abort();
+}
+
+// Each curve of a feature of its own, so that each gets an array.
+void addCurve(dvfFile* file, dvfAssembly* node, int number) {
+  const dpgAttrKey* key = dpgAttrKeyFromName("Feature_Id", true);
+  dpgAttrListSetValue(&file->attributeLists[DVF_ATTRIBUTES_ITEM], key,
+                      dpgStringShare(std::to_string(number).c_str()));
+  const double point[3] = {0, 0, 0}, direction[3] = {1, 0, 0};
+  dvfAssemblyAddCurve(file, node, dglMSCurveCreate(dglCurveCreateLine(point, direction)));
+}
+
+void addCable(dvfFile*, dvfAssembly* node, int number) {
+  dvfAssemblyFindOrCreatePath(node, ("CABLE_" + std::to_string(number)).c_str());
+}
+
+// The values of all welds can stand in one group.
+void addAttribute(dvfFile* file, dvfAssembly* node, int number) {
+  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(node, "Weld Parameters");
+  dvfAttributeGroupAddValue(file, group, ("Weld_" + std::to_string(number)).c_str(), "1");
+  dvfAssemblyAddAttributeGroup(node, group);
+}
+
+BENCHMARK_CAPTURE(addRecords, features, addFeature)->Arg(1000)->Arg(100000);
+BENCHMARK_CAPTURE(addRecords, points, addPoint)->Arg(1000)->Arg(100000);
+BENCHMARK_CAPTURE(addRecords, annotations, addAnnotation)->Arg(1000)->Arg(100000);
+BENCHMARK_CAPTURE(addRecords, curves, addCurve)->Arg(1000)->Arg(100000);
+BENCHMARK_CAPTURE(addRecords, cables, addCable)->Arg(1000)->Arg(100000);
+BENCHMARK_CAPTURE(addRecords, attributes, addAttribute)->Arg(1000)->Arg(100000);
+
+// An annotation that names many faces of one component.
+void references(benchmark::State& state) {
+  for (auto _ : state) {
+    dvfMarkup* annotation = dvfAnnotationCreate();
+    for (int64_t i = 0; i < state.range(0); i++) {
+      dvfAnnotationAddReference(annotation, "/3/17", ("A" + std::to_string(i)).c_str(), false);
+    }
+    dvfMarkupDelete(annotation);
+  }
+  count(state, state.range(0));
+}
+BENCHMARK(references)->Arg(1000)->Arg(100000);
+
+// ---- Parts whose cables have nodes of their own: what stays in memory once they are written
+
+void writtenParts(benchmark::State& state) {
+  for (auto _ : state) {
+    dvfTestFile file;
+    file->outputFlags |= DVF_OUTPUT_TESSELLATION;
+    dvfFileAddShapeWriter(file.get(), [](dvfFile*, dvfAssembly*) { return 0; });
+    const int64_t before = heapInUse();
+    for (int64_t i = 0; i < state.range(0); i++) {
+      dvfAssembly* part = file.addNode(file->rootDefinition, "part");
+      for (int number = 0; number < 10; number++) {
+        addCable(file.get(), part, number);
+        for (int edge = 1; edge < 1000; edge++) file.addTriangle(part->lastChild, edge, edge);
+      }
+      dvfFileWriteAssemblyShapes(file.get(), part);
+    }
+    state.counters["bytes"] =
+        static_cast<double>(heapInUse() - before) / static_cast<double>(state.range(0));
+  }
+  count(state, state.range(0));
+}
+BENCHMARK(writtenParts)->Arg(10)->Arg(100);
+
+// ---- The structure file: 10,000 instances, and groups of attributes with names of their own
+
+void groupNames(benchmark::State& state) {
+  dvfTestFile file;
+  dvfAssembly* bolt = dvfAssemblyReferenceLibrary(file.get(), nullptr, DVF_SOURCE_MODEL, "bolt.prt",
+                                                  nullptr, nullptr, nullptr, nullptr);
+  for (int i = 0; i < 10000; i++) file.addNode(file->rootDefinition, "BOLT")->instanceOf = bolt;
+  for (int64_t i = 0; i < state.range(0); i++) {
+    dvfAttributeGroup* group = dvfAttributeGroupCreate();
+    dvfAttributeGroupSetName(group, ("Weld_" + std::to_string(i)).c_str());
+    dvfAttributeGroupAddValue(file.get(), group, "Type", "Fillet");
+    dvfAssemblyAddAttributeGroup(file->rootDefinition, group);
+  }
+  for (auto _ : state) {
+    if (dvfEd2Write(file.get(), 8) != 1) state.SkipWithError("not written");
+  }
+  count(state, 10000 + state.range(0));
+}
+BENCHMARK(groupNames)->Name("structure file/group names")->Arg(10)->Arg(100)->Arg(1000);
+
+}  // namespace

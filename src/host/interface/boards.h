@@ -1,0 +1,8 @@
+// Electronic boards.
+#ifdef ZEM_FUNCTION
+
+ZEM_FUNCTION(ZemBoardSurfacetypeGet, (ZemMdl, board), (ZemSurface, surface), (int*, type))
+ZEM_FUNCTION(ZemBoardEcadmcadidparamsFromBendsrfGet, (ZemMdl, board), (ZemSurface, surface),
+             (ZemParameter*, parameterA), (ZemParameter*, parameterB))
+
+#endif

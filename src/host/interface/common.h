@@ -1,0 +1,151 @@
+// What all topics of the host's interface share: status codes, models, items, component paths and
+// selections.
+//
+// Wide text is char16_t; narrow text is UTF-8. Points, boxes and matrices are doubles in model
+// units; a matrix has 16 elements for row vectors, the translation in the fourth row.
+//
+// An array that the host hands out is a plain pointer to its first element. Its count comes from
+// ZemArraySizeGet, and it goes back with ZemArrayFree unless a function of its own frees it.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// ---- Codes
+
+enum ZemStatus : int {
+  ZEM_TK_NO_ERROR = 0,
+  ZEM_TK_GENERAL_ERROR = -1,  // also the answer for a function that the host lacks
+  ZEM_TK_BAD_INPUTS = -2,
+  ZEM_TK_USER_ABORT = -3,
+  ZEM_TK_E_NOT_FOUND = -4,
+  ZEM_TK_E_FOUND = -5,
+  ZEM_TK_LINE_TOO_LONG = -6,
+  ZEM_TK_CONTINUE = -7,  // a filter's answer that skips the thing
+  ZEM_TK_BAD_CONTEXT = -8,
+  ZEM_TK_NOT_IMPLEMENTED = -9,
+  ZEM_TK_OUT_OF_MEMORY = -10,
+  ZEM_TK_COMM_ERROR = -11,
+  ZEM_TK_NO_CHANGE = -12,
+  ZEM_TK_INVALID_DIR = -15,
+  ZEM_TK_INVALID_FILE = -16,
+  ZEM_TK_CANT_WRITE = -17,
+  ZEM_TK_INVALID_TYPE = -18,
+  ZEM_TK_INVALID_PTR = -19,
+  ZEM_TK_INVALID_NAME = -22,
+  ZEM_TK_NOT_EXIST = -23,
+  ZEM_TK_CANT_OPEN = -24,
+  ZEM_TK_NOT_VALID = -26,
+  ZEM_TK_E_AMBIGUOUS = -36,
+  ZEM_TK_E_BUSY = -38,
+  ZEM_TK_E_IN_USE = -39,
+  ZEM_TK_BSPL_MULTI_INNER_KNOTS = -43,
+  ZEM_TK_BAD_SRF_CRV = -44,
+  ZEM_TK_EMPTY = -45,
+  ZEM_TK_NOT_DISPLAYED = -47,
+  ZEM_TK_CHECKOUT_CONFLICT = -49,
+  ZEM_TK_REGEN_AGAIN = -56,
+  ZEM_TK_CHECK_LAST_ERROR = -66,
+  ZEM_TK_APP_INIT_FAIL = -95,
+  ZEM_TK_APP_VERSION_MISMATCH = -96,
+  ZEM_TK_APP_NEW_VERSION = -98,
+};
+
+// Types of models and of their files. Foreign documents have further file types (737 to 1015);
+// ZemMdlTypeGet answers ASSEMBLY or PART for them, ZemMdlFiletypeGet the finer code.
+enum ZemMdlType : int {
+  ZEM_MDL_UNUSED = -1,
+  ZEM_MDL_ASSEMBLY = 1,
+  ZEM_MDL_PART = 2,
+  ZEM_MDL_DRAWING = 4,
+  ZEM_MDL_SECTION_3D = 7,
+  ZEM_MDL_SECTION_2D = 11,
+  ZEM_MDL_LAYOUT = 19,
+  ZEM_MDL_DWGFORM = 33,
+  ZEM_MDL_MFG = 37,
+  ZEM_MDL_REPORT = 105,
+  ZEM_MDL_MARKUP = 116,
+  ZEM_MDL_DIAGRAM = 121,
+};
+
+// Types of model items.
+enum ZemItemType : int {
+  ZEM_ITEM_ASSEMBLY = 1,
+  ZEM_ITEM_PART = 2,
+  ZEM_ITEM_FEATURE = 3,
+  ZEM_ITEM_SURFACE = 5,
+  ZEM_ITEM_EDGE = 6,
+  ZEM_ITEM_DIMENSION = 8,
+  ZEM_ITEM_XSEC = 18,
+  ZEM_ITEM_AXIS = 21,
+  ZEM_ITEM_CSYS = 25,
+  ZEM_ITEM_REF_DIMENSION = 28,
+  ZEM_ITEM_GTOL = 32,
+  ZEM_ITEM_COMPONENT_PATH = 34,
+  ZEM_ITEM_SURFACE_FINISH = 42,
+  ZEM_ITEM_QUILT = 57,
+  ZEM_ITEM_SYMBOL = 61,
+  ZEM_ITEM_CURVE = 62,
+  ZEM_ITEM_POINT = 66,
+  ZEM_ITEM_NOTE = 68,
+  ZEM_ITEM_MODEL = 69,  // a whole model, when an appearance is asked for
+  ZEM_ITEM_SYMBOL_INSTANCE = 76,
+  ZEM_ITEM_VIEW = 92,
+  ZEM_ITEM_DATUM = 176,
+  ZEM_ITEM_ANNOTATION_ELEMENT = 219,
+  ZEM_ITEM_SET_DATUM_TAG = 220,
+  ZEM_ITEM_SIMPREP = 309,
+  ZEM_ITEM_STYLE = 460,
+  ZEM_ITEM_COMBINED_STATE = 463,
+  ZEM_ITEM_LAYER_STATE = 465,
+  ZEM_ITEM_APPEARANCE_STATE = 467,
+  ZEM_ITEM_EXPLODE_STATE = 500,
+  ZEM_ITEM_SOLID_GEOMETRY = 622,
+};
+
+// Sizes of text buffers, in characters with the terminator.
+enum : int {
+  ZEM_NAME_SIZE = 32,
+  ZEM_LINE_SIZE = 81,
+  ZEM_PATH_SIZE = 260,
+  ZEM_MDLNAME_SIZE = 260,
+};
+
+// ---- Handles
+
+// A model stays valid until it is erased. All other handles are opaque pointers too; a face, edge,
+// curve or feature has one handle and one id as long as its model is in session, so handles may be
+// compared.
+using ZemMdl = struct ZemMdlObject*;
+using ZemSelection = struct ZemSelectionObject*;  // a model item, a component path and a point
+
+// ---- Records
+
+using ZemPoint3d = double[3];
+using ZemPoint2d = double[2];
+
+struct ZemModelitem {
+  int32_t type;  // ZEM_ITEM_...
+  int32_t id;
+  ZemMdl owner;
+};
+using ZemFeature = ZemModelitem;  // of type ZEM_ITEM_FEATURE
+
+// From an assembly down to one component: `count` feature ids, each of a component in the model
+// before.
+struct ZemAsmcomppath {
+  ZemMdl owner;
+  int32_t ids[25];
+  int32_t count;
+};
+
+static_assert(sizeof(ZemModelitem) == 16);
+static_assert(sizeof(ZemAsmcomppath) == 112);
+
+// ---- Visits
+
+// A filter answers 0 to take the thing and ZEM_TK_CONTINUE to skip it. An action gets the filter's
+// answer and returns 0 to go on; any other answer ends the visit and is its result. These two are
+// for features, layers, notes, representations and the other model items.
+using ZemItemFilter = int (*)(const ZemModelitem* item, void* data);
+using ZemItemAction = int (*)(const ZemModelitem* item, int status, void* data);

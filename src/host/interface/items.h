@@ -1,0 +1,13 @@
+// What the host tells about model items of any type.
+#ifdef ZEM_FUNCTION
+
+ZEM_FUNCTION(ZemGeomitemFeatureGet, (const ZemModelitem*, item), (ZemFeature*, feature))
+ZEM_FUNCTION(ZemGeomitemIsInactive, (const ZemModelitem*, item), (int*, flag))
+ZEM_FUNCTION(ZemModelitemInit, (ZemMdl, model), (int, id), (int, type), (ZemModelitem*, item))
+ZEM_FUNCTION(ZemModelitemNameGet, (const ZemModelitem*, item), (char16_t*, name))
+ZEM_FUNCTION(ZemModelitemDefaultnameGet, (const ZemModelitem*, item), (char16_t*, name))
+ZEM_FUNCTION(ZemModelitemMdlGet, (const ZemModelitem*, item), (ZemMdl*, model))
+ZEM_FUNCTION(ZemModelitemIsHidden, (const ZemModelitem*, item), (int*, flag))
+ZEM_FUNCTION(ZemModelitemIsShown, (const ZemModelitem*, item), (int*, flag))
+
+#endif

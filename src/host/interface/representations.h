@@ -1,0 +1,77 @@
+// Simplified representations: which components of an assembly are shown, and how.
+#ifndef ZEM_REPRESENTATIONS_H
+#define ZEM_REPRESENTATIONS_H
+
+#include "host/interface/common.h"
+
+using ZemSimprep = ZemModelitem;  // of type ZEM_ITEM_SIMPREP
+
+enum ZemSimprepActionType : int {
+  ZEM_SIMPREP_DEFAULT = 0,
+  ZEM_SIMPREP_REVERSE = 1,
+  ZEM_SIMPREP_INCLUDE = 2,
+  ZEM_SIMPREP_EXCLUDE = 3,
+  ZEM_SIMPREP_SUBSTITUTE = 4,
+  ZEM_SIMPREP_GEOMETRY = 5,
+  ZEM_SIMPREP_GRAPHICS = 6,
+  ZEM_SIMPREP_NONE = 7,
+};
+
+// What an action of type ZEM_SIMPREP_SUBSTITUTE carries.
+struct ZemSimprepSubstitution {
+  int32_t type;  // 1 and 4 another component, 2 the part's and 3 the sub-assembly's representation
+  ZemSimprep simprep;
+  const ZemAsmcomppath* component;
+};
+
+struct ZemSimprepAction {
+  int32_t type;  // ZEM_SIMPREP_...
+  union {
+    ZemSimprepSubstitution substitution;
+    uint64_t data[16];
+  };
+};
+
+struct ZemSimprepdataItem {
+  int32_t pathLength;  // -1 none: the item is named by `itemId`
+  int32_t path[25];
+  int32_t itemId;
+  ZemSimprepAction action;
+};
+
+struct ZemSimprepdata {
+  char16_t name[ZEM_NAME_SIZE];
+  int32_t isTemporary;
+  int32_t defaultAction;
+  ZemSimprepdataItem* items;  // host array
+};
+
+static_assert(sizeof(ZemSimprepAction) == 136);
+static_assert(sizeof(ZemSimprepdataItem) == 248);
+
+using ZemSimprepdataItemFilter = int (*)(const ZemSimprepdataItem* item, void* data);
+using ZemSimprepdataItemAction = int (*)(const ZemSimprepdataItem* item, int status, void* data);
+
+#endif
+#ifdef ZEM_FUNCTION
+
+ZEM_FUNCTION(ZemSolidSimprepVisit, (ZemMdl, model), (ZemItemFilter, filter),
+             (ZemItemAction, action), (void*, data))
+ZEM_FUNCTION(ZemSimprepInit, (const char16_t*, name), (int, id), (ZemMdl, model),
+             (ZemSimprep*, simprep))
+ZEM_FUNCTION(ZemSimprepActiveGet, (ZemMdl, model), (ZemSimprep*, simprep))
+ZEM_FUNCTION(ZemSimprepActivate, (ZemMdl, model), (const ZemSimprep*, simprep))
+ZEM_FUNCTION(ZemSimprepTypeGet, (const ZemSimprep*, simprep), (int*, type))
+ZEM_FUNCTION(ZemSimprepIsDefault, (const ZemSimprep*, simprep), (int*, flag))
+ZEM_FUNCTION(ZemSimprepdataGet, (const ZemSimprep*, simprep), (ZemSimprepdata**, data))
+ZEM_FUNCTION(ZemSimprepdataSet, (const ZemSimprep*, simprep), (const ZemSimprepdata*, data))
+ZEM_FUNCTION(ZemSimprepdataAlloc, (const char16_t*, name), (int, isTemporary), (int, defaultAction),
+             (ZemSimprepdata**, data))
+ZEM_FUNCTION(ZemSimprepdataitemAdd, (ZemSimprepdata*, data), (const ZemSimprepdataItem*, item))
+ZEM_FUNCTION(ZemSimprepdataFree, (ZemSimprepdata**, data))
+ZEM_FUNCTION(ZemAssemblySimprepMdlnameRetrieve, (const char16_t*, name), (int, type),
+             (const char16_t*, simprepName), (const ZemSimprepdata*, data), (ZemMdl*, model))
+ZEM_FUNCTION(ZemGraphicsSimprepRetrieve, (const char16_t*, name), (ZemMdl*, model))
+ZEM_FUNCTION(ZemGeomSimprepRetrieve, (const char16_t*, name), (ZemMdl*, model))
+
+#endif

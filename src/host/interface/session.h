@@ -1,0 +1,42 @@
+// Models in session and their files.
+#ifdef ZEM_FUNCTION
+
+ZEM_FUNCTION(ZemMdlCurrentGet, (ZemMdl*, model))
+ZEM_FUNCTION(ZemSessionMdlList, (int, type), (ZemMdl**, models), (int*, count))
+ZEM_FUNCTION(ZemMdlInit, (const char16_t*, name), (int, type), (ZemMdl*, model))
+ZEM_FUNCTION(ZemMdlnameInit, (const char16_t*, name), (int, type), (ZemMdl*, model))
+ZEM_FUNCTION(ZemMdlnameRetrieve, (const char16_t*, name), (int, type), (ZemMdl*, model))
+ZEM_FUNCTION(ZemFileSubtypeGet, (const char16_t*, fileName), (const void*, unused1),
+             (const void*, unused2), (int*, subtype))
+ZEM_FUNCTION(ZemMfgAssemGet, (ZemMdl, model), (ZemMdl*, assembly))
+ZEM_FUNCTION(ZemMdlTypeGet, (ZemMdl, model), (int*, type))
+ZEM_FUNCTION(ZemMdlFiletypeGet, (ZemMdl, model), (int*, fileType))
+ZEM_FUNCTION(ZemMdlMdlnameGet, (ZemMdl, model), (char16_t*, mdlname))
+ZEM_FUNCTION(ZemMdlNameGet, (ZemMdl, model), (char16_t*, mdlname))
+ZEM_FUNCTION(ZemMdlExtensionGet, (ZemMdl, model), (char16_t*, name))
+ZEM_FUNCTION(ZemMdlDirectoryPathGet, (ZemMdl, model), (char16_t*, path))
+ZEM_FUNCTION(ZemMdlOriginGet, (ZemMdl, model), (char16_t*, path))
+ZEM_FUNCTION(ZemFileMdlnameParse, (const char16_t*, fullName), (char16_t*, directory),
+             (char16_t*, mdlname), (char16_t*, extension), (int*, version))
+ZEM_FUNCTION(ZemMdlIdGet, (ZemMdl, model), (int*, id))
+ZEM_FUNCTION(ZemMdlToModelitem, (ZemMdl, model), (ZemModelitem*, item))
+ZEM_FUNCTION(ZemMdlRevnumGet, (ZemMdl, model), (int*, revision))
+ZEM_FUNCTION(ZemMdlIsSkeleton, (ZemMdl, model), (int*, flag))
+ZEM_FUNCTION(ZemMdlIsEcadBoard, (ZemMdl, model), (int*, flag))
+ZEM_FUNCTION(ZemMdlIsSolidWeld, (ZemMdl, model), (int*, flag))
+ZEM_FUNCTION(ZemMdlIsVariantfeatMdl, (ZemMdl, model), (int*, flag))
+ZEM_FUNCTION(ZemMdlVariantfeatAsmcomppathGet, (ZemMdl, model), (ZemAsmcomppath*, path))
+ZEM_FUNCTION(ZemVNQModelGenericContainerGet, (ZemMdl, model), (char16_t*, mdlname))
+ZEM_FUNCTION(ZemVNQModelContainerGet, (ZemMdl, model), (char16_t*, mdlname))
+ZEM_FUNCTION(ZemMdlDetailOptionGet, (ZemMdl, model), (const char16_t*, option), (char16_t*, line))
+ZEM_FUNCTION(ZemSolidRetrievalErrorsGet, (ZemMdl, model), (void**, errors))
+ZEM_FUNCTION(ZemSolidRegenerate, (ZemMdl, model), (int, flags))
+ZEM_FUNCTION(ZemMdlnameBackup, (ZemMdl, model), (const char16_t*, directory))
+ZEM_FUNCTION(ZemMdlErase, (ZemMdl, model))
+ZEM_FUNCTION(ZemMdlEraseAll, (ZemMdl, model))
+ZEM_FUNCTION(ZemMdlEraseNotDisplayed)
+ZEM_FUNCTION(ZemFaminstanceGenericGet, (ZemMdl, model), (int, flag), (ZemMdl*, generic))
+ZEM_FUNCTION(ZemDirectoryCurrentGet, (char16_t*, path))
+ZEM_FUNCTION(ZemDirectoryChange, (const char16_t*, path))
+
+#endif

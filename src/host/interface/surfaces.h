@@ -1,0 +1,79 @@
+// Faces of a solid and their exact geometry.
+#ifndef ZEM_SURFACES_H
+#define ZEM_SURFACES_H
+
+#include "host/interface/common.h"
+#include "host/interface/curves.h"
+
+using ZemSurface = struct ZemSurfaceObject*;
+
+enum ZemSurfaceType : int {
+  ZEM_SURFACE_PLANE = 34,
+  ZEM_SURFACE_CYLINDER = 36,
+  ZEM_SURFACE_CONE = 37,
+  ZEM_SURFACE_TORUS = 38,
+  ZEM_SURFACE_RULED = 42,
+  ZEM_SURFACE_REVOLVED = 43,
+  ZEM_SURFACE_TABULATED_CYLINDER = 44,
+  ZEM_SURFACE_NURBS = 45,
+};
+
+struct ZemSurfacedata {
+  int32_t type;  // ZEM_SURFACE_...
+  ZemPoint2d uvMin, uvMax;
+  ZemPoint3d xyzMin, xyzMax;
+  int32_t orientation;  // negative: the normal is reversed
+  union {
+    struct {
+      ZemPoint3d e1, e2, e3, origin;
+      union {
+        double values[2];        // radius or half angle; second radius
+        ZemCurvedata curves[2];  // generating curves
+      };
+    } frame;
+    struct {
+      int32_t uDegree, vDegree;
+      double* uKnots;
+      double* vKnots;
+      double* weights;     // null for a surface without weights
+      ZemPoint3d* points;  // point (i, j) at i * (number in v) + j
+      int32_t uKnotCount, vKnotCount, pointCount;
+    } nurbs;
+  };
+};
+
+struct ZemContour {
+  int32_t traversal;  // 1 outer, 0 none, else inner
+  int32_t* edgeIds;   // host array
+};
+
+struct ZemGeomitemdata {
+  int32_t type;  // ZEM_ITEM_SURFACE, else ZEM_ITEM_EDGE for edges and curves
+  union {
+    ZemSurfacedata* surface;
+    ZemCurvedata* curve;
+  };
+  ZemContour* contours;  // host array, surfaces only
+};
+
+static_assert(sizeof(ZemSurfacedata) == 1520 && offsetof(ZemSurfacedata, orientation) == 88 &&
+              offsetof(ZemSurfacedata, frame) == 96 &&
+              offsetof(ZemSurfacedata, frame.curves) == 192 &&
+              offsetof(ZemSurfacedata, nurbs.uKnotCount) == 136);
+
+using ZemSurfaceFilter = int (*)(ZemSurface surface, void* data);
+using ZemSurfaceAction = int (*)(ZemSurface surface, int status, void* data);
+
+#endif
+#ifdef ZEM_FUNCTION
+
+ZEM_FUNCTION(ZemSolidSurfaceVisit, (ZemMdl, model), (ZemSurfaceAction, action),
+             (ZemSurfaceFilter, filter), (void*, data))
+ZEM_FUNCTION(ZemSurfaceInit, (ZemMdl, model), (int, id), (ZemSurface*, surface))
+ZEM_FUNCTION(ZemSurfaceToGeomitem, (ZemMdl, model), (ZemSurface, surface), (ZemModelitem*, item))
+ZEM_FUNCTION(ZemSurfaceDataGet, (ZemSurface, surface), (ZemGeomitemdata**, data))
+ZEM_FUNCTION(ZemGeomitemdataFree, (ZemGeomitemdata**, data))
+ZEM_FUNCTION(ZemSurfaceUvReparameterize, (ZemSurface, surface), (const double*, uv),
+             (double*, newUv))
+
+#endif
