@@ -395,6 +395,34 @@ Measures makeRelief(TestSolid* solid) {
   return measures;
 }
 
+// At one corner the longest edge goes a little too far, and a tiny one leads back: a fold to the
+// upper face, but not to the one in front.
+Measures makeBlockWithSplinter(TestSolid* solid) {
+  const dmdVector corners[] = {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0},           {0, 0, 1},
+                               {3, 0, 1}, {3, 2, 1}, {0, 2, 1}, {-0.0003, 0, 1.0002}};
+  std::map<std::pair<int, int>, Use> edges;
+  const auto add = [&](const std::vector<int>& way) {  // counter-clockwise from outside
+    Way uses;
+    for (size_t i = way.size(); i-- > 0;) {
+      const int from = way[(i + 1) % way.size()], to = way[i];
+      const auto [edge, isNew] = edges.try_emplace(std::minmax(from, to), Use{});
+      const auto [low, high] = edge->first;
+      if (isNew) edge->second = solid->edge(line(corners[low], corners[high]));
+      uses.push_back(from == low ? edge->second : -edge->second);
+    }
+    const dmdVector &o = corners[way[0]], x = unit(corners[way[1]] - o);
+    const dmdVector y = unit(corners[way.back()] - o);
+    solid->face(plane(o, x, y), true, {uses});
+  };
+  add({0, 3, 2, 1});
+  add({6, 7, 4, 8, 5});
+  add({0, 1, 5, 8, 4});
+  add({1, 2, 6, 5});
+  add({2, 3, 7, 6});
+  add({3, 0, 4, 7});
+  return {22, 6};
+}
+
 const struct {
   const char* name;
   std::function<Measures(TestSolid*)> make;
@@ -427,6 +455,7 @@ const struct {
      }},
     {"top of an apple", makeAppleTop},
     {"relief with a hole", makeRelief},
+    {"block with a splinter", makeBlockWithSplinter},
     {"turned ring", [](TestSolid* s) { return makeTurned(s, 0.5, 2); }},
     {"turned cup", [](TestSolid* s) { return makeTurned(s, 0, 2); }},
     {"turned drop", [](TestSolid* s) { return makeTurned(s, 0, kPi); }},
@@ -441,8 +470,10 @@ void expectSolid(TestSolid* solid, const Measures& expected, bool isMirrored = f
     const std::vector<Corners> some = trianglesOf(face);
     triangles.insert(triangles.end(), some.begin(), some.end());
   }
+  // Corners that are one have equal coordinates: other floats of this size are further apart.
+  constexpr double kEqual = 1e-9;
   std::string where;
-  EXPECT_EQ(countOpenSides(triangles, 2 * dglLimits.tolerance, &where), 0u) << where;
+  EXPECT_EQ(countOpenSides(triangles, kEqual, &where), 0u) << where;
   EXPECT_NEAR(areaOf(triangles), expected.area, 2 * kChord * expected.area);
   EXPECT_NEAR(volumeOf(triangles), expected.volume, kChord * expected.area);
 }

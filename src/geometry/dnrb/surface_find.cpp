@@ -17,8 +17,9 @@ constexpr double kSmallestGain = 1e-4;
 // Ratio of squared distances that count as equal. Searches outside the tolerance end a little too
 // far away.
 constexpr double kSameDistance = 1.01;
-constexpr double kMuchNearer = 0.25;     // of the squared distance: half as far away
-constexpr double kClose = 100;           // tolerances: curves leave their surfaces by as much
+constexpr double kMuchNearer = 0.25;  // of the squared distance: half as far away
+constexpr double kFar = 1e-4;         // of the surface's size: curves leave their surfaces by less
+constexpr double kFast = 0.01;        // of the squared distance: the next step will gain even more
 constexpr double kSmallestShare = 0.01;  // of a step: repeating less costs more than it gains
 
 struct Step {
@@ -108,10 +109,11 @@ Place Descent::run(const double start[2]) {
     const Place next = at(here_.u + step_.u, here_.v + step_.v);
     if (next.distance < here_.distance) {
       const double gain = here_.distance - next.distance;
+      const bool isFast = next.distance < kFast * here_.distance;
       if (kind != Repeated) way_ = next.plane.point - here_.plane.point;
       here_ = next;
       if (next.distance <= enough_ || gain < kSmallestGain * enough_) break;
-      kind = kind == Repeated ? GaussNewton : Repeated;
+      kind = kind == Repeated || isFast ? GaussNewton : Repeated;
       continue;
     }
     if (kind == GaussNewton) {
@@ -225,7 +227,8 @@ int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const doubl
     }
   }
   // A surface that is curled up between its samples may still pass the point.
-  if (!start && nearest.distance > kClose * kClose * enough) {
+  const double far = start ? 0 : kFar * surface->sampleGrid->size;
+  if (!start && nearest.distance > std::max(far * far, enough)) {
     constexpr size_t kMostValleys = 8;
     const std::vector<std::array<double, 2>> valleys = dnrbSurfaceFindValleys(surface, point);
     for (size_t i = 0; i < std::min(valleys.size(), kMostValleys); i++) {

@@ -138,6 +138,16 @@ dnrbSurfaceSampleGrid* createGrid(const dnrbSurface* surface, std::vector<double
       block.z[i] = point[2];
     }
   }
+  double squared = 0;
+  for (int k = 0; k < 3; k++) {
+    double low = kInfinity, high = -kInfinity;
+    for (const Box& box : grid->boxes) {
+      low = std::min(low, box.limits[k]);
+      high = std::max(high, box.limits[3 + k]);
+    }
+    squared += (high - low) * (high - low);
+  }
+  grid->size = std::sqrt(squared);
   return grid;
 }
 

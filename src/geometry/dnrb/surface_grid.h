@@ -34,6 +34,7 @@ struct dnrbSurfaceSampleGrid {
   int32_t blocksV;
   std::vector<Block> blocks;  // v runs fastest
   std::vector<Box> boxes;     // of the blocks
+  double size;                // of all samples: the diagonal of their box
 
   // For points that searches from these samples don't reach; null until there is one.
   std::unique_ptr<dnrbSurfaceSampleGrid> finer;

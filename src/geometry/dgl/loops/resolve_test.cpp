@@ -7,6 +7,7 @@
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/edge_split.h"
 #include "geometry/dgl/loops/loop_info.h"
+#include "geometry/dgl/loops/loop_seam.h"
 #include "geometry/dgl/test_solid.h"
 
 namespace {
@@ -224,6 +225,25 @@ TEST(dglFaceResolveLoops, AFullCylinderIsCutAlongASeam) {
     EXPECT_NEAR(length(endsOf(seam[0]->edge->curve).end - endsOf(seam[0]->edge->curve).start), 3,
                 1e-9);
   }
+}
+
+// Where an edge ends it may have been before.
+TEST(dglLoopInfoFindSeamPosition, AvoidsPlacesThatAnEdgePassesTwice) {
+  const KeepLimits limits;
+  setLimits(0.1, 0.3, -1);
+  TestSolid solid;
+  dglFace* face = solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), true, {});
+  const double there[4][3] = {{0, 0, 0}, {1, 0, 0}, {4, 1, 0}, {3, 2, 0}};
+  const double back[2][3] = {{3, 2, 0}, {2 * kPi, 0, 0}};
+  dglLoop* loop = dglLoopCreate();
+  dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(4, there)));
+  dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(2, back)));
+  dglFaceAddLoop(face, loop);
+  const dglLoopPlane plane(face->surface);
+  std::vector<dglLoopInfo> infos(1);
+  ASSERT_EQ(dglLoopInfoCreate(face, &plane, loop, &infos[0]), 0);
+  const double x = dglLoopInfoFindSeamPosition(infos, 0);
+  EXPECT_NEAR(x, std::round(x), 1e-9) << "not where both edges meet";
 }
 
 // Half a can: its lid and its wall share an arc, which is cut from the side of the lid.

@@ -3,31 +3,58 @@
 #include <limits>
 #include <utility>
 
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/edge.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/loops/loop_seam.h"
 
 namespace {
 
-// How often the edges of a loop pass a line, ends on it counting half; twice that. Edges that run
-// along the line make it unfit: -1.
-int countCrossings(const dglLoopInfo& info, int direction, double x) {
-  int count = 0;
+// Places in one direction along an edge, which may go further than its ends.
+using Course = std::vector<double>;
+
+std::vector<Course> followEdges(const dglLoopInfo& info, int direction) {
+  std::vector<Course> courses;
   for (size_t i = 0; i < info.edges.size(); i++) {
-    double low = info.starts[i][direction], high = info.ends[i][direction];
-    if (low > high) std::swap(low, high);
-    const double shift = std::ceil(x - kLoopNear - high);  // the first place where it reaches x
-    low += shift;
-    high += shift;
-    if (low > x + kLoopNear) continue;
-    if (low >= x - kLoopNear && high <= x + kLoopNear) return -1;
-    count += low < x - kLoopNear && high > x + kLoopNear ? 2 : 1;
+    Course& course = courses.emplace_back();
+    const dglCurve* curve = info.edges[i]->primaryPSCurve;
+    course.push_back(info.starts[i][direction]);
+    const std::vector<double> parameters = dglCurveSampleParameters(curve);
+    for (size_t k = 1; k + 1 < parameters.size(); k++) {
+      double uv[3];
+      if (dglCurveGetPoint(curve, parameters[k], uv)) continue;
+      course.push_back((uv[direction] - info.plane->origin[direction]) /
+                       info.plane->unit[direction]);
+    }
+    course.push_back(info.ends[i][direction]);
+  }
+  return courses;
+}
+
+// How often the edges of a loop pass a line, places on it counting half; twice that. Edges that run
+// along the line make it unfit: -1.
+int countCrossings(const std::vector<Course>& courses, double x) {
+  int count = 0;
+  for (const Course& course : courses) {
+    for (size_t i = 1; i < course.size(); i++) {
+      double low = course[i - 1], high = course[i];
+      if (low > high) std::swap(low, high);
+      const double shift = std::ceil(x - kLoopNear - high);  // the first place where it reaches x
+      low += shift;
+      high += shift;
+      if (low > x + kLoopNear) continue;
+      if (low >= x - kLoopNear && high <= x + kLoopNear) return -1;
+      count += low < x - kLoopNear && high > x + kLoopNear ? 2 : 1;
+    }
   }
   return count;
 }
 
-// Whether the line, in any period, passes the loop's extent.
+// Whether the line, in any period, passes the loop's extent or touches it: the seam has no corner
+// there.
 bool isWithin(const dglLoopInfo& info, int direction, double x) {
-  return std::ceil(info.box[direction] - x) <= std::floor(info.box[direction + 2] - x);
+  return std::ceil(info.box[direction] - kLoopNear - x) <=
+         std::floor(info.box[direction + 2] + kLoopNear - x);
 }
 
 // Corners at a neighbouring face are best, and those at the rim of a hole less so.
@@ -79,15 +106,17 @@ double dglLoopInfoFindSeamPosition(const std::vector<dglLoopInfo>& infos, int di
   }
   std::stable_sort(round.begin(), round.end(),
                    [](const dglLoopInfo* a, const dglLoopInfo* b) { return rank(*a) < rank(*b); });
+  std::vector<std::vector<Course>> courses;
+  for (const dglLoopInfo* info : round) courses.push_back(followEdges(*info, direction));
   const auto isFit = [&](double x) {
     for (const dglLoopInfo& info : infos) {
       const bool isRound = std::find(round.begin(), round.end(), &info) != round.end();
       if (!isRound && isWithin(info, direction, x)) return false;
-      if (!isRound) continue;
-      const int count = countCrossings(info, direction, x);
-      if (count < 1 || count > 2) return false;
     }
-    return true;
+    return std::all_of(courses.begin(), courses.end(), [x](const std::vector<Course>& loop) {
+      const int count = countCrossings(loop, x);
+      return count == 1 || count == 2;
+    });
   };
   for (const dglLoopInfo* info : round) {
     for (size_t i = info->edges.size(); i-- > 0;) {

@@ -178,7 +178,7 @@ bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSour
                     double value) {
   constexpr int kMaxSteps =
       60;  // a third of them halve the interval: less than a millionth is left
-  constexpr double kEnough = 1e-9;  // of the step from one sample to the next
+  constexpr double kEnough = 5e-9;  // of the step between the samples: searches miss by as much
   const auto valueOf = [&](const dglSampleNode* node) {
     return (inSource ? node->sourceUV : node->uv)[direction] - value;
   };

@@ -291,6 +291,58 @@ TEST(dglFaceGetTessellation, FillsTrimmedFacesWithinTheChordHeight) {
   }
 }
 
+// A sheet between two lines, of which the upper one is turned against the lower one so far that the
+// sheet is narrow in the middle. Between them it follows the chord of the turn.
+struct TurnedSheet {
+  static constexpr double kHeight = 4, kTurn = 2.6;
+
+  static dmdVector halfWidth(double v) {
+    return {1 - v + v * std::cos(kTurn), v * std::sin(kTurn), 0};
+  }
+  static dglSurface* create() {
+    double corners[4][3];
+    for (int i = 0; i < 4; i++) {
+      const double side = i % 2 ? 1 : -1, v = i / 2;
+      (side * halfWidth(v) + dmdVector(0, 0, v * kHeight)).store(corners[i]);
+    }
+    return dglSurfaceCreateNurb(dnrbSurfaceCreateBilinear(corners[0]));
+  }
+  static double distance(const dmdVector& p) {
+    const dmdVector along = halfWidth(p.z / kHeight), change = halfWidth(1) - halfWidth(0);
+    const double beside = p.x * along.y - p.y * along.x;
+    return beside / std::hypot(along.y, along.x, (p.x * change.y - p.y * change.x) / kHeight);
+  }
+  static double area() {
+    const dmdVector change = halfWidth(1) - halfWidth(0);
+    return integral(
+        [=](double v) {
+          const auto strip = [=](double x) {
+            return length(cross(halfWidth(v), x * change + dmdVector(0, 0, kHeight)));
+          };
+          return integral(strip, -1, 1);
+        },
+        0, 1);
+  }
+};
+
+// The straight sides have no corners between their ends, but the sheet needs some close by. Upright
+// strips would stay near it, and face anywhere.
+TEST(dglFaceGetTessellation, FollowsATurnedSheet) {
+  const KeepLimits keep;
+  for (const double chord : {0.05, 0.004}) {
+    SCOPED_TRACE(chord);
+    setLimits(chord, 0.7, -1);
+    Face face(TurnedSheet::create());
+    face.addRectangle();
+    const dotGroup* group = face.tessellate();
+    ASSERT_NE(group, nullptr);
+    const Measures found = measure(group, TurnedSheet::distance);
+    EXPECT_LT(found.distance, 2 * chord);
+    EXPECT_NEAR(found.area, TurnedSheet::area(), 3 * chord * TurnedSheet::area());
+    EXPECT_EQ(found.eulerNumber, 1);
+  }
+}
+
 // The area of a surface over its ranges without some holes, by small squares. Holes are given in
 // shares of the ranges.
 double areaOver(const dglSurface* surface, const std::vector<Circle>& holes) {

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
@@ -76,12 +77,13 @@ bool dglFacetMesh::isOnEdge(int32_t vertex, const Polygon& outline) {
   return last > kOnePoint * farthest;
 }
 
-// Whether triangles stay within a distance of the surface, by their middles and those of their
-// sides, and none is turned over.
-bool dglFacetMesh::followsSurface(const Triangles& triangles, const double up[3],
-                                  double tolerance) {
+// How far triangles leave the surface, by their middles and those of their sides. Infinite when one
+// is turned over, or when it is more than `most`.
+double dglFacetMesh::measureHeight(const Triangles& triangles, const double up[3], double most) {
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
   const dglSurface* surface = context_->surface;
-  if (surface->type == DGL_SURFACE_PLANE) return true;
+  if (surface->type == DGL_SURFACE_PLANE) return 0;
+  double highest = 0;
   constexpr double kSamples[4][3] = {
       {1.0 / 3, 1.0 / 3, 1.0 / 3}, {0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};
   for (const auto& corners : triangles) {
@@ -89,28 +91,37 @@ bool dglFacetMesh::followsSurface(const Triangles& triangles, const double up[3]
     double uv[3][2];
     for (int i = 0; i < 3; i++) {
       const double* point = position(corners[i]);
-      if (!point) return false;
+      if (!point) return kInfinity;
       points[i] = point;
       dglTrimParameters(context_, vertices_[corners[i]].place, uv[i]);
     }
     const dmdVector normal = cross(points[1] - points[0], points[2] - points[0]);
-    if (dot(normal, up) < 0) return false;
-    const double most = tolerance * length(normal);
+    if (dot(normal, up) < 0) {
+      // Where the surface turns over within a few triangles, its own normal counts.
+      const double middle[2] = {(uv[0][0] + uv[1][0] + uv[2][0]) / 3,
+                                (uv[0][1] + uv[1][1] + uv[2][1]) / 3};
+      double here[3];
+      if (dglSurfaceGetNormal(surface, middle, here) || dot(normal, here) < 0) return kInfinity;
+    }
+    const double size = length(normal);
     for (const auto& share : kSamples) {
       const double sample[2] = {share[0] * uv[0][0] + share[1] * uv[1][0] + share[2] * uv[2][0],
                                 share[0] * uv[0][1] + share[1] * uv[1][1] + share[2] * uv[2][1]};
       double point[3];
-      if (dglSurfaceGetPoint(surface, sample, point)) return false;
-      if (std::fabs(dot(dmdVector(point) - points[0], normal)) > most) return false;
+      if (dglSurfaceGetPoint(surface, sample, point)) return kInfinity;
+      const double beside = std::fabs(dot(dmdVector(point) - points[0], normal));
+      if (beside > most * size) return kInfinity;
+      if (beside > highest * size) highest = beside / size;
     }
   }
-  return true;
+  return highest;
 }
 
 // Puts a vertex beside the edge in the place of one on it: on the same line of the lattice, as far
-// towards the next point as the surface allows.
-bool dglFacetMesh::moveInside(int32_t vertex, const Polygon& outline, const double up[3],
-                              Triangles* triangles) {
+// towards the next point as the surface allows. `triangles` stay as they are unless that brings
+// them closer to the surface than `height`, where they are.
+void dglFacetMesh::moveInside(int32_t vertex, const Polygon& outline, const double up[3],
+                              double height, Triangles* triangles) {
   const dglPlace &first = vertices_[outline.front()].place, &last = vertices_[outline.back()].place;
   const dglPlace from = vertices_[vertex].place;
   int32_t farthest = vertex;
@@ -127,9 +138,10 @@ bool dglFacetMesh::moveInside(int32_t vertex, const Polygon& outline, const doub
     isOnLine = sharesLine;
   }
   const dglPlace way = vertices_[farthest].place - from;
-  for (int divisor = 4; divisor <= 256; divisor *= 2) {
+  Triangles beside;
+  for (int divisor = 4; divisor <= 256 && height > dglLimits.maxChordHeight; divisor *= 2) {
     const dglPlace place = {{from[0] + way[0] / divisor, from[1] + way[1] / divisor}};
-    triangles->clear();
+    beside.clear();
     bool isInside = !byPlace_.count(place);
     for (size_t i = 0; isInside && i < outline.size(); i++) {
       const int32_t a = outline[i], b = outline[(i + 1) % outline.size()];
@@ -138,11 +150,13 @@ bool dglFacetMesh::moveInside(int32_t vertex, const Polygon& outline, const doub
     if (!isInside) continue;
     const int32_t moved = vertexAt(place, dglFacetRole::LATTICE);
     for (size_t i = 0; i < outline.size(); i++) {
-      triangles->push_back({moved, outline[i], outline[(i + 1) % outline.size()]});
+      beside.push_back({moved, outline[i], outline[(i + 1) % outline.size()]});
     }
-    if (followsSurface(*triangles, up, dglLimits.maxChordHeight)) return true;
+    const double lower = measureHeight(beside, up, height);
+    if (!(lower < height)) continue;
+    height = lower;
+    triangles->swap(beside);
   }
-  return false;
 }
 
 bool dglFacetMesh::removeCrossing(int32_t vertex, double stretch, int32_t round) {
@@ -159,13 +173,12 @@ bool dglFacetMesh::removeCrossing(int32_t vertex, double stretch, int32_t round)
     if (a && b && c) up = up + cross(dmdVector(b) - dmdVector(a), dmdVector(c) - dmdVector(a));
   }
   const double upwards[3] = {up.x, up.y, up.z};
-  Triangles triangles, beside;
+  Triangles triangles;
   if (outline.size() > 2) {
     if (!cut(outline, stretch, &triangles)) return false;
-    if (!followsSurface(triangles, upwards, dglLimits.maxChordHeight) &&
-        moveInside(vertex, outline, upwards, &beside)) {
-      triangles.swap(beside);
-    }
+    const double height =
+        measureHeight(triangles, upwards, std::numeric_limits<double>::infinity());
+    moveInside(vertex, outline, upwards, height, &triangles);
   }
   replace(fan.triangles, triangles);
   vertices_[outline.front()].busy = vertices_[outline.back()].busy = round;

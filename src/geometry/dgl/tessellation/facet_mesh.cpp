@@ -17,17 +17,28 @@
 
 int32_t dglFacetMesh::vertexAt(const dglPlace& place, dglFacetRole role) {
   const auto [found, isNew] = byPlace_.try_emplace(place, static_cast<int32_t>(vertices_.size()));
-  if (isNew) vertices_.push_back({place, role});
+  if (isNew) {
+    vertices_.push_back({place, role});
+    const auto position = context_->positions.find(place);
+    if (position != context_->positions.end()) share(found->second, position->second);
+  }
   dglFacetVertex& vertex = vertices_[found->second];
   vertex.role = std::min(vertex.role, role);
   return found->second;
 }
 
+void dglFacetMesh::share(int32_t number, const std::array<double, 3>& position) {
+  dglFacetVertex& vertex = vertices_[number];
+  std::copy(position.begin(), position.end(), vertex.position);
+  vertex.isPlaced = vertex.isShared = true;
+}
+
 int32_t dglFacetMesh::vertexAt(dglGridPoint* point) {
   if (point->vertex < 0) {
     point->vertex = vertexAt(point->place, dglFacetRole::LATTICE);
-    std::copy_n(point->position, 3, vertices_[point->vertex].position);
-    vertices_[point->vertex].isPlaced = true;
+    dglFacetVertex& vertex = vertices_[point->vertex];
+    if (!vertex.isPlaced) std::copy_n(point->position, 3, vertex.position);
+    vertex.isPlaced = true;
   }
   return point->vertex;
 }
@@ -238,7 +249,8 @@ bool dglFacetMesh::listPositions(std::vector<std::array<float, 3>>* positions) {
   for (size_t i = 0; i < vertices_.size(); i++) {
     for (int k = 0; isUsed[i] && k < 3; k++) {
       const double value = vertices_[i].position[k];
-      (*positions)[i][k] = std::fabs(value) > kNoise * size ? static_cast<float>(value) : 0;
+      const bool isNoise = !vertices_[i].isShared && std::fabs(value) <= kNoise * size;
+      (*positions)[i][k] = isNoise ? 0 : static_cast<float>(value);
     }
   }
   return size <= FLT_MAX;

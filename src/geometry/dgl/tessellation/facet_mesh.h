@@ -29,6 +29,7 @@ struct dglFacetVertex {
   int32_t twin = -1;      // a corner next to it, whose place in space it takes; or -1
   int32_t busy = -1;      // number of the clean-up's last round that changed something beside it
   bool isPlaced = false;
+  bool isShared = false;    // other faces have the position too, so it stays as it is
   double position[3] = {};  // when `isPlaced`
 };
 
@@ -47,6 +48,9 @@ class dglFacetMesh {
     assert(vertices_[corner].role == dglFacetRole::CORNER);
     vertices_[vertex].twin = corner;
   }
+
+  // Puts a vertex where the faces beside this one have it.
+  void share(int32_t vertex, const std::array<double, 3>& position);
 
   // Fills what lies to the left of these polygons, which may touch each other and themselves.
   // `stretch`: how long a quantum of v is on the surface, by that of u. False when a part of it
@@ -83,12 +87,16 @@ class dglFacetMesh {
   Fan findFan(int32_t vertex) const;
   void replace(const std::vector<int32_t>& old, const Triangles& triangles);
   bool removeCrossing(int32_t vertex, double stretch, int32_t round);
-  bool moveInside(int32_t vertex, const Polygon& outline, const double up[3], Triangles* triangles);
+  void moveInside(int32_t vertex, const Polygon& outline, const double up[3], double height,
+                  Triangles* triangles);
   bool isOnEdge(int32_t vertex, const Polygon& outline);
   void improve(int32_t triangle, double stretch);
   double rateShape(const Triangles& triangles, const dmdVector& up);
   int32_t findTriangle(int32_t a, int32_t b) const;  // the one to the left of a side, or -1
-  bool followsSurface(const Triangles& triangles, const double up[3], double tolerance);
+  double measureHeight(const Triangles& triangles, const double up[3], double most);
+  bool followsSurface(const Triangles& triangles, const double up[3], double tolerance) {
+    return measureHeight(triangles, up, tolerance) <= tolerance;
+  }
 
   // The vertex that stands for this one in space.
   int32_t inSpace(int32_t vertex) const {

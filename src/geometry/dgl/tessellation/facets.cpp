@@ -201,7 +201,7 @@ bool fillPolygon(dglTrimContext* context, dglFacetMesh* mesh, const dglGridSquar
 
 // First of all, so that points of the lattice that lie on an edge of the face count as crossings
 // for all squares around them. One next to a corner of its polygon takes the corner's place in
-// space.
+// space, and so does one on a side that is a single point.
 void makeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
   for (auto& ofDirection : context->grid.crossings) {
     for (std::vector<dglGridCrossing>& crossings : ofDirection) {
@@ -210,8 +210,15 @@ void makeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
             crossing.place, crossing.isAtCorner ? dglFacetRole::CORNER : dglFacetRole::CROSSING);
         if (crossing.isAtCorner) continue;
         const std::vector<dglPlace>& points = context->polygons[crossing.polygon].points;
-        for (int end = 0; end < 2; end++) {
-          const dglPlace& corner = points[(crossing.segment + end) % points.size()];
+        const dglPlace ends[2] = {points[crossing.segment],
+                                  points[(crossing.segment + 1) % points.size()]};
+        const auto& positions = context->positions;
+        const auto from = positions.find(ends[0]);
+        const auto to = positions.find(ends[1]);
+        if (from != positions.end() && to != positions.end() && from->second == to->second) {
+          mesh->share(crossing.vertex, from->second);
+        }
+        for (const dglPlace& corner : ends) {
           const dglPlace apart = corner - crossing.place;
           if (std::abs(apart[0]) >= kTrimNarrow || std::abs(apart[1]) >= kTrimNarrow) continue;
           mesh->setTwin(crossing.vertex, mesh->vertexAt(corner, dglFacetRole::CORNER));

@@ -56,6 +56,26 @@ bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector&
          std::fabs(whole - (toA + toB)) >= dglLimits.maxEdgeAngle;
 }
 
+// A strip may be so narrow that it stays close to the surface while that turns over along it. Its
+// triangles would face anywhere.
+int findTwist(const dglGridSquare* square) {
+  constexpr double kMostTurn = 0.5;  // cosine: 60 degrees, seen by nobody in a single strip
+  dmdVector sides[4], normals[4];
+  for (int k = 0; k < 4; k++) {
+    sides[k] = dmdVector(square->corners[(k + 1) % 4]->position) - square->corners[k]->position;
+  }
+  for (int k = 0; k < 4; k++) normals[k] = cross(sides[(k + 3) % 4], sides[k]);
+  const auto turns = [&](int a, int b) {
+    return dot(normals[a], normals[b]) < kMostTurn * length(normals[a]) * length(normals[b]);
+  };
+  const auto isWide = [&](int a, int b) {
+    return std::max(squaredLength(sides[a]), squaredLength(sides[b])) >
+           dglLimits.maxChordHeightSquared;
+  };
+  return (isWide(1, 3) && (turns(0, 1) || turns(3, 2)) ? DGL_CUT_U : 0) |
+         (isWide(0, 2) && (turns(0, 3) || turns(1, 2)) ? DGL_CUT_V : 0);
+}
+
 }  // namespace
 
 int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* square) {
@@ -127,7 +147,7 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
     }
   }
 
-  int cuts = 0;
+  int cuts = findTwist(square);
   dmdVector a, b;
   if (square->cutsU == 0 && normalAt(0, 2, &a) && normalAt(4, 2, &b) &&
       turnsUnevenly(a, normal, b)) {

@@ -220,6 +220,13 @@ int dglTrimBoundaries(dglTrimContext* context) {
     }
   }
   alignCorners(&polygons);
+  for (size_t i = 0; i < outlines.size(); i++) {
+    for (size_t k = 0; k < polygons[i].points.size(); k++) {
+      const dglTrimSample& sample = outlines[i].samples[k];
+      if (!sample.isShared) continue;
+      context->positions.try_emplace(polygons[i].points[k], std::to_array(sample.position));
+    }
+  }
   std::erase_if(polygons, [](dglTrimPolygon& polygon) { return !dglTrimRemoveSpikes(&polygon); });
   if (polygons.empty()) return dpgError(9006, 3, "Failed to convert face boundaries\n");
   for (dglTrimPolygon& polygon : polygons) {

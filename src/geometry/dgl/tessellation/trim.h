@@ -12,7 +12,9 @@
 // they aren't, and on which side of a line a place lies is decided exactly (exact.h).
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <unordered_map>
 #include <vector>
 
 #include "geometry/dgl/tessellation/exact.h"
@@ -54,6 +56,8 @@ struct dglTrimContext {
   dotGroup* group = nullptr;      // takes the triangles
   double quantum[2] = {};         // of u and v
   std::vector<dglTrimPolygon> polygons;
+  // Of the corners that neighbouring faces have too: the common place in space, next to the surface.
+  std::unordered_map<dglPlace, std::array<double, 3>, dglPlaceHash> positions;
   std::vector<int64_t> corners[2];  // the values of u and of v at which they have any, ascending
   dglGrid grid;
 };
@@ -72,6 +76,7 @@ int dglTrimBoundaries(dglTrimContext* context);
 struct dglTrimSample {
   double uv[2];
   double position[3];
+  bool isShared;  // the neighbouring face has it too
 };
 
 // The corners of a loop, without the first one again at the end. None after a report.

@@ -1,5 +1,6 @@
 // From the edges of a loop to the corners of its polygon.
 
+#include <algorithm>
 #include <cmath>
 
 #include "geometry/dgl/curve.h"
@@ -11,6 +12,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
 #include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dgl/tessellation/trim_joint.h"
 #include "geometry/dmd/vector.h"
 
 namespace {
@@ -39,8 +41,9 @@ bool convertPsCurve(dglSurface* surface, dglCurve* curve, std::vector<dglTrimSam
   dglCTessClearBox(tessellation.uvBox);
   const bool converted = dglCTessConvertCurve(&tessellation, 1) == 0;
   for (const dglCTessPoint* p = tessellation.head; converted && p; p = p->next) {
-    samples->push_back(
-        {{p->point[0], p->point[1]}, {p->surfacePoint[0], p->surfacePoint[1], p->surfacePoint[2]}});
+    samples->push_back({{p->point[0], p->point[1]},
+                        {p->surfacePoint[0], p->surfacePoint[1], p->surfacePoint[2]},
+                        false});
   }
   dglCTessClear(&tessellation);
   return converted;
@@ -58,19 +61,49 @@ bool isSameCorner(const dglSurface* surface, const dglTrimSample& a, const dglTr
          std::fabs(a.uv[1] - b.uv[1]) <= kNear * (v[1] - v[0]);
 }
 
+// Where two edges of the loop meet.
+struct Joint {
+  bool isKnown;
+  double position[3];
+
+  // Not for an edge that ends somewhere else.
+  void take(dglTrimSample* sample) const {
+    const bool isHere = isKnown && squaredLength(dmdVector(position) - sample->position) <=
+                                       dglLimits.maxChordHeightSquared;
+    if (!isHere) return;
+    std::copy_n(position, 3, sample->position);
+    sample->isShared = true;
+  }
+};
+
 }  // namespace
 
 std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop) {
   std::vector<dglTrimSample> polygon, samples;
+  std::vector<const dglEdge*> edges;
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-    if (!edge->primaryPSCurve) continue;
+    if (edge->primaryPSCurve && !dglTrimIsPoint(edge)) edges.push_back(edge);
+  }
+  std::vector<Joint> joints;
+  for (const dglEdge* edge : edges) {
+    joints.emplace_back();
+    joints.back().isKnown = dglTrimFindJoint(edge, joints.back().position);
+  }
+  for (size_t i = 0; i < edges.size(); i++) {
+    const dglEdge* edge = edges[i];
     samples.clear();
     const bool converted = followsPsCurve(edge)
                                ? convertPsCurve(surface, edge->primaryPSCurve, &samples)
                                : dglTrimProjectEdge(surface, edge, &samples);
-    if (!converted) return {};
-    const bool meets = !polygon.empty() && !samples.empty() &&
-                       isSameCorner(surface, polygon.back(), samples.front());
+    if (!converted || samples.empty()) return {};
+    const Joint &start = joints[i], &end = joints[(i + 1) % joints.size()];
+    if (edge->primaryPSCurve->flags & DGL_CURVE_POLE) {
+      for (dglTrimSample& sample : samples) start.take(&sample);
+    } else {
+      start.take(&samples.front());
+      end.take(&samples.back());
+    }
+    const bool meets = !polygon.empty() && isSameCorner(surface, polygon.back(), samples.front());
     polygon.insert(polygon.end(), samples.begin() + meets, samples.end());
   }
   if (polygon.size() > 1 && isSameCorner(surface, polygon.back(), polygon.front())) {

@@ -109,7 +109,8 @@ bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge,
     const bool isEnd = p == tessellation.head || !p->next;
     UV place = {NAN, NAN};
     done = projector.project(p, isEnd, &place);
-    if (done) samples->push_back({{place.u, place.v}, {p->point[0], p->point[1], p->point[2]}});
+    if (!done) break;
+    samples->push_back({{place.u, place.v}, {p->point[0], p->point[1], p->point[2]}, true});
   }
   dglCTessClear(&tessellation);
   return done;

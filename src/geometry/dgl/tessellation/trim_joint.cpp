@@ -1,0 +1,145 @@
+#include "geometry/dgl/tessellation/trim_joint.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/loops/loop_info.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/settings.h"
+#include "geometry/dmd/vector.h"
+
+namespace {
+
+constexpr int kMostEdges = 1000;  // round one corner; more are a chain that never closes
+
+// One end of an edge, in the direction of its loop.
+struct End {
+  const dglEdge* edge;
+  bool isStart;
+
+  bool operator==(const End&) const = default;
+};
+
+bool hasCurve(const dglEdge* edge) { return edge->edge && edge->edge->curve; }
+
+bool isPole(const dglEdge* edge) {
+  return !hasCurve(edge) && edge->primaryPSCurve && edge->primaryPSCurve->flags & DGL_CURVE_POLE;
+}
+
+const dglEdge* edgeAfter(const dglEdge* edge) {
+  return edge->next || !edge->loop ? edge->next : edge->loop->edges;
+}
+
+const dglEdge* edgeBefore(const dglEdge* edge) {
+  const dglEdge* before = edge->loop ? edge->loop->edges : nullptr;
+  while (before && edgeAfter(before) != edge) before = before->next;
+  return before;
+}
+
+bool isShort(const dglEdge* edge) {
+  constexpr double kShort = 0.05;  // of the chord height: nobody sees it
+  constexpr int kSteps = 4;        // a closed curve may be long between its ends
+  if (!hasCurve(edge) || dglLimits.maxChordHeight >= kNoLimit) return false;
+  const dglCurve* curve = edge->edge->curve;
+  const double start = curve->range[0], span = curve->range[1] - start;
+  double first[3], point[3];
+  if (dglCurveGetPoint(curve, start, first)) return false;
+  for (int i = kSteps; i > 0; i--) {
+    if (dglCurveGetPoint(curve, start + i * span / kSteps, point)) return false;
+    if (length(dmdVector(point) - first) > kShort * dglLimits.maxChordHeight) return false;
+  }
+  return true;
+}
+
+// Without its short edges a loop must still surround something.
+bool hasLongEdges(const dglLoop* loop) {
+  int count = 0;
+  for (const dglEdge* edge = loop ? loop->edges : nullptr; edge && count < 3; edge = edge->next) {
+    count += hasCurve(edge) && !isShort(edge);
+  }
+  return count == 3;
+}
+
+// The end of the neighbour in the loop, past everything that is one point. No edge when the loop
+// leads to none with a curve in space.
+End turn(const End& end) {
+  const dglEdge* edge = end.edge;
+  do {
+    edge = end.isStart ? edgeBefore(edge) : edgeAfter(edge);
+  } while (edge && edge != end.edge && (isPole(edge) || dglTrimIsPoint(edge)));
+  return {edge && hasCurve(edge) ? edge : nullptr, !end.isStart};
+}
+
+// The same end of the curve, as the other face sees it.
+End passCurve(const End& end) {
+  const dglEdge* partner = dglEdgeGetPartner(end.edge);
+  // A curve knows two of its edges. A third one has no way back.
+  if (!partner || dglEdgeGetPartner(partner) != end.edge) return {nullptr, false};
+  return {partner, end.isStart == (partner->edgeSense == end.edge->edgeSense)};
+}
+
+class Joint {
+ public:
+  // False when the curve has no end.
+  bool add(const End& end) {
+    const dglCurve* curve = end.edge->edge->curve;
+    double at[3];
+    if (dglCurveGetPoint(curve, curve->range[end.isStart != (end.edge->edgeSense != 0)], at)) {
+      return false;
+    }
+    const dmdVector point = at;
+    if (isEmpty_) first_ = low_ = high_ = point;
+    isEmpty_ = false;
+    const auto key = [](const dmdVector& p) { return std::tuple(p.x, p.y, p.z); };
+    if (key(point) < key(first_)) first_ = point;
+    low_ = {std::min(low_.x, point.x), std::min(low_.y, point.y), std::min(low_.z, point.z)};
+    high_ = {std::max(high_.x, point.x), std::max(high_.y, point.y), std::max(high_.z, point.z)};
+    return true;
+  }
+
+  // Ends further apart than a mesh may miss aren't meant to meet.
+  bool get(double point[3]) const {
+    if (isEmpty_ || length(high_ - low_) > dglLimits.maxChordHeight) return false;
+    first_.store(point);
+    return true;
+  }
+
+ private:
+  bool isEmpty_ = true;
+  dmdVector first_{0, 0, 0};  // by its coordinates, whoever asks
+  dmdVector low_{0, 0, 0}, high_{0, 0, 0};
+};
+
+}  // namespace
+
+bool dglTrimIsPoint(const dglEdge* edge) {
+  if (!isShort(edge) || !hasLongEdges(edge->loop)) return false;
+  const dglEdge* partner = dglEdgeGetPartner(edge);
+  return !partner || hasLongEdges(partner->loop);
+}
+
+bool dglTrimFindJoint(const dglEdge* edge, double point[3]) {
+  const End start = hasCurve(edge) && !dglTrimIsPoint(edge) ? End{edge, true} : turn({edge, true});
+  if (!start.edge) return false;
+  Joint joint;
+  // One way round the corner, and if that doesn't lead back, the other way too.
+  int left = kMostEdges;
+  End end = start;
+  do {
+    if (!joint.add(end) || --left == 0) return false;
+    end = passCurve(end);
+    if (end.edge) end = turn(end);
+  } while (end.edge && end != start);
+  if (end != start) {
+    for (end = turn(start); end.edge; end = turn(end)) {
+      if (!joint.add(end) || --left == 0) return false;
+      end = passCurve(end);
+      if (!end.edge) break;
+    }
+  }
+  return joint.get(point);
+}
