@@ -1,13 +1,15 @@
 // Containers and file streams of the foundation, each beside the standard library's or zlib's own.
 //
 // Compare the pairs "…/ours" and "…/theirs" of one run. No pair should be further apart than 1.5,
-// and the pool should be faster than malloc.
+// and the pool should be faster than malloc. Looking for names that aren't there must not grow with
+// the folder, nor opening the next log with the number of old ones.
 #include <benchmark/benchmark.h>
 #include <zlib.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <random>
 #include <string>
 #include <unordered_map>
@@ -16,8 +18,10 @@
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/hash.h"
+#include "foundation/dpg/message.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
+#include "platform/plat/path.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
@@ -327,5 +331,29 @@ BENCHMARK_CAPTURE(readOurs, gzip, DFU_COMPRESSED, 1)->Name("read gzip numbers/ou
 BENCHMARK_CAPTURE(readGzipTheirs, single, 1)->Name("read gzip numbers/theirs");
 BENCHMARK_CAPTURE(readOurs, gzipBlocks, DFU_COMPRESSED, 1024)->Name("read gzip blocks/ours");
 BENCHMARK_CAPTURE(readGzipTheirs, blocks, 1024)->Name("read gzip blocks/theirs");
+
+// ---- Folders with many files
+
+void missingName(benchmark::State& state) {
+  const TestFolder folder;
+  for (int64_t i = 0; i < state.range(0); i++) folder.write("part" + std::to_string(i), "");
+  std::filesystem::last_write_time(folder.path, std::filesystem::file_time_type());
+  int next = 0;
+  for (auto _ : state) {
+    benchmark::DoNotOptimize(
+        plat::ExistingVersion(folder.path + "missing" + std::to_string(next++)));
+  }
+}
+BENCHMARK(missingName)->Name("missing name")->Arg(100)->Arg(10000);
+
+void nextLog(benchmark::State& state) {
+  const TestFolder folder;
+  for (int64_t i = 1; i <= state.range(0); i++) {
+    folder.write("run_" + std::to_string(i) + ".log", "");
+  }
+  for (auto _ : state) dpgLogFileOpen((folder.path + "run").c_str(), DPG_LOG_NUMBERED);
+  dpgLogFileOpen(nullptr, 0);
+}
+BENCHMARK(nextLog)->Name("next log")->Arg(100)->Arg(10000);
 
 }  // namespace

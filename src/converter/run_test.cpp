@@ -94,6 +94,17 @@ TEST_F(Run, AFailedJobIsReportedAndTheNextOneRuns) {
               testing::ElementsAre(testing::Key("lid.kss"), testing::Key("lid.ol")));
 }
 
+TEST_F(Run, TheLogSaysWhichComponentsFinished) {
+  folder_.write("host.json", R"({"answers": {"ZemSolidOutlineGet": [0, -1]}})");  // gives a warning
+  const std::string jobs = "-vl" + folder_.path + "log -p" + folder_.path + "out ";
+  EXPECT_EQ(run(jobs + model("frame.asm")), 0) << errors_;
+  const std::string log = folder_.read("log");
+  for (const char* name : {"wedge.prt", "lid.prt", "frame.asm"}) {
+    EXPECT_THAT(log, HasSubstr(std::string(name) + " : COMPLETE\n"));
+  }
+  EXPECT_THAT(log, testing::Not(HasSubstr("\nCOMPLETE\nCOMPLETE")));
+}
+
 // What it leaves must not look like a result.
 TEST_F(Run, WhateverIsBrokenIsNamed) {
   const std::string& at = folder_.path;
@@ -141,8 +152,7 @@ TEST_F(Run, AFullDiskFailsTheJobAndLeavesNothing) {
   write("big.prt", "{\"points\": [" + points +
                        "], \"features\": [{\"id\": 5, \"type\": 917}], \"faces\": [" + faces +
                        "]}");
-  EXPECT_EQ(run("-p" + at + "out " + model("big.prt") + " " + model("lid.prt"), "",
-                "trap '' XFSZ; ulimit -f 2;"),
+  EXPECT_EQ(run("-p" + at + "out " + model("big.prt") + " " + model("lid.prt"), "", "ulimit -f 2;"),
             1);
   EXPECT_THAT(errors_, HasSubstr("big.ol"));
   EXPECT_THAT(written("out"),
@@ -212,6 +222,48 @@ TEST_F(Run, ModelsThatTheHostKeepsAreErasedByItsMacros) {
   EXPECT_EQ(run("-p" + folder_.path + "out " + jobs), 0) << errors_;
   EXPECT_THAT(errors_, HasSubstr("Error:56321: Failed to erase"));
   EXPECT_THAT(written("out"), testing::Contains(testing::Key("lid.kss")));
+}
+
+// Its host gives out whatever it holds under the name.
+TEST_F(Run, AModelThatStaysInSessionIsNotTakenForAnother) {
+  const std::string& at = folder_.path;
+  std::string other = folder_.read("models/wedge.prt");
+  other.replace(other.find("40"), 2, "77");
+  write("other/wedge.prt", other);
+  write("other/box.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}]})");
+  const std::string first = "-p" + at + "out " + model("wedge.prt") + " ";
+  EXPECT_EQ(run(first), 0) << errors_;
+  const std::string shape = written("out")["wedge.ol"];
+
+  folder_.write("host.json", R"({"answers": {"ZemMdlEraseAll": -1, "ZemMacroLoad": -1}})");
+  EXPECT_EQ(run(first + model("other/wedge.prt") + " " + model("other/box.asm")), 1);
+  EXPECT_THAT(errors_, HasSubstr("The host refused a macro (-1)"));
+  EXPECT_THAT(errors_, HasSubstr("The host still holds another WEDGE.PRT"));
+  EXPECT_THAT(errors_, HasSubstr("The host still holds another model WEDGE.PRT"));
+  EXPECT_THAT(written("out"),
+              testing::ElementsAre(testing::Key("wedge.kss"), testing::Pair("wedge.ol", shape)));
+
+  folder_.write("host.json", R"({"answers": {"ZemMdlEraseAll": -1}})");
+  EXPECT_EQ(run(first + model("other/wedge.prt")), 0) << errors_;
+  EXPECT_NE(written("out")["wedge.ol"], shape);
+}
+
+TEST_F(Run, ARunThatIsCutShortCountsWhatNeverRan) {
+  const std::string jobs = model("missing.prt") + " " + model("lid.prt") + " " + model("wedge.prt");
+  const std::string abort = "-Dradapter/batchAbortErrorList 11095 -p" + folder_.path + "out ";
+  EXPECT_EQ(run(abort + jobs), 1);
+  EXPECT_THAT(errors_, HasSubstr("The run was cut short: 2 jobs never ran"));
+}
+
+TEST_F(Run, AWorkerSurvivesARequestForARepository) {
+  const std::string& at = folder_.path;
+  const std::string place = " prt master_rep - " + at + "models " + at;
+  run("-EW CAD -CP", "$SERVER$ hqn 1000\n$RUN$ lid" + place + "out:RepDB:db\n$RUN$ lid" + place +
+                         "out:RepDB:db:RepPrj:p\n$RUN$ lid" + place + "out\n");
+  const size_t failed = output_.find("$ERROR$ ");
+  const size_t done = output_.find("$DONE$ " + at + "out/lid.kss\n");
+  EXPECT_NE(done, std::string::npos) << output_ << errors_;
+  EXPECT_LT(output_.find("$ERROR$ ", failed + 1), done) << output_;
 }
 
 TEST_F(Run, NamesAreTakenAsLinuxHasThem) {

@@ -5,10 +5,12 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 #include "platform/plat/file.h"
 #include "platform/plat/text.h"
+#include "toolkit/core/abort.h"
 #include "toolkit/core/report.h"
 #include "toolkit/text/case.h"
 #include "toolkit/text/convert.h"
@@ -20,6 +22,7 @@ namespace {
 
 int currentLanguage = -1;
 int runMode = 0;
+btkAbortHook abortHook = nullptr;
 
 // The C library knows the case of all characters only in a locale of its own.
 int mapCase(const char16_t* source, char16_t* destination, const char* direction) {
@@ -96,3 +99,14 @@ void btk_switch_to_narrow() {}
 bool path_is_directory(const char* path) { return plat::IsDirectory(path); }
 
 int dbg_err_crash(const char*, const char*, ...) { return 0; }
+
+// ---- Abort
+
+void btk_abort(const char* message, const char* function, const char* file, int line) {
+  if (abortHook && abortHook(message, file, line, function) == 0) return;
+  if (message) fprintf(stderr, "%s\n", message);
+  abort();
+}
+
+void btk_set_abort_hook(btkAbortHook hook) { abortHook = hook; }
+btkAbortHook btk_get_abort_hook() { return abortHook; }

@@ -3,13 +3,18 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <initializer_list>
 #include <iterator>
 #include <optional>
+#include <set>
+#include <string>
 
+#include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "platform/plat/env.h"
 #include "structure/dapp/appearance.h"
@@ -24,7 +29,49 @@ constexpr int kColourFromMap = 1;
 constexpr int kColourExplicit = 2;
 constexpr uint32_t kIsColour = 0x7f000000;  // in an index
 
-dappAppearance* getColour(const dtarnFile* job, const double rgb[3]) {
+// Models whose colours have been found wrong: one message for each is enough.
+struct WrongColours {
+  std::set<std::string> models;
+};
+
+void reportColour(dtarnFile* job, int status) {
+  const std::string& name = job->model->fileName;
+  if (!job->record<WrongColours>().models.insert(name).second) return;
+  if (status == 0) {
+    dpgError(DTARN_ERROR_LOOK, 1, "A colour of %s is no number and left out\n", name.c_str());
+  } else {
+    dpgError(DTARN_ERROR_LOOK, 1, "The host failed to tell the colours of %s (%d)\n", name.c_str(),
+             status);
+  }
+}
+
+bool isFinite(std::initializer_list<double> values) {
+  return std::all_of(values.begin(), values.end(), [](double v) { return std::isfinite(v); });
+}
+
+// False after a report.
+bool isUsable(dtarnFile* job, const ZemAppearanceProps& p) {
+  const double* c = p.color;
+  const double* h = p.highlightColor;
+  if (isFinite({p.ambient, p.diffuse, p.highlight, p.shininess, p.transparency, c[0], c[1], c[2],
+                h[0], h[1], h[2]})) {
+    return true;
+  }
+  reportColour(job, 0);
+  return false;
+}
+
+// Whether the host's call gave a colour. One that it doesn't have is no failure.
+bool gotColour(dtarnFile* job, int status) {
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) reportColour(job, status);
+  return status == 0;
+}
+
+dappAppearance* getColour(dtarnFile* job, const double rgb[3]) {
+  if (!isFinite({rgb[0], rgb[1], rgb[2]})) {
+    reportColour(job, 0);
+    return nullptr;
+  }
   const float values[3] = {static_cast<float>(rgb[0]), static_cast<float>(rgb[1]),
                            static_cast<float>(rgb[2])};
   return dappFileGetColourAppearance(job->file->appearances, values);
@@ -48,7 +95,7 @@ dappAppearance* getMapColour(dtarnFile* job, uint32_t index) {
   if (entry) return *entry;
   double rgb[3] = {};
   entry = nullptr;
-  if (ZemColormapGet(static_cast<int>(index), rgb) == 0) {
+  if (gotColour(job, ZemColormapGet(static_cast<int>(index), rgb))) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_COLOUR, "Got type %d color: %g %g %g\n",
                static_cast<int>(index), rgb[0], rgb[1], rgb[2]);
     entry = getColour(job, rgb);
@@ -99,8 +146,8 @@ void setName(dtarnFile* job, dappAppearance* appearance, const char16_t* hostNam
 }
 
 // The look of an item as it is seen in its assembly.
-bool getVisibleProps(const dtarnFile* job, const ZemModelitem* item, ZemAppearanceProps* props) {
-  return ZemMdlVisibleSideAppearancepropsGet(item, &job->model->path, kSide, props) == 0;
+bool getVisibleProps(dtarnFile* job, const ZemModelitem* item, ZemAppearanceProps* props) {
+  return gotColour(job, ZemMdlVisibleSideAppearancepropsGet(item, &job->model->path, kSide, props));
 }
 
 bool isSolidWeld(const ZemModelitem* item) {
@@ -116,9 +163,9 @@ dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int3
                                               const ZemModelitem* item) {
   ZemAppearanceProps props = {};
   const bool found =
-      ZemSurfaceSideAppearancepropsGet(item, kSide, &props) == 0 ||
+      gotColour(job, ZemSurfaceSideAppearancepropsGet(item, kSide, &props)) ||
       ((type == ZEM_ITEM_SURFACE || isSolidWeld(item)) && getVisibleProps(job, item, &props));
-  if (!found) return nullptr;
+  if (!found || !isUsable(job, props)) return nullptr;
   auto record = std::make_shared<dtarnItemAppearance>();
   record->type = type;
   record->id = id;
@@ -147,7 +194,7 @@ dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* reco
 }
 
 dappAppearance* dtarnPropsAppearanceAdd(dtarnFile* job, const ZemAppearanceProps* props) {
-  if (!props) return nullptr;
+  if (!props || !isUsable(job, *props)) return nullptr;
   dappAppearance* appearance = dappAppearanceCreate();
   appearance->material = addMaterial(job, *props);
   dappAppearanceSetDefaultName(appearance);
@@ -160,7 +207,7 @@ dappAppearance* dtarnColourAppearanceGet(dtarnFile* job, const ZemColor* colour)
   if (colour->method == kColourExplicit) {
     std::copy(colour->rgb, colour->rgb + 3, rgb);
   } else if (colour->method != kColourFromMap || colour->index == 0 ||
-             ZemColormapGet(colour->index, rgb) != 0) {
+             !gotColour(job, ZemColormapGet(colour->index, rgb))) {
     return nullptr;
   }
   return getColour(job, rgb);

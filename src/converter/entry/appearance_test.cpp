@@ -1,8 +1,10 @@
 #include "converter/entry/appearance.h"
 
+#include <cmath>
 #include <optional>
 
 #include "converter/models/test_convert.h"
+#include "foundation/dpg/error.h"
 #include "structure/dapp/file.h"
 
 namespace {
@@ -10,7 +12,8 @@ namespace {
 class Appearance : public ConvertTest {
  protected:
   Appearance() {
-    host::session.colors = {{0, {0, 0, 0.5}}, {23, {0.25, 0.5, 0.75}}, {51, {1, 1, 1}}};
+    host::session.colors = {
+        {0, {0, 0, 0.5}}, {23, {0.25, 0.5, 0.75}}, {24, {0, NAN, 0}}, {51, {1, 1, 1}}};
   }
   ~Appearance() override { host::session.colors.clear(); }
 
@@ -31,6 +34,7 @@ TEST_F(Appearance, TakesTheColourOfARecordOrAnIndex) {
       {"first entry", nullptr, 0, {{0, 0, 0.5}}},
       {"entry that the host lacks", nullptr, 22, {}},
       {"beyond the map", nullptr, 51, {}},
+      {"no number", nullptr, 24, {}},
       {"negative", nullptr, INT32_MIN, {}},
       {"a colour as index", nullptr, 0x01FF8000, {{0.99609375, 0.5, 0}}},
       {"record with an entry", &fromMap, 0, {{0.25, 0.5, 0.75}}},
@@ -44,6 +48,7 @@ TEST_F(Appearance, TakesTheColourOfARecordOrAnIndex) {
               c.colour ? dappFileGetColourAppearance(part_->file->appearances, c.colour->data())
                        : nullptr);
   }
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("is no number"));
 }
 
 TEST_F(Appearance, AsksTheHostOnceForAnEntry) {

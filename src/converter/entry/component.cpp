@@ -10,11 +10,13 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/pending.h"
+#include "converter/entry/session.h"
 #include "converter/models/convert.h"
 #include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/message.h"
 #include "foundation/drcp/recipe.h"
@@ -29,13 +31,14 @@ bool isDrawingType(int32_t fileType) {
          fileType == ZEM_MDL_DIAGRAM;
 }
 
-// The progress text "Processing NAME : ", which a component's own line interrupts. The depth is odd
-// while a line is open: each conversion adds one, and one more when it interrupts.
+// The progress text "Processing NAME : ", which a component's own line or a message interrupts. The
+// line that ends it says again what has finished. The depth is odd while a line is open: each
+// conversion adds one, and one more when it interrupts.
 class ProgressLine {
  public:
   explicit ProgressLine(const std::string& name) : name_(name) {
     if (dtarnState.nestingDepth % 2 != 0) {
-      dpgPrintConsole("...\n");
+      dpgPrint("...\n");
       dtarnState.nestingDepth++;
     }
     depth_ = ++dtarnState.nestingDepth;
@@ -46,16 +49,19 @@ class ProgressLine {
   ~ProgressLine() { dtarnState.nestingDepth = depth_ - 1; }
 
   void complete() {
-    if (dtarnState.nestingDepth != depth_) {
-      dpgPrintConsole("... %s : ", name_.c_str());
+    if (dtarnState.nestingDepth != depth_ || messageCount() != messages_) {
+      dpgPrintStamped("... %s : ", name_.c_str());
       dtarnState.nestingDepth = depth_;
     }
     dvconProgressComplete();
   }
 
  private:
+  static int32_t messageCount() { return dpgErrorGetCount() + dpgWarningGetCount(); }
+
   std::string name_;
   int32_t depth_;
+  const int32_t messages_ = messageCount();
 };
 
 bool convertModel(dtarnFile* job) {
@@ -167,19 +173,16 @@ int testFeature(const ZemModelitem* feature, int, void* data) {
 
 int dtarnFileConvertComponent(dtarnFile* job) {
   job->depth++;
-  const bool converted = convertComponent(job);
+  const bool converted = dpgGuard(false, [job] { return convertComponent(job); });
   job->depth--;
   if (job->depth > 0) return converted ? 1 : 0;
 
   // The job's own model. What went wrong may have been reported too quietly to be seen.
-  const char* name = job->model->fileName.c_str();
-  if (!converted) {
-    const std::string reason = dpgErrorGetLastText();
-    dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted: %s", name, reason.c_str());
-  } else if (job->incomplete) {
-    dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted completely\n", name);
-  }
-  return converted && !job->incomplete ? 1 : 0;
+  if (converted) return 1;
+  const std::string reason = dpgErrorGetLastText();
+  dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted: %s", job->model->fileName.c_str(),
+           reason.c_str());
+  return 0;
 }
 
 uint32_t dtarnAssemblyTestForFeature(dtarnFile* job) {
@@ -230,6 +233,7 @@ int dtarnComponentFindModel(dtarnModel* model) {
   ZemMdl found = nullptr;
   const int status = ZemMdlInit(dtarnWide(name.c_str()).c_str(), model->fileType, &found);
   if (status == 0 && found) {
+    if (!model->directory.empty() && !dtarnModelIsFrom(found, model->directory)) return 0;
     model->model = model->secondModel = found;
     int modelType = 0;
     if (ZemMdlTypeGet(found, &modelType) == 0) model->modelType = modelType;

@@ -1,4 +1,7 @@
 // Codes of the converter's own errors, besides those that name a call of the host.
+//
+// Those that mean missing geometry stand in "failErrorList" of the installed recipe, which makes them
+// fail the job. With a shorter list the product is written without the missing thing.
 #pragma once
 
 #include <cstdint>
@@ -10,4 +13,10 @@ enum dtarnError : int32_t {
   DTARN_ERROR_COMPONENT = 56403,
   DTARN_ERROR_GEOMETRY = 56404,
   DTARN_ERROR_MODEL = 56405,  // the job's own model
+  DTARN_ERROR_PLACEMENT = 56406,
+  DTARN_ERROR_UNITS = 56407,
+  DTARN_ERROR_LOOK = 56408,  // colours and normals: the shape is whole
+  DTARN_ERROR_OTHER_MODEL = 56409,
+  DTARN_ERROR_MACRO = 56410,
+  DTARN_ERROR_CUT_SHORT = 56411,
 };

@@ -136,9 +136,6 @@ struct dtarnFile : dtarnRecordOwner {
   dpgHash* referencedAnnotations = nullptr;    // by id text and owner
 
   int32_t depth = 0;  // conversions of this job at work: 1 for its own model, more for components
-
-  // A component, face or other piece is missing from the output: the walk goes on, the job fails.
-  bool incomplete = false;
 };
 
 // The data-management workspace of the job's models; null when they are files.

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "converter/entry/component.h"
+#include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
@@ -13,6 +14,7 @@
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
@@ -39,20 +41,24 @@ bool isDescription(const char* file) {
 
 // Tells whoever started the host how the run went; the plug-in has no other way to say so.
 void writeResult() {
-  const std::string comment = "tarn2ks finished, " + std::to_string(dvconJobNumberGet() - 1) +
-                              " jobs, " + std::to_string(dvconFailureCountGet()) + " failed";
+  const int32_t waiting = dvconCommandsWaitingGet();
+  if (waiting > 0) {
+    dpgError(DTARN_ERROR_CUT_SHORT, 1, "The run was cut short: %d jobs never ran\n", waiting);
+  }
+  const std::string comment = "tarn2ks finished, " +
+                              std::to_string(dvconJobNumberGet() - 1 + waiting) + " jobs, " +
+                              std::to_string(dvconFailureCountGet() + waiting) + " failed";
   ZemTrailfileCommentWrite(dtarnWide(comment.c_str()).c_str());
 }
 
 // The host couldn't erase its models: it does so itself once it is idle, and then calls the command
-// again. It runs the last macro first.
-void eraseByMacros() {
+// again. False when it won't.
+bool eraseByMacros() {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
              "dtarnFileConvertMain: ZemModelErase failed, using macros\n");
-  dtarnMacroReenter();
-  dtarnMacroEraseAll();
-  dtarnMacroWindowsClose();
+  if (!dtarnMacroEraseAndReenter()) return false;
   dtarnState.firstModel = nullptr;
+  return true;
 }
 
 Pass convertNext() {
@@ -89,8 +95,7 @@ Pass convertNext() {
   if (dtarnState.closeStatus != -1 || !dtarnState.useTarnMacros || --dtarnState.macroCount < 0) {
     return PASS_NEXT;
   }
-  eraseByMacros();
-  return PASS_REENTER;
+  return eraseByMacros() ? PASS_REENTER : PASS_NEXT;
 }
 
 void monitorSession() {
@@ -123,7 +128,7 @@ int dtarnFileConvertContinue(int, void*) {
   static bool entered = false;
   if (entered) {
     monitorSession();
-    dtarnState.closeStatus = dtarnModelCloseAll(true);
+    dtarnState.closeStatus = dpgGuard(-1, [] { return dtarnModelCloseAll(true); });
   }
   entered = true;
   dtarnFileConvertMain();
@@ -132,7 +137,7 @@ int dtarnFileConvertContinue(int, void*) {
 
 void dtarnFileConvertMain() {
   Pass pass = PASS_NEXT;
-  while (pass == PASS_NEXT) pass = convertNext();
+  while (pass == PASS_NEXT) pass = dpgGuard(PASS_LEAVE, convertNext);
   if (pass == PASS_REENTER) return;
   writeResult();
   if (endsTheApplication()) zem_term();
@@ -141,8 +146,9 @@ void dtarnFileConvertMain() {
 int dtarnFileConvertStart(const char* recipe, const char* file, const char* workspace,
                           const char* part, const char* form, const char* outputName,
                           const char* outputPath, dvfFile** structureFile) {
-  dtarnFile* job =
-      dtarnFileConvertInit(recipe, file, workspace, part, form, outputName, outputPath);
+  dtarnFile* job = dpgGuard(static_cast<dtarnFile*>(nullptr), [&] {
+    return dtarnFileConvertInit(recipe, file, workspace, part, form, outputName, outputPath);
+  });
   if (!job) return 0;
   if (!job->model->model && dtarnState.firstModel) dtarnModelCloseAll(false);
   if (dvconLevelGet() == 1) dtarnState.subAssemblySimpreps = false;

@@ -26,6 +26,7 @@
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
+#include "structure/dvf/output_selection.h"
 #include "structure/dvf/source.h"
 
 namespace {
@@ -33,7 +34,7 @@ namespace {
 // ---- Switches of the recipe
 
 struct Switch {
-  const char* key;
+  drcpKey key;
   int32_t defaultValue;
   int32_t dtarnFile::*field;
 };
@@ -63,7 +64,7 @@ constexpr Switch switches[] = {
 
 // Keys that set a bit of a flag word.
 struct FlagKey {
-  const char* key;
+  drcpKey key;
   uint32_t flag;
 };
 
@@ -133,7 +134,7 @@ void readAnnotationFlags(dtarnFile* job, const dregNode* recipe) {
 }
 
 // Every run of digits is one feature type.
-std::vector<int32_t> readFeatureTypes(const dregNode* recipe, const char* key) {
+std::vector<int32_t> readFeatureTypes(const dregNode* recipe, const drcpKey& key) {
   std::vector<int32_t> types;
   for (const char* text = drcpFileGetString(recipe, key, ""); *text;) {
     if (!isdigit(static_cast<unsigned char>(*text))) {
@@ -340,6 +341,10 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
   dvfFile* structureFile = dvfFileInit(recipe, path.c_str(), workspace, dpgNullIfEmpty(partName),
                                        form, outputName, outputPath);
   if (!structureFile) return nullptr;
+  if (!dvfFileHasOutputs(structureFile)) {
+    dvfFileDelete(structureFile);
+    return nullptr;
+  }
   dtarnFile* job = dtarnFileCreate(structureFile);
   dtarnModel* model = job->model;
   const dvfSource* source = structureFile->rootSource;

@@ -5,8 +5,10 @@
 #include <cstring>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "converter/entry/component.h"
+#include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
@@ -28,11 +30,13 @@
 
 namespace {
 
+constexpr int kReported = 1;  // in place of the host's status: the message says more
+
 // Locales of models that don't say which language they are in.
 constexpr int kLocaleMultiByte = 6;
 constexpr int kLocaleSingleByte = 11;
 
-int recipeInteger(const dtarnFile* job, const char* key, int defaultValue) {
+int recipeInteger(const dtarnFile* job, const drcpKey& key, int defaultValue) {
   return drcpFileGetInteger(job->file->recipe->adapter, key, defaultValue);
 }
 
@@ -112,7 +116,7 @@ double retryPause() {
   return pause;
 }
 
-int retrieve(const dtarnFile* job, dtarnModel* model) {
+int retrieveWithRetries(const dtarnFile* job, dtarnModel* model) {
   int status = retrieveOnce(model);
   if (status != ZEM_TK_E_NOT_FOUND && status != ZEM_TK_GENERAL_ERROR) return status;
   const int retries = recipeInteger(job, "retryOnRetrieveError", 0);
@@ -128,6 +132,26 @@ int retrieve(const dtarnFile* job, dtarnModel* model) {
     status = retrieveOnce(model);
   }
   return status;
+}
+
+// The host gives out what it has in session under that name, from whatever folder.
+bool isOtherModel(dtarnFile* job, const dtarnModel* model) {
+  return model->model && !model->directory.empty() && dtarnModelIsLeftOver(job, model->model) &&
+         !dtarnModelIsFrom(model->model, model->directory);
+}
+
+int retrieve(dtarnFile* job, dtarnModel* model) {
+  dtarnSessionNote(job);
+  const int status = retrieveWithRetries(job, model);
+  if (status != 0 || !isOtherModel(job, model)) return status;
+  dtarnModelClose(std::exchange(model->model, nullptr), false);
+  const int again = retrieveWithRetries(job, model);
+  if (again != 0 || !isOtherModel(job, model)) return again;
+  model->model = nullptr;
+  dpgError(DTARN_ERROR_OTHER_MODEL, 1,
+           "The host still holds another %s and can't load that of %s\n", model->fileName.c_str(),
+           model->directory.c_str());
+  return kReported;
 }
 
 // The value of the host's language variable for a locale; false when the host has none.
@@ -240,7 +264,7 @@ int loadModel(dtarnFile* job) {
   if (dpgErrors.jobFailed || !checkLocale(job, model) || dpgErrors.jobFailed) {
     return ZEM_TK_GENERAL_ERROR;
   }
-  return readFeatures(job) ? ZEM_TK_NO_ERROR : ZEM_TK_GENERAL_ERROR;
+  return readFeatures(job) ? ZEM_TK_NO_ERROR : kReported;
 }
 
 }  // namespace
@@ -275,6 +299,7 @@ int dtarnFileConvertLoad(dtarnFile* job) {
   dtarnDirectoryRestore();
   if (status != 0) {
     model->model = nullptr;
+    if (status == kReported) return -1;
     return dpgError(56127, 1, "Failure to retrieve %s name %s%s%s (err = %d)\n",
                     model->fileName.c_str(), model->modelName.c_str(), "", "", status);
   }

@@ -46,6 +46,7 @@ const struct {
 }  // namespace
 
 int dtarnPendingReport(const char* content, const char* reason) {
+  dpgErrors.jobFailed = true;
   return dpgError(DTARN_ERROR_PENDING, 1, "%s can't be converted yet (%s)\n", content, reason);
 }
 

@@ -3,13 +3,16 @@
 #include <climits>
 #include <cstdio>
 #include <string>
+#include <unordered_set>
 
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/pending.h"
 #include "foundation/dpg/error.h"
+#include "platform/plat/file.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/source.h"
 
@@ -26,6 +29,10 @@ struct Sweep {
   int listed = 0;  // with those that were listed again
   int left = 0;
   bool erased = false;
+};
+
+struct LeftOver {
+  std::unordered_set<ZemMdl> models;
 };
 
 std::string shownName(ZemMdl model) {
@@ -95,7 +102,26 @@ bool needsWindow(const dtarnFile* job) {
 void dtarnModelDisplay(dtarnFile* job) {
   if (!needsWindow(job)) return;
   dtarnPendingReport("Models that must be shown in a window", job->model->fileName.c_str());
-  job->incomplete = true;
+}
+
+void dtarnSessionNote(dtarnFile* job) {
+  auto& models = job->record<LeftOver>().models;
+  models.clear();
+  for (const int type : {ZEM_MDL_ASSEMBLY, ZEM_MDL_PART}) {
+    dtarnHostArray<ZemMdl> listed;
+    if (ZemSessionMdlList(type, &listed.data, &listed.count) != 0) continue;
+    models.insert(listed.data, listed.data + listed.count);
+  }
+}
+
+bool dtarnModelIsLeftOver(dtarnFile* job, ZemMdl model) {
+  return job->record<LeftOver>().models.contains(model);
+}
+
+bool dtarnModelIsFrom(ZemMdl model, const std::string& directory) {
+  char16_t loaded[ZEM_PATH_SIZE] = {};
+  return ZemMdlDirectoryPathGet(model, loaded) == 0 &&
+         plat::SameFile(dtarnNarrow(loaded).c_str(), directory.c_str());
 }
 
 void dtarnModelWindowDelete(int window) {

@@ -1,6 +1,8 @@
 // Models and windows of the host's session. The job loop takes every model out again after its job.
 #pragma once
 
+#include <string>
+
 #include "host/interface/zem.h"
 
 struct dtarnFile;
@@ -8,6 +10,14 @@ struct dtarnFile;
 // Shows the job's model in a window when its conversion needs one. Without one, what needs it is
 // switched off.
 void dtarnModelDisplay(dtarnFile* job);
+
+// Notes which models the host holds before the job loads its own: an earlier job's, which it couldn't
+// erase. It gives them out for any model of the same name.
+void dtarnSessionNote(dtarnFile* job);
+bool dtarnModelIsLeftOver(dtarnFile* job, ZemMdl model);
+
+// Whether the host says that a model was loaded from this folder.
+bool dtarnModelIsFrom(ZemMdl model, const std::string& directory);
 
 // Deletes a window. One empty window always stays.
 void dtarnModelWindowDelete(int window);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "converter/entry/client.h"
+#include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/job.h"
@@ -19,6 +20,7 @@
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
+#include "foundation/dpg/guard.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/option.h"
 #include "foundation/dpg/system.h"
@@ -67,7 +69,20 @@ void writeStartComment() {
   if (comment.size() >= kCommentBytes) writeComment(std::string(log).substr(0, kCommentBytes - 2));
 }
 
-void queueMacro(const char* macro) { ZemMacroLoad(dtarnWide(macro).c_str()); }
+constexpr char kCloseWindows[] =
+    "~ Activate `main_dlg_cur` `main_dlg_cur`;~ Command `ZemCmdWinCloseGroup`;";
+constexpr char kEraseAll[] =
+    "~ Activate `main_dlg_cur` `main_dlg_cur`;~ Close `main_dlg_cur` `appl_casc`;"
+    "~ Command `ZemCmdModelErase`;~ Activate `file_erase` `OK`;"
+    "~ Close `main_dlg_cur` `appl_casc`;~ Command `ZemCmdModelEraseNotDisp`;"
+    "~ Activate `file_erase_nd` `ok_pb`;";
+constexpr char kReenter[] = "~ Activate `main_dlg_cur` `main_dlg_cur`;~ Command `TARN2KS`;";
+
+bool queueMacro(const std::string& macro) {
+  const int status = ZemMacroLoad(dtarnWide(macro.c_str()).c_str());
+  if (status != 0) dpgError(DTARN_ERROR_MACRO, 1, "The host refused a macro (%d)\n", status);
+  return status == 0;
+}
 
 // How the first job begins: at once, by the user, or by the host itself as soon as it is idle.
 void enterJobLoop() {
@@ -76,13 +91,15 @@ void enterJobLoop() {
     dtarnFileConvertMain();
   } else if (!dpgGetenv("KSTEL_TARN2KS_NO_PUSH_BUTTON")) {
     monitorStart("Using Tarn Macro to re-enter adapter\n");
-    dtarnMacroReenter();
+    if (!dtarnMacroReenter()) dtarnFileConvertMain();
   }
 }
 
 }  // namespace
 
-int user_initialize(int, void*, const char*, const char*, char16_t*) { return dtarnAdapterInit(); }
+int user_initialize(int, void*, const char*, const char*, char16_t*) {
+  return dpgGuard<int>(ZEM_TK_GENERAL_ERROR, dtarnAdapterInit);
+}
 
 void user_terminate() {}
 
@@ -150,18 +167,8 @@ int dtarnConvertCommandAdd() {
   return 0;
 }
 
-void dtarnMacroReenter() {
-  queueMacro("~ Activate `main_dlg_cur` `main_dlg_cur`;~ Command `TARN2KS`;");
-}
+bool dtarnMacroReenter() { return queueMacro(kReenter); }
 
-void dtarnMacroEraseAll() {
-  queueMacro(
-      "~ Activate `main_dlg_cur` `main_dlg_cur`;~ Close `main_dlg_cur` `appl_casc`;"
-      "~ Command `ZemCmdModelErase`;~ Activate `file_erase` `OK`;"
-      "~ Close `main_dlg_cur` `appl_casc`;~ Command `ZemCmdModelEraseNotDisp`;"
-      "~ Activate `file_erase_nd` `ok_pb`;");
-}
-
-void dtarnMacroWindowsClose() {
-  queueMacro("~ Activate `main_dlg_cur` `main_dlg_cur`;~ Command `ZemCmdWinCloseGroup`;");
+bool dtarnMacroEraseAndReenter() {
+  return queueMacro(std::string(kCloseWindows) + kEraseAll + kReenter);
 }

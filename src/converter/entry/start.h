@@ -13,8 +13,9 @@ void dtarnBannerInit(const char* programName);
 
 int dtarnConvertCommandAdd();  // "TARN2KS" with its button: 0 or -1 (reported)
 
-// ---- Macros, run by the host when it is idle, the last one first
+// ---- Macros, run by the host when it is idle. False when it refuses (reported).
 
-void dtarnMacroReenter();
-void dtarnMacroEraseAll();
-void dtarnMacroWindowsClose();
+bool dtarnMacroReenter();  // the next jobs
+// First closes the windows and erases the models. One macro does it all: hosts differ in the order in
+// which they run several.
+bool dtarnMacroEraseAndReenter();

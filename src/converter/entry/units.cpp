@@ -43,6 +43,15 @@ bool getFactor(ZemMdl model, ZemUnitsystem system, ZemUnitType type, double* fac
   return true;
 }
 
+// Hosts that can't tell the type of a system can still tell its units.
+bool hasUnitOfMass(ZemUnitsystem system) {
+  int type = 0;
+  ZemUnit unit = nullptr;
+  return ZemUnitsystemTypeGet(system, &type) == 0
+             ? type == kMassBased
+             : ZemUnitsystemUnitGet(system, ZEM_UNIT_MASS, &unit) == 0 && unit;
+}
+
 }  // namespace
 
 int dtarnUnitFactorGet(ZemMdl model, ZemUnitType type, double* factor, std::string* name) {
@@ -64,15 +73,13 @@ double dtarnModelTimeFactorGet(ZemMdl model) {
 
 void dtarnModelMassFactorSet(dtarnModel* model) {
   ZemUnitsystem system = nullptr;
-  int systemType = 0;
-  if (ZemMdlPrincipalunitsystemGet(model->model, &system) != 0 ||
-      ZemUnitsystemTypeGet(system, &systemType) != 0) {
+  if (ZemMdlPrincipalunitsystemGet(model->model, &system) != 0) {
     dpgError(56284, 1, "call to ZemMdlPrincipalunitsystemGet failed\n");
     return;
   }
   double mass = 1.0;
   std::string name;
-  if (systemType == kMassBased) {
+  if (hasUnitOfMass(system)) {
     if (!getFactor(model->model, system, ZEM_UNIT_MASS, &mass, nameWanted(&name))) return;
   } else {
     double force = 1.0, time = 1.0, length = 1.0;

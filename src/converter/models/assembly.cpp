@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
+#include <cstring>
 #include <string>
+#include <unordered_map>
 
 #include "converter/entry/annotation.h"
 #include "converter/entry/component.h"
@@ -19,6 +21,7 @@
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dapp/appearance.h"
@@ -28,6 +31,7 @@
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/library.h"
 #include "structure/dvf/output_selection.h"
+#include "structure/dvf/shape.h"
 #include "structure/dvf/source.h"
 
 namespace {
@@ -89,8 +93,9 @@ bool isVisible(const ZemModelitem* feature) {
 bool isComponent(dtarnFile* job, const ZemModelitem* feature) {
   int type = 0;
   if (ZemFeatureTypeGet(feature, &type) != 0) {
-    dpgWarning(1, "ZemFeatureTypeGet failed in dtarnFileConvertAssemblyComponent\n");
-    job->incomplete = true;  // it may have been a component
+    dpgError(DTARN_ERROR_COMPONENT, 1,
+             "ZemFeatureTypeGet failed for feature %d of %s, which may be a component\n",
+             feature->id, job->model->fileName.c_str());
     return false;
   }
   return type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2;
@@ -154,6 +159,19 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   return take(Route::kLibrary, "library", "normal component", DTARN_MONITOR_ROUTE);
 }
 
+// Older output versions can't say which look an assembly gives to what lies below it, so the triangles
+// carry it. A shared model has that of its first occurrence; false where another one is wanted.
+struct SharedLooks {
+  std::unordered_map<ZemMdl, dtarnItemAppearancePtr> looks;
+};
+
+bool sharesLook(dtarnFile* job, const dtarnModel* child) {
+  auto& looks = job->record<SharedLooks>().looks;
+  const dtarnItemAppearancePtr& look = looks.emplace(child->model, child->appearance).first->second;
+  if (!look || !child->appearance) return look == child->appearance;
+  return memcmp(&look->props, &child->appearance->props, sizeof look->props) == 0;
+}
+
 // Makes a component the current model, one level down, and puts everything back at the end.
 class ChildScope {
  public:
@@ -185,10 +203,11 @@ class ChildScope {
 
 void convertChild(dtarnFile* job, const dtarnModel* child) {
   if (dtarnFileConvertComponent(job) > 0) return;
+  dvfAssemblyDeleteShape(child->node);  // it may hold a part of the faces
+  if (dpgErrors.jobFailed) return;      // what failed it has been named
   const std::string reason = dpgErrorGetLastText();
   dpgError(DTARN_ERROR_COMPONENT, 1, "Component %s is missing: %s", child->displayName.c_str(),
            reason.c_str());
-  job->incomplete = true;
 }
 
 dvfAssembly* referenceSource(const dtarnFile* job, const dtarnModel* child, int32_t kind) {
@@ -229,7 +248,6 @@ void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
   if (child->fileMissing) {
     dpgError(DTARN_ERROR_MISSING_FILE, 1, "The file of component %s wasn't found: %s\n",
              child->displayName.c_str(), child->fileName.c_str());
-    job->incomplete = true;
   }
   dvfAssembly* definition = referenceSource(job, child, DVF_SOURCE_SEPARATE);
   if (definition && job->stripAssemblyExt == 2) {
@@ -336,8 +354,9 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
 
   dtarnModel child;
   if (dtarnModelGetComponentInfo(job, parent, feature, &child) != 0) {
-    dpgError(56099, 1, "dtarnModelGetComponentInfo failed in dtarnFileConvertAssemblyComponent\n");
-    job->incomplete = true;
+    const std::string reason = dpgErrorGetLastText();
+    dpgError(56099, 1, "Component %d of %s is missing: %s", feature->id, parent->fileName.c_str(),
+             reason.c_str());
     return;
   }
   if (dtarnState.saveAs && !child.model) {
@@ -359,6 +378,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dpgAttrListCopy(&child.node->attributes, &job->file->attributeLists[0]);
 
   Route route = chooseRoute(job, parent, &child, substitute);
+  if (route == Route::kLibrary && !sharesLook(job, &child)) route = Route::kInline;
   if (route == Route::kInline && !child.model && !child.fabUnit &&
       dtarnComponentExcludeRetrieve(job, parent, feature, &child) != 0) {
     route = Route::kLater;
@@ -387,6 +407,7 @@ int dtarnAssemblyConvertComponents(dtarnFile* job) {
   const int status =
       ZemSolidFeatVisit(job->model->model, dtarnFileConvertAssemblyComponent, nullptr, job);
   if (status == ZEM_TK_GENERAL_ERROR) {
+    if (dpgErrors.jobFailed) return -1;  // with a better reason
     return dpgError(56100, 2, "dtarnFileConvertAssemblyComponent returned a general error\n");
   }
   return 0;
@@ -399,8 +420,10 @@ int dtarnFileConvertAssemblyComponent(const ZemModelitem* feature, int, void* da
     return 0;
   }
   dvconProgressUpdate();
-  convertComponent(job, feature);
-  return 0;
+  return dpgGuard(-1, [=] {
+    convertComponent(job, feature);
+    return 0;
+  });
 }
 
 void dtarnComponentSetTransform(dtarnFile* job, dtarnModel* parent, dtarnModel* child,
@@ -421,9 +444,9 @@ void dtarnComponentSetTransform(dtarnFile* job, dtarnModel* parent, dtarnModel* 
   if (status == 0 && isFinite(given)) {
     std::copy(given, given + 16, matrix);
   } else {
-    dpgWarning(1, "Failed to collect right transformation info for component id[%d] err[%d]\n",
-               featureId, status);
-    job->incomplete = true;
+    dpgError(DTARN_ERROR_PLACEMENT, 1,
+             "Failed to collect right transformation info for component id[%d] err[%d] of %s\n",
+             featureId, status, parent->fileName.c_str());
   }
   for (int row = 0; row < 3; row++) {
     double* axis = matrix + 4 * row;

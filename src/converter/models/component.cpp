@@ -8,6 +8,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/entry/session.h"
 #include "converter/models/assembly.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
@@ -31,6 +32,7 @@ struct ModelInfo {
   std::string modelName;
   std::string displayName;
   bool hasAsmFeature = false;
+  bool isOther = false;           // of the same name, left in session by an earlier job
   int8_t hasHarnessFeature = -1;  // -1 not asked yet
 };
 
@@ -64,6 +66,27 @@ void splitFileName(const std::string& fileName, std::string* directory, std::str
   *base = name.substr(0, dot);
 }
 
+// The file of a component that isn't loaded; "" when there is none.
+const std::string& findFile(dtarnFile* job, const std::string& fileName) {
+  auto& files = job->record<KnownComponents>().files;
+  const auto known = files.find(fileName);
+  if (known != files.end()) return known->second;
+  drcpFile* recipe = job->file->recipe;
+  const dpgOwned<char> source(
+      drcpFileCreateSourceName(recipe, fileName.c_str(), nullptr, nullptr, nullptr));
+  const char* reference = job->file->rootSource ? job->file->rootSource->path : nullptr;
+  const dpgOwned<char> found(drcpFileFindSourceFile(recipe, source.get(), reference));
+  return files[fileName] = found ? found.get() : "";
+}
+
+// The host takes what it has in session under a component's name. Without that it would have found
+// the file that the recipe's search finds.
+bool isOtherModel(dtarnFile* job, ZemMdl model, const std::string& fileName) {
+  if (!dtarnModelIsLeftOver(job, model)) return false;
+  const std::string& wanted = findFile(job, fileName);
+  return !wanted.empty() && !dtarnModelIsFrom(model, wanted.substr(0, wanted.rfind('/') + 1));
+}
+
 // What holds for a model wherever it occurs; null when the host can't tell where it comes from.
 ModelInfo* getModelInfo(dtarnFile* job, ZemMdl model, const ZemModelitem* feature) {
   auto& models = job->record<KnownComponents>().models;
@@ -90,6 +113,7 @@ ModelInfo* getModelInfo(dtarnFile* job, ZemMdl model, const ZemModelitem* featur
   if (!isOwn) info.instanceFileName = name + "." + extension;
   info.displayName = dtarnUppered(name + "." + extension);
   info.hasAsmFeature = isChangedByAssembly(model, wideName, info.fileType);
+  info.isOther = isOtherModel(job, model, base + "." + extension);
   return &(models[model] = info);
 }
 
@@ -106,19 +130,6 @@ bool isHidden(const ZemModelitem* feature) {
                "dtarnModelGetLayerInfo: %d Is Hidden\n", feature->id);
   }
   return hidden != 0;
-}
-
-// The file of a component that isn't loaded; "" when there is none.
-const std::string& findFile(dtarnFile* job, const std::string& fileName) {
-  auto& files = job->record<KnownComponents>().files;
-  const auto known = files.find(fileName);
-  if (known != files.end()) return known->second;
-  drcpFile* recipe = job->file->recipe;
-  const dpgOwned<char> source(
-      drcpFileCreateSourceName(recipe, fileName.c_str(), nullptr, nullptr, nullptr));
-  const char* reference = job->file->rootSource ? job->file->rootSource->path : nullptr;
-  const dpgOwned<char> found(drcpFileFindSourceFile(recipe, source.get(), reference));
-  return files[fileName] = found ? found.get() : "";
 }
 
 }  // namespace
@@ -145,6 +156,10 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
   if (!child->fabUnit && ZemAsmcompMdlGet(feature, &model) == 0 && model) {
     child->model = model;
     info = getModelInfo(job, model, feature);
+  }
+  if (info && info->isOther) {
+    return dpgError(DTARN_ERROR_OTHER_MODEL, 1, "The host still holds another model %s\n",
+                    info->displayName.c_str());
   }
   if (!info) {
     if (dtarnModelGetFilePathAndNames(job, parent, feature, child) != 0) return -1;

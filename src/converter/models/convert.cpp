@@ -3,6 +3,7 @@
 #include <string>
 
 #include "converter/entry/appearance.h"
+#include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
@@ -66,8 +67,7 @@ void setUnits(dtarnFile* job) {
       dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
                  "Model Length units are: %s - %g meters \n", name.c_str(), factor);
     } else {
-      dpgWarning(1, "%s is taken to be in inches\n", model->fileName.c_str());
-      job->incomplete = true;
+      dpgError(DTARN_ERROR_UNITS, 1, "%s is taken to be in inches\n", model->fileName.c_str());
     }
     dtarnModelMassFactorSet(model);
   }

@@ -114,6 +114,72 @@ TEST_F(Convert, NamesWhatFailsAndGoesOnWithTheNextJob) {
   }
 }
 
+TEST_F(Convert, LeavesOutWhatTheRecipeLetsBeMissing) {
+  model("wedge.prt", kWedge);
+  model("cap.prt", kWedge);
+  model("top.asm", R"({"components": [{"id": 40, "model": "cap.prt"},
+                                      {"id": 41, "model": "wedge.prt"}]})");
+  const struct {
+    const char* function;
+    std::vector<int> answers;
+    const char* message;
+  } cases[] = {
+      {"ZemSurfaceTessellationGet", {-1}, "tessellated form for face 11 of"},
+      {"ZemSolidSurfaceVisit", {0, -1}, "Component CAP.PRT is missing"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.function);
+    for (const bool mayBeMissing : {false, true}) {
+      recipe(mayBeMissing ? "adapter/failErrorList=0\n" : "");
+      host::Function* function = host::findFunction(c.function);
+      function->calls = 0;
+      function->answers = c.answers;
+      EXPECT_EQ(convert("top.asm"), mayBeMissing ? 0 : 1) << messages_;
+      function->answers = {};
+      EXPECT_THAT(messages_, HasSubstr(c.message));
+      EXPECT_EQ(triangles.size(), mayBeMissing ? 1u : 0u);
+    }
+  }
+}
+
+TEST_F(Convert, AModelLargerThanMemoryFailsItsJobOnly) {
+  model("wedge.prt", kWedge);
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}]})");
+  for (bool* tooMuch : {&shapeNeedsTooMuch, &structureNeedsTooMuch}) {
+    *tooMuch = true;
+    EXPECT_EQ(convert("top.asm"), 1);
+    EXPECT_THAT(messages_, HasSubstr("Not enough memory"));
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_EQ(triangles.size(), 1u);
+  }
+}
+
+TEST_F(Convert, APartIsGreenOnlyInTheGreenAssembly) {
+  model("wedge.prt", kWedge);
+  model("green.asm", R"({"units": "m", "colour": [0, 1, 0],
+                         "components": [{"id": 7, "model": "wedge.prt"}]})");
+  model("plain.asm", R"({"units": "m", "components": [{"id": 8, "model": "wedge.prt"}]})");
+  model("top.asm", R"({"units": "m", "components": [{"id": 40, "model": "green.asm"},
+                                                    {"id": 41, "model": "plain.asm"},
+                                                    {"id": 42, "model": "green.asm"}]})");
+  const std::string place = " (0 0 0) (10000 0 0) (0 20000 0)";
+  for (const char* version : {"1250", "950"}) {
+    SCOPED_TRACE(version);
+    recipe("adapter/outputKStel=" + std::string(version) + "\n");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(triangles,
+                ElementsAre("40/7 green" + place, "41/8 none" + place, "42/7 green" + place));
+    EXPECT_EQ(shapeCount(), 2);
+  }
+}
+
+TEST_F(Convert, NamesTheModelWhoseColoursAreUnknown) {
+  model("wedge.prt", kWedge);
+  fail("ZemSurfaceSideAppearancepropsGet", -1);
+  EXPECT_EQ(convert("wedge.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("The host failed to tell the colours of WEDGE.PRT (-1)"));
+}
+
 TEST_F(Convert, AsksAgainForAModelThatWasntThere) {
   model("wedge.prt", kWedge);
   recipe("adapter/retryOnRetrieveError=2\n");

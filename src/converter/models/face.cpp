@@ -9,6 +9,7 @@
 #include "converter/models/passes.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
 #include "geometry/dgl/settings.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
@@ -73,27 +74,11 @@ bool tessellate(const dvfFile* file, int32_t faceId, ZemSurface surface, Mesh* m
 
 const char* modelName(const dtarnFile* job) { return job->model->fileName.c_str(); }
 
-}  // namespace
-
-int dtarnModelConvertFaces(dtarnFile* job) {
-  if (!(job->file->outputFlags & DVF_OUTPUT_SOLID)) return 0;
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting solid faces\n");
-  job->file->context.bodyKind = DVF_BODY_SOLID;
-  if (ZemSolidSurfaceVisit(job->model->model, dtarnFileConvertQuiltSurface, nullptr, job) ==
-      ZEM_TK_GENERAL_ERROR) {
-    return dpgError(56233, 2, "ZemSolidSurfaceVisit returned a general error\n");
-  }
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converted solid faces\n");
-  return 0;
-}
-
-int dtarnFileConvertQuiltSurface(ZemSurface surface, int, void* data) {
-  auto* job = static_cast<dtarnFile*>(data);
+int convertSurface(dtarnFile* job, ZemSurface surface) {
   ZemModelitem item = {};
   if (ZemSurfaceToGeomitem(job->model->model, surface, &item) != 0) {
     dpgError(DTARN_ERROR_GEOMETRY, 1, "A face of %s can't be identified and is missing\n",
              modelName(job));
-    job->incomplete = true;
     return 0;
   }
   int inactive = 0;
@@ -110,6 +95,25 @@ int dtarnFileConvertQuiltSurface(ZemSurface surface, int, void* data) {
   const bool shown = dtarnFileLayerAttrAddItem(job, nullptr, -1, ZEM_ITEM_SOLID_GEOMETRY);
   if (!shown && !job->convInvisibleLayer) return 0;
   return dtarnFileConvertFace(job, surface, item.id) == 0 ? 0 : -1;
+}
+
+}  // namespace
+
+int dtarnModelConvertFaces(dtarnFile* job) {
+  if (!(job->file->outputFlags & DVF_OUTPUT_SOLID)) return 0;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting solid faces\n");
+  job->file->context.bodyKind = DVF_BODY_SOLID;
+  if (ZemSolidSurfaceVisit(job->model->model, dtarnFileConvertQuiltSurface, nullptr, job) ==
+      ZEM_TK_GENERAL_ERROR) {
+    if (dpgErrors.jobFailed) return -1;  // with a better reason
+    return dpgError(56233, 2, "ZemSolidSurfaceVisit returned a general error\n");
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converted solid faces\n");
+  return 0;
+}
+
+int dtarnFileConvertQuiltSurface(ZemSurface surface, int, void* data) {
+  return dpgGuard(-1, [=] { return convertSurface(static_cast<dtarnFile*>(data), surface); });
 }
 
 int dtarnFileConvertFace(dtarnFile* job, ZemSurface surface, int32_t faceId) {
@@ -139,9 +143,8 @@ int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, 
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Tessellating Surface id: %d\n", faceId);
   Mesh mesh;
   if (!tessellate(file, faceId, surface, &mesh)) {
-    dpgError(56225, 1, "Failed to generate an analytical or tessellated form for face %d\n",
-             faceId);
-    job->incomplete = true;
+    dpgError(56225, 1, "Failed to generate an analytical or tessellated form for face %d of %s\n",
+             faceId, modelName(job));
     return 0;
   }
   if (mesh.vertices.count == 0 || mesh.triangles.count == 0) return 0;
@@ -155,7 +158,6 @@ int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, 
     dpgError(DTARN_ERROR_GEOMETRY, 1,
              "Face %d of %s has %d triangles with corners that don't exist\n", faceId,
              modelName(job), leftOut);
-    job->incomplete = true;
   }
   return 0;
 }

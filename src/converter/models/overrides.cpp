@@ -48,14 +48,13 @@ int dtarnModelAddOverrides(dtarnFile* job) {
   dtarnHostArray<ZemAppearanceProps> props;
   dtarnHostArray<void> unused;
   ZemTexturePlacement* placements = nullptr;
-  const int status = ZemMdlAppliedSurfacepropsGet(model->model, &items.data, &props.data,
-                                                  &placements, &unused.data);
+  int status = ZemMdlAppliedSurfacepropsGet(model->model, &items.data, &props.data, &placements,
+                                            &unused.data);
+  if (status == 0 && !(items.measure() && props.measure())) status = ZEM_TK_GENERAL_ERROR;
   if (status == 0) {
-    if (items.measure() && props.measure()) {
-      if (items.count > 0) job->file->overrideOrder = true;
-      for (int i = 0; i < items.count && i < props.count; i++) {
-        addOverride(job, items.data[i], props.data[i]);
-      }
+    if (items.count > 0) job->file->overrideOrder = true;
+    for (int i = 0; i < items.count && i < props.count; i++) {
+      addOverride(job, items.data[i], props.data[i]);
     }
   } else if (status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1, "Failed to get appearance override info for %s, [%d]", model->modelName.c_str(),

@@ -1,3 +1,4 @@
+#include "converter/entry/units.h"
 #include "converter/models/face.h"
 #include "converter/models/passes.h"
 #include "converter/models/test_convert.h"
@@ -51,6 +52,14 @@ TEST_F(Part, HoldsTheCurvesOfItsEdgesAsLongAsItIsConverted) {
     EXPECT_EQ(curve->refCount, 1);
     dglMSCurveRelease(curve);
   }
+}
+
+TEST_F(Part, HasAMassOnHostsThatDontKnowTheKindOfItsUnits) {
+  fail("ZemUnitsystemTypeGet", ZEM_TK_GENERAL_ERROR);
+  part_->model->massScale = 0;
+  dtarnModelMassFactorSet(part_->model);
+  EXPECT_EQ(part_->model->massScale, 1);  // kg
+  EXPECT_NE(part_->model->massUnitCode, 0);
 }
 
 TEST_F(Part, HasOneRecordForEachDimension) {

@@ -15,9 +15,12 @@
 
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <map>
+#include <new>
 #include <string>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "converter/entry/file.h"
@@ -39,6 +42,7 @@
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/coordinates.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
 #include "structure/dvf/writers.h"
@@ -77,7 +81,8 @@ class ConvertTest : public testing::Test {
   static void recipe(const std::string& settings) {
     folder.write("recipe/tarn2ks.ksr",
                  "file=tarn2ks-ksr\nver=5\nadapter/outputAssembly=1\nadapter/outputShape=1\n"
-                 "adapter/outputSubComponent=1\nadapter/conversionMode=1\nadapter/chordHeight=1\n" +
+                 "adapter/outputSubComponent=1\nadapter/conversionMode=1\nadapter/chordHeight=1\n"
+                 "adapter/failErrorList=56099 56225 56401 56403 56404 56406 56407\n" +
                      settings);
   }
   static void model(const std::string& name, const std::string& text) {
@@ -97,6 +102,11 @@ class ConvertTest : public testing::Test {
     }
     broken_.clear();
   }
+
+  // Makes the writing of the next shape, or of the next structure file, need more memory than there
+  // is.
+  static inline bool shapeNeedsTooMuch = false;
+  static inline bool structureNeedsTooMuch = false;
 
   // The number of failed jobs.
   int convert(const std::string& name) {
@@ -168,7 +178,8 @@ class ConvertTest : public testing::Test {
                              1, 0, table.data(), static_cast<int>(table.size()), 6) != 0) {
       return false;
     }
-    dvfWriters.edV3d = noteStructure;
+    dvfWriters.edV2a = dvfWriters.edV3a = dvfWriters.edV3d = noteStructure;
+    dvfWriters.olV6 = dvfWriters.olV7 = dvfWriters.olV7a = dvfWriters.olV7b = noteShape;
     dvfWriters.olV8 = noteShape;
     return true;
   }
@@ -182,6 +193,7 @@ class ConvertTest : public testing::Test {
   }
 
   static int noteShape(dvfFile*, dvfAssembly* node) {
+    if (std::exchange(shapeNeedsTooMuch, false)) throw std::bad_alloc();
     for (const dotLodSet* set = node->shape->octree->lodSets; set; set = set->next) {
       for (const dotGroup* group = set->lods->groups; group; group = group->next) {
         for (const dotTriangle* t = group->triangles; t; t = t->next) {
@@ -237,7 +249,10 @@ class ConvertTest : public testing::Test {
   }
 
   static int noteStructure(dvfFile* file) {
+    if (std::exchange(structureNeedsTooMuch, false)) throw std::bad_alloc();
     noteNode(file->top, "", {});
+    const std::string path = dvfFileOutputPath(file, file->outputName, "kss");
+    std::ofstream(dvfFileStartOutput(file, DVF_OUTPUT_FILE_STRUCTURE, path)) << "noted";
     return 1;
   }
 

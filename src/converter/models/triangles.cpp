@@ -1,8 +1,13 @@
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
+#include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/models/face.h"
+#include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
+#include "geometry/dmd/vector.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dvf/assembly.h"
@@ -10,19 +15,64 @@
 #include "structure/dvf/shape.h"
 #include "structure/dvf/shape_add.h"
 
+namespace {
+
+bool isFinite(const dmdVector& v) {
+  return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
+}
+
+// Normals that are no numbers give way to those of the triangles around them. Returns how many.
+int32_t mendNormals(std::vector<dmdVector>* normals, const ZemPoint3d* points,
+                    int32_t triangleCount, const ZemTriangle* triangles, dtarnWinding winding) {
+  std::vector<bool> bad(normals->size());
+  int32_t count = 0;
+  for (size_t i = 0; i < bad.size(); i++) {
+    if (isFinite((*normals)[i])) continue;
+    (*normals)[i] = {0, 0, 0};
+    bad[i] = true;
+    count++;
+  }
+  if (count == 0) return 0;
+  const auto isVertex = [&](int32_t i) { return i >= 0 && static_cast<size_t>(i) < bad.size(); };
+  for (int32_t t = 0; t < triangleCount; t++) {
+    const int32_t* corners = triangles[t];
+    if (!std::all_of(corners, corners + 3, isVertex)) continue;
+    const dmdVector a = points[corners[0]], b = points[corners[1]], c = points[corners[2]];
+    const dmdVector normal =
+        winding == DTARN_WINDING_REVERSE ? cross(c - a, b - a) : cross(b - a, c - a);
+    if (!isFinite(normal)) continue;
+    for (int k = 0; k < 3; k++) {
+      if (bad[corners[k]]) (*normals)[corners[k]] = (*normals)[corners[k]] + normal;
+    }
+  }
+  for (size_t i = 0; i < bad.size(); i++) {
+    if (bad[i]) (*normals)[i] = unit((*normals)[i]);
+  }
+  return count;
+}
+
+}  // namespace
+
 int32_t dtarnFileAddTriangleSet(dtarnFile* job, dglFace* face, int32_t vertexCount,
-                                ZemPoint3d* points, const ZemPoint3d* normals,
+                                ZemPoint3d* points, const ZemPoint3d* hostNormals,
                                 const float (*texture)[2], int32_t triangleCount,
                                 const ZemTriangle* triangles, dtarnWinding winding) {
   dvfFile* file = job->file;
   const dtarnModel* model = job->model;
   dvfAssembly* node = model->node;
+  std::vector<dmdVector> normals(hostNormals, hostNormals + vertexCount);
+  const int32_t mended = mendNormals(&normals, points, triangleCount, triangles, winding);
+  if (mended > 0) {
+    dpgError(DTARN_ERROR_LOOK, 1, "%d normals of a face of %s are no numbers and made anew\n",
+             mended, model->fileName.c_str());
+  }
   const uint8_t format = texture ? DOT_VERTEX_NORMAL | DOT_VERTEX_UV : DOT_VERTEX_NORMAL;
   file->context.normalMode = format;
 
   std::vector<dotVertex*> vertices(static_cast<size_t>(vertexCount));
   for (int32_t i = 0; i < vertexCount; i++) {
-    double direction[3] = {normals[i][0], normals[i][1], normals[i][2]};
+    double direction[3];
+    normals[i].store(direction);
     if (model->placed) {
       dmdMatrixTransformPoint(points[i], points[i], model->placement);
       dmdMatrixTransformDirection(direction, direction, model->placement);

@@ -3,6 +3,7 @@
 
 #include "converter/models/face.h"
 #include "converter/models/test_convert.h"
+#include "foundation/dpg/error.h"
 #include "structure/dvf/shape_add.h"
 
 using testing::ElementsAre;
@@ -33,6 +34,19 @@ TEST_F(Triangles, AreLeftOutWhenTheirCornersDontExist) {
   ASSERT_TRUE(kept);
   EXPECT_FALSE(kept->next);
   EXPECT_EQ(kept->corners[1]->coord->pos[1], 1);  // reversed: the third corner comes second
+}
+
+TEST_F(Triangles, MakeNormalsThatAreNoNumbers) {
+  ZemPoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+  const ZemPoint3d normals[] = {{0, 0, 1}, {NAN, 0, 0}, {0, 0, 1}};
+  const ZemTriangle triangles[] = {{0, 2, 1}};
+  EXPECT_EQ(dtarnFileAddTriangleSet(part_.job, face_, 3, points, normals, nullptr, 1, triangles,
+                                    DTARN_WINDING_REVERSE),
+            0);
+  for (const dotVertex* corner : added()->corners) {
+    EXPECT_THAT(corner->normal, ElementsAre(0, 0, 1));
+  }
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("1 normals of a face of PART.PRT"));
 }
 
 TEST_F(Triangles, TurnWithTheirNormalsWhereTheModelIsPlaced) {

@@ -178,6 +178,15 @@ void dvconCommandsReset() {
   dvconCurrent = &dvconRoot;
 }
 
+int32_t dvconCommandsWaitingGet() {
+  const dvconCommand* command = dvconCurrent;
+  while (command != &dvconRoot && command->parent != &dvconRoot) command = command->parent;
+  int32_t count = 0;
+  command = command == &dvconRoot ? dvconRoot.children : command->next;
+  for (; command; command = command->next) count++;
+  return count;
+}
+
 bool dvconCommandIsTopLevel() { return dvconCurrent->parent == &dvconRoot; }
 
 dvfFile* dvconCommandGetTop() {

@@ -45,8 +45,9 @@ void dvconCommandListFree(dvconCommand* first);
 
 // ---- The request at work
 
-bool dvconCommandIsTopLevel();  // it came from the command line or the parent process
-dvfFile* dvconCommandGetTop();  // the structure file that a nested request adds to, else null
-dvfFile* dvconFileCacheGet();   // the structure file of the top-level request above it
+int32_t dvconCommandsWaitingGet();  // from the command line, not begun yet
+bool dvconCommandIsTopLevel();      // it came from the command line or the parent process
+dvfFile* dvconCommandGetTop();      // the structure file that a nested request adds to, else null
+dvfFile* dvconFileCacheGet();       // the structure file of the top-level request above it
 int32_t dvconLevelGet();
 void dvconLevelSet(int32_t level);

@@ -1,20 +1,26 @@
 #include "driver/dvcon/finish.h"
 
+#include <cassert>
 #include <string>
 
+#include "driver/dvcon/progress.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output.h"
 
 namespace {
 
-const char* recipeText(const dvfFile* file, const char* key) {
+const char* recipeText(const dvfFile* file, const drcpKey& key) {
   return drcpFileGetString(file->recipe->adapter, key, "");
 }
 
@@ -35,9 +41,9 @@ bool stepsAreBuilt(const dvfFile* file) {
   }
   if (file->optionFlags & DVF_OPTION_PACKAGE) return refuseStep("A package of the output");
   if (dvconTextures.children) return refuseStep("Texture files");
-  for (const char* key : {"externalProcessPost", "externalProcessFinal"}) {
+  for (const drcpKey key : {drcpKey("externalProcessPost"), drcpKey("externalProcessFinal")}) {
     if (*recipeText(file, key)) {
-      return refuseStep(("What \"" + std::string(key) + "\" does").c_str());
+      return refuseStep(("What \"" + std::string(key.text()) + "\" does").c_str());
     }
   }
   return true;
@@ -87,10 +93,25 @@ void unwindCommands(const dvfFile* file) {
   }
 }
 
+// Puts the files of the whole job into place. What the parent is told must be there.
+bool moveOutput(dvfFile* file) {
+  std::string main = dvconRunState.outputFile;
+  if (!dvfFileMoveOutputs(file, &main)) return false;
+  if (main != dvconRunState.outputFile) {
+    dvconOutputFileSet(nullptr);
+    dvconOutputFileSet(main.c_str());
+  }
+  return true;
+}
+
 // The folders that this job made for itself. Whatever was there before it stays.
 void cleanUp(const dvfFile* file, bool succeeded) {
   if ((file->optionFlags & DVF_OPTION_PACKAGE) && file->packageFolderMade) {
-    dpgDirectoryRemoveTree(file->outputDirectory);
+    assert(file->outputSubDirectory);  // else it would be the whole output folder
+    const dpgOwned<char> folder(
+        dpgFileNameCreateInOlfiles(file->outputDirectory, file->useSubDirectories,
+                                   file->outputSubDirectory, nullptr, nullptr));
+    dpgDirectoryRemoveTree(folder.get());
   }
   if (!file->sourceOutputPath || !file->sourceOutputPathMade) return;
   enum { REMOVE_AFTER_SUCCESS = 1, REMOVE_AFTER_FAILURE = 2 };
@@ -122,7 +143,13 @@ bool completeJob(bool succeeded, dvconCompleteFunction complete) {
 int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction complete,
                    bool nested) {
   bool succeeded = status == 1 && !dpgErrors.jobFailed;
-  if (succeeded && structureFile) succeeded = writeOutput(structureFile);
+  if (succeeded && structureFile) {
+    succeeded = dpgGuard(false, [=] { return writeOutput(structureFile); });
+  }
+  if (succeeded && structureFile && !nested && dvconCommandIsTopLevel()) {
+    succeeded =
+        !dvconRunState.partFailed && dpgGuard(false, [=] { return moveOutput(structureFile); });
+  }
   if (!succeeded && !nested) unwindCommands(structureFile);
   if (structureFile) {
     cleanUp(structureFile, succeeded);

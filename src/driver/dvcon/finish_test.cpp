@@ -12,6 +12,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/writers.h"
 
 namespace {
@@ -29,6 +30,8 @@ int convert(const char* recipe, const char* file, const char* workspace, const c
 int writeStructure(dvfFile* file) {
   const std::string name(file->outputName);
   steps += "write " + name + ", ";
+  const std::string path = dvfFileOutputPath(file, name.c_str(), "kss");
+  std::ofstream(dvfFileStartOutput(file, DVF_OUTPUT_FILE_STRUCTURE, path)) << name;
   if (name == "partial") return 0;
   if (name == "flagged") dpgError(56225, 1, "A face is missing\n");
   return name == "broken" ? -1 : 1;

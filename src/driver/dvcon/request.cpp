@@ -9,6 +9,7 @@
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
 #include "foundation/dpg/system.h"
 #include "platform/plat/time.h"
 #include "structure/dvf/file.h"
@@ -161,7 +162,7 @@ int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
     if (dvconCurrent->nested) {
       mergeIntoOwner(structureFile);
     } else if (!(structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE)) {
-      dvfFileWriteAllShapes(structureFile);
+      dpgGuard(-1, [=] { return dvfFileWriteAllShapes(structureFile); });
     }
   }
   return finishDone(complete) ? 0 : -1;

@@ -44,9 +44,11 @@ void dvconTimeoutsSet(drcpFile* recipe) {
   run.timeoutShort = helper ? 60 : 0;
   if (recipe) {
     run.timeoutLong = drcpFileGetInteger(
-        recipe->adapter, helper ? "timeoutLongHelper" : "timeoutLong", run.timeoutLong);
+        recipe->adapter, helper ? drcpKey("timeoutLongHelper") : drcpKey("timeoutLong"),
+        run.timeoutLong);
     run.timeoutShort = drcpFileGetInteger(
-        recipe->adapter, helper ? "timeoutShortHelper" : "timeoutShort", run.timeoutShort);
+        recipe->adapter, helper ? drcpKey("timeoutShortHelper") : drcpKey("timeoutShort"),
+        run.timeoutShort);
   }
   if (run.timeoutLong <= 0 || run.timeoutShort <= 0) run.timeoutLong = run.timeoutShort = 0;
   run.progressInterval = run.timeoutShort;

@@ -7,13 +7,14 @@
 #include "driver/dvcon/options.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
+#include "structure/dvf/names/output_files.h"
 
 namespace {
 
 char opening[128];  // "PROGRAM Fatal: Received signal "
 size_t openingLength;
 
-// After a crash nothing but system calls is safe, not even the log.
+// Nothing but system calls is safe here, not even the log.
 void terminate(int number) {
   const char digits[] = {static_cast<char>('0' + number / 10),
                          static_cast<char>('0' + number % 10)};
@@ -25,6 +26,16 @@ void terminate(int number) {
   _exit(writev(STDERR_FILENO, pieces, 3) < 0 ? 254 : 255);
 }
 
+// The job at work leaves nothing. One whose files are on their way into place gets there first.
+void interrupt(int number) {
+  if (dvfOutputsAbandon(number, terminate)) terminate(number);
+}
+
+void crash(int number) {
+  dvfOutputsAbandon(number, terminate);
+  terminate(number);
+}
+
 // Puts the handlers of before back when the library goes: the host lives on without this code.
 struct Handlers {
   struct Saved {
@@ -33,10 +44,9 @@ struct Handlers {
     bool installed;
     struct sigaction before;
   };
-  Saved saved[5] = {{SIGINT, false, false, {}},
-                    {SIGTERM, false, false, {}},
-                    {SIGILL, true, false, {}},
-                    {SIGABRT, true, false, {}},
+  Saved saved[7] = {{SIGINT, false, false, {}}, {SIGTERM, false, false, {}},
+                    {SIGHUP, false, false, {}}, {SIGXFSZ, false, false, {}},
+                    {SIGILL, true, false, {}},  {SIGABRT, true, false, {}},
                     {SIGSEGV, true, false, {}}};
   ~Handlers() {
     for (const Saved& entry : saved) {
@@ -54,9 +64,14 @@ void dvconCoreDumpSetup() {
   for (Handlers::Saved& entry : handlers.saved) {
     if (entry.crash && dpgGetenv("KSTEL_CORE_DUMP")) continue;
     struct sigaction action = {};
-    action.sa_handler = terminate;
+    action.sa_handler = entry.crash ? crash : interrupt;
+    // Writing beyond a limit on file sizes then fails like any other write.
+    if (entry.number == SIGXFSZ) action.sa_handler = SIG_IGN;
     sigemptyset(&action.sa_mask);
-    sigaction(entry.number, &action, entry.installed ? nullptr : &entry.before);
+    if (!entry.installed) sigaction(entry.number, nullptr, &entry.before);
+    // Whoever started the host may have told it to live on, as nohup does.
+    if (!entry.crash && entry.before.sa_handler == SIG_IGN) continue;
+    sigaction(entry.number, &action, nullptr);
     entry.installed = true;
   }
 }

@@ -1,4 +1,5 @@
-// Heap memory that is never null: a request that fails ends the process with a message.
+// Heap memory that is never null: a request that fails is reported and throws std::bad_alloc, which
+// fails the job (guard.h).
 //
 // Blocks come from the C heap and are released with free(). Small records: pool.h.
 #pragma once

@@ -108,10 +108,11 @@ TEST_F(dpgMessageTest, ALineIsCutAtTheEndOfItsBuffer) {
   EXPECT_EQ(testing::internal::GetCapturedStderr(), std::string(4095, 'x'));
 }
 
-TEST_F(dpgMessageTest, AFailedAllocationEndsTheProcess) {
+TEST_F(dpgMessageTest, AFailedAllocationSaysHowMuchItWas) {
   volatile size_t tooMuch = SIZE_MAX / 2;
-  EXPECT_EXIT(dpgMalloc(tooMuch), testing::ExitedWithCode(255),
-              "\nadapter Fatal: Malloc failure allocating 9223372036854775807 bytes - Enough");
+  EXPECT_THROW(dpgMalloc(tooMuch), std::bad_alloc);
+  EXPECT_STREQ(dpgErrorGetLastText(),
+               "Malloc failure allocating 9223372036854775807 bytes - Enough memory?\n");
   EXPECT_EQ(dpgMalloc(0), nullptr);
   EXPECT_EQ(dpgCalloc(0, 0), nullptr);
   EXPECT_EQ(dpgRealloc(dpgMalloc(8), 0), nullptr);  // the sanitizer tells whether it was freed

@@ -17,6 +17,7 @@
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/hooks.h"
 #include "foundation/drcp/recipe_private.h"
+#include "foundation/drcp/settings_table.h"
 #include "foundation/dreg/registry.h"
 #include "platform/plat/file.h"
 
@@ -27,14 +28,6 @@ namespace {
 constexpr int kVersion = 5;
 
 std::vector<std::pair<std::string, std::string>> forcedValues;  // path, value
-
-// What a recipe that lies beside a model must not decide: programs and libraries to run, folders to
-// write to and to remove.
-constexpr const char* kInstallationOnly[] = {
-    "externalProcessPost", "externalProcessFinal", "externalWriterDll",  "TQRBDllName",
-    "externalTKDLL",       "sourceOutputPath",     "sourceOutputRemove", "outPath",
-    "repositoryPath",
-};
 
 struct CloseRegistry {
   void operator()(dregNode* root) const { dregClose(root); }
@@ -127,14 +120,23 @@ void takeNodes(drcpFile* recipe) {
   recipe->split = dregNodeGetCreateChildFromName(recipe->root, "split", recipe->addSplit);
 }
 
-void dropInstallationSettings(dregNode* overlay, const char* path) {
-  dregNode* adapter = drcpNodeFind(overlay, "adapter");
-  if (!adapter) return;
-  for (const char* key : kInstallationOnly) {
-    dregValue* value = dregNodeGetValue(adapter, key, nullptr);
-    if (!value) continue;
-    dpgWarning(1, "Ignoring \"%s\" of [%s]: a recipe beside a model can't set it\n", key, path);
+// Leaves of an overlay that came along with a model what can do no harm: settings that are known and
+// name or choose neither file nor folder nor program.
+void keepHarmlessSettings(dregNode* node, const std::string& place, const char* overlay) {
+  dregValue* next = nullptr;
+  for (dregValue* value = node->firstValue; value; value = next) {
+    next = value->next;
+    const std::string path = place + value->name;
+    const drcpSetting* setting = drcpSettingFind(path.c_str());
+    if (setting && setting->kind < DRCP_FILE) continue;
+    if (setting) {
+      dpgWarning(1, "Ignoring \"%s\" of [%s]: a recipe beside a model can't set it\n",
+                 setting->name, overlay);
+    }
     dregValueDelete(value);
+  }
+  for (dregNode* child = node->firstChild; child; child = child->next) {
+    keepHarmlessSettings(child, place + child->name + "/", overlay);
   }
 }
 
@@ -204,6 +206,7 @@ int drcpFileClose(drcpFile* recipe) {
   free(recipe->fileName);
   free(recipe->programName);
   dpgRegexFree(&recipe->expression);
+  drcpFolderTreesFree(recipe->trees);
   free(recipe);
   return 0;
 }
@@ -218,6 +221,7 @@ drcpFile* drcpFileCopy(const drcpFile* recipe) {
   copy->fileName = dpgStrdup(recipe->fileName);
   copy->programName = dpgStrdup(recipe->programName);
   copy->expression = nullptr;
+  copy->trees = nullptr;
   return copy;
 }
 
@@ -232,7 +236,7 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
   if (!plat::ExistsAsSpelt(path.c_str())) return 0;
 
   dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening source overlay recipe [%s]\n", path.c_str());
-  Registry overlay(dregOpen(nullptr, path.c_str()));
+  Registry overlay(dregOpenForeign(path.c_str()));
   std::string identity = overlay ? identityOf(overlay.get()) : "";
   if (identity != std::string(recipe->programName) + "-rcp" && identity != "*-rcp") {
     return dpgError(10010, 1, "[%s] does not appear to be an overlay recipe file for \"%s\"\n",
@@ -245,7 +249,7 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
                     "Overlay recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
                     path.c_str());
   }
-  dropInstallationSettings(overlay.get(), path.c_str());
+  keepHarmlessSettings(overlay.get(), "", path.c_str());
   idregNodeMerge(recipe->root, overlay.get());
   recipe->sourceOverlay = true;
   takeNodes(recipe);

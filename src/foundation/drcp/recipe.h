@@ -2,16 +2,21 @@
 //
 // A recipe is the installation's PROGRAM.ksr with overlays merged into it: that of the mode, the
 // user's, and one that lies beside the source model. The last one is outside input: settings that
-// name something to run or a folder to remove are ignored there, with a warning.
+// name or choose a file, a folder or a program are ignored there, with a warning.
 //
 //   int side = drcpFileGetInteger(recipe->adapter, "outputAssembly", 0);
+//
+// Each setting has a line in settings.inc, from which docs/recipes.md comes.
 //
 // Searching source files: source.h. Paths of ids through the assembly tree: tree.h.
 #pragma once
 
 #include <cstdint>
 
+#include "foundation/drcp/key.h"
+
 struct dregNode;
+struct drcpFolderTrees;
 struct meRegex;
 
 struct drcpFile {
@@ -27,6 +32,7 @@ struct drcpFile {
   bool modified;        // names were collected: the close appends them to `fileName`
   bool patternWarning;  // the job was told of a wrong pattern
   meRegex* expression;  // the pattern used last, which often comes again; null until the first one
+  drcpFolderTrees* trees;  // below search paths, read once; null until the first one
 };
 
 void drcpInit();  // registers the module once
@@ -44,11 +50,12 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory);
 void drcpFileSetCharSets(const drcpFile* recipe);
 
 // ---- Settings. A null node, an absent value and, for numbers, an empty one give the default.
-// Numbers have a decimal point in every locale and end at the first character that doesn't fit.
+// Numbers have a decimal point in every locale and end at the first character that doesn't fit. A
+// default is the one that settings.inc tells.
 
-int drcpFileGetInteger(const dregNode* node, const char* key, int defaultValue);
-double drcpFileGetDouble(const dregNode* node, const char* key, double defaultValue);
-const char* drcpFileGetString(const dregNode* node, const char* key, const char* defaultValue);
+int drcpFileGetInteger(const dregNode* node, const drcpKey& key, int defaultValue);
+double drcpFileGetDouble(const dregNode* node, const drcpKey& key, double defaultValue);
+const char* drcpFileGetString(const dregNode* node, const drcpKey& key, const char* defaultValue);
 
 // Of a registered attribute; 0 when the recipe says nothing.
 int drcpFileGetAttrFlag(const drcpFile* recipe, const char* attribute);

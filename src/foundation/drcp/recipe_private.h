@@ -11,5 +11,10 @@ enum drcpMonitorBit : uint32_t {
 };
 extern int32_t drcpModule;
 
+void drcpFolderTreesFree(drcpFolderTrees* trees);
+
+// A value of any name, for the lists of a recipe; `byDefault` when it is absent.
+const char* drcpNodeText(const dregNode* node, const char* name, const char* byDefault);
+
 // A node below `parent`, which may be null like the result.
 dregNode* drcpNodeFind(dregNode* parent, const char* name);

@@ -10,6 +10,7 @@
 
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/hooks.h"
+#include "foundation/drcp/recipe_private.h"
 #include "foundation/dreg/registry.h"
 #include "platform/plat/test_folder.h"
 
@@ -28,7 +29,8 @@ class drcpTest : public testing::Test {
     std::string windows = folder.path;
     for (char& c : windows) c = c == '/' ? '\\' : c;
     setenv("KSTEL_CONV_RECIPE", windows.c_str(), 1);
-    folder.write("conv.ksr", kDefault + "adapter/a=1\nadapter/b=1\nadapter/c=1\n");
+    folder.write("conv.ksr",
+                 kDefault + "adapter/outputLink=1\nadapter/OUTPUTCURVE=1\nadapter/outputSided=1\n");
     orientation = DRCP_ORIENTATION_STANDARD;
     drcpHooks.orientationGet = [] { return orientation; };
     dpgErrorClearLast();
@@ -42,18 +44,19 @@ class drcpTest : public testing::Test {
 
 TEST_F(drcpTest, OverlaysGoOverTheDefault) {
   orientation = DRCP_ORIENTATION_MOCKUP;
-  folder.write("conv_mockup.rcp", "file=conv-mockup-rcp\nadapter/b=2\nadapter/c=2\n");
-  folder.write("user.rcp", "file=*-rcp\nver=*\nadapter/c=3\n");
+  folder.write("conv_mockup.rcp",
+               "file=conv-mockup-rcp\nadapter/OUTPUTCURVE=2\nadapter/outputSided=2\n");
+  folder.write("user.rcp", "file=*-rcp\nver=*\nadapter/outputSided=3\n");
   Recipe recipe = open("user.rcp");  // found beside the default recipe
   ASSERT_TRUE(recipe);
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 1);
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "B", 0), 2);
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "c", 0), 3);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputLink", 0), 1);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputCurve", 0), 2);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputSided", 0), 3);
   EXPECT_EQ(recipe->fileName, folder.path + "user.rcp");
 
   Recipe copy(drcpFileCopy(recipe.get()));
   recipe.reset();
-  EXPECT_EQ(drcpFileGetInteger(copy->adapter, "c", 0), 3);
+  EXPECT_EQ(drcpFileGetInteger(copy->adapter, "outputSided", 0), 3);
 }
 
 TEST_F(drcpTest, WhatIsNoRecipeIsRefused) {
@@ -117,14 +120,14 @@ TEST_F(drcpTest, Numbers) {
   Recipe recipe = open();
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
-    dregNodeSetCreateValue(recipe->adapter, "n", c.text);
-    EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "n", 99), c.integer);
-    EXPECT_EQ(drcpFileGetDouble(recipe->adapter, "n", 99), c.real);
-    EXPECT_STREQ(drcpFileGetString(recipe->adapter, "n", "default"), c.text);
+    dregNodeSetCreateValue(recipe->adapter, "timeoutLong", c.text);
+    EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "timeoutLong", 99), c.integer);
+    EXPECT_EQ(drcpFileGetDouble(recipe->adapter, "timeoutLong", 99), c.real);
+    EXPECT_STREQ(drcpFileGetString(recipe->adapter, "timeoutLong", "default"), c.text);
   }
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "absent", 99), 99);
-  EXPECT_EQ(drcpFileGetDouble(nullptr, "n", 1.5), 1.5);
-  EXPECT_STREQ(drcpFileGetString(nullptr, "n", "default"), "default");
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "timeoutShort", 99), 99);
+  EXPECT_EQ(drcpFileGetDouble(nullptr, "timeoutLong", 1.5), 1.5);
+  EXPECT_STREQ(drcpFileGetString(nullptr, "timeoutLong", "default"), "default");
 }
 
 TEST_F(drcpTest, UnitsAndAttributes) {
@@ -142,34 +145,50 @@ TEST_F(drcpTest, UnitsAndAttributes) {
   }
 }
 
-TEST_F(drcpTest, AnOverlayBesideTheModelCannotRunOrRemoveAnything) {
+TEST_F(drcpTest, AnOverlayBesideTheModelNamesNoFileFolderOrProgram) {
   const std::string models = folder.path + "models";
   folder.write("conv.ksr", kDefault +
-                               "adapter/a=1\nadapter/externalProcessPost=good\n"
+                               "adapter/outputLink=1\nadapter/externalProcessPost=good\n"
                                "adapter/sourceOutputPath=/tmp/own\n");
   Recipe recipe = open();
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), 0);
 
+  folder.write("models/more.rcp", "adapter/outputSided=1\n");
   folder.write("models/kstel_overlay_recipe.rcp",
-               "file=conv-rcp\nadapter/a=2\nadapter/ExternalProcessPost=evil\n"
-               "adapter/externalWriterDll=evil\nadapter/sourceOutputPath=/home\n"
-               "adapter/sourceOutputRemove=3\nadapter/addFilter=1\n");
+               "file=conv-rcp\nadapter/outputLink=2\nadapter/ExternalProcessPost=evil\n"
+               "adapter/outputExternFormat=evil\nadapter/sourceOutputPath=/home\n"
+               "adapter/sourceOutputRemove=3\nadapter/copyrightFile=/etc/passwd\n"
+               "adapter/srcPath/0=/home\nadapter/addFilter=1\nadapter/somethingNew=1\n"
+               "adapter/attrFlag/Mass=1\nlod/own/lodDist12=3\nfilter/a/b=0\n"
+               "adapter/formName=${HOME}\n#include=" +
+                   models + "/more.rcp\n");
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), 1);
   EXPECT_TRUE(recipe->sourceOverlay);
-  EXPECT_TRUE(recipe->filter) << "made by addFilter";
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 2);
-  EXPECT_STREQ(drcpFileGetString(recipe->adapter, "externalProcessPost", ""), "good");
-  EXPECT_STREQ(drcpFileGetString(recipe->adapter, "externalWriterDll", ""), "");
-  EXPECT_STREQ(drcpFileGetString(recipe->adapter, "sourceOutputPath", ""), "/tmp/own");
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "sourceOutputRemove", 0), 0);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputLink", 0), 2);
+  EXPECT_EQ(drcpFileGetAttrFlag(recipe.get(), "Mass"), 1);
+  EXPECT_TRUE(recipe->filter);
+  EXPECT_STREQ(drcpFileGetString(recipe->adapter, "formName", ""), "${HOME}");
+  const auto text = [&](const char* path) {
+    const std::string node = std::string(path).substr(0, std::string(path).rfind('/'));
+    dregNode* parent = dregNodeGetCreateChildFromName(recipe->root, node.c_str(), false);
+    return drcpNodeText(parent, path + node.size() + 1, "");
+  };
+  EXPECT_STREQ(text("lod/own/lodDist12"), "3");
+  EXPECT_STREQ(text("adapter/externalProcessPost"), "good");
+  EXPECT_STREQ(text("adapter/sourceOutputPath"), "/tmp/own");
+  for (const char* path : {"outputExternFormat", "sourceOutputRemove", "copyrightFile", "srcPath/0",
+                           "addFilter", "somethingNew", "outputSided"}) {
+    EXPECT_STREQ(text((std::string("adapter/") + path).c_str()), "") << path;
+  }
 
-  folder.write("models/kstel_overlay_recipe.rcp", "file=other-rcp\nver=5\nadapter/a=3\n");
+  folder.write("models/kstel_overlay_recipe.rcp", "file=other-rcp\nver=5\nadapter/outputLink=3\n");
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 10010);
-  folder.write("models/kstel_overlay_recipe.rcp", "file=conv-rcp\nver=4\nadapter/a=3\n");
+  folder.write("models/kstel_overlay_recipe.rcp", "file=conv-rcp\nver=4\nadapter/outputLink=3\n");
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), -1);
   EXPECT_EQ(dpgErrorGetLastCode(), 10011);
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "a", 0), 2) << "a refused overlay changes nothing";
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputLink", 0), 2)
+      << "a refused overlay changes nothing";
 
   dregNodeSetCreateValue(recipe->adapter, "overlayFileName", "");
   EXPECT_EQ(drcpFileOpenSourceOverlay(recipe.get(), models.c_str()), 0);
@@ -197,14 +216,13 @@ TEST_F(drcpTest, NamesAreFilteredSplitAndCollected) {
 
 // Last: what is set here stays set in this process.
 TEST_F(drcpTest, ValuesForcedOnTheProcessWin) {
-  drcpGlobalSetValue("adapter/forced/deep", "7");
-  drcpGlobalSetValue("top", "8");
-  folder.write("user.rcp", "file=conv-rcp\nver=5\nadapter/forced/deep=1\ntop=1\n");
+  drcpGlobalSetValue("adapter/attrFlag/deep", "7");
+  drcpGlobalSetValue("ver", "8");
+  folder.write("user.rcp", "file=conv-rcp\nver=5\nadapter/attrFlag/deep=1\n");
   for (int job = 0; job < 2; job++) {
     Recipe recipe = open("user.rcp");
-    EXPECT_EQ(drcpFileGetInteger(recipe->root, "top", 0), 8);
-    dregNode* node = dregNodeGetCreateChildFromName(recipe->adapter, "forced", false);
-    EXPECT_EQ(drcpFileGetInteger(node, "deep", 0), 7);
+    EXPECT_EQ(drcpFileGetInteger(recipe->root, "ver", 0), 8);
+    EXPECT_EQ(drcpFileGetAttrFlag(recipe.get(), "deep"), 7);
   }
 }
 

@@ -1,6 +1,9 @@
 // Reading the settings of a recipe.
+#include <cassert>
 #include <charconv>
 #include <climits>
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 
@@ -10,14 +13,15 @@
 #include "foundation/drcp/pattern.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/recipe_private.h"
+#include "foundation/drcp/settings_table.h"
 #include "foundation/dreg/registry.h"
 
 namespace {
 
 // The text of a number without what may stand in front of it. Null when the value is absent or
 // empty.
-const char* numberText(const dregNode* node, const char* key) {
-  const char* text = drcpFileGetString(node, key, nullptr);
+const char* numberText(const dregNode* node, const char* name) {
+  const char* text = drcpNodeText(node, name, nullptr);
   if (!text || !*text) return nullptr;
   while (*text == ' ' || (*text >= '\t' && *text <= '\r')) text++;
   if (*text == '+' && text[1] != '-') text++;
@@ -39,23 +43,54 @@ void collect(drcpFile* recipe, dregNode* list, const char* name, const char* val
   recipe->modified = true;
 }
 
-int getAttributeSetting(const drcpFile* recipe, const char* list, const char* attribute) {
-  return drcpFileGetInteger(drcpNodeFind(recipe->adapter, list), attribute, 0);
-}
-
-}  // namespace
-
-int drcpFileGetInteger(const dregNode* node, const char* key, int defaultValue) {
-  const char* text = numberText(node, key);
-  if (!text) return defaultValue;
+int integerOf(const char* text) {
   int number = 0;
   auto result = std::from_chars(text, text + strlen(text), number);
   if (result.ec == std::errc::result_out_of_range) return *text == '-' ? INT_MIN : INT_MAX;
   return number;
 }
 
-double drcpFileGetDouble(const dregNode* node, const char* key, double defaultValue) {
-  const char* text = numberText(node, key);
+int getAttributeSetting(const drcpFile* recipe, const char* list, const char* attribute) {
+  const char* text = numberText(drcpNodeFind(recipe->adapter, list), attribute);
+  return text ? integerOf(text) : 0;
+}
+
+// For assertions: settings.inc tells the same default, or one in words as for every series.
+[[maybe_unused]] bool isListedDefault(const drcpKey& key, double value) {
+  for (const drcpSetting& setting : drcpSettings()) {
+    if (setting.kind == DRCP_GROUP || strcmp(setting.name, key.text()) != 0) continue;
+    char* end;
+    const double listed = strtod(setting.byDefault, &end);
+    return end == setting.byDefault || *end || listed == value;
+  }
+  return true;
+}
+
+}  // namespace
+
+drcpKey drcpKey::numbered(int number) const {
+  const char* mark = strchr(text_, '#');
+  assert(mark);
+  const int length = static_cast<int>(mark - text_);
+  drcpKey key = *this;
+  snprintf(key.text_, kBytes, "%.*s%d%s", length, text_, number, mark + 1);
+  return key;
+}
+
+const char* drcpNodeText(const dregNode* node, const char* name, const char* byDefault) {
+  const char* text = nullptr;
+  return node && dregNodeGetValue(node, name, &text) && text ? text : byDefault;
+}
+
+int drcpFileGetInteger(const dregNode* node, const drcpKey& key, int defaultValue) {
+  assert(isListedDefault(key, defaultValue));
+  const char* text = numberText(node, key.text());
+  return text ? integerOf(text) : defaultValue;
+}
+
+double drcpFileGetDouble(const dregNode* node, const drcpKey& key, double defaultValue) {
+  assert(isListedDefault(key, defaultValue));
+  const char* text = numberText(node, key.text());
   if (!text) return defaultValue;
   if (strchr("iInN", text[*text == '-'])) return 0;  // "inf" and "nan" are no numbers here
   double number = 0;
@@ -63,9 +98,8 @@ double drcpFileGetDouble(const dregNode* node, const char* key, double defaultVa
   return result.ec == std::errc::result_out_of_range ? defaultValue : number;
 }
 
-const char* drcpFileGetString(const dregNode* node, const char* key, const char* defaultValue) {
-  const char* text = nullptr;
-  return node && dregNodeGetValue(node, key, &text) && text ? text : defaultValue;
+const char* drcpFileGetString(const dregNode* node, const drcpKey& key, const char* defaultValue) {
+  return drcpNodeText(node, key.text(), defaultValue);
 }
 
 int drcpFileGetAttrFlag(const drcpFile* recipe, const char* attribute) {
@@ -105,7 +139,7 @@ char* drcpFileRemoveExtension(drcpFile* recipe, const char* name) {
   char* copy = dpgStrdup(name);
   dregNode* patterns = drcpNodeFind(recipe->adapter, "rmext");
   for (int i = 0; copy; i++) {
-    const char* pattern = drcpFileGetString(patterns, ("r" + std::to_string(i)).c_str(), "");
+    const char* pattern = drcpNodeText(patterns, ("r" + std::to_string(i)).c_str(), "");
     if (!*pattern) break;
     drcpMatch match;
     if (drcpPatternFind(recipe, pattern, copy, 0, &match) && match.begin > 0) {

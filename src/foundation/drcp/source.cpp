@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <cstring>
+#include <map>
 #include <set>
 #include <string>
 #include <utility>
@@ -19,6 +20,10 @@
 #include "platform/plat/find.h"
 #include "platform/plat/path.h"
 
+struct drcpFolderTrees {
+  std::map<std::string, std::vector<std::string>> below;  // the folders, by the search path's own
+};
+
 namespace {
 
 constexpr int kSearchDepth = 30;   // the last level finds nothing
@@ -31,7 +36,7 @@ std::vector<std::string> searchPaths(const drcpFile* recipe) {
   std::vector<std::string> paths;
   dregNode* list = drcpNodeFind(recipe->adapter, "srcPath");
   for (int i = 0;; i++) {
-    const char* path = drcpFileGetString(list, std::to_string(i).c_str(), nullptr);
+    const char* path = drcpNodeText(list, std::to_string(i).c_str(), nullptr);
     if (!path) break;
     paths.push_back(path);
   }
@@ -43,7 +48,6 @@ struct Search {
   drcpFile* recipe;
   const char* pattern;  // of what follows the file name; null for nothing
   std::string name;
-  std::set<std::pair<dev_t, ino_t>> visited;  // folders: links may lead in a circle
 };
 
 // The newest file in the folder of `path` whose name goes on with a match of the pattern.
@@ -99,17 +103,29 @@ std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate
   return found;
 }
 
-std::string testBelow(Search* search, const std::string& folder, int depth) {
+// `folder` and those below it, each once: links may lead in a circle.
+void listFolders(const std::string& folder, int depth, std::set<std::pair<dev_t, ino_t>>* visited,
+                 std::vector<std::string>* folders) {
   struct stat information;
   if (depth <= 1 || plat::Stat(folder.c_str(), &information) != 0 ||
-      !search->visited.emplace(information.st_dev, information.st_ino).second) {
-    return "";
+      !visited->emplace(information.st_dev, information.st_ino).second) {
+    return;
   }
-  std::string found = drcpFileFindSrcFileTest(search, folder + '/' + search->name);
-  if (!found.empty()) return found;
+  folders->push_back(folder);
   for (const plat::FoundFile& file : plat::Find(folder + "/*")) {
-    if (!file.directory) continue;
-    found = testBelow(search, folder + '/' + file.name, depth - 1);
+    if (file.directory) listFolders(folder + '/' + file.name, depth - 1, visited, folders);
+  }
+}
+
+std::string testBelow(Search* search, const std::string& folder) {
+  if (!search->recipe->trees) search->recipe->trees = new drcpFolderTrees;
+  auto [tree, isNew] = search->recipe->trees->below.try_emplace(folder);
+  if (isNew) {
+    std::set<std::pair<dev_t, ino_t>> visited;
+    listFolders(folder, kSearchDepth, &visited, &tree->second);
+  }
+  for (const std::string& place : tree->second) {
+    std::string found = drcpFileFindSrcFileTest(search, place + '/' + search->name);
     if (!found.empty()) return found;
   }
   return "";
@@ -127,8 +143,7 @@ std::string testAll(Search* search, const char* reference) {
 
   for (const std::string& path : searchPaths(search->recipe)) {
     if (path.ends_with(kBelow)) {
-      search->visited.clear();
-      found = testBelow(search, path.substr(0, path.size() - strlen(kBelow)), kSearchDepth);
+      found = testBelow(search, path.substr(0, path.size() - strlen(kBelow)));
     } else {
       found =
           drcpFileFindSrcFileTest(search, path + (path.ends_with('/') ? "" : "/") + search->name);
@@ -151,12 +166,14 @@ struct SourceName {
 
 }  // namespace
 
+void drcpFolderTreesFree(drcpFolderTrees* trees) { delete trees; }
+
 char* drcpFileFindSourceFile(drcpFile* recipe, const char* sourceName, const char* reference) {
   SourceName source(sourceName);
   if (source.workspace) return source.name.release();
   if (!source.name || !*source.name) return nullptr;
 
-  Search search = {recipe, source.extension.get(), source.name.get(), {}};
+  Search search = {recipe, source.extension.get(), source.name.get()};
   std::string found = testAll(&search, reference);
 
   if (!source.extension && drcpNodeFind(recipe->adapter, "rpext")) {
@@ -176,7 +193,7 @@ char* drcpFileCreateSourceName(drcpFile* recipe, const char* fileName, const cha
                                const char* part, const char* form) {
   dregNode* patterns = drcpNodeFind(recipe->adapter, "rpext");
   for (int i = 0; patterns && fileName; i++) {
-    const char* pattern = drcpFileGetString(patterns, ("r" + std::to_string(i)).c_str(), "");
+    const char* pattern = drcpNodeText(patterns, ("r" + std::to_string(i)).c_str(), "");
     if (!*pattern) break;
     dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE_NAME,
                "drcpFileCreateSourceName matching [%s] with [%s]\n", fileName, pattern);

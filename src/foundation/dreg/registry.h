@@ -43,6 +43,9 @@ void dregInit();  // registers the module once
 // Reads a file into `root`, or into a new registry when that is null. Without a file: a new empty
 // registry. Null, with `root` as it was, when the file can't be opened.
 dregNode* dregOpen(dregNode* root, const char* fileName);
+// A new registry of a file that came from outside: it includes no others and sees no environment
+// variables.
+dregNode* dregOpenForeign(const char* fileName);
 int dregClose(dregNode* root);
 dregNode* dregCopy(const dregNode* root);
 

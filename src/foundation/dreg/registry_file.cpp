@@ -22,9 +22,9 @@ constexpr int kIncludeCount = 1000;
 constexpr char kCtrlZ = 26;
 constexpr char kInclude[] = "#include=";
 
-// What was included below the file that was opened first.
 struct Includes {
-  int depth = 0;
+  bool foreign = false;  // the file came from outside
+  int depth = 0;         // below the file that was opened first
   int count = 0;
 };
 
@@ -62,8 +62,8 @@ void includeFile(dregNode* root, std::string name, Includes* includes) {
 }
 
 // What the text of a value stands for.
-std::string expandValue(std::string text) {
-  size_t from = text.find("${");
+std::string expandValue(std::string text, bool foreign) {
+  size_t from = foreign ? std::string::npos : text.find("${");
   size_t end = from == std::string::npos ? from : text.find('}', from);
   if (end != std::string::npos) {
     if (const char* value = dpgGetenv(text.substr(from + 2, end - from - 2).c_str())) {
@@ -87,7 +87,7 @@ void readLine(dregNode* root, const std::string& line, Includes* includes) {
     return;
   }
   if (line[0] == '#') {
-    if (line.compare(0, strlen(kInclude), kInclude) == 0) {
+    if (!includes->foreign && line.compare(0, strlen(kInclude), kInclude) == 0) {
       return includeFile(root, line.substr(strlen(kInclude)), includes);
     }
     dpgMonitor(dregModule, DREG_MONITOR_LINE,
@@ -107,7 +107,8 @@ void readLine(dregNode* root, const std::string& line, Includes* includes) {
     key.erase(0, slash + 1);
   }
   if (!node) return;
-  dregNodeSetCreateValue(node, key.c_str(), expandValue(line.substr(equals + 1)).c_str());
+  dregNodeSetCreateValue(node, key.c_str(),
+                         expandValue(line.substr(equals + 1), includes->foreign).c_str());
 }
 
 void readLines(dregNode* root, FILE* file, Includes* includes) {
@@ -231,6 +232,11 @@ void endLastLine(FILE* file) {
 dregNode* dregOpen(dregNode* root, const char* fileName) {
   Includes includes;
   return open(root, fileName, &includes);
+}
+
+dregNode* dregOpenForeign(const char* fileName) {
+  Includes includes = {.foreign = true};
+  return open(nullptr, fileName, &includes);
 }
 
 int dregExport(const dregNode* node, const char* fileName) {

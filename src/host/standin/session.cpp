@@ -92,8 +92,8 @@ void loadComponents(Model* model, Loading* loading) {
     try {
       component->model = load(model->directory, component->file, loading);
     } catch (const std::exception& e) {
-      throw std::runtime_error(model->file + ": component " + std::to_string(feature.id) + "\n  " +
-                               e.what());
+      throw std::runtime_error(std::string(e.what()) + "\n  in component " +
+                               std::to_string(feature.id) + " of " + model->file);
     }
     component->model->users++;
   }

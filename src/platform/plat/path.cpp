@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <cstdlib>
 #include <ctime>
 #include <map>
@@ -50,7 +51,7 @@ SharedListing ReadListing(const char* folder, const timespec& modified) {
   clock_gettime(CLOCK_REALTIME, &now);
   auto listing = std::make_shared<Listing>();
   listing->modified = modified;
-  listing->settled = Seconds(now) - Seconds(modified) > 2 * step;
+  listing->settled = std::abs(Seconds(now) - Seconds(modified)) > 2 * step;
 
   DIR* entries = opendir(folder);
   if (!entries) return listing;
@@ -87,9 +88,8 @@ SharedListing ListFolder(const std::string& folder) {
   return result;
 }
 
-// The first entry of `folder`, in sorted order, that equals `name` but for case; "" when none.
-std::string EntryIgnoringCase(const std::string& folder, const std::string& name) {
-  const SharedListing listing = ListFolder(folder);
+// The first entry, in sorted order, that equals `name` but for case; "" when none.
+std::string EntryIgnoringCase(const SharedListing& listing, const std::string& name) {
   const auto found = std::lower_bound(listing->names.begin(), listing->names.end(), name,
                                       [](const std::string& entry, const std::string& wanted) {
                                         return strcasecmp(entry.c_str(), wanted.c_str()) < 0;
@@ -99,9 +99,8 @@ std::string EntryIgnoringCase(const std::string& folder, const std::string& name
 }
 
 // The entry NAME.NUMBER with the greatest number; "" when none.
-std::string NewestVersion(const std::string& folder, const std::string& name, bool ignoreCase) {
+std::string NewestVersion(const SharedListing& listing, const std::string& name, bool ignoreCase) {
   const std::string begin = name + ".";
-  const SharedListing listing = ListFolder(folder);
   const auto compare = [&](const std::string& entry) {
     return strncasecmp(entry.c_str(), begin.c_str(), begin.size());
   };
@@ -150,7 +149,7 @@ std::string ExistingPath(std::string_view name) {
     const size_t end = slash == std::string::npos ? path.size() : slash;
     std::string part = path.substr(begin, end - begin);
     if (!part.empty() && !IsThere(found + part)) {
-      part = EntryIgnoringCase(found, part);
+      part = EntryIgnoringCase(ListFolder(found), part);
       if (part.empty()) return path;
     }
     found += part;
@@ -164,14 +163,18 @@ std::string ExistingPath(std::string_view name) {
 std::string ExistingVersion(std::string_view name) {
   const std::string path = LinuxPath(name);
   if (path.empty() || path.ends_with('/')) return "";
-  const std::string exact = NewPath(name);
-  if (IsThere(exact)) return exact;
-  const size_t last = exact.rfind('/') + 1;
-  const std::string folder = exact.substr(0, last);
-  const std::string file = exact.substr(last);
-  std::string found = NewestVersion(folder, file, false);
-  if (found.empty()) found = EntryIgnoringCase(folder, file);
-  if (found.empty()) found = NewestVersion(folder, file, true);
+  if (IsThere(path)) return path;
+  const size_t last = path.rfind('/') + 1;
+  std::string folder = path.substr(0, last);
+  const std::string file = path.substr(last);
+  SharedListing listing = ListFolder(folder);
+  if (listing->names.empty()) {  // not even "."
+    folder = ExistingPath(folder);
+    listing = ListFolder(folder);
+  }
+  std::string found = NewestVersion(listing, file, false);
+  if (found.empty()) found = EntryIgnoringCase(listing, file);
+  if (found.empty()) found = NewestVersion(listing, file, true);
   return found.empty() ? "" : folder + found;
 }
 

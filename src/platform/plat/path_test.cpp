@@ -83,6 +83,8 @@ TEST(Path, AModelMayHaveVersions) {
   for (const auto& c : cases) {
     EXPECT_EQ(plat::ExistingVersion(at + c.asked), *c.found ? at + c.found : "") << c.asked;
   }
+  folder.write("Models/nut.prt.2", "");
+  EXPECT_EQ(plat::ExistingVersion(at + "models/nut.prt"), at + "Models/nut.prt.2");
 }
 
 TEST(Find, ListingsAreSortedAndMatchIgnoringCase) {

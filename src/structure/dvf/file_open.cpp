@@ -29,6 +29,7 @@
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output.h"
 #include "structure/dvf/output_selection.h"
 #include "structure/dvf/source.h"
@@ -103,7 +104,7 @@ using Recipe = std::unique_ptr<drcpFile, RecipeCloser>;
 bool isInteractive() { return dvfDriver.runModeGet() == DVF_RUN_INTERACTIVE; }
 bool isWorker() { return dvfDriver.runModeGet() == DVF_RUN_WORKER; }
 
-const char* getText(const drcpFile* recipe, const char* key) {
+const char* getText(const drcpFile* recipe, const drcpKey& key) {
   return drcpFileGetString(recipe->adapter, key, "");
 }
 
@@ -130,7 +131,7 @@ void setErrorPolicy(const drcpFile* recipe) {
   dpgErrorAbortListAdd(-1);
   dpgErrors.configuredAction = DPG_ABORT_NONE;
   if (isInteractive()) return;
-  const char* list = isWorker() ? "abortErrorList" : "batchAbortErrorList";
+  const drcpKey list = isWorker() ? drcpKey("abortErrorList") : drcpKey("batchAbortErrorList");
   for (int32_t code : readNumbers(getText(recipe, list))) dpgErrorAbortListAdd(code);
   const bool restart = isWorker() && dvfDriver.serverTypeGet() == DVF_SERVER_HELPER &&
                        dvfGetSwitch(recipe, "useHelperRestart", 1);
@@ -349,6 +350,7 @@ dvfFile* createFile(drcpFile* recipe, const Request& request, int32_t rootKind) 
   auto* file = new dvfFile();
   file->recipe = recipe;
   dvfNameCacheGet(file);  // before there are copies, which share it
+  if (rootKind == DVF_SOURCE_MODEL) dvfFileJoinOutputs(file);
   file->recipeScale = file->modelUnit = file->extraScale = file->scale = 1;
   file->workspaceState = request.workspaceState;
   file->encodeFileNames = dvfGetSwitch(recipe, "encodeFileNames", 1);
@@ -403,6 +405,10 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
   if (!form) request.form = getText(recipe.get(), "formName");
 
   dvfFile* file = createFile(recipe.release(), request, DVF_SOURCE_MODEL);
+  if (dpgErrors.jobFailed) {  // it has no output folder
+    dvfFileDelete(file);
+    return nullptr;
+  }
   const bool collaboration = dvfDriver.orientationGet() == DVF_ORIENTATION_COLLABORATION;
   if (!request.source.empty() && (!request.outputName.empty() || collaboration)) {
     dpgOwned<char> name(

@@ -66,7 +66,7 @@ void dvfInit() {
   drcpHooks.assemblyRefCount = [](const dvfAssembly* node) { return node->refCount; };
 }
 
-int dvfGetSwitch(const drcpFile* recipe, const char* key, int byDefault) {
+int dvfGetSwitch(const drcpFile* recipe, const drcpKey& key, int byDefault) {
   return drcpFileGetInteger(recipe->adapter, key, byDefault);
 }
 

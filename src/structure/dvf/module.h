@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "foundation/drcp/key.h"
+
 struct drcpFile;
 
 // Monitor module; 0, which never prints, until dvfInit.
@@ -28,7 +30,7 @@ inline uint32_t dvfTag(const void* record) {
 }
 
 // A number or switch of the recipe's "adapter" section.
-int dvfGetSwitch(const drcpFile* recipe, const char* key, int byDefault = 0);
+int dvfGetSwitch(const drcpFile* recipe, const drcpKey& key, int byDefault = 0);
 
 // Reports that `what`, things in the plural, aren't supported yet. Always false.
 bool dvfNotBuilt(const char* what);

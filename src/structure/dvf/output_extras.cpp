@@ -25,6 +25,7 @@
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/source.h"
 
 namespace {
@@ -38,7 +39,7 @@ bool isPlainName(const char* name) {
   return *name && !strpbrk(name, "/\\:") && strcmp(name, ".") != 0 && strcmp(name, "..") != 0;
 }
 
-void copyBesideOutput(const dvfFile* file, const char* sourceDirectory, const char* name) {
+void copyBesideOutput(dvfFile* file, const char* sourceDirectory, const char* name) {
   if (!isPlainName(name)) {
     dpgWarning(1, "Ignored file \"%s\": it isn't beside the model.\n", name);
     return;
@@ -51,7 +52,8 @@ void copyBesideOutput(const dvfFile* file, const char* sourceDirectory, const ch
   } else if (!dpgFileExists(target.get())) {
     dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Copying file [%s] to [%s]\n", source.get(),
                target.get());
-    if (dpgFileCopy(target.get(), source.get())) {
+    const std::string copy = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, target.get());
+    if (copy.empty() || dpgFileCopy(copy.c_str(), source.get())) {
       dpgWarning(1, "Failed to copy file from \"%s\" to \"%s\" .\n", source.get(), target.get());
     }
   }
@@ -106,7 +108,8 @@ bool dvfFileWriteTicket(dvfFile* file) {
   text += "\r\nfile=" + key + ".ed\r\nfolder=" + key + "\r\n";
   if (dvfGetSwitch(file->recipe, "repositoryDisperse", 1)) { text += "disperse=true\r\n"; }
 
-  FILE* stream = dpgFopen(name.get(), "wb+");
+  const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_TICKET, name.get());
+  FILE* stream = dpgFopen(started.c_str(), "wb+");
   const bool written = stream && fwrite(text.data(), 1, text.size(), stream) == text.size();
   if ((stream && fclose(stream) != 0) || !written) {
     dpgError(NO_TICKET, 1, "Failed to write ticket file [%s]\n", name.get());

@@ -14,6 +14,7 @@
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output.h"
 #include "structure/dvf/writers.h"
 
@@ -24,7 +25,7 @@ enum ErrorCode : int32_t { NO_OUTPUT_FORMAT = 11232 };
 constexpr int kNewest = std::numeric_limits<int32_t>::max();  // of "outputKStel"
 
 const struct {
-  const char* key;
+  drcpKey key;
   uint32_t flag;
   int byDefault;
 } kSwitches[] = {
@@ -194,6 +195,7 @@ int dvfFileSelectOutputs(dvfFile* file) {
     dpgError(NO_OUTPUT_FORMAT, 1, "No output format has been selected.\n");
   }
   if (!makeFolders(file, formats)) return -1;
+  dvfFileRecoverOutputs(file);
 
   for (const auto& s : kSwitches) {
     if (dvfGetSwitch(file->recipe, s.key, s.byDefault)) file->outputFlags |= s.flag;
@@ -228,6 +230,14 @@ int dvfFileSelectOutputs(dvfFile* file) {
   if (sided == 1) file->outputFlags |= DVF_OUTPUT_SIDED_1;
   if (sided == 2) file->outputFlags |= DVF_OUTPUT_SIDED_2;
   return 0;
+}
+
+bool dvfFileHasOutputs(const dvfFile* file) {
+  if (file->finishStepCount > 0 || file->shapeWriterCount > 0) return true;
+  dpgError(NO_OUTPUT_FORMAT, 1,
+           "The recipe selects no output: \"outputAssembly\" and \"outputShape\" are 0, or "
+           "\"outputKStel\" is\n");
+  return false;
 }
 
 bool dvfFileIsKStelOutput(const dregNode* adapter) {

@@ -37,5 +37,8 @@ enum dvfShapeFormat : int32_t {
 // made or a format can't be written (reported).
 int dvfFileSelectOutputs(dvfFile* file);
 
+// False when the recipe asks for neither structure nor shapes (reported): the job can only fail.
+bool dvfFileHasOutputs(const dvfFile* file);
+
 // Whether the recipe asks for the current viewer format with its author states.
 bool dvfFileIsKStelOutput(const dregNode* adapter);

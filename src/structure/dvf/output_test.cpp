@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/dpg/error.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "geometry/dgl/face.h"
@@ -23,6 +24,7 @@
 #include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/library.h"
 #include "structure/dvf/limits.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
 #include "structure/dvf/shape_add.h"
@@ -338,6 +340,23 @@ TEST(dvfFileUniquifyIds, NeverGivesAnIdTwiceAmongSiblings) {
   EXPECT_STREQ(below->id, "A");
 }
 
+TEST(dvfFileUniquifyIds, KeepsTheColoursOfComponents) {
+  dvfTestFile file;
+  const float colour[] = {0, 1, 0};
+  dappAppearance* green = dappFileGetColourAppearance(file->appearances, colour);
+  dvfAssembly* group = file.addNode(file->top, "group");
+  dvfAssembly* child = file.addNode(group, "child");
+  dvfAssemblySetId(group, "7");
+  dvfAssemblySetId(child, "9");
+  for (dvfAssembly* node : {group, child}) {
+    dpgAttrListSetValue(&node->attributes, dpgAttrKeyFromName("Code", true),
+                        dpgStringShare(node->name));
+  }
+  dvfAssemblyAddComponentAppearance(file->top, green, 1, "7:9", nullptr);
+  dvfFileUniquifyIds(file->top, "Code");
+  EXPECT_STREQ(dvfAssemblyDetailsGet(file->top).componentOverrides->path, "group:child");
+}
+
 TEST(dvfFileOrderSubstitutes, PutsSubAssembliesFirstAndDropsWhatLeadsNowhere) {
   dvfTestFile file;
   const float colour[] = {0, 1, 0};
@@ -417,11 +436,13 @@ TEST(dvfFileCopyExtraFiles, TakesOnlyWhatLiesBesideTheModel) {
   file.write("known.txt", "new");
   file.write("out/known.txt", "old");
   const std::string outside = "../" + secret;
+  std::string mainOutput;
   for (const char* name : {"notes.txt", "known.txt", "absent.txt", outside.c_str(), "..", ""}) {
     EXPECT_EQ(dvfFileAddCopyFile(file.get(), name), 1);
   }
   EXPECT_EQ(dvfFileAddCopyFile(file.get(), nullptr), 0);
   EXPECT_EQ(dvfFileCopyExtraFiles(file.get()), 1);
+  EXPECT_TRUE(dvfFileMoveOutputs(file.get(), &mainOutput));
   fs::remove(file.folder + "/" + outside);
 
   std::set<std::string> names;
@@ -433,14 +454,45 @@ TEST(dvfFileCopyExtraFiles, TakesOnlyWhatLiesBesideTheModel) {
   EXPECT_EQ(file.read("out/known.txt"), "old");
 }
 
+TEST(dvfFileMoveOutputs, MovesAllFilesOrNone) {
+  dvfTestFile file;
+  file.write("out/frame.ini", "old");
+  for (const char* name : {"one.ol", "frame.ini"}) {
+    const std::string path = dvfFileOutputPath(file.get(), name, nullptr);
+    std::ofstream(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_TICKET, path)) << "new";
+  }
+  const auto started =
+      dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_SHAPE, file.folder + "/out/2");
+  std::string mainOutput;
+  EXPECT_FALSE(dvfFileMoveOutputs(file.get(), &mainOutput)) << "somebody removed " << started;
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("No such file"));
+  EXPECT_EQ(file.read("out/frame.ini"), "old");
+  EXPECT_FALSE(file.temporary.has("out/one.ol"));
+  EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+}
+
+// Such a list may come with a folder from outside.
+TEST(dvfFileMoveOutputs, AForeignListNamesNothingOutside) {
+  dvfTestFile file;
+  file.write("precious", "mine");
+  const std::string list = std::string("-\0../precious\0.\0", 16);
+  file.write("out/.unfinished_1", list);
+  file.open("frame.asm");
+  EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+  EXPECT_EQ(file.read("precious"), "mine");
+}
+
 TEST(dvfFileWriteTicket, KeepsEachValueOnItsLine) {
   dvfTestFile file;
   file->repositoryDescription = "two\nkey=lines";
+  std::string mainOutput;
   EXPECT_TRUE(dvfFileWriteTicket(file.get()));
+  EXPECT_TRUE(dvfFileMoveOutputs(file.get(), &mainOutput));
   EXPECT_EQ(file.read("out/frame.ini"),
             "keytype=edr\r\nkey=frame\r\nsubkey=0.0\r\ndescription=two key=lines\r\n"
             "file=frame.ed\r\nfolder=frame\r\ndisperse=true\r\n");
 
   fs::remove_all(file.folder + "/out");
+  file.write("out", "no folder");
   EXPECT_FALSE(dvfFileWriteTicket(file.get()));
 }

@@ -19,6 +19,7 @@
 struct dvfAssembly;
 struct dvfFile;
 struct dvfNameCache;
+class dvfOutputFiles;
 
 // The recipe's switches: "outputAnnotFloat" = 1 sets DVF_OUTPUT_ANNOT_FLOAT.
 enum dvfOutputFlag : uint32_t {
@@ -133,6 +134,7 @@ struct dvfFileSettings {
   int32_t textureCounter;
   int32_t kindCounters[kNameKinds];
   std::shared_ptr<dvfNameCache> nameCache;  // names in use and source files found
+  std::shared_ptr<dvfOutputFiles> outputs;  // of the whole job (output_files.h)
 
   uint32_t outputFlags;  // DVF_OUTPUT_...
   uint32_t optionFlags;  // DVF_OPTION_...

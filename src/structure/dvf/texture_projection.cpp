@@ -7,11 +7,11 @@
 
 namespace {
 
-float readNumber(const dregNode* node, const char* key, double defaultValue) {
+float readNumber(const dregNode* node, const drcpKey& key, double defaultValue) {
   return static_cast<float>(drcpFileGetDouble(node, key, defaultValue));
 }
 
-void readVector(const dregNode* node, const char* const keys[3], double defaultValue,
+void readVector(const dregNode* node, const drcpKey (&keys)[3], double defaultValue,
                 float vector[3]) {
   for (int i = 0; i < 3; i++) vector[i] = readNumber(node, keys[i], defaultValue);
 }
@@ -26,14 +26,14 @@ void readAxes(const dregNode* node, dotTexProjection* projection) {
 }
 
 void place(const dregNode* node, dotTexProjection* projection) {
-  static const char* const kScale[] = {"scalex", "scaley", "scalez"};
-  static const char* const kTranslation[] = {"transx", "transy", "transz"};
+  constexpr drcpKey kScale[] = {"scalex", "scaley", "scalez"};
+  constexpr drcpKey kTranslation[] = {"transx", "transy", "transz"};
   float vector[3];
   readVector(node, kScale, 1, vector);
   if (vector[0] != 1 || vector[1] != 1 || vector[2] != 1) dotTexProjectionScale(projection, vector);
 
   constexpr struct {
-    const char* key;
+    drcpKey key;
     void (*rotate)(dotTexProjection*, float);
   } kRotations[] = {{"rotz", dotTexProjectionRotateZ},
                     {"rotx", dotTexProjectionRotateX},

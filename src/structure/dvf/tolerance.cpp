@@ -14,11 +14,11 @@ namespace {
 constexpr double kRadiansPerDegree = 0.017453292519943295;
 
 // Limits that a recipe gives in millimetres, in metres. 0 without one.
-double readLength(const dvfFile* file, const char* key) {
+double readLength(const dvfFile* file, const drcpKey& key) {
   return 0.001 * drcpFileGetDouble(file->recipe->adapter, key, 0);
 }
 
-double readFactor(const dvfFile* file, const char* key) {
+double readFactor(const dvfFile* file, const drcpKey& key) {
   return drcpFileGetDouble(file->recipe->adapter, key, 0);
 }
 

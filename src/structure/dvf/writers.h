@@ -7,6 +7,8 @@
 
 #include "structure/dvf/file.h"
 
+struct dvfStructureContents;
+
 struct dvfWriterTable {
   // Structure files: 1 written, 0 this one failed, -1 stop and fail.
   dvfFinishStep edV1;
@@ -35,6 +37,9 @@ struct dvfWriterTable {
   dvfShapeWriter gbf;
   dvfShapeWriter thumbnail;
   dvfShapeWriter hpglShape;  // a drawing of the shape: needs no shape file name
+
+  // What a structure file (.kss) says of itself. False for one that can't be read.
+  bool (*structureContents)(const char* path, dvfStructureContents* contents);
 };
 
 extern dvfWriterTable dvfWriters;

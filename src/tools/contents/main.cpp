@@ -1,189 +1,102 @@
-// Tells what is in structure files (.kss) and the shape files (.ol) that they name:
+// Lists what is in structure files (.kss) and the shape files (.ol) that they name:
 //
-//   frame.kss       9 components, 14 instances
-//   frame.ol        112 triangles
+//   out/frame.kss
+//   part        placed  triangles  size in mm     file
+//   plate.prt        1        432  120 x 80 x 8   frame.ol
+//   post.prt         2         28  10 x 10 x 60   frame_2.ol
+//   2 parts in 3 places, 488 triangles, 2 kB in 3 files
 //
-// Walks the records by their sizes alone, so it needs no knowledge of what they hold. ASCII shape
-// files are listed without a count. Exit status 1 when a file is missing or cut.
-#include <zlib.h>
+// With --run it first follows a run of the host that writes the file; see run.h.
+#include <unistd.h>
 
-#include <cstdint>
+#include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstring>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
+#include <map>
 #include <stdexcept>
-#include <string>
-#include <string_view>
-#include <vector>
+
+#include "tools/contents/product.h"
+#include "tools/contents/run.h"
 
 namespace {
 
 namespace fs = std::filesystem;
+using Row = std::array<std::string, 5>;
 
-struct Reader {
-  std::string_view data;
+constexpr Row kHeads = {"part", "placed", "triangles", "size in mm", "file"};
+constexpr bool kAlignedRight[] = {false, true, true, false, false};
 
-  std::string_view take(size_t size) {
-    if (size > data.size()) throw std::runtime_error("ends too early");
-    const std::string_view taken = data.substr(0, size);
-    data.remove_prefix(size);
-    return taken;
+size_t characterCount(const std::string& utf8) {
+  return std::count_if(utf8.begin(), utf8.end(), [](char c) { return (c & 0xC0) != 0x80; });
+}
+
+void printTable(const std::vector<Row>& rows) {
+  std::array<size_t, 5> widths = {};
+  for (const Row& row : rows) {
+    for (size_t i = 0; i < row.size(); i++) widths[i] = std::max(widths[i], characterCount(row[i]));
   }
-  uint32_t number(size_t bytes) {  // little-endian
-    uint32_t value = 0;
-    const std::string_view taken = take(bytes);
-    for (size_t i = 0; i < bytes; i++) value |= uint32_t{static_cast<uint8_t>(taken[i])} << (8 * i);
-    return value;
-  }
-  uint32_t variable() {  // seven bits a byte
-    uint32_t value = 0;
-    for (int shift = 0; shift < 35; shift += 7) {
-      const uint32_t byte = number(1);
-      value |= (byte & 0x7F) << shift;
-      if (byte < 0x80) break;
+  for (const Row& row : rows) {
+    std::string line;
+    for (size_t i = 0; i < row.size(); i++) {
+      const std::string blanks(widths[i] - characterCount(row[i]), ' ');
+      line += (i > 0 ? "  " : "") + (kAlignedRight[i] ? blanks + row[i] : row[i] + blanks);
     }
-    return value;
+    printf("%s\n", line.substr(0, line.find_last_not_of(' ') + 1).c_str());
   }
+}
+
+std::string sizeOf(const Component& component) {
+  if (!component.box) return "";
+  const auto& box = *component.box;
+  constexpr double kMillimetres = 1000;
+  char text[100];
+  snprintf(text, sizeof text, "%.4g x %.4g x %.4g", (box[3] - box[0]) * kMillimetres,
+           (box[4] - box[1]) * kMillimetres, (box[5] - box[2]) * kMillimetres);
+  return text;
+}
+
+std::string counted(uint64_t count, const char* noun) {
+  return std::to_string(count) + " " + noun + (count == 1 ? "" : "s");
+}
+
+// What a shape file holds; each is read once.
+struct Shape {
+  int64_t triangles;
+  uint64_t bytes;
 };
 
-std::string inflate(std::string_view member) {
-  z_stream stream = {};
-  inflateInit2(&stream, MAX_WBITS + 16);  // 16: gzip
-  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(member.data()));
-  stream.avail_in = static_cast<uInt>(member.size());
-  std::string result;
-  int status = Z_OK;
-  while (status == Z_OK) {
-    char buffer[65536];
-    stream.next_out = reinterpret_cast<Bytef*>(buffer);
-    stream.avail_out = sizeof buffer;
-    status = inflate(&stream, Z_NO_FLUSH);
-    result.append(buffer, sizeof buffer - stream.avail_out);
-  }
-  inflateEnd(&stream);
-  if (status != Z_STREAM_END) throw std::runtime_error("holds a damaged section");
-  return result;
-}
-
-struct Structure {
-  int components = 0;
-  int instances = 0;
-  std::vector<std::string> shapes;
-};
-
-void countElements(Reader section, Structure* structure) {
-  enum { COMPONENT = 0x20, INSTANCE = 0x21, SHAPE = 0x23 };
-  while (!section.data.empty()) {
-    const uint32_t word = section.number(2);
-    if (word == 0) continue;  // ends the children of an element
-    const uint32_t length = section.number(word >> 9 & 7);
-    section.number(word >> 12 & 7);
-    Reader body{section.take(length)};
-    switch (word & 0x1FF) {
-      case COMPONENT:
-        structure->components++;
-        break;
-      case INSTANCE:
-        structure->instances++;
-        break;
-      case SHAPE:
-        structure->shapes.emplace_back(body.take(body.variable() / 2));
-        break;
-    }
-  }
-}
-
-Structure readBinary(std::string_view file) {
-  Structure structure;
-  Reader header{file};
-  header.take(10);
-  size_t offset = header.number(4);
-  const uint32_t sections = header.number(2);
-  header.number(2);
-  for (uint32_t i = 0; i < sections; i++) {
-    const uint32_t type = header.number(1);
-    header.number(1);
-    header.take(header.variable());
-    const uint32_t length = header.number(4);
-    if (offset + length > file.size()) throw std::runtime_error("ends too early");
-    if (type == 2) {
-      const std::string section = inflate(file.substr(offset, length));
-      countElements({section}, &structure);
-    }
-    offset += length;
-  }
-  return structure;
-}
-
-Structure readXml(std::string_view file) {
-  Structure structure;
-  if (!file.ends_with("</KS_FILE>\n")) throw std::runtime_error("ends too early");
-  for (size_t at = 0; (at = file.find('<', at)) != std::string_view::npos; at++) {
-    const std::string_view rest = file.substr(at);
-    constexpr std::string_view kShape = "<shape_source file_name=\"";
-    if (rest.starts_with("<component ")) structure.components++;
-    if (rest.starts_with("<component_instance ")) structure.instances++;
-    if (rest.starts_with(kShape)) {
-      structure.shapes.emplace_back(
-          rest.substr(kShape.size(), rest.find('"', kShape.size()) - kShape.size()));
-    }
-  }
-  return structure;
-}
-
-// Triangles of the finest level; -1 for an ASCII file.
-int64_t countTriangles(std::string_view file) {
-  enum { LEVEL = 23, FAN = 25, STRIP = 26, TRIANGLES = 27, CONTAINER = 0x01000000 };
-  if (file.size() < 10 || file.substr(8, 2) != "BL") return -1;
-  Reader header{file.substr(10)};
-  header.take(8);
-  const uint32_t entries = header.number(4);
-  int64_t triangles = 0;
-  uint32_t begin = 0;
-  for (uint32_t i = 0; i < entries; i++) {
-    header.number(4);
-    const uint32_t end = header.number(4);
-    if (end > file.size() || end < begin) throw std::runtime_error("was never finished");
-    if (i > 0) {
-      const std::string inflated = inflate(file.substr(begin, end - begin));
-      Reader section{inflated};
-      bool finest = true;
-      while (!section.data.empty()) {
-        const uint32_t tag = section.number(4);
-        const uint32_t size = section.number(4);
-        Reader record{section.take(size)};
-        if (tag == (LEVEL | CONTAINER)) finest = record.number(4) == 0;  // from distance 0.0 on
-        if (!finest) continue;
-        if (tag == TRIANGLES) triangles += size / 12;
-        if (tag == STRIP || tag == FAN) triangles += size / 4 - 2;
-      }
-    }
-    begin = end;
-  }
-  return triangles;
-}
-
-std::string readFile(const fs::path& name) {
-  std::ifstream stream(name, std::ios::binary);
-  if (!stream) throw std::runtime_error("can't be opened");
-  return {std::istreambuf_iterator<char>(stream), {}};
-}
-
-bool list(const fs::path& name) {
+// Lists one file. `ending` closes the line of totals. False when a file is missing or damaged.
+bool list(const fs::path& name, const std::string& ending) {
   fs::path current = name;
   try {
     const std::string file = readFile(name);
-    const Structure structure = file.starts_with("KS-KSS") ? readBinary(file) : readXml(file);
-    printf("%-24s %d components, %d instances\n", name.c_str(), structure.components,
-           structure.instances);
-    for (const std::string& shape : structure.shapes) {
-      current = name.parent_path() / shape;
-      const int64_t triangles = countTriangles(readFile(current));
-      if (triangles < 0) printf("%s\n", current.c_str());
-      if (triangles >= 0) printf("%-24s %jd triangles\n", current.c_str(), intmax_t{triangles});
+    printf("%s\n", name.c_str());
+    const std::vector<Component> components = readProduct(file);
+    std::map<std::string, Shape> shapes;
+    std::vector<Row> rows = {kHeads};
+    uint64_t places = 0, triangles = 0, bytes = file.size();
+    for (const Component& component : components) {
+      if (component.shape.empty()) continue;
+      current = name.parent_path() / component.shape;
+      auto known = shapes.find(component.shape);
+      if (known == shapes.end()) {
+        const std::string shape = readFile(current);
+        known = shapes.insert({component.shape, {countTriangles(shape), shape.size()}}).first;
+        bytes += shape.size();
+      }
+      const int64_t count = known->second.triangles;
+      places += component.places;
+      if (count > 0) triangles += component.places * static_cast<uint64_t>(count);
+      rows.push_back({component.name, std::to_string(component.places),
+                      count < 0 ? "" : std::to_string(count), sizeOf(component), component.shape});
     }
+    std::sort(rows.begin() + 1, rows.end());
+    printTable(rows);
+    printf("%s in %s, %s, %ju kB in %s%s\n", counted(rows.size() - 1, "part").c_str(),
+           counted(places, "place").c_str(), counted(triangles, "triangle").c_str(),
+           uintmax_t{(bytes + 999) / 1000}, counted(shapes.size() + 1, "file").c_str(),
+           ending.c_str());
     return true;
   } catch (const std::runtime_error& error) {
     fprintf(stderr, "%s %s\n", current.c_str(), error.what());
@@ -191,11 +104,29 @@ bool list(const fs::path& name) {
   }
 }
 
+bool listRun() {
+  const auto start = std::chrono::steady_clock::now();
+  const Run run = followRun(STDIN_FILENO);
+  const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+  if (run.status != 0) {
+    fprintf(stderr, "The model wasn't converted\n");
+    return false;
+  }
+  char ending[100];
+  snprintf(ending, sizeof ending, ", %.2f s, %s", time.count(),
+           counted(static_cast<uint64_t>(run.warnings + run.errors), "warning").c_str());
+  if (run.output.ends_with(".kss")) return list(run.output, ending);
+  printf("%s%s\n", run.output.empty() ? "The model was converted" : run.output.c_str(), ending);
+  return true;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
+  if (count == 2 && strcmp(arguments[1], "--run") == 0) return listRun() ? 0 : 1;
   bool sound = count > 1;
-  if (count < 2) fprintf(stderr, "usage: contents FILE.kss ...\n");
-  for (int i = 1; i < count; i++) sound = list(arguments[i]) && sound;
+  if (count < 2)
+    fprintf(stderr, "usage: contents FILE.kss ...\n       HOST 2>&1 | contents --run\n");
+  for (int i = 1; i < count; i++) sound = list(arguments[i], "") && sound;
   return sound ? 0 : 1;
 }

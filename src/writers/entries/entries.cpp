@@ -37,4 +37,5 @@ void dvfWritersInit() {
   dvfWriters.olV7b = dvfOlWriteV7b;
   dvfWriters.olV8 = dvfOlWriteV8;
   dvfWriters.olV9 = dvfOlWriteV9;
+  dvfWriters.structureContents = dvfEd2ReadContents;
 }

@@ -5,6 +5,7 @@
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/alt_rep.h"
 #include "structure/dvf/assembly.h"
@@ -12,6 +13,7 @@
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/layer_group.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/source.h"
@@ -37,14 +39,16 @@ void addBox(Element* element, const float box[6]) {
   if (box[0] != DVF_BOX_LIMIT) element->floats(1, "bbox", {box, 6});
 }
 
-// "frame.???" stands for the job's own kind of shape file.
+// As seen from the structure file. "frame.???" stands for the job's own kind of shape file.
 std::string shapeFileName(const Context& context, const dvfAssembly* node) {
   std::string name = node->shapeFileName;
   if (name.ends_with(".???")) {
     name.resize(name.size() - 4);
     name += orEmpty(context.file->shapeExtension);
   }
-  return name;
+  const std::string path = dvfFileOutputPath(context.file, name.c_str(), nullptr);
+  const dpgOwned<char> relative(dvfFileNameRelative(context.outputName.c_str(), path.c_str()));
+  return relative.get();
 }
 
 bool writeShapeSource(Context* context, const dvfAssembly* node) {

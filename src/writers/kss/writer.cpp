@@ -9,18 +9,17 @@
 #include "writers/kss/writer.h"
 
 #include <cassert>
-#include <cstdlib>
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/filename.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/names/output_files.h"
 #include "writers/kss/context.h"
 
 namespace kss {
@@ -76,7 +75,10 @@ bool writeXmlHeader(Context* context) {
 
 bool writeHeader(Context* context) {
   const uint32_t flags = context->output.xml ? DFU_LOCALE : DFU_PLAIN;
-  context->output.file = dfuFileOpenWrite(context->outputName.c_str(), flags);
+  const std::string started =
+      dvfFileStartOutput(context->file, DVF_OUTPUT_FILE_STRUCTURE, context->outputName);
+  if (started.empty()) return false;
+  context->output.file = dfuFileOpenWrite(started.c_str(), flags);
   if (!context->output.file) {
     dpgError(11163, 1, "Failed to open [%s] for writing\n", context->outputName.c_str());
     return false;
@@ -163,10 +165,7 @@ int dvfEd2Write(dvfFile* file, int mode) {
   context.groupAttributes = drcpFileGetInteger(file->recipe->adapter, "useAttributeGroups", 1) != 0;
   context.output.xml = (file->outputFlags & DVF_OUTPUT_ASCII_ED) != 0;
   context.output.doubleOrientation = mode >= kss::MODE_V3;
-  char* name = dpgFileNameCreateInOlfiles(file->outputDirectory, file->useSubDirectories, nullptr,
-                                          file->outputName, "kss");
-  context.outputName = name;
-  free(name);
+  context.outputName = dvfFileOutputPath(file, file->outputName, "kss");
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing KSS file to [%s]\n",
              context.outputName.c_str());
 

@@ -12,6 +12,7 @@
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/view_state.h"
@@ -311,6 +312,28 @@ TEST(KssEncoding, Integers) {
     std::string bytes;
     kss::appendVariable(&bytes, c.value);
     EXPECT_EQ(bytes, c.bytes) << c.value;
+  }
+}
+
+// The next job of the same output name asks an older file whose it is.
+TEST_F(KssTest, TellsWhoseItIs) {
+  order();
+  for (const uint32_t flags : {0u, uint32_t{DVF_OUTPUT_ASCII_ED}}) {
+    file.outputFlags = flags;
+    dvfAssemblySetName(top, "a&b.asm");
+    dvfAssemblySetId(top->firstChild, "a&b.asm");  // twice: a symbol
+    ASSERT_EQ(dvfEd2Write(&file, 8), 1);
+    dvfStructureContents contents;
+    ASSERT_TRUE(dvfEd2ReadContents((folder.path + "top.kss").c_str(), &contents));
+    EXPECT_EQ(contents.root, "a&b.asm");
+    EXPECT_EQ(contents.shapes, std::vector<std::string>{"bolt.ol"});
+
+    const std::string bytes = written();
+    for (size_t length = 0; length + 1 < bytes.size(); length += 7) {
+      const std::string cut = folder.write("cut.kss", bytes.substr(0, length));
+      const bool whole = dvfEd2ReadContents(cut.c_str(), &contents);  // mustn't crash
+      EXPECT_FALSE(whole && flags) << length;                         // XML tells where it ends
+    }
   }
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/primitive.h"
@@ -182,15 +183,11 @@ void writeStrips(Output* output, const dotStrip* first, Tag tag) {
 }
 
 void writePolyline(Output* output, const dotPolyline* polyline) {
-  const dotLine* line = polyline->first;
-  const dotLine* next = line->chainNext;
-  const auto endsIn = [&](const dotVertex* v) { return v == next->ends[0] || v == next->ends[1]; };
-  const dotVertex* vertex = next && endsIn(line->ends[0]) ? line->ends[1] : line->ends[0];
-  std::vector<uint32_t> indices = {index(vertex)};
-  for (; line; line = line->chainNext) {
-    vertex = dotLineOtherVertex(line, vertex);
-    indices.push_back(index(vertex));
-  }
+  dotVertex** vertices;
+  const int count = dotLineChainPolyline(polyline, &vertices);
+  const dpgOwned<dotVertex*> owned(vertices);
+  std::vector<uint32_t> indices;
+  for (int i = 0; i < count; i++) indices.push_back(index(vertices[i]));
   writeIndices(output, Tag::polyline, std::move(indices));
 }
 

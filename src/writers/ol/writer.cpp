@@ -8,19 +8,18 @@
 #include "writers/ol/writer.h"
 
 #include <cassert>
-#include <cstdlib>
 #include <utility>
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/filename.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/shape.h"
 #include "writers/ol/context.h"
 #include "writers/ol/records/tables.h"
@@ -62,7 +61,10 @@ bool openFile(Context* context) {
   Output* output = &context->output;
   const bool notices = context->shape->copyrights && context->mode > MODE_V6;
   const std::string magic = (notices ? "KVR+OL0" : "KVR-OL0") + std::to_string(output->version);
-  output->file = dfuFileOpenWrite(context->fileName.c_str(), output->text ? DFU_LOCALE : DFU_PLAIN);
+  const std::string started =
+      dvfFileStartOutput(context->file, DVF_OUTPUT_FILE_SHAPE, context->fileName);
+  if (started.empty()) return false;
+  output->file = dfuFileOpenWrite(started.c_str(), output->text ? DFU_LOCALE : DFU_PLAIN);
   if (!output->file) {
     dpgError(11144, 1, "Failed to open output file [%s]\n", context->fileName.c_str());
     return false;
@@ -95,10 +97,7 @@ bool writeFile(Context* context) {
 }
 
 std::string fileName(const dvfFile* file, const dvfAssembly* node) {
-  char* path = dpgFileNameCreateInOlfiles(file->outputDirectory, file->useSubDirectories, nullptr,
-                                          node->shapeFileName, nullptr);
-  std::string name = path;
-  free(path);
+  std::string name = dvfFileOutputPath(file, node->shapeFileName, nullptr);
   if (name.ends_with(".???")) name.replace(name.size() - 3, 3, "ol");
   return name;
 }

@@ -40,21 +40,21 @@ constexpr LevelDefaults kLevelDefaults[] = {
 class Profile {
  public:
   // Node KIND/NAME of the recipe, where the setting KIND gives the name.
-  Profile(const drcpFile* recipe, const char* kind) {
+  Profile(const drcpFile* recipe, const drcpKey& kind) {
     const char* name = drcpFileGetString(recipe->adapter, kind, nullptr);
     if (!name || !*name) return;
-    dregNode* profiles = dregNodeGetCreateChildFromName(recipe->root, kind, false);
+    dregNode* profiles = dregNodeGetCreateChildFromName(recipe->root, kind.text(), false);
     if (profiles) node_ = dregNodeGetCreateChildFromName(profiles, name, false);
   }
 
   bool found() const { return node_ != nullptr; }
-  int integer(const char* key, int defaultValue) const {
+  int integer(const drcpKey& key, int defaultValue) const {
     return drcpFileGetInteger(node_, key, defaultValue);
   }
-  float number(const char* key, double defaultValue) const {
+  float number(const drcpKey& key, double defaultValue) const {
     return static_cast<float>(drcpFileGetDouble(node_, key, defaultValue));
   }
-  float cosine(const char* key, double defaultDegrees) const {
+  float cosine(const drcpKey& key, double defaultDegrees) const {
     const float radians = number(key, defaultDegrees) * kRadiansPerDegree;
     return static_cast<float>(std::cos(static_cast<double>(radians)));
   }
@@ -112,22 +112,21 @@ void readPreparation(const Profile& profile, dvfLodSettings* settings) {
 
 void readLevel(const Profile& profile, int32_t index, dvfLodLevel* level) {
   const auto& defaults = kLevelDefaults[std::min<size_t>(index, std::size(kLevelDefaults) - 1)];
-  const std::string suffix = std::to_string(index);
-  const auto integer = [&](const char* prefix, int value) {
-    return profile.integer((prefix + suffix).c_str(), value);
+  const auto integer = [&](const drcpKey& key, int value) {
+    return profile.integer(key.numbered(index), value);
   };
-  const auto number = [&](const char* prefix, double value) {
-    return profile.number((prefix + suffix).c_str(), value);
+  const auto number = [&](const drcpKey& key, double value) {
+    return profile.number(key.numbered(index), value);
   };
-  level->dist = number("lodDist", defaults.dist);
-  level->locn = integer("lodLocn", defaults.locn);
-  level->type = integer("lodType", defaults.type);
-  level->perc = number("lodPerc", defaults.perc);
-  level->bnde = integer("lodBnde", defaults.bnde);
-  level->dece = integer("lodDece", defaults.dece);
-  level->dect = number("lodDect", defaults.dect);
-  level->edge = integer("lodEdge", defaults.edge);
-  level->edgt = number("lodEdgt", defaults.edgt);
+  level->dist = number("lodDist#", defaults.dist);
+  level->locn = integer("lodLocn#", defaults.locn);
+  level->type = integer("lodType#", defaults.type);
+  level->perc = number("lodPerc#", defaults.perc);
+  level->bnde = integer("lodBnde#", defaults.bnde);
+  level->dece = integer("lodDece#", defaults.dece);
+  level->dect = number("lodDect#", defaults.dect);
+  level->edge = integer("lodEdge#", defaults.edge);
+  level->edgt = number("lodEdgt#", defaults.edgt);
 }
 
 void readLevels(const Profile& profile, dvfLodSettings* settings) {

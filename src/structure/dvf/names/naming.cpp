@@ -21,6 +21,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/name_cache.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output.h"
 #include "structure/dvf/source.h"
 
@@ -136,6 +137,11 @@ void setLocation(dvfFile* file, dvfSource* source) {
   std::string name =
       structureName(file, source, isRoot ? file->outputName.get() : nullptr, directory);
   if (orientation == DVF_ORIENTATION_COLLABORATION) dpgStrlwr(name.data());
+  const std::string whole = name;
+  for (int number = 2;
+       !dvfFileClaimStructureName(file, source, std::string(directory) + "/" + name); number++) {
+    name = whole + "_" + std::to_string(number);
+  }
   location.useSubDirectories = dvfFileUseSubDirectories(file, repository);
   location.subDirectory.reset(
       dvfFileCreateOutputSubDirectory(file, name.c_str(), repository, directory));

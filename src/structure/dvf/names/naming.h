@@ -43,7 +43,7 @@ char* drcpFileSourceOutputPath(const drcpFile* recipe);
 char* dvfFileRelativeSourceDirectory(const dvfFile* file, const char* source,
                                      const char* outputDirectory);
 
-// ROOT/DATABASE/PROJECT/Incoming. A folder that is missing ends the process.
+// ROOT/DATABASE/PROJECT/Incoming; null when a folder is missing (reported).
 char* dvfRepositoryPath(const char* root, const char* database, const char* project);
 
 // Whether "olfiles", "texture" ... are used, and the folder below them (null for none). `unique` is

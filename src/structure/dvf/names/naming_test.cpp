@@ -168,12 +168,14 @@ TEST(dvfNaming, TheSourceOutputPathKnowsItsVariables) {
   }
 }
 
-TEST(dvfNaming, ARepositoryIsWholeOrTheProcessEnds) {
+TEST(dvfNaming, ARepositoryIsWholeOrTheJobFails) {
   dvfTestJob job;
   for (const char* folder : {"db/p/Storage", "db/q/Storage", "db/q/Incoming"}) {
     std::filesystem::create_directories(job.folder + "/" + folder);
   }
   EXPECT_EQ(take(dvfRepositoryPath(job.folder.c_str(), "db", "q")), job.folder + "/db/q/Incoming");
-  EXPECT_DEATH(dvfRepositoryPath(job.folder.c_str(), "db", "p"), "bad incoming");
-  EXPECT_DEATH(dvfRepositoryPath(job.folder.c_str(), "db", ".."), "bad project");
+  EXPECT_EQ(dvfRepositoryPath(job.folder.c_str(), "db", "p"), nullptr);
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("bad incoming"));
+  EXPECT_EQ(dvfRepositoryPath(job.folder.c_str(), "db", ".."), nullptr);
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("bad project"));
 }

@@ -15,6 +15,7 @@
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output.h"
 
 namespace {
@@ -55,16 +56,18 @@ const char* outputName(const dvfFile* file) {
   return file->outputName && *file->outputName ? file->outputName : "unnamed";
 }
 
-// Counts on from `*counter` until BASE_NUMBER is free. The first number can stay away.
+// Counts on from `*counter` until BASE_NUMBER is free. The first number can stay away. `shapesOf` is
+// given for shape files: those of other models keep their names.
 std::string nextName(dvfNameCache* cache, const std::string& base, const std::string& extension,
-                     int32_t* counter, bool numberFirst) {
+                     int32_t* counter, bool numberFirst, dvfFile* shapesOf = nullptr) {
   std::string name;
   do {
     ++*counter;
     name = base;
     if (*counter != 1 || numberFirst) name += "_" + std::to_string(*counter);
     name += extension;
-  } while (!cache->used.insert(name).second);
+  } while (!cache->used.insert(name).second ||
+           (shapesOf && !dvfFileClaimShapeName(shapesOf, name)));
   return name;
 }
 
@@ -174,7 +177,8 @@ char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* e
   // Without a counter of its own a name that is taken gets one: no shape overwrites another.
   dvfNameCache* cache = dvfNameCacheGet(naming);
   int32_t* counter = addCounter ? &naming->shapeCounter : &cache->lastNumber[name + ending];
-  return dpgStrdup(nextName(cache, name, ending, counter, addCounter && numberFirst).c_str());
+  return dpgStrdup(
+      nextName(cache, name, ending, counter, addCounter && numberFirst, naming).c_str());
 }
 
 char* dvfFileNameOutputShape(dvfFile* file, int32_t kind, const char* extension) {

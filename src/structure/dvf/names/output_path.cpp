@@ -8,7 +8,6 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
-#include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
 #include "foundation/drcp/recipe.h"
@@ -22,10 +21,14 @@
 
 namespace {
 
-enum ErrorCode : int32_t { BAD_SOURCE_PATH = 11231, SOURCE_PATH_IN_USE = 11233 };
+enum ErrorCode : int32_t {
+  BAD_SOURCE_PATH = 11231,
+  SOURCE_PATH_IN_USE = 11233,
+  BAD_REPOSITORY = 11234
+};
 
 // Null when the recipe doesn't say, or says nothing.
-const char* getText(const dvfFile* file, const char* key) {
+const char* getText(const dvfFile* file, const drcpKey& key) {
   const char* text = drcpFileGetString(file->recipe->adapter, key, nullptr);
   return text && *text ? text : nullptr;
 }
@@ -100,6 +103,13 @@ void warnOfOldFiles(const std::string& path) {
   if (count >= 0) dvfFileFreeStringArray(count, names);
 }
 
+// The job fails before it writes anything.
+int refuseRepository(char** directory) {
+  dpgErrors.jobFailed = true;
+  *directory = dpgStrdup(".");
+  return 0;
+}
+
 }  // namespace
 
 int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outputLocation,
@@ -122,10 +132,13 @@ int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outpu
     const dpgOwned<char> owned[] = {dpgOwned<char>(root), dpgOwned<char>(database),
                                     dpgOwned<char>(project)};
     if (parsed < 0) {
-      dpgFatal("Invalid command-line repository path given [%s]\n", outputLocation);
+      dpgError(BAD_REPOSITORY, 1, "Invalid command-line repository path given [%s]\n",
+               outputLocation);
+      return refuseRepository(directory);
     }
     if (parsed > 0) {
       dpgOwned<char> repository(dvfRepositoryPath(root, database, project));
+      if (!repository) return refuseRepository(directory);
       *directory = correct(repository.get());
       return 1;
     }
@@ -134,6 +147,7 @@ int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outpu
     dpgOwned<char> repository(dvfRepositoryPath(getText(file, "repositoryPath"),
                                                 getText(file, "repositoryDB"),
                                                 getText(file, "repositoryProject")));
+    if (!repository) return refuseRepository(directory);
     *directory = correct(repository.get());
     *version = dpgStrdup(getText(file, "repositoryVersion"));
     *description = dpgStrdup(getText(file, "repositoryDescription"));
@@ -175,20 +189,22 @@ char* dvfFileRelativeSourceDirectory(const dvfFile* file, const char* source,
 }
 
 char* dvfRepositoryPath(const char* root, const char* database, const char* project) {
-  const auto check = [](bool good, const char* word) {
-    if (!good) dpgFatal("Failed to initialise output Repository - bad %s\n", word);
-  };
   const auto isFolder = [](const std::string& path) { return dpgIsDirectory(path.c_str()); };
   const auto isName = [](const char* name) { return name && *name && dvfSafeName(name) == name; };
 
-  check(root && isFolder(root), "path");
+  const auto refuse = [](const char* word) {
+    dpgError(BAD_REPOSITORY, 1, "Failed to initialise output Repository - bad %s\n", word);
+    return nullptr;
+  };
+
+  if (!root || !isFolder(root)) return refuse("path");
   std::string path = withSlash(root);
-  check(isName(database) && isFolder(path + database), "database");
+  if (!isName(database) || !isFolder(path + database)) return refuse("database");
   path += std::string(database) + "/";
-  check(isName(project) && isFolder(path + project), "project");
+  if (!isName(project) || !isFolder(path + project)) return refuse("project");
   path += std::string(project) + "/";
-  check(isFolder(path + "Storage"), "storage");
-  check(isFolder(path + "Incoming"), "incoming");
+  if (!isFolder(path + "Storage")) return refuse("storage");
+  if (!isFolder(path + "Incoming")) return refuse("incoming");
   return dpgStrdup((path + "Incoming").c_str());
 }
 

@@ -1,0 +1,235 @@
+// What is in the output folder after jobs that succeed, fail or are killed: whole results only.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <stdlib.h>
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <map>
+#include <string>
+
+#include "platform/plat/test_folder.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Key;
+using testing::UnorderedElementsAre;
+namespace fs = std::filesystem;
+using Files = std::map<std::string, std::string>;  // content by name
+
+class Results : public testing::Test {
+ protected:
+  void SetUp() override {
+    writePart("wedge.prt", 40);
+    writePart("lid.prt", 30);
+    writePart("pin.prt", 5);
+    writeAssembly("frame.asm", {"wedge.prt", "lid.prt", "pin.prt"});
+  }
+
+  void writePart(const std::string& name, int size) {
+    const std::string s = std::to_string(size);
+    folder_.write("models/" + name, R"({"points": [[0, 0, 0], [)" + s + ", 0, 0], [0, " + s +
+                                        ", 0], [0, 0, " + s + R"(]],
+        "features": [{"id": 5, "type": 917}],
+        "faces": [{"id": 11, "feature": 5, "corners": [0, 2, 1]},
+                  {"id": 12, "feature": 5, "corners": [0, 1, 3]}]})");
+  }
+  void writeAssembly(const std::string& name, const std::vector<std::string>& parts) {
+    std::string components;
+    for (const std::string& part : parts) {
+      components += (components.empty() ? "" : ", ") + std::string("{\"id\": ") +
+                    std::to_string(40 + components.size()) + ", \"model\": \"" + part + "\"}";
+    }
+    folder_.write("models/" + name, "{\"components\": [" + components + "]}");
+  }
+
+  // The status of the host's process, which ignores no signal. Models are names in "models", the output goes to "out".
+  int run(const std::string& model, const std::string& options = "",
+          const std::string& environment = "") {
+    folder_.write("jobs",
+                  options + " -p" + folder_.path + "out " + folder_.path + "models/" + model);
+    // "exec": a signal ends the shell that waits as well.
+    const int status =
+        system(("cd " + folder_.path +
+                " && exec env --default-signal KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" +
+                folder_.path + "jobs " + environment + " " HOST " " PLUGIN " >log 2>&1 </dev/null")
+                   .c_str());
+    log_ = folder_.read("log");
+    return status;
+  }
+
+  // Also what is hidden, but not empty folders.
+  Files written() const {
+    Files files;
+    if (!folder_.has("out")) return files;
+    for (const auto& entry : fs::recursive_directory_iterator(folder_.path + "out")) {
+      if (entry.is_directory()) continue;
+      const std::string name = fs::relative(entry.path(), folder_.path + "out");
+      files[name] = folder_.read("out/" + name);
+    }
+    return files;
+  }
+
+  const TestFolder folder_;
+  std::string log_;
+};
+
+// Before each single change that a job makes to a folder, and before each lock.
+TEST_F(Results, AJobThatIsKilledLeavesTheEarlierResultOrTheNewOne) {
+  ASSERT_EQ(run("frame.asm"), 0) << log_;
+  const Files before = written();
+  writePart("wedge.prt", 41);
+  writePart("lid.prt", 31);
+  writeAssembly("frame.asm", {"lid.prt", "wedge.prt"});
+  ASSERT_EQ(run("frame.asm"), 0) << log_;
+  const Files after = written();
+  ASSERT_THAT(after, UnorderedElementsAre(Key("frame.kss"), Key("frame.ol"), Key("frame_2.ol")));
+
+  for (const int number : {SIGKILL, SIGTERM, SIGINT, SIGHUP}) {
+    const bool everywhere = number == SIGKILL || number == SIGTERM;
+    bool killed = true;
+    int step = everywhere ? 0 : 4;
+    int kept = 0;
+    while (killed && (everywhere || step < 6)) {
+      SCOPED_TRACE("signal " + std::to_string(number) + ", step " + std::to_string(++step));
+      fs::remove_all(folder_.path + "out");
+      for (const auto& [name, content] : before) folder_.write("out/" + name, content);
+      const int status =
+          run("frame.asm", "",
+              "ASAN_OPTIONS=verify_asan_link_order=0 LD_PRELOAD=" KILL_AT " KILL_BY=" +
+                  std::to_string(number) + " KILL_AT=" + std::to_string(step));
+      killed = status != 0;
+      ASSERT_LT(step, 100);
+      if (number != SIGKILL) {
+        const Files files = written();
+        EXPECT_TRUE(files == before || files == after) << log_;
+      } else if (folder_.has("out/frame.kss")) {
+        Files files = written();
+        std::erase_if(files,
+                      [](const auto& file) { return file.first.starts_with(".unfinished"); });
+        EXPECT_TRUE(files == before || files == after);
+      }
+
+      // The next job tidies up, whatever it converts.
+      if (number == SIGKILL) {
+        EXPECT_EQ(run("pin.prt"), 0) << log_;
+        Files files = written();
+        EXPECT_EQ(files.erase("pin.kss") + files.erase("pin.ol"), 2u);
+        EXPECT_TRUE(files == before || files == after);
+        kept += files == before;
+      }
+    }
+    EXPECT_GT(step, everywhere ? 8 : 5) << "the job was never killed";
+    EXPECT_TRUE(number != SIGKILL || kept > 2);
+  }
+}
+
+TEST_F(Results, AFailedJobLeavesTheEarlierResult) {
+  ASSERT_EQ(run("frame.asm"), 0) << log_;
+  const Files before = written();
+  writePart("wedge.prt", 41);
+  writeAssembly("frame.asm", {"wedge.prt", "nowhere.prt"});
+  EXPECT_NE(run("frame.asm"), 0);
+  EXPECT_TRUE(written() == before);
+}
+
+TEST_F(Results, ModelsKeepTheirShapesToThemselves) {
+  writeAssembly("frame_2.asm", {"pin.prt"});
+  ASSERT_EQ(run("frame.asm"), 0) << log_;
+  const Files frame = written();
+  ASSERT_EQ(run("frame_2.asm"), 0) << log_;
+  const Files both = written();
+  EXPECT_THAT(both, testing::IsSupersetOf(frame));
+  EXPECT_EQ(both.size(), frame.size() + 2);
+
+  // Converted again, each has its names again.
+  ASSERT_EQ(run("frame_2.asm"), 0) << log_;
+  ASSERT_EQ(run("frame.asm"), 0) << log_;
+  EXPECT_TRUE(written() == both);
+
+  // Another model of the same output name takes the place of the first, and says so.
+  writePart("frame.prt", 7);
+  ASSERT_EQ(run("frame.prt"), 0) << log_;
+  EXPECT_THAT(log_, HasSubstr("frame.kss replaces the result of another model: frame.asm"));
+  EXPECT_EQ(written().size(), 4u);
+  EXPECT_FALSE(both.count("frame_4.ol"));
+  EXPECT_THAT(written(), testing::Contains(Key("frame_4.ol")));
+}
+
+// Folders from before models kept them apart: both structure files name "frame_2.ol".
+TEST_F(Results, ASharedShapeStaysWithTheModelOfItsName) {
+  writeAssembly("frame_2.asm", {"pin.prt"});
+  ASSERT_EQ(run("frame_2.asm"), 0) << log_;
+  const Files second = written();
+  ASSERT_THAT(second, UnorderedElementsAre(Key("frame_2.kss"), Key("frame_2.ol")));
+  fs::remove_all(folder_.path + "out");
+  ASSERT_EQ(run("frame.asm"), 0) << log_;
+  for (const auto& [name, content] : second) folder_.write("out/" + name, content);
+
+  writeAssembly("frame.asm", {"wedge.prt", "lid.prt"});
+  ASSERT_EQ(run("frame.asm"), 0) << log_;
+  EXPECT_THAT(written(), testing::IsSupersetOf(second));
+  EXPECT_THAT(written(), UnorderedElementsAre(Key("frame.kss"), Key("frame.ol"), Key("frame_3.ol"),
+                                              Key("frame_2.kss"), Key("frame_2.ol")));
+}
+
+TEST_F(Results, StructureFilesOfOneJobNeverShareAName) {
+  writePart("frame.prt", 7);
+  writeAssembly("frame.asm", {"frame.prt", "pin.prt"});
+  const std::string options = "-Dradapter/outputLink 1 -Dradapter/outputAsciiED 1";
+  ASSERT_EQ(run("frame.asm", options), 0) << log_;
+  const Files files = written();
+  EXPECT_THAT(files, UnorderedElementsAre(Key("frame.kss"), Key("frame_2.kss"), Key("frame_2.ol"),
+                                          Key("pin.kss"), Key("pin.ol")));
+  EXPECT_THAT(files.at("frame.kss"), HasSubstr("name=\"lib_frame.prt\" file_name=\"frame_2.kss\""));
+  EXPECT_THAT(files.at("frame_2.kss"), HasSubstr("shape_source file_name=\"frame_2.ol\""));
+}
+
+TEST_F(Results, TheMainOutputIsThereWithItsShapes) {
+  const struct {
+    const char* options;
+    const char* main;
+    const char* shape;
+  } cases[] = {
+      {"", "lid.kss", "lid.ol"},
+      {"-osub/thing", "sub/thing.kss", "sub/thing.ol"},
+      {"-Dradapter/outPathAddOutName 1", "lid/lid.kss", "lid/lid.ol"},
+      {"-Dradapter/edNameAddSingleSource 1", "models/lid.kss", "models/lid.ol"},
+      {"-Dradapter/outputAssembly 0", "lid.ol", "lid.ol"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.options);
+    fs::remove_all(folder_.path + "out");
+    EXPECT_EQ(run("lid.prt", std::string("-Dradapter/outputAsciiED 1 ") + c.options), 0) << log_;
+    EXPECT_THAT(log_, HasSubstr("Output file: " + folder_.path + "out/" + c.main + "\n"));
+    const Files files = written();
+    ASSERT_THAT(files,
+                testing::AllOf(testing::Contains(Key(c.main)), testing::Contains(Key(c.shape))));
+    if (std::string(c.main).ends_with(".kss")) {
+      const std::string shape = fs::path(c.shape).filename();
+      EXPECT_THAT(files.at(c.main), HasSubstr("shape_source file_name=\"" + shape + "\""));
+    }
+  }
+  fs::remove_all(folder_.path + "out");
+  for (const char* nothing :
+       {"-Dradapter/outputKStel 0", "-Dradapter/outputAssembly 0 -Dradapter/outputShape 0"}) {
+    EXPECT_NE(run("lid.prt", nothing), 0) << nothing;
+    EXPECT_THAT(log_, HasSubstr("The recipe selects no output"));
+    EXPECT_THAT(written(), IsEmpty());
+  }
+}
+
+TEST_F(Results, APackageThatFailsTakesOnlyItsOwnFolderAway) {
+  folder_.write("out/notes", "mine");
+  EXPECT_NE(run("lid.prt", "-Dradapter/outputKsz 1"), 0);
+  EXPECT_THAT(written(), UnorderedElementsAre(Key("notes")));
+  for (const auto& entry : fs::recursive_directory_iterator(folder_.path + "out")) {
+    EXPECT_FALSE(entry.is_directory()) << entry.path();
+  }
+}
+
+}  // namespace

@@ -1,0 +1,24 @@
+// Steps that may throw below a frame that can't be unwound, as the host's: above all those that need
+// more memory than there is.
+#pragma once
+
+#include <exception>
+#include <new>
+#include <stdexcept>
+
+#include "foundation/dpg/error.h"
+
+// What `step` answers. When it throws, that is reported, the job fails, and the answer is `failure`.
+template <class T, class Step>
+T dpgGuard(T failure, const Step& step) {
+  constexpr int32_t kCode = 1001;
+  try {
+    return step();
+  } catch (const std::bad_alloc&) {
+    dpgError(kCode, 1, "Not enough memory\n");
+  } catch (const std::length_error&) {  // more than any memory could hold
+    dpgError(kCode, 1, "Not enough memory\n");
+  } catch (const std::exception& e) { dpgError(kCode, 1, "%s\n", e.what()); }
+  dpgErrors.jobFailed = true;
+  return failure;
+}

@@ -1,0 +1,38 @@
+// The name of a setting. One that settings.inc doesn't list doesn't compile.
+//
+//   drcpFileGetInteger(recipe->adapter, "outputAssembly", 0);
+//   drcpFileGetDouble(profile, drcpKey("lodDist#").numbered(level), 0);
+//
+// Functions that pass names on take a `const drcpKey&`.
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+
+class drcpKey {
+ public:
+  consteval drcpKey(const char* name) {
+    if (!isListed(name)) thisSettingNeedsALineInSettingsInc();
+    for (size_t i = 0; name[i]; i++) text_[i] = name[i];
+  }
+
+  drcpKey numbered(int number) const;  // with the number in place of the '#'
+
+  const char* text() const { return text_; }
+
+ private:
+  static constexpr size_t kBytes = 40;
+
+  static consteval bool isListed(std::string_view name) {
+#define GROUP(...)
+#define SETTING(listed, ...) \
+  if (name == listed) return sizeof listed < kBytes;
+#include "foundation/drcp/settings.inc"
+#undef SETTING
+#undef GROUP
+    return false;
+  }
+  static void thisSettingNeedsALineInSettingsInc();  // what the compiler says about a missing one
+
+  char text_[kBytes] = {};
+};

@@ -1,0 +1,29 @@
+// An instantiator and the propagator that takes what it makes. The object is made once, at the first
+// call, and given back when the buffer goes; a failed attempt isn't repeated.
+//
+// A buffer owns neither end, so it must not outlive the registry that they stand in.
+#pragma once
+
+#include "neutral/runtime/ndpropagator.h"
+
+class ndbuffer {
+ public:
+  ndbuffer(ndinstantiator* instantiator, ndpropagator* propagator)
+      : instantiator_(instantiator), propagator_(propagator) {}
+  ndbuffer(const ndbuffer&) = delete;
+  ndbuffer& operator=(const ndbuffer&) = delete;
+  virtual ~ndbuffer();
+
+  virtual bool instantiate(const char* name);  // true when there is an object
+  virtual bool propagate(const char* name);  // what the propagator answers, false without an object
+
+  xobject* object() const { return object_; }
+  ndinstantiator* instantiator() const { return instantiator_; }
+  ndpropagator* propagator() const { return propagator_; }
+
+ private:
+  bool instantiated_ = false;
+  xobject* object_ = nullptr;
+  ndinstantiator* instantiator_;
+  ndpropagator* propagator_;
+};

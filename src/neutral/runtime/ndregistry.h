@@ -1,0 +1,88 @@
+// Who makes and who receives neutral data, and which of them fit together.
+//
+// A registry owns what is added to it, and lives longer than its buffers. A mask of 0 finds nothing:
+// an entry takes part in a search that shares a bit with its mask.
+//
+// To deliver a model's objects to all receivers, put what makes them into a registry for the model:
+//
+//   receivers.findPropagators(key, mask, props);
+//   makers.connectPropagators(props, mask, nullptr, nullptr, buffers);
+//   for (auto& buffer : buffers) buffer->propagate(name);
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "neutral/runtime/ndbuffer.h"
+
+using ndkeycompare = int32_t (*)(uint32_t entryKey, uint32_t key);  // not 0: they match
+using ndtypefilter = bool (*)(void* context, const char* ndtype);
+
+// What is registered of one kind, in the order of registration.
+template <class Stored>
+class ndintregistry {
+ public:
+  explicit ndintregistry(ndkeycompare compare) : compare_(compare) {}
+  ndintregistry(const ndintregistry&) = delete;
+  ndintregistry& operator=(const ndintregistry&) = delete;
+  ~ndintregistry() {  // a later object may use an earlier one
+    while (!entries_.empty()) entries_.pop_back();
+  }
+
+  void add(uint32_t key, uint32_t mask, std::unique_ptr<Stored> object) {
+    if (object) entries_.push_back({key, mask, std::move(object)});
+  }
+  void find(uint32_t key, uint32_t mask, std::vector<Stored*>& out) const {
+    out.clear();
+    for (const Entry& entry : entries_)
+      if ((entry.mask & mask) && (!compare_ || compare_(entry.key, key)))
+        out.push_back(entry.object.get());
+  }
+  // The first object of the mask for which `accepts` answers true; null when there is none.
+  template <class Accepts>
+  Stored* first(uint32_t mask, Accepts accepts) const {
+    for (const Entry& entry : entries_)
+      if ((entry.mask & mask) && accepts(entry.object.get())) return entry.object.get();
+    return nullptr;
+  }
+
+ private:
+  struct Entry {
+    uint32_t key;
+    uint32_t mask;
+    std::unique_ptr<Stored> object;
+  };
+  ndkeycompare compare_;
+  std::vector<Entry> entries_;
+};
+
+class ndregistry {
+ public:
+  using Buffers = std::vector<std::unique_ptr<ndbuffer>>;
+
+  // Without `compare` every key matches.
+  explicit ndregistry(ndkeycompare compare = nullptr)
+      : propagators_(compare), instantiators_(compare) {}
+  virtual ~ndregistry() = default;
+
+  virtual bool addInstantiator(uint32_t key, uint32_t mask, std::unique_ptr<ndinstantiator> inst);
+  virtual bool addPropagator(uint32_t key, uint32_t mask, std::unique_ptr<ndpropagator> prop);
+  virtual bool findPropagators(uint32_t key, uint32_t mask, std::vector<ndpropagator*>& out);
+  virtual bool findInstantiators(uint32_t key, uint32_t mask, std::vector<ndinstantiator*>& out);
+
+  // One buffer for each element that has a partner of its type; the others are passed over. Two
+  // chains meet at the last level down to which their types agree. The first partner counts, so a
+  // second receiver of one type is reached by connectPropagators only.
+  virtual bool connectInstantiators(const std::vector<ndinstantiator*>& insts, uint32_t mask,
+                                    Buffers& out);
+  // `filter` may be null; it refuses types of propagators.
+  virtual bool connectPropagators(const std::vector<ndpropagator*>& props, uint32_t mask,
+                                  ndtypefilter filter, void* context, Buffers& out);
+
+  virtual bool hasPropagatorFor(ndinstantiator* inst, uint32_t mask);
+  bool hasInstantiatorFor(ndpropagator* prop, uint32_t mask, ndtypefilter filter, void* context);
+
+ private:
+  ndintregistry<ndpropagator> propagators_;
+  ndintregistry<ndinstantiator> instantiators_;  // go first: some give objects back to propagators
+};

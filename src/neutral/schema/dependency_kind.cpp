@@ -1,0 +1,56 @@
+#include "neutral/schema/dependency_kind.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+namespace {
+
+// A type above 0 is a set of bits, any other a code of its own.
+enum : xint {
+  kGeneric = 0x20,
+  kSuppressed = 0x8000,
+  kInterchange = 0x200000,
+  kUnplacedTypes = 0x20A0000,
+  kRequiredTypes = 0x12FA2CF6,
+  kMemberTypes = 0x124A8002,
+  kBOMMemberTypes = 0x20A8002,
+};
+enum : xint { kFlagSuppressed = 4, kFlagUnplaced = 8 };
+
+bool hasBit(const ndDependencyCode& code, xint mask) { return code.type > 0 && code.type & mask; }
+
+bool isOneOf(const ndDependencyCode& code, std::initializer_list<xint> types) {
+  return std::find(types.begin(), types.end(), code.type) != types.end();
+}
+
+}  // namespace
+
+xbool ndIsRequiredDependency(const ndDependencyCode& code) {
+  // Suppressed, and nothing else that would need the model.
+  if (isOneOf(code, {0x28000, 0x10008000, 0x10028000, 0x808000})) return false;
+  return hasBit(code, kRequiredTypes) || isOneOf(code, {-4, -3}) ||
+         (!code.isJ01 && isOneOf(code, {-13, -9}));
+}
+
+xbool ndIsDummyDependency(const ndDependencyCode& code) { return code.type == -1; }
+xbool ndIsInstDummyDependency(const ndDependencyCode& code) { return code.type == -2; }
+
+xbool ndIsMemberDependency(const ndDependencyCode& code) {
+  return hasBit(code, kMemberTypes) || code.type == -3 ||
+         (!code.isJ01 && isOneOf(code, {-14, -13, -9}));
+}
+
+xbool ndIsBOMMemberDependency(const ndDependencyCode& code) {
+  return hasBit(code, kBOMMemberTypes) || code.type == -3 || (!code.isJ01 && code.type == -9);
+}
+
+xbool ndIsSuppressed(const ndDependencyCode& code) {
+  return hasBit(code, kSuppressed) || code.flags & kFlagSuppressed;
+}
+
+xbool ndIsUnplaced(const ndDependencyCode& code) {
+  return hasBit(code, kUnplacedTypes) || code.flags & kFlagUnplaced;
+}
+
+xbool ndIsGeneric(const ndDependencyCode& code) { return hasBit(code, kGeneric); }
+xbool ndIsInterchange(const ndDependencyCode& code) { return hasBit(code, kInterchange); }

@@ -1,0 +1,138 @@
+#include "neutral/schema/lumo_ids.h"
+
+#include <cstring>
+#include <map>
+#include <vector>
+
+namespace {
+
+int compareNoCase(const xstring& a, const xstring& b) {
+  return strcmp(a.ToUpper().c_str(), b.ToUpper().c_str());
+}
+
+bool hasValue(const ndLumoId& id) {
+  return xtryNarrow<ND_LumoIdInt_L05>(id) || xtryNarrow<ND_LumoIdStr_L05>(id);
+}
+
+}  // namespace
+
+int lumoIdCompare(const ndLumoId& a, const ndLumoId& b) {
+  if (a.isNull() || b.isNull()) return b.isNull() - a.isNull();
+  if (const int order = compareNoCase(a->getSpace(), b->getSpace())) return order;
+  const auto numberA = xtryNarrow<ND_LumoIdInt_L05>(a), numberB = xtryNarrow<ND_LumoIdInt_L05>(b);
+  const auto textA = xtryNarrow<ND_LumoIdStr_L05>(a), textB = xtryNarrow<ND_LumoIdStr_L05>(b);
+  if (numberA && numberB) {
+    return (numberA->getId() > numberB->getId()) - (numberA->getId() < numberB->getId());
+  }
+  if (textA && textB) return compareNoCase(textA->getId(), textB->getId());
+  return numberA && textB ? -1 : textA && numberB ? 1 : 0;
+}
+
+xstring lumoIdToString(const ndLumoId& id) { return id.isNull() ? xstring("") : id->toString(); }
+
+xint lumoIdToHostInt(const ndLumoId& id, const xrchandle<ND_LumoIdSpaceMap_L05>& map) {
+  if (const auto own = xtryNarrow<ND_LumoIdMX_L05>(id)) return own->getId();
+  const auto number = xtryNarrow<ND_LumoIdInt_L05>(id);
+  if (number && number->getSpace() == "TARN") return number->getId();
+  if (map.isNull() || id.isNull()) return -1;
+  return lumoIdToHostInt(map->mapToSpace(id, "TARN"), nullptr);
+}
+
+xstring ND_LumoId_L05_i::toString() {
+  if (const auto number = xtryNarrow<ND_LumoIdInt_L05>(this)) {
+    return xstring::Printf("%s:%d", getSpace().c_str(), number->getId());
+  }
+  if (const auto text = xtryNarrow<ND_LumoIdStr_L05>(this)) {
+    return xstring::Printf("%s:%s", getSpace().c_str(), text->getId().c_str());
+  }
+  return "";
+}
+
+// ---- Maps between spaces
+
+// The entries of a map, arranged for looking up. Each row holds the ids that name one object, in the
+// order in which they became known.
+class ndLumoIdTable {
+ public:
+  // The table of `map`, with entries that were added meanwhile, perhaps through another map.
+  static ndLumoIdTable& of(std::shared_ptr<ndLumoIdTable>& table, ND_LumoIdSpaceMap_L05& map) {
+    const auto entries = map.getEntries();
+    const int count = entries.isNull() ? 0 : entries->getarraysize();
+    if (!table || table->entries_ != entries || table->read_ > count) {
+      table = std::make_shared<ndLumoIdTable>();
+      table->entries_ = entries;
+    }
+    for (; table->read_ < count; table->read_++) {
+      const auto entry = entries->get(table->read_);
+      if (!entry.isNull()) table->add(entry->getFromId(), entry->getToId());
+    }
+    return *table;
+  }
+
+  // False when nothing new was learnt.
+  bool add(const ndLumoId& from, const ndLumoId& to) {
+    if (!hasValue(from) || !hasValue(to) || !lumoIdCompare(from, to)) return false;
+    const auto a = rowOf_.find(from), b = rowOf_.find(to);
+    if (a == rowOf_.end() && b == rowOf_.end()) {
+      rows_.emplace_back();
+      put(from, rows_.size() - 1);
+      put(to, rows_.size() - 1);
+    } else if (b == rowOf_.end()) {
+      put(to, a->second);
+    } else if (a == rowOf_.end()) {
+      put(from, b->second);
+    } else if (a->second == b->second) {
+      return false;
+    } else {
+      for (const ndLumoId& id : std::exchange(rows_[a->second], {})) put(id, b->second);
+    }
+    return true;
+  }
+
+  ndLumoId find(const ndLumoId& id, const xstring& space) const {
+    const auto row = rowOf_.find(id);
+    if (row == rowOf_.end()) return nullptr;
+    for (const ndLumoId& other : rows_[row->second]) {
+      if (other->getSpace() == space) return other;
+    }
+    return nullptr;
+  }
+
+ private:
+  struct Less {
+    bool operator()(const ndLumoId& a, const ndLumoId& b) const { return lumoIdCompare(a, b) < 0; }
+  };
+
+  void put(const ndLumoId& id, size_t row) {
+    rows_[row].push_back(id);
+    rowOf_[id] = row;
+  }
+
+  xrchandle<ND_LumoIdSpaceMapEntrySeq_L05> entries_;
+  int read_ = 0;  // so many of them
+  std::vector<std::vector<ndLumoId>> rows_;
+  std::map<ndLumoId, size_t, Less> rowOf_;
+};
+
+bool ND_LumoIdSpaceMap_L05_i::addEntry(ndLumoId from, ndLumoId to) {
+  if (!ndLumoIdTable::of(state_, *this).add(from, to)) return false;
+  if (getEntries().isNull()) setEntries(xnew<ND_LumoIdSpaceMapEntrySeq_L05>());
+  getEntries()->append(xnew<ND_LumoIdSpaceMapEntry_L05_i>(from, to));
+  return true;
+}
+
+ndLumoId ND_LumoIdSpaceMap_L05_i::mapToSpace(ndLumoId id, xstring space) {
+  if (id.isNull() || id->getSpace() == space) return id;
+  return hasValue(id) ? ndLumoIdTable::of(state_, *this).find(id, space) : nullptr;
+}
+
+xrchandle<ND_LumoIdSpaceMap_L05> ND_LumoIdSpaceMap_L05_i::addEntries(
+    xrchandle<ND_LumoIdSpaceMap_L05> other) {
+  const auto entries = other.isNull() ? nullptr : other->getEntries();
+  const int count = entries.isNull() ? 0 : entries->getarraysize();  // `other` may be this map
+  for (int i = 0; i < count; i++) {
+    const auto entry = entries->get(i);
+    if (!entry.isNull()) addEntry(entry->getFromId(), entry->getToId());
+  }
+  return this;
+}

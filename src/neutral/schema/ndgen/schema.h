@@ -1,0 +1,112 @@
+// The schema text: reading and checking it.
+//
+//   // A comment above a line or behind it goes into the header.
+//   module nd_view_mgr_l05 [prefix INFO_]   names the types after it; their classes begin with ND_
+//   struct VMCombState_L05 [: Base]         `object` as base only shows in the type's description
+//       BaseTypeList VMBaseTypeList_L05     an attribute: name, type, marks
+//       op bool addEntry(LumoId_L05 from)   a further operation, its body written by hand
+//       state ndIdTable                     the data class keeps one of these for such bodies
+//   union SimpleValue_J03
+//       1 Bool bool                         a variant behind its label
+//   sequence VMCombStateList_L05 of VMCombState_L05
+//   dictionary ValueDict_J03 of Value_J03 [optional]
+//   include HEADER                          for the bodies of this file
+//   include HEADER TYPE...                  a hand-written header and its types, which `op` lines use
+//
+// Types: int, bool, real, string, collections of them (intseq, stringdict, ...) and all types of the
+// schema, which are named without their module.
+//
+// Marks of attributes: `optional` may be nil. `set`: the interface has a setter, not the data class
+// alone. `derived`: isn't stored, the function nd<Attribute> answers it. Marks of types: `interface`
+// has no data class, `uncounted` isn't counted, `getters` is a union whose interface can't be
+// written, `fresh N` the label of a new union.
+//
+// What the modifiable views of the model library need is checked here, but not used yet: the marks
+// `leaf`, `editable` and `empty` of types, `lazy`, `shared` and `direct` of attributes, and lines
+// `hand overlay FUNCTION` and `hand copy FUNCTION`.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+struct Place {
+  std::string file;
+  int line = 0;
+};
+
+// Comments are whole lines without their slashes, each with its line end.
+struct Attribute {
+  Place place;
+  std::string name, type, comment;
+  int label = 0;  // in unions
+  std::set<std::string> marks;
+  bool is(const char* mark) const { return marks.contains(mark); }
+};
+
+struct Operation {
+  Place place;
+  std::string name, result, comment;
+  std::vector<std::pair<std::string, std::string>> parameters;  // type and name
+  bool optional = false;  // on an interface: the inherited body answers null or false
+};
+
+struct Type {
+  enum Kind { structure, unions, sequence, dictionary };
+
+  Place place;
+  Kind kind = structure;
+  std::string module, prefix, name, comment;
+  std::string base;             // empty, "object" or a type
+  std::string element;          // of collections
+  std::string state;            // class of the hand-written bodies' own data
+  std::string fresh;            // of unions, empty: unset
+  std::set<std::string> marks;  // `optional`: the elements may be nil
+  std::vector<Attribute> attributes;
+  std::vector<Operation> operations;
+
+  bool is(const char* mark) const { return marks.contains(mark); }
+  bool isCollection() const { return kind == sequence || kind == dictionary; }
+  std::string className() const { return prefix + name; }
+};
+
+struct Include {
+  std::string header;
+  std::vector<std::string> types;
+};
+
+struct SchemaFile {
+  std::string name;     // "states"
+  std::string comment;  // at its head
+  std::vector<Include> includes;
+  std::vector<std::unique_ptr<Type>> types;
+};
+
+class Schema {
+ public:
+  void read(const std::string& name, const std::string& text);
+  void check();  // when all files are read
+
+  std::vector<SchemaFile> files;
+  std::vector<std::string> errors;  // "states.nds:12: what is wrong"
+
+  const Type* find(const std::string& name) const;  // null for the basic types
+  // Its bases from the root down, then the type itself.
+  std::vector<const Type*> line(const Type& type) const;
+
+ private:
+  void fail(const Place& place, const std::string& text);
+  void checkTypeName(const Place& place, const std::string& name, bool isOperation);
+  void checkType(const Type& type);
+
+  std::map<std::string, const Type*> types_;
+  std::set<std::string> outside_;  // types of hand-written headers
+};
+
+// The C++ type behind a basic name or a collection of basic values, empty for others: "int" gives
+// "xint", "intseq" "xintsequence".
+std::string basicValue(const std::string& type);
+std::string basicCollection(const std::string& type);

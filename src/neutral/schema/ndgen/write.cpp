@@ -1,0 +1,485 @@
+#include "neutral/schema/ndgen/write.h"
+
+#include <algorithm>
+#include <sstream>
+
+namespace {
+
+// `format` with the texts in the place of its dollars.
+template <class... Texts>
+std::string fill(std::string_view format, const Texts&... texts) {
+  std::string result;
+  const std::string_view list[] = {texts..., ""};
+  const std::string_view* next = list;
+  for (const char c : format) {
+    if (c == '$') {
+      result += *next++;
+    } else {
+      result += c;
+    }
+  }
+  return result;
+}
+
+std::string join(const std::vector<std::string>& texts) {
+  std::string result;
+  for (const std::string& text : texts) result += (result.empty() ? "" : ", ") + text;
+  return result;
+}
+
+std::string commented(const std::string& comment, const char* indent) {
+  std::string result;
+  std::istringstream lines(comment);
+  for (std::string line; std::getline(lines, line);) result += indent + ("//" + line) + '\n';
+  return result;
+}
+
+// "ndTypes_states": the table of one file's types.
+std::string tableName(const SchemaFile& file) { return "ndTypes_" + file.name; }
+
+class Writer {
+ public:
+  Writer(const Schema& schema, const SchemaFile& file) : schema_(schema), file_(file) {}
+
+  std::string header();
+  std::string source();
+
+ private:
+  template <class... Texts>
+  void put(std::string_view format, const Texts&... texts) {
+    out_ += fill(format, texts...);
+  }
+
+  // ---- Names
+
+  std::string fileOf(const Type& type) const { return type.place.file; }
+
+  // What descriptors are made for, and what a collection is of: "xint", "ND_Style_L01".
+  std::string described(const std::string& type) const {
+    if (const Type* found = schema_.find(type)) return found->className();
+    const std::string value = basicValue(type);
+    return value.empty() ? basicCollection(type) : value;
+  }
+  // How a value is passed: "xint", "xrchandle<ND_Style_L01>".
+  std::string passed(const std::string& type) const {
+    const std::string name = described(type);
+    return basicValue(type).empty() ? "xrchandle<" + name + ">" : name;
+  }
+  // The same for operations, which may use "void" and types of hand-written headers.
+  std::string passedToOperation(const std::string& type) const {
+    if (type == "bool") return type;
+    return described(type).empty() ? type : passed(type);
+  }
+  // Leading underscores belong to the compiler.
+  static std::string variable(const Attribute& attribute) {
+    return attribute.name.substr(attribute.name.find_first_not_of('_'));
+  }
+  static std::string unset(const Attribute& attribute) {
+    if (attribute.type == "int") return " = xintNil";
+    if (attribute.type == "bool") return " = xboolNil";
+    if (attribute.type == "real") return " = xrealNil";
+    return "";
+  }
+  std::string field(const Attribute& attribute) const {
+    return fill("  $ $_$;\n", passed(attribute.type), variable(attribute), unset(attribute));
+  }
+  std::string parameters(const Operation& operation, bool named) const {
+    std::vector<std::string> list;
+    for (const auto& [type, name] : operation.parameters) {
+      list.push_back(passedToOperation(type) + (named ? " " + name : ""));
+    }
+    return join(list);
+  }
+
+  // ---- What a type has
+
+  bool hasData(const Type& type) const { return !type.is("interface"); }
+  // A constructor from all values. Derived attributes follow from several of them, so those types
+  // are filled by functions that know how.
+  std::vector<const Attribute*> constructorValues(const Type& type) const {
+    std::vector<const Attribute*> values;
+    for (const Type* owner : schema_.line(type)) {
+      for (const Attribute& attribute : owner->attributes) {
+        if (attribute.is("derived")) return {};
+        values.push_back(&attribute);
+      }
+    }
+    return values;
+  }
+  std::string constructorParameters(const Type& type) const {
+    std::vector<std::string> list;
+    for (const Attribute* value : constructorValues(type)) {
+      list.push_back(passed(value->type) + " " + variable(*value));
+    }
+    return join(list);
+  }
+
+  std::vector<const Type*> inOrder() const;
+  std::set<std::string> usedClasses() const;
+  std::set<std::string> usedFiles(bool basesOnly) const;
+
+  void structHeader(const Type& type);
+  void unionHeader(const Type& type);
+  void collectionHeader(const Type& type);
+  void operationsHeader(const Type& type);
+
+  void structSource(const Type& type);
+  void unionSource(const Type& type);
+  void collectionSource(const Type& type);
+  void access(const std::string& owner, const Attribute& attribute);
+  void table();
+
+  const Schema& schema_;
+  const SchemaFile& file_;
+  std::string out_;
+};
+
+// Bases before what is built on them.
+std::vector<const Type*> Writer::inOrder() const {
+  std::vector<const Type*> order;
+  for (const auto& type : file_.types) {
+    for (const Type* next : schema_.line(*type)) {
+      if (fileOf(*next) == file_.name &&
+          std::find(order.begin(), order.end(), next) == order.end()) {
+        order.push_back(next);
+      }
+    }
+  }
+  return order;
+}
+
+std::set<std::string> Writer::usedClasses() const {
+  std::set<std::string> classes;
+  const auto use = [&](const std::string& name) {
+    if (const Type* type = schema_.find(name)) classes.insert(type->className());
+  };
+  for (const auto& type : file_.types) {
+    classes.insert(type->className());
+    use(type->element);
+    for (const Attribute& attribute : type->attributes) use(attribute.type);
+    for (const Operation& operation : type->operations) {
+      use(operation.result);
+      for (const auto& parameter : operation.parameters) use(parameter.first);
+    }
+  }
+  return classes;
+}
+
+std::set<std::string> Writer::usedFiles(bool basesOnly) const {
+  std::set<std::string> files;
+  const auto use = [&](const std::string& name) {
+    if (const Type* type = schema_.find(name)) files.insert(fileOf(*type));
+  };
+  for (const auto& type : file_.types) {
+    use(type->base);
+    if (basesOnly) continue;
+    use(type->element);
+    for (const Attribute& attribute : type->attributes) use(attribute.type);
+    for (const Operation& operation : type->operations) {
+      use(operation.result);
+      for (const auto& parameter : operation.parameters) use(parameter.first);
+    }
+  }
+  files.erase(file_.name);
+  return files;
+}
+
+// ---- Header
+
+std::string Writer::header() {
+  put("// Made from $.nds.\n$#pragma once\n\n", file_.name,
+      file_.comment.empty() ? "" : "//\n" + commented(file_.comment, ""));
+  put("#include \"objects/xcontainers.h\"\n");
+  for (const std::string& file : usedFiles(true)) put("#include \"neutral/schema/$.h\"\n", file);
+  std::set<std::string> headers;
+  for (const Include& include : file_.includes) {
+    if (!include.types.empty() && headers.insert(include.header).second) {
+      put("#include \"$\"\n", include.header);
+    }
+  }
+  put("\n");
+  for (const std::string& name : usedClasses()) put("class $;\n", name);
+  for (const Type* type : inOrder()) {
+    put("\n$", commented(type->comment, ""));
+    if (type->isCollection()) {
+      collectionHeader(*type);
+    } else if (type->kind == Type::unions) {
+      unionHeader(*type);
+    } else {
+      structHeader(*type);
+    }
+  }
+  return std::move(out_);
+}
+
+constexpr std::string_view kObject =
+    "  static const xrtti& rtti();\n"
+    "  const xrtti& getRtti() const override;\n"
+    "  void* castTo(const xrtti& type) override;\n";
+
+void Writer::structHeader(const Type& type) {
+  const std::string name = type.className();
+  const Type* base = schema_.find(type.base);
+  put("class $ : public virtual $ {\n public:\n$", name, base ? base->className() : "xobject",
+      kObject);
+  for (const Attribute& attribute : type.attributes) {
+    put("$  virtual $ get$() = 0;\n", commented(attribute.comment, "  "), passed(attribute.type),
+        attribute.name);
+    if (attribute.is("set")) {
+      put("  virtual void set$($ value) = 0;\n", attribute.name, passed(attribute.type));
+    }
+  }
+  operationsHeader(type);
+  put("};\n");
+  if (!hasData(type)) return;
+
+  put("\nclass $_i : public virtual $$ {\n public:\n", name, name,
+      base ? ", public virtual " + base->className() + "_i" : "");
+  put("  $_i();\n", name);
+  const size_t values = constructorValues(type).size();
+  if (values > 0) {
+    put("  $$_i($);\n", values == 1 ? "explicit " : "", name, constructorParameters(type));
+  }
+  put("  ~$_i() override;\n", name);
+  for (const Attribute& attribute : type.attributes) {
+    put("  $ get$() override;\n", passed(attribute.type), attribute.name);
+    if (attribute.is("derived")) continue;
+    put("  void set$($ value)$;\n", attribute.name, passed(attribute.type),
+        attribute.is("set") ? " override" : "");
+  }
+  for (const Operation& operation : type.operations) {
+    put("  $ $($) override;\n", passedToOperation(operation.result), operation.name,
+        parameters(operation, true));
+  }
+  std::string fields;
+  for (const Attribute& attribute : type.attributes) {
+    if (!attribute.is("derived")) fields += field(attribute);
+  }
+  if (!type.state.empty()) fields += fill("  std::shared_ptr<class $> state_;\n", type.state);
+  if (!fields.empty()) put("\n private:\n$", fields);
+  put("};\n");
+}
+
+// A name of the base that is declared again would hide the base's operations.
+void Writer::operationsHeader(const Type& type) {
+  std::set<std::string> names;
+  for (const Operation& operation : type.operations) {
+    const bool isNew = names.insert(operation.name).second;
+    const Type* owner = schema_.find(type.base);
+    while (owner && std::none_of(owner->operations.begin(), owner->operations.end(),
+                                 [&](const Operation& o) { return o.name == operation.name; })) {
+      owner = schema_.find(owner->base);
+    }
+    if (owner && isNew) put("  using $::$;\n", owner->className(), operation.name);
+    put("$  virtual $ $($)$;\n", commented(operation.comment, "  "),
+        passedToOperation(operation.result), operation.name, parameters(operation, true),
+        operation.optional ? "" : " = 0");
+  }
+}
+
+void Writer::unionHeader(const Type& type) {
+  const std::string name = type.className();
+  const bool getters = type.is("getters");
+  put("class $ : public xobject {\n public:\n$", name, kObject);
+  put("  virtual xint getdiscr() = 0;  // the label of the variant in use\n");
+  for (const Attribute& variant : type.attributes) {
+    put("$  virtual $ get$() = 0;  // $\n", commented(variant.comment, "  "), passed(variant.type),
+        variant.name, std::to_string(variant.label));
+    if (!getters) put("  virtual void set$($ value) = 0;\n", variant.name, passed(variant.type));
+  }
+  put("};\n\n");
+
+  // The variants don't share storage: setting one leaves the others.
+  put("class $_i : public $ {\n public:\n  $_i();\n  ~$_i() override;\n", name, name, name, name);
+  put("  xint getdiscr() override;\n  void setdiscr(xint value);\n");
+  for (const Attribute& variant : type.attributes) {
+    put("  $ get$() override;\n", passed(variant.type), variant.name);
+    put(getters ? "  void assign$($ value);\n" : "  void set$($ value) override;\n", variant.name,
+        passed(variant.type));
+    put("  void $$($ value);  // leaves the label\n", getters ? "set" : "store", variant.name,
+        passed(variant.type));
+  }
+  put("\n private:\n  xint discr_ = $;\n", type.fresh.empty() ? "xintNil" : type.fresh);
+  for (const Attribute& variant : type.attributes) put("$", field(variant));
+  put("};\n");
+}
+
+void Writer::collectionHeader(const Type& type) {
+  const std::string name = type.className();
+  put("class $\n    : public xtyped<$, xtc$<$>> {\n public:\n", name, name,
+      type.kind == Type::sequence ? "sequence" : "dictionary", passed(type.element));
+  put("  static const xrtti& rtti();\n};\n");
+}
+
+// ---- Source
+
+std::string Writer::source() {
+  put("// Made from $.nds.\n#include \"neutral/schema/$.h\"\n\n", file_.name, file_.name);
+  put("#include \"neutral/schema/types.h\"\n");
+  for (const std::string& file : usedFiles(false)) put("#include \"neutral/schema/$.h\"\n", file);
+  for (const Include& include : file_.includes) {
+    if (include.types.empty()) put("#include \"$\"\n", include.header);
+  }
+  for (const auto& type : file_.types) {
+    put("\n// ---- $\n\n", type->name);
+    if (type->isCollection()) {
+      collectionSource(*type);
+    } else if (type->kind == Type::unions) {
+      unionSource(*type);
+    } else {
+      structSource(*type);
+    }
+  }
+  table();
+  return std::move(out_);
+}
+
+// The functions that every object has.
+std::string objectFunctions(const std::string& name, const std::string& line) {
+  return fill(
+      "const xrtti& $::getRtti() const { return rtti(); }\n"
+      "void* $::castTo(const xrtti& type) { return xcastTo<$, xobject>(this, type); }\n",
+      name, name, line);
+}
+
+void Writer::structSource(const Type& type) {
+  const std::string name = type.className();
+  put("const xrtti& $::rtti() {\n", name);
+  if (!type.base.empty()) {
+    const Type* base = schema_.find(type.base);
+    put("  static constexpr xrttigetter bases[] = {$::rtti};\n",
+        base ? base->className() : "xobject");
+  }
+  if (!type.attributes.empty()) {
+    put("  static constexpr xrttiattr attributes[] = {\n");
+    for (const Attribute& attribute : type.attributes) {
+      const char* optional = attribute.is("optional") ? "true" : "false";
+      if (attribute.is("derived")) {
+        put("      {\"$\", xrttiOf<$>, $, xattribute<&$::get$>},\n", attribute.name,
+            described(attribute.type), optional, name, attribute.name);
+      } else {
+        put("      xrttiRow<&$::get$, &$_i::set$>(\"$\", $),\n", name, attribute.name, name,
+            attribute.name, attribute.name, optional);
+      }
+    }
+    put("  };\n");
+  }
+  put("  static constexpr xrttistruct type(\"$::$\", $, $$);\n  return type;\n}\n", type.module,
+      type.name, type.base.empty() ? "{}" : "bases", type.attributes.empty() ? "{}" : "attributes",
+      type.is("uncounted") ? ", false" : "");
+
+  std::vector<std::string> line;
+  for (const Type* owner : schema_.line(type)) line.push_back(owner->className());
+  put("$", objectFunctions(name, join(line)));
+  for (const Operation& operation : type.operations) {
+    if (!operation.optional) continue;
+    put("$ $::$($) { return {}; }\n", passedToOperation(operation.result), name, operation.name,
+        parameters(operation, false));
+  }
+  if (!hasData(type)) return;
+
+  put("$_i::$_i() = default;\n", name, name);
+  if (const auto values = constructorValues(type); !values.empty()) {
+    put("$_i::$_i($) {\n", name, name, constructorParameters(type));
+    for (const Attribute* value : values) {
+      put("  set$(std::move($));\n", value->name, variable(*value));
+    }
+    put("}\n");
+  }
+  put("$_i::~$_i() = default;\n", name, name);
+  for (const Attribute& attribute : type.attributes) {
+    if (attribute.is("derived")) {
+      put("$ $_i::get$() { return nd$(*this); }\n", passed(attribute.type), name, attribute.name,
+          attribute.name);
+    } else {
+      access(name + "_i::set", attribute);
+    }
+  }
+}
+
+// A getter and the setter whose name begins with `setter`.
+void Writer::access(const std::string& setter, const Attribute& attribute) {
+  const std::string owner = setter.substr(0, setter.find("::"));
+  put("$ $::get$() { return $_; }\n", passed(attribute.type), owner, attribute.name,
+      variable(attribute));
+  put("void $$($ value) { $_ = std::move(value); }\n", setter, attribute.name,
+      passed(attribute.type), variable(attribute));
+}
+
+void Writer::unionSource(const Type& type) {
+  const std::string name = type.className();
+  const bool getters = type.is("getters");
+  const char* labelling = getters ? "assign" : "set";
+  const char* plain = getters ? "set" : "store";
+  put("const xrtti& $::rtti() {\n", name);
+  put("  static constexpr xrttiattr discr{\"discr\", xrttiOf<xint>, false,\n");
+  put("                                   xattribute<&$::getdiscr>};\n", name);
+  put("  static constexpr xrttimember members[] = {\n");
+  for (const Attribute& variant : type.attributes) {
+    put("      {$, xrttiRow<&$::get$, &$_i::$$>(\"$\", $)},\n", std::to_string(variant.label), name,
+        variant.name, name, labelling, variant.name, variant.name,
+        variant.is("optional") ? "true" : "false");
+  }
+  put("  };\n  static constexpr xrttiunion type(\"$::$\", &discr, members);\n  return type;\n}\n",
+      type.module, type.name);
+
+  put("$$_i::$_i() = default;\n$_i::~$_i() = default;\n", objectFunctions(name, name), name, name,
+      name, name);
+  put("xint $_i::getdiscr() { return discr_; }\n", name);
+  put("void $_i::setdiscr(xint value) { discr_ = value; }\n", name);
+  for (const Attribute& variant : type.attributes) {
+    access(name + "_i::" + plain, variant);
+    put("void $_i::$$($ value) {\n  $$(std::move(value));\n  discr_ = $;\n}\n", name, labelling,
+        variant.name, passed(variant.type), plain, variant.name, std::to_string(variant.label));
+  }
+}
+
+void Writer::collectionSource(const Type& type) {
+  const std::string name = type.className(), element = described(type.element);
+  const char* optional = type.is("optional") ? "true" : "false";
+  put("const xrtti& $::rtti() {\n", name);
+  if (type.kind == Type::sequence) {
+    put("  static constexpr xrttisequence type(\"$::$\", xrttiOf<$>, $, xseqLength<$>,\n",
+        type.module, type.name, element, optional, name);
+    put("                                      xseqElement<$>);\n", name);
+  } else {
+    put("  static constexpr xrttidictionary type(\"$::$\", xrttiOf<$>, $, xdictAccess<$>);\n",
+        type.module, type.name, element, optional, name);
+  }
+  put("  return type;\n}\n");
+}
+
+void Writer::table() {
+  put("\n// ---- All of them\n\nnamespace {\nconstexpr ndType kTypes[] = {\n");
+  for (const auto& type : file_.types) {
+    const std::string name = type->className();
+    put("    {$::rtti, $},\n", name,
+        !hasData(*type) ? "nullptr" : "xmake<" + name + (type->isCollection() ? ">" : "_i>"));
+  }
+  put("};\n}  // namespace\n");
+  put("extern constinit const std::span<const ndType> $(kTypes);\n", tableName(file_));
+}
+
+}  // namespace
+
+std::string writeHeader(const Schema& schema, const SchemaFile& file) {
+  return Writer(schema, file).header();
+}
+
+std::string writeSource(const Schema& schema, const SchemaFile& file) {
+  return Writer(schema, file).source();
+}
+
+std::string writeTables(const Schema& schema) {
+  std::vector<std::string> names, addresses;
+  for (const SchemaFile& file : schema.files) {
+    names.push_back(tableName(file));
+    addresses.push_back('&' + names.back());
+  }
+  return fill(
+      "// The types of all schema files.\n"
+      "#include \"neutral/schema/types.h\"\n\n"
+      "extern const std::span<const ndType> $;\n"
+      "extern constinit const std::span<const ndType>* const ndTables[] = {$, nullptr};\n",
+      join(names), join(addresses));
+}

@@ -1,0 +1,173 @@
+// All types at once, through their descriptions.
+#include <gtest/gtest.h>
+
+#include "neutral/schema/models.h"
+#include "neutral/schema/records.h"
+#include "neutral/schema/types.h"
+#include "neutral/schema/views.h"
+#include "objects/serializer.h"
+#include "objects/traverser.h"
+
+namespace {
+
+std::vector<const xrttiattr*> attributesOf(const xrtti& type) {
+  if (type.kind() == xrttikind::structure) return xrttiAs<xrttistruct>(type).getAllAttrs(true);
+  std::vector<const xrttiattr*> variants;
+  if (type.kind() == xrttikind::unions) {
+    for (const xrttimember& member : xrttiAs<xrttiunion>(type).members()) {
+      variants.push_back(&member.attribute);
+    }
+  }
+  return variants;
+}
+
+// Some value of a type; objects are blank.
+xany sample(const xrtti& type) {
+  if (type.isSame(xrttiOf<xint>())) return xint(7);
+  if (type.isSame(xrttiOf<xbool>())) return xbool(1);
+  if (type.isSame(xrttiOf<xreal>())) return 0.5;
+  if (type.isSame(xstring::rtti())) return "text";
+  return xany(xrtti::create(type.name()));
+}
+
+TEST(ndTypes, AreAllRegisteredAtLoad) {
+  std::map<xrttikind, int> counts;
+  std::set<std::string> names, interfaces;
+  size_t attributes = 0;
+  for (const ndType& type : ndTypes()) {
+    const xrtti& description = type.type();
+    SCOPED_TRACE(description.name());
+    EXPECT_TRUE(names.insert(description.name()).second);
+    EXPECT_EQ(xrtti::Find(description.name()), &description);
+    counts[description.kind()]++;
+    if (!type.maker) interfaces.insert(description.name());
+    if (description.kind() == xrttikind::structure) {
+      attributes += xrttiAs<xrttistruct>(description).getAttrCount();
+    } else if (description.kind() == xrttikind::unions) {
+      attributes += 1 + attributesOf(description).size();  // with the label
+    }
+  }
+  EXPECT_EQ(names.size(), 307u);
+  EXPECT_EQ(attributes, 712u);
+  EXPECT_EQ(counts[xrttikind::structure], 207);
+  EXPECT_EQ(counts[xrttikind::unions], 16);
+  EXPECT_EQ(counts[xrttikind::sequence], 74);
+  EXPECT_EQ(counts[xrttikind::dictionary], 10);
+  EXPECT_EQ(interfaces.size(), 8u);  // storages and editors
+}
+
+TEST(ndTypes, ABlankObjectHasNoValues) {
+  for (const ndType& type : ndTypes()) {
+    if (!type.maker) continue;
+    SCOPED_TRACE(type.type().name());
+    xobject* blank = type.maker();
+    xrcattach(blank);
+    EXPECT_EQ(&blank->getRtti(), &type.type());
+    for (const xrttiattr* attribute : attributesOf(type.type())) {
+      const xany value = attribute->getValue(blank);
+      EXPECT_EQ(value, attribute->setter ? xany::nil() : xany(xbool(0))) << attribute->name;
+    }
+    blank->isRefCounted() ? xrcrelease(blank) : xrcdestroy(blank);
+  }
+}
+
+// Each attribute gets a value, each collection an element.
+TEST(ndTypes, AFilledObjectIsReadBackEqual) {
+  for (const ndType& type : ndTypes()) {
+    const xrtti& description = type.type();
+    if (!type.maker || !description.isRefCounted()) continue;
+    SCOPED_TRACE(description.name());
+    const xrchandle<xobject> object = type.maker();
+    for (const xrttiattr* attribute : attributesOf(description)) {
+      if (!attribute->setter) continue;
+      const xany value = sample(attribute->getType());
+      attribute->setter(object, value);
+      EXPECT_EQ(attribute->getValue(object), value) << attribute->name;
+    }
+    if (auto* sequence = dynamic_cast<xbasesequence*>(object.get())) {
+      sequence->appendAny(sample(xrttiAs<xrttisequence>(description).getElementType()));
+    } else if (auto* dictionary = dynamic_cast<xbasedictionary*>(object.get())) {
+      dictionary->putAny("key", sample(xrttiAs<xrttidictionary>(description).getValueType()));
+    }
+    const xany copy = cipReadValue(cipWriteValue(xany(object)));
+    EXPECT_TRUE(cipCompare(xany(object), copy));
+    EXPECT_TRUE(cipCompare(copy, xany(object)));
+  }
+}
+
+TEST(ndTypes, UnionsSayWhichVariantIsInUse) {
+  const struct {
+    const char* name;
+    int firstLabel, variants, freshLabel;
+  } cases[] = {
+      {"nd_unitsystemdef_l03::UnitSystemDef_L03", 1, 2, xintNil},
+      {"nd_value_j03::SimpleValue_J03", 1, 5, xintNil},
+      {"nd_value_l03::SimpleValue_L03", 1, 8, xintNil},
+      {"nd_value_l03::ParamLabel_L03", 1, 2, xintNil},
+      {"nd_value_restr_j03::ValueRestriction_J03", 1, 2, xintNil},
+      {"nd_value_restr_k01::ValueRestriction_K01", 1, 3, xintNil},
+      {"nd_value_restr_l03::ValueRestriction_L03", 1, 4, xintNil},
+      {"nd_value_restr_l03::StructRelation_L03", 1, 5, xintNil},
+      {"nd_parameter_k01::FuncDef_K01", 0, 2, xintNil},
+      {"assembly_info_p30::GraphicInfo_P30", 0, 1, 0},
+      {"ndpobject_j01::ParamValue_J01", 0, 5, xintNil},
+      {"ndmoddeps_l01::CompInstrAdd_L01", 0, 3, -1},
+      {"ndmoddeps_l01::CompInstrReplace_L01", 0, 4, -1},
+      {"ndmoddeps_l01::CompInstruction_L01", 0, 5, -1},
+      {"ndmoddeps_l05::CompInstruction_L05", 0, 6, -1},
+      {"ndmoddeps_l05::CompInstrPlaceUpd_L05", 1, 2, -1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const xrchandle<xobject> object = xrtti::create(c.name);
+    ASSERT_FALSE(object.isNull());
+    const auto& type = xrttiAs<xrttiunion>(object->getRtti());
+    const auto label = [&] { return xint(type.getDiscriminator()->getValue(object)); };
+    EXPECT_EQ(label(), c.freshLabel);
+    EXPECT_EQ(type.getMemberCount(), c.variants);
+    for (int i = 0; i < type.getMemberCount(); i++) {
+      EXPECT_EQ(type.getMemberDiscriminator(i), c.firstLabel + i);
+      type.getMember(i)->setter(object, sample(type.getMember(i)->getType()));
+      EXPECT_EQ(label(), c.firstLabel + i);
+    }
+  }
+}
+
+TEST(ndTypes, NarrowToTheirBasesOnly) {
+  const xrchandle<ND_VMCombState_L05> state =
+      xnew<ND_VMCombState_L05_i>(3, 463, "Front", 1, nullptr);
+  const auto root = xnarrow<ND_VMBaseType_L01>(state);
+  EXPECT_EQ(root->getId(), 3);
+  EXPECT_EQ(xnarrow<ND_VMCombState_L05>(root)->getOption(), 1);
+  EXPECT_EQ(xtryNarrow<ND_VMCombState_L01>(root), nullptr);
+}
+
+// Each version is an interface of its own, yet a client writes one of them only.
+TEST(ndTypes, AStorageServesItsOwnVersion) {
+  struct Storage : ND_Storage_L03 {
+    NamedModels_L03 retrieveModelsL03(xrchandle<xstringsequence>) override {
+      return new xtcsequence<NamedModel_L03>;
+    }
+  };
+  const xrchandle<ND_Storage_L03> storage = new Storage;
+  EXPECT_FALSE(storage->retrieveModelsL03(nullptr).isNull());
+  EXPECT_TRUE(storage->retrieveModels(nullptr).isNull());
+  EXPECT_FALSE(storage->storeModels(NamedModels_L01()));
+}
+
+TEST(ndPDMTrail, RemovesTheRecordsOfOneApplication) {
+  const auto trail = xnew<ND_PDMTrail_L03_i>();
+  trail->removeRecords(1, 1);
+  const struct { int application, instance; } records[] = {{1, 1}, {1, 1}, {2, 1}, {1, 2}, {1, 1}};
+  for (const auto& r : records) {
+    const auto application = xnew<ND_Application_J03_i>(r.application);
+    trail->addRecord(xnew<ND_PDMTRecord_L03_i>(application, r.instance, 0, ""));
+  }
+  trail->addRecord(xnew<ND_PDMTRecord_L03_i>(nullptr, 1, 0, ""));
+  trail->removeRecords(1, 1);
+  ASSERT_EQ(trail->getRecords()->getarraysize(), 3);
+  EXPECT_EQ(trail->getRecords()->get(0)->getApplicationId()->getName(), 2);
+  EXPECT_EQ(trail->getRecords()->get(1)->getApplicationInstanceId(), 2);
+}
+
+}  // namespace

@@ -1,0 +1,21 @@
+// Every type of the neutral data.
+//
+// The classes are made from the schema files beside this header: views.nds gives
+// "neutral/schema/views.h". ndgen/schema.h explains their language. All types are registered when
+// the program or library is loaded, so xrtti::Find and xrtti::create know them by name.
+//
+// A header only declares the types that it takes from others: "invalid static_cast to xobject*"
+// asks for the include of the type that it names.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "objects/xany.h"
+
+struct ndType {
+  xrttigetter type;
+  xmaker maker;  // of a blank object; null for an interface that somebody else implements
+};
+
+std::vector<ndType> ndTypes();

@@ -1,0 +1,110 @@
+// Exceptions of the object framework.
+//
+// They are thrown as a pointer to xthrowable that carries one reference, which belongs to the
+// handler:
+//
+//   catch (xthrowable* thrown) {
+//     auto exception = xrchandle<xthrowable>::adopt(thrown);
+//
+// The description is a fixed text for each class; what went wrong stands in the other attributes.
+#pragma once
+
+#include "objects/xany.h"
+
+// An attribute of an exception: getter, setter and field.
+#define X_ATTRIBUTE(type, name, field)                 \
+ public:                                               \
+  type get##name() const { return field; }             \
+  void set##name(const type& value) { field = value; } \
+                                                       \
+ private:                                              \
+  type field;
+
+class xthrowable : public xtyped<xthrowable, xobject> {
+ public:
+  static const xrtti& rtti();  // "throwable"
+};
+
+[[noreturn]] void cipRaise(xthrowable* exception);
+
+class cipXException : public xtyped<cipXException, xthrowable> {
+ public:
+  static const xrtti& rtti();
+  explicit cipXException(const xstring& description = {}) : description_(description) {}
+
+  X_ATTRIBUTE(xstring, Description, description_)
+};
+
+// ---- Raised by the framework
+
+class cipXNegativeIndex : public xtyped<cipXNegativeIndex, cipXException> {
+ public:
+  static const xrtti& rtti();
+  explicit cipXNegativeIndex(xint index = xintNil) : xtyped("Negative index"), index_(index) {}
+  [[noreturn]] static void Throw(xint index);
+  X_ATTRIBUTE(xint, Index, index_)
+};
+
+class cipXTypeMismatch : public xtyped<cipXTypeMismatch, cipXException> {
+ public:
+  static const xrtti& rtti();
+  explicit cipXTypeMismatch(const xstring& typeName = {}, const xany& cipObject = xany::nil())
+      : xtyped("Object type mismatch"), typeName_(typeName), cipObject_(cipObject) {}
+  [[noreturn]] static void Throw(const xstring& typeName, const xany& cipObject);
+  X_ATTRIBUTE(xstring, TypeName, typeName_)
+  X_ATTRIBUTE(xany, CipObject, cipObject_)
+};
+
+class cipXNull : public xtyped<cipXNull, cipXException> {
+ public:
+  static const xrtti& rtti();
+  cipXNull() : xtyped("Attempt to assign null to non-optional object") {}
+  [[noreturn]] static void Throw();
+};
+
+class cipXNotInitialized : public xtyped<cipXNotInitialized, cipXException> {
+ public:
+  static const xrtti& rtti();
+  cipXNotInitialized() : xtyped("Object is not initialized or has been destroyed") {}
+  [[noreturn]] static void Throw();
+};
+
+class cipXInvalidSeqIndex : public xtyped<cipXInvalidSeqIndex, cipXException> {
+ public:
+  static const xrtti& rtti();
+  explicit cipXInvalidSeqIndex(const xany& cipObject = xany::nil(), xint index = xintNil)
+      : xtyped("Sequence index is out of range"), cipObject_(cipObject), index_(index) {}
+  [[noreturn]] static void Throw(const xany& cipObject, xint index);
+  X_ATTRIBUTE(xany, CipObject, cipObject_)
+  X_ATTRIBUTE(xint, Index, index_)
+};
+
+class cipXInvalidDictIndex : public xtyped<cipXInvalidDictIndex, cipXException> {
+ public:
+  static const xrtti& rtti();
+  explicit cipXInvalidDictIndex(const xany& cipObject = xany::nil(), xint index = xintNil)
+      : xtyped("Dictionary index is out of range"), cipObject_(cipObject), index_(index) {}
+  [[noreturn]] static void Throw(const xany& cipObject, xint index);
+  X_ATTRIBUTE(xany, CipObject, cipObject_)
+  X_ATTRIBUTE(xint, Index, index_)
+};
+
+class cipXRefCountable : public xtyped<cipXRefCountable, cipXException> {
+ public:
+  static const xrtti& rtti();
+  explicit cipXRefCountable(const xany& cipObject = xany::nil())
+      : xtyped("Object is reference countable"), cipObject_(cipObject) {}
+  [[noreturn]] static void Throw(const xany& cipObject);
+  X_ATTRIBUTE(xany, CipObject, cipObject_)
+};
+
+class cipXSerialization : public xtyped<cipXSerialization, cipXException> {
+ public:
+  static const xrtti& rtti();
+  explicit cipXSerialization(const xstring& description = {},
+                             const xrchandle<cipXException>& source = {})
+      : xtyped(description), source_(source) {}
+  [[noreturn]] static void Throw(const xstring& description,
+                                 const xrchandle<cipXException>& source);
+  X_ATTRIBUTE(xrchandle<cipXException>, Source, source_)
+};

@@ -1,0 +1,193 @@
+// A value of any type together with its kind.
+//
+// A nil or uninit value of a typed variable becomes the kind nil or uninit here, and turns back when
+// it is taken out. Taking out another kind than the one inside ends in btk_abort: ask first, or use
+// checkType, which throws.
+#pragma once
+
+#include <variant>
+
+#include "objects/xrchandle.h"
+#include "objects/xrtti.h"
+#include "objects/xstring.h"
+
+// In the order of xany's variant.
+enum xanykind : uint32_t {
+  XANY_UNINIT,
+  XANY_NIL,
+  XANY_INT,
+  XANY_LONG,
+  XANY_BYTE,
+  XANY_SHORT,
+  XANY_BOOL,
+  XANY_REAL,
+  XANY_STRING,
+  XANY_ENUM,
+  XANY_OBJECT,
+};
+
+class xany {
+ public:
+  static const xrtti& rtti();  // "any"
+
+  xany() = default;  // uninit
+  xany(xint value);
+  xany(xlong value);
+  xany(xbyte value);
+  xany(xshort value);
+  xany(xbool value);
+  xany(xreal value);
+  xany(const char* text);
+  xany(const xstring& text);
+  xany(xint value, const xrttienum& type);
+  xany(xobject* object);
+  template <class T>
+  xany(const xrchandle<T>& object) : xany(xrchandle<xobject>(object).get()) {}
+  xany(bool) = delete;  // an xbool has four values
+
+  static xany nil();
+
+  xany(const xany&) = default;
+  xany(xany&& other) noexcept : value_(std::exchange(other.value_, Uninit{})) {}
+  // The old value goes last: it may be what keeps `other` alive.
+  xany& operator=(xany other) noexcept {
+    value_.swap(other.value_);
+    return *this;
+  }
+
+  // Nil and uninit give the reserved value of the type.
+  explicit operator xint() const;   // int or enumeration
+  explicit operator xlong() const;  // long or enumeration
+  explicit operator xbyte() const;
+  explicit operator xshort() const;
+  explicit operator xbool() const;
+  explicit operator xreal() const;
+  explicit operator xstring() const;
+  explicit operator xobject*() const;  // no reference is added
+
+  xanykind getKind() const { return static_cast<xanykind>(value_.index()); }
+  const xrtti& getRtti() const;  // "any" for nil and uninit
+  xstring getTypeName() const;
+
+  bool isUninit() const { return getKind() == XANY_UNINIT; }
+  bool isNil() const { return getKind() == XANY_NIL; }
+  // True for nil and uninit too.
+  bool isInt() const { return is(XANY_INT); }
+  bool isLong() const { return is(XANY_LONG); }
+  bool isByte() const { return is(XANY_BYTE); }
+  bool isShort() const { return is(XANY_SHORT); }
+  bool isBool() const { return is(XANY_BOOL); }
+  bool isReal() const { return is(XANY_REAL); }
+  bool isString() const { return is(XANY_STRING); }
+  bool isEnum() const { return is(XANY_ENUM); }
+  bool isObject() const { return is(XANY_OBJECT); }
+
+  bool isA(const xrtti& type, bool nilAnswer) const;
+  // Throws cipXNull or cipXTypeMismatch when the value doesn't fit.
+  void checkType(const xrtti& type, bool optional = false) const;
+
+  // Values of different kinds are unequal, and neither is less.
+  friend bool operator==(const xany& a, const xany& b);
+  // Not an order to sort by: 1 or 0, but 128 when `b` is nil or uninit.
+  friend xbool operator<(const xany& a, const xany& b);
+  friend bool operator<=(const xany& a, const xany& b) { return a == b || (a < b) != 0; }
+  friend bool operator>=(const xany& a, const xany& b) { return b <= a; }
+
+ private:
+  struct Uninit {};
+  struct Nil {};
+  struct Enum {
+    xint value;
+    const xrttienum* type;
+  };
+
+  bool is(xanykind kind) const { return getKind() <= XANY_NIL || getKind() == kind; }
+  template <class T>
+  void store(T value);
+  template <class T>
+  T number(const char* message, const char* function) const;
+
+  std::variant<Uninit, Nil, xint, xlong, xbyte, xshort, xbool, xreal, xstring, Enum,
+               xrchandle<xobject>>
+      value_;
+};
+
+xstring cipPrintToString(const xany& value);
+
+// ---- Reflection
+
+namespace xanyDetail {
+template <class Member>
+struct Owner;
+template <class Result, class Class>
+struct Owner<Result (Class::*)()> {
+  using Type = Class;
+};
+template <class Result, class Class>
+struct Owner<Result (Class::*)() const> {
+  using Type = Class;
+};
+template <class Argument, class Class>
+struct Owner<void (Class::*)(Argument)> {
+  using Type = Class;
+  using Value = std::remove_cvref_t<Argument>;
+};
+}  // namespace xanyDetail
+
+[[noreturn]] void cipThrowNotWritable(xobject* object);
+
+// The accessor of an attribute, made from its getter: xattribute<&ND_Style_L01::getName>. An object
+// of another class throws cipXTypeMismatch.
+template <auto getter>
+xany xattribute(xobject* object) {
+  using Class = typename xanyDetail::Owner<decltype(getter)>::Type;
+  xrchandle<Class> holder(xnarrow<Class>(object));
+  if (!xisobject(holder.get())) return xany::nil();
+  return xany((holder.get()->*getter)());
+}
+
+// What a variant can hold; sequences may have other elements too. A handle is told by its template,
+// since its class may still be incomplete.
+template <class T>
+inline constexpr bool xisHandle = false;
+template <class T>
+inline constexpr bool xisHandle<xrchandle<T>> = true;
+template <class T>
+inline constexpr bool xisValue = std::is_arithmetic_v<T> || std::is_same_v<T, xstring> ||
+                                 std::is_same_v<T, xany> || xisHandle<T>;
+
+// The value as a T: xint, xstring, xany, a handle, ... Another kind or class throws cipXTypeMismatch.
+template <class T>
+T xvalueOf(const xany& value) {
+  if constexpr (std::is_same_v<T, xany>) {
+    return value;
+  } else if constexpr (xisHandle<T>) {
+    if (!value.isObject()) value.checkType(xrttiOf<T>(), true);
+    return T(xnarrow<std::remove_pointer_t<decltype(T().get())>>(static_cast<xobject*>(value)));
+  } else {
+    if (!value.isUninit()) value.checkType(xrttiOf<T>(), true);
+    return static_cast<T>(value);
+  }
+}
+
+// The other way, made from a setter of the class that holds the data:
+// xassign<&ND_Style_L01_i::setName>.
+template <auto setter>
+void xassign(xobject* object, const xany& value) {
+  using Owner = xanyDetail::Owner<decltype(setter)>;
+  auto* holder = dynamic_cast<typename Owner::Type*>(object);
+  if (!holder) cipThrowNotWritable(object);
+  (holder->*setter)(xvalueOf<typename Owner::Value>(value));
+}
+
+// A whole row of a descriptor; the type of the attribute is what the setter takes.
+template <auto getter, auto setter>
+constexpr xrttiattr xrttiRow(const char* name, bool optional = false) {
+  using Value = typename xanyDetail::Owner<decltype(setter)>::Value;
+  return {name, xrttiOf<Value>, optional, xattribute<getter>, xassign<setter>};
+}
+
+template <class T>
+xobject* xmake() {
+  return new T;
+}

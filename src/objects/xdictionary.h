@@ -1,0 +1,252 @@
+// Dictionaries: tables from text keys to values that are counted objects.
+//
+// Whoever walks one goes over its slots, from 0 to capacity(), and passes over those that answer
+// false. The order follows from the keys and the size of the table, and callers see it: it must not
+// change. A collection class looks like one over a sequence (xsequence.h), with the descriptor
+//
+//   static constexpr xrttidictionary type("nd_x::Dict", xrttiOf<ND_Value>, false,
+//                                         xdictAccess<ND_Dict>);
+//
+// A key without text throws cipXNull, a negative slot cipXNegativeIndex.
+#pragma once
+
+#include <cstring>
+#include <memory>
+#include <vector>
+
+#include "objects/exceptions.h"
+
+// Inside the library: where keys lie. The step is odd, so it visits every slot of a table whose size
+// is a power of two.
+struct xdictHash {
+  explicit xdictHash(const char* key);
+  uint32_t home, step;
+};
+
+// What can be done with any dictionary.
+class xbasedictionary {
+ public:
+  virtual void putAny(const char* key, const xany& value) = 0;  // as appendAny of a sequence
+
+ protected:
+  ~xbasedictionary() = default;
+};
+
+// The operations, for a plain dictionary and for a view of one.
+template <class T>
+class xtbdictionary : public xobject, public xbasedictionary {
+ public:
+  using ElemType = T;
+
+  virtual int capacity() const = 0;                       // slots
+  virtual int count() const = 0;                          // entries
+  virtual bool get(const char* key, T* value) const = 0;  // `value` may be null, here and below
+  virtual void put(const char* key, T value) = 0;
+  virtual bool keyAt(int slot, xstring* key) const = 0;
+  virtual bool valueAt(int slot, T* value) const = 0;
+  // A slot past the end throws cipXInvalidDictIndex here; an empty one is left alone.
+  virtual void setValueAt(int slot, T value) = 0;
+  virtual bool remove(const char* key) = 0;
+  virtual bool removeAt(int slot) = 0;
+  virtual void removeAll() = 0;
+
+  void putAny(const char* key, const xany& value) override { put(key, xvalueOf<T>(value)); }
+  bool get(const xstring& key, T* value) const { return get(pointer(key), value); }
+  void put(const xstring& key, T value) { put(pointer(key), std::move(value)); }
+  bool remove(const xstring& key) { return remove(pointer(key)); }
+
+ protected:
+  static const char* pointer(const xstring& key) { return key.IsNull() ? nullptr : key.c_str(); }
+  static void checkKey(const char* key) {
+    if (reinterpret_cast<uintptr_t>(key) <= 2) cipXNull::Throw();  // null, nil or uninit
+  }
+  static void checkIndex(int slot) {
+    if (slot < 0) cipXNegativeIndex::Throw(slot);
+  }
+  void checkSlot(int slot) const {
+    checkIndex(slot);
+    if (slot >= capacity()) {
+      cipXInvalidDictIndex::Throw(xany(const_cast<xtbdictionary*>(this)), slot);
+    }
+  }
+};
+
+template <class T>
+class xtcdictionary : public xtbdictionary<T> {
+ public:
+  using xtbdictionary<T>::get;
+  using xtbdictionary<T>::put;
+  using xtbdictionary<T>::remove;
+
+  xtcdictionary() = default;
+  explicit xtcdictionary(int expected) {
+    if (expected <= 0) return;
+    size_t size = kSmallest;
+    while (size_t(expected) * 100 / size > kGrow) size *= 2;
+    slots_ = std::vector<Slot>(size);
+  }
+
+  int capacity() const override { return static_cast<int>(slots_.size()); }
+  int count() const override { return static_cast<int>(count_); }
+
+  bool get(const char* key, T* value) const override {
+    this->checkKey(key);
+    const Place place = find(key);
+    if (place.found && value) *value = slots_[place.slot].value;
+    return place.found;
+  }
+
+  void put(const char* key, T value) override {
+    this->checkKey(key);
+    if (slots_.empty()) {
+      rebuild(kSmallest);
+    } else if (load(slots_.size()) > kGrow) {
+      rebuild(slots_.size() * 2);
+    }
+    const Place place = find(key);
+    Slot& slot = slots_[place.slot];
+    if (!place.found) {
+      slot.key = copyKey(key);
+      slot.state = Slot::used;
+      count_++;
+    }
+    std::swap(slot.value, value);
+  }
+
+  bool keyAt(int slot, xstring* key) const override {
+    this->checkIndex(slot);
+    if (!isUsed(slot)) return false;
+    if (key) *key = xstring(slots_[slot].key.get());
+    return true;
+  }
+
+  bool valueAt(int slot, T* value) const override {
+    this->checkIndex(slot);
+    if (!isUsed(slot)) return false;
+    if (value) *value = slots_[slot].value;
+    return true;
+  }
+
+  void setValueAt(int slot, T value) override {
+    this->checkSlot(slot);
+    if (isUsed(slot)) std::swap(slots_[slot].value, value);
+  }
+
+  bool remove(const char* key) override {
+    this->checkKey(key);
+    const Place place = find(key);
+    return place.found && removeAt(static_cast<int>(place.slot));
+  }
+
+  bool removeAt(int slot) override {
+    this->checkSlot(slot);
+    if (!isUsed(slot)) return false;
+    const Slot removed = std::exchange(slots_[slot], Slot{.state = Slot::deleted});
+    count_--;
+    const size_t half = slots_.size() / 2;
+    if (half >= kSmallest && load(slots_.size()) < kShrink && load(half) < kGrow) rebuild(half);
+    return true;
+  }
+
+  void removeAll() override {
+    count_ = 0;
+    const std::vector<Slot> removed = std::exchange(slots_, {});
+  }
+
+ private:
+  static constexpr size_t kSmallest = 32;
+  static constexpr size_t kShrink = 70, kGrow = 90;  // load in percent
+
+  struct Slot {
+    enum State : uint8_t { empty, deleted, used };
+    std::unique_ptr<char[]> key = nullptr;
+    T value = T();
+    State state = empty;
+  };
+  struct Place {
+    bool found;
+    size_t slot;  // when nothing was found, where the key would go
+  };
+
+  size_t load(size_t size) const { return count_ * 100 / size; }
+  bool isUsed(int slot) const { return slot < capacity() && slots_[slot].state == Slot::used; }
+
+  static std::unique_ptr<char[]> copyKey(const char* key) {
+    const size_t size = strlen(key) + 1;
+    auto copy = std::make_unique_for_overwrite<char[]>(size);
+    memcpy(copy.get(), key, size);
+    return copy;
+  }
+
+  // A new key takes the last deleted slot on its way, else the empty one that ends it.
+  Place find(const char* key) const {
+    const xdictHash hash(key);
+    const size_t mask = slots_.size() - 1;
+    size_t free = slots_.size();
+    uint32_t position = hash.home;
+    for (size_t i = 0; i < slots_.size(); i++, position += hash.step) {
+      const Slot& slot = slots_[position & mask];
+      if (slot.state == Slot::used) {
+        if (!strcmp(slot.key.get(), key)) return {true, position & mask};
+      } else if (slot.state == Slot::deleted) {
+        free = position & mask;
+      } else {
+        return {false, free < slots_.size() ? free : position & mask};
+      }
+    }
+    return {false, free};  // never full: it grows before
+  }
+
+  void rebuild(size_t size) {
+    std::vector<Slot> old(size);
+    old.swap(slots_);
+    for (Slot& slot : old) {
+      if (slot.state == Slot::used) slots_[find(slot.key.get()).slot] = std::move(slot);
+    }
+  }
+
+  std::vector<Slot> slots_;
+  size_t count_ = 0;
+};
+
+// ---- Reflection
+
+namespace xdictDetail {
+template <class Dictionary>
+int capacity(xobject* object) {
+  xrchandle<Dictionary> dictionary(xnarrow<Dictionary>(object));
+  return xisobject(dictionary.get()) ? dictionary->capacity() : 0;
+}
+
+// Reads a value with `get` or `valueAt` and hands it on as a variant.
+template <class Dictionary, class Read>
+bool value(xobject* object, xany& result, Read read) {
+  xrchandle<Dictionary> dictionary(xnarrow<Dictionary>(object));
+  typename Dictionary::ElemType value{};
+  if (!xisobject(dictionary.get()) || !read(*dictionary.get(), &value)) return false;
+  result = xany(value);
+  return true;
+}
+
+template <class Dictionary>
+bool lookup(xobject* object, const char* key, xany& result) {
+  return value<Dictionary>(object, result, [&](auto& d, auto* value) { return d.get(key, value); });
+}
+
+template <class Dictionary>
+bool keyAt(xobject* object, int slot, xstring& key) {
+  xrchandle<Dictionary> dictionary(xnarrow<Dictionary>(object));
+  return xisobject(dictionary.get()) && dictionary->keyAt(slot, &key);
+}
+
+template <class Dictionary>
+bool valueAt(xobject* object, int slot, xany& result) {
+  return value<Dictionary>(object, result,
+                           [&](auto& d, auto* value) { return d.valueAt(slot, value); });
+}
+}  // namespace xdictDetail
+
+template <class Dictionary>
+inline constexpr xrttidictionary::Access xdictAccess{
+    xdictDetail::capacity<Dictionary>, xdictDetail::lookup<Dictionary>,
+    xdictDetail::keyAt<Dictionary>, xdictDetail::valueAt<Dictionary>};

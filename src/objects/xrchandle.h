@@ -1,0 +1,80 @@
+// Holder of one reference to a counted object.
+//
+// A handle converts to a plain pointer, which lives only as long as some handle does. T may be
+// incomplete where a handle is only declared, passed on or returned by a declaration.
+#pragma once
+
+#include <cstddef>
+#include <type_traits>
+#include <utility>
+
+#include "objects/xobject.h"
+
+[[gnu::cold]] void xreportSelfMove(const char* function);
+
+template <class T>
+class xrchandle {
+ public:
+  xrchandle() = default;
+  xrchandle(std::nullptr_t) {}
+  xrchandle(T* object) : object_(object) { attach(); }
+  xrchandle(const xrchandle& other) : object_(other.object_) { attach(); }
+  xrchandle(xrchandle&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
+  template <class U>
+  requires(!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>)
+      xrchandle(const xrchandle<U>& other)
+      : object_(upcast(other.get())) {
+    attach();
+  }
+  ~xrchandle() { detach(object_); }
+
+  // Takes over a reference that the caller holds, such as that of a caught exception.
+  static xrchandle adopt(T* object) {
+    xrchandle result;
+    result.object_ = object;
+    return result;
+  }
+
+  // The new object is attached before the old one is released: the old one may hold the new one.
+  xrchandle& operator=(const xrchandle& other) {
+    if (object_ != other.object_) xrchandle(other).swap(*this);
+    return *this;
+  }
+  xrchandle& operator=(xrchandle&& other) {
+    if (this == &other) xreportSelfMove(__PRETTY_FUNCTION__);
+    xrchandle(std::move(other)).swap(*this);
+    return *this;
+  }
+
+  void release() { detach(std::exchange(object_, nullptr)); }
+  void swap(xrchandle& other) noexcept { std::swap(object_, other.object_); }
+  friend void swap(xrchandle& a, xrchandle& b) noexcept { a.swap(b); }
+
+  bool isNull() const { return !object_; }
+  T* get() const { return object_; }
+  T* operator->() const { return object_; }
+  operator T*() const { return object_; }
+  friend bool operator==(const xrchandle& a, const xrchandle& b) { return a.object_ == b.object_; }
+  friend bool operator==(const xrchandle& a, const T* b) { return a.object_ == b; }
+
+ private:
+  // The marker has no parts: reading its virtual base would crash.
+  template <class U>
+  static T* upcast(U* object) {
+    return xisobject(object) ? static_cast<T*>(object) : object ? xuninit<T>() : nullptr;
+  }
+  void attach() {
+    if (xisobject(object_)) static_cast<xobject*>(object_)->xattach();
+  }
+  static void detach(T* object) {
+    if (xisobject(object)) static_cast<xobject*>(object)->xrelease();
+  }
+
+  T* object_ = nullptr;
+};
+
+// A new object in the hands of its first holder.
+template <class T, class... Arguments>
+xrchandle<T> xnew(Arguments&&... arguments) {
+  return xrchandle<T>(new T(std::forward<Arguments>(arguments)...));
+}

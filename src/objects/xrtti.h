@@ -1,0 +1,342 @@
+// Type descriptors: what a variant value can hold and reflection can walk.
+//
+// A descriptor is a constant table that its class's rtti() answers. It names other types by their
+// getters, which are called on use, so types may refer to one another in circles:
+//
+//   const xrtti& ND_Style_L01::rtti() {
+//     static constexpr xrttigetter bases[] = {ND_StyleBase_L01::rtti};
+//     static constexpr xrttiattr attributes[] = {
+//         xrttiRow<&ND_Style_L01::getName, &ND_Style_L01_i::setName>("Name"),
+//         {"Size", xrttiOf<xint>, true, xattribute<&ND_Style_L01::getSize>}};  // optional, not stored
+//     static constexpr xrttistruct type("nd_styles_l01::Style_L01", bases, attributes);
+//     return type;
+//   }
+//
+// Two descriptors of one name are the same type. A type is registered to be found by name, and with
+// a function that makes a blank object of it, to be read from a file:
+//
+//   xrtti::Register(ND_Style_L01::rtti(), xmake<ND_Style_L01_i>);
+//
+// xrttiRow, xattribute and xmake stand in xany.h.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "objects/xbasic.h"
+
+class xany;
+class xrtti;
+class xstring;
+template <class T>
+class xrchandle;
+
+using xrttigetter = const xrtti& (*)();
+using xmaker = xobject* (*)();
+
+enum class xrttikind : uint8_t {
+  basic,
+  enumeration,
+  object,  // a class without contents of its own
+  structure,
+  unions,
+  array,
+  sequence,
+  dictionary,
+};
+
+class xrtti {
+ public:
+  constexpr xrttikind kind() const { return kind_; }
+  constexpr const char* name() const { return name_; }  // "module::Type", "intseq", ...
+  xstring getName() const;
+
+  bool isSame(const xrtti& other) const;
+  // Asked of the type of a value, with the type that is expected: true for "any", the type itself
+  // and, for objects, "object" and every ancestor.
+  bool isAssignableFrom(const xrtti& expected) const;
+  bool isRefCounted() const;
+
+  // Named pointers beside a type, shared by all descriptors of its name. They belong to the caller.
+  void setProperty(const char* name, void* value) const;
+  void* getProperty(const char* name) const;
+
+  // The registry of all types. A later type of the same name takes the place of the earlier one.
+  static void Register(const xrtti& type, xmaker maker = nullptr);
+  static const xrtti* Find(const char* name);
+  // A blank object that nobody holds yet; null when the type is unknown or has no maker.
+  static xobject* create(const char* name);
+
+ protected:
+  constexpr xrtti(xrttikind kind, const char* name) : name_(name), kind_(kind) {}
+
+ private:
+  const char* name_;
+  xrttikind kind_;
+};
+
+class xrttibasic : public xrtti {
+ public:
+  constexpr explicit xrttibasic(const char* name) : xrtti(xrttikind::basic, name) {}
+};
+
+class xrttienum : public xrtti {
+ public:
+  static constexpr xrttikind kindOf = xrttikind::enumeration;
+  static constexpr const char* kindName = "xrttienum";
+
+  constexpr xrttienum(const char* name, std::span<const char* const> valueNames)
+      : xrtti(xrttikind::enumeration, name), valueNames_(valueNames) {}
+
+  int getValueCount() const { return static_cast<int>(valueNames_.size()); }
+  xstring getValueName(int value) const;      // nil outside the range
+  int getValueIndex(const char* name) const;  // nil when there is no such name
+
+ private:
+  std::span<const char* const> valueNames_;
+};
+
+// ---- Objects
+
+class xrttiobject : public xrtti {
+ public:
+  constexpr explicit xrttiobject(const char* name, bool refCounted = true)
+      : xrttiobject(xrttikind::object, name, {}, refCounted) {}
+
+  bool isRefCounted() const { return refCounted_; }
+  int getBaseCount() const { return static_cast<int>(bases_.size()); }
+  const xrttiobject* getBase(int index) const;  // null outside the range
+
+ protected:
+  constexpr xrttiobject(xrttikind kind, const char* name, std::span<const xrttigetter> bases,
+                        bool refCounted)
+      : xrtti(kind, name), refCounted_(refCounted), bases_(bases) {}
+
+ private:
+  bool refCounted_;
+  std::span<const xrttigetter> bases_;
+};
+
+// One attribute of a structure or one variant of a union.
+struct xrttiattr {
+  const char* name;
+  xrttigetter type;
+  bool optional;  // may be nil
+  xany (*accessor)(xobject* holder);
+  // Null for an attribute that follows from others, which isn't stored.
+  void (*setter)(xobject* holder, const xany& value) = nullptr;
+
+  const xrtti& getType() const { return type(); }
+  bool isOptional() const { return optional; }
+  xany getValue(xobject* holder) const;
+};
+
+class xrttistruct : public xrttiobject {
+ public:
+  static constexpr xrttikind kindOf = xrttikind::structure;
+  static constexpr const char* kindName = "xrttistruct";
+
+  constexpr xrttistruct(const char* name, std::span<const xrttigetter> bases,
+                        std::span<const xrttiattr> attributes, bool refCounted = true)
+      : xrttiobject(xrttikind::structure, name, bases, refCounted), attributes_(attributes) {}
+
+  // Its own attributes; those of the bases belong to the bases.
+  std::span<const xrttiattr> attributes() const { return attributes_; }
+  int getAttrCount() const { return static_cast<int>(attributes_.size()); }
+  const xrttiattr* getAttr(int index) const;
+  const xrttiattr* findAttr(const char* name, bool searchBases) const;
+  // Those of the bases come first.
+  std::vector<const xrttiattr*> getAllAttrs(bool withBases) const;
+
+ private:
+  std::span<const xrttiattr> attributes_;
+};
+
+struct xrttimember {
+  xint label;
+  xrttiattr attribute;
+};
+
+class xrttiunion : public xrttiobject {
+ public:
+  static constexpr xrttikind kindOf = xrttikind::unions;
+  static constexpr const char* kindName = "xrttiunion";
+
+  constexpr xrttiunion(const char* name, const xrttiattr* discriminator,
+                       std::span<const xrttimember> members,
+                       const xrttiattr* defaultMember = nullptr,
+                       std::span<const xrttigetter> bases = {}, bool refCounted = true)
+      : xrttiobject(xrttikind::unions, name, bases, refCounted),
+        discriminator_(discriminator),
+        members_(members),
+        defaultMember_(defaultMember) {}
+
+  const xrttiattr* getDiscriminator() const { return discriminator_; }
+  std::span<const xrttimember> members() const { return members_; }
+  int getMemberCount() const { return static_cast<int>(members_.size()); }
+  int getMemberDiscriminator(int index) const;  // nil outside the range
+  const xrttiattr* getMember(int index) const;
+  const xrttiattr* getDefaultMember() const { return defaultMember_; }
+
+  // The variant that a label selects; the default one comes before those of the bases.
+  const xrttiattr* findMember(int label, bool searchBases) const;
+  const xrttiattr* findMember(const xany& label, bool searchBases) const;
+
+ private:
+  const xrttiattr* discriminator_;
+  std::span<const xrttimember> members_;
+  const xrttiattr* defaultMember_;
+};
+
+class xrttiarray : public xrttiobject {
+ public:
+  static constexpr xrttikind kindOf = xrttikind::array;
+  static constexpr const char* kindName = "xrttiarray";
+
+  using Accessor = xany (*)(xobject* holder, const xint* indices);
+
+  constexpr xrttiarray(const char* name, std::span<const xint> dimensions, xrttigetter elementType,
+                       bool elementOptional, Accessor accessor, bool refCounted = true)
+      : xrttiobject(xrttikind::array, name, {}, refCounted),
+        elementOptional_(elementOptional),
+        dimensions_(dimensions),
+        elementType_(elementType),
+        accessor_(accessor) {}
+
+  int getDimensionCount() const { return static_cast<int>(dimensions_.size()); }
+  int getDimension(int index) const;  // nil outside the range
+  const xrtti& getElementType() const { return elementType_(); }
+  bool isElementOptional() const { return elementOptional_; }
+  xany getElementAt(xobject* holder, const xint* indices) const;  // one index for each dimension
+
+ private:
+  bool elementOptional_;
+  std::span<const xint> dimensions_;
+  xrttigetter elementType_;
+  Accessor accessor_;
+};
+
+class xrttisequence : public xrttiobject {
+ public:
+  static constexpr xrttikind kindOf = xrttikind::sequence;
+  static constexpr const char* kindName = "xrttisequence";
+
+  using Length = int (*)(xobject* holder);
+  using Accessor = xany (*)(xobject* holder, int index);
+
+  constexpr xrttisequence(const char* name, xrttigetter elementType, bool elementOptional,
+                          Length length, Accessor accessor, bool refCounted = true)
+      : xrttiobject(xrttikind::sequence, name, {}, refCounted),
+        elementOptional_(elementOptional),
+        elementType_(elementType),
+        length_(length),
+        accessor_(accessor) {}
+
+  const xrtti& getElementType() const { return elementType_(); }
+  bool isElementOptional() const { return elementOptional_; }
+  int getLength(xobject* holder) const { return length_(holder); }
+  xany getElement(xobject* holder, int index) const;
+
+ private:
+  bool elementOptional_;
+  xrttigetter elementType_;
+  Length length_;
+  Accessor accessor_;
+};
+
+// Keys are always strings. Slots run from 0 to the capacity; empty ones answer false.
+class xrttidictionary : public xrttiobject {
+ public:
+  static constexpr xrttikind kindOf = xrttikind::dictionary;
+  static constexpr const char* kindName = "xrttidictionary";
+
+  struct Access {
+    int (*capacity)(xobject* holder);
+    bool (*lookup)(xobject* holder, const char* key, xany& value);
+    bool (*keyAt)(xobject* holder, int slot, xstring& key);
+    bool (*valueAt)(xobject* holder, int slot, xany& value);
+  };
+
+  constexpr xrttidictionary(const char* name, xrttigetter valueType, bool valueOptional,
+                            const Access& access, bool refCounted = true)
+      : xrttiobject(xrttikind::dictionary, name, {}, refCounted),
+        valueOptional_(valueOptional),
+        valueType_(valueType),
+        access_(access) {}
+
+  const xrtti& getValueType() const { return valueType_(); }
+  bool isValueOptional() const { return valueOptional_; }
+  int getCapacity(xobject* holder) const { return access_.capacity(holder); }
+  bool lookup(xobject* holder, const char* key, xany& value) const {
+    return access_.lookup(holder, key, value);
+  }
+  bool getKeyAt(xobject* holder, int slot, xstring& key) const {
+    return access_.keyAt(holder, slot, key);
+  }
+  bool getValueAt(xobject* holder, int slot, xany& value) const {
+    return access_.valueAt(holder, slot, value);
+  }
+
+ private:
+  bool valueOptional_;
+  xrttigetter valueType_;
+  Access access_;
+};
+
+// The descriptor as one of the kinds above; another kind throws cipXTypeMismatch.
+[[noreturn]] void xrttiThrowKind(const char* expected);
+template <class Kind>
+const Kind& xrttiAs(const xrtti& type) {
+  if (type.kind() != Kind::kindOf) xrttiThrowKind(Kind::kindName);
+  return static_cast<const Kind&>(type);
+}
+
+// ---- What is known beside the descriptors
+
+// The property of the type of that name.
+void* xrttiFindTypeProperty(const char* typeName, const char* name);
+
+// Words about one attribute, such as "cipPrintSkip": printing leaves it out.
+void xrttiAddMetaAttr(const xrtti& type, const char* attribute, const char* word);
+bool xrttiHasMetaAttr(const xrtti& type, const char* attribute, const char* word);
+
+// ---- The type of a value
+
+namespace xrttiDetail {
+template <class T>
+struct Getter {
+  static const xrtti& get() { return T::rtti(); }
+};
+template <class T>
+struct Getter<xrchandle<T>> : Getter<T> {};
+template <>
+struct Getter<xint> {
+  static const xrtti& get();
+};
+template <>
+struct Getter<xlong> {
+  static const xrtti& get();
+};
+template <>
+struct Getter<xbyte> {
+  static const xrtti& get();
+};
+template <>
+struct Getter<xshort> {
+  static const xrtti& get();
+};
+template <>
+struct Getter<xbool> {
+  static const xrtti& get();
+};
+template <>
+struct Getter<xreal> {
+  static const xrtti& get();
+};
+}  // namespace xrttiDetail
+
+// "int" for xint, ..., T::rtti() for a class and for a handle of it.
+template <class T>
+const xrtti& xrttiOf() {
+  return xrttiDetail::Getter<T>::get();
+}

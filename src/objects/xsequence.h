@@ -1,0 +1,156 @@
+// Sequences: growable arrays that are counted objects.
+//
+// A collection class names its element and writes rtti() only:
+//
+//   class ND_StyleRules_L01
+//       : public xtyped<ND_StyleRules_L01, xtcsequence<xrchandle<ND_StyleRule_L01>>> {
+//    public:
+//     static const xrtti& rtti();
+//   };
+//   const xrtti& ND_StyleRules_L01::rtti() {
+//     static constexpr xrttisequence type("nd_styles_l01::StyleRules_L01", xrttiOf<ND_StyleRule_L01>,
+//                                         false, xseqLength<ND_StyleRules_L01>,
+//                                         xseqElement<ND_StyleRules_L01>);
+//     return type;
+//   }
+//
+// A negative index throws cipXNegativeIndex, reading past the end cipXInvalidSeqIndex. Writing past
+// the end extends the sequence with nil elements (uninit ones for xany).
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "objects/exceptions.h"
+
+// What a new element holds until it is set.
+template <class T>
+T xblank() {
+  if constexpr (std::is_arithmetic_v<T>)
+    return xreserved<T>::nil;
+  else
+    return T();
+}
+
+// What can be done with any sequence.
+class xbasesequence {
+ public:
+  virtual void appendAny(const xany& value) = 0;  // throws cipXTypeMismatch when it doesn't fit
+
+ protected:
+  ~xbasesequence() = default;
+};
+
+// The operations, for a plain sequence and for a view of one.
+template <class T>
+class xtbsequence : public xobject, public xbasesequence {
+ public:
+  using ElemType = T;
+
+  virtual int getarraysize() const = 0;
+  virtual T get(int index) const = 0;
+  virtual void set(int index, T value) = 0;
+  virtual void insert(int index, T value) = 0;
+  virtual void insertSequence(int index, const xtbsequence& other) = 0;
+  // Removes the elements from the lower bound up to the higher one, which stays.
+  virtual void removeRange(int a, int b) = 0;
+
+  void appendAny(const xany& value) override {
+    if constexpr (xisValue<T>)
+      append(xvalueOf<T>(value));
+    else
+      cipXTypeMismatch::Throw("element", value);
+  }
+  void append(T value) { insert(getarraysize(), std::move(value)); }
+  void add(const T& value) { append(value); }
+  void removeAll() { removeRange(0, getarraysize()); }
+  std::vector<T> copyElements() const {
+    std::vector<T> copy;
+    copy.reserve(getarraysize());
+    for (int i = 0; i < getarraysize(); i++) copy.push_back(get(i));
+    return copy;
+  }
+
+ protected:
+  static void checkIndex(int index) {
+    if (index < 0) cipXNegativeIndex::Throw(index);
+  }
+  [[noreturn]] void throwInvalidIndex(int index) const {
+    cipXInvalidSeqIndex::Throw(xany(const_cast<xtbsequence*>(this)), index);
+  }
+};
+
+template <class T>
+class xtcsequence : public xtbsequence<T> {
+ public:
+  xtcsequence() = default;
+  explicit xtcsequence(int expected) { elements_.reserve(std::max(expected, 0)); }
+
+  int getarraysize() const override { return static_cast<int>(elements_.size()); }
+  T get(int index) const override { return const_cast<xtcsequence&>(*this)[index]; }
+
+  void set(int index, T value) override {
+    this->checkIndex(index);
+    extend(size_t(index) + 1);
+    std::swap(elements_[index], value);  // the old value goes when the sequence is in order again
+  }
+
+  void insert(int index, T value) override {
+    this->checkIndex(index);
+    extend(index);
+    elements_.push_back(std::move(value));
+    moveLast(1, index);
+  }
+
+  void insertSequence(int index, const xtbsequence<T>& other) override {
+    this->checkIndex(index);
+    std::vector<T> copy = other.copyElements();  // `other` may be this sequence
+    extend(index);
+    for (T& element : copy) elements_.push_back(std::move(element));
+    moveLast(copy.size(), index);
+  }
+
+  void removeRange(int a, int b) override {
+    this->checkIndex(a);
+    this->checkIndex(b);
+    const auto [low, high] =
+        std::minmax({std::min(a, getarraysize()), std::min(b, getarraysize())});
+    const auto first = elements_.begin() + low, last = elements_.begin() + high;
+    const std::vector<T> removed(std::make_move_iterator(first), std::make_move_iterator(last));
+    elements_.erase(first, last);
+  }
+
+  // Stays valid until the sequence grows.
+  T& operator[](int index) {
+    this->checkIndex(index);
+    if (index >= getarraysize()) this->throwInvalidIndex(index);
+    return elements_[index];
+  }
+
+ private:
+  void extend(size_t size) {
+    while (elements_.size() < size) elements_.push_back(xblank<T>());
+  }
+
+  // New elements come in at the end: vector's own insertions take a quarter of the time in which
+  // nearly a hundred collection classes compile.
+  void moveLast(size_t count, int index) {
+    std::rotate(elements_.begin() + index, elements_.end() - count, elements_.end());
+  }
+
+  std::vector<T> elements_;
+};
+
+// ---- Reflection
+
+template <class Sequence>
+int xseqLength(xobject* object) {
+  xrchandle<Sequence> sequence(xnarrow<Sequence>(object));
+  return xisobject(sequence.get()) ? sequence->getarraysize() : 0;
+}
+
+template <class Sequence>
+xany xseqElement(xobject* object, int index) {
+  xrchandle<Sequence> sequence(xnarrow<Sequence>(object));
+  return xisobject(sequence.get()) ? xany(sequence->get(index)) : xany::nil();
+}

@@ -1,0 +1,120 @@
+// The framework's string: a shared text with a narrow (UTF-8) and a wide form.
+//
+// Copies share the text; a change makes it private first. The form that a text wasn't made from is
+// converted once, on demand, for all copies. Positions and counts are characters of the form that
+// the text was made from: UTF-8 characters, or 16-bit units.
+//
+// A string can be without text, which isn't the same as empty: nil, the default, or uninit. As plain
+// pointers these two are the values 1 and 2, and back; nobody may read through them. Take c_str()
+// where a text is needed.
+#pragma once
+
+#include <cstddef>
+#include <iosfwd>
+#include <string_view>
+#include <utility>
+
+#include "objects/xbasic.h"
+
+class xrtti;
+struct xtext;
+
+// The plain form. Who made it says whether it holds a reference of its own.
+struct __xstring_c {
+  xtext* buffer;
+  const char* narrow;
+  const char16_t* wide;
+};
+void xstring_c_release(__xstring_c* text);
+
+class xstring {
+ public:
+  static const xrtti& rtti();  // "string"
+
+  xstring() = default;
+  xstring(std::nullptr_t) {}
+  xstring(const char* text);
+  xstring(const char16_t* text);
+  // The first `count` characters; all of them when there are no more or `count` is negative.
+  xstring(const char* text, int count);
+  xstring(const char16_t* text, int count);
+  // The characters from `start` up to `end`, or up to the last one when `end` lies before `start`.
+  xstring(const char* text, int start, int end);
+  xstring(const char16_t* text, int start, int end);
+  xstring(const char* a, const char* b);  // joined
+  xstring(const char16_t* a, const char16_t* b);
+  xstring(const xstring& a, const char* b);
+  xstring(const xstring& a, const char16_t* b);
+  xstring(const __xstring_c& text, bool attach);  // without `attach` its reference is taken over
+  explicit xstring(const std::stringstream& stream);
+  static xstring uninit();
+  xstring(const xstring& other);
+  xstring(xstring&& other) noexcept : text_(std::exchange(other.text_, nullptr)) {}
+  ~xstring() { release(text_); }
+
+  xstring& operator=(const xstring& other) {
+    xstring(other).swap(*this);
+    return *this;
+  }
+  xstring& operator=(xstring&& other) noexcept {
+    xstring(std::move(other)).swap(*this);
+    return *this;
+  }
+  void swap(xstring& other) noexcept { std::swap(text_, other.text_); }
+
+  // Text-less arguments add nothing; a string without text becomes what is added.
+  xstring& operator+=(const char* text);
+  xstring& operator+=(const char16_t* text);
+  xstring& operator+=(char character);
+  xstring& operator+=(char16_t character);
+  xstring& operator+=(const xstring& other);
+
+  explicit operator const char*() const;
+  explicit operator const char16_t*() const;
+  const char* c_str() const;     // "" without text
+  const char16_t* wide() const;  // u"" without text
+
+  bool IsNull() const;  // nil or uninit
+  bool isUninit() const;
+  bool IsEmpty() const;        // no text, or an empty one
+  int GetLength() const;       // in 16-bit units
+  uint64_t GetMBSize() const;  // bytes of the narrow form with its terminator
+
+  // The whole text as a number; on failure `value` stays as it is.
+  bool ToInt(int* value) const;
+  bool ToDouble(double* value) const;
+
+  __xstring_c getxstring_c() const;             // with a reference that the receiver releases
+  __xstring_c getxstring_c_unattached() const;  // lives as long as this string
+
+  // Words are runs of characters outside the set `separators`. A word that isn't there is empty.
+  int GetNWords(const xstring& separators) const;
+  xstring GetWord(int index, const xstring& separators) const;
+  // '?' is one character, '*' any run, "[a-z_]" a set, '\' makes the next character plain.
+  bool Match(const xstring& pattern) const;
+  int Pos(const xstring& part) const;  // -1 when it isn't there
+  // Replaces `count` occurrences (-1: all), from number `first` on, which counts from 1.
+  void Substitute(const xstring& from, const xstring& to, int first = 1, int count = -1);
+  xstring Substring(int start, int end) const;  // as the constructor from `start` and `end`
+  xstring ToLower() const;
+  xstring ToUpper() const;
+
+  static xstring Printf(const char* format, ...) __attribute__((format(printf, 1, 2)));
+
+  // Both without text are equal, whether nil or uninit.
+  friend bool operator==(const xstring& a, const xstring& b);
+  bool operator==(const char* text) const;  // the pointer values 1 and 2 ask for nil and uninit
+  bool operator==(const char16_t* text) const;
+
+ private:
+  explicit xstring(xtext* text) : text_(text) {}
+  static void release(xtext* text);
+  template <class Char>
+  void append(std::basic_string_view<Char> addition);
+  template <class Char>
+  bool equals(const Char* text) const;
+
+  xtext* text_ = nullptr;
+};
+
+std::ostream& operator<<(std::ostream& stream, const xstring& text);  // "nil" without text

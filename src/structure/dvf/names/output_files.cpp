@@ -1,0 +1,584 @@
+// Layout of a list: a line feed for each file that was begun, then texts that end with a zero byte.
+//   "-" NAME       an earlier file to remove
+//   NUMBER NAME    the file that gets this name
+//   "."            the end: without it the move never began
+// Names are seen from the output folder.
+#include "structure/dvf/names/output_files.h"
+
+#include <fcntl.h>
+#include <limits.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <set>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/error.h"
+#include "platform/plat/path.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/source.h"
+#include "structure/dvf/writers.h"
+
+namespace {
+
+enum ErrorCode : int32_t { CANT_MOVE = 11993, NOTHING_WRITTEN = 11994 };
+
+constexpr char kUnfinished[] = ".unfinished_";
+constexpr int kMissingInARow = 32;  // lists with higher numbers than that aren't looked for
+
+using Names = std::unordered_set<std::string>;
+
+// ---- What a signal handler may know: plain memory that is complete whenever it is in use.
+
+struct Leftovers {
+  std::atomic<int> files = -1;  // there are LIST_1 to LIST_`files`; -1: not in use
+  char list[PATH_MAX];
+};
+Leftovers leftovers[4];  // a job with more output folders leaves the rest to the next one
+
+enum State : int { WRITING, MOVING, ABANDONED };
+std::atomic<int> state = WRITING;
+std::atomic<int> pendingSignal = 0;
+std::atomic<void (*)(int)> pendingEnd = nullptr;
+std::atomic<pid_t> owner = 0;  // a child that the host forked has the handlers, but no job
+
+void removeLeftovers(const Leftovers& entry) {
+  char path[PATH_MAX + 16];
+  const size_t length = strlen(entry.list);
+  memcpy(path, entry.list, length);
+  path[length] = '_';
+  for (int file = entry.files; file > 0; file--) {
+    char digits[12];
+    size_t count = 0;
+    for (int rest = file; rest > 0; rest /= 10) {
+      digits[count++] = static_cast<char>('0' + rest % 10);
+    }
+    for (size_t i = 0; i < count; i++) path[length + 1 + i] = digits[count - 1 - i];
+    path[length + 1 + count] = 0;
+    unlink(path);
+  }
+  unlink(entry.list);
+}
+
+// Signals that would end the process wait while this lives: what a handler finds must be true. It may
+// live within another one. Jobs run on one thread, handlers on any.
+class Undisturbed {
+ public:
+  Undisturbed() {
+    if (depth_++ > 0) return;
+    // Else a handler on another thread is ending the process.
+    for (int expected = WRITING; !state.compare_exchange_strong(expected, MOVING);) {
+      expected = WRITING;
+      pause();
+    }
+  }
+  ~Undisturbed() {
+    if (--depth_ > 0) return;
+    state = WRITING;
+    const int number = pendingSignal.exchange(0);
+    if (number != 0 && dvfOutputsAbandon(number, pendingEnd)) pendingEnd.load()(number);
+  }
+  Undisturbed(const Undisturbed&) = delete;
+
+ private:
+  static inline int depth_ = 0;
+};
+
+// ---- Small things on disk. Names are taken exactly as they are spelt.
+
+bool exists(const std::string& path) {
+  struct stat info;
+  return lstat(path.c_str(), &info) == 0;
+}
+
+bool isRegular(const std::string& path) {
+  struct stat info;
+  return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode);
+}
+
+std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+
+// Lists and older structure files are input like any other.
+bool staysInside(const std::string& name) {
+  return !name.empty() && name[0] != '/' && ("/" + name + "/").find("/../") == std::string::npos;
+}
+
+std::string readAll(int descriptor) {
+  std::string text;
+  char block[4096];
+  lseek(descriptor, 0, SEEK_SET);
+  for (ssize_t count; (count = read(descriptor, block, sizeof block)) > 0;) {
+    text.append(block, static_cast<size_t>(count));
+  }
+  return text;
+}
+
+bool writeAll(int descriptor, const std::string& text) {
+  size_t done = 0;
+  while (done < text.size()) {
+    const ssize_t count = write(descriptor, text.data() + done, text.size() - done);
+    if (count < 0 && errno != EINTR) return false;
+    if (count > 0) done += static_cast<size_t>(count);
+  }
+  return true;
+}
+
+// A lock that ends with its holder, however that ends.
+enum Lock { LOCKED, HELD, UNKNOWN };  // UNKNOWN: the file system has no locks
+
+Lock lock(int descriptor) {
+  if (flock(descriptor, LOCK_EX | LOCK_NB) == 0) return LOCKED;
+  return errno == EWOULDBLOCK ? HELD : UNKNOWN;
+}
+
+// One move at a time in each output folder.
+class FolderLock {
+ public:
+  explicit FolderLock(const std::string& folder)
+      : descriptor_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+    while (descriptor_ >= 0 && flock(descriptor_, LOCK_EX) != 0 && errno == EINTR) {}
+  }
+  FolderLock(FolderLock&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+  ~FolderLock() {
+    if (descriptor_ >= 0) close(descriptor_);
+  }
+
+ private:
+  int descriptor_;
+};
+
+// ---- Moves
+
+struct Step {
+  std::string number;  // "-": `name` is removed
+  std::string name;
+};
+
+// False for a list that isn't whole.
+bool parseSteps(const std::string& text, size_t at, std::vector<Step>* steps) {
+  while (at < text.size()) {
+    const std::string word = text.c_str() + at;
+    if (word == ".") return at + 2 == text.size();
+    at += word.size() + 1;
+    if (at >= text.size()) break;
+    const std::string name = text.c_str() + at;
+    at += name.size() + 1;
+    const bool isNumber =
+        !word.empty() && word.find_first_not_of("0123456789") == std::string::npos;
+    if ((word != "-" && !isNumber) || !staysInside(name)) return false;
+    steps->push_back({word, name});
+  }
+  return false;
+}
+
+std::string startedName(const std::string& list, const std::string& number) {
+  return list + "_" + number;
+}
+
+// Goes on where an earlier try ended: removals come first, so once a file has moved they are done.
+// When a file can't be moved, those that were go too: without their structure file nobody would know
+// them. `failed` gets its name then.
+bool carryOut(const std::string& folder, const std::string& list, const std::vector<Step>& steps,
+              std::string* failed) {
+  const auto isMoved = [&](const Step& step) {
+    return step.number != "-" && !exists(startedName(list, step.number));
+  };
+  const bool begun = std::any_of(steps.begin(), steps.end(), isMoved);
+  for (const Step& step : steps) {
+    const std::string target = folder + step.name;
+    const bool done = step.number == "-"
+                          ? begun || unlink(target.c_str()) == 0 || errno == ENOENT
+                          : rename(startedName(list, step.number).c_str(), target.c_str()) == 0 ||
+                                (errno == ENOENT && exists(target));
+    if (done) continue;
+    const int error = errno;
+    *failed = target;
+    for (const Step& moved : steps) {
+      if (isMoved(moved)) unlink((folder + moved.name).c_str());
+    }
+    errno = error;
+    return false;
+  }
+  return true;
+}
+
+// The list goes last: without it nobody would find the files.
+void removeStarted(const std::string& list, size_t count) {
+  for (size_t number = 1; number <= count; number++) {
+    unlink(startedName(list, std::to_string(number)).c_str());
+  }
+  unlink(list.c_str());
+}
+
+// Ends what a job that is gone left behind.
+void recover(const std::string& folder, const std::string& list, int descriptor) {
+  struct stat info;
+  if (lock(descriptor) != LOCKED || fstat(descriptor, &info) != 0 || info.st_nlink == 0) return;
+  const std::string text = readAll(descriptor);
+  const size_t count = std::min(text.find_first_not_of('\n'), text.size());
+  std::vector<Step> steps;
+  std::string failed;
+  if (parseSteps(text, count, &steps) && !carryOut(folder, list, steps, &failed)) {
+    dpgWarning(1, "An earlier job couldn't be completed: %s: %s\n", failed.c_str(),
+               plat::ErrorText(errno).c_str());
+  }
+  removeStarted(list, count);
+}
+
+void recoverAll(const std::string& folder) {
+  for (int number = 1, missing = 0; missing < kMissingInARow; number++) {
+    const std::string list = folder + kUnfinished + std::to_string(number);
+    const int descriptor = open(list.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
+    missing = descriptor < 0 && errno == ENOENT ? missing + 1 : 0;
+    if (descriptor < 0) continue;
+    recover(folder, list, descriptor);
+    close(descriptor);
+  }
+}
+
+// ---- Earlier results
+
+// "bolt.prt.3" is the model "bolt.prt".
+std::string modelOf(const std::string& root) {
+  const char* version = dpgFileNameVersion(root.c_str());
+  return version ? root.substr(0, static_cast<size_t>(version - root.c_str())) : root;
+}
+
+bool isSameModel(const std::string& a, const std::string& b) {
+  return dpgStricmp(modelOf(a).c_str(), modelOf(b).c_str()) == 0;
+}
+
+bool readStructure(const std::string& path, dvfStructureContents* contents) {
+  return dvfWriters.structureContents && isRegular(path) &&
+         dvfWriters.structureContents(path.c_str(), contents);
+}
+
+// Whether the shape bears the name of another structure file that names it, or can't be read.
+bool isOfAnother(const std::string& structure, const std::string& shape) {
+  const std::string other = shape.substr(0, shape.rfind('.')) + ".kss";
+  if (other == structure || !isRegular(other)) return false;
+  dvfStructureContents contents;
+  return !readStructure(other, &contents) ||
+         std::count(contents.shapes.begin(), contents.shapes.end(),
+                    shape.substr(folderOf(shape).size())) > 0;
+}
+
+// Full names of the shapes that belong to a structure file.
+Names shapesOf(const std::string& structure, const dvfStructureContents& contents) {
+  Names shapes;
+  for (const std::string& name : contents.shapes) {
+    const std::string shape = folderOf(structure) + name;
+    if (staysInside(name) && !isOfAnother(structure, shape)) shapes.insert(shape);
+  }
+  return shapes;
+}
+
+std::string rootName(const dvfFile* file) {
+  const char* name = file->rootDefinition ? file->rootDefinition->name : nullptr;
+  return name ? dpgStringSystemToUtf8(name) : "";
+}
+
+std::string diskFolder(const char* outputDirectory) {
+  std::string folder = plat::ExistingPath(outputDirectory ? outputDirectory : ".");
+  if (folder.empty() || folder.back() != '/') folder += '/';
+  return folder;
+}
+
+// ---- The files of a job in one output folder
+
+struct OutputFile {
+  int number;
+  dvfOutputKind kind;
+  std::string name;
+  std::string path;  // in full, as the job spells it
+  std::string root;  // of a structure file: its model
+};
+
+class Folder {
+ public:
+  explicit Folder(const std::string& path) : path_(path) {}
+  ~Folder() {
+    if (descriptor_ < 0) return;
+    const Undisturbed undisturbed;
+    removeStarted(list_, files_.size());
+    close(descriptor_);
+    if (slot_) slot_->files = -1;
+  }
+  Folder(const Folder&) = delete;
+
+  const std::string& path() const { return path_; }
+  const std::vector<OutputFile>& files() const { return files_; }
+
+  std::string add(dvfOutputKind kind, const std::string& name, const std::string& path,
+                  const std::string& root) {
+    if ((descriptor_ < 0 && !begin()) || !writeAll(descriptor_, "\n")) {
+      dpgError(CANT_MOVE, 1, "Failed to write to %s: %s\n", path_.c_str(),
+               plat::ErrorText(errno).c_str());
+      return "";
+    }
+    const int number = static_cast<int>(files_.size()) + 1;
+    files_.push_back({number, kind, name, path, root});
+    if (slot_) slot_->files = number;
+    return startedName(list_, std::to_string(number));
+  }
+
+  // Everything that can fail, before the first earlier file is touched.
+  bool prepare() {
+    recoverAll(path_);
+    std::stable_sort(files_.begin(), files_.end(),
+                     [](const OutputFile& a, const OutputFile& b) { return a.kind < b.kind; });
+    Names own;
+    for (const OutputFile& file : files_) {
+      if (file.kind == DVF_OUTPUT_FILE_STRUCTURE) replace(file, &own);
+    }
+    for (const OutputFile& file : files_) {
+      if (!place(file, own)) return false;
+    }
+    std::string text;
+    for (const Step& step : steps_) text += step.number + '\0' + step.name + '\0';
+    return writeAll(descriptor_, text + '.' + '\0') || fail(list_);
+  }
+
+  // The last structure file, else the first shape.
+  std::string mainOutput() const {
+    const auto structure = std::find_if(files_.rbegin(), files_.rend(), [](const auto& file) {
+      return file.kind == DVF_OUTPUT_FILE_STRUCTURE;
+    });
+    return structure != files_.rend() ? structure->path : files_.front().path;
+  }
+
+  bool move() {
+    std::string failed;
+    return carryOut(path_, list_, steps_, &failed) || fail(failed);
+  }
+
+ private:
+  bool begin() {
+    owner = getpid();
+    const Undisturbed undisturbed;
+    std::error_code ignored;
+    std::filesystem::create_directories(path_, ignored);
+    for (int number = 1; descriptor_ < 0; number++) {
+      list_ = path_ + kUnfinished + std::to_string(number);
+      const int descriptor = open(list_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+      if (descriptor < 0 && errno != EEXIST) return false;
+      if (descriptor < 0) continue;
+      struct stat info;
+      if (lock(descriptor) != HELD && fstat(descriptor, &info) == 0 && info.st_nlink > 0) {
+        descriptor_ = descriptor;
+      } else {
+        close(descriptor);  // somebody took it for a leftover
+      }
+    }
+    const auto free = std::find_if(std::begin(leftovers), std::end(leftovers),
+                                   [](const Leftovers& entry) { return entry.files < 0; });
+    if (free != std::end(leftovers) && list_.size() < sizeof free->list) {
+      slot_ = free;
+      memcpy(slot_->list, list_.c_str(), list_.size() + 1);
+      slot_->files = 0;
+    }
+    return true;
+  }
+
+  bool fail(const std::string& path) {
+    dpgError(CANT_MOVE, 1, "Failed to write [%s]: %s\n", path.c_str(),
+             plat::ErrorText(errno).c_str());
+    return false;
+  }
+
+  // The earlier result under the name of a new structure file goes, with the shapes that it has for
+  // itself. Those of the same model may be replaced.
+  void replace(const OutputFile& file, Names* own) {
+    const std::string path = path_ + file.name;
+    if (!exists(path)) return;
+    steps_.push_back({"-", file.name});
+    dvfStructureContents earlier;
+    const bool known = readStructure(path, &earlier);
+    const Names shapes = known ? shapesOf(path, earlier) : Names();
+    if (known && isSameModel(earlier.root, file.root)) {
+      own->insert(shapes.begin(), shapes.end());
+    } else if (dvfWriters.structureContents) {
+      dpgWarning(1, "%s replaces the result of another model: %s\n", path.c_str(),
+                 known ? earlier.root.c_str() : "unknown");
+    }
+    for (const std::string& shape : shapes) {
+      if (isRegular(shape)) steps_.push_back({"-", shape.substr(path_.size())});
+    }
+  }
+
+  bool place(const OutputFile& file, const Names& own) {
+    const std::string source = startedName(list_, std::to_string(file.number));
+    const std::string target = path_ + file.name;
+    if (!isRegular(source)) {
+      errno = ENOENT;  // somebody emptied the folder
+      return fail(target);
+    }
+    std::error_code error;
+    std::filesystem::create_directories(folderOf(target), error);
+    struct stat from, to;
+    if (stat(folderOf(target).c_str(), &to) != 0 || access(folderOf(target).c_str(), W_OK) != 0 ||
+        stat(source.c_str(), &from) != 0) {
+      return fail(target);
+    }
+    if (from.st_dev != to.st_dev) {
+      errno = EXDEV;
+      return fail(target);
+    }
+    if (lstat(target.c_str(), &to) == 0) {
+      if (file.kind == DVF_OUTPUT_FILE_EXTRA) return true;
+      if (S_ISDIR(to.st_mode) || (file.kind == DVF_OUTPUT_FILE_SHAPE && !own.count(target))) {
+        errno = S_ISDIR(to.st_mode) ? EISDIR : EEXIST;  // another job was faster
+        return fail(target);
+      }
+    }
+    steps_.push_back({std::to_string(file.number), file.name});
+    return true;
+  }
+
+  std::string path_;  // ends with '/'
+  std::string list_;
+  int descriptor_ = -1;  // of the list, locked; -1 until there is a file
+  Leftovers* slot_ = nullptr;
+  std::vector<OutputFile> files_;
+  std::vector<Step> steps_;
+};
+
+}  // namespace
+
+class dvfOutputFiles {
+ public:
+  Folder& folder(const std::string& path) {
+    for (const auto& folder : folders) {
+      if (folder->path() == path) return *folder;
+    }
+    return *folders.emplace_back(std::make_unique<Folder>(path));
+  }
+
+  std::vector<std::unique_ptr<Folder>> folders;                 // that of the job's own model first
+  std::unordered_map<std::string, std::string> structureNames;  // the model that has each
+  Names shapeNames;
+  std::unordered_map<std::string, Names> earlierShapes;  // by structure file: what may be replaced
+};
+
+void dvfFileJoinOutputs(dvfFile* file) {
+  const dvfFile* top = dvfDriver.fileCacheGet();
+  file->outputs = top && top->outputs ? top->outputs : std::make_shared<dvfOutputFiles>();
+}
+
+void dvfFileRecoverOutputs(const dvfFile* file) {
+  if (!file->outputs) return;
+  const std::string folder = diskFolder(file->outputDirectory);
+  file->outputs->folder(folder);
+  const FolderLock held(folder);
+  const Undisturbed undisturbed;
+  recoverAll(folder);
+}
+
+std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char* extension) {
+  const dpgOwned<char> path(dpgFileNameCreateInOlfiles(
+      file->outputDirectory, file->useSubDirectories, file->outputSubDirectory, name, extension));
+  return path.get();
+}
+
+std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path) {
+  if (!file->outputs) return path;
+  std::string directory = file->outputDirectory ? file->outputDirectory.get() : "";
+  while (directory.ends_with('/')) directory.pop_back();
+  if (!path.starts_with(directory + "/")) directory = path.substr(0, path.rfind('/'));
+  const std::string name = path.substr(directory.size() + 1);
+  Folder& folder = file->outputs->folder(diskFolder((directory + "/").c_str()));
+  return folder.add(kind, name, path, kind == DVF_OUTPUT_FILE_STRUCTURE ? rootName(file) : "");
+}
+
+bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
+  if (!file->outputs) return true;
+  auto& folders = file->outputs->folders;
+  std::erase_if(folders, [](const auto& folder) { return folder->files().empty(); });
+  if (folders.empty()) {
+    dpgError(NOTHING_WRITTEN, 1,
+             "The recipe selects nothing that could be written of this model\n");
+    return false;
+  }
+  std::set<std::string>
+      places;  // in one order for all jobs, so that none waits for another forever
+  std::error_code error;
+  for (const auto& folder : folders) {
+    places.insert(std::filesystem::canonical(folder->path(), error));
+  }
+  std::vector<FolderLock> locks;
+  for (const std::string& place : places) locks.emplace_back(place);
+  const Undisturbed undisturbed;
+  const auto all = [&](bool (Folder::*step)()) {
+    return std::all_of(folders.rbegin(), folders.rend(),
+                       [step](const auto& folder) { return ((*folder).*step)(); });
+  };
+  const bool moved = all(&Folder::prepare) && all(&Folder::move);
+  *mainOutput = folders.front()->mainOutput();
+  folders.clear();
+  return moved;
+}
+
+bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
+  if (!file->outputs) return true;
+  std::string whole = name;
+  if (whole.ends_with(".???")) {
+    whole.resize(whole.size() - 4);
+    whole += file->shapeExtension ? file->shapeExtension : "";
+  }
+  const std::string path = plat::NewPath(dvfFileOutputPath(file, whole.c_str(), nullptr));
+  if (file->outputs->shapeNames.count(path)) return false;
+  if (exists(path)) {
+    // Without a structure file of its own a job can't tell which shapes were its model's.
+    if (file->finishStepCount == 0) return false;
+    const std::string structure = plat::NewPath(dvfFileOutputPath(file, file->outputName, "kss"));
+    const auto [earlier, isNew] = file->outputs->earlierShapes.try_emplace(structure);
+    dvfStructureContents contents;
+    if (isNew && readStructure(structure, &contents) &&
+        isSameModel(contents.root, rootName(file))) {
+      earlier->second = shapesOf(structure, contents);
+    }
+    if (!earlier->second.count(path)) return false;
+  }
+  file->outputs->shapeNames.insert(path);
+  return true;
+}
+
+bool dvfFileClaimStructureName(dvfFile* file, const dvfSource* source, const std::string& base) {
+  if (!file->outputs) return true;
+  std::string model;
+  for (const char* text : {source->path, source->workspace, source->part, source->form}) {
+    model += std::string(text ? text : "") + '\n';
+  }
+  return file->outputs->structureNames.try_emplace(base, model).first->second == model;
+}
+
+bool dvfOutputsAbandon(int number, void (*end)(int number)) {
+  if (getpid() != owner) return true;
+  for (;;) {
+    int expected = WRITING;
+    if (state.compare_exchange_strong(expected, ABANDONED)) break;
+    if (expected == ABANDONED) return true;
+    pendingEnd = end;
+    pendingSignal = number;
+    if (state == MOVING) return false;
+  }
+  for (const Leftovers& entry : leftovers) {
+    if (entry.files >= 0) removeLeftovers(entry);
+  }
+  return true;
+}

@@ -1,0 +1,74 @@
+// The files that a job writes: under temporary names first, and into place together.
+//
+// A writer opens its file under the name that dvfFileStartOutput gives for it. Nobody sees anything
+// of the job until dvfFileMoveOutputs has found all of its files complete. Then the earlier
+// structure file goes, the shapes come, and last the new structure file. A job that ends in another
+// way leaves what was there.
+//
+//   OUT/.unfinished_1               what the move will do; locked while the job lives
+//   OUT/.unfinished_1_1, _1_2 ...   the job's files
+//
+// Whoever finds such a list whose job is gone completes the move when the list is whole, and else
+// removes the files. Every job does so in its output folder when it starts.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+struct dvfFile;
+struct dvfSource;
+
+// In the order in which they come into place.
+enum dvfOutputKind : int32_t {
+  DVF_OUTPUT_FILE_SHAPE,
+  DVF_OUTPUT_FILE_EXTRA,  // left away when there is a file of its name
+  DVF_OUTPUT_FILE_STRUCTURE,
+  DVF_OUTPUT_FILE_TICKET,
+};
+
+// What an older structure file says of itself (dvfWriterTable::structureContents).
+struct dvfStructureContents {
+  std::string root;                 // name of the top component: its model
+  std::vector<std::string> shapes;  // shape files as seen from its folder
+};
+
+// The files of one job. Structure files of the same job share it; when the last one goes, what wasn't
+// moved is removed.
+class dvfOutputFiles;
+
+// Joins the job at work, or begins one. A structure file without this writes in place.
+void dvfFileJoinOutputs(dvfFile* file);
+
+// Completes or clears away what jobs that were killed left in the output folder.
+void dvfFileRecoverOutputs(const dvfFile* file);
+
+// The full name of a file beside the structure file; `name` may bring a folder of its own.
+std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char* extension);
+
+// The name under which `path`, a full name in the output folder, is to be written. "" when there
+// can't be one (reported).
+std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path);
+
+// Puts all files of the job into place. False when there are none, or one is missing or can't be
+// moved (reported). `mainOutput` gets the full name of the job's own structure file, or else of its
+// first shape; it stays for a structure file that writes in place.
+bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput);
+
+// ---- Names
+
+// Keeps the name of a shape file for this structure file. False when another model has it, in this
+// job or from an earlier one.
+bool dvfFileClaimShapeName(dvfFile* file, const std::string& name);
+
+// Keeps `base`, a full name without extension, for the structure file of this model. False when
+// another model of the job has it.
+bool dvfFileClaimStructureName(dvfFile* file, const dvfSource* source, const std::string& base);
+
+// ---- Signals
+
+// For handlers that end the process: removes the files of the job at work, by system calls alone.
+// False while files are being moved: `end` is called with `number` after the move, and the handler
+// must return.
+bool dvfOutputsAbandon(int number, void (*end)(int number));

@@ -1,3 +1,0 @@
-#pragma once
-
-#include "structure/dvf/chain.h"

@@ -1,0 +1,92 @@
+// What people see of a conversion: the host and its plug-in, followed by `contents --run`.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <sys/wait.h>
+
+#include <string>
+
+#include "platform/plat/test_folder.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+class Contents : public testing::Test {
+ protected:
+  // The exit status of `command`, whose output `contents --run` reads.
+  int follow(const std::string& command) {
+    const std::string line = "cd " + folder_.path + " && { " + command +
+                             "; echo \"exit status $?\"; } 2>&1 | " CONTENTS
+                             " --run >output 2>errors";
+    const int status = system(line.c_str());
+    output_ = folder_.read("output");
+    errors_ = folder_.read("errors");
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+
+  int convert(const std::string& model) {
+    folder_.write("jobs", "-p" + folder_.path + "out " + folder_.path + model);
+    return follow("KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=jobs " HOST " " PLUGIN);
+  }
+
+  const TestFolder folder_;
+  std::string output_, errors_;
+};
+
+// Each example of the page has its file's name in front.
+TEST_F(Contents, TheExamplesOfThePageAboutModelsConvert) {
+  std::ifstream stream(DOCS "/models.md");
+  const std::string page(std::istreambuf_iterator<char>(stream), {});
+  const std::string start = "`:\n\n```json\n";
+  int examples = 0;
+  for (size_t at = 0; (at = page.find(start, at)) != std::string::npos; examples++) {
+    const size_t name = page.rfind('`', at - 1) + 1;
+    const size_t text = at + start.size();
+    folder_.write(page.substr(name, at - name), page.substr(text, page.find("```", text) - text));
+    at = text;
+  }
+  ASSERT_EQ(examples, 3);
+  EXPECT_EQ(convert("frame.asm"), 0) << errors_;
+  EXPECT_THAT(output_, AllOf(HasSubstr("wedge.prt       3          4  40 x 30 x 20  frame.ol\n"),
+                             HasSubstr("1 part in 3 places, 12 triangles")));
+  EXPECT_THAT(errors_, HasSubstr("Processing wedge.prt\n"));
+}
+
+TEST_F(Contents, TheOutputHasTheNameThatThePlugInGaveIt) {
+  folder_.write("Deck.prt", R"({"points": [[0, 0, 0], [1, 0, 0], [0, 1, 0]],
+      "features": [{"id": 1, "type": 917}], "faces": [{"id": 2, "feature": 1, "corners": [0, 1, 2]}]})");
+  EXPECT_EQ(convert("Deck.prt"), 0) << errors_;
+  EXPECT_THAT(output_, testing::StartsWith(folder_.path + "out/deck.kss\n"));
+  EXPECT_THAT(output_, HasSubstr(", 0 warnings\n"));
+}
+
+TEST_F(Contents, ARefusedModelComesWithTheReason) {
+  folder_.write("block.prt", R"({"color": [1, 0, 0]})");
+  folder_.write("frame.asm", R"({"components": [{"id": 41, "model": "block.prt"}]})");
+  EXPECT_EQ(convert("frame.asm"), 1);
+  EXPECT_THAT(errors_, HasSubstr("block.prt: color is unknown\n  in component 41 of "));
+  EXPECT_EQ(output_, "");
+}
+
+TEST_F(Contents, AHostThatCrashesHasConvertedNothing) {
+  folder_.write("log", "Output file: /nowhere/a.kss\nLoading a.prt : COMPLETE\n");
+  EXPECT_EQ(follow("cat log; sh -c 'kill -SEGV $$'"), 1);
+  EXPECT_THAT(errors_, HasSubstr("Loading a.prt\n"));
+  EXPECT_THAT(errors_, Not(HasSubstr("COMPLETE")));
+}
+
+// What options make the plug-in print must neither hide its stages nor get lost.
+TEST_F(Contents, StampsAndPercentagesDontHideTheStages) {
+  folder_.write("log",
+                "[0.125] Loading a.prt : 7%\b\b12%\b\b\btarn2ks Warning: odd\nCOMPLETE\n"
+                "[0.250] Output file: a.ol\nmore\n");
+  EXPECT_EQ(follow("cat log"), 0);
+  EXPECT_EQ(errors_, "[0.125] Loading a.prt\ntarn2ks Warning: odd\nmore\n");
+  EXPECT_THAT(output_, AllOf(HasSubstr("a.ol, "), HasSubstr(", 1 warning\n")));
+}
+
+}  // namespace

@@ -1,0 +1,183 @@
+// What an older structure file says of itself: whose it is, and which shapes it names. Its layout
+// stands in writer.cpp and encoding.h. The file may come from anywhere.
+#include <cstdlib>
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/dfu/file.h"
+#include "foundation/dpg/convert.h"
+#include "structure/dvf/names/output_files.h"
+#include "writers/kss/context.h"
+#include "writers/kss/writer.h"
+
+namespace kss {
+namespace {
+
+constexpr size_t kLargest = size_t{1} << 29;  // of a section; larger ones aren't looked into
+
+struct Damaged : std::runtime_error {
+  Damaged() : runtime_error("damaged") {}
+};
+
+struct FileCloser {
+  void operator()(dfuFile* file) const { dfuFileClose(file); }
+};
+
+struct Bytes {
+  std::string_view rest;
+
+  std::string_view take(size_t size) {
+    if (size > rest.size()) throw Damaged();
+    const std::string_view taken = rest.substr(0, size);
+    rest.remove_prefix(size);
+    return taken;
+  }
+  uint32_t number(size_t size) {
+    uint32_t value = 0;
+    const std::string_view taken = take(size);
+    for (size_t i = 0; i < size; i++) value |= uint32_t{static_cast<uint8_t>(taken[i])} << (8 * i);
+    return value;
+  }
+  uint32_t variable() {  // see appendVariable
+    uint32_t value = 0;
+    for (int shift = 0; shift < 35; shift += 7) {
+      const uint32_t byte = number(1);
+      value |= (byte & 0x7F) << shift;
+      if (byte < 0x80) return value;
+    }
+    throw Damaged();
+  }
+};
+
+std::string readRest(dfuFile* file) {
+  std::string bytes;
+  for (int byte; (byte = dfuFileReadChar(file)) >= 0;) {
+    if (bytes.size() == kLargest) throw Damaged();
+    bytes += static_cast<char>(byte);
+  }
+  if (dfuFileReadFailed(file)) throw Damaged();
+  return bytes;
+}
+
+std::string readSection(dfuFile* file, int64_t offset, int64_t length) {
+  if (dfuFileReadReopen(file, 0, offset, length) != 0) throw Damaged();
+  return readRest(file);
+}
+
+std::vector<std::string> readSymbols(const std::string& section) {
+  Bytes bytes{section};
+  const uint32_t word = bytes.number(2);
+  bytes.take((word >> 9 & 7) + (word >> 12 & 7));
+  std::vector<std::string> symbols;
+  for (uint32_t count = bytes.variable(); count > 0; count--) {
+    symbols.emplace_back(bytes.take(bytes.variable()));
+  }
+  return symbols;
+}
+
+// Components stand before those that place them, so the last one is the top.
+void readStructure(const std::string& section, const std::vector<std::string>& symbols,
+                   dvfStructureContents* contents) {
+  const auto text = [&](Bytes* body) {
+    const uint32_t length = body->variable();
+    if (length % 2 == 0) return std::string(body->take(length / 2));
+    if (length / 2 >= symbols.size()) throw Damaged();
+    return symbols[length / 2];
+  };
+  for (Bytes bytes{section}; !bytes.rest.empty();) {
+    const uint32_t word = bytes.number(2);
+    if (word == 0) continue;  // ends the children of an element
+    const uint32_t length = bytes.number(word >> 9 & 7);
+    bytes.take(word >> 12 & 7);
+    Bytes body{bytes.take(length)};
+    const uint32_t code = word & 0x1FF;
+    if (code == kComponent.code) contents->root = text(&body);
+    if (code == kShapeSource.code) contents->shapes.push_back(text(&body));
+  }
+}
+
+void readBinary(dfuFile* file, dvfStructureContents* contents) {
+  char fixed[8];
+  if (dfuFileRead(file, 1, sizeof fixed, fixed) != 0) throw Damaged();
+  Bytes start{{fixed, sizeof fixed}};
+  int64_t offset = start.number(4);
+  const uint32_t count = start.number(2);
+  const int64_t indexLength = offset - 18;  // the magic and these bytes
+  if (indexLength < 0 || indexLength > int64_t{1} << 20) throw Damaged();
+  std::string index(static_cast<size_t>(indexLength), '\0');
+  if (dfuFileRead(file, 1, indexLength, index.data()) != 0) throw Damaged();
+
+  std::vector<std::string> symbols;
+  Bytes entries{index};
+  for (uint32_t i = 0; i < count; i++) {
+    const uint32_t type = entries.number(1);
+    entries.take(1);
+    entries.take(entries.variable());
+    const uint32_t length = entries.number(4);
+    if (type == SECTION_SYMBOLS) symbols = readSymbols(readSection(file, offset, length));
+    if (type == SECTION_STRUCTURE) {
+      readStructure(readSection(file, offset, length), symbols, contents);
+    }
+    offset += length;
+  }
+}
+
+std::string unescape(std::string_view text) {
+  static constexpr struct {
+    std::string_view escaped;
+    char character;
+  } kEscapes[] = {{"&quot;", '"'}, {"&amp;", '&'},  {"&lt;", '<'},
+                  {"&#9;", '\t'},  {"&#10;", '\n'}, {"&#13;", '\r'}};
+  std::string result;
+  while (!text.empty()) {
+    size_t length = 1;
+    char character = text[0];
+    for (const auto& escape : kEscapes) {
+      if (!text.starts_with(escape.escaped)) continue;
+      length = escape.escaped.size();
+      character = escape.character;
+    }
+    result += character;
+    text.remove_prefix(length);
+  }
+  return result;
+}
+
+void readXml(std::string_view text, dvfStructureContents* contents) {
+  if (!text.ends_with("</KS_FILE>\n")) throw Damaged();
+  const auto value = [](std::string_view rest, std::string_view start) {
+    rest.remove_prefix(start.size());
+    return unescape(rest.substr(0, rest.find('"')));
+  };
+  for (size_t at = 0; (at = text.find('<', at)) != std::string_view::npos; at++) {
+    const std::string_view rest = text.substr(at);
+    constexpr std::string_view kRoot = "<component name=\"", kShape = "<shape_source file_name=\"";
+    if (rest.starts_with(kRoot)) contents->root = value(rest, kRoot);
+    if (rest.starts_with(kShape)) contents->shapes.push_back(value(rest, kShape));
+  }
+}
+
+}  // namespace
+}  // namespace kss
+
+bool dvfEd2ReadContents(const char* path, dvfStructureContents* contents) {
+  *contents = dvfStructureContents();
+  const std::unique_ptr<dfuFile, kss::FileCloser> file(dfuFileOpenRead(path, nullptr, 0));
+  char magic[10];
+  if (!file || dfuFileRead(file.get(), 1, sizeof magic, magic) != 0) return false;
+  const std::string_view start(magic, sizeof magic);
+  try {
+    if (start.starts_with("KS-KSS")) {
+      kss::readBinary(file.get(), contents);
+    } else if (start == "<KS_FILE t") {
+      kss::readXml(kss::readRest(file.get()), contents);
+    }
+  } catch (const kss::Damaged&) { return false; }
+  // Nothing else is a shape, whatever the file says.
+  std::erase_if(contents->shapes, [](const std::string& name) { return !name.ends_with(".ol"); });
+  for (std::string& name : contents->shapes) name = dpgStringUtf8ToSystem(name.c_str());
+  return !contents->root.empty();
+}
