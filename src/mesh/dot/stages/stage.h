@@ -4,7 +4,7 @@
 // A stage takes an octree and a near distance and treats the LODs of that distance, or all for
 // kLodEvery. Its parameters are values of the whole process, set before by its own dotGroupSet...,
 // and stay until they are set again. Stages only read them; what changes while one runs belongs to
-// the run. So octrees can be treated side by side, with one stage at a time in each thread:
+// the run. Still one thread at a time: the pools that records come from (dpg/pool.h) have no lock.
 //
 //   dotStageScope stage(DOT_STAGE_WELD);
 //   dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);

@@ -1,5 +1,5 @@
 // What the records of a shape file hold. Each record is described once, as a list of its fields in
-// the order of the file:
+// the order of the file. For example:
 //
 //   struct CoedgeRecord {
 //     static constexpr Tag tag = Tag::coedge;
