@@ -12,12 +12,11 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/module.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
 
 namespace {
 
 constexpr int kTemporaryNames = 1000;
-
-const char* orEmpty(const char* text) { return text ? text : ""; }
 
 bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 
@@ -107,7 +106,7 @@ void parseTagged(const std::string& name, char** base, std::initializer_list<Tag
 
 char* createTagged(const char* base,
                    std::initializer_list<std::pair<const char*, const char*>> parts) {
-  std::string name = orEmpty(base);
+  std::string name = dpgEmptyIfNull(base);
   for (const auto& [tag, part] : parts) {
     if (part && *part) name += std::string(tag) + part;
   }
@@ -127,15 +126,15 @@ char* dpgFileNameCorrect(const char* path) {
   std::replace(name.begin(), name.end(), '\\', '/');
   name = resolveDots(absoluteName(name));
   dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Correcting file name [%s] -> [%s]\n",
-             orEmpty(path), name.c_str());
+             dpgEmptyIfNull(path), name.c_str());
   return dpgStrdup(name.c_str());
 }
 
 char* dpgFileNameBuild(const char* directory, const char* name, const char* extension) {
   std::string path;
-  if (orEmpty(name)[0] != '/') path = orEmpty(directory);
+  if (dpgEmptyIfNull(name)[0] != '/') path = dpgEmptyIfNull(directory);
   addSlash(&path);
-  path += orEmpty(name);
+  path += dpgEmptyIfNull(name);
   if (extension && *extension) path += std::string(".") + extension;
   return dpgStrdup(path.c_str());
 }
@@ -183,7 +182,7 @@ char* dpgFileNameCreateInVdifiles(const char* directory, bool inSubDirectory,
 
 char* dpgFileNameCreateBase(const char* name, int number, bool isShort) {
   constexpr size_t kShortLength = 8;
-  std::string base = orEmpty(name);
+  std::string base = dpgEmptyIfNull(name);
   const std::string ending = number < 0 ? "" : "_" + std::to_string(number);
   if (isShort) {
     if (ending.size() > kShortLength) {
@@ -208,7 +207,7 @@ char* dpgFileNameCreateTemp(const char* path) {
              "dpgFileNameCreateTemp failed to create temporary file name \"%s.*\" because all "
              "sequence numbers used.\nPlease stop all adapters and delete all files of this "
              "name.\n",
-             orEmpty(path));
+             dpgEmptyIfNull(path));
   }
   return name;
 }
@@ -222,14 +221,14 @@ char* dpgFileNameCreateTempInTempDir(const char* name) {
 char* dpgFileNameCreateTempFileInDirEx(const char* directory, const char* prefix,
                                        const char* extension) {
   char* name = firstFreeName([&](const std::string& number) {
-    return dpgFileNameBuild(directory, (orEmpty(prefix) + number).c_str(), extension);
+    return dpgFileNameBuild(directory, (dpgEmptyIfNull(prefix) + number).c_str(), extension);
   });
   if (!name) {
     dpgError(1027, 1,
              "dpgFileNameCreateTempFileInDirEx failed to create temporary file name with "
              "prfix\"%s*\" and extension \"%s*\" because all sequence numbers used.\nPlease stop "
              "all adapters and delete all files of this name.\n",
-             orEmpty(prefix), orEmpty(extension));
+             dpgEmptyIfNull(prefix), dpgEmptyIfNull(extension));
   }
   return name;
 }
@@ -256,7 +255,7 @@ const char* dpgFileNameVersion(const char* path) {
 }
 
 void dpgFileNameSplit(const char* path, char** directory, char** base, char** extension) {
-  path = orEmpty(path);
+  path = dpgEmptyIfNull(path);
   const std::string file = dpgFileNameSkipPath(path);
   const size_t dot = file.rfind('.');
   if (directory) { *directory = dpgStrdup(std::string(path, strlen(path) - file.size()).c_str()); }
@@ -276,7 +275,7 @@ void dpgFileNameToBackslashes(char* path) {
 
 void dpgFileNameEscapeXml(const char* name, char* buffer) {
   std::string escaped;
-  for (const char* c = orEmpty(name); *c; c++) {
+  for (const char* c = dpgEmptyIfNull(name); *c; c++) {
     switch (*c) {
       case '&':
         escaped += "&amp;";
@@ -297,7 +296,7 @@ void dpgFileNameEscapeXml(const char* name, char* buffer) {
         escaped += *c;
     }
   }
-  if (escaped != orEmpty(name)) {
+  if (escaped != dpgEmptyIfNull(name)) {
     dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Correcting filename %s, length %zu\n", name,
                strlen(name));
     dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Replaced filename %s, length %zu\n",
@@ -334,8 +333,8 @@ char* dpgRepositoryNameCreate(const char* base, const char* database, const char
 int dpgRepositoryNameParse(const char* name, char** base, char** database, char** project,
                            char** version, char** description) {
   clearOuts({base, database, project, version, description});
-  const bool hasDatabase = strstr(orEmpty(name), ":RepDB:") != nullptr;
-  const bool hasProject = strstr(orEmpty(name), ":RepPrj:") != nullptr;
+  const bool hasDatabase = strstr(dpgEmptyIfNull(name), ":RepDB:") != nullptr;
+  const bool hasProject = strstr(dpgEmptyIfNull(name), ":RepPrj:") != nullptr;
   if (!hasDatabase && !hasProject) return 0;
   if (!hasDatabase || !hasProject) return -1;
   parseTagged(name, base,

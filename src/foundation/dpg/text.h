@@ -22,6 +22,7 @@ std::string dpgLowered(std::string text);
 inline const char* dpgNullIfEmpty(const std::string& text) {
   return text.empty() ? nullptr : text.c_str();
 }
+inline const char* dpgEmptyIfNull(const char* text) { return text ? text : ""; }
 // How messages show a text that may be missing.
 inline const char* dpgShown(const char* text) { return text ? text : "<NULL>"; }
 

@@ -104,10 +104,6 @@ class Search {
   size_t nearest_ = 0;  // block
 };
 
-}  // namespace
-
-namespace {
-
 dnrbSurfaceSampleGrid* createGrid(const dnrbSurface* surface, std::vector<double> uParameters,
                                   std::vector<double> vParameters) {
   auto* grid = new dnrbSurfaceSampleGrid;

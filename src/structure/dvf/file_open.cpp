@@ -83,16 +83,14 @@ struct Request {
   int32_t workspaceState = 0;
 };
 
-std::string orEmpty(const char* text) { return text ? text : ""; }
-
 Request createRequest(const char* source, const char* workspace, const char* part, const char* form,
                       const char* outputName, const char* outputLocation) {
-  return {.source = orEmpty(source),
-          .workspace = orEmpty(workspace),
-          .part = orEmpty(part),
-          .form = orEmpty(form),
-          .outputName = orEmpty(outputName),
-          .outputLocation = orEmpty(outputLocation),
+  return {.source = dpgEmptyIfNull(source),
+          .workspace = dpgEmptyIfNull(workspace),
+          .part = dpgEmptyIfNull(part),
+          .form = dpgEmptyIfNull(form),
+          .outputName = dpgEmptyIfNull(outputName),
+          .outputLocation = dpgEmptyIfNull(outputLocation),
           .sourceDirectory = ""};
 }
 

@@ -6,6 +6,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/alt_rep.h"
 #include "structure/dvf/assembly.h"
@@ -29,8 +30,6 @@ constexpr int32_t kSingleLevel = 1, kViewSingle = 3;  // modes of the driver: a 
 
 const char* system(const char* text) { return dpgStringSystemToUtf8(text); }
 const char* dapi(const char* text) { return dpgStringDapiToUtf8(text); }
-const char* orEmpty(const char* text) { return text ? text : ""; }
-
 void addUnit(Element* element, uint32_t mask, const char* name, uint8_t unit) {
   if (unit >= 3) element->integer(mask, name, unit);
 }
@@ -44,7 +43,7 @@ std::string shapeFileName(const Context& context, const dvfAssembly* node) {
   std::string name = node->shapeFileName;
   if (name.ends_with(".???")) {
     name.resize(name.size() - 4);
-    name += orEmpty(context.file->shapeExtension);
+    name += dpgEmptyIfNull(context.file->shapeExtension);
   }
   const std::string path = dvfFileOutputPath(context.file, name.c_str(), nullptr);
   const dpgOwned<char> relative(dvfFileNameRelative(context.outputName.c_str(), path.c_str()));
@@ -165,7 +164,7 @@ bool writeInstance(Context* context, const dvfAssembly* child) {
   if (child->relation != 0) element.integer(1, "relation", child->relation);
   addPlacement(&element, child);
   if (child->id) element.text(8, "id", system(child->id));
-  if (child->name && child->instanceOf && strcmp(child->name, orEmpty(target->name)) != 0) {
+  if (child->name && child->instanceOf && strcmp(child->name, dpgEmptyIfNull(target->name)) != 0) {
     element.text(16, "name", system(child->name));
   }
   if (hidden & DVF_HIDE_SELF) element.flag(32, "hide_self");
@@ -193,7 +192,7 @@ bool writeInstances(Context* context, const dvfAssembly* node) {
     if (isExcluded(child) || writeInstance(context, child)) continue;
     const dvfAssembly* named = child->name || !child->instanceOf ? child : child->instanceOf;
     dpgError(11199, 1, "Failed to write component [%s] instance [%s]\n", node->name,
-             orEmpty(named->name));
+             dpgEmptyIfNull(named->name));
     return false;
   }
   return true;
@@ -212,7 +211,7 @@ bool writeLayerGroup(Context* context, const dvfLayerGroup* group) {
     if (layer->hidden) element.flag(1, "hidden");
     if (element.write()) continue;
     dpgError(11196, 1, "Failed to write layerInfo for layer [%s] on layerGroup [%s] \n",
-             orEmpty(layer->name), group->name);
+             dpgEmptyIfNull(layer->name), group->name);
     return false;
   }
   if (end(&context->output, kModelLayerGroup)) return true;
@@ -277,18 +276,19 @@ bool writeProxy(Context* context, const dvfAssembly* node) {
     element.text(0, "file_name", source.path);
     if (source.workspace) element.text(2, "map_file_name", source.workspace);
     if (element.write()) return true;
-    dpgError(11198, 1, "Failed to write URL component_proxy [%s]\n", orEmpty(source.path));
+    dpgError(11198, 1, "Failed to write URL component_proxy [%s]\n", dpgEmptyIfNull(source.path));
     return false;
   }
 
-  char* relative = dvfFileNameRelative(context->outputName.c_str(), orEmpty(source.outputName));
-  const std::string name = std::string(orEmpty(relative)) + ".kss";
+  char* relative =
+      dvfFileNameRelative(context->outputName.c_str(), dpgEmptyIfNull(source.outputName));
+  const std::string name = std::string(dpgEmptyIfNull(relative)) + ".kss";
   free(relative);
   element.text(0, "file_name", system(name.c_str()));
   const int32_t mode = dvfDriver.singleLevelModeGet();
   if (mode == kSingleLevel || mode == kViewSingle) {
-    char* tagged = dpgSourceNameCreate(dpgFileNameSkipPath(orEmpty(source.path)), nullptr, nullptr,
-                                       source.part, source.form);
+    char* tagged = dpgSourceNameCreate(dpgFileNameSkipPath(dpgEmptyIfNull(source.path)), nullptr,
+                                       nullptr, source.part, source.form);
     element.text(4, "hqn_info", system(tagged));
     free(tagged);
   }

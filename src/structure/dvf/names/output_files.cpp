@@ -514,8 +514,8 @@ bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
              "The recipe selects nothing that could be written of this model\n");
     return false;
   }
-  std::set<std::string>
-      places;  // in one order for all jobs, so that none waits for another forever
+  // In one order for all jobs, so that none waits for another forever.
+  std::set<std::string> places;
   std::error_code error;
   for (const auto& folder : folders) {
     places.insert(std::filesystem::canonical(folder->path(), error));
