@@ -188,17 +188,18 @@ bool writeSymbols(Context* context) {
   return false;
 }
 
-bool writeAppearanceTable(Context* context) {
-  const std::vector<const dappAppearance*>& appearances = context->appearances.list();
-  if (appearances.empty()) return true;
-  Output* output = &context->output;
+bool AppearanceTable::write(Output* output) const {
   bool good = Element(output, kAppearanceTable).write(true);
-  for (auto last = appearances.rbegin(); last != appearances.rend() && good; last++) {
+  for (auto last = list_.rbegin(); last != list_.rend() && good; last++) {
     Element element(output, kAppearance);
     if ((*last)->material) addMaterial(&element, *(*last)->material);
     good = element.write();
   }
-  if (good && end(output, kAppearanceTable)) return true;
+  return good && end(output, kAppearanceTable);
+}
+
+bool writeAppearanceTable(Context* context) {
+  if (context->appearances.isEmpty() || context->appearances.write(&context->output)) return true;
   dpgError(11205, 1, "Failed to write appearance table of [%s]\n", context->outputName.c_str());
   return false;
 }

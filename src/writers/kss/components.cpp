@@ -38,16 +38,14 @@ void addBox(Element* element, const float box[6]) {
   if (box[0] != DVF_BOX_LIMIT) element->floats(1, "bbox", {box, 6});
 }
 
-// As seen from the structure file. "frame.???" stands for the job's own kind of shape file.
+// "frame.???" stands for the job's own kind of shape file.
 std::string shapeFileName(const Context& context, const dvfAssembly* node) {
   std::string name = node->shapeFileName;
   if (name.ends_with(".???")) {
     name.resize(name.size() - 4);
     name += dpgEmptyIfNull(context.file->shapeExtension);
   }
-  const std::string path = dvfFileOutputPath(context.file, name.c_str(), nullptr);
-  const dpgOwned<char> relative(dvfFileNameRelative(context.outputName.c_str(), path.c_str()));
-  return relative.get();
+  return relativeName(context, name.c_str());
 }
 
 bool writeShapeSource(Context* context, const dvfAssembly* node) {
@@ -227,7 +225,7 @@ bool writeLayerGroups(Context* context, const dvfAssembly* node) {
   return true;
 }
 
-bool writeComponent(Context* context, const dvfAssembly* node) {
+bool writeComponent(Context* context, dvfAssembly* node) {
   const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(node);
   const bool states = (context->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) != 0;
   const bool views = node == context->file->rootDefinition && context->file->views;
@@ -315,6 +313,12 @@ bool writeSubtree(Context* context, dvfAssembly* node) {
 }
 
 }  // namespace
+
+std::string relativeName(const Context& context, const char* name) {
+  const std::string path = dvfFileOutputPath(context.file, name, nullptr);
+  const dpgOwned<char> relative(dvfFileNameRelative(context.outputName.c_str(), path.c_str()));
+  return relative.get();
+}
 
 bool writeComponents(Context* context) {
   for (dvfAssembly* node = context->file->libraries; node; node = node->nextSibling) {

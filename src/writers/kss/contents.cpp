@@ -1,4 +1,4 @@
-// What an older structure file says of itself: whose it is, and which shapes it names. Its layout
+// What an older structure file says of itself: whose it is, and which shapes and states it names. Its layout
 // stands in writer.cpp and encoding.h. The file may come from anywhere.
 #include <cstdlib>
 #include <memory>
@@ -9,6 +9,7 @@
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/convert.h"
+#include "foundation/dpg/filename.h"
 #include "structure/dvf/names/output_files.h"
 #include "writers/kss/context.h"
 #include "writers/kss/writer.h"
@@ -78,6 +79,8 @@ std::vector<std::string> readSymbols(const std::string& section) {
   return symbols;
 }
 
+bool isState(uint32_t code) { return code >= kViewState.code && code <= kSequence.code; }
+
 // Components stand before those that place them, so the last one is the top.
 void readStructure(const std::string& section, const std::vector<std::string>& symbols,
                    dvfStructureContents* contents) {
@@ -96,6 +99,10 @@ void readStructure(const std::string& section, const std::vector<std::string>& s
     const uint32_t code = word & 0x1FF;
     if (code == kComponent.code) contents->root = text(&body);
     if (code == kShapeSource.code) contents->shapes.push_back(text(&body));
+    if (isState(code)) {
+      text(&body);  // its name
+      contents->shapes.push_back(text(&body));
+    }
   }
 }
 
@@ -157,6 +164,13 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
     constexpr std::string_view kRoot = "<component name=\"", kShape = "<shape_source file_name=\"";
     if (rest.starts_with(kRoot)) contents->root = value(rest, kRoot);
     if (rest.starts_with(kShape)) contents->shapes.push_back(value(rest, kShape));
+    if (rest.starts_with("<model_")) {
+      constexpr std::string_view kFile = " file_name=\"";
+      const size_t name = rest.substr(0, rest.find('\n')).find(kFile);
+      if (name != std::string_view::npos) {
+        contents->shapes.push_back(value(rest.substr(name), kFile));
+      }
+    }
   }
 }
 
@@ -176,8 +190,14 @@ bool dvfEd2ReadContents(const char* path, dvfStructureContents* contents) {
       kss::readXml(kss::readRest(file.get()), contents);
     }
   } catch (const kss::Damaged&) { return false; }
-  // Nothing else is a shape, whatever the file says.
-  std::erase_if(contents->shapes, [](const std::string& name) { return !name.ends_with(".ol"); });
+  if (start == "KS-KSS0202") {  // has names of states beside it (writeStateTexts)
+    const std::string_view name(dpgFileNameSkipPath(path));
+    contents->shapes.push_back(std::string(name.substr(0, name.rfind('.'))) + ".etb");
+  }
+  // Nothing else is ours, whatever the file says.
+  std::erase_if(contents->shapes, [](const std::string& name) {
+    return !name.ends_with(".ol") && !name.ends_with(".ksa") && !name.ends_with(".etb");
+  });
   for (std::string& name : contents->shapes) name = dpgStringUtf8ToSystem(name.c_str());
   return !contents->root.empty();
 }

@@ -61,7 +61,11 @@ class AppearanceTable {
     const auto found = places_.find(appearance);
     return found == places_.end() ? 0 : static_cast<uint32_t>(list_.size() - 1 - found->second);
   }
-  const std::vector<const dappAppearance*>& list() const { return list_; }
+  bool has(const dappAppearance* appearance) const { return places_.count(appearance) > 0; }
+
+  // One "appearance" element for each, in the order of their numbers.
+  bool write(Output* output) const;
+  bool isEmpty() const { return list_.empty(); }
 
  private:
   std::vector<const dappAppearance*> list_;
@@ -83,6 +87,9 @@ struct Context {
   int32_t componentCount = 0;
   int32_t currentComponent = -1;  // open references of a properties section
   int32_t currentInstance = -1;
+
+  bool hasDefaultState = false;  // there is one in a file at most
+  std::string stateTexts;        // MODE_V2: lines for a file of their own
 };
 
 // Each of these returns false after reporting what failed.
@@ -99,7 +106,11 @@ bool writeProperties(Context* context, const PropertiesKey& key);
 bool hasViewables(const dvfAssembly* node);
 bool writeViewables(Context* context, const dvfAssembly* node);
 bool hasStates(const Context& context, const dvfAssembly* node);
-bool writeStates(Context* context, const dvfAssembly* node);
+bool writeStates(Context* context, dvfAssembly* node);
+bool writeStateTexts(const Context& context);
+
+// A file of the output folder by its name there, as seen from the structure file.
+std::string relativeName(const Context& context, const char* name);
 
 // Where the attributes of a group go.
 PropertiesKey keyOf(const Context& context, const dvfAttributeGroup* group);

@@ -96,8 +96,8 @@ int Symbols::find(const char* text) const {
   return found == seen_.end() ? -1 : found->second;
 }
 
-void Element::xmlAttribute(const char* name, std::string_view escaped) {
-  body_.append(" ").append(name).append("=\"").append(escaped).append("\"");
+void Element::escaped(const char* name, std::string_view value) {
+  body_.append(" ").append(name).append("=\"").append(value).append("\"");
 }
 
 void Element::binaryInteger(uint32_t value) { appendVariable(&body_, value); }
@@ -110,7 +110,7 @@ void Element::binaryText(std::string_view text) {
 void Element::integer(uint32_t mask, const char* name, uint32_t value) {
   mark(mask);
   if (output_.xml) {
-    xmlAttribute(name, std::to_string(static_cast<int32_t>(value)));
+    escaped(name, std::to_string(static_cast<int32_t>(value)));
   } else {
     binaryInteger(value);
   }
@@ -118,13 +118,13 @@ void Element::integer(uint32_t mask, const char* name, uint32_t value) {
 
 void Element::flag(uint32_t mask, const char* name) {
   mark(mask);
-  if (output_.xml) xmlAttribute(name, "true");
+  if (output_.xml) escaped(name, "true");
 }
 
 void Element::floats(uint32_t mask, const char* name, std::span<const float> values) {
   mark(mask);
   if (output_.xml) {
-    xmlAttribute(name, join("%.8g", values.data(), values.size()));
+    escaped(name, join("%.8g", values.data(), values.size()));
   } else {
     appendRaw(&body_, values.data(), values.size());
   }
@@ -133,7 +133,7 @@ void Element::floats(uint32_t mask, const char* name, std::span<const float> val
 void Element::translation(uint32_t mask, const char* name, const double vector[3]) {
   mark(mask);
   if (output_.xml) {
-    xmlAttribute(name, join("%.16g", vector, 3));
+    escaped(name, join("%.16g", vector, 3));
   } else {
     appendRaw(&body_, vector, 3);
   }
@@ -142,7 +142,7 @@ void Element::translation(uint32_t mask, const char* name, const double vector[3
 void Element::orientation(uint32_t mask, const char* name, const double rotation[9]) {
   mark(mask);
   if (output_.xml) {
-    xmlAttribute(name, join("%.8g", rotation, 9));
+    escaped(name, join("%.8g", rotation, 9));
   } else if (output_.doubleOrientation) {
     appendRaw(&body_, rotation, 9);
   } else {
@@ -156,7 +156,7 @@ void Element::text(uint32_t mask, const char* name, const char* text) {
   mark(mask);
   const std::string_view value = text ? text : "";
   if (output_.xml) {
-    xmlAttribute(name, escape(value));
+    escaped(name, escape(value));
   } else {
     binaryText(value);
   }
@@ -183,7 +183,7 @@ void Element::textList(const char* name, std::span<const std::string> texts) {
     if (!output_.xml) binaryText(text);
     if (output_.xml) joined.append(joined.empty() ? "" : ",").append(escape(text));
   }
-  if (output_.xml && !texts.empty()) xmlAttribute(name, joined);
+  if (output_.xml && !texts.empty()) escaped(name, joined);
 }
 
 void Element::pairList(const char* name, std::span<const std::string> texts, const char* numberName,
@@ -194,7 +194,7 @@ void Element::pairList(const char* name, std::span<const std::string> texts, con
     for (const uint32_t number : numbers) {
       joined.append(joined.empty() ? "" : ",").append(std::to_string(number));
     }
-    xmlAttribute(numberName, joined);
+    escaped(numberName, joined);
     return;
   }
   for (size_t i = 0; i < texts.size(); i++) {

@@ -43,6 +43,16 @@ inline constexpr Tag kInstanceAppearanceOverride = {0x3c, "instance_appearance_o
 inline constexpr Tag kModelLayerGroup = {0x41, "model_layer_group"};
 inline constexpr Tag kLayerInfo = {0x42, "layer_info"};
 inline constexpr Tag kAlternateShapeSource = {0x43, "alternate_shape_source"};
+inline constexpr Tag kDrawingSource = {0x24, "drawing_source"};
+inline constexpr Tag kDrawingSheet = {0x3a, "drawing_sheet"};
+inline constexpr Tag kAdditionalFiles = {0x44, "additional_files"};
+inline constexpr Tag kAdditionalFile = {0x45, "additional_file"};
+inline constexpr Tag kLanguages = {0x40, "image_illustration_languages"};
+inline constexpr Tag kViewState = {0x34, "model_view_state"};
+inline constexpr Tag kAlternateRep = {0x35, "model_alternate_rep"};
+inline constexpr Tag kExplodeState = {0x36, "model_explode_state"};
+inline constexpr Tag kSectionCut = {0x37, "model_section_cut"};
+inline constexpr Tag kSequence = {0x38, "model_sequence"};
 
 // Texts that occur at least twice and are at least three bytes long: the binary form stores them
 // once. All texts are UTF-8.
@@ -91,7 +101,8 @@ class Element {
   void text(uint32_t mask, const char* name, const char* text);
   void symbolText(uint32_t mask, const char* name, const char* text);  // may refer to a symbol
 
-  void symbolDefinition(std::string_view text);  // binary only
+  void symbolDefinition(std::string_view text);            // binary only
+  void escaped(const char* name, std::string_view value);  // XML only: as it will stand there
 
   // Parallel lists. The binary form holds texts[0], numbers[0], texts[1] and so on, the XML form
   // one attribute for each list, with commas between the values.
@@ -103,7 +114,6 @@ class Element {
   bool write(bool children = false);
 
  private:
-  void xmlAttribute(const char* name, std::string_view escaped);
   void binaryInteger(uint32_t value);
   void binaryText(std::string_view text);
 

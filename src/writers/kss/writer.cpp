@@ -129,7 +129,7 @@ bool writeFile(Context* context) {
                                                           : writeProperties(context, section.key);
     if (!good) return false;
   }
-  return complete(context);
+  return writeStateTexts(*context) && complete(context);
 }
 
 }  // namespace

@@ -6,14 +6,17 @@
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/drcp/recipe.h"
+#include "foundation/dreg/registry.h"
 #include "platform/plat/test_folder.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/overrides.h"
+#include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/view_state.h"
 #include "structure/dvf/viewable.h"
@@ -239,19 +242,110 @@ TEST_F(KssTest, Views) {
   while (file.views) dvfStateRemove(file.views);
 }
 
-// They must not be left out in silence.
-TEST_F(KssTest, WhatIsNotBuiltFails) {
+// What older viewers don't know stays away.
+TEST_F(KssTest, Viewables) {
   order();
-  dvfViewable* drawing = dvfViewableCreate(DVF_VIEWABLE_DRAWING);
-  dvfAssemblyAddViewable(bolt, drawing);
-  EXPECT_EQ(dvfEd2Write(&file, 8), 0);
-  EXPECT_FALSE(folder.has("top.kss"));
-  dvfViewableDelete(drawing);
+  const auto add = [this](uint8_t kind, const char* fileName) {
+    dvfViewable* viewable = dvfViewableCreate(kind);
+    dvfViewableSetFileName(viewable, fileName);
+    dvfAssemblyAddViewable(bolt, viewable);
+    return viewable;
+  };
+  dvfViewable* drawing = add(DVF_VIEWABLE_DRAWING, "bolt.hpg");
+  dvfViewableSetName(drawing, "A & B");
+  dvfViewableSetNotLast(drawing, 1);
+  dvfSheet* sheet = dvfViewableAddSheet(drawing);
+  sheet->paperSize = 1;
+  sheet->unit = 2;
+  sheet->width = 297;
+  sheet->height = 210;
+  dvfViewable* schematic = add(DVF_VIEWABLE_SCHEMATIC, "bolt.sch");
+  dvfViewableFile* picture = dvfViewableFileCreate();
+  picture->fileName = strdup("bolt.png");
+  dvfViewableAddFile(schematic, picture);
+  dvfViewableSetLangInfo(schematic, "en", "en.xlf", "Bolt");
+  dvfViewableSetName(dvfAssemblyDetailsGet(bolt).viewables->next, "S");
+  add(DVF_VIEWABLE_DOCUMENT, nullptr);
 
-  dvfStateAddItem(bolt, dvfStateItemCreate());
-  EXPECT_EQ(dvfEd2Write(&file, 8), 1);
-  file.outputFlags = DVF_OUTPUT_AUTHOR_STATE;
-  EXPECT_EQ(dvfEd2Write(&file, 8), 0);
+  dregNode* adapter = dregNodeCreate("adapter");
+  recipe.adapter = adapter;
+  const struct {
+    const char* viewer;
+    int mode;
+    const char* expected;
+  } cases[] = {
+      {"905", 5, R"xml(
+    <drawing_source file_name="bolt.hpg" name="A &amp; B"/>
+  </component>)xml"},
+      {"1400", 7, R"xml(
+    <drawing_source file_name="bolt.hpg" name="A &amp; B">
+      <drawing_sheet paper_type="1" paper_unit="2" paper_size="297,210"/>
+    </drawing_source>
+  </component>)xml"},
+      {"1500", 8, R"xml(
+    </drawing_source>
+    <additional_files>
+      <additional_file file_name="bolt.png"/>
+    </additional_files>
+    <illustrationschematic file_name="bolt.sch" name="S"/>
+    <image_illustration_languages file_source="bolt.sch" language_code="en" language_xliff_file="en.xlf" publish_name="Bolt" src_language_code="" src_language_xliff_file="" src_publish_name=""/>
+  </component>)xml"},
+  };
+  for (const auto& c : cases) {
+    drcpNodeSetValuePath(adapter, "outputKStel", c.viewer);
+    file.outputFlags = DVF_OUTPUT_ASCII_ED;
+    ASSERT_EQ(dvfEd2Write(&file, c.mode), 1);
+    EXPECT_NE(written().find(c.expected), std::string::npos) << c.viewer << written();
+    file.outputFlags = 0;
+    EXPECT_EQ(dvfEd2Write(&file, c.mode), 1);
+  }
+  recipe.adapter = nullptr;
+  dregNodeDelete(adapter);
+}
+
+TEST_F(KssTest, NamesStates) {
+  order();
+  file.outputFlags = DVF_OUTPUT_ASCII_ED | DVF_OUTPUT_AUTHOR_STATE;
+  const auto add = [this](uint8_t kind, const char* name, uint8_t type) {
+    dvfStateItem* item = dvfStateItemCreate();
+    item->kind = kind;
+    item->isDefault = 1;
+    item->group = dvfStateGroupCreate();
+    item->group->kind = kind;
+    dvfStateItemSetName(item, name);
+    dvfStateItemSetLabel(item, "7");
+    dvfState* state = dvfStateCreate();
+    state->type = type;
+    dvfStateListAppend(item->group, state);
+    dvfStateAddItem(top, item);
+  };
+  add(DVF_STATE_KIND_EXPLODE, "Apart", DVF_STATE_TYPE_SET);
+  add(DVF_STATE_KIND_SECTION, "Refused", DVF_STATE_TYPE_UNSET);
+  add(DVF_STATE_KIND_THUMBNAIL, "Thumbnail", DVF_STATE_TYPE_SET);
+  add(DVF_STATE_KIND_COMBINED, "All", DVF_STATE_TYPE_SET);
+  add(DVF_STATE_KIND_OLD_REPRESENTATION, "Old", DVF_STATE_TYPE_SET);
+  ASSERT_EQ(dvfEd2Write(&file, 8), 1);
+  EXPECT_NE(written().find(R"xml(
+    <model_explode_state name="Apart" file_name="top.ksa" id="7" default="true"/>
+    <model_view_state name="All" file_name="top_3.ksa" id="7"/>
+    <model_alternate_rep name="Old" file_name="top_4.ksa" id="7"/>
+    <component_instance)xml"),
+            std::string::npos)
+      << written();
+  EXPECT_TRUE(folder.has("top.ksa"));
+  EXPECT_FALSE(folder.has("top_2.ksa"));
+
+  // The oldest version names some of them in a text beside it.
+  ASSERT_EQ(dvfEd2Write(&file, 2), 1);
+  EXPECT_EQ(folder.read("top.etb"), "0<@@>top<@@>model<@@><@@>Old<@@>top_4.ksa<@@>1\n");
+  for (const uint32_t flags : {uint32_t{DVF_OUTPUT_ASCII_ED}, 0u}) {
+    file.outputFlags = flags | DVF_OUTPUT_AUTHOR_STATE;
+    dvfStructureContents contents;
+    ASSERT_EQ(dvfEd2Write(&file, 4), 1);
+    ASSERT_TRUE(dvfEd2ReadContents((folder.path + "top.kss").c_str(), &contents));
+    EXPECT_EQ(contents.shapes,
+              (std::vector<std::string>{"bolt.ol", "top.ksa", "top_3.ksa", "top_4.ksa"}));
+  }
 }
 
 TEST_F(KssTest, BinaryLayout) {

@@ -188,7 +188,7 @@ char* dvfFileNameOutputShape(dvfFile* file, int32_t kind, const char* extension)
       !dvfGetSwitch(file->recipe, "olNameNoCounter1", 1) || !dpgStricmp(extension, "jpg");
   const std::string ending = extension ? std::string(".") + extension : "";
   return dpgStrdup(nextName(dvfNameCacheGet(naming), outputName(naming), ending,
-                            &naming->kindCounters[kind], numberFirst)
+                            &naming->kindCounters[kind], numberFirst, naming)
                        .c_str());
 }
 
