@@ -3,6 +3,7 @@
 #include "foundation/dpg/monitor.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/writers.h"
+#include "writers/ed/writer.h"
 #include "writers/kss/writer.h"
 #include "writers/ol/writer.h"
 
@@ -13,6 +14,13 @@ int writeKss(dvfFile* file, int mode, const char* version) {
   return dvfEd2Write(file, mode);
 }
 
+int writeEd(dvfFile* file, int mode, const char* version) {
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating ed %s assembly files\n", version);
+  return dvfEd1Write(file, mode);
+}
+
+int dvfEd1WriteV1(dvfFile* file) { return writeEd(file, 1, "v1"); }
+int dvfEd1WriteV1a(dvfFile* file) { return writeEd(file, 2, "v1a"); }
 int dvfEd2WriteV2(dvfFile* file) { return writeKss(file, 2, "v2"); }
 int dvfEd2WriteV2a(dvfFile* file) { return writeKss(file, 3, "v2a"); }
 int dvfEd2WriteV3(dvfFile* file) { return writeKss(file, 4, "v3"); }
@@ -24,6 +32,8 @@ int dvfEd2WriteV3d(dvfFile* file) { return writeKss(file, 8, "v3d"); }
 }  // namespace
 
 void dvfWritersInit() {
+  dvfWriters.edV1 = dvfEd1WriteV1;
+  dvfWriters.edV1a = dvfEd1WriteV1a;
   dvfWriters.edV2 = dvfEd2WriteV2;
   dvfWriters.edV2a = dvfEd2WriteV2a;
   dvfWriters.edV3 = dvfEd2WriteV3;

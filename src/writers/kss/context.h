@@ -11,7 +11,9 @@
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/dpg/charset.h"
 #include "writers/kss/encoding.h"
+#include "writers/kss/state_file.h"
 
 struct dappAppearance;
 struct dvfAssembly;
@@ -88,8 +90,8 @@ struct Context {
   int32_t currentComponent = -1;  // open references of a properties section
   int32_t currentInstance = -1;
 
-  bool hasDefaultState = false;  // there is one in a file at most
-  std::string stateTexts;        // MODE_V2: lines for a file of their own
+  bool hasDefaultState = false;                       // there is one in a file at most
+  dvfStateTexts stateTexts = {DPG_CHARSET_UTF8, {}};  // of MODE_V2
 };
 
 // Each of these returns false after reporting what failed.
@@ -107,7 +109,6 @@ bool hasViewables(const dvfAssembly* node);
 bool writeViewables(Context* context, const dvfAssembly* node);
 bool hasStates(const Context& context, const dvfAssembly* node);
 bool writeStates(Context* context, dvfAssembly* node);
-bool writeStateTexts(const Context& context);
 
 // A file of the output folder by its name there, as seen from the structure file.
 std::string relativeName(const Context& context, const char* name);

@@ -1,6 +1,6 @@
-// Author states of a component, each in a file of its own (state_file.h) that the structure file
-// names.
+// How structure files name author states, and the text in which the older ones do.
 #include "foundation/dfu/file.h"
+#include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
@@ -13,10 +13,62 @@
 #include "writers/kss/context.h"
 #include "writers/kss/state_file.h"
 
+bool dvfAuthorStateIsWritten(const dvfStateItem* item) {
+  return item->kind != DVF_STATE_KIND_THUMBNAIL && (item->fileName || item->group);
+}
+
+bool dvfAuthorStatePrepare(dvfFile* file, dvfAssembly* node, dvfStateItem* item) {
+  constexpr int32_t kStateNames = 0;  // no kind of viewable has this counter
+  if (item->kind < DVF_STATE_KIND_OLD_REPRESENTATION || item->kind > DVF_STATE_KIND_SEQUENCE) {
+    dpgError(11089, 1, "dvf Author State file type has not been set\n");
+    return false;
+  }
+  if (!item->fileName) {
+    const dpgOwned<char> name(dvfFileNameOutputShape(file, kStateNames, "ksa"));
+    dvfStateItemSetFileName(item, name.get());
+  }
+  if (item->group && !dvfAuthorStateWrite(file, node, item)) return false;
+  if (item->name) return true;
+  const std::string fileName = item->fileName;
+  const std::string base = fileName.substr(0, fileName.rfind('.'));
+  const char* name = item->group ? item->group->name : nullptr;
+  dvfStateItemSetName(item, name ? name : dpgStringDapiToSystem(base.c_str()));
+  return true;
+}
+
+// "model" and 1, or "ads" and 5: readers look for these.
+bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem* item) {
+  if (item->kind > DVF_STATE_KIND_OLD_SEQUENCE) return false;
+  const bool sequence = item->kind == DVF_STATE_KIND_OLD_SEQUENCE;
+  const auto from = [this](int32_t set, const char* text) {
+    return dpgStringConvert(charSet, set, text);
+  };
+  lines += std::to_string(component) + "<@@>";
+  lines += name ? from(dpgCharSetGetSystem(), name) : "root";
+  lines += sequence ? "<@@>ads<@@><@@>" : "<@@>model<@@><@@>";
+  lines.append(from(dpgCharSetGetSystem(), item->name)).append("<@@>");
+  lines.append(from(dpgCharSetGetDapi(), item->fileName)).append(sequence ? "<@@>5\n" : "<@@>1\n");
+  return true;
+}
+
+bool dvfStateTexts::write(dvfFile* file) const {
+  if (lines.empty()) return true;
+  const std::string name = dvfFileOutputPath(file, file->outputName, "etb");
+  const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, name);
+  if (started.empty()) return false;
+  dfuFile* stream = dfuFileOpenWrite(started.c_str(), 0);
+  if (!stream) {
+    dpgError(11090, 1, "Failed to open [%s] for writing\n", name.c_str());
+    return false;
+  }
+  const auto size = static_cast<int64_t>(lines.size());
+  if (dfuFileFinish(stream, dfuFileWrite(stream, size, 1, lines.data()) == 0)) return true;
+  dpgError(11090, 1, "Failed to write [%s]\n", name.c_str());
+  return false;
+}
+
 namespace kss {
 namespace {
-
-constexpr int32_t kStateNames = 0;  // of dvfFileNameOutputShape: no kind of viewable has it
 
 const Tag& tagOf(uint8_t kind) {
   static constexpr Tag kTags[] = {kAlternateRep, kSequence,   kViewState, kExplodeState,
@@ -24,41 +76,10 @@ const Tag& tagOf(uint8_t kind) {
   return kTags[kind - DVF_STATE_KIND_OLD_REPRESENTATION];
 }
 
-bool isWritten(const dvfStateItem* item) {
-  return item->kind != DVF_STATE_KIND_THUMBNAIL && (item->fileName || item->group);
-}
-
-// "model" and 1, or "ads" and 5: readers of the oldest version look for these.
-void addStateText(Context* context, const dvfAssembly* node, const dvfStateItem* item) {
-  const bool sequence = item->kind == DVF_STATE_KIND_OLD_SEQUENCE;
-  std::string* text = &context->stateTexts;
-  text->append("0<@@>").append(node->name ? dpgStringSystemToUtf8(node->name) : "root");
-  text->append(sequence ? "<@@>ads" : "<@@>model").append("<@@><@@>");
-  text->append(dpgStringSystemToUtf8(item->name)).append("<@@>");
-  text->append(dpgStringDapiToUtf8(item->fileName)).append(sequence ? "<@@>5\n" : "<@@>1\n");
-}
-
 bool writeState(Context* context, dvfAssembly* node, dvfStateItem* item) {
-  if (item->kind < DVF_STATE_KIND_OLD_REPRESENTATION || item->kind > DVF_STATE_KIND_SEQUENCE) {
-    dpgError(11089, 1, "dvf Author State file type has not been set\n");
-    return false;
-  }
-  if (!item->fileName) {
-    const dpgOwned<char> name(dvfFileNameOutputShape(context->file, kStateNames, "ksa"));
-    dvfStateItemSetFileName(item, name.get());
-  }
-  if (item->group && !dvfAuthorStateWrite(context->file, node, item)) return false;
-  if (!item->name) {
-    const std::string file = item->fileName;
-    const std::string name = item->group && item->group->name
-                                 ? item->group->name
-                                 : dpgStringDapiToSystem(file.substr(0, file.rfind('.')).c_str());
-    dvfStateItemSetName(item, name.c_str());
-  }
-  if (context->mode == MODE_V2 && item->kind <= DVF_STATE_KIND_OLD_SEQUENCE) {
-    addStateText(context, node, item);
-    return true;
-  }
+  if (!dvfAuthorStatePrepare(context->file, node, item)) return false;
+  // All of them belong to "component" 0 there.
+  if (context->mode == MODE_V2 && context->stateTexts.add(0, node->name, item)) return true;
 
   Element element(&context->output, tagOf(item->kind));
   element.text(1, "name", dpgStringSystemToUtf8(item->name));
@@ -84,35 +105,18 @@ bool writeState(Context* context, dvfAssembly* node, dvfStateItem* item) {
 bool hasStates(const Context& context, const dvfAssembly* node) {
   if (!(context.file->outputFlags & DVF_OUTPUT_AUTHOR_STATE)) return false;
   const dvfStateItem* item = dvfAssemblyDetailsGet(node).stateItems;
-  while (item && !isWritten(item)) item = item->next;
+  while (item && !dvfAuthorStateIsWritten(item)) item = item->next;
   return item;
 }
 
 bool writeStates(Context* context, dvfAssembly* node) {
   if (!hasStates(*context, node)) return true;
   for (dvfStateItem* item = dvfAssemblyDetailsGet(node).stateItems; item; item = item->next) {
-    if (!isWritten(item) || writeState(context, node, item)) continue;
+    if (!dvfAuthorStateIsWritten(item) || writeState(context, node, item)) continue;
     dpgError(11196, 1, "Failed to write component [%s] author state\n", node->name);
     if (dpgErrors.jobFailed || dfuFileWriteError(context->output.file) != 0) return false;
   }
   return true;
-}
-
-bool writeStateTexts(const Context& context) {
-  if (context.stateTexts.empty()) return true;
-  const std::string name = dvfFileOutputPath(context.file, context.file->outputName, "etb");
-  const std::string started = dvfFileStartOutput(context.file, DVF_OUTPUT_FILE_SHAPE, name);
-  if (started.empty()) return false;
-  dfuFile* file = dfuFileOpenWrite(started.c_str(), 0);
-  if (!file) {
-    dpgError(11090, 1, "Failed to open [%s] for writing\n", name.c_str());
-    return false;
-  }
-  const std::string& text = context.stateTexts;
-  const bool good = dfuFileWrite(file, static_cast<int64_t>(text.size()), 1, text.data()) == 0;
-  if (dfuFileFinish(file, good)) return true;
-  dpgError(11196, 1, "Failed to write [%s]\n", name.c_str());
-  return false;
 }
 
 }  // namespace kss

@@ -129,7 +129,7 @@ bool writeFile(Context* context) {
                                                           : writeProperties(context, section.key);
     if (!good) return false;
   }
-  return writeStateTexts(*context) && complete(context);
+  return context->stateTexts.write(context->file) && complete(context);
 }
 
 }  // namespace
