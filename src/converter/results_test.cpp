@@ -177,6 +177,94 @@ TEST_F(Results, ASharedShapeStaysWithTheModelOfItsName) {
                                               Key("frame_2.kss"), Key("frame_2.ol")));
 }
 
+// Without a structure file that can be read again, a list tells whose the shapes are.
+TEST_F(Results, WithoutAStructureFileAModelKeepsItsNamesToo) {
+  for (const std::string& options : {"-Dradapter/outputAssembly 0", "-Dradapter/outputKStel 700"}) {
+    SCOPED_TRACE(options);
+    fs::remove_all(folder_.path + "out");
+    writeAssembly("frame.asm", {"wedge.prt", "lid.prt", "pin.prt"});
+    ASSERT_EQ(run("frame.asm"), 0) << log_;
+    const Files whole = written();
+    ASSERT_EQ(run("frame.asm", options), 0) << log_;
+    const Files before = written();
+    EXPECT_THAT(before, testing::IsSupersetOf(whole));
+    EXPECT_THAT(before, testing::AllOf(testing::Contains(Key("frame_4.ol")),
+                                       testing::Contains(Key("frame_6.ol"))));
+    ASSERT_EQ(run("frame.asm", options), 0) << log_;
+    EXPECT_TRUE(written() == before);
+    EXPECT_THAT(log_, testing::Not(HasSubstr("replaces")));
+
+    writePart("pin.prt", 6);
+    writeAssembly("frame.asm", {"pin.prt"});
+    ASSERT_EQ(run("frame.asm", options), 0) << log_;
+    EXPECT_THAT(written(), testing::IsSupersetOf(whole));
+    EXPECT_NE(written()["frame_4.ol"], before.at("frame_4.ol"));
+    EXPECT_FALSE(written().count("frame_5.ol"));
+    writePart("pin.prt", 5);
+  }
+
+  // Shapes of other models stay, also of one that would have the same structure file.
+  const std::string onlyShapes = "-Dradapter/outputAssembly 0";
+  writePart("frame.prt", 7);
+  fs::remove_all(folder_.path + "out");
+  ASSERT_EQ(run("frame.prt", onlyShapes), 0) << log_;
+  ASSERT_EQ(run("frame.asm", onlyShapes), 0) << log_;
+  const Files both = written();
+  EXPECT_THAT(both, testing::AllOf(testing::Contains(Key("frame.ol")),
+                                   testing::Contains(Key("frame_2.ol"))));
+  ASSERT_EQ(run("frame.prt", onlyShapes), 0) << log_;
+  EXPECT_TRUE(written() == both);
+}
+
+// Each with names of its own, whoever is first.
+TEST_F(Results, JobsThatRunAtOnceInOneFolderGetAlong) {
+  writeAssembly("frame_2.asm", {"pin.prt", "lid.prt"});
+  std::string command = "cd " + folder_.path + "; ";
+  const int kRounds = 10;
+  for (int round = 0; round < kRounds; round++) {
+    for (const char* model : {"frame.asm", "frame_2.asm"}) {
+      const std::string jobs = "jobs" + std::to_string(round) + model;
+      folder_.write(jobs, "-p" + folder_.path + "out" + std::to_string(round) + " " + folder_.path +
+                              "models/" + model);
+      command += "KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" + folder_.path + jobs +
+                 " " HOST " " PLUGIN " </dev/null >>log 2>&1 || echo failed >>failed & ";
+    }
+    command += "wait; ";
+  }
+  ASSERT_EQ(system(command.c_str()), 0);
+  EXPECT_FALSE(folder_.has("failed")) << folder_.read("log");
+  for (int round = 0; round < kRounds; round++) {
+    const std::string out = folder_.path + "out" + std::to_string(round);
+    EXPECT_EQ(std::distance(fs::directory_iterator(out), {}), 7) << "2 structures, 5 shapes";
+  }
+}
+
+// Its model isn't in the host's session and is converted after the others.
+TEST_F(Results, AComponentThatIsNotLoadedBelongsToTheProduct) {
+  folder_.write("models/sub.asm", R"({"components": [
+      {"id": 1, "model": "lid.prt", "colour": [0, 0, 1]}, {"id": 2, "model": "pin.prt"}]})");
+  writeAssembly("frame.asm", {"pin.prt", "sub.asm", "lid.prt"});
+  const std::string options = "-Dradapter/outputAsciiED 1";
+  ASSERT_EQ(run("frame.asm", options), 0) << log_;
+  const Files loaded = written();
+  std::string text = folder_.read("models/frame.asm");
+  for (const std::string name : {"\"sub.asm\"", "\"lid.prt\""}) {  // the one brings the other
+    text.replace(text.find(name), name.size(), name + ", \"loaded\": false");
+  }
+  folder_.write("models/frame.asm", text);
+  ASSERT_EQ(run("frame.asm", options), 0) << log_;
+  EXPECT_TRUE(written() == loaded) << written()["frame.kss"];
+
+  // One without a file is missing, whatever lies in the current folder or came of it before.
+  ASSERT_EQ(run("sub.asm"), 0) << log_;
+  folder_.write("sub.asm", folder_.read("models/sub.asm"));
+  fs::remove(folder_.path + "models/sub.asm");
+  EXPECT_NE(run("frame.asm", options), 0);
+  EXPECT_THAT(log_, HasSubstr("The file of component SUB.ASM wasn't found"));
+  ASSERT_EQ(run("frame.asm", options + " -Dradapter/failErrorList 0"), 0) << log_;
+  EXPECT_THAT(written()["frame.kss"], testing::Not(HasSubstr("sub.kss")));
+}
+
 TEST_F(Results, StructureFilesOfOneJobNeverShareAName) {
   writePart("frame.prt", 7);
   writeAssembly("frame.asm", {"frame.prt", "pin.prt"});

@@ -154,9 +154,24 @@ TEST_F(Run, AFullDiskFailsTheJobAndLeavesNothing) {
                        "]}");
   EXPECT_EQ(run("-p" + at + "out " + model("big.prt") + " " + model("lid.prt"), "", "ulimit -f 2;"),
             1);
-  EXPECT_THAT(errors_, HasSubstr("big.ol"));
+  EXPECT_THAT(errors_, HasSubstr("big.ol]: File too large\n"));
   EXPECT_THAT(written("out"),
               testing::ElementsAre(testing::Key("lid.kss"), testing::Key("lid.ol")));
+  const std::string request = "$RUN$ big prt master_rep - " + at + "models " + at + "out\n";
+  EXPECT_EQ(run("-EW CAD -CP", "$SERVER$ hqn 1000\n" + request, "ulimit -f 2;"), 1);
+  EXPECT_THAT(output_, testing::ContainsRegex("\\$ERROR\\$ .*big.ol\\]: File too large\n"));
+}
+
+// The parent hears the cause, whichever file it was.
+TEST_F(Run, AWorkerSaysWhyItCouldNotWrite) {
+  const std::string& at = folder_.path;
+  const std::string request =
+      "$SERVER$ hqn 1000\n$RUN$ lid prt master_rep - " + at + "models " + at;
+  EXPECT_EQ(run("-EW CAD -CP", request + "models/lid.prt/out\n"), 1);
+  EXPECT_THAT(output_, testing::ContainsRegex("\\$ERROR\\$ .*lid.prt/out\\]: Not a directory\n"));
+  fs::create_directories(at + "out/lid.kss");
+  EXPECT_EQ(run("-EW CAD -CP", request + "out\n"), 1);
+  EXPECT_THAT(output_, testing::ContainsRegex("\\$ERROR\\$ .*out/lid.kss\\]: Is a directory\n"));
 }
 
 TEST_F(Run, TheRecipeForLevelsOfDetailWritesThem) {
@@ -169,6 +184,25 @@ TEST_F(Run, TheRecipeForLevelsOfDetailWritesThem) {
   // A box, from where the bolt has a few pixels.
   EXPECT_THAT(shape, HasSubstr("switchOut { 3.49375 }\n"));
   EXPECT_THAT(shape, HasSubstr("switchIn { 3.49375 }\n"));
+}
+
+// The example has a wheel of 32710 cubic millimetres of brass, screws of one family, and a jig on a
+// hidden layer.
+TEST_F(Run, TheRecipeForDetailsWritesWhatModelsSay) {
+  EXPECT_EQ(run("-Dradapter/outputAsciiED 1 -Dradapter/outputAsciiOL 1 -rdetails.rcp -p" +
+                folder_.path + "out " INSTALLATION "/../examples/pulley/pulley.asm"),
+            0)
+      << errors_;
+  const auto files = written("out");
+  EXPECT_EQ(files.size(), 8u);
+  const std::string structure = files.at("pulley.kss");
+  for (const char* text :
+       {"name=\"LOAD\" value=\"250.000000\"", "name=\"LENGTH\" value=\"30.000000\"",
+        "name=\"TORQUE\" value=\"4.500000\"", "name=\"JIG\" hide_self=\"true\" hide_child=\"true\"",
+        "name=\"ZEM_MP_MASS  (kg)\" value=\"0.2780"}) {
+    EXPECT_THAT(structure, HasSubstr(text));
+  }
+  EXPECT_THAT(files.at("pulley.ol"), HasSubstr("BRASS"));
 }
 
 // What a recipe of the user decides, one that came along with the model must not.

@@ -92,32 +92,33 @@ class xtcsequence : public xtbsequence<T> {
   void set(int index, T value) override {
     this->checkIndex(index);
     extend(size_t(index) + 1);
-    std::swap(elements_[index], value);  // the old value goes when the sequence is in order again
+    exchange(elements_[index], value);  // the old value goes when the sequence is in order again
   }
 
   void insert(int index, T value) override {
     this->checkIndex(index);
     extend(index);
-    elements_.push_back(std::move(value));
+    push(std::move(value));
     moveLast(1, index);
   }
 
   void insertSequence(int index, const xtbsequence<T>& other) override {
     this->checkIndex(index);
-    std::vector<T> copy = other.copyElements();  // `other` may be this sequence
+    const std::vector<T> copy = other.copyElements();  // `other` may be this sequence
     extend(index);
-    for (T& element : copy) elements_.push_back(std::move(element));
+    for (const T& element : copy) push(element);
     moveLast(copy.size(), index);
   }
 
   void removeRange(int a, int b) override {
     this->checkIndex(a);
     this->checkIndex(b);
-    const auto [low, high] =
-        std::minmax({std::min(a, getarraysize()), std::min(b, getarraysize())});
-    const auto first = elements_.begin() + low, last = elements_.begin() + high;
-    const std::vector<T> removed(std::make_move_iterator(first), std::make_move_iterator(last));
-    elements_.erase(first, last);
+    const int size = getarraysize();
+    const int low = std::min({a, b, size}), high = std::min(std::max(a, b), size);
+    std::vector<T> removed(high - low);
+    for (int i = low; i < high; i++) exchange(elements_[i], removed[i - low]);
+    for (int i = high; i < size; i++) exchange(elements_[i], elements_[i - high + low]);
+    for (int i = low; i < high; i++) elements_.pop_back();
   }
 
   // Stays valid until the sequence grows.
@@ -128,14 +129,24 @@ class xtcsequence : public xtbsequence<T> {
   }
 
  private:
-  void extend(size_t size) {
-    while (elements_.size() < size) elements_.push_back(xblank<T>());
+  static void exchange(T& a, T& b) {
+    using std::swap;
+    swap(a, b);
   }
-
-  // New elements come in at the end: vector's own insertions take a quarter of the time in which
-  // nearly a hundred collection classes compile.
-  void moveLast(size_t count, int index) {
-    std::rotate(elements_.begin() + index, elements_.end() - count, elements_.end());
+  // Nearly a hundred collection classes are made of this, so each function has one copy in them, and
+  // plain loops take the place of vector's own insertions.
+  [[gnu::noinline]] void push(T value) { elements_.push_back(std::move(value)); }
+  [[gnu::noinline]] void extend(size_t size) {
+    while (elements_.size() < size) push(xblank<T>());
+  }
+  [[gnu::noinline]] void reverse(size_t first, size_t end) {
+    while (first + 1 < end) exchange(elements_[first++], elements_[--end]);
+  }
+  // New elements come in at the end.
+  void moveLast(size_t count, size_t index) {
+    reverse(index, elements_.size());
+    reverse(index, index + count);
+    reverse(index + count, elements_.size());
   }
 
   std::vector<T> elements_;

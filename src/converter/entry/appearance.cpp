@@ -12,8 +12,10 @@
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/entry/pending.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "platform/plat/env.h"
@@ -150,6 +152,43 @@ bool getVisibleProps(dtarnFile* job, const ZemModelitem* item, ZemAppearanceProp
   return gotColour(job, ZemMdlVisibleSideAppearancepropsGet(item, &job->model->path, kSide, props));
 }
 
+// ---- Textures
+
+// The placement that counts, with the name of its picture. False without one.
+bool getTexture(const ZemModelitem* item, ZemTexturePlacement* placement, ZemTextureProps* props) {
+  enum TextureType : int32_t { PICTURE = 1, NAMED = 2 };
+  ZemTextureProps found = {};
+  dtarnHostArray<ZemTexturePlacement> placements;
+  if (ZemSurfaceSideTexturepropsGet(item, kSide, &found) != 0 ||
+      ZemSurfaceSideTextureplacementpropsGet(item, kSide, &placements.data) != 0 ||
+      !placements.measure()) {
+    return false;
+  }
+  bool isFound = false;
+  for (int i = 0; i < placements.count; i++) {
+    const ZemTexturePlacement& candidate = placements.data[i];
+    const bool isPicture = candidate.textureType == PICTURE && found.fileName[0];
+    const bool isNamed = candidate.textureType == NAMED && found.textureName[0];
+    if (candidate.projection == 0 || (!isPicture && !isNamed)) continue;
+    *placement = candidate;
+    *props = found;
+    if (isNamed) std::copy_n(found.textureName, ZEM_PATH_SIZE, props->fileName);
+    isFound = true;
+    if (isPicture) break;
+  }
+  return isFound;
+}
+
+struct MissingPictures {
+  std::set<std::string> names;
+};
+
+// Each picture once.
+void reportPicture(dtarnFile* job, const ZemTextureProps& texture) {
+  if (!job->record<MissingPictures>().names.insert(texture.fileName).second) return;
+  dtarnPendingReport("Pictures of textures", texture.fileName);
+}
+
 bool isSolidWeld(const ZemModelitem* item) {
   ZemFeature feature = {};
   int flag = 0;
@@ -165,11 +204,17 @@ dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int3
   const bool found =
       gotColour(job, ZemSurfaceSideAppearancepropsGet(item, kSide, &props)) ||
       ((type == ZEM_ITEM_SURFACE || isSolidWeld(item)) && getVisibleProps(job, item, &props));
-  if (!found || !isUsable(job, props)) return nullptr;
+  const bool hasColour = found && isUsable(job, props);
+  ZemTexturePlacement placement = {};
+  ZemTextureProps texture = {};
+  const bool isTextured = job->textureFlags && getTexture(item, &placement, &texture);
+  if (!hasColour && !isTextured) return nullptr;
   auto record = std::make_shared<dtarnItemAppearance>();
   record->type = type;
   record->id = id;
-  record->props = props;
+  if (hasColour) record->props = props;
+  record->placement = placement;
+  record->texture = texture;
   return record;
 }
 
@@ -180,6 +225,7 @@ dtarnItemAppearancePtr dtarnItemAppearanceCopy(const dtarnItemAppearancePtr& rec
 dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* record) {
   if (!record) return nullptr;
   if (record->appearance) return record->appearance;
+  if (record->placement.projection != 0) reportPicture(job, record->texture);
 
   LastAppearance& last = job->record<LastAppearance>();
   if (!last.appearance || memcmp(&last.props, &record->props, sizeof last.props) != 0) {

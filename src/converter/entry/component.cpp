@@ -87,6 +87,7 @@ bool convertModel(dtarnFile* job) {
 bool convertComponent(dtarnFile* job) {
   dtarnModel* model = job->model;
   const bool isJobModel = job->depth == 1;
+  if (!isJobModel && dpgErrors.jobFailed) return false;  // nobody will see it
   if (isJobModel) {
     if (!dtarnPendingCheckRecipe(job)) return false;
     if (!model->model) {
@@ -188,7 +189,11 @@ int dtarnFileConvertComponent(dtarnFile* job) {
 uint32_t dtarnAssemblyTestForFeature(dtarnFile* job) {
   uint32_t& flags = job->model->featureFlags;
   flags = 0;
-  ZemSolidFeatVisit(job->model->model, testFeature, nullptr, job);
+  const int status = ZemSolidFeatVisit(job->model->model, testFeature, nullptr, job);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "The features of %s can't be looked through (%d)\n", job->model->fileName.c_str(),
+               status);
+  }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_CONTENT,
              "Call: dtarnAssemblyTestForFeature returns %d\n", static_cast<int>(flags));
   return flags;

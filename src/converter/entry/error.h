@@ -19,4 +19,5 @@ enum dtarnError : int32_t {
   DTARN_ERROR_OTHER_MODEL = 56409,
   DTARN_ERROR_MACRO = 56410,
   DTARN_ERROR_CUT_SHORT = 56411,
+  DTARN_ERROR_SURFACE = 56412,  // the exact form of a face, which has triangles instead
 };

@@ -16,6 +16,7 @@
 #include "converter/entry/options.h"
 #include "converter/entry/pending.h"
 #include "converter/entry/session.h"
+#include "converter/states/steps.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/protocol.h"
 #include "driver/dvcon/request.h"
@@ -228,22 +229,17 @@ bool checkLocale(const dtarnFile* job, const dtarnModel* model) {
   return true;
 }
 
-// Tells what the features of the model ask for, and puts the conversion mode right. False when they
-// ask for what can't be converted.
-bool readFeatures(dtarnFile* job) {
+// Tells what the features of the model ask for, and puts the conversion mode right.
+void readFeatures(dtarnFile* job) {
   dtarnModel* model = job->model;
   if (!dtarnModelIsAssembly(model)) {
     model->featureFlags = 0;
-    return true;
+    return;
   }
   dtarnAssemblyTestForFeature(job);
-  if (model->featureFlags & DTARN_FEATURE_PROCESS) {
-    dtarnPendingReport("Process assemblies", model->fileName.c_str());
-    return false;
-  }
+  if (model->featureFlags & DTARN_FEATURE_PROCESS) dtarnProcessPrepare(job);
   // The whole assembly is in session now.
   if (model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
-  return true;
 }
 
 // Loads the model and looks at what came. 0, or a status for the report that it failed.
@@ -264,7 +260,8 @@ int loadModel(dtarnFile* job) {
   if (dpgErrors.jobFailed || !checkLocale(job, model) || dpgErrors.jobFailed) {
     return ZEM_TK_GENERAL_ERROR;
   }
-  return readFeatures(job) ? ZEM_TK_NO_ERROR : kReported;
+  readFeatures(job);
+  return ZEM_TK_NO_ERROR;
 }
 
 }  // namespace

@@ -26,4 +26,5 @@ enum dtarnMonitorBit : uint32_t {
   DTARN_MONITOR_WELD = 0x200000,
   DTARN_MONITOR_COLOUR = 0x400000,  // colours of datums and cables, and symbols
   DTARN_MONITOR_PIPE = 0x1000000,   // what pipelines connect
+  DTARN_MONITOR_STATE = 0x1000000,  // what author states consist of
 };

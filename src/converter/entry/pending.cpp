@@ -16,15 +16,6 @@ const struct {
   const char* content;
 } pendingOutputs[] = {
     {DVF_OUTPUT_SOURCE, "outputSource", "Source files"},
-    {DVF_OUTPUT_ANALYTICAL, "outputAnalytical", "Exact surfaces"},
-    {DVF_OUTPUT_WIREFRAME, "outputWireframe", "Edges"},
-    {DVF_OUTPUT_COSMETIC_GEOM, "outputCosmeticGeom", "Cosmetic features"},
-    {DVF_OUTPUT_DATUM_QUILT, "outputDatumQuilt", "Quilts"},
-    {DVF_OUTPUT_DATUM_PLANE, "outputDatumPlane", "Datum planes"},
-    {DVF_OUTPUT_DATUM_CURVE, "outputDatumCurve", "Datum curves"},
-    {DVF_OUTPUT_DATUM_POINT, "outputDatumPoint", "Datum points"},
-    {DVF_OUTPUT_DATUM_AXIS, "outputDatumAxis", "Datum axes"},
-    {DVF_OUTPUT_DATUM_CSYS, "outputDatumCsys", "Datum coordinate systems"},
 };
 
 // Attributes that the converter has to collect from the model.
@@ -32,15 +23,26 @@ const struct {
   dtarnAttribute attribute;
   const char* content;
 } pendingAttributes[] = {
-    {DTARN_ATTR_PARAMETER, "Parameters"},
-    {DTARN_ATTR_LAYER, "Layers"},
-    {DTARN_ATTR_WELD_INFO, "Weld data"},
-    {DTARN_ATTR_CABLE_PARAMETERS, "Cable parameters"},
-    {DTARN_ATTR_MASS_PARAMETERS, "Mass properties"},
-    {DTARN_ATTR_ALT_MASS_PARAMETERS, "Alternate mass properties"},
     {DTARN_ATTR_PROCESS_STEP, "Process steps"},
     {DTARN_ATTR_CABLE, "Cables"},
     {DTARN_ATTR_PIPELINE, "Pipelines"},
+};
+
+// Kinds of annotations.
+const struct {
+  uint32_t flags;
+  const char* content;
+  const char* keys;
+} pendingAnnotations[] = {
+    {DTARN_PLANAR_DIMENSION | DTARN_PLANAR_REF_DIMENSION | DTARN_FLOAT_DIMENSION |
+         DTARN_FLOAT_REF_DIMENSION,
+     "Dimensions", "convPlanarDrvnDim, convPlanarRefDim, convFloatDrvnDim or convFloatRefDim"},
+    {DTARN_PLANAR_GTOL | DTARN_FLOAT_GTOL, "Geometric tolerances",
+     "convPlanarGTol or convFloatGTol"},
+    {DTARN_PLANAR_SET_DATUM, "Datum tags", "convPlanarSDTag or convPlanarSDTarget"},
+    {DTARN_PLANAR_SYMBOL | DTARN_SCREEN_SYMBOL, "Symbols", "convPlanarSymbol or convScreenSymbol"},
+    {DTARN_PLANAR_SURFACE_FINISH | DTARN_FLOAT_SURFACE_FINISH | DTARN_SCREEN_SURFACE_FINISH,
+     "Surface finishes", "convPlanarSurfFin, convFloatSurfFin or convScreenSurfFin"},
 };
 
 }  // namespace
@@ -65,16 +67,11 @@ bool dtarnPendingCheckRecipe(const dtarnFile* job) {
     report(file->attributeFlags[job->attributes[pending.attribute]] != 0, pending.content,
            dtarnAttributeNames[pending.attribute]);
   }
-  report(job->stateFlags != 0, "Views and states", "outputAuthorState");
-  report(job->annotationFlags != 0, "Annotations",
-         "outputAnnotPlanar, outputAnnotFloat or outputAnnotScreen");
-  report(job->textureFlags != 0, "Textures", "useTexture");
-  report(job->convMassProperty != 0, "Mass properties", "outputMassProps");
+  for (const auto& pending : pendingAnnotations) {
+    report(job->annotationFlags & pending.flags, pending.content, pending.keys);
+  }
   report(job->convCables != 0, "Cables", "convCables");
-  report(job->convInvisibleLayer == 0, "Layers", "convInvisibleLayer=0");
-  report(job->useTarnTess == 0, "Exact surfaces", "useTarnTess=0");
   report(job->regenerateModel != 0, "Regenerated models", "regenerateModel");
-  report(!job->copyrightParamName.empty(), "Copyright notices", "copyrightParamName");
   const dregNode* recipe = file->recipe ? file->recipe->adapter : nullptr;
   report(drcpFileGetInteger(recipe, "convPipelines", 0) != 0, "Pipelines", "convPipelines");
   report(drcpFileGetInteger(recipe, "notifyLoad", 0) != 0, "Load notifications", "notifyLoad");

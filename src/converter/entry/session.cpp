@@ -10,7 +10,7 @@
 #include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
-#include "converter/entry/pending.h"
+#include "driver/dvcon/settings.h"
 #include "foundation/dpg/error.h"
 #include "platform/plat/file.h"
 #include "structure/dvf/file.h"
@@ -97,11 +97,73 @@ bool needsWindow(const dtarnFile* job) {
   return job->annotationFlags != 0 || job->textureFlags != 0 || (source && source->form);
 }
 
+// A worker shows the model beside what its host already shows. False, reported, when the host opens
+// no window for it.
+bool openWindow(const dtarnModel* model) {
+  constexpr uint32_t kFromCommandLine = 0x1;
+  int shown = 0;
+  ZemMdl shownModel = nullptr;
+  if (dvconRunModeGet() == DVF_RUN_INTERACTIVE || dtarnState.jobFlags & kFromCommandLine ||
+      ZemWindowCurrentGet(&shown) != 0 || shown <= 0 || ZemWindowMdlGet(shown, &shownModel) != 0) {
+    return true;
+  }
+  int& window = dtarnState.modelWindow;
+  if (dtarnState.baseWindow == 0) dtarnState.baseWindow = shown;
+  if (window != 0) dtarnModelWindowDelete(window);
+  window = 0;
+  int status = ZemObjectwindowMdlnameCreate(dtarnWide(model->modelName.c_str()).c_str(),
+                                            model->modelType, &window);
+  if (status != 0) {
+    window = 0;
+    dpgWarning(1,
+               "Failed to create auxilary window [%d], Attempting to publish model without a "
+               "window\n",
+               status);
+    return false;
+  }
+  status = ZemWindowCurrentSet(window);
+  if (status == 0) return true;
+  dpgWarning(
+      1,
+      "Failed to set auxilary window as current win[%d] err[%d], Attempting to publish model "
+      "without a window\n",
+      window, status);
+  return false;
+}
+
 }  // namespace
 
 void dtarnModelDisplay(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  const char* name = model->fileName.c_str();
+  int window = 0;
   if (!needsWindow(job)) return;
-  dtarnPendingReport("Models that must be shown in a window", job->model->fileName.c_str());
+  if (ZemMdlWindowGet(model->model, &window) == 0) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Component [%s] is already displayed\n",
+               name);
+    return;
+  }
+  if (dtarnState.displayState == 1 && !dtarnState.lastDisplayedModel) {
+    ZemMdlCurrentGet(&dtarnState.lastDisplayedModel);
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
+             "Component [%s] is not currently displayed (%d,%p)\n", name, dtarnState.displayState,
+             static_cast<void*>(dtarnState.lastDisplayedModel));
+  if (!openWindow(model)) return;
+  if (ZemMdlDisplay(model->model) == 0) return;
+
+  if (!dtarnModelIsAssembly(model) && !dtarnModelIsPart(model)) {
+    dpgWarning(1, "Attempting to publish a drawing [%s] without a window - this may fail\n", name);
+    return;
+  }
+  dpgWarning(1,
+             "Attempting to publish model [%s] without a window - disabling the conversion of:"
+             "%s%s%s\n",
+             name, job->annotationFlags & DTARN_PLANAR_ANY ? " Planar Annotations" : "",
+             job->annotationFlags & DTARN_FLOAT_ANY ? " Floating Annotations" : "",
+             job->textureFlags ? " Textures" : "");
+  job->annotationFlags = 0;
+  job->textureFlags = 0;
 }
 
 void dtarnSessionNote(dtarnFile* job) {

@@ -14,7 +14,10 @@
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/models/connectors.h"
 #include "converter/models/feature.h"
+#include "converter/models/layer.h"
+#include "converter/models/parameters.h"
 #include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
@@ -225,11 +228,19 @@ void convertInline(dtarnFile* job, const ZemModelitem* feature, dtarnModel* chil
 }
 
 void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
-  if (child->bulkItem || (child->unplaced && !substitute)) {
+  const bool standsAlone = child->bulkItem || (child->unplaced && !substitute);
+  if (child->fileMissing && !standsAlone) {
+    dpgError(DTARN_ERROR_MISSING_FILE, 1, "The file of component %s wasn't found: %s\n",
+             child->displayName.c_str(), child->fileName.c_str());
+  }
+  // With a reference to a missing model, what an earlier job made of it would be shown.
+  if (standsAlone || child->fileMissing) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                "Creating child as %s instance [%s]\nfileName [%s]\n",
-               child->bulkItem ? "bulk item" : "unplaced", child->displayName.c_str(),
-               child->fileName.c_str());
+               child->bulkItem   ? "bulk item"
+               : child->unplaced ? "unplaced"
+                                 : "missing",
+               child->displayName.c_str(), child->fileName.c_str());
     dvfFile* file = job->file;
     dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_MODEL],
                              dtarnNameWithoutVersion(child->fileName).c_str());
@@ -245,10 +256,6 @@ void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
              "Creating child as file instance [%s]\nfileName [%s]\n", child->displayName.c_str(),
              child->fileName.c_str());
-  if (child->fileMissing) {
-    dpgError(DTARN_ERROR_MISSING_FILE, 1, "The file of component %s wasn't found: %s\n",
-             child->displayName.c_str(), child->fileName.c_str());
-  }
   dvfAssembly* definition = referenceSource(job, child, DVF_SOURCE_SEPARATE);
   if (definition && job->stripAssemblyExt == 2) {
     dvfAssemblySetName(definition, child->displayName.c_str());
@@ -366,6 +373,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
     return;
   }
   dtarnFileSetLayerAttribute(job, feature, false);
+  dtarnComponentSetLayers(job, feature->id);
   createNode(job, parent, &child, feature->id);
   const bool isUniteChild = dtarnFileTypeIsForeign(parent->fileType) && child.model &&
                             dtarnUniteChildNameDiffers(child.model);
@@ -376,6 +384,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
     child.node->displayFlags = DVF_HIDE_SELF | DVF_HIDE_CHILDREN;
   }
   dpgAttrListCopy(&child.node->attributes, &job->file->attributeLists[0]);
+  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
 
   Route route = chooseRoute(job, parent, &child, substitute);
   if (route == Route::kLibrary && !sharesLook(job, &child)) route = Route::kInline;
@@ -395,6 +404,9 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
       break;
   }
   dtarnComponentSetTransform(job, parent, &child, feature->id);
+  dtarnComponentSetParameters(job, feature, child.node);
+  dtarnComponentSetConnector(job, &child.path, child.node);
+  if (job->convLayerState) dtarnModelForgetLayers(job, &child);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "converter/entry/names.h"
 #include "converter/entry/session.h"
 #include "converter/models/assembly.h"
+#include "converter/models/layer.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
@@ -180,7 +181,8 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
       child->harness = info->hasHarnessFeature == 1;
     }
   }
-  child->hiddenByLayer = parent->hiddenByLayer || isHidden(feature);
+  child->hiddenByLayer = parent->hiddenByLayer ||
+                         dtarnComponentIsOnHiddenLayer(parent, feature->id) || isHidden(feature);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
              "Got Component info: %x [%s] [%s] [%s] [%s] [%s] [%s] %d %d %d %d\n",
              static_cast<unsigned>(reinterpret_cast<uintptr_t>(child->model)),

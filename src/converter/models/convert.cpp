@@ -9,6 +9,7 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/units.h"
+#include "converter/models/attributes.h"
 #include "converter/models/layer.h"
 #include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
@@ -38,10 +39,6 @@ bool isTopLevel() { return dvconLevelGet() == 1; }
 
 void setAttribute(dvfAssembly* node, const char* name, const char* value) {
   dpgAttrListSetValue(&node->attributes, dpgAttrKeyFromName(name, true), dpgStringShare(value));
-}
-
-bool isAttributeOn(const dtarnFile* job, dtarnAttribute attribute) {
-  return job->file->attributeFlags[job->attributes[attribute]] & 0x1;
 }
 
 bool isSkippedSkeleton(const dtarnFile* job) {
@@ -131,7 +128,7 @@ void markAssemblyFeatures(const dtarnFile* job, const dvfAssembly* node) {
   }
   if (model->harness) setAttribute(model->node, "Source_not_standard", "1");
 
-  if (isAttributeOn(job, DTARN_ATTR_INSTANCE_NAME)) {
+  if (dtarnAttributeIsOn(job, DTARN_ATTR_INSTANCE_NAME)) {
     const dvfSource* source = job->file->rootSource;
     if (isTopLevel() && source && source->form) {
       setAttribute(model->node, "Simprep_Name", source->form);
@@ -208,7 +205,7 @@ void setModelAppearance(dtarnFile* job) {
 int dtarnModelSetRevision(dtarnFile* job) {
   const dtarnModel* model = job->model;
   int revision = 0;
-  if (job->file->attributeFlags[job->attributes[DTARN_ATTR_REVISION]] != 0 && model->model &&
+  if (dtarnAttributeFlags(job, DTARN_ATTR_REVISION) != 0 && model->model &&
       ZemMdlRevnumGet(model->model, &revision) == 0) {
     setAttribute(model->node, "Model_RevNum", std::to_string(revision).c_str());
   }

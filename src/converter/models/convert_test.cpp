@@ -224,10 +224,8 @@ TEST_F(Convert, RefusesWhatItCantConvertYet) {
     const char* setting;
     const char* message;
   } cases[] = {
-      {"adapter/outputAnalytical=1", "Exact surfaces can't be converted yet (outputAnalytical)"},
-      {"adapter/outputAuthorState=1", "Views and states can't be converted yet"},
-      {"adapter/attrFlag/Parameter=1", "Parameters can't be converted yet (Parameter)"},
-      {"adapter/convInvisibleLayer=0", "Layers can't be converted yet"},
+      {"adapter/outputSource=1", "Source files can't be converted yet (outputSource)"},
+      {"adapter/regenerateModel=1", "Regenerated models can't be converted yet"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.setting);

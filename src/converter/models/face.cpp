@@ -3,76 +3,66 @@
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
+#include "converter/entry/host_data.h"
 #include "converter/entry/monitor.h"
+#include "converter/models/board.h"
+#include "converter/models/contours.h"
+#include "converter/models/face_texture.h"
 #include "converter/models/feature.h"
 #include "converter/models/passes.h"
-#include "driver/dvcon/progress.h"
+#include "converter/models/surface.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
-#include "geometry/dgl/settings.h"
+#include "geometry/dgl/dump.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/shape_add.h"
-#include "structure/dvf/tolerance.h"
 
 namespace {
 
-// Radians, when only the chord height is limited: even the smallest hole keeps 13 sides.
-constexpr double kDefaultAngle = 0.5;
-
-struct Mesh {
-  dtarnHostArray<ZemPoint3d> vertices;
-  dtarnHostArray<ZemPoint3d> normals;
-  dtarnHostArray<ZemTriangle> triangles;
-};
-
-// False when the host fails. A face without area may come without any array.
-template <class T>
-bool getArray(int (*get)(ZemTessellation, T**), ZemTessellation tessellation,
-              dtarnHostArray<T>* array) {
-  return get(tessellation, &array->data) == 0 && array->measure();
-}
-
-// How finely to tessellate: the largest distance between face and triangles in units of the model,
-// 0 for any, and the largest angle at an edge.
-void getLimits(const dvfFile* file, double* chordHeight, double* angle) {
-  const bool limited =
-      (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && dglLimits.maxChordHeight < kNoLimit;
-  *chordHeight = limited ? dvfFileGetChordHeight(file) : 0;
-  *angle = dglLimits.maxEdgeAngle;
-  if (*angle == 0 && *chordHeight > 0) *angle = kDefaultAngle;
-}
-
-bool tessellate(const dvfFile* file, int32_t faceId, ZemSurface surface, Mesh* mesh) {
-  ZemTessellationInput input = nullptr;
-  int status = ZemSurfacetessellationinputAlloc(&input);
-  if (status != 0) {
-    dpgWarning(1, "Failed to Allocate input data for Tessellation for surface id %d: [err=%d]\n",
-               faceId, status);
-    return false;
-  }
-  double chordHeight, angle;
-  getLimits(file, &chordHeight, &angle);
-  ZemSurfacetessellationinputAnglecontrolSet(input, angle);
-  ZemSurfacetessellationinputChordheightSet(input, chordHeight);
-  ZemSurfacetessellationinputStepsizeSet(input, -1.0);
-  ZemTessellation tessellation = nullptr;
-  status = ZemSurfaceTessellationGet(surface, input, &tessellation);
-  ZemSurfacetessellationinputFree(input);
-  if (status != 0) {
-    dpgWarning(1, "Failed to compute tesselation for %d: [err=%d]\n", faceId, status);
-    return false;
-  }
-  const bool complete = getArray(ZemTessellationVerticesGet, tessellation, &mesh->vertices) &&
-                        getArray(ZemTessellationNormalsGet, tessellation, &mesh->normals) &&
-                        getArray(ZemTessellationFacetsGet, tessellation, &mesh->triangles);
-  ZemTessellationFree(tessellation);
-  return complete && mesh->normals.count >= mesh->vertices.count;
-}
-
 const char* modelName(const dtarnFile* job) { return job->model->fileName.c_str(); }
+
+void hide(dtarnFile* job) {
+  dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], "Hidden Items");
+  job->layerMarks |= DTARN_MARK_HIDDEN_ITEMS;
+}
+
+// Whether the layers show the feature of the current quilt. The host knows of more ways to hide it
+// than the layers' lists.
+bool isQuiltFeatureShown(dtarnFile* job) {
+  const ZemModelitem* feature = job->model->quiltFeature;
+  if (!dtarnFileLayerAttrAddItem(job, feature, feature->id, ZEM_ITEM_FEATURE)) return false;
+  ZemLayerItem item = {};
+  int status = 1;
+  if (ZemLayerItemInit(ZEM_ITEM_FEATURE, feature->id, feature->owner, &item) != 0 ||
+      ZemLayeritemStatusGet(&item, nullptr, &status) != 0 || status != 0) {
+    return true;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "%d (%d) is hidden at layer level.\n",
+             feature->id, feature->type);
+  hide(job);
+  return false;
+}
+
+// By the layers of the solid geometry as a whole, or of the quilt and its feature. Notes them in the
+// current "Layer" attribute.
+bool isShown(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  if (job->file->context.bodyKind == DVF_BODY_SOLID) {
+    return dtarnFileLayerAttrAddItem(job, nullptr, -1, ZEM_ITEM_SOLID_GEOMETRY);
+  }
+  bool shown = true;
+  if (!model->layers.empty() && model->runningFeatureId >= 0) {
+    shown = dtarnFileLayerAttrAddItem(job, nullptr, model->runningFeatureId, ZEM_ITEM_FEATURE);
+  }
+  const ZemModelitem* quilt = model->quiltItem;
+  if (quilt) shown &= dtarnFileLayerAttrAddItem(job, quilt, quilt->id, ZEM_ITEM_QUILT);
+  if (model->quiltFeature) shown &= isQuiltFeatureShown(job);
+  return shown;
+}
 
 int convertSurface(dtarnFile* job, ZemSurface surface) {
   ZemModelitem item = {};
@@ -91,10 +81,87 @@ int convertSurface(dtarnFile* job, ZemSurface surface) {
   const bool hasFeature = ZemGeomitemFeatureGet(&item, &feature) == 0;
   dtarnFileSetLayerAttribute(job, hasFeature ? &feature : nullptr, false);
 
-  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
-  const bool shown = dtarnFileLayerAttrAddItem(job, nullptr, -1, ZEM_ITEM_SOLID_GEOMETRY);
+  const bool shown = isShown(job);
   if (!shown && !job->convInvisibleLayer) return 0;
   return dtarnFileConvertFace(job, surface, item.id) == 0 ? 0 : -1;
+}
+
+// Only geometry that isn't shared can take the colour of its component.
+dtarnItemAppearancePtr appearanceOf(dtarnFile* job, int32_t faceId) {
+  const dtarnModel* model = job->model;
+  dtarnItemAppearancePtr appearance;
+  if (model->mode == DTARN_MODE_FULL || model->mode == DTARN_MODE_INLINE) {
+    appearance = model->componentAppearance;
+  }
+  ZemModelitem item = {};
+  if (!appearance && ZemModelitemInit(model->model, faceId, ZEM_ITEM_SURFACE, &item) == 0) {
+    appearance = dtarnItemAppearanceGet(job, ZEM_ITEM_PART, faceId, &item);
+  }
+  return appearance ? appearance : model->appearance;
+}
+
+// ---- The exact form
+
+// With its loops; null when it can't be had whole.
+dglFace* createExactFace(dtarnFile* job, ZemSurface surface, int32_t faceId,
+                         const ZemGeomitemdata* data) {
+  const dtarnModel* model = job->model;
+  dtarnMapping mapping;
+  dglSurface* exact = dtarnConvertSurface(job, surface, data->surface, &mapping);
+  if (!exact) return nullptr;
+  dglFace* face = dglFaceCreate();
+  dglFaceSetSurface(face, exact);
+  if (model->featureIdString) dpgAttrListSetFId(&face->attributes, model->featureIdString);
+  if (model->ecadBoard) dtarnFileAddBoardAttributes(job, surface, faceId);
+  if (dtarnFileConvertFaceContours(job, surface, data, face, mapping)) return face;
+  dglFaceDelete(face);
+  return nullptr;
+}
+
+// Whether the host left a contour without telling on which side of it the face lies.
+bool hasOddLoop(const dglFace* face) {
+  const dglLoop* loop = face->loops;
+  while (loop && loop->type != DGL_LOOP_UNKNOWN) loop = loop->next;
+  return loop;
+}
+
+struct Wanted {
+  bool exact;
+  bool edges;
+};
+
+Wanted wantedOf(const dtarnFile* job) {
+  const uint32_t outputs = job->file->outputFlags;
+  if (job->model->currentFeatureType == ZEM_FEAT_DATUM_PLANE) return {true, false};
+  return {(outputs & DVF_OUTPUT_ANALYTICAL) ||
+              ((outputs & DVF_OUTPUT_TESSELLATION) && job->useTarnTess == 0),
+          (outputs & DVF_OUTPUT_WIREFRAME) != 0};
+}
+
+// The exact face, when that is wanted and can be had. Adds the edges that are shown.
+dglFace* convertExactForm(dtarnFile* job, ZemSurface surface, int32_t faceId) {
+  const Wanted wanted = wantedOf(job);
+  if (!wanted.exact && !wanted.edges) return nullptr;
+  dtarnHostData<ZemGeomitemdata> data;
+  const int status = ZemSurfaceDataGet(surface, &data.record);
+  const bool hasData = status == 0 && data.record && data.record->type == ZEM_ITEM_SURFACE;
+  dglFace* face = nullptr;
+  if (!hasData) {
+    dpgWarning(1, "Call to ZemSurfaceDataGet failed for face %d (err %d)\n", faceId, status);
+  } else if (wanted.exact) {
+    face = createExactFace(job, surface, faceId, data.record);
+  }
+  if (hasData && !face && wanted.edges) {
+    dtarnFileConvertFaceContours(job, surface, data.record, nullptr, {});
+  }
+  if (wanted.exact && !face) {
+    const bool hasTriangles = (job->file->outputFlags & DVF_OUTPUT_TESSELLATION) &&
+                              job->model->currentFeatureType != ZEM_FEAT_DATUM_PLANE;
+    dpgError(hasTriangles ? DTARN_ERROR_SURFACE : DTARN_ERROR_GEOMETRY, 1,
+             "Face %d of %s has no exact form%s\n", faceId, modelName(job),
+             hasTriangles ? ", only triangles" : " and is missing");
+  }
+  return face;
 }
 
 }  // namespace
@@ -103,8 +170,10 @@ int dtarnModelConvertFaces(dtarnFile* job) {
   if (!(job->file->outputFlags & DVF_OUTPUT_SOLID)) return 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting solid faces\n");
   job->file->context.bodyKind = DVF_BODY_SOLID;
-  if (ZemSolidSurfaceVisit(job->model->model, dtarnFileConvertQuiltSurface, nullptr, job) ==
-      ZEM_TK_GENERAL_ERROR) {
+  const int status =
+      ZemSolidSurfaceVisit(job->model->model, dtarnFileConvertQuiltSurface, nullptr, job);
+  dtarnForgetTexturedMeshes(job);
+  if (status == ZEM_TK_GENERAL_ERROR) {
     if (dpgErrors.jobFailed) return -1;  // with a better reason
     return dpgError(56233, 2, "ZemSolidSurfaceVisit returned a general error\n");
   }
@@ -121,43 +190,11 @@ int dtarnFileConvertFace(dtarnFile* job, ZemSurface surface, int32_t faceId) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FACE,
              "dtarnFileConvertFace feature id %d face id %d\n", model->runningFeatureId, faceId);
 
-  // Only geometry that isn't shared can take the colour of its component.
   dtarnItemAppearancePtr appearance;
-  if (model->mode == DTARN_MODE_FULL || model->mode == DTARN_MODE_INLINE) {
-    appearance = model->componentAppearance;
-  }
-  ZemModelitem item = {};
-  if (!appearance && ZemModelitemInit(model->model, faceId, ZEM_ITEM_SURFACE, &item) == 0) {
-    appearance = dtarnItemAppearanceGet(job, ZEM_ITEM_PART, faceId, &item);
-  }
-  if (!appearance) appearance = model->appearance;
-  return dtarnFileTessellateFace(job, faceId, surface, nullptr, appearance);
-}
-
-int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, dglFace* face,
-                            const dtarnItemAppearancePtr& appearance) {
-  dvconProgressUpdate();
-  dvfFile* file = job->file;
-  if (!(file->outputFlags & DVF_OUTPUT_TESSELLATION)) return 0;
-
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Tessellating Surface id: %d\n", faceId);
-  Mesh mesh;
-  if (!tessellate(file, faceId, surface, &mesh)) {
-    dpgError(56225, 1, "Failed to generate an analytical or tessellated form for face %d of %s\n",
-             faceId, modelName(job));
-    return 0;
-  }
-  if (mesh.vertices.count == 0 || mesh.triangles.count == 0) return 0;
-
-  file->context.appearance = dtarnFileAddAppearance(job, appearance.get());
-  if (!face) face = dvfAssemblyAddFaceWithLoops(file, job->model->node, nullptr, nullptr);
-  const int32_t leftOut = dtarnFileAddTriangleSet(
-      job, face, mesh.vertices.count, mesh.vertices.data, mesh.normals.data, nullptr,
-      mesh.triangles.count, mesh.triangles.data, DTARN_WINDING_REVERSE);
-  if (leftOut > 0) {
-    dpgError(DTARN_ERROR_GEOMETRY, 1,
-             "Face %d of %s has %d triangles with corners that don't exist\n", faceId,
-             modelName(job), leftOut);
-  }
-  return 0;
+  if (model->currentFeatureType != ZEM_FEAT_DATUM_PLANE) appearance = appearanceOf(job, faceId);
+  dglFace* face = convertExactForm(job, surface, faceId);
+  const bool isOdd = face && hasOddLoop(face);
+  const int result = dtarnFileTessellateFace(job, faceId, surface, face, appearance);
+  if (isOdd) dglFaceDump(face, 4);
+  return result;
 }

@@ -27,3 +27,15 @@ int32_t dtarnFileAddTriangleSet(dtarnFile* job, dglFace* face, int32_t vertexCou
                                 ZemPoint3d* points, const ZemPoint3d* normals,
                                 const float (*texture)[2], int32_t triangleCount,
                                 const ZemTriangle* triangles, dtarnWinding winding);
+
+// While it lives, exact faces of the current model that the geometry kernel can't divide take the
+// host's triangles.
+class dtarnFaceHelp {
+ public:
+  explicit dtarnFaceHelp(dtarnFile* job);
+  ~dtarnFaceHelp();
+  dtarnFaceHelp(const dtarnFaceHelp&) = delete;
+
+ private:
+  dtarnFile* job_;
+};

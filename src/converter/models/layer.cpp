@@ -2,16 +2,202 @@
 
 #include <cstdlib>
 #include <initializer_list>
+#include <set>
 #include <string>
 
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/models/attributes.h"
+#include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/dpg/hash.h"
+#include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
 
 namespace {
+
+constexpr uint32_t kBuckets = 1543;
+
+// ---- What is on a layer
+
+// Members of groups, of composite curves and so on come with the thing that is on the layer.
+struct LayerContent {
+  dtarnModel* model;
+  dpgHash* items;
+
+  // Twice the same is once.
+  void add(uint64_t key) const {
+    const void* entry = dpgHashIntKey(key);
+    if (!dpgHashFindEntry(items, entry)) dpgHashAdd(items, entry, items);
+  }
+  void add(const char* kind, int32_t type, int32_t id) const {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "    layer item %s - type %d Id %d\n",
+               kind, type, id);
+    add(dtarnLayerKey(type, id));
+  }
+};
+
+// Components are known by the whole way to them.
+uint64_t componentKey(int32_t id, const ZemAsmcomppath* path) {
+  uint64_t key = dtarnLayerKey(ZEM_ITEM_COMPONENT_PATH, id) + 1;
+  for (int32_t i = 0; path && i < path->count; i++) {
+    key += static_cast<uint64_t>(static_cast<int64_t>(path->ids[i]));
+  }
+  return key;
+}
+
+bool holdsComponent(const dtarnLayer& layer, int32_t featureId) {
+  for (const uint64_t key :
+       {componentKey(featureId, nullptr), dtarnLayerKey(ZEM_ITEM_PART, featureId),
+        dtarnLayerKey(ZEM_ITEM_FEATURE, featureId)}) {
+    if (dpgHashFindEntry(layer.items, dpgHashIntKey(key))) return true;
+  }
+  return false;
+}
+
+void addGroup(const LayerContent& content, const ZemFeature& group, std::set<int32_t>* known) {
+  if (!known->insert(group.id).second) return;  // a group within itself
+  dtarnHostArray<ZemFeature> members;
+  if (ZemGroupFeaturesCollect(&group, &members.data) != 0 || !members.measure()) {
+    dpgWarning(1, "The members of group %d of %s aren't known: its layers don't hold for them\n",
+               group.id, content.model->fileName.c_str());
+    return;
+  }
+  for (int i = 1; i < members.count; i++) {  // the first one is the group itself
+    const ZemFeature& member = members.data[i];
+    int type = 0;
+    if (ZemFeatureTypeGet(&member, &type) == 0 && type == ZEM_FEAT_GROUP_HEAD) {
+      addGroup(content, member, known);
+    } else {
+      content.add("[grouped]", member.type, member.id);
+    }
+  }
+}
+
+void addShrinkwrap(const LayerContent& content, const ZemFeature& feature) {
+  dtarnHostArray<ZemModelitem> copies;
+  if (ZemFeatureShrinkwrapGetRefCopyGeoms(&feature, &copies.data) != 0 || !copies.measure()) {
+    dpgWarning(1,
+               "The copies of shrinkwrap %d of %s aren't known: its layers don't hold for them\n",
+               feature.id, content.model->fileName.c_str());
+    return;
+  }
+  for (int i = 0; i < copies.count; i++) {
+    content.add("[Shrinkwraped]", copies.data[i].type, copies.data[i].id);
+  }
+}
+
+int dtarnCompCurveLayerItemAction(ZemCurve member, int, void* data) {
+  int id = 0;
+  if (ZemCurveIdGet(member, &id) != 0) return 0;
+  return dpgGuard(-1, [=] {
+    static_cast<const LayerContent*>(data)->add("[compCurve Component]", ZEM_ITEM_CURVE, id);
+    return 0;
+  });
+}
+
+void addFeatureMembers(const LayerContent& content, int32_t id) {
+  ZemFeature feature = {};
+  int type = 0, isShrinkwrap = 0;
+  if (ZemFeatureInit(content.model->model, id, &feature) != 0 ||
+      ZemFeatureTypeGet(&feature, &type) != 0) {
+    return;
+  }
+  if (type == ZEM_FEAT_GROUP_HEAD) {
+    std::set<int32_t> known;
+    addGroup(content, feature, &known);
+  } else if (ZemFeatureIsShrinkwrap(&feature, &isShrinkwrap) == 0 && isShrinkwrap == 1) {
+    addShrinkwrap(content, feature);
+  }
+}
+
+void addCurveMembers(const LayerContent& content, int32_t id) {
+  ZemCurve curve = nullptr;
+  int type = ZEM_CURVE_NONE;
+  if (ZemCurveInit(content.model->model, id, &curve) == 0 && ZemCurveTypeGet(curve, &type) == 0 &&
+      type == ZEM_CURVE_COMPOSITE) {
+    ZemCurveCompVisit(curve, dtarnCompCurveLayerItemAction, nullptr,
+                      const_cast<LayerContent*>(&content));
+  }
+}
+
+void addItem(const LayerContent& content, const ZemLayerItem& item) {
+  if (item.type == ZEM_ITEM_COMPONENT_PATH) {
+    content.add(componentKey(item.id, item.hasPath ? &item.path : nullptr));
+    return;
+  }
+  // What lies in a component isn't the model's own, which may have the same ids.
+  if (item.hasPath && item.path.count > 0) return;
+  if (item.type == ZEM_ITEM_FEATURE) addFeatureMembers(content, item.id);
+  if (item.type == ZEM_ITEM_CURVE) addCurveMembers(content, item.id);
+  content.add("", item.type, item.id);
+}
+
+// ---- Layers
+
+// The array of a layer's items has a function of its own to free it.
+struct LayerItems {
+  ZemLayerItem* data = nullptr;
+  int count = 0;
+
+  LayerItems() = default;
+  LayerItems(const LayerItems&) = delete;
+  ~LayerItems() {
+    if (data) ZemLayeritemarrayFree(&data);
+  }
+};
+
+void addLayer(dtarnFile* job, const ZemLayer* item) {
+  dtarnModel* model = job->model;
+  char16_t wide[ZEM_NAME_SIZE] = {};
+  if (ZemModelitemNameGet(item, wide) != 0) {
+    dpgWarning(1, "Layer %d of %s has no name and is left out\n", item->id,
+               model->fileName.c_str());
+    return;
+  }
+  std::string name = dtarnNarrow(wide);
+  if (name == ".BLACK_HOLE") name = "Hidden Items";
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "Got Tarn Layer: %s\n", name.c_str());
+
+  LayerItems items;
+  const int populated = ZemLayerItemsPopulate(item, &items.data, &items.count);
+  if (populated != 0 && populated != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "What is on layer %s of %s isn't known: the layer is left out\n", name.c_str(),
+               model->fileName.c_str());
+  }
+  if (populated != 0 || !items.data || items.count <= 0) return;
+
+  int status = ZEM_LAYER_SHOWN;
+  const bool isKnown = ZemLayerDisplaystatusGet(item, &status) == 0;
+  const bool isShown = !isKnown || status == ZEM_LAYER_SHOWN || status == ZEM_LAYER_ISOLATED;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "    layer is %s\n",
+             isShown ? "Visible" : "Invisible");
+  dtarnLayer& layer = model->layers.emplace_back();
+  layer.name = dpgStringShare(name.c_str());
+  layer.items = dpgHashCreate(kBuckets, dpgHashInt, dpgHashCompareInt);
+  layer.flags = isShown ? DTARN_LAYER_SHOWN : 0;
+  if (job->convLayerState && isKnown) {
+    if (dvfFileNameNotSkipped(job->file, layer.name) != isShown) {
+      layer.flags |= DTARN_LAYER_SKIP_CHANGED;
+    }
+    dvfFileSetSkipName(job->file, layer.name, isShown);
+  }
+  const LayerContent content = {model, layer.items};
+  for (int i = 0; i < items.count; i++) addItem(content, items.data[i]);
+}
+
+int dtarnModelLayerVisitAction(const ZemLayer* layer, int, void* data) {
+  return dpgGuard(-1, [=] {
+    addLayer(static_cast<dtarnFile*>(data), layer);
+    return 0;
+  });
+}
+
+// ---- Detail options
 
 bool getOption(const dtarnModel* model, const char16_t* option, std::string* value) {
   char16_t line[ZEM_LINE_SIZE] = {};
@@ -37,6 +223,52 @@ int findName(const std::string& value, std::initializer_list<const char*> names)
 }
 
 }  // namespace
+
+int dtarnModelConvertLayers(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  if (!model->model || model->unplaced ||
+      (dtarnAttributeFlags(job, DTARN_ATTR_LAYER) == 0 && job->convInvisibleLayer)) {
+    return 0;
+  }
+  if (ZemMdlLayerVisit(model->model, dtarnModelLayerVisitAction, nullptr, job) ==
+      ZEM_TK_GENERAL_ERROR) {
+    dpgError(56271, 2, "ZemMdlLayerVisit returned a general error\n");
+    return 0;
+  }
+  ZemModelitem solid = {};
+  int hidden = 0;
+  model->modelHidden = ZemModelitemInit(model->model, -1, ZEM_ITEM_SOLID_GEOMETRY, &solid) == 0 &&
+                       ZemModelitemIsHidden(&solid, &hidden) == 0 && hidden == 1;
+  return 0;
+}
+
+bool dtarnComponentIsOnHiddenLayer(const dtarnModel* assembly, int32_t featureId) {
+  for (size_t i = assembly->layers.size(); i-- > 0;) {
+    const dtarnLayer& layer = assembly->layers[i];
+    if ((layer.flags & DTARN_LAYER_SHOWN) || !holdsComponent(layer, featureId)) continue;
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "Got model layer: %d %d %s\n",
+               static_cast<int>(i), layer.flags, layer.name);
+    return true;
+  }
+  return false;
+}
+
+void dtarnComponentSetLayers(dtarnFile* job, int32_t featureId) {
+  const std::vector<dtarnLayer>& layers = job->model->layers;
+  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  for (size_t i = layers.size(); i-- > 0;) {
+    if (!holdsComponent(layers[i], featureId)) continue;
+    dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], layers[i].name);
+  }
+}
+
+void dtarnModelForgetLayers(dtarnFile* job, const dtarnModel* component) {
+  for (size_t i = component->layers.size(); i-- > 0;) {
+    const dtarnLayer& layer = component->layers[i];
+    if (!(layer.flags & DTARN_LAYER_SKIP_CHANGED)) continue;
+    dvfFileSetSkipName(job->file, layer.name, !(layer.flags & DTARN_LAYER_SHOWN));
+  }
+}
 
 void dtarnModelGetDetailOptions(dtarnFile* job) {
   dtarnModel* model = job->model;

@@ -37,6 +37,7 @@ enum dtarnFeatureFlag : uint32_t {
   DTARN_FEATURE_ASSEMBLY = 0x1,
   DTARN_FEATURE_HARNESS = 0x2,
   DTARN_FEATURE_PROCESS = 0x4,
+  DTARN_FEATURE_STEP_NOTES = 0x8,        // process steps have notes, which they convert themselves
   DTARN_FEATURE_FOREIGN = 0x10,          // a component of a foreign file type, to be a branch
   DTARN_FEATURE_PROCESS_LIBRARY = 0x20,  // a library converted from a process assembly
   DTARN_FEATURE_UNKNOWN = 0xFFFFFFFF,    // not tested yet

@@ -4,6 +4,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
+#include "converter/models/face.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/assembly.h"
@@ -24,6 +25,7 @@ int dtarnFileConvertPart(dtarnFile* job) {
   model->edges.clear();
   if (!converted) return -1;
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  const dtarnFaceHelp help(job);
   // Now, while the names of the model's hidden layers are known to the file. Cables and quilts have
   // nodes of their own below the model's.
   return dvfFileWriteAssemblyShapes(job->file, model->node);

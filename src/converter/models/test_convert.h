@@ -82,7 +82,7 @@ class ConvertTest : public testing::Test {
     folder.write("recipe/tarn2ks.ksr",
                  "file=tarn2ks-ksr\nver=5\nadapter/outputAssembly=1\nadapter/outputShape=1\n"
                  "adapter/outputSubComponent=1\nadapter/conversionMode=1\nadapter/chordHeight=1\n"
-                 "adapter/failErrorList=56099 56225 56401 56403 56404 56406 56407\n" +
+                 "adapter/failErrorList=11995 56099 56225 56401 56403 56404 56406 56407\n" +
                      settings);
   }
   static void model(const std::string& name, const std::string& text) {

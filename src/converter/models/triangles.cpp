@@ -88,7 +88,8 @@ int32_t dtarnFileAddTriangleSet(dtarnFile* job, dglFace* face, int32_t vertexCou
 
   if (!node->shape) dvfAssemblyCreateShape(node);
   dotGroup* group = dvfAssemblyGetFaceGroup(file, node, face);
-  const int second = winding == DTARN_WINDING_REVERSE ? 2 : 1;
+  const bool isMirrored = model->placed && dmdMatrixIsMirror(model->placement);
+  const int second = (winding == DTARN_WINDING_REVERSE) != isMirrored ? 2 : 1;
   int32_t leftOut = 0;
   for (int32_t t = 0; t < triangleCount; t++) {
     dotVertex* corners[3];

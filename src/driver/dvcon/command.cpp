@@ -67,6 +67,13 @@ void moveUp(dvconQueue* queue, dvconCommand* place, dvconCommand* entry) {
   putBehind(place, entry);
 }
 
+// Whether a structure file defines the model of a request or of another file's record.
+template <class Model>
+bool hasModel(dvfFile* file, const Model* model, const char* path) {
+  return dvfFileFindSource(file, DVF_SOURCE_MODEL, path, model->workspace, model->part, model->form,
+                           nullptr, false) != nullptr;
+}
+
 void clearChildren(dvconCommand* command) {
   dvconCommandListFree(command->children);
   command->children = nullptr;
@@ -143,15 +150,32 @@ void dvconCommandFilesCollect(dvconCommand* command) {
   dvconCommand* owner = command;
   const bool linked = file->outputFlags & DVF_OUTPUT_LINK;
   while (owner->parent != &dvconRoot && (linked || owner->nested)) owner = owner->parent;
+  const auto isConverted = [&](const dvfSource* source) {
+    return command->nested && owner->structureFile &&
+           hasModel(owner->structureFile, source, source->path);
+  };
 
   for (const dvfSource* source = file->sources; source; source = source->next) {
     if (source->kind == DVF_SOURCE_TEXTURE) {
       dvconCommandFileAdd(&dvconTextures, nullptr, source->path, nullptr, nullptr, nullptr,
                           source->outputName, nullptr, 1, false, nullptr);
-    } else if (source->kind == DVF_SOURCE_SEPARATE) {
+    } else if (source->kind == DVF_SOURCE_SEPARATE && !isConverted(source)) {
       dvconCommandFileAdd(owner, nullptr, source->path, source->workspace, source->part,
                           source->form, nullptr, nullptr, source->level + 1, !linked, command);
     }
+  }
+}
+
+void dvconCommandSkipConverted() {
+  dvfFile* owner = dvconCommandGetTop();
+  dvconQueue* queue = dvconCurrent->parent->queue;
+  while (dvconCommand* next = dvconCurrent->next) {
+    if (!owner || !next->nested || !hasModel(owner, next, next->file)) return;
+    queue->entries.erase(keyOf(next));
+    if (queue->last == next) queue->last = dvconCurrent;
+    dvconCurrent->next = next->next;
+    next->next = nullptr;
+    dvconCommandListFree(next);
   }
 }
 

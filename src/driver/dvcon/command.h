@@ -40,6 +40,10 @@ void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* 
 // outputs of their own, and textures.
 void dvconCommandFilesCollect(dvconCommand* command);
 
+// Drops the requests right behind the nested one at work whose models are in the structure file by
+// now: other models brought them along.
+void dvconCommandSkipConverted();
+
 // Frees a whole list with everything below it. Structure files are left alone.
 void dvconCommandListFree(dvconCommand* first);
 

@@ -13,6 +13,7 @@
 #include "foundation/dpg/system.h"
 #include "platform/plat/time.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/merge.h"
 #include "structure/dvf/output.h"
 
 namespace {
@@ -55,11 +56,12 @@ bool readRequest() {
 
 // The structure file of a nested request becomes part of the one that asked for it.
 void mergeIntoOwner(dvfFile* file) {
-  dpgError(13051, 1, "Structure files can't be merged yet: [%s] is missing from the output\n",
-           dvconCurrent->file ? dvconCurrent->file : "");
-  dvfFileDelete(file);
-  dvconCurrent->structureFile = nullptr;
-  dvconRunState.partFailed = true;
+  const dvconCommand* owner = dvconCurrent;
+  while (owner->nested) owner = owner->parent;
+  assert(owner->structureFile);  // it asked for this one
+  dvfFileMerge(owner->structureFile, file);
+  dvconCurrent->structureFile = owner->structureFile;
+  dvconCommandSkipConverted();
 }
 
 // Finishes the current request and those above it whose requests are all done. False when the run
@@ -159,11 +161,11 @@ int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
   dvconCurrent->structureFile = structureFile;
   if (structureFile) {
     dvconCommandFilesCollect(dvconCurrent);
-    if (dvconCurrent->nested) {
-      mergeIntoOwner(structureFile);
-    } else if (!(structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE)) {
-      dpgGuard(-1, [=] { return dvfFileWriteAllShapes(structureFile); });
+    if (!(structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE)) {
+      const int written = dpgGuard(-1, [=] { return dvfFileWriteAllShapes(structureFile); });
+      if (written != 0) dvconRunState.partFailed = true;
     }
+    if (dvconCurrent->nested) mergeIntoOwner(structureFile);
   }
   return finishDone(complete) ? 0 : -1;
 }

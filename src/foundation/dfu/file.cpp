@@ -134,16 +134,17 @@ int dfuFileClose(dfuFile* file) {
   if (!file) return -1;
   dpgMonitor(dfuModule, DFU_MONITOR_OPEN, "Closing file \"%s\"\n", file->name);
 
-  int result = file->writeError ? -1 : 0;
-  if (file->gzip && gzclose(file->gzip) != Z_OK) result = -1;
+  int error = file->writeError;
+  const auto check = [&error](bool good) {
+    if (!good && error == 0) error = errno ? errno : EIO;
+  };
+  if (file->gzip) check(gzclose(file->gzip) == Z_OK);
   dfuFileEndInflate(file);
   if (file->stream) {
     bool callers = file->flags & DFU_CALLERS_STREAM;
     // The caller's stream stays open, but what was written must be out to be judged.
-    if (callers ? (file->flags & DFU_WRITE) && fflush(file->stream) != 0
-                : fclose(file->stream) != 0) {
-      result = -1;
-    }
+    check(callers ? !(file->flags & DFU_WRITE) || fflush(file->stream) == 0
+                  : fclose(file->stream) == 0);
   }
   releaseLocale(file);
 
@@ -156,17 +157,21 @@ int dfuFileClose(dfuFile* file) {
   free(file->token.commentEnds);
   free(file->token.text);
   free(file);
-  return result;
+  if (error == 0) return 0;
+  errno = error;
+  return -1;
 }
 
 bool dfuFileFinish(dfuFile* file, bool good) {
   if (!file) return false;
   std::string name = file->flags & DFU_CALLERS_STREAM ? "" : file->name;
-  if (dfuFileClose(file) == 0 && good) return true;
+  const int error = dfuFileClose(file) == 0 ? 0 : errno;
+  if (error == 0 && good) return true;
   struct stat information;  // a device or a pipe isn't ours to remove
   if (plat::Stat(name.c_str(), &information) == 0 && S_ISREG(information.st_mode)) {
     plat::Remove(name.c_str());
   }
+  errno = error;
   return false;
 }
 

@@ -95,11 +95,12 @@ dfuFile* dfuFileOpen(const char* name, FILE* stream, uint32_t flags);
 dfuFile* dfuFileOpenRead(const char* name, FILE* stream, uint32_t flags);
 dfuFile* dfuFileOpenWrite(const char* name, uint32_t flags);
 
-// 0, or -1 when anything that was written didn't reach the file. Frees the stream in any case.
+// 0, or -1 when anything that was written didn't reach the file: errno tells why. Frees the stream in
+// any case.
 int dfuFileClose(dfuFile* file);
 
 // Closes a written file that must be whole: unless it is `good` and no write failed, the file is
-// removed, and false is returned.
+// removed, and false is returned. errno is the cause of the first failed write, 0 when none failed.
 bool dfuFileFinish(dfuFile* file, bool good);
 
 // The errno of the first write that failed, 0 while all went well. Buffered bytes may still fail.

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <string>
 
@@ -17,6 +18,7 @@
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/env.h"
+#include "platform/plat/error.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
 
@@ -165,10 +167,15 @@ int dpgPathCreate(const char* path, bool ask) {
     const bool isDrive = slash == 2 && whole[1] == ':';
     if (isDrive || dpgFileExists(directory.c_str())) continue;
     if (ask && !askToCreate(directory)) return -1;
-    if (dpgMkdir(directory.c_str()) == 0) {
+    const bool isMade = dpgMkdir(directory.c_str()) == 0;
+    const int error = errno;
+    if (isMade) {
       made++;
     } else if (!dpgIsDirectory(directory.c_str())) {  // another process may have been faster
-      return dpgError(1009, 1, "Failed to create path [%s]\n", directory.c_str());
+      dpgError(1009, 1, "Failed to create path [%s]: %s\n", directory.c_str(),
+               plat::ErrorText(error).c_str());
+      errno = error;
+      return -1;
     }
   }
   return made;

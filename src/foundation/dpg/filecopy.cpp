@@ -1,6 +1,7 @@
 #include "foundation/dpg/filecopy.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -15,6 +16,7 @@
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/env.h"
+#include "platform/plat/error.h"
 #include "platform/plat/file.h"
 #include "platform/plat/process.h"
 #include "platform/plat/text.h"
@@ -33,33 +35,40 @@ bool endsWith(const std::string& name, const char* ending) {
 bool copyContents(const char* destination, const char* source) {
   FILE* in = dpgFopen(source, "rb");
   if (!in) {
-    dpgError(1023, 1, "Copy failed to open source file [%s]\n", source);
+    dpgError(1023, 1, "Copy failed to open source file [%s]: %s\n", source,
+             plat::ErrorText(errno).c_str());
     return false;
   }
   const dpgOwned<char> random(dpgStringRandom(8));
   const std::string partial = std::string(destination) + "." + random.get();
   FILE* out = dpgFopen(partial.c_str(), "wb");
   if (!out) {
+    dpgError(1024, 1, "Copy failed to open destination file [%s]: %s\n", destination,
+             plat::ErrorText(errno).c_str());
     fclose(in);
-    dpgError(1024, 1, "Copy failed to open destination file [%s]\n", destination);
     return false;
   }
   char block[4096];
-  bool written = true;
-  while (written) {
+  int readError = 0, writeError = 0;
+  while (writeError == 0) {
     const size_t count = fread(block, 1, sizeof block, in);
+    if (ferror(in)) readError = errno;
     if (count == 0) break;
-    written = fwrite(block, 1, count, out) == count;
+    if (fwrite(block, 1, count, out) != count) writeError = errno;
   }
-  const bool wasRead = !ferror(in);
   fclose(in);
-  written &= fclose(out) == 0;
-  if (wasRead && written && dpgRename(partial.c_str(), destination) == 0) return true;
+  if (fclose(out) != 0 && writeError == 0) writeError = errno;
+  if (readError == 0 && writeError == 0) {
+    if (dpgRename(partial.c_str(), destination) == 0) return true;
+    writeError = errno;
+  }
   dpgRemove(partial.c_str());
-  if (wasRead) {
-    dpgError(1026, 1, "Copy failed to write destination file [%s]\n", destination);
+  if (readError == 0) {
+    dpgError(1026, 1, "Copy failed to write destination file [%s]: %s\n", destination,
+             plat::ErrorText(writeError).c_str());
   } else {
-    dpgError(1025, 1, "Copy failed to read source file [%s]\n", source);
+    dpgError(1025, 1, "Copy failed to read source file [%s]: %s\n", source,
+             plat::ErrorText(readError).c_str());
   }
   return false;
 }

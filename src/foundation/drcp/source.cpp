@@ -132,10 +132,15 @@ std::string testBelow(Search* search, const std::string& folder) {
 }
 
 std::string testAll(Search* search, const char* reference) {
-  std::string found = drcpFileFindSrcFileTest(search, search->name);
+  const char* slash = reference ? strrchr(reference, '/') : nullptr;
+  // What a model refers to by name alone lies beside it: a file of that name in the folder where the
+  // program happens to run is another one.
+  std::string found;
+  if (!slash || search->name.find('/') != std::string::npos) {
+    found = drcpFileFindSrcFileTest(search, search->name);
+  }
   if (!found.empty() || search->name[0] == '/') return found;
 
-  const char* slash = reference ? strrchr(reference, '/') : nullptr;
   if (slash) {
     found = drcpFileFindSrcFileTest(search, std::string(reference, slash + 1) + search->name);
     if (!found.empty()) return found;

@@ -7,7 +7,8 @@
 struct drcpFile;
 
 // The path of a source file, looked for as it stands, beside `reference` (a file, or null) and
-// along the recipe's search paths; the caller frees it. A name with a workspace isn't looked for.
+// along the recipe's search paths; the caller frees it. With a reference a name without a folder
+// isn't looked for in the current one. A name with a workspace isn't looked for at all.
 char* drcpFileFindSourceFile(drcpFile* recipe, const char* sourceName, const char* reference);
 
 // The last three may be null. The caller frees the name.

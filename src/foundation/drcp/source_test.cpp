@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <string>
 
+#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/drcp/recipe.h"
@@ -56,6 +57,14 @@ TEST_F(drcpSource, SearchOrder) {
 
   const std::string reference = at + "near/top.asm";
   EXPECT_EQ(find("bolt.prt", reference.c_str()), "near/bolt.prt");
+  folder.write("here/bolt.prt", "");
+  folder.write("here/cap.prt", "");
+  const std::string before = dpgCurrentDirectoryGet();
+  dpgChangeDirectory((at + "here").c_str());
+  EXPECT_EQ(find("cap.prt"), "here/cap.prt");
+  EXPECT_EQ(find("bolt.prt", reference.c_str()), "near/bolt.prt") << "not of the current folder";
+  EXPECT_EQ(find("cap.prt", reference.c_str()), "");
+  dpgChangeDirectory(before.c_str());
   EXPECT_EQ(find("bolt.prt"), "lib/bolt.prt");
   EXPECT_EQ(find("nut.prt"), "lib/nut.prt");
   EXPECT_EQ(find("pin.prt"), "deep/1/2/pin.prt");

@@ -3,6 +3,6 @@
 
 ZEM_FUNCTION(ZemBoardSurfacetypeGet, (ZemMdl, board), (ZemSurface, surface), (int*, type))
 ZEM_FUNCTION(ZemBoardEcadmcadidparamsFromBendsrfGet, (ZemMdl, board), (ZemSurface, surface),
-             (ZemParameter*, parameterA), (ZemParameter*, parameterB))
+             (ZemNamedParamvalue*, parameterA), (ZemNamedParamvalue*, parameterB))
 
 #endif

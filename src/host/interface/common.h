@@ -76,6 +76,7 @@ enum ZemItemType : int {
   ZEM_ITEM_SURFACE = 5,
   ZEM_ITEM_EDGE = 6,
   ZEM_ITEM_DIMENSION = 8,
+  ZEM_ITEM_LAYER = 17,
   ZEM_ITEM_XSEC = 18,
   ZEM_ITEM_AXIS = 21,
   ZEM_ITEM_CSYS = 25,
@@ -94,6 +95,8 @@ enum ZemItemType : int {
   ZEM_ITEM_DATUM = 176,
   ZEM_ITEM_ANNOTATION_ELEMENT = 219,
   ZEM_ITEM_SET_DATUM_TAG = 220,
+  ZEM_ITEM_ANNOTATION_PLANE = 221,
+  ZEM_ITEM_EDGE_2 = 256,  // edges that sections and the like make
   ZEM_ITEM_SIMPREP = 309,
   ZEM_ITEM_STYLE = 460,
   ZEM_ITEM_COMBINED_STATE = 463,
@@ -101,6 +104,8 @@ enum ZemItemType : int {
   ZEM_ITEM_APPEARANCE_STATE = 467,
   ZEM_ITEM_EXPLODE_STATE = 500,
   ZEM_ITEM_SOLID_GEOMETRY = 622,
+  ZEM_ITEM_EDGE_3 = 660,
+  ZEM_ITEM_EDGE_4 = 662,
 };
 
 // Sizes of text buffers, in characters with the terminator.

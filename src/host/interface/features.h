@@ -3,6 +3,7 @@
 #define ZEM_FEATURES_H
 
 #include "host/interface/common.h"
+#include "host/interface/curves.h"
 
 using ZemPattern = struct ZemPatternObject*;
 
@@ -20,9 +21,14 @@ enum ZemFeatureType : int {
   ZEM_FEAT_CABLE_COSMETIC = 998,
   ZEM_FEAT_COMPONENT = 1000,
   ZEM_FEAT_WELD_ROD = 1053,
+  ZEM_FEAT_FILLET_WELD = 1054,
+  ZEM_FEAT_GROOVE_WELD = 1055,
+  ZEM_FEAT_PLUG_WELD = 1056,  // and slot welds
+  ZEM_FEAT_SPOT_WELD = 1057,
   ZEM_FEAT_THREAD = 1070,
   ZEM_FEAT_PROCESS_STEP = 1080,
   ZEM_FEAT_EXPLODE_LINE = 1083,
+  ZEM_FEAT_OTHER_WELD = 1089,
   ZEM_FEAT_GROUP_HEAD = 1104,
   ZEM_FEAT_WELD_PROCESS = 1111,
   ZEM_FEAT_MARKED = 1234,
@@ -54,5 +60,18 @@ ZEM_FUNCTION(ZemPatternHeaderGet, (ZemPattern, pattern), (ZemFeature*, leader))
 ZEM_FUNCTION(ZemFeatureIsShrinkwrap, (const ZemFeature*, feature), (int*, flag))
 ZEM_FUNCTION(ZemFeatureShrinkwrapGetRefCopyGeoms, (const ZemFeature*, feature),
              (ZemModelitem**, items))
+ZEM_FUNCTION(ZemFeatureIsShrinkwrapRefCopyGeom, (const ZemFeature*, feature), (int*, flag))
+ZEM_FUNCTION(ZemFeatureGeomitemVisit, (const ZemFeature*, feature), (int, itemType),
+             (ZemItemAction, action), (ZemItemFilter, filter), (void*, data))
+ZEM_FUNCTION(ZemFeatureGeomitemWithOptionsVisit, (const ZemFeature*, feature), (int, itemType),
+             (int, options), (ZemItemAction, action), (ZemItemFilter, filter), (void*, data))
+// 0: a groove, else a sketch.
+ZEM_FUNCTION(ZemCosmeticfeatTypeGet, (const ZemFeature*, feature), (int*, type))
+ZEM_FUNCTION(ZemCosmeticFeatureCurvesCollect, (const ZemFeature*, feature), (ZemCurve**, curves))
+// What an inheritance feature brings in.
+ZEM_FUNCTION(ZemVariantfeatMdlGet, (const ZemFeature*, feature), (ZemMdl*, model))
+// From the id of an item in the model of an inheritance feature to that in the feature's own model.
+ZEM_FUNCTION(ZemVariantfeatItemidFromInheritidGet, (const ZemFeature*, feature), (int, itemType),
+             (int, inheritedId), (int*, id))
 
 #endif

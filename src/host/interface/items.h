@@ -6,6 +6,8 @@ ZEM_FUNCTION(ZemGeomitemIsInactive, (const ZemModelitem*, item), (int*, flag))
 ZEM_FUNCTION(ZemModelitemInit, (ZemMdl, model), (int, id), (int, type), (ZemModelitem*, item))
 ZEM_FUNCTION(ZemModelitemNameGet, (const ZemModelitem*, item), (char16_t*, name))
 ZEM_FUNCTION(ZemModelitemDefaultnameGet, (const ZemModelitem*, item), (char16_t*, name))
+// Stays the same when the model is used again in another one.
+ZEM_FUNCTION(ZemModelitemUniqueIdGet, (const ZemModelitem*, item), (int*, id))
 ZEM_FUNCTION(ZemModelitemMdlGet, (const ZemModelitem*, item), (ZemMdl*, model))
 ZEM_FUNCTION(ZemModelitemIsHidden, (const ZemModelitem*, item), (int*, flag))
 ZEM_FUNCTION(ZemModelitemIsShown, (const ZemModelitem*, item), (int*, flag))

@@ -6,6 +6,12 @@
 
 using ZemLayer = ZemModelitem;
 
+enum ZemLayerStatus : int {
+  ZEM_LAYER_SHOWN = 1,
+  ZEM_LAYER_ISOLATED = 2,  // shown, and what is on no such layer isn't
+  ZEM_LAYER_HIDDEN = 3,    // as are all further ones
+};
+
 struct ZemLayerItem {
   int32_t type;
   int32_t id;

@@ -6,6 +6,6 @@ ZEM_FUNCTION(ZemArrayObjectAdd, (void**, array), (int, count), (const void*, ele
 ZEM_FUNCTION(ZemArraySizeGet, (const void*, array), (int*, count))
 ZEM_FUNCTION(ZemArrayFree, (void**, array))
 ZEM_FUNCTION(ZemStringFree, (char*, text))
-ZEM_FUNCTION(ZemWstringFree, (char16_t*, text))
+ZEM_FUNCTION(ZemWstringFree, (const char16_t*, text))
 
 #endif

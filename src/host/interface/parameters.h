@@ -46,6 +46,8 @@ ZEM_FUNCTION(ZemParameterVisit, (const ZemModelitem*, owner), (ZemParameterFilte
 ZEM_FUNCTION(ZemParameterInit, (const ZemModelitem*, owner), (const char16_t*, name),
              (ZemParameter*, parameter))
 ZEM_FUNCTION(ZemParameterValueGet, (const ZemParameter*, parameter), (ZemParamvalue*, value))
+ZEM_FUNCTION(ZemParameterValueWithUnitsGet, (const ZemParameter*, parameter),
+             (ZemParamvalue*, value), (ZemUnit*, unit))
 ZEM_FUNCTION(ZemParameterUnitsGet, (const ZemParameter*, parameter), (ZemUnit*, unit))
 ZEM_FUNCTION(ZemParameterDesignationVerify, (const ZemParameter*, parameter), (int*, flag))
 

@@ -15,6 +15,7 @@ enum ZemSimprepActionType : int {
   ZEM_SIMPREP_GEOMETRY = 5,
   ZEM_SIMPREP_GRAPHICS = 6,
   ZEM_SIMPREP_NONE = 7,
+  ZEM_SIMPREP_AUTOMATIC = 10,
 };
 
 // What an action of type ZEM_SIMPREP_SUBSTITUTE carries.
@@ -71,6 +72,11 @@ ZEM_FUNCTION(ZemSimprepdataitemAdd, (ZemSimprepdata*, data), (const ZemSimprepda
 ZEM_FUNCTION(ZemSimprepdataFree, (ZemSimprepdata**, data))
 ZEM_FUNCTION(ZemAssemblySimprepMdlnameRetrieve, (const char16_t*, name), (int, type),
              (const char16_t*, simprepName), (const ZemSimprepdata*, data), (ZemMdl*, model))
+ZEM_FUNCTION(ZemSimprepSubstitutionNameGet, (const ZemSimprep*, simprep),
+             (const ZemSimprepdataItem*, item), (char16_t*, name))
+// A part in one of its representations, as a model of its own.
+ZEM_FUNCTION(ZemSimprepMdlnameRetrieve, (const char16_t*, name), (int, type), (int, unused),
+             (const char16_t*, simprepName), (ZemMdl*, model))
 ZEM_FUNCTION(ZemGraphicsSimprepRetrieve, (const char16_t*, name), (ZemMdl*, model))
 ZEM_FUNCTION(ZemGeomSimprepRetrieve, (const char16_t*, name), (ZemMdl*, model))
 

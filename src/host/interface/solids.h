@@ -2,6 +2,7 @@
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemSolidOutlineGet, (ZemMdl, model), (ZemPoint3d*, corners))
+ZEM_FUNCTION(ZemSolidDispoutlineGet, (ZemMdl, model), (ZemPoint3d*, corners))
 ZEM_FUNCTION(ZemSolidAccuracyGet, (ZemMdl, model), (int*, type), (double*, value))
 
 #endif

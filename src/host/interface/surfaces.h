@@ -42,6 +42,7 @@ struct ZemSurfacedata {
   };
 };
 
+// Outer contours run counter-clockwise seen from outside, inner ones clockwise.
 struct ZemContour {
   int32_t traversal;  // 1 outer, 0 none, else inner
   int32_t* edgeIds;   // host array
@@ -73,7 +74,11 @@ ZEM_FUNCTION(ZemSurfaceInit, (ZemMdl, model), (int, id), (ZemSurface*, surface))
 ZEM_FUNCTION(ZemSurfaceToGeomitem, (ZemMdl, model), (ZemSurface, surface), (ZemModelitem*, item))
 ZEM_FUNCTION(ZemSurfaceDataGet, (ZemSurface, surface), (ZemGeomitemdata**, data))
 ZEM_FUNCTION(ZemGeomitemdataFree, (ZemGeomitemdata**, data))
+ZEM_FUNCTION(ZemSurfaceToNURBS, (ZemSurface, surface), (ZemSurfacedata**, data))
+ZEM_FUNCTION(ZemSurfacedataFree, (ZemSurfacedata*, data))
+ZEM_FUNCTION(ZemSurfaceNeedsreparamGet, (ZemSurface, surface), (int*, flag))
 ZEM_FUNCTION(ZemSurfaceUvReparameterize, (ZemSurface, surface), (const double*, uv),
              (double*, newUv))
+ZEM_FUNCTION(ZemSurfaceXyzdataEval, (ZemSurface, surface), (const double*, uv), (double*, point))
 
 #endif

@@ -7,6 +7,15 @@
 using ZemGtolAttachment = struct ZemGtolAttachmentObject*;
 using ZemGtolLeader = struct ZemGtolLeaderObject*;
 
+enum ZemGtolAttachType : int {
+  ZEM_GTOL_ON_DATUM = 0,
+  ZEM_GTOL_ON_ANNOTATION = 1,
+  ZEM_GTOL_ON_ANNOTATION_2 = 2,
+  ZEM_GTOL_FREE = 3,
+  ZEM_GTOL_ON_LEADERS = 4,
+  ZEM_GTOL_OFFSET = 5,  // from an item
+};
+
 #endif
 #ifdef ZEM_FUNCTION
 
@@ -23,6 +32,7 @@ ZEM_FUNCTION(ZemGtolleaderGet, (ZemGtolLeader, leader), (int*, arrowType),
              (ZemSelection*, selection))
 ZEM_FUNCTION(ZemSolidSetdatumtagVisit, (ZemMdl, model), (ZemItemAction, action),
              (ZemItemFilter, filter), (void*, data))
+ZEM_FUNCTION(ZemSetdatumtagReferenceGet, (const ZemModelitem*, tag), (ZemModelitem*, datum))
 ZEM_FUNCTION(ZemSetdatumtagAttachmentGet, (const ZemModelitem*, tag), (ZemSelection*, selection))
 
 #endif

@@ -10,4 +10,11 @@ ZEM_FUNCTION(ZemWindowRepaint, (int, window))
 ZEM_FUNCTION(ZemWindowDelete, (int, window))
 ZEM_FUNCTION(ZemObjectwindowMdlnameCreate, (const char16_t*, name), (int, type), (int*, window))
 
+// From the model to the window, and to the window's logical units, in which texts on the screen are.
+ZEM_FUNCTION(ZemWindowCurrentMatrixGet, (int, window), (double*, matrix))
+ZEM_FUNCTION(ZemWindowSLUMatrixGet, (int, window), (double*, matrix))
+ZEM_FUNCTION(ZemWindowViewportSizeGet, (int, window), (double*, width), (double*, height))
+ZEM_FUNCTION(ZemViewGetLogicalUnitsOutline, (double, width), (double, height),
+             (ZemPoint3d*, corners))
+
 #endif

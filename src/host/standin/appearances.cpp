@@ -26,7 +26,15 @@ const Color* colorOf(const ZemModelitem* item) {
   return colors.model ? &*colors.model : nullptr;
 }
 
-ZemAppearanceProps appearanceOf(const Color& color) {
+void readColorsOf(const char* list, JsonObject& json, std::unordered_map<int, Color>* colors) {
+  json.forEach(list, [&](JsonObject& item) {
+    if (item.has("colour")) (*colors)[item.get<int>("id")] = item.get<Color>("colour");
+  });
+}
+
+}  // namespace
+
+ZemAppearanceProps host::appearanceOf(const Color& color) {
   ZemAppearanceProps properties = {};
   properties.ambient = 0.5;
   properties.diffuse = 1;
@@ -36,14 +44,6 @@ ZemAppearanceProps appearanceOf(const Color& color) {
   for (double& value : properties.highlightColor) value = 1;
   return properties;
 }
-
-void readColorsOf(const char* list, JsonObject& json, std::unordered_map<int, Color>* colors) {
-  json.forEach(list, [&](JsonObject& item) {
-    if (item.has("colour")) (*colors)[item.get<int>("id")] = item.get<Color>("colour");
-  });
-}
-
-}  // namespace
 
 void host::readColors(JsonObject& json, Model* model) {
   Colors& colors = model->record<Colors>();

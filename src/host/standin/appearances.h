@@ -5,6 +5,8 @@
 #include <optional>
 #include <unordered_map>
 
+#include "host/interface/zem.h"
+
 namespace host {
 
 using Color = std::array<double, 3>;
@@ -13,5 +15,7 @@ struct Colors {
   std::optional<Color> model;
   std::unordered_map<int, Color> components, faces;
 };
+
+ZemAppearanceProps appearanceOf(const Color& color);
 
 }  // namespace host

@@ -1,15 +1,58 @@
 // Components of an assembly, and paths down to them.
 
 #include <array>
+#include <cctype>
 #include <cstring>
 
+#include "host/standin/inheritance.h"
 #include "host/standin/serve.h"
+#include "host/standin/states.h"
+#include "host/standin/welds.h"
 
 using namespace host;
 
 namespace {
 
-Matrix readPlacement(JsonObject& json) {
+int answerAbout(const ZemModelitem* item, bool Component::*property, int* flag) {
+  const Component* component = componentOf(item);
+  return component ? answer(component->*property, flag) : ZEM_TK_BAD_INPUTS;
+}
+
+struct PathEnd {
+  bool isThere = true;
+  Model* model;                // null for a component that isn't loaded
+  Matrix matrix = identity();  // up to the path's owner
+};
+
+// Through components and inheritance features.
+PathEnd follow(const ZemAsmcomppath* path) {
+  PathEnd end = {true, modelOf(path->owner)};
+  const States& states = end.model->record<States>();
+  for (int i = 0; i < path->count; i++) {
+    const Feature* feature = end.model ? end.model->findFeature(path->ids[i]) : nullptr;
+    const Component* component = feature ? feature->component.get() : nullptr;
+    const Inherited* inherited = feature ? inheritedBy(end.model, feature->id) : nullptr;
+    if (!component && !inherited) return {false, nullptr};
+    const Matrix placement = component
+                                 ? placementNow(states, {path->ids, path->ids + i + 1}, *component)
+                                 : inherited->placement;
+    end.matrix = multiply(placement, end.matrix);
+    end.model = component ? component->model : inherited->model.get();
+  }
+  return end;
+}
+
+// "wedge_l<wedge>.prt" for the instance WEDGE_L of wedge.prt.
+std::string instanceFile(std::string instance, const std::string& file) {
+  for (char& c : instance) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
+  Model generic;
+  readName(file, &generic);
+  return instance + "<" + generic.name + ">." + generic.extension;
+}
+
+}  // namespace
+
+Matrix host::readPlacement(JsonObject& json) {
   using Rows = std::array<Point, 3>;
   Rows axes = json.get<Rows>("axes", {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}});
   Point at = json.get<Point>("at", {0, 0, 0});
@@ -23,28 +66,6 @@ Matrix readPlacement(JsonObject& json) {
   return matrix;
 }
 
-int answerAbout(const ZemModelitem* item, bool Component::*property, int* flag) {
-  const Component* component = componentOf(item);
-  return component ? answer(component->*property, flag) : ZEM_TK_BAD_INPUTS;
-}
-
-// The component at the end of a path, and its way up to the path's owner.
-const Component* follow(const ZemAsmcomppath* path, Matrix* matrix) {
-  const Component* component = nullptr;
-  Model* model = modelOf(path->owner);
-  *matrix = identity();
-  for (int i = 0; i < path->count; i++) {
-    const Feature* feature = model ? model->findFeature(path->ids[i]) : nullptr;
-    component = feature ? feature->component.get() : nullptr;
-    if (!component) return nullptr;
-    *matrix = multiply(component->placement, *matrix);
-    model = component->model;
-  }
-  return component;
-}
-
-}  // namespace
-
 void host::readComponents(JsonObject& json, Model* model) {
   if (model->type != ZEM_MDL_ASSEMBLY && json.has("components")) {
     json.fail("components", "belong in an assembly");
@@ -55,6 +76,10 @@ void host::readComponents(JsonObject& json, Model* model) {
     if (component->file.find_first_of("/\\") != std::string::npos) {
       item.fail("model", "names a file outside the assembly's folder");
     }
+    if (item.has("instance")) {
+      component->file = instanceFile(item.get<std::string>("instance"), component->file);
+    }
+    if (item.has("changes")) component->changes = item.at("changes");
     component->placement = readPlacement(item);
     component->isLoaded = item.get("loaded", true);
     component->isBulk = item.get("bulk", false);
@@ -69,8 +94,9 @@ namespace serve {
 
 int ZemAsmcompMdlGet(const ZemFeature* item, ZemMdl* model) {
   const Component* component = componentOf(item);
-  if (!component) return ZEM_TK_BAD_INPUTS;
-  *model = handleOf(component->model);
+  Model* weld = weldSolidOf(modelOf(item->owner), item->id);
+  if (!component && !weld) return ZEM_TK_BAD_INPUTS;
+  *model = handleOf(component ? component->model : weld);
   return *model ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
 
@@ -97,7 +123,6 @@ int ZemAsmcompIsSubstitute(const ZemFeature* item, int* flag) {
 }
 int ZemAsmcompIsThingMark(const ZemFeature*, int* flag) { return answer(0, flag); }
 int ZemAsmcompIsEmbedded(const ZemFeature*, int* flag) { return answer(0, flag); }
-int ZemAsmcompIsConnector(const ZemAsmcomppath*, int* flag) { return answer(0, flag); }
 
 int ZemAsmcomppathInit(ZemMdl model, const int* ids, int count, ZemAsmcomppath* path) {
   const int longest = sizeof(path->ids) / sizeof(path->ids[0]);
@@ -108,31 +133,24 @@ int ZemAsmcomppathInit(ZemMdl model, const int* ids, int count, ZemAsmcomppath* 
 }
 
 int ZemAsmcomppathMdlGet(const ZemAsmcomppath* path, ZemMdl* model) {
-  Matrix matrix;
-  const Component* component = follow(path, &matrix);
-  if (path->count > 0 && !component) return ZEM_TK_E_NOT_FOUND;
-  *model = path->count > 0 ? handleOf(component->model) : path->owner;
+  *model = handleOf(follow(path).model);
   return *model ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemAsmcomppathTrfGet(const ZemAsmcomppath* path, int bottomUp, double* result) {
-  Matrix matrix;
-  const Component* component = follow(path, &matrix);
-  if (path->count > 0 && (!component || !component->model)) return ZEM_TK_E_NOT_FOUND;
+  const PathEnd end = follow(path);
+  if (!end.model) return ZEM_TK_E_NOT_FOUND;
   Matrix inverse;
-  if (!bottomUp && !invert(matrix, &inverse)) return ZEM_TK_GENERAL_ERROR;
-  memcpy(result, (bottomUp ? matrix : inverse).data(), sizeof(Matrix));
+  if (!bottomUp && !invert(end.matrix, &inverse)) return ZEM_TK_GENERAL_ERROR;
+  memcpy(result, (bottomUp ? end.matrix : inverse).data(), sizeof(Matrix));
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemAsmcompInternalTrfGet(const ZemAsmcomppath* path, double* result) {
-  Matrix matrix;
-  if (!follow(path, &matrix)) return ZEM_TK_E_NOT_FOUND;
-  memcpy(result, matrix.data(), sizeof(Matrix));
+  const PathEnd end = follow(path);
+  if (!end.isThere || path->count == 0) return ZEM_TK_E_NOT_FOUND;
+  memcpy(result, end.matrix.data(), sizeof(Matrix));
   return ZEM_TK_NO_ERROR;
 }
-
-int ZemAssemblyIsExploded(ZemMdl, int* flag) { return answer(0, flag); }
-int ZemAssemblyUnexplode(ZemMdl) { return ZEM_TK_NO_ERROR; }
 
 }  // namespace serve

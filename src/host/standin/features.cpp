@@ -2,6 +2,8 @@
 
 #include <unordered_map>
 
+#include "host/standin/curves.h"
+#include "host/standin/reference.h"
 #include "host/standin/serve.h"
 
 using namespace host;
@@ -12,6 +14,32 @@ namespace {
 struct Patterns {
   std::unordered_map<int, ZemFeature> leaders;
 };
+
+// What shrinkwrap features copy, by their ids.
+struct Copies {
+  std::unordered_map<int, std::vector<Reference>> of;
+};
+
+struct Cosmetic {
+  bool isGroove;
+  std::vector<int> curves;
+};
+
+struct Cosmetics {
+  std::unordered_map<int, Cosmetic> of;
+};
+
+const Cosmetic* cosmeticOf(const ZemFeature* item) {
+  const auto& of = modelOf(item->owner)->record<Cosmetics>().of;
+  const auto found = of.find(item->id);
+  return found != of.end() ? &found->second : nullptr;
+}
+
+const std::vector<Reference>* copiesOf(const ZemFeature* item) {
+  const auto& of = modelOf(item->owner)->record<Copies>().of;
+  const auto found = of.find(item->id);
+  return found != of.end() ? &found->second : nullptr;
+}
 
 int readLeader(JsonObject& json, const char* key, const Model& model) {
   const int id = json.get(key, 0);
@@ -28,7 +56,26 @@ void host::readFeatures(JsonObject& json, Model* model) {
   json.forEach("features", [&](JsonObject& item) {
     feature->group = readLeader(item, "group", *model);
     feature->pattern = readLeader(item, "pattern", *model);
+    feature->parents = item.get("parents", feature->parents);
+    feature->isVisible = !item.get("invisible", false);
     ++feature;
+  });
+}
+
+// What features refer to in other topics.
+void host::readCopies(JsonObject& json, Model* model) {
+  json.forEach("features", [&](JsonObject& item) {
+    if (item.has("curves")) {
+      const Cosmetic cosmetic = {item.get("groove", false), item.get<std::vector<int>>("curves")};
+      for (int id : cosmetic.curves) {
+        if (!findCurve(model, id)) item.fail("curves", "name one that isn't there");
+      }
+      model->record<Cosmetics>().of[item.get<int>("id")] = cosmetic;
+    }
+    for (const std::string& text : item.get<std::vector<std::string>>("copies", {})) {
+      model->record<Copies>().of[item.get<int>("id")].push_back(
+          readReference(text, item, "copies", *model));
+    }
   });
 }
 
@@ -59,13 +106,63 @@ int ZemFeatureStatusGet(const ZemFeature* item, int* status) {
 }
 
 int ZemFeatureVisibilityGet(const ZemFeature* item, int* visible) {
-  return featureOf(item) ? answer(1, visible) : ZEM_TK_BAD_INPUTS;
+  const Feature* feature = featureOf(item);
+  return feature ? answer(feature->isVisible, visible) : ZEM_TK_BAD_INPUTS;
 }
 
 int ZemFeatureGroupGet(const ZemFeature* item, ZemModelitem* group) {
   const Feature* feature = featureOf(item);
   if (!feature || feature->group == 0) return ZEM_TK_E_NOT_FOUND;
   *group = {ZEM_ITEM_FEATURE, feature->group, item->owner};
+  return ZEM_TK_NO_ERROR;
+}
+
+// The head comes first.
+int ZemGroupFeaturesCollect(const ZemFeature* item, ZemFeature** features) {
+  if (!featureOf(item)) return ZEM_TK_BAD_INPUTS;
+  std::vector<ZemFeature> members = {{ZEM_ITEM_FEATURE, item->id, item->owner}};
+  for (const Feature& feature : modelOf(item->owner)->features) {
+    if (feature.group == item->id) members.push_back({ZEM_ITEM_FEATURE, feature.id, item->owner});
+  }
+  *features = handOut(members);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFeatureIsShrinkwrap(const ZemFeature* item, int* flag) {
+  return answer(copiesOf(item) != nullptr, flag);
+}
+
+int ZemFeatureShrinkwrapGetRefCopyGeoms(const ZemFeature* item, ZemModelitem** items) {
+  const std::vector<Reference>* copies = copiesOf(item);
+  if (!copies) return ZEM_TK_E_NOT_FOUND;
+  std::vector<ZemModelitem> list;
+  for (const Reference& copy : *copies) list.push_back({copy.type, copy.id, item->owner});
+  *items = handOut(list);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemCosmeticfeatTypeGet(const ZemFeature* item, int* type) {
+  const Cosmetic* cosmetic = cosmeticOf(item);
+  return cosmetic ? answer(!cosmetic->isGroove, type) : ZEM_TK_INVALID_TYPE;
+}
+
+int ZemCosmeticFeatureCurvesCollect(const ZemFeature* item, ZemCurve** curves) {
+  const Cosmetic* cosmetic = cosmeticOf(item);
+  if (!cosmetic) return ZEM_TK_INVALID_TYPE;
+  std::vector<ZemCurve> list;
+  for (int id : cosmetic->curves) list.push_back(findCurve(modelOf(item->owner), id));
+  *curves = handOut(list);
+  return ZEM_TK_NO_ERROR;
+}
+
+// Whether a shrinkwrap copies the feature.
+int ZemFeatureIsShrinkwrapRefCopyGeom(const ZemFeature* item, int* flag) {
+  *flag = 0;
+  for (const auto& [id, copies] : modelOf(item->owner)->record<Copies>().of) {
+    for (const Reference& copy : copies) {
+      if (copy.type == ZEM_ITEM_FEATURE && copy.id == item->id) *flag = 1;
+    }
+  }
   return ZEM_TK_NO_ERROR;
 }
 

@@ -185,7 +185,7 @@ TEST_F(Host, ReportsWhatWasKeptAndAskedInVain) {
   EXPECT_EQ(run("wedge.prt", R"(, "keep": "yes")"), 0);
   EXPECT_EQ(errors_,
             "never given back: 1 of ZemHostDisplaydatecodeGet\n"
-            "asked in vain: ZemMdlIsVariantfeatMdl (1 calls)\n");
+            "asked in vain: ZemMfgAssemGet (1 calls)\n");
 }
 
 TEST_F(Host, FailsWithoutAWordAboutTheJobs) {

@@ -48,7 +48,10 @@ int ZemModelitemIsShown(const ZemModelitem* item, int* flag) {
   return answer(found && found->isShown, flag);
 }
 
-int ZemGeomitemIsInactive(const ZemModelitem*, int* flag) { return answer(0, flag); }
+int ZemGeomitemIsInactive(const ZemModelitem* item, int* flag) {
+  const Item* found = find(item);
+  return answer(found && found->isInactive, flag);
+}
 
 int ZemGeomitemFeatureGet(const ZemModelitem* item, ZemFeature* feature) {
   const Item* found = find(item);

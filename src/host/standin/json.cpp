@@ -7,13 +7,14 @@ using nlohmann::json;
 
 namespace host {
 
-JsonFile::JsonFile(const std::string& name) : name_(name) {
+JsonFile::JsonFile(const std::string& name, const json& changes) : name_(name) {
   std::ifstream stream(name, std::ios::binary);
   if (!stream) throw std::runtime_error(name + ": can't be opened");
   const std::string text(std::istreambuf_iterator<char>(stream), {});
   try {
     json_ = json::parse(text);
   } catch (const json::exception& e) { throw std::runtime_error(name + ": " + e.what()); }
+  if (!changes.is_null()) json_.merge_patch(changes);
 }
 
 JsonObject JsonFile::top() { return {*this, "", json_}; }

@@ -13,8 +13,9 @@ class JsonObject;
 
 class JsonFile {
  public:
-  // Throws std::runtime_error, as all functions here.
-  explicit JsonFile(const std::string& name);
+  // `changes` go into the file's keys: members of objects one by one, all else replaced, null
+  // removes. Throws std::runtime_error, as all functions here.
+  explicit JsonFile(const std::string& name, const nlohmann::json& changes = nullptr);
   JsonFile(const JsonFile&) = delete;
 
   JsonObject top();
@@ -39,6 +40,8 @@ class JsonFile {
 class JsonObject {
  public:
   bool has(const char* key) const { return json_.contains(key); }
+  // Names and values of all members, sorted. They still have to be read.
+  auto items() const { return json_.items(); }
   const nlohmann::json& at(const char* key);
 
   template <class T>
@@ -54,6 +57,10 @@ class JsonObject {
   }
 
   JsonObject object(const char* key) { return {file_, where(key), at(key)}; }
+  // One that stands deeper in a list: `place` is "lines[2][0]".
+  JsonObject object(const std::string& place, const nlohmann::json& value) {
+    return {file_, where(place), value};
+  }
 
   // Calls `read` with each object of a list. No key means an empty list.
   template <class Read>

@@ -86,6 +86,13 @@ void giveBack(void* piece) {
   free(header);
 }
 
+void keep(void* piece) {
+  static Function host;
+  Header* header = headerOf(piece);
+  header->maker->held--;
+  header->maker = &host;
+}
+
 char* handOutText(const std::string& text) {
   void* copy = newArray(static_cast<int>(text.size()) + 1, 1, 1);
   return static_cast<char*>(memcpy(copy, text.c_str(), text.size() + 1));
@@ -128,8 +135,8 @@ int ZemStringFree(char* text) {
   return ZEM_TK_NO_ERROR;
 }
 
-int ZemWstringFree(char16_t* text) {
-  giveBack(text);
+int ZemWstringFree(const char16_t* text) {
+  giveBack(const_cast<char16_t*>(text));
   return ZEM_TK_NO_ERROR;
 }
 

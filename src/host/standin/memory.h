@@ -29,6 +29,9 @@ T* handOutOne(const T& record) {
   return handOut(std::vector<T>{record});
 }
 
+// The piece stays the host's: the plug-in may read it, and nobody waits for it.
+void keep(void* piece);
+
 char* handOutText(const std::string& text);
 
 }  // namespace host

@@ -3,6 +3,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <filesystem>
+#include <stdexcept>
 
 #include "host/standin/serve.h"
 
@@ -22,7 +23,7 @@ const Feature* Model::findFeature(int id) const {
 
 const Face* Model::findFace(int id) const {
   const Item* item = findItem(ZEM_ITEM_SURFACE, id);
-  return item ? &faces[item->index] : nullptr;
+  return item && item->index < faces.size() ? &faces[item->index] : nullptr;
 }
 
 void readName(const std::string& file, Model* model) {
@@ -42,8 +43,16 @@ void readName(const std::string& file, Model* model) {
   model->type = model->extension == "asm" ? ZEM_MDL_ASSEMBLY : ZEM_MDL_PART;
 }
 
-std::unique_ptr<Model> readModel(const std::string& file) {
-  JsonFile json(file);
+std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& changes) {
+  // A model may hold others, by inheritance or as welds.
+  static int depth = 0;
+  const struct Level {
+    Level() { depth++; }
+    ~Level() { depth--; }
+  } level;
+  constexpr int kDeepest = 20;
+  if (depth > kDeepest) throw std::runtime_error(file + ": holds itself, or lies too deep");
+  JsonFile json(file, changes);
   JsonObject top = json.top();
   auto model = std::make_unique<Model>();
   readName(file, model.get());
@@ -65,6 +74,7 @@ int addItem(JsonObject& json, int type, size_t index, Model* model) {
   item.defaultName = json.get<std::string>("defaultname", "");
   item.isHidden = json.get("hidden", false);
   item.isShown = json.get("shown", false);
+  item.isInactive = json.get("inactive", false);
   if (type != ZEM_ITEM_FEATURE) item.feature = json.get("feature", 0);
   if (item.feature != 0 && !model->findFeature(item.feature)) {
     json.fail("feature", "names a feature that isn't there");

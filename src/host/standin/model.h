@@ -18,6 +18,7 @@
 
 namespace host {
 
+struct ExactFace;
 struct Model;
 
 // What is asked about anything with an id, whichever topic it belongs to.
@@ -25,8 +26,9 @@ struct Item {
   std::string name, defaultName;
   bool isHidden = false;
   bool isShown = false;  // explicitly, whatever its layers say
-  int feature = 0;       // that made it; 0 none
-  size_t index = 0;      // in the list where its topic keeps the rest
+  bool isInactive = false;
+  int feature = 0;   // that made it; 0 none
+  size_t index = 0;  // in the list where its topic keeps the rest
 };
 
 using Triangle = std::array<int, 3>;
@@ -41,11 +43,14 @@ struct Face {
 
   Model* model;  // a way from the handle to what other topics know of the face
   int id;
-  std::shared_ptr<const Mesh> mesh;  // may be shared by many faces
+  std::shared_ptr<const Mesh> mesh;  // may be shared by many faces; null: mesh.h makes one
+  std::shared_ptr<ExactFace> exact = nullptr;  // shape.h; null: there are triangles alone
+  int body = 0;  // id of the face's quilt, 0 for the solid, negative for a datum plane
 };
 
 struct Component {
-  std::string file;        // "wedge.prt", beside the assembly
+  std::string file;        // "wedge.prt", beside the assembly; "wedge_l<wedge>.prt"
+  nlohmann::json changes;  // what the assembly changed in the model, which is its own then; or null
   Model* model = nullptr;  // null while it isn't loaded
   Matrix placement = identity();
   bool isLoaded = true, isBulk = false, isPlaced = true, isFlexible = false, isSubstitute = false;
@@ -56,6 +61,8 @@ struct Feature {
   int type;
   int status = ZEM_FEAT_ACTIVE;
   int group = 0, pattern = 0;  // ids of the group's head and of the pattern's leader; 0 none
+  std::vector<int> parents;    // ids
+  bool isVisible = true;       // unlike `isHidden` of its item, for the host's own reasons
   std::unique_ptr<Component> component;
 };
 
@@ -65,8 +72,10 @@ struct Model {
   std::string directory;  // with a "/" at its end
   std::string file;       // full name, with a version if the file has one
   int version = 0;
-  int type;       // ZEM_MDL_PART or ZEM_MDL_ASSEMBLY
-  int users = 0;  // components of the session that show it
+  int type;                  // ZEM_MDL_PART or ZEM_MDL_ASSEMBLY
+  int users = 0;             // components of the session that show it, and instances of its family
+  Model* generic = nullptr;  // of an instance: the head of its family, whose file it has
+  std::string key;           // in the session
 
   std::vector<Feature> features;  // of an assembly also its components
   std::vector<Face> faces;
@@ -92,13 +101,15 @@ struct Model {
 // Takes a file name apart: the first members of the record up to `type`.
 void readName(const std::string& file, Model* model);
 
-// Throws std::runtime_error with a message that names the file and the key.
-std::unique_ptr<Model> readModel(const std::string& file);
+// Throws std::runtime_error with a message that names the file and the key. `changes`: as JsonFile.
+std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& changes = nullptr);
 
 // For the readers of keys. Each thing in a list has an "id" that no other of its type has, which is
 // answered, and may have "name", "defaultname", "hidden", "shown" and, unless it is one, "feature".
 int addItem(JsonObject& json, int type, size_t index, Model* model);
 // Components, datums, cables and welds are features too.
 Feature& addFeature(JsonObject& json, int type, Model* model);
+// "at" and "axes": where the origin is, and where the x, y and z axis point.
+Matrix readPlacement(JsonObject& json);
 
 }  // namespace host

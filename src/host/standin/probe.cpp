@@ -124,9 +124,9 @@ int run(int, void*) {
   bool isGood = probeModel(option(u"probe"));
   if (option(u"keep") == "yes") {
     char* text;
-    int flag;
+    ZemMdl assembly;
     ZemHostDisplaydatecodeGet(&text);
-    ZemMdlIsVariantfeatMdl(nullptr, &flag);
+    ZemMfgAssemGet(nullptr, &assembly);
   }
   if (option(u"silent") != "yes") {
     ZemTrailfileCommentWrite(isGood ? u"probe ended, 1 jobs, 0 failed"

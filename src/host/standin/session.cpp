@@ -7,7 +7,9 @@
 #include <cctype>
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 #include <stdexcept>
+#include <utility>
 
 #include "host/standin/serve.h"
 #include "platform/plat/file.h"
@@ -36,6 +38,21 @@ bool ByFileName::operator()(const std::string& a, const std::string& b) const {
 
 namespace {
 
+// The instances of a model's family table: by name in lower case, and what each has in place of the
+// model's keys.
+struct Family {
+  std::map<std::string, nlohmann::json> instances;
+};
+
+std::string lowered(std::string text) {
+  for (char& c : text) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
+  return text;
+}
+
+struct Revision {
+  std::optional<int> number;
+};
+
 const char* extensionOf(int type) {
   switch (type) {
     case ZEM_MDL_ASSEMBLY:
@@ -47,14 +64,30 @@ const char* extensionOf(int type) {
   }
 }
 
-std::string keyOf(const Model& model) { return model.name + "." + model.extension; }
+// An instance of a family is asked for as "wedge_l<wedge>.prt" or, once it is in session, as
+// "wedge_l.prt".
+struct FamilyName {
+  std::string instance;  // the whole name for what is no instance
+  std::string generic;   // "wedge.prt"; "" for what is no instance
+};
+
+FamilyName familyName(const std::string& fileName) {
+  const size_t open = fileName.find('<'), close = fileName.find('>');
+  if (open == std::string::npos || close == std::string::npos || close < open) {
+    return {fileName, ""};
+  }
+  const std::string extension = fileName.substr(close + 1);
+  return {fileName.substr(0, open) + extension,
+          fileName.substr(open + 1, close - open - 1) + extension};
+}
 
 // The file itself, else its newest version ("frame.asm.12"); "" when there is none.
 std::string findFile(const std::string& directory, const std::string& fileName) {
   return plat::ExistingVersion(directory + fileName);
 }
 
-Model* findLoaded(const std::string& fileName) {
+Model* findLoaded(const std::string& asked) {
+  const std::string fileName = familyName(asked).instance;
   if (auto exact = session.models.find(fileName); exact != session.models.end()) {
     return exact->second.get();
   }
@@ -75,14 +108,20 @@ void releaseComponents(Model* model, bool erase) {
     Model* child = feature.component->model;
     feature.component->model = nullptr;
     child->users--;
-    if (erase && child->users == 0) eraseModel(child, true);
+    const bool isOwn = !feature.component->changes.is_null();  // nobody else can have it
+    if ((erase || isOwn) && child->users == 0) eraseModel(child, erase);
   }
+  if (!model->generic) return;
+  Model* generic = std::exchange(model->generic, nullptr);
+  generic->users--;
+  if (erase && generic->users == 0) eraseModel(generic, true);
 }
 
 // The assemblies whose components are being loaded, from the top down.
 using Loading = std::vector<std::string>;
 
 Model* load(const std::string& directory, const std::string& fileName, Loading* loading);
+Model* loadChanged(const Model& assembly, const Feature& component, Loading* loading);
 
 void loadComponents(Model* model, Loading* loading) {
   for (Feature& feature : model->features) {
@@ -90,7 +129,9 @@ void loadComponents(Model* model, Loading* loading) {
     if (!component || !component->isLoaded) continue;
     if (feature.status == ZEM_FEAT_SUPPRESSED) continue;
     try {
-      component->model = load(model->directory, component->file, loading);
+      component->model = component->changes.is_null()
+                             ? load(model->directory, component->file, loading)
+                             : loadChanged(*model, feature, loading);
     } catch (const std::exception& e) {
       throw std::runtime_error(std::string(e.what()) + "\n  in component " +
                                std::to_string(feature.id) + " of " + model->file);
@@ -99,15 +140,12 @@ void loadComponents(Model* model, Loading* loading) {
   }
 }
 
-Model* load(const std::string& directory, const std::string& fileName, Loading* loading) {
-  if (Model* model = findLoaded(fileName)) return model;
-  std::string file = findFile(directory, fileName);
-  if (file.empty()) throw std::runtime_error(directory + fileName + ": no such file");
-  if (std::count(loading->begin(), loading->end(), file) > 0) {
-    throw std::runtime_error(fileName + ": is a component of itself");
+// Loads what belongs to a model and takes it into the session.
+Model* enter(std::unique_ptr<Model> model, Loading* loading) {
+  if (std::count(loading->begin(), loading->end(), model->key) > 0) {
+    throw std::runtime_error(model->key + ": is a component of itself");
   }
-  std::unique_ptr<Model> model = readModel(file);
-  loading->push_back(file);
+  loading->push_back(model->key);
   try {
     loadComponents(model.get(), loading);
   } catch (...) {
@@ -115,11 +153,62 @@ Model* load(const std::string& directory, const std::string& fileName, Loading* 
     throw;
   }
   loading->pop_back();
-  const std::string key = keyOf(*model);
-  return (session.models[key] = std::move(model)).get();
+  if (model->generic) model->generic->users++;
+  std::unique_ptr<Model>& place = session.models[model->key];
+  place = std::move(model);
+  return place.get();
+}
+
+std::unique_ptr<Model> readWith(const std::string& directory, const std::string& fileName,
+                                const nlohmann::json& changes) {
+  const std::string file = findFile(directory, fileName);
+  if (file.empty()) throw std::runtime_error(directory + fileName + ": no such file");
+  std::unique_ptr<Model> model = readModel(file, changes);
+  model->key = model->name + "." + model->extension;
+  return model;
+}
+
+Model* loadInstance(const std::string& directory, const FamilyName& name, Loading* loading) {
+  Model* generic = load(directory, name.generic, loading);
+  const std::string instance = lowered(name.instance.substr(0, name.instance.rfind('.')));
+  const auto& instances = generic->record<Family>().instances;
+  const auto found = instances.find(instance);
+  if (found == instances.end()) {
+    throw std::runtime_error(generic->file + ": has no instance " + instance);
+  }
+  std::unique_ptr<Model> model = readWith(directory, name.generic, found->second);
+  model->name = instance;
+  model->key = name.instance;
+  model->generic = generic;
+  return enter(std::move(model), loading);
+}
+
+Model* load(const std::string& directory, const std::string& fileName, Loading* loading) {
+  if (Model* model = findLoaded(fileName)) return model;
+  const FamilyName name = familyName(fileName);
+  if (!name.generic.empty()) return loadInstance(directory, name, loading);
+  return enter(readWith(directory, fileName, nullptr), loading);
+}
+
+// What an assembly changes in a component's model makes one of its own, which only the component
+// leads to.
+Model* loadChanged(const Model& assembly, const Feature& feature, Loading* loading) {
+  const Component& component = *feature.component;
+  std::unique_ptr<Model> model = readWith(assembly.directory, component.file, component.changes);
+  model->key += " in " + assembly.key + " " + std::to_string(feature.id);
+  return enter(std::move(model), loading);
 }
 
 }  // namespace
+
+void readFamily(JsonObject& json, Model* model) {
+  if (json.has("revision")) model->record<Revision>().number = json.get<int>("revision");
+  if (!json.has("instances")) return;
+  for (const auto& [name, changes] : json.at("instances").items()) {
+    if (!changes.is_object()) json.fail("instances", "hold no changes for " + name);
+    model->record<Family>().instances[lowered(name)] = changes;
+  }
+}
 
 Model* findModel(const std::string& name, int type) { return findLoaded(name + extensionOf(type)); }
 
@@ -137,10 +226,25 @@ int retrieveModel(const std::string& name, int type, Model** model) {
   }
 }
 
+Model* retrieveChanged(const Model& part, const std::string& name, const nlohmann::json& changes) {
+  const std::string key = part.key + " as " + name;
+  if (const auto found = session.models.find(key); found != session.models.end()) {
+    return found->second.get();
+  }
+  std::unique_ptr<Model> model = readModel(part.file, changes);
+  model->name = part.name;
+  model->key = key;
+  Loading loading;
+  return enter(std::move(model), &loading);
+}
+
 int eraseModel(Model* model, bool withComponents) {
   if (model->users > 0) return ZEM_TK_E_IN_USE;
   releaseComponents(model, withComponents);
-  session.models.erase(keyOf(*model));
+  const std::string key = model->key;
+  session.models.erase(key);
+  std::erase_if(session.models,
+                [&](const auto& other) { return other.first.starts_with(key + " as "); });
   return ZEM_TK_NO_ERROR;
 }
 
@@ -209,8 +313,11 @@ int ZemMdlErase(ZemMdl model) { return eraseModel(modelOf(model), false); }
 
 int ZemMdlEraseAll(ZemMdl model) { return eraseModel(modelOf(model), true); }
 
-// No model is an instance of a family or had trouble when it was loaded.
-int ZemFaminstanceGenericGet(ZemMdl, int, ZemMdl*) { return ZEM_TK_E_NOT_FOUND; }
+int ZemFaminstanceGenericGet(ZemMdl model, int, ZemMdl* generic) {
+  *generic = handleOf(modelOf(model)->generic);
+  return *generic ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
+}
+// No model had trouble when it was loaded.
 int ZemSolidRetrievalErrorsGet(ZemMdl, void**) { return ZEM_TK_E_NOT_FOUND; }
 
 int ZemMdlTypeGet(ZemMdl model, int* type) {
@@ -252,9 +359,12 @@ int ZemMdlToModelitem(ZemMdl model, ZemModelitem* item) {
   return ZEM_TK_NO_ERROR;
 }
 
+int ZemMdlRevnumGet(ZemMdl model, int* revision) {
+  const std::optional<int>& number = modelOf(model)->record<Revision>().number;
+  return number ? answer(*number, revision) : ZEM_TK_E_NOT_FOUND;
+}
+
 int ZemMdlIsSkeleton(ZemMdl, int* flag) { return answer(0, flag); }
 int ZemMdlIsEcadBoard(ZemMdl, int* flag) { return answer(0, flag); }
-int ZemMdlIsSolidWeld(ZemMdl, int* flag) { return answer(0, flag); }
-int ZemMdlDetailOptionGet(ZemMdl, const char16_t*, char16_t*) { return ZEM_TK_E_NOT_FOUND; }
 
 }  // namespace serve

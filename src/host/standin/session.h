@@ -41,6 +41,10 @@ Model* findModel(const std::string& name, int type);
 // than 0 comes with a message on standard error.
 int retrieveModel(const std::string& name, int type, Model** model);
 
+// The same file with other keys, as a model of its own that leaves the session with `part`. Throws
+// std::runtime_error.
+Model* retrieveChanged(const Model& part, const std::string& name, const nlohmann::json& changes);
+
 // With `withComponents` also the components that no other model needs. ZEM_TK_E_IN_USE while an
 // assembly in session shows the model.
 int eraseModel(Model* model, bool withComponents);

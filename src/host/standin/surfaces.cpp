@@ -1,9 +1,15 @@
-// Faces: flat ones are given by their corners, all others by a mesh.
+// Faces: flat ones are given by their corners, others by a surface, by triangles or by both.
 
 #include <cmath>
+#include <numbers>
 #include <span>
 
+#include "host/standin/bodies.h"
+#include "host/standin/edges.h"
+#include "host/standin/geometry_data.h"
+#include "host/standin/measure.h"
 #include "host/standin/serve.h"
+#include "host/standin/vector.h"
 
 using namespace host;
 
@@ -47,7 +53,8 @@ Point normalOf(const std::vector<Point>& corners) {
   return normal;
 }
 
-Face::Mesh readCorners(JsonObject& json, const std::vector<Point>& points) {
+// A flat face within straight lines, and the triangles between its first corner and the others.
+void readCorners(JsonObject& json, const std::vector<Point>& points, Face* face) {
   const auto corners = json.get<std::vector<int>>("corners");
   if (corners.size() < 3) json.fail("corners", "are fewer than 3");
   checkPlaces(json, "corners", corners, points);
@@ -58,18 +65,150 @@ Face::Mesh readCorners(JsonObject& json, const std::vector<Point>& points) {
   mesh.normals.assign(corners.size(), normal);
   for (int i = 2; i < static_cast<int>(corners.size()); i++)
     mesh.triangles.push_back({0, i - 1, i});
-  return mesh;
+
+  std::vector<std::vector<Curve>> contours(1);
+  std::vector<Curve>& sides = contours[0];
+  sides.reserve(corners.size());
+  for (size_t i = 0; i < corners.size(); i++) {
+    const Point &from = mesh.points[i], &to = mesh.points[(i + 1) % corners.size()];
+    if (from != to) sides.push_back(lineBetween(from, to));
+  }
+  const Point x = unit(sides[0].ends[1] - sides[0].ends[0]);
+  face->exact = std::make_shared<ExactFace>(
+      cutPlane(frameOf(mesh.points[0], x, cross(normal, x)), false, std::move(contours)));
+  face->mesh = std::make_shared<Face::Mesh>(std::move(mesh));
 }
+
+// ---- Faces on exact surfaces
+
+struct Range {
+  Parameters low, high;
+};
+
+// "range", with angles in degrees.
+Range readRange(JsonObject& json, const Surface& surface) {
+  const auto range = json.get<std::array<double, 4>>("range");
+  Range read = {{range[0], range[2]}, {range[1], range[3]}};
+  for (int i = 0; i < 2; i++) {
+    if (!(read.low[i] < read.high[i])) json.fail("range", "is empty");
+    if (isAngle(surface, i)) {
+      read.low[i] *= std::numbers::pi / 180;
+      read.high[i] *= std::numbers::pi / 180;
+    }
+    const auto [low, high] = limitsOf(surface, i);
+    if (read.low[i] < low || read.high[i] > high) json.fail("range", "leaves the surface");
+  }
+  return read;
+}
+
+// The sides that a list of edges makes; a negative id means against the edge.
+std::vector<Contour> readContours(JsonObject& json, Model* model) {
+  constexpr double kSame = 1e-6;
+  const std::deque<Edge>& edges = model->record<Edges>().all;
+  std::vector<Contour> contours;
+  for (const auto& ids : json.get<std::vector<std::vector<int>>>("contours")) {
+    Contour& contour = contours.emplace_back();
+    for (int id : ids) {
+      const Item* item = model->findItem(ZEM_ITEM_EDGE, std::abs(id));
+      if (!item) json.fail("contours", "name edge " + std::to_string(id) + ", which isn't there");
+      Side side;
+      side.edge = &edges[item->index];
+      side.runsAlong = id > 0;
+      side.curve = side.runsAlong ? side.edge->curve : reversed(side.edge->curve);
+      contour.push_back(std::move(side));
+    }
+    for (size_t i = 0; i < contour.size(); i++) {
+      const Side& next = contour[(i + 1) % contour.size()];
+      if (distance(pointAlong(contour[i].curve, 1), pointAlong(next.curve, 0)) < kSame) continue;
+      json.fail("contours", "have a gap after edge " + std::to_string(ids[i]));
+    }
+    if (contour.empty()) json.fail("contours", "have one without edges");
+  }
+  if (contours.empty()) json.fail("contours", "are missing");
+  return contours;
+}
+
+bool closesOnItself(const ExactFace& face) {
+  const Contour& contour = face.contours[0];
+  for (size_t i = 0; i < contour.size(); i++) {
+    for (size_t k = 0; k < i; k++) {
+      const Point point = pointAlong(contour[i].curve, 0.5);
+      const double there = shareOf(contour[k].curve, point);
+      if (distance(pointAlong(contour[k].curve, there), point) < 1e-9 * (1 + length(point))) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+// Contours that run the wrong way would turn the face inside out.
+void checkSides(const JsonObject& json, const ExactFace& plane) {
+  for (const Contour& contour : plane.contours) {
+    ExactFace one = plane;
+    one.contours = {contour};
+    double area = 0;
+    forEachPiece(one, [&](const Piece& piece) { area += piece.area; });
+    if ((area > 0) == (&contour == &plane.contours[0])) continue;
+    json.fail("contours", "don't run counter-clockwise, or in holes clockwise, seen from outside");
+  }
+}
+
+// What says where the surface lies may stand in it or beside it.
+void readExactForm(JsonObject& json, Model* model, Face* face) {
+  JsonObject item = json.object("surface");
+  if (!hasSurface(item)) json.fail("surface", "is of no known form");
+  auto exact = std::make_shared<ExactFace>();
+  Surface surface = readSurface(item);
+  if (json.has("at") || json.has("axes")) move(&surface, readFrame(json));
+  const bool isReversed = item.get("reversed", json.get("reversed", false));
+  const bool isCut = json.has("contours"), isPlane = surface.form == ZEM_SURFACE_PLANE;
+  if (!isCut || !isPlane) {
+    const Range range = readRange(item.has("range") ? item : json, surface);
+    *exact = coverRange(surface, range.low, range.high, isReversed);
+    if (!isCut && closesOnItself(*exact)) json.fail("surface", "closes on itself: make two faces");
+  }
+  if (isCut) {
+    exact->surface = surface;
+    exact->isReversed = isReversed;
+    exact->isWhole = false;
+    exact->contours = readContours(json, model);
+    if (isPlane) {
+      fitRange(exact.get());
+      checkSides(json, *exact);
+    } else if (!face->mesh) {
+      json.fail("mesh", "is missing");
+    }
+  }
+  face->exact = std::move(exact);
+}
+
+struct Points {
+  std::vector<Point> all;
+};
 
 }  // namespace
 
-void host::readFaces(JsonObject& json, Model* model) {
-  const auto points = json.get<std::vector<Point>>("points", {});
+void host::readFacesOf(JsonObject& json, int body, Model* model) {
+  std::vector<Point> points = model->record<Points>().all;
+  points = json.get("points", points);
   json.forEach("faces", [&](JsonObject& item) {
-    const int id = addItem(item, ZEM_ITEM_SURFACE, model->faces.size(), model);
-    Face::Mesh mesh = item.has("mesh") ? readMesh(item.object("mesh")) : readCorners(item, points);
-    model->faces.push_back({model, id, std::make_shared<Face::Mesh>(std::move(mesh))});
+    Face face = {model, addItem(item, ZEM_ITEM_SURFACE, model->faces.size(), model), nullptr};
+    face.body = body;
+    if (item.has("mesh")) face.mesh = std::make_shared<Face::Mesh>(readMesh(item.object("mesh")));
+    if (item.has("surface")) {
+      readExactForm(item, model, &face);
+    } else if (!face.mesh) {
+      readCorners(item, points, &face);
+    }
+    model->faces.push_back(std::move(face));
   });
+}
+
+void host::readFaces(JsonObject& json, Model* model) {
+  readGivenEdges(json, model);
+  model->record<Points>().all = json.get<std::vector<Point>>("points", {});
+  readFacesOf(json, 0, model);
 }
 
 namespace serve {
@@ -77,13 +216,56 @@ namespace serve {
 int ZemSolidSurfaceVisit(ZemMdl model, ZemSurfaceAction action, ZemSurfaceFilter filter,
                          void* data) {
   for (Face& face : modelOf(model)->faces) {
+    if (face.body != 0) continue;
     if (int result = show(reinterpret_cast<ZemSurface>(&face), action, filter, data)) return result;
   }
   return ZEM_TK_NO_ERROR;
 }
 
+int ZemSurfaceInit(ZemMdl model, int id, ZemSurface* surface) {
+  const Face* face = modelOf(model)->findFace(id);
+  if (!face) return ZEM_TK_E_NOT_FOUND;
+  *surface = reinterpret_cast<ZemSurface>(const_cast<Face*>(face));
+  return ZEM_TK_NO_ERROR;
+}
+
 int ZemSurfaceToGeomitem(ZemMdl model, ZemSurface surface, ZemModelitem* item) {
   *item = {ZEM_ITEM_SURFACE, faceOf(surface)->id, model};
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSurfaceDataGet(ZemSurface surface, ZemGeomitemdata** data) {
+  const ExactFace* exact = faceOf(surface)->exact.get();
+  if (!exact) return ZEM_TK_E_NOT_FOUND;
+  *data = handOutFace(*exact);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemGeomitemdataFree(ZemGeomitemdata** data) {
+  giveBackItem(*data);
+  *data = nullptr;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSurfaceToNURBS(ZemSurface surface, ZemSurfacedata** data) {
+  const ExactFace* exact = faceOf(surface)->exact.get();
+  if (!exact) return ZEM_TK_E_NOT_FOUND;
+  *data = handOutNurbs(*exact);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSurfacedataFree(ZemSurfacedata* data) {
+  giveBackSurface(data);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSurfaceNeedsreparamGet(ZemSurface, int* flag) { return answer(0, flag); }
+
+int ZemSurfaceXyzdataEval(ZemSurface surface, const double* uv, double* point) {
+  const ExactFace* exact = faceOf(surface)->exact.get();
+  if (!exact) return ZEM_TK_E_NOT_FOUND;
+  const Point found = pointAt(exact->surface, {uv[0], uv[1]});
+  std::copy(found.begin(), found.end(), point);
   return ZEM_TK_NO_ERROR;
 }
 

@@ -3,7 +3,8 @@
 #include <cstdio>
 #include <string>
 
-#include "host/standin/model.h"
+#include "host/standin/curves.h"
+#include "host/standin/edges.h"
 #include "platform/plat/text.h"
 
 namespace host::trace {
@@ -70,6 +71,14 @@ void showIn(ZemMdl model) { add(nameOf(model)); }
 void showIn(ZemSurface surface) {
   if (!surface) return add("none");
   add("face " + std::to_string(reinterpret_cast<const Face*>(surface)->id));
+}
+void showIn(ZemEdge edge) {
+  if (!edge) return add("none");
+  add("edge " + std::to_string(reinterpret_cast<const Edge*>(edge)->id));
+}
+void showIn(ZemCurve curve) {
+  if (!curve) return add("none");
+  add("curve " + std::to_string(reinterpret_cast<const FreeCurve*>(curve)->id));
 }
 void showIn(const ZemModelitem* item) {
   if (!item) return add("none");

@@ -22,6 +22,8 @@ void showIn(const char* text);
 void showIn(const char16_t* text);
 void showIn(ZemMdl model);
 void showIn(ZemSurface surface);
+void showIn(ZemEdge edge);
+void showIn(ZemCurve curve);
 void showIn(const ZemModelitem* item);
 void showIn(const ZemAsmcomppath* path);
 

@@ -1,5 +1,9 @@
 // Units of measure. Models differ in their unit of length only.
 
+#include "host/standin/units.h"
+
+#include <map>
+
 #include "host/standin/serve.h"
 #include "platform/plat/text.h"
 
@@ -7,9 +11,11 @@ using namespace host;
 
 namespace {
 
+constexpr int kOther = -1;
+
 struct Unit {
   const char* name;
-  int type;      // ZEM_UNIT_LENGTH, …
+  int type;      // ZEM_UNIT_LENGTH, …, or kOther: can't be converted
   double scale;  // in SI units
 };
 
@@ -40,7 +46,27 @@ int initUnit(const std::string& name, ZemUnit* unit) {
   return found ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
 
+bool isExpression(const Unit* unit) {
+  return std::string(unit->name).find_first_of("^*/") != std::string::npos;
+}
+
 }  // namespace
+
+ZemUnit host::unitCalled(const std::string& name) {
+  static std::map<std::string, Unit> others;
+  const Unit* known = find(name);
+  if (!known) {
+    const auto place = others.try_emplace(name).first;
+    place->second = {place->first.c_str(), kOther, 1};
+    known = &place->second;
+  }
+  return reinterpret_cast<ZemUnit>(const_cast<Unit*>(known));
+}
+
+LengthUnit host::lengthUnitOf(Model* model) {
+  const std::string& name = model->record<Units>().length;
+  return {name, find(name)->scale};
+}
 
 void host::readUnits(JsonObject& json, Model* model) {
   Units& units = model->record<Units>();
@@ -76,13 +102,20 @@ int ZemUnitInit(ZemMdl, const char16_t* name, ZemUnit* unit) {
 }
 
 int ZemUnitConversionCalculate(ZemUnit from, ZemUnit to, ZemUnitConversion* conversion) {
-  if (unitOf(from)->type != unitOf(to)->type) return ZEM_TK_BAD_INPUTS;
+  if (unitOf(from)->type != unitOf(to)->type || unitOf(from)->type == kOther) {
+    return ZEM_TK_BAD_INPUTS;
+  }
   *conversion = {unitOf(from)->scale / unitOf(to)->scale, 0};
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemUnitNameGet(ZemUnit unit, char16_t* name) {
+  if (isExpression(unitOf(unit))) return ZEM_TK_NOT_DISPLAYED;
   return copyText(unitOf(unit)->name, name, ZEM_NAME_SIZE);
+}
+
+int ZemUnitExpressionGet(ZemUnit unit, char16_t* expression) {
+  return copyText(unitOf(unit)->name, expression, ZEM_NAME_SIZE);
 }
 
 }  // namespace serve

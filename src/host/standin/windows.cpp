@@ -1,9 +1,109 @@
-// Windows: none shows a model.
+// Windows: nothing is drawn, but each knows the model that it shows. There is none at the start.
+
+#include <cstring>
+#include <map>
 
 #include "host/standin/serve.h"
+#include "host/standin/session.h"
+#include "platform/plat/text.h"
+
+using namespace host;
+
+namespace {
+
+// 4 by 3, as the screen of the annotations on it (1000 x 843.75 with the margins of a window).
+constexpr double kWidth = 1000, kHeight = 843.75;
+
+struct Windows {
+  std::map<int, std::string> models;  // the files of what they show, "" for none
+  int last = 0, current = 0;
+  bool haveScreen = true;
+};
+Windows windows;
+
+std::string fileOf(const Model& model) { return model.name + "." + model.extension; }
+
+bool isOpen(int window) { return windows.models.contains(window); }
+
+int open() {
+  windows.models[++windows.last] = "";
+  return windows.last;
+}
+
+int giveMatrix(int window, double scale, double* matrix) {
+  if (!isOpen(window)) return ZEM_TK_E_NOT_FOUND;
+  Matrix result = identity();
+  for (int i = 0; i < 3; i++) result[5 * i] = scale;
+  memcpy(matrix, result.data(), sizeof result);
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace
+
+void host::readScreen(JsonObject& json) { windows.haveScreen = json.get("screen", true); }
 
 namespace serve {
 
-int ZemMdlWindowGet(ZemMdl, int*) { return ZEM_TK_E_NOT_FOUND; }
+int ZemMdlDisplay(ZemMdl model) {
+  if (!windows.haveScreen) return ZEM_TK_GENERAL_ERROR;
+  if (!isOpen(windows.current)) windows.current = open();
+  windows.models[windows.current] = fileOf(*modelOf(model));
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemMdlWindowGet(ZemMdl model, int* window) {
+  for (const auto& [id, file] : windows.models) {
+    if (file == fileOf(*modelOf(model))) return answer(id, window);
+  }
+  return ZEM_TK_E_NOT_FOUND;
+}
+
+int ZemWindowMdlGet(int window, ZemMdl* model) {
+  if (!isOpen(window)) return ZEM_TK_BAD_INPUTS;
+  const auto found = session.models.find(windows.models[window]);
+  if (found == session.models.end()) return ZEM_TK_E_NOT_FOUND;
+  *model = handleOf(found->second.get());
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemWindowCurrentGet(int* window) {
+  return isOpen(windows.current) ? answer(windows.current, window) : ZEM_TK_E_NOT_FOUND;
+}
+
+int ZemWindowCurrentSet(int window) {
+  if (!isOpen(window)) return ZEM_TK_BAD_INPUTS;
+  windows.current = window;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemWindowRepaint(int window) { return isOpen(window) ? ZEM_TK_NO_ERROR : ZEM_TK_BAD_INPUTS; }
+
+int ZemWindowDelete(int window) {
+  return windows.models.erase(window) ? ZEM_TK_NO_ERROR : ZEM_TK_BAD_INPUTS;
+}
+
+int ZemObjectwindowMdlnameCreate(const char16_t*, int, int* window) {
+  return windows.haveScreen ? answer(open(), window) : ZEM_TK_GENERAL_ERROR;
+}
+
+int ZemWindowCurrentMatrixGet(int window, double* matrix) { return giveMatrix(window, 1, matrix); }
+
+// From the units of the screen, as if they were millimetres, to inches.
+int ZemWindowSLUMatrixGet(int window, double* matrix) {
+  return giveMatrix(window, 1 / 25.4, matrix);
+}
+
+int ZemWindowViewportSizeGet(int window, double* width, double* height) {
+  if (!isOpen(window)) return ZEM_TK_BAD_INPUTS;
+  *width = kWidth;
+  *height = kHeight;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemViewGetLogicalUnitsOutline(double width, double height, ZemPoint3d* corners) {
+  const double ends[2][3] = {{0, 0, 0}, {width, height, 0}};
+  memcpy(corners, ends, sizeof ends);
+  return ZEM_TK_NO_ERROR;
+}
 
 }  // namespace serve

@@ -2,16 +2,16 @@
 
 #include "objects/abort.h"
 
-xrchandle<xobject> LazyAttributes::getAttribute(int index) const {
+xrchandle<LazyAttribute> LazyAttributes::getAttribute(int index) const {
   if (handles_.empty()) return nullptr;
   if (index >= 0 && size_t(index) < handles_.size()) return handles_[index];
   xabort("attribute index out of range", "LazyAttributes::getAttribute");
   return nullptr;
 }
 
-void LazyAttributes::setAttribute(int index, xrchandle<xobject> object) {
+void LazyAttributes::setAttribute(int index, xrchandle<LazyAttribute> attribute) {
   if (index >= 0 && size_t(index) < handles_.size())
-    handles_[index].swap(object);  // the old object goes when the slot is in order again
+    handles_[index].swap(attribute);  // the old one goes when the place is in order again
   else
     xabort("attribute index out of range", "LazyAttributes::setAttribute");
 }

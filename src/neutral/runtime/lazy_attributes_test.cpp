@@ -5,6 +5,19 @@
 
 namespace {
 
+// Makes what it is given, and counts how often.
+class Raw : public LazyAttribute {
+ public:
+  explicit Raw(xrchandle<xobject> object) : object(object) {}
+  xobject* makeObject() override {
+    asked++;
+    return object;
+  }
+
+  xrchandle<xobject> object;
+  int asked = 0;
+};
+
 std::vector<std::string> aborts;
 
 TEST(LazyAttributes, HoldWhatIsStoredAndReportOtherIndices) {
@@ -14,7 +27,7 @@ TEST(LazyAttributes, HoldWhatIsStoredAndReportOtherIndices) {
   });
   int living = 0;
   LazyAttributes attributes(2), none(0);
-  attributes.setAttribute(1, xnew<Node>(&living));
+  attributes.setAttribute(1, xnew<Raw>(xnew<Node>(&living)));
   EXPECT_EQ(living, 1);
   EXPECT_EQ(xrcrefcount(attributes.getAttribute(1)), 2);
   EXPECT_TRUE(attributes.getAttribute(0).isNull());
@@ -25,12 +38,36 @@ TEST(LazyAttributes, HoldWhatIsStoredAndReportOtherIndices) {
 
   EXPECT_TRUE(attributes.getAttribute(2).isNull());
   EXPECT_TRUE(attributes.getAttribute(-1).isNull());
-  none.setAttribute(0, xnew<Node>(&living));
+  none.setAttribute(0, xnew<Raw>(xnew<Node>(&living)));
   btk_set_abort_hook(nullptr);
   EXPECT_EQ(living, 0);
   const std::string get = "LazyAttributes::getAttribute: attribute index out of range";
   const std::string set = "LazyAttributes::setAttribute: attribute index out of range";
   EXPECT_EQ(aborts, (std::vector{get, get, set}));
+}
+
+TEST(LazyAttributes, AreConvertedOnce) {
+  const auto leaf = xnew<Leaf>();
+  const auto raw = xnew<Raw>(leaf);
+  LazyAttributes attributes(1);
+  xrchandle<Leaf> field;
+  attributes.setAttribute(0, raw);
+  for (int i = 0; i < 2; i++) {
+    attributes.convert(0, field);
+    EXPECT_EQ(field, leaf);
+    EXPECT_EQ(raw->asked, 1);
+  }
+  EXPECT_TRUE(attributes.getAttribute(0).isNull());
+
+  // An object of another class waits on, and the field keeps what it has.
+  attributes.setAttribute(0, xnew<Raw>(xnew<Node>()));
+  EXPECT_TRUE(xtryNarrow<cipXTypeMismatch>(thrownBy([&] { attributes.convert(0, field); })));
+  EXPECT_EQ(field, leaf);
+  EXPECT_FALSE(attributes.getAttribute(0).isNull());
+
+  attributes.setAttribute(0, xnew<Raw>(nullptr));
+  attributes.convert(0, field);
+  EXPECT_TRUE(field.isNull());
 }
 
 TEST(LazyAttributes, AnIndexMapsNamesToTheirLastPlace) {

@@ -95,6 +95,34 @@ TEST(ndTypes, AFilledObjectIsReadBackEqual) {
   }
 }
 
+// What a loader left for later, here the object itself.
+class Raw : public LazyAttribute {
+ public:
+  explicit Raw(xobject* object) : object_(object) {}
+  xobject* makeObject() override { return object_; }
+
+ private:
+  xrchandle<xobject> object_;
+};
+
+TEST(ndTypes, LazyAttributesAreConvertedByTheirGetters) {
+  const std::vector<std::string> lazy = {"Properties", "Dependencies",    "Parameters",
+                                         "FamTable",   "DesignatedItems", "BoundingBox"};
+  const auto model = xnew<ND_Model_L05_i>();
+  const auto names = ND_Model_L05_i::getLazyAttributeNames();
+  ASSERT_EQ(std::vector<std::string>(names.begin(), names.end()), lazy);
+  for (const xrttiattr* attribute : attributesOf(ND_Model_L05::rtti())) {
+    xint place;
+    if (!ND_Model_L05_i::getLazyAttributeIndex()->get(attribute->name, &place)) continue;
+    SCOPED_TRACE(attribute->name);
+    const xany value = sample(attribute->getType());
+    model->getLazyAttributes().setAttribute(place, xnew<Raw>(static_cast<xobject*>(value)));
+    EXPECT_EQ(attribute->getValue(model), value);
+    EXPECT_TRUE(model->getLazyAttributes().getAttribute(place).isNull());
+  }
+  EXPECT_EQ(ND_Instance_L03_i::getLazyAttributeIndex()->count(), 3);
+}
+
 TEST(ndTypes, UnionsSayWhichVariantIsInUse) {
   const struct {
     const char* name;

@@ -36,22 +36,22 @@ dvfPoint* dvfPointCreate(const double point[3]) {
   return record;
 }
 
-dvfDatumAxis* dvfDatumAxisCreate(const double point[3], const double direction[3], bool points) {
+dvfDatumAxis* dvfDatumAxisCreate(const double point[3], const double direction[3], bool hasLength) {
   dvfDatumAxis* axis = dpgPoolNew<dvfDatumAxis>();
   copyTriple(axis->point, point);
   copyTriple(axis->axis, direction);
-  if (points) axis->flags = DVF_DATUM_POINTS;
+  if (hasLength) axis->flags = DVF_DATUM_HAS_LENGTH;
   return axis;
 }
 
 dvfDatumCsys* dvfDatumCsysCreate(const double origin[3], const double axisX[3],
-                                 const double axisY[3], const double axisZ[3], bool points) {
+                                 const double axisY[3], const double axisZ[3], bool hasLength) {
   assert(axisY || axisZ);
   dvfDatumCsys* csys = dpgPoolNew<dvfDatumCsys>();
   copyTriple(csys->point, origin);
   copyTriple(csys->axisX, axisX);
   dglFrameFromAxes(csys->axisZ, axisZ, 1, axisX, axisY, DGL_FRAME_KEEP | DGL_FRAME_TIMES_A);
-  if (points) csys->flags = DVF_DATUM_POINTS;
+  if (hasLength) csys->flags = DVF_DATUM_HAS_LENGTH;
   return csys;
 }
 

@@ -12,7 +12,7 @@ struct dglEdgeLineStyle;
 struct dvfContainer;
 
 enum dvfDatumFlag : uint32_t {
-  DVF_DATUM_POINTS = 0x1,            // the vectors are end points, not directions
+  DVF_DATUM_HAS_LENGTH = 0x1,        // the vectors are as long as it is, not just directions
   DVF_DATUM_CONVERTED = 0x10000000,  // in units and axes of the file already
 };
 
@@ -52,13 +52,12 @@ struct dvfDatumCsys {
 
 dvfPoint* dvfPointCreate(const double point[3]);
 
-// With `points`, `direction` is a second point on the axis.
-dvfDatumAxis* dvfDatumAxisCreate(const double point[3], const double direction[3], bool points);
+// With `hasLength` the axis ends where `direction` leads to.
+dvfDatumAxis* dvfDatumAxisCreate(const double point[3], const double direction[3], bool hasLength);
 
-// `axisZ` may be null when `axisY` is given: their normal then, as long as `axisX`. With `points`
-// the axes are end points.
+// `axisZ` may be null when `axisY` is given: their normal then, as long as `axisX`.
 dvfDatumCsys* dvfDatumCsysCreate(const double origin[3], const double axisX[3],
-                                 const double axisY[3], const double axisZ[3], bool points);
+                                 const double axisY[3], const double axisZ[3], bool hasLength);
 
 // Copies have neither appearance nor line style. `transform` may be null.
 dvfPoint* dvfPointCopy(const dvfPoint* point, const double transform[16]);

@@ -116,7 +116,7 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   node->flags |= DVF_ASSEMBLY_SHAPE_WRITTEN;
   if (status != 1) dvfAssemblyDeleteShape(node);
   if (status >= 0) return 0;
-  file->shapeFailed = true;
+  file->shapeFailed = dpgErrors.jobFailed = true;
   return -1;
 }
 

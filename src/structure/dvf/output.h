@@ -5,7 +5,7 @@
 // dvfFileGenerateOutput writes what is left and the structure file itself.
 //
 // A shape that can't be written sets file->shapeFailed, whoever asked for it: the job has failed
-// then.
+// then, and ends soon.
 #pragma once
 
 #include "structure/dvf/file.h"

@@ -9,11 +9,12 @@
 //   disperse=true
 #include "structure/dvf/output.h"
 
-#include <cstdio>
+#include <cerrno>
 #include <cstring>
 #include <memory>
 #include <string>
 
+#include "foundation/dfu/file.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
@@ -23,6 +24,7 @@
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/error.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/output_files.h"
@@ -109,11 +111,10 @@ bool dvfFileWriteTicket(dvfFile* file) {
   if (dvfGetSwitch(file->recipe, "repositoryDisperse", 1)) { text += "disperse=true\r\n"; }
 
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_TICKET, name.get());
-  FILE* stream = dpgFopen(started.c_str(), "wb+");
-  const bool written = stream && fwrite(text.data(), 1, text.size(), stream) == text.size();
-  if ((stream && fclose(stream) != 0) || !written) {
-    dpgError(NO_TICKET, 1, "Failed to write ticket file [%s]\n", name.get());
-    return false;
-  }
-  return true;
+  if (started.empty()) return false;
+  dfuFile* stream = dfuFileOpenWrite(started.c_str(), 0);
+  if (stream && dfuFileFinish(stream, dfuFileWriteString(stream, text.c_str()) == 0)) return true;
+  dpgError(NO_TICKET, 1, "Failed to write ticket file [%s]: %s\n", name.get(),
+           plat::ErrorText(errno).c_str());
+  return false;
 }

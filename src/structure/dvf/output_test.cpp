@@ -24,6 +24,7 @@
 #include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/library.h"
 #include "structure/dvf/limits.h"
+#include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
@@ -101,6 +102,8 @@ TEST_F(dvfOutput, AFailedShapeFailsTheJob) {
   shapeStatus = -1;
   EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), plate), -1);
   EXPECT_FALSE(plate->shape);
+  EXPECT_TRUE(dpgErrors.jobFailed);
+  dpgErrors.jobFailed = false;
   shapeStatus = 0;
   EXPECT_EQ(dvfFileGenerateOutput(file.get()), -1);
   EXPECT_FALSE(structureWritten);
@@ -469,6 +472,24 @@ TEST(dvfFileMoveOutputs, MovesAllFilesOrNone) {
   EXPECT_EQ(file.read("out/frame.ini"), "old");
   EXPECT_FALSE(file.temporary.has("out/one.ol"));
   EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+}
+
+TEST(dvfFileNameShapeFile, LeavesTheNamesOfJobsThatRunAtTheSameTime) {
+  dvfTestFile frame;
+  frame.write("frame_2.asm", "");
+  dvfFile* second = dvfFileInit(nullptr, (frame.folder + "/frame_2.asm").c_str(), nullptr, nullptr,
+                                nullptr, nullptr, (frame.folder + "/out").c_str());
+  const auto next = [](dvfFile* file) {
+    return std::string(dpgOwned<char>(dvfFileNameShapeFile(file, nullptr, "ol")).get());
+  };
+  EXPECT_EQ(next(frame.get()), "frame.ol");
+  EXPECT_EQ(next(frame.get()), "frame_2.ol");
+  EXPECT_EQ(next(second), "frame_2_2.ol");
+  EXPECT_EQ(next(frame.get()), "frame_3.ol");
+  dvfFileDelete(second);
+  EXPECT_TRUE(frame.temporary.has("out/.unfinished_names"));
+  frame.open("frame.asm");
+  EXPECT_FALSE(frame.temporary.has("out/.unfinished_names"));
 }
 
 // Such a list may come with a folder from outside.

@@ -17,6 +17,7 @@
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/chain.h"
 #include "structure/dvf/datum_appearance.h"
+#include "structure/dvf/face_help.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/levels/lod_generate.h"
 #include "structure/dvf/limits.h"
@@ -28,7 +29,7 @@
 
 namespace {
 
-enum ErrorCode : int32_t { FACES_LOST = 11992 };
+enum ErrorCode : int32_t { FACES_LOST = 11995, FORM_LOST = 11996 };
 
 // ---- Limits
 
@@ -58,15 +59,27 @@ void settleLimits(dvfFile* file, dvfAssembly* node) {
 
 // ---- Exact geometry
 
+bool getHelp(dglFace* face) {
+  return dvfFaceHelper.divide && dvfFaceHelper.divide(dvfFaceHelper.data, face);
+}
+
+const char* nameOf(const dvfAssembly* node) { return node->name ? node->name : ""; }
+
 // The number of faces that were lost.
-int checkFaces(dvfShape* shape) {
+int checkFaces(const dvfFile* file, dvfAssembly* node) {
   int lost = 0;
-  dvfForEachContainer(shape, [&](dvfContainer* container) {
+  dvfForEachContainer(node->shape, [&](dvfContainer* container) {
     for (dglFace *face = container->faces, *next; face; face = next) {
       next = face->next;
       dpgDriver.progressUpdate();
       if (!face->surface || dglFaceCheck(face) >= 0) continue;
-      if (face->tessellation) {
+      if (face->tessellation || getHelp(face)) {
+        if (file->outputFlags & DVF_OUTPUT_ANALYTICAL) {
+          const char* id = dpgAttrListGetId(&face->attributes);
+          dpgError(FORM_LOST, 1,
+                   "Face %s of [%s] keeps its triangles alone: its exact form is wrong\n",
+                   id ? id : "", nameOf(node));
+        }
         dvfFaceDropSurface(face);
       } else {
         dglFaceDelete(face);
@@ -101,7 +114,7 @@ int tessellate(dvfFile* file, dvfAssembly* node) {
       dpgDriver.progressUpdate();
       if (!face->surface) continue;
       if (file->outputFlags & DVF_OUTPUT_TESSELLATION) {
-        failed += !dvfFaceTessellateForOutput(file, node, face);
+        failed += !dvfFaceTessellateForOutput(file, node, face) && !getHelp(face);
       }
       dglFaceSetSurfacePSRange(face);
     }
@@ -173,6 +186,8 @@ void orderBodies(dvfShape* shape) {
 
 }  // namespace
 
+dvfFaceHelp dvfFaceHelper = {};
+
 void dvfAssemblyRestoreOrder(dvfAssembly* node) {
   if (node->secondFlags & DVF_ASSEMBLY_ORDER_RESTORED) return;
   node->secondFlags |= DVF_ASSEMBLY_ORDER_RESTORED;
@@ -212,11 +227,11 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
   dotOctreeStrokeTexts(shape->octree);
   dvfAssemblyRestoreOrder(node);
 
-  const int lost = checkFaces(shape);
+  const int lost = checkFaces(file, node);
   if (!(file->outputFlags & DVF_OUTPUT_WIREFRAME)) dropEdges(shape);
   if (const int failed = lost + tessellate(file, node)) {
     dpgError(FACES_LOST, 1, "Faces of [%s] that couldn't be divided into triangles: %d\n",
-             node->name ? node->name : "", failed);
+             nameOf(node), failed);
   }
   dvfShapeTagDatums(file, shape);
   setSides(file, shape);

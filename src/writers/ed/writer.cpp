@@ -10,6 +10,7 @@
 #include "writers/ed/writer.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <numbers>
 #include <string>
@@ -27,6 +28,7 @@
 #include "foundation/drcp/recipe.h"
 #include "geometry/dm/quaternion.h"
 #include "geometry/dmd/matrix.h"
+#include "platform/plat/error.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
@@ -402,13 +404,16 @@ int dvfEd1Write(dvfFile* file, int mode) {
   if (started.empty()) return 0;
   dfuFile* stream = dfuFileOpenWrite(started.c_str(), DFU_LOCALE);
   if (!stream) {
-    dpgError(11092, 1, "Failed to open [%s] for writing\n", name.c_str());
+    dpgError(11092, 1, "Failed to open [%s] for writing: %s\n", name.c_str(),
+             plat::ErrorText(errno).c_str());
     return 0;
   }
   const bool utf8 = drcpFileGetInteger(file->recipe->adapter, "outputUTF8Ed", 0) != 0;
   const OutputCharSet charSet(utf8 ? DPG_CHARSET_UTF8 : dpgLanguageCharSetGet());
   const bool good = Writer(file, stream, name, mode).write();
   if (dfuFileFinish(stream, good)) return 1;
-  if (good) dpgError(11092, 1, "Failed to write [%s]\n", name.c_str());
+  if (errno != 0) {
+    dpgError(11092, 1, "Failed to write [%s]: %s\n", name.c_str(), plat::ErrorText(errno).c_str());
+  }
   return 0;
 }

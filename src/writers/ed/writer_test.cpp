@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/dpg/error.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/dreg/registry.h"
@@ -122,6 +123,7 @@ TEST_F(EdTest, AFailureLeavesNoFile) {
   const FullDisk disk(100);
   EXPECT_EQ(dvfEd1Write(&file, 2), 0);
   EXPECT_FALSE(folder.has("top.ed"));
+  EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("top.ed]: File too large\n"));
 }
 
 }  // namespace

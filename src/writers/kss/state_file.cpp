@@ -1,9 +1,12 @@
 #include "writers/kss/state_file.h"
 
+#include <cerrno>
+
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/error.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output_selection.h"
@@ -203,11 +206,15 @@ bool dvfAuthorStateWrite(dvfFile* file, dvfAssembly* node, const dvfStateItem* i
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, name);
   if (!started.empty()) writer.output.file = dfuFileOpenWrite(started.c_str(), DFU_LOCALE);
   bool good = writer.output.file != nullptr;
-  if (!good) {
-    dpgError(11079, 1, "Failed to open [%s] for writing\n", name.c_str());
-  } else {
+  if (!good && !started.empty()) {
+    dpgError(11079, 1, "Failed to open [%s] for writing: %s\n", name.c_str(),
+             plat::ErrorText(errno).c_str());
+  } else if (good) {
     good = dfuFileFinish(writer.output.file, kss::writeDocument(&writer, item));
-    if (!good) dpgError(11079, 1, "Failed to write [%s]\n", name.c_str());
+    if (!good) {
+      dpgError(11079, 1, "Failed to write [%s]: %s\n", name.c_str(),
+               plat::ErrorText(errno).c_str());
+    }
   }
   if (!good) dpgErrors.jobFailed = true;
   return good;

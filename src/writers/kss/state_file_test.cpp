@@ -262,6 +262,7 @@ TEST_F(StateFileTest, RefusedBeforeThereIsAFile) {
   EXPECT_FALSE(folder.has("top.ksa"));
   EXPECT_TRUE(dpgErrors.jobFailed);  // else the product would lack a state that its file names
   dpgErrors.jobFailed = false;
+  EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("top.ksa]: File too large\n"));
 }
 
 }  // namespace

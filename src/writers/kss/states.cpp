@@ -1,9 +1,12 @@
 // How structure files name author states, and the text in which the older ones do.
+#include <cerrno>
+
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
+#include "platform/plat/error.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/file.h"
@@ -58,12 +61,13 @@ bool dvfStateTexts::write(dvfFile* file) const {
   if (started.empty()) return false;
   dfuFile* stream = dfuFileOpenWrite(started.c_str(), 0);
   if (!stream) {
-    dpgError(11090, 1, "Failed to open [%s] for writing\n", name.c_str());
+    dpgError(11090, 1, "Failed to open [%s] for writing: %s\n", name.c_str(),
+             plat::ErrorText(errno).c_str());
     return false;
   }
   const auto size = static_cast<int64_t>(lines.size());
   if (dfuFileFinish(stream, dfuFileWrite(stream, size, 1, lines.data()) == 0)) return true;
-  dpgError(11090, 1, "Failed to write [%s]\n", name.c_str());
+  dpgError(11090, 1, "Failed to write [%s]: %s\n", name.c_str(), plat::ErrorText(errno).c_str());
   return false;
 }
 

@@ -9,12 +9,14 @@
 #include "writers/kss/writer.h"
 
 #include <cassert>
+#include <cerrno>
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/error.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/file.h"
@@ -80,7 +82,8 @@ bool writeHeader(Context* context) {
   if (started.empty()) return false;
   context->output.file = dfuFileOpenWrite(started.c_str(), flags);
   if (!context->output.file) {
-    dpgError(11163, 1, "Failed to open [%s] for writing\n", context->outputName.c_str());
+    dpgError(11163, 1, "Failed to open [%s] for writing: %s\n", context->outputName.c_str(),
+             plat::ErrorText(errno).c_str());
     return false;
   }
   const bool good = context->output.xml
@@ -170,9 +173,12 @@ int dvfEd2Write(dvfFile* file, int mode) {
              context.outputName.c_str());
 
   bool good = kss::writeFile(&context);
-  if (context.output.file && !dfuFileFinish(context.output.file, good) && good) {
-    dpgError(1, 1, "Failed to write [%s]\n", context.outputName.c_str());
+  if (context.output.file && !dfuFileFinish(context.output.file, good)) {
     good = false;
+    if (errno != 0) {
+      dpgError(1, 1, "Failed to write [%s]: %s\n", context.outputName.c_str(),
+               plat::ErrorText(errno).c_str());
+    }
   }
   if (good) dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing complete\n");
   return good ? 1 : 0;

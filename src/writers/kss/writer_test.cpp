@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/dpg/error.h"
 #include "foundation/dpg/init.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
@@ -383,6 +384,7 @@ TEST_F(KssTest, AFailureLeavesNoFile) {
   const FullDisk disk(100);
   EXPECT_EQ(dvfEd2Write(&file, 8), 0);
   EXPECT_FALSE(folder.has("top.kss"));
+  EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("top.kss]: File too large\n"));
 }
 
 TEST(KssSymbols, TextsThatOccurTwice) {

@@ -8,6 +8,7 @@
 #include "writers/ol/writer.h"
 
 #include <cassert>
+#include <cerrno>
 #include <utility>
 
 #include "foundation/dfu/file.h"
@@ -16,6 +17,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/error.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
@@ -66,7 +68,8 @@ bool openFile(Context* context) {
   if (started.empty()) return false;
   output->file = dfuFileOpenWrite(started.c_str(), output->text ? DFU_LOCALE : DFU_PLAIN);
   if (!output->file) {
-    dpgError(11144, 1, "Failed to open output file [%s]\n", context->fileName.c_str());
+    dpgError(11144, 1, "Failed to open output file [%s]: %s\n", context->fileName.c_str(),
+             plat::ErrorText(errno).c_str());
     return false;
   }
   dfuFileWriteString(output->file, (magic + (output->text ? "A \n" : "BL")).c_str());
@@ -146,7 +149,9 @@ int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
   const bool good = ol::writeFile(&context);
   if (!context.output.file) return -1;
   if (dfuFileFinish(context.output.file, good)) return 0;
-  return dpgError(11144, 1, "Failed to write output file [%s]\n", context.fileName.c_str());
+  if (errno == 0) return -1;  // what else was wrong has been reported
+  return dpgError(11144, 1, "Failed to write output file [%s]: %s\n", context.fileName.c_str(),
+                  plat::ErrorText(errno).c_str());
 }
 
 int dvfOlWriteV6(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V6); }

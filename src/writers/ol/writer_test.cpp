@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/dfu/file.h"
+#include "foundation/dpg/error.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/drcp/recipe.h"
@@ -388,6 +389,7 @@ TEST_F(OlTest, AFailureLeavesNoFile) {
   const FullDisk disk(100);
   EXPECT_EQ(dvfOlWriteV8(&file, node), -1);
   EXPECT_FALSE(folder.has("square.ol"));
+  EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("square.ol]: File too large\n"));
 }
 
 }  // namespace

@@ -304,6 +304,9 @@ void Schema::checkType(const Type& type) {
         fail(attribute.place, "the label " + std::to_string(attribute.label) + " is there twice");
       }
       checkTypeName(attribute.place, attribute.type, false);
+      if (attribute.is("lazy") && !basicValue(attribute.type).empty()) {
+        fail(attribute.place, "only an object can be lazy");
+      }
     }
   }
   for (const Operation& operation : type.operations) {

@@ -17,12 +17,13 @@
 // schema, which are named without their module.
 //
 // Marks of attributes: `optional` may be nil. `set`: the interface has a setter, not the data class
-// alone. `derived`: isn't stored, the function nd<Attribute> answers it. Marks of types: `interface`
-// has no data class, `uncounted` isn't counted, `getters` is a union whose interface can't be
-// written, `fresh N` the label of a new union.
+// alone. `derived`: isn't stored, the function nd<Attribute> answers it. `lazy`: an object that may
+// be converted when it is first asked for (neutral/runtime/lazy_attributes.h). Marks of types:
+// `interface` has no data class, `uncounted` isn't counted, `getters` is a union whose interface
+// can't be written, `fresh N` the label of a new union.
 //
 // What the modifiable views of the model library need is checked here, but not used yet: the marks
-// `leaf`, `editable` and `empty` of types, `lazy`, `shared` and `direct` of attributes, and lines
+// `leaf`, `editable` and `empty` of types, `shared` and `direct` of attributes, and lines
 // `hand overlay FUNCTION` and `hand copy FUNCTION`.
 #pragma once
 

@@ -23,6 +23,7 @@ TEST(ndgen, AMistakeIsOneLineWithItsPlace) {
       {"module m\nstruct A\n    Id", "x.nds:3: an attribute needs a name and a type"},
       {"module m\nstruct A\n    Id integer", "x.nds:3: unknown type \"integer\""},
       {"module m\nstruct A\n    Id int optinal", "x.nds:3: unknown mark \"optinal\""},
+      {"module m\nstruct A\n    Id int lazy", "x.nds:3: only an object can be lazy"},
       {"module m\nstruct A\n    Id int\nstruct B : A\n    Id int",
        "x.nds:5: \"Id\" is there twice"},
       {"module m\nunion A\n    Id int", "x.nds:3: a variant begins with its label"},

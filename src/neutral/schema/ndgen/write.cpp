@@ -114,6 +114,14 @@ class Writer {
     return join(list);
   }
 
+  static std::vector<std::string> lazyNames(const Type& type) {
+    std::vector<std::string> names;
+    for (const Attribute& attribute : type.attributes) {
+      if (attribute.is("lazy")) names.push_back(attribute.name);
+    }
+    return names;
+  }
+
   std::vector<const Type*> inOrder() const;
   std::set<std::string> usedClasses() const;
   std::set<std::string> usedFiles(bool basesOnly) const;
@@ -126,7 +134,8 @@ class Writer {
   void structSource(const Type& type);
   void unionSource(const Type& type);
   void collectionSource(const Type& type);
-  void access(const std::string& owner, const Attribute& attribute);
+  void lazySource(const Type& type);
+  void access(const std::string& setter, const Attribute& attribute, const std::string& place = "");
   void table();
 
   const Schema& schema_;
@@ -189,7 +198,10 @@ std::set<std::string> Writer::usedFiles(bool basesOnly) const {
 std::string Writer::header() {
   put("// Made from $.nds.\n$#pragma once\n\n", file_.name,
       file_.comment.empty() ? "" : "//\n" + commented(file_.comment, ""));
-  put("#include \"objects/xcontainers.h\"\n");
+  const bool isLazy =
+      std::any_of(file_.types.begin(), file_.types.end(),
+                  [](const std::unique_ptr<Type>& type) { return !lazyNames(*type).empty(); });
+  put("#include \"$.h\"\n", isLazy ? "neutral/runtime/lazy_attributes" : "objects/xcontainers");
   for (const std::string& file : usedFiles(true)) put("#include \"neutral/schema/$.h\"\n", file);
   std::set<std::string> headers;
   for (const Include& include : file_.includes) {
@@ -252,6 +264,13 @@ void Writer::structHeader(const Type& type) {
         parameters(operation, true));
   }
   std::string fields;
+  if (const size_t lazy = lazyNames(type).size()) {
+    put("\n  // Of an object that was made without values.\n");
+    put("  LazyAttributes& getLazyAttributes() { return lazy_; }\n");
+    put("  static std::span<const char* const> getLazyAttributeNames();\n");
+    put("  static xrchandle<xintdictionary> getLazyAttributeIndex();\n");
+    fields = fill("  LazyAttributes lazy_ = LazyAttributes($);\n", std::to_string(lazy));
+  }
   for (const Attribute& attribute : type.attributes) {
     if (!attribute.is("derived")) fields += field(attribute);
   }
@@ -380,28 +399,46 @@ void Writer::structSource(const Type& type) {
 
   put("$_i::$_i() = default;\n", name, name);
   if (const auto values = constructorValues(type); !values.empty()) {
-    put("$_i::$_i($) {\n", name, name, constructorParameters(type));
+    put("$_i::$_i($)$ {\n", name, name, constructorParameters(type),
+        lazyNames(type).empty() ? "" : " : lazy_(0)");
     for (const Attribute* value : values) {
       put("  set$(std::move($));\n", value->name, variable(*value));
     }
     put("}\n");
   }
   put("$_i::~$_i() = default;\n", name, name);
+  lazySource(type);
+  int lazy = 0;
   for (const Attribute& attribute : type.attributes) {
     if (attribute.is("derived")) {
       put("$ $_i::get$() { return nd$(*this); }\n", passed(attribute.type), name, attribute.name,
           attribute.name);
     } else {
-      access(name + "_i::set", attribute);
+      access(name + "_i::set", attribute, attribute.is("lazy") ? std::to_string(lazy++) : "");
     }
   }
 }
 
-// A getter and the setter whose name begins with `setter`.
-void Writer::access(const std::string& setter, const Attribute& attribute) {
+void Writer::lazySource(const Type& type) {
+  const std::vector<std::string> names = lazyNames(type);
+  if (names.empty()) return;
+  const std::string name = type.className();
+  put("std::span<const char* const> $_i::getLazyAttributeNames() {\n", name);
+  put("  static constexpr const char* names[] = {");
+  for (const std::string& lazy : names) put("\"$\", ", lazy);
+  put("};\n  return names;\n}\n");
+  put("xrchandle<xintdictionary> $_i::getLazyAttributeIndex() {\n", name);
+  put("  static const auto index = makeAttributeIndex(getLazyAttributeNames());\n");
+  put("  return index;\n}\n");
+}
+
+// A getter and the setter whose name begins with `setter`. `place` is that of a lazy attribute.
+void Writer::access(const std::string& setter, const Attribute& attribute,
+                    const std::string& place) {
   const std::string owner = setter.substr(0, setter.find("::"));
-  put("$ $::get$() { return $_; }\n", passed(attribute.type), owner, attribute.name,
-      variable(attribute));
+  put("$ $::get$() {\n", passed(attribute.type), owner, attribute.name);
+  if (!place.empty()) put("  lazy_.convert($, $_);\n", place, variable(attribute));
+  put("  return $_;\n}\n", variable(attribute));
   put("void $$($ value) { $_ = std::move(value); }\n", setter, attribute.name,
       passed(attribute.type), variable(attribute));
 }

@@ -3,6 +3,11 @@
 //   NUMBER NAME    the file that gets this name
 //   "."            the end: without it the move never began
 // Names are seen from the output folder.
+//
+// A result without a structure file, or with one that can't be read again (.ed), has a list of its
+// shapes: the model and then the files, texts that end with a zero byte. Here it does what the
+// structure file does for other results. It is called ".frame.frame.asm.shapes" after the result and
+// its model, since several models may leave shapes of one name, or ".frame.ed.shapes".
 #include "structure/dvf/names/output_files.h"
 
 #include <fcntl.h>
@@ -16,6 +21,7 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <map>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -31,6 +37,9 @@
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/name_cache.h"
+#include "structure/dvf/names/taken_names.h"
+#include "structure/dvf/output_selection.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/writers.h"
 
@@ -39,6 +48,8 @@ namespace {
 enum ErrorCode : int32_t { CANT_MOVE = 11993, NOTHING_WRITTEN = 11994 };
 
 constexpr char kUnfinished[] = ".unfinished_";
+constexpr char kTakenNames[] = ".unfinished_names";
+constexpr char kShapeList[] = ".shapes";
 constexpr int kMissingInARow = 32;  // lists with higher numbers than that aren't looked for
 
 using Names = std::unordered_set<std::string>;
@@ -47,6 +58,7 @@ using Names = std::unordered_set<std::string>;
 
 struct Leftovers {
   std::atomic<int> files = -1;  // there are LIST_1 to LIST_`files`; -1: not in use
+  int names = -1;               // descriptor of the folder's taken names
   char list[PATH_MAX];
 };
 Leftovers leftovers[4];  // a job with more output folders leaves the rest to the next one
@@ -62,6 +74,7 @@ void removeLeftovers(const Leftovers& entry) {
   const size_t length = strlen(entry.list);
   memcpy(path, entry.list, length);
   path[length] = '_';
+  path[length + 1] = 0;
   for (int file = entry.files; file > 0; file--) {
     char digits[12];
     size_t count = 0;
@@ -73,6 +86,9 @@ void removeLeftovers(const Leftovers& entry) {
     unlink(path);
   }
   unlink(entry.list);
+  if (entry.names < 0) return;
+  memcpy(strrchr(path, '/') + 1, kTakenNames, sizeof kTakenNames);
+  dvfTakenNamesLeave(entry.names, path);
 }
 
 // Signals that would end the process wait while this lives: what a handler finds must be true. It may
@@ -249,6 +265,9 @@ void recoverAll(const std::string& folder) {
     recover(folder, list, descriptor);
     close(descriptor);
   }
+  const std::string names = folder + kTakenNames;
+  const int descriptor = open(names.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
+  if (descriptor >= 0) dvfTakenNamesLeave(descriptor, names.c_str());
 }
 
 // ---- Earlier results
@@ -263,19 +282,50 @@ bool isSameModel(const std::string& a, const std::string& b) {
   return dpgStricmp(modelOf(a).c_str(), modelOf(b).c_str()) == 0;
 }
 
-bool readStructure(const std::string& path, dvfStructureContents* contents) {
-  return dvfWriters.structureContents && isRegular(path) &&
-         dvfWriters.structureContents(path.c_str(), contents);
+bool isShapeList(const std::string& path) { return path.ends_with(kShapeList); }
+
+bool readShapeList(const std::string& path, dvfStructureContents* contents) {
+  const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+  if (descriptor < 0) return false;
+  const std::string text = readAll(descriptor);
+  close(descriptor);
+  if (!text.ends_with('\0')) return false;
+  contents->root = text.c_str();
+  for (size_t at = contents->root.size() + 1; at < text.size();
+       at += contents->shapes.back().size() + 1) {
+    contents->shapes.push_back(text.c_str() + at);
+  }
+  // Nothing else is ours, whatever the list says.
+  std::erase_if(contents->shapes, [](const std::string& name) {
+    return !name.ends_with(".ol") && !name.ends_with(".ksa") && !name.ends_with(".etb");
+  });
+  return true;
 }
 
-// Whether the shape bears the name of another structure file that names it, or can't be read.
-bool isOfAnother(const std::string& structure, const std::string& shape) {
-  const std::string other = shape.substr(0, shape.rfind('.')) + ".kss";
-  if (other == structure || !isRegular(other)) return false;
+bool readStructure(const std::string& path, dvfStructureContents* contents) {
+  if (!isRegular(path)) return false;
+  if (isShapeList(path)) return readShapeList(path, contents);
+  return dvfWriters.structureContents && dvfWriters.structureContents(path.c_str(), contents);
+}
+
+bool isNamedBy(const std::string& structure, const std::string& shape) {
   dvfStructureContents contents;
-  return !readStructure(other, &contents) ||
+  return !readStructure(structure, &contents) ||
          std::count(contents.shapes.begin(), contents.shapes.end(),
                     shape.substr(folderOf(shape).size())) > 0;
+}
+
+// Whether another structure file names the shape, or can't be read: that of the shape's own name. For
+// a list also that of the name without its number, since nobody corrects a list when files go.
+bool isOfAnother(const std::string& structure, const std::string& shape) {
+  const auto isOf = [&](const std::string& name) {
+    const std::string other = name + ".kss";
+    return other != structure && isRegular(other) && isNamedBy(other, shape);
+  };
+  const std::string name = shape.substr(0, shape.rfind('.'));
+  const size_t number = name.find_last_not_of("0123456789");
+  return isOf(name) ||
+         (isShapeList(structure) && name[number] == '_' && isOf(name.substr(0, number)));
 }
 
 // Full names of the shapes that belong to a structure file.
@@ -291,6 +341,20 @@ Names shapesOf(const std::string& structure, const dvfStructureContents& content
 std::string rootName(const dvfFile* file) {
   const char* name = file->rootDefinition ? file->rootDefinition->name : nullptr;
   return name ? dpgStringSystemToUtf8(name) : "";
+}
+
+// The file that tells the next job whose result this is.
+std::string contentsPath(const dvfFile* file) {
+  const std::string structure = dvfFileOutputPath(file, file->outputName, "kss");
+  const bool hasStructure = file->finishStepCount > 0;
+  if (hasStructure && file->outputLevel >= DVF_LEVEL_ED_V2) return structure;
+  const std::string folder = folderOf(structure);
+  const std::string name = structure.substr(folder.size(), structure.size() - folder.size() - 4);
+  // A file that only has the settings of another one knows no model.
+  const dpgOwned<char> model(file->rootSource ? dvfSourceDisplayName(file->rootSource)
+                                              : dpgStrdup(""));
+  return folder + "." + name + "." + (hasStructure ? "ed" : modelOf(dvfSafeName(model.get()))) +
+         kShapeList;
 }
 
 std::string diskFolder(const char* outputDirectory) {
@@ -317,6 +381,7 @@ class Folder {
     const Undisturbed undisturbed;
     removeStarted(list_, files_.size());
     close(descriptor_);
+    names_.close();
     if (slot_) slot_->files = -1;
   }
   Folder(const Folder&) = delete;
@@ -337,6 +402,15 @@ class Folder {
     return startedName(list_, std::to_string(number));
   }
 
+  // False when a job that runs at the same time has the name of a shape for another structure file.
+  // A folder that can't be written to is reported by whoever writes.
+  bool take(const std::string& shape, const std::string& structure) {
+    const auto within = [this](const std::string& path) {
+      return path.starts_with(path_) ? path.substr(path_.size()) : path;
+    };
+    return (descriptor_ < 0 && !begin()) || names_.take(within(shape), within(structure));
+  }
+
   // Everything that can fail, before the first earlier file is touched.
   bool prepare() {
     recoverAll(path_);
@@ -344,7 +418,8 @@ class Folder {
                      [](const OutputFile& a, const OutputFile& b) { return a.kind < b.kind; });
     Names own;
     for (const OutputFile& file : files_) {
-      if (file.kind == DVF_OUTPUT_FILE_STRUCTURE) replace(file, &own);
+      const bool isList = file.kind == DVF_OUTPUT_FILE_SHAPE_LIST;
+      if (isList || file.kind == DVF_OUTPUT_FILE_STRUCTURE) replace(file, &own);
     }
     for (const OutputFile& file : files_) {
       if (!place(file, own)) return false;
@@ -371,12 +446,15 @@ class Folder {
   bool begin() {
     owner = getpid();
     const Undisturbed undisturbed;
-    std::error_code ignored;
-    std::filesystem::create_directories(path_, ignored);
+    std::error_code error;
+    std::filesystem::create_directories(path_, error);
     for (int number = 1; descriptor_ < 0; number++) {
       list_ = path_ + kUnfinished + std::to_string(number);
       const int descriptor = open(list_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-      if (descriptor < 0 && errno != EEXIST) return false;
+      if (descriptor < 0 && errno != EEXIST) {
+        if (errno == ENOENT && error) errno = error.value();  // why the folder isn't there
+        return false;
+      }
       if (descriptor < 0) continue;
       struct stat info;
       if (lock(descriptor) != HELD && fstat(descriptor, &info) == 0 && info.st_nlink > 0) {
@@ -385,11 +463,13 @@ class Folder {
         close(descriptor);  // somebody took it for a leftover
       }
     }
+    names_.open(path_ + kTakenNames);
     const auto free = std::find_if(std::begin(leftovers), std::end(leftovers),
                                    [](const Leftovers& entry) { return entry.files < 0; });
     if (free != std::end(leftovers) && list_.size() < sizeof free->list) {
       slot_ = free;
       memcpy(slot_->list, list_.c_str(), list_.size() + 1);
+      slot_->names = names_.descriptor();
       slot_->files = 0;
     }
     return true;
@@ -402,17 +482,17 @@ class Folder {
   }
 
   // The earlier result under the name of a new structure file goes, with the shapes that it has for
-  // itself. Those of the same model may be replaced.
+  // itself: their names may be used again.
   void replace(const OutputFile& file, Names* own) {
     const std::string path = path_ + file.name;
     if (!exists(path)) return;
     steps_.push_back({"-", file.name});
+    if (file.name.ends_with(".ed")) return;  // its list of shapes tells more
     dvfStructureContents earlier;
     const bool known = readStructure(path, &earlier);
     const Names shapes = known ? shapesOf(path, earlier) : Names();
-    if (known && isSameModel(earlier.root, file.root)) {
-      own->insert(shapes.begin(), shapes.end());
-    } else if (dvfWriters.structureContents) {
+    own->insert(shapes.begin(), shapes.end());
+    if ((!known || !isSameModel(earlier.root, file.root)) && dvfWriters.structureContents) {
       dpgWarning(1, "%s replaces the result of another model: %s\n", path.c_str(),
                  known ? earlier.root.c_str() : "unknown");
     }
@@ -425,11 +505,16 @@ class Folder {
     const std::string source = startedName(list_, std::to_string(file.number));
     const std::string target = path_ + file.name;
     if (!isRegular(source)) {
-      errno = ENOENT;  // somebody emptied the folder
+      if (file.kind == DVF_OUTPUT_FILE_EXTRA) return true;  // it couldn't be copied
+      errno = ENOENT;                                       // somebody emptied the folder
       return fail(target);
     }
     std::error_code error;
     std::filesystem::create_directories(folderOf(target), error);
+    if (error) {
+      errno = error.value();
+      return fail(target);
+    }
     struct stat from, to;
     if (stat(folderOf(target).c_str(), &to) != 0 || access(folderOf(target).c_str(), W_OK) != 0 ||
         stat(source.c_str(), &from) != 0) {
@@ -452,7 +537,8 @@ class Folder {
 
   std::string path_;  // ends with '/'
   std::string list_;
-  int descriptor_ = -1;  // of the list, locked; -1 until there is a file
+  int descriptor_ = -1;  // of the list, locked; -1 until there is a file or a taken name
+  dvfTakenNames names_;
   Leftovers* slot_ = nullptr;
   std::vector<OutputFile> files_;
   std::vector<Step> steps_;
@@ -473,6 +559,9 @@ class dvfOutputFiles {
   std::unordered_map<std::string, std::string> structureNames;  // the model that has each
   Names shapeNames;
   std::unordered_map<std::string, Names> earlierShapes;  // by structure file: what may be replaced
+
+  // Of structure files that aren't written, by the full name of their list of shapes.
+  std::map<std::string, dvfStructureContents> shapeLists;
 };
 
 void dvfFileJoinOutputs(dvfFile* file) {
@@ -495,14 +584,49 @@ std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char*
   return path.get();
 }
 
-std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path) {
-  if (!file->outputs) return path;
+namespace {
+
+std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& path,
+                        const std::string& root) {
   std::string directory = file->outputDirectory ? file->outputDirectory.get() : "";
   while (directory.ends_with('/')) directory.pop_back();
   if (!path.starts_with(directory + "/")) directory = path.substr(0, path.rfind('/'));
   const std::string name = path.substr(directory.size() + 1);
   Folder& folder = file->outputs->folder(diskFolder((directory + "/").c_str()));
-  return folder.add(kind, name, path, kind == DVF_OUTPUT_FILE_STRUCTURE ? rootName(file) : "");
+  return folder.add(kind, name, path, root);
+}
+
+bool writeShapeLists(dvfFile* file) {
+  for (const auto& [path, contents] : file->outputs->shapeLists) {
+    const std::string started = startOutput(file, DVF_OUTPUT_FILE_SHAPE_LIST, path, contents.root);
+    if (started.empty()) return false;
+    std::string text = contents.root + '\0';
+    for (const std::string& shape : contents.shapes) text += shape + '\0';
+    const int descriptor = open(started.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    const bool written = descriptor >= 0 && writeAll(descriptor, text);
+    if (written && close(descriptor) == 0) continue;
+    dpgError(CANT_MOVE, 1, "Failed to write [%s]: %s\n", path.c_str(),
+             plat::ErrorText(errno).c_str());
+    if (descriptor >= 0 && !written) close(descriptor);
+    return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path) {
+  if (!file->outputs) return path;
+  const std::string root = rootName(file);
+  if (kind == DVF_OUTPUT_FILE_SHAPE) {
+    const std::string contents = contentsPath(dvfNamingFile(file));
+    if (isShapeList(contents)) {
+      dvfStructureContents& list = file->outputs->shapeLists[contents];
+      list.root = rootName(dvfNamingFile(file));
+      list.shapes.push_back(path.substr(folderOf(contents).size()));
+    }
+  }
+  return startOutput(file, kind, path, root);
 }
 
 bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
@@ -514,6 +638,7 @@ bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
              "The recipe selects nothing that could be written of this model\n");
     return false;
   }
+  if (!writeShapeLists(file)) return false;
   // In one order for all jobs, so that none waits for another forever.
   std::set<std::string> places;
   std::error_code error;
@@ -542,18 +667,20 @@ bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
   }
   const std::string path = plat::NewPath(dvfFileOutputPath(file, whole.c_str(), nullptr));
   if (file->outputs->shapeNames.count(path)) return false;
-  if (exists(path)) {
-    // Without a structure file of its own a job can't tell which shapes were its model's.
-    if (file->finishStepCount == 0) return false;
-    const std::string structure = plat::NewPath(dvfFileOutputPath(file, file->outputName, "kss"));
+  const std::string structure = plat::NewPath(contentsPath(file));
+  const auto isFree = [&] {
+    if (!exists(path)) return true;
     const auto [earlier, isNew] = file->outputs->earlierShapes.try_emplace(structure);
     dvfStructureContents contents;
     if (isNew && readStructure(structure, &contents) &&
         isSameModel(contents.root, rootName(file))) {
       earlier->second = shapesOf(structure, contents);
     }
-    if (!earlier->second.count(path)) return false;
-  }
+    return earlier->second.count(path) > 0;
+  };
+  // A job that runs at the same time may have taken the name, or just now brought the file.
+  Folder& folder = file->outputs->folder(diskFolder(file->outputDirectory));
+  if (!isFree() || !folder.take(path, structure) || !isFree()) return false;
   file->outputs->shapeNames.insert(path);
   return true;
 }

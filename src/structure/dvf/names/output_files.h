@@ -7,6 +7,7 @@
 //
 //   OUT/.unfinished_1               what the move will do; locked while the job lives
 //   OUT/.unfinished_1_1, _1_2 ...   the job's files
+//   OUT/.unfinished_names           names of shapes that jobs at work have taken
 //
 // Whoever finds such a list whose job is gone completes the move when the list is whole, and else
 // removes the files. Every job does so in its output folder when it starts.
@@ -23,7 +24,8 @@ struct dvfSource;
 // In the order in which they come into place.
 enum dvfOutputKind : int32_t {
   DVF_OUTPUT_FILE_SHAPE,
-  DVF_OUTPUT_FILE_EXTRA,  // left away when there is a file of its name
+  DVF_OUTPUT_FILE_EXTRA,       // left away when there is a file of its name
+  DVF_OUTPUT_FILE_SHAPE_LIST,  // begun by dvfFileMoveOutputs
   DVF_OUTPUT_FILE_STRUCTURE,
   DVF_OUTPUT_FILE_TICKET,
 };
@@ -59,7 +61,7 @@ bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput);
 // ---- Names
 
 // Keeps the name of a shape file for this structure file. False when another model has it, in this
-// job or from an earlier one.
+// job, from an earlier one or in one that runs at the same time.
 bool dvfFileClaimShapeName(dvfFile* file, const std::string& name);
 
 // Keeps `base`, a full name without extension, for the structure file of this model. False when

@@ -1,0 +1,113 @@
+// Author states of a flat assembly, in whole conversions with the stand-in host in this process.
+//
+// Each combined state has an explode state and a representation of its own, which name `entries`
+// components each. Time must grow with what the states say: 50 states of a few components cost the
+// same with a thousand instances as with a hundred thousand, on top of the conversion without any.
+//
+// Times are those of the processor, without the reading of the model files.
+#include <benchmark/benchmark.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <nlohmann/json.hpp>
+#include <string>
+
+#include "host/standin/plugin.h"
+#include "host/standin/session.h"
+#include "platform/plat/test_folder.h"
+
+namespace {
+
+using nlohmann::json;
+
+double processorTime() {
+  timespec time;
+  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
+json makeAssembly(int instances, int states, int entries) {
+  constexpr int kFirst = 10;  // id of a component
+  json top;
+  for (int i = 0; i < instances; i++) {
+    top["components"].push_back(
+        {{"id", kFirst + i}, {"model", "wedge.prt"}, {"at", {i % 100 * 50, i / 100 * 50, 0}}});
+  }
+  for (int i = 0; i < states; i++) {
+    const std::string number = std::to_string(i);
+    json rules = json::object(), moves = json::object();
+    for (int k = 0; k < entries; k++) {  // spread over the assembly
+      const std::string id = std::to_string(kFirst + (i + 7919LL * k) % instances);
+      rules[id] = "exclude";
+      moves[id] = {0, 0, 100};
+    }
+    top["representations"].push_back({{"id", i + 1}, {"name", "REP" + number}, {"rules", rules}});
+    top["explodes"].push_back({{"id", i + 1}, {"name", "APART" + number}, {"moves", moves}});
+    top["combined"].push_back({{"id", i + 1},
+                               {"name", "ALL" + number},
+                               {"representation", "REP" + number},
+                               {"explode", "APART" + number}});
+  }
+  return top;
+}
+
+bool convert(const TestFolder& folder, const char* byFunctions) {
+  const std::string job = folder.write(
+      "job", "-p" + folder.path +
+                 "output\n-Dradapter/outputAuthorState\n1\n-Dradapter/useViewManagerTK\n" +
+                 byFunctions + "\n" + folder.path + "models/top.asm\n");
+  setenv("KSTELTARNBATCHFILE", job.c_str(), 1);
+  fflush(stdout);
+  const int log = open((folder.path + "log").c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
+  const int saved[] = {dup(1), dup(2)};
+  for (int i : {0, 1}) dup2(log, i + 1);
+  close(log);
+  const bool isGood = host::runPlugin(PLUGIN);
+  fflush(stdout);
+  for (int i : {0, 1}) {
+    dup2(saved[i], i + 1);
+    close(saved[i]);
+  }
+  return isGood;
+}
+
+void states(benchmark::State& state, const char* byFunctions) {
+  const TestFolder folder;
+  setenv("KSTEL_HOME", INSTALLATION, 1);
+  std::filesystem::create_directory(folder.path + "output");
+  folder.write("models/wedge.prt", R"({"points": [[0, 0, 0], [40, 0, 0], [0, 30, 0]],
+                                       "faces": [{"id": 1, "corners": [0, 1, 2]}]})");
+  folder.write("models/top.asm",
+               makeAssembly(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)),
+                            static_cast<int>(state.range(2)))
+                   .dump());
+  host::session.directory = folder.path + "models/";
+  for (auto _ : state) {
+    host::Model* top = nullptr;
+    host::retrieveModel("top", ZEM_MDL_ASSEMBLY, &top);
+    const double begin = processorTime();
+    if (!top || !convert(folder, byFunctions)) {
+      state.SkipWithError("the conversion failed");
+      break;
+    }
+    state.SetIterationTime(processorTime() - begin);
+  }
+}
+
+void sizes(benchmark::internal::Benchmark* benchmark) {
+  benchmark->UseManualTime()
+      ->Unit(benchmark::kMillisecond)
+      ->ArgNames({"instances", "states", "entries"})
+      ->Args({1000, 0, 0})
+      ->Args({1000, 50, 20})
+      ->Args({100000, 0, 0})
+      ->Args({100000, 50, 20})
+      ->Args({100000, 50, 2000});
+}
+BENCHMARK_CAPTURE(states, by_functions, "1")->Apply(sizes);
+BENCHMARK_CAPTURE(states, by_neutral_data, "0")->Apply(sizes);
+
+}  // namespace

@@ -1,0 +1,81 @@
+#include "converter/annotations/element_parameters.h"
+
+#include <cstdio>
+#include <string>
+
+#include "converter/annotations/text_symbols.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/dpg/value.h"
+#include "structure/dvf/markup.h"
+
+namespace {
+
+constexpr int32_t kParameterError = 56340;
+
+// "2.500000 (mm)"; "" for a value without a unit.
+std::string textWithUnit(const ZemParameter* parameter, const char* name) {
+  ZemParamvalue value = {};
+  ZemUnit unit = nullptr;
+  char16_t unitName[ZEM_NAME_SIZE] = {};
+  if (ZemParameterValueWithUnitsGet(parameter, &value, &unit) != 0) {
+    dpgError(kParameterError, 1, "Failed to get unit value of parameter [%s]\n", name);
+    return "";
+  }
+  if (!unit || ZemUnitNameGet(unit, unitName) != 0 || !unitName[0]) return "";
+  const double number = value.type == ZEM_PARAM_INTEGER ? value.integer : value.number;
+  return std::to_string(number) + " (" + dtarnTextNarrow(unitName) + ")";
+}
+
+// Null for a type without a value.
+dpgValue* createValue(const ZemParamvalue& value) {
+  switch (value.type) {
+    case ZEM_PARAM_DOUBLE:
+      return dpgValueCreateDouble(value.number);
+    case ZEM_PARAM_STRING:
+      return dpgValueCreateString(dtarnTextNarrow(value.line).c_str());
+    case ZEM_PARAM_INTEGER:
+    case ZEM_PARAM_NOTE_ID:
+      return dpgValueCreateInteger(value.integer);
+    case ZEM_PARAM_BOOLEAN:
+      return dpgValueCreateBoolean(value.boolean != 0);
+    default:
+      return nullptr;
+  }
+}
+
+int addParameter(const ZemParameter* parameter, dvfMarkup* markup) {
+  const std::string name = dtarnTextNarrow(parameter->name);
+  ZemParamvalue value = {};
+  const int status = ZemParameterValueGet(parameter, &value);
+  if (status != 0) {
+    dpgError(kParameterError, 1, "Failed to get value of parameter [%s]\n", name.c_str());
+    return status;
+  }
+  const bool isNumber = value.type == ZEM_PARAM_DOUBLE || value.type == ZEM_PARAM_INTEGER;
+  const std::string text = isNumber ? textWithUnit(parameter, name.c_str()) : "";
+  dpgValue* made = text.empty() ? createValue(value) : dpgValueCreateString(text.c_str());
+  if (made) {
+    dpgValueListSet(&markup->properties, name.c_str(), made);
+  } else if (value.type == ZEM_PARAM_VOID) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Parameter \"%s\" is of type void \n",
+               name.c_str());
+  } else {
+    return dpgError(kParameterError, 1, "Parameter \"%s\" is of an unknown type (%d).\n",
+                    name.c_str(), value.type);
+  }
+  return 0;
+}
+
+int dtarnAnnotationParameterAction(const ZemParameter* parameter, int, void* markup) {
+  return dpgGuard(-1, [=] { return addParameter(parameter, static_cast<dvfMarkup*>(markup)); });
+}
+
+}  // namespace
+
+void dtarnMarkupAddParameters(dvfMarkup* markup, const ZemAnnotationElement* element) {
+  ZemParameterVisit(element, nullptr, dtarnAnnotationParameterAction, markup);
+}

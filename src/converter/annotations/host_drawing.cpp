@@ -1,0 +1,280 @@
+#include "converter/annotations/host_drawing.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "converter/annotations/leader.h"
+#include "converter/annotations/setup.h"
+#include "converter/entry/appearance.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/options.h"
+#include "driver/dvcon/settings.h"
+#include "foundation/dpg/error.h"
+#include "geometry/dmd/matrix.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/vertex.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/shape_add.h"
+
+namespace {
+
+using Point = std::array<double, 3>;
+
+// The arrays of entities that the host gives. All of it goes back at the end.
+class Drawing {
+ public:
+  ~Drawing() {
+    for (const auto& part : parts) {
+      for (const ZemGraphicentity entity : part) ZemGraphicentityFree(entity);
+    }
+    for (size_t i = 0; i < parts.size(); i++) {
+      if (data[i]) ZemArrayFree(&data[i]);
+    }
+    if (data) ZemArrayFree(&data);
+  }
+
+  void measure() {
+    for (int i = 0; i < sizeOf(data); i++) {
+      parts.emplace_back(data[i], data[i] + sizeOf(data[i]));
+    }
+  }
+
+  ZemGraphicentity** data = nullptr;                 // what the host's function fills
+  std::vector<std::vector<ZemGraphicentity>> parts;  // after measure()
+
+ private:
+  static int sizeOf(const void* array) {
+    int size = 0;
+    return array && ZemArraySizeGet(array, &size) == 0 ? size : 0;
+  }
+};
+
+// Two points for a line, three for a triangle, none for what can't be read.
+std::vector<Point> pointsOf(ZemGraphicentity entity) {
+  std::vector<Point> points;
+  int type = 0;
+  if (ZemGraphicentityTypeGet(entity, &type) != 0) return {};
+  if (type == ZEM_ENTITY_LINE) {
+    points.resize(2);
+    if (ZemGraphicentityEndpointsGet(entity, points[0].data(), points[1].data()) != 0) return {};
+  } else if (type == ZEM_ENTITY_TRIANGLE) {
+    ZemPoint3d corners[3] = {};
+    const int status = ZemGraphicentityVerticesGet(entity, corners);
+    if (status != 0) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+                 "ZemGraphicentityVerticesGet failed in dtarnGraphicsEntCreateTristrip (err = %d)",
+                 status);
+      return {};
+    }
+    for (const double* corner : corners) points.push_back({corner[0], corner[1], corner[2]});
+  }
+  return points;
+}
+
+// ---- The screen
+
+// From the window's logical units to the frame of a markup on the screen, whose origin is its point.
+class ScreenFrame {
+ public:
+  // False, reported, when the host doesn't know its window.
+  int read(const dtarnFile* job) {
+    int window = 0;
+    int status = ZemMdlWindowGet(job->model->model, &window);
+    if (status != 0 || window == 0) {
+      dpgWarning(1, "ZemWindowCurrentGet Failed (err = %d\n", status);
+      return status != 0 ? status : ZEM_TK_GENERAL_ERROR;
+    }
+    double current[16], back[16];
+    setIdentity(matrix_);
+    setIdentity(current);
+    ZemWindowSLUMatrixGet(window, matrix_);
+    ZemWindowCurrentMatrixGet(window, current);
+    if (dmdMatrixInvertGeneral(back, current)) dmdMatrixMultiplyGeneral(matrix_, matrix_, back);
+
+    double width = 0, height = 0;
+    status = ZemWindowViewportSizeGet(window, &width, &height);
+    if (status != 0) {
+      dpgWarning(1, "ZemWindowViewportSizeGet Failed (err = %d, window id = %d).\n", status,
+                 window);
+      return 1;
+    }
+    status = ZemViewGetLogicalUnitsOutline(width, height, outline_);
+    if (status != 0) return status;
+    double base[2] = {width, height};
+    if (!showsOwnWindow()) readBaseSize(base);
+    for (int i = 0; i < 2; i++) scale_[i] = sizeOf(i) / base[i];
+    return scale_[0] > 0 && scale_[1] > 0 ? 0 : ZEM_TK_BAD_CONTEXT;
+  }
+
+  // `anchor` is in the units of the screen.
+  void setOrigin(const Point& anchor) {
+    constexpr double kMetresPerInch = 0.0254;
+    double origin[3] = {sizeOf(0) * anchor[0] / kScreenWidth, sizeOf(1) * anchor[1] / kScreenHeight,
+                        anchor[2]};
+    dmdMatrixTransformPoint(origin, origin, matrix_);
+    for (int i = 0; i < 2; i++) matrix_[12 + i] -= origin[i];
+    dmdMatrixScale(matrix_, kMetresPerInch);
+  }
+
+  Point map(const Point& point) const {
+    Point result = {point[0] - outline_[0][0], point[1] - outline_[0][1], point[2]};
+    dmdMatrixTransformPoint(result.data(), result.data(), matrix_);
+    for (int i = 0; i < 2; i++) result[i] /= scale_[i];
+    return result;
+  }
+
+ private:
+  static void setIdentity(double matrix[16]) {
+    for (int i = 0; i < 16; i++) matrix[i] = i % 5 == 0;
+  }
+
+  // Somebody looks at the model: its window is as large as it is. A worker's windows have any size.
+  static bool showsOwnWindow() {
+    return dvconRunModeGet() == DVF_RUN_NONE || dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
+           dtarnState.saveAs;
+  }
+
+  static void readBaseSize(double size[2]) {
+    size[0] = 1000;
+    size[1] = 750;
+    std::string option;
+    double width = 0, height = 0;
+    if (dtarnConfigoptGet("fixed_text_size", &option) == 0 &&
+        sscanf(option.c_str(), "%lf %lf", &width, &height) == 2 && width > 0 && height > 0) {
+      size[0] = width;
+      size[1] = height;
+    }
+  }
+
+  double sizeOf(int axis) const { return outline_[1][axis] - outline_[0][axis]; }
+
+  double matrix_[16];
+  ZemPoint3d outline_[2] = {};
+  double scale_[2] = {1, 1};
+};
+
+// The first point of the last part that has any.
+bool findAnchor(const Drawing& drawing, Point* anchor) {
+  bool isFound = false;
+  for (const auto& part : drawing.parts) {
+    for (const ZemGraphicentity entity : part) {
+      const std::vector<Point> points = pointsOf(entity);
+      if (points.empty()) continue;
+      *anchor = points[0];
+      isFound = true;
+      break;
+    }
+  }
+  return isFound;
+}
+
+// ---- Into the markup
+
+class Copier {
+ public:
+  Copier(dtarnFile* job, dvfMarkup* markup, int32_t id)
+      : job_(job), lod_(dvfMarkupGetLod(markup, DVF_MARKUP_LOD_TEXT, true)), id_(id) {}
+
+  // `frame` is null for an annotation in space.
+  void add(ZemGraphicentity entity, const ScreenFrame* frame) {
+    ZemColor color = {};
+    if (ZemGraphicentityColorGet(entity, &color) == 0) dtarnColorToAppearance(job_, &color, -1);
+    std::vector<dotVertex*> vertices;
+    for (const Point& point : pointsOf(entity)) {
+      dotVertex* vertex = frame ? addToScreen(frame->map(point)) : addToSpace(point);
+      if (!vertex) {
+        dpgWarning(2, "Invalid Point for annotation %d \n", id_);
+        return;
+      }
+      vertices.push_back(vertex);
+    }
+    dotOctree* octree = job_->model->node->shape->octree;
+    dotGroup* group = dotLodGetGroup(lod_, job_->file->context.appearance, DOT_VERTEX_PLAIN);
+    if (vertices.size() == 2) {
+      dotGroupAddPolyline(octree, group, 2, vertices.data());
+    } else if (vertices.size() == 3) {
+      dotGroupAddTriangle(octree, group, vertices[0], vertices[1], vertices[2]);
+    }
+  }
+
+ private:
+  dotVertex* addToSpace(const Point& point) {
+    Point placed = point;
+    dtarnModelPlacePoint(job_->model, placed.data());
+    const float position[3] = {static_cast<float>(placed[0]), static_cast<float>(placed[1]),
+                               static_cast<float>(placed[2])};
+    return dvfAssemblyAddVertex(job_->file, job_->model->node, DOT_VERTEX_PLAIN, position, nullptr,
+                                nullptr, nullptr);
+  }
+
+  dotVertex* addToScreen(const Point& point) {
+    const float position[3] = {static_cast<float>(point[0]), static_cast<float>(point[1]),
+                               static_cast<float>(point[2])};
+    return dotOctreeInsertVertex(job_->model->node->shape->octree, DOT_VERTEX_PLAIN, position,
+                                 nullptr, nullptr, nullptr, nullptr);
+  }
+
+  dtarnFile* job_;
+  dotLod* lod_;
+  int32_t id_;
+};
+
+}  // namespace
+
+int dtarnFileAnnotationTessellate(dtarnFile* job, dvfMarkup* markup,
+                                  const ZemModelitem* annotation) {
+  constexpr int kOptions = 0x24, kLeadersApart = 0x8;
+  const uint32_t drawType = dvfMarkupDrawType(markup);
+  const int options = kOptions | (dtarnFileHasLeaderRecords(job) ? kLeadersApart : 0);
+  Drawing drawing;
+  const int status = ZemAnnotationGraphiceEntitiesArrayCollect(annotation, options, &drawing.data);
+  if (status == ZEM_TK_E_AMBIGUOUS) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+               "Dependent Annotation[%d], will be conveted through its parent\n", annotation->id);
+    return -1;
+  }
+  drawing.measure();
+  if (status != 0 || drawing.parts.empty()) {
+    dpgWarning(1, "Failed to collect graphics information of annotation(err = %d, id=%d).\n",
+               status, annotation->id);
+    return status != 0 ? status : -1;
+  }
+  if (drawType != DVF_MARKUP_PLANAR && drawType != DVF_MARKUP_SCREEN) return 0;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+             "Converting text using Tarn text Tessellator\n");
+
+  ScreenFrame frame;
+  if (drawType == DVF_MARKUP_SCREEN) {
+    if (const int failure = frame.read(job)) return failure;
+    Point anchor = {markup->point[0], markup->point[1], markup->point[2]};
+    if (!(markup->kind & DVF_MARKUP_HAS_POINT) && !findAnchor(drawing, &anchor)) {
+      dpgWarning(1, "Reference Markup Point could not be set \n");
+      return -1;
+    }
+    markup->kind |= DVF_MARKUP_HAS_POINT;
+    markup->point[0] = anchor[0] / kScreenWidth;
+    markup->point[1] = anchor[1] / kScreenHeight;
+    markup->point[2] = 0;
+    frame.setOrigin(anchor);
+  }
+  // Leaders keep the colour of the text.
+  dappAppearance* before = job->file->context.appearance;
+  Copier copier(job, markup, annotation->id);
+  for (const auto& part : drawing.parts) {
+    for (const ZemGraphicentity entity : part) {
+      copier.add(entity, drawType == DVF_MARKUP_SCREEN ? &frame : nullptr);
+    }
+  }
+  job->file->context.appearance = before;
+  return 0;
+}

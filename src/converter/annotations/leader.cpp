@@ -1,0 +1,242 @@
+#include "converter/annotations/leader.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <iterator>
+#include <vector>
+
+#include "converter/annotations/reference.h"
+#include "converter/entry/appearance.h"
+#include "converter/entry/file.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+#include "geometry/dmd/vec3.h"
+#include "geometry/dmd/vector.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/text/leader_arrow.h"
+#include "mesh/dot/vertex.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/coordinates.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/output_selection.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/shape_add.h"
+
+namespace {
+
+constexpr int32_t kProjectionColour = 4;  // of the host's colour map
+
+// Heads by the host's arrow types. Those in `styles` below follow the model's arrow style.
+constexpr uint8_t kHeads[] = {1, 1, 13, 14, 0,  31, 32, 33, 28, 29,
+                              5, 0, 0,  40, 17, 34, 37, 37, 11, 1};
+constexpr int32_t kByItem = 19;  // a dot on faces, an arrow elsewhere
+constexpr uint8_t kArrow = 1, kDot = 14, kDoubleArrow = 5;
+
+bool isReversed(uint8_t arrow) { return arrow >= 9 && arrow <= 11; }  // as long as wide
+
+dotVertex* addVertex(dtarnFile* job, const double point[3]) {
+  const float position[3] = {static_cast<float>(point[0]), static_cast<float>(point[1]),
+                             static_cast<float>(point[2])};
+  return dvfAssemblyAddVertex(job->file, job->model->node, DOT_VERTEX_PLAIN, position, nullptr,
+                              nullptr, nullptr);
+}
+
+// In the units and axes of the file, as heads are drawn there.
+void strokeHead(dtarnFile* job, dotGroup* group, const double normal[3], int32_t end, uint8_t arrow,
+                double size, std::vector<dotVertex*>* vertices) {
+  const dtarnModel* model = job->model;
+  const double scale = job->file->unitFlags & DVF_UNIT_SCALED ? job->file->scale : 1;
+  const double length = size * model->arrowLengthRatio * scale;
+  const double width = isReversed(arrow) ? length : size * model->arrowWidthRatio * scale;
+  double direction[3];
+  vec3::copy(direction, normal);
+  dvfFileConvertDirection(job->file, direction);
+  dotLod plane = {};
+  std::copy_n(direction, 3, plane.centre);
+  plane.hasCentre = true;
+
+  // The last two points at that end.
+  const size_t first = end == 0 ? 0 : vertices->size() - 2;
+  double points[2][3];
+  for (size_t i = 0; i < 2; i++) std::copy_n((*vertices)[first + i]->coord->pos, 3, points[i]);
+  dotOctree* octree = model->node->shape->octree;
+  if (!dotLeaderStrokeArrow(&plane, octree, group, end, arrow, width, length, 2, points)) return;
+  // The line ends behind the head. Its old end may belong to others, too.
+  const float moved[3] = {static_cast<float>(points[end][0]), static_cast<float>(points[end][1]),
+                          static_cast<float>(points[end][2])};
+  dotVertex* vertex =
+      dotOctreeInsertVertex(octree, DOT_VERTEX_PLAIN, moved, nullptr, nullptr, nullptr, nullptr);
+  if (vertex) (end == 0 ? vertices->front() : vertices->back()) = vertex;
+}
+
+void addLine(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow, uint8_t endArrow,
+             int32_t pointCount, const double (*points)[3], const double normal[3], double size) {
+  std::vector<dotVertex*> vertices;
+  for (int32_t i = 0; i < pointCount; i++) {
+    dotVertex* vertex = addVertex(job, points[i]);
+    if (!vertex) {
+      dpgWarning(1, "LeaderLine Point %d invalid \n", static_cast<int>(vertices.size()));
+      return;
+    }
+    if (vertices.empty() || vertices.back() != vertex) vertices.push_back(vertex);
+  }
+  if (vertices.size() < 2) return;
+
+  dotLod* lod = dvfMarkupGetLod(markup, DVF_MARKUP_LOD_LEADERS, true);
+  dotGroup* group = dotLodGetGroup(lod, job->file->context.appearance, DOT_VERTEX_PLAIN);
+  if (dtarnFileHasLeaderRecords(job)) {
+    if (!lod->hasCentre) {
+      std::copy_n(normal, 3, lod->centre);
+      lod->hasCentre = true;
+    }
+    if (startArrow) strokeHead(job, group, normal, 0, startArrow, size, &vertices);
+    if (endArrow) strokeHead(job, group, normal, 1, endArrow, size, &vertices);
+  } else {
+    const double(*last)[3] = points + pointCount - 1;
+    const auto count = [](uint8_t arrow) { return arrow == kDoubleArrow ? 2 : 1; };
+    if (startArrow) {
+      dtarnLeaderAddArrowhead(job, group, points[0], points[1], normal, count(startArrow));
+    }
+    if (endArrow) { dtarnLeaderAddArrowhead(job, group, *last, last[-1], normal, count(endArrow)); }
+  }
+  dotGroupAddPolyline(job->model->node->shape->octree, group, static_cast<int32_t>(vertices.size()),
+                      vertices.data());
+}
+
+// The unit axis along which the direction goes least; the last one of equals.
+dmdVector smallestAxis(const double direction[3]) {
+  const double x = std::fabs(direction[0]), y = std::fabs(direction[1]),
+               z = std::fabs(direction[2]);
+  if (z <= std::min(x, y)) return {0, 0, 1};
+  return y <= x ? dmdVector(0, 1, 0) : dmdVector(1, 0, 0);
+}
+
+}  // namespace
+
+bool dtarnFileHasLeaderRecords(const dtarnFile* job) {
+  return job->file->shapeFormat >= DVF_SHAPE_OL_V9;
+}
+
+uint8_t dtarnLeaderGetArrowType(const dtarnFile* job, int32_t hostType, int32_t itemType) {
+  uint8_t head = kArrow;
+  if (hostType == kByItem && itemType == ZEM_ITEM_SURFACE) return kDot;
+  if (hostType >= 0 && hostType < static_cast<int32_t>(std::size(kHeads))) head = kHeads[hostType];
+
+  constexpr uint8_t styles[][3] = {// closed, open, filled
+                                   {1, 2, 4},
+                                   {5, 6, 8},
+                                   {34, 35, 36},
+                                   {37, 38, 39},
+                                   {40, 41, 42}};
+  for (const auto& style : styles) {
+    if (style[0] == head) return style[std::clamp(job->model->arrowStyle, 0, 2)];
+  }
+  return head;
+}
+
+void dtarnLeaderArrowSizeSet(const dtarnFile* job, dvfMarkupLeader* leader, double size) {
+  if (isReversed(leader->startArrow) || isReversed(leader->endArrow)) {
+    constexpr double kEquilateral = 0.866, kWidth = 0.6;
+    dvfMarkupLeaderSetArrowSize(leader, size * kWidth * kEquilateral, size * kWidth);
+  } else {
+    dvfMarkupLeaderSetArrowSize(leader, size * job->model->arrowLengthRatio,
+                                size * job->model->arrowWidthRatio);
+  }
+}
+
+dvfMarkupLeader* dtarnMarkupAddLeaderRecord(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow,
+                                            int32_t pointCount, const double (*points)[3],
+                                            const dtarnReferenceIds& reference,
+                                            const double* projectedFrom, double size) {
+  dappAppearance*& appearance = job->file->context.appearance;
+  dvfMarkupLeader* leader =
+      dvfMarkupAddLeader(markup, startArrow, 0, appearance, pointCount, points);
+  if (appearance) leader->flags |= DVF_LEADER_APPEARANCE;
+  dvfMarkupLeaderSetReference(leader, dpgNullIfEmpty(reference.path), dpgNullIfEmpty(reference.id));
+  markup->kind |= DVF_MARKUP_LEADER_RECORDS;
+  if (projectedFrom) {
+    leader->flags |= DVF_LEADER_PROJECTED;
+    vec3::copy(leader->attachPoint, projectedFrom);
+    dappAppearance* before = appearance;
+    dtarnColorToAppearance(job, nullptr, kProjectionColour);
+    leader->secondAppearance = appearance;
+    appearance = before;
+  }
+  dtarnLeaderArrowSizeSet(job, leader, size);
+  return leader;
+}
+
+void dtarnFileMarkupAddLeader(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow,
+                              uint8_t endArrow, int32_t pointCount, const double (*points)[3],
+                              const double normal[3], double size) {
+  if (dvfMarkupDrawType(markup) == DVF_MARKUP_PLANAR) {
+    addLine(job, markup, startArrow, endArrow, pointCount, points, normal, size);
+  } else {
+    dvfMarkupAddLeader(markup, startArrow, endArrow, job->file->context.appearance, pointCount,
+                       points);
+  }
+}
+
+void dtarnFileMarkupAddPlainLeader(dtarnFile* job, dvfMarkup* markup, int32_t pointCount,
+                                   const double (*points)[3], const double normal[3]) {
+  dappAppearance*& appearance = job->file->context.appearance;
+  dappAppearance* before = appearance;
+  dtarnColorToAppearance(job, nullptr, kProjectionColour);
+  dtarnFileMarkupAddLeader(job, markup, 0, 0, pointCount, points, normal, 0);
+  appearance = before;
+}
+
+void dtarnLeaderAddArrowhead(dtarnFile* job, dotGroup* group, const double tip[3],
+                             const double next[3], const double normal[3], int32_t count) {
+  constexpr double kLength = 0.6, kHalfWidth = 0.11;  // of the model's texts
+  constexpr int32_t kOpen = 1;
+  assert(count == 1 || count == 2);
+  const double height = job->model->textHeight;
+  const dmdVector up(normal);
+  dmdVector along = dmdVector(next) - dmdVector(tip);
+  dmdVector across = cross(up, along);
+  if (!(length(along) > 0) || !(length(across) > 0)) {
+    along = cross(smallestAxis(normal), up);
+    across = cross(up, along);
+  }
+  if (!(length(across) > 0)) return;  // no plane
+  along = kLength * height / length(along) * along;
+  across = kHalfWidth * height / length(across) * across;
+
+  if (!group) {
+    job->file->context.normalMode = DOT_VERTEX_PLAIN;
+    group = dvfAssemblyGetCurrentMeshGroup(job->file, job->model->node);
+  }
+  dmdVector apex(tip);
+  for (int32_t i = 0; i < count; i++) {
+    const dmdVector base = apex + along;
+    const dmdVector corners[] = {apex, base - across, base + across};
+    dotVertex* vertices[4];
+    for (int k = 0; k < 3; k++) {
+      double point[3];
+      corners[k].store(point);
+      vertices[k] = addVertex(job, point);
+      if (!vertices[k]) return;
+    }
+    vertices[3] = vertices[0];
+    dotOctree* octree = job->model->node->shape->octree;
+    if (job->model->arrowStyle == kOpen) {
+      dotGroupAddLine(octree, group, vertices[0], vertices[1]);
+      dotGroupAddLine(octree, group, vertices[0], vertices[2]);
+    } else {
+      dotGroupAddPolyline(octree, group, 4, vertices);
+    }
+    apex = base;
+  }
+}
+
+void dtarnProjectToPlane(double point[3], const double origin[3], const double normal[3]) {
+  const double square = vec3::dot(normal, normal);
+  if (!(square > 0)) return;
+  const double distance = vec3::dot(normal, origin) - vec3::dot(normal, point);
+  for (int i = 0; i < 3; i++) point[i] += distance / square * normal[i];
+}

@@ -1,0 +1,116 @@
+// The notes of a model: which of them are converted, and the features that they belong to.
+#include <string>
+
+#include "converter/annotations/adapter_mode.h"
+#include "converter/annotations/item.h"
+#include "converter/annotations/note.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/feature.h"
+#include "converter/models/passes.h"
+#include "driver/dvcon/command.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/dpg/string_table.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/file_attributes.h"
+
+namespace {
+
+void monitor(const char* format, auto... arguments) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
+}
+
+// Combined states sort these out themselves.
+bool isActive(const ZemModelitem* note) {
+  ZemAnnotationElement element = {};
+  int inactive = 0;
+  if (ZemAnnotationElementGet(note, &element) == 0) {
+    if (!dtarnElementLacksReferences(&element)) return true;
+  } else {
+    if (ZemAnnotationIsInactive(note, &inactive) != 0) {
+      dpgWarning(1, "ZemAnnotationIsInactive failed in dtarnFileConvertModelNote\n");
+      return true;
+    }
+    if (!inactive) return true;
+  }
+  return dtarnAnnotationUsesSection(note);
+}
+
+// The process steps convert their notes themselves.
+bool isOfProcessStep(const dtarnFile* job, const ZemModelitem& owner) {
+  constexpr uint32_t kStepNotes = 0x10;
+  return (job->model->featureFlags != DTARN_FEATURE_UNKNOWN) &&
+         (job->model->featureFlags & DTARN_FEATURE_PROCESS) && owner.type == ZEM_ITEM_FEATURE &&
+         dvconLevelGet() == 1 && (job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) &&
+         (job->file->attributeFlags[job->attributes[DTARN_ATTR_PROCESS_STEP]] & kStepNotes);
+}
+
+// Makes the owner the running feature. False when the note isn't converted here.
+bool takeOwner(dtarnFile* job, const ZemModelitem* note) {
+  dtarnModel* model = job->model;
+  ZemModelitem owner = {};
+  if (ZemNoteOwnerGet(note, &owner) != 0 || owner.id <= 0) return true;
+  if (isOfProcessStep(job, owner)) {
+    monitor("dtarnFileConvertModelNote id %d, Proc Step %d note\n", note->id, owner.id);
+    model->featureFlags |= DTARN_FEATURE_STEP_NOTES;
+    return false;
+  }
+  if (owner.type == ZEM_ITEM_ANNOTATION_ELEMENT) {
+    const ZemAnnotationElement element = owner;
+    const int status = ZemAnnotationelemFeatureGet(&element, &owner);
+    if (status != 0) {
+      if (status != ZEM_TK_E_NOT_FOUND) {
+        dpgWarning(1, "ZemAnnotationelemFeatureGet failed for Note %d - error %d\n", note->id,
+                   status);
+      }
+      monitor("dtarnFileConvertModelNote id %d, annElem %d - Owner Not Available\n", note->id,
+              element.id);
+      return false;
+    }
+  }
+  monitor("Got Note owner: id %d type %d\n", owner.id, owner.type);
+  if (owner.type != ZEM_ITEM_FEATURE) return true;
+  int status = ZEM_FEAT_ACTIVE;
+  if (ZemFeatureStatusGet(&owner, &status) == 0 && status != ZEM_FEAT_ACTIVE) {
+    monitor("dtarnFileConvertModelNote id %d, owner %d - Owner Not Active\n", note->id, owner.id);
+    return false;
+  }
+  dtarnFileSetLayerAttribute(job, &owner, false);
+  return true;
+}
+
+void convert(dtarnFile* job, const ZemModelitem* note) {
+  if (job->record<dtarnDeferral>().mode == 0 && !isActive(note)) return;
+  dtarnFileSetLayerAttribute(job, nullptr, false);
+  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  if (!dtarnFileLayerAttrAddItem(job, note, note->id, ZEM_ITEM_NOTE) && !job->convInvisibleLayer) {
+    return;
+  }
+  if (takeOwner(job, note)) dtarnFileConvertNote(job, note);
+}
+
+}  // namespace
+
+int dtarnFileConvertModelNote(const ZemModelitem* note, int, void* job) {
+  return dpgGuard(-1, [=] {
+    convert(static_cast<dtarnFile*>(job), note);
+    return 0;
+  });
+}
+
+int dtarnModelConvertNote(dtarnFile* job) {
+  constexpr uint32_t kNotes = DTARN_PLANAR_NOTE | DTARN_FLOAT_NOTE | DTARN_SCREEN_NOTE;
+  if (!(job->annotationFlags & kNotes)) return 0;
+  const dtarnAdapterMode adapterMode;
+  job->file->context.bodyKind = DVF_BODY_DATUM;
+  monitor("Converting notes of base model\n");
+  if (ZemMdlNoteVisit(job->model->model, dtarnFileConvertModelNote, nullptr, job) ==
+      ZEM_TK_GENERAL_ERROR) {
+    return dpgError(56235, 2, "ZemMdlNoteVisit returned a general error\n");
+  }
+  monitor("Converted notes of base model\n");
+  return 0;
+}

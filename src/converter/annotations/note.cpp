@@ -1,0 +1,645 @@
+#include "converter/annotations/note.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "converter/annotations/host_drawing.h"
+#include "converter/annotations/item.h"
+#include "converter/annotations/leader.h"
+#include "converter/annotations/note_text.h"
+#include "converter/annotations/reference.h"
+#include "converter/annotations/setup.h"
+#include "converter/annotations/text_codes.h"
+#include "converter/annotations/text_symbols.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/attributes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+#include "foundation/dpg/value.h"
+#include "foundation/drcp/recipe.h"
+#include "geometry/dmd/vec3.h"
+#include "geometry/dmd/vector.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/text/text_block.h"
+#include "mesh/dot/vertex.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/coordinates.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/shape_add.h"
+
+namespace {
+
+void monitor(const char* format, auto... arguments) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
+}
+
+// Given back at the end of the scope.
+struct Placement {
+  ZemNotePlacement handle = nullptr;
+
+  Placement() = default;
+  Placement(const Placement&) = delete;
+  Placement& operator=(const Placement&) = delete;
+  ~Placement() {
+    if (handle) ZemNoteAttachRelease(handle);
+  }
+};
+
+struct Style {
+  ZemTextStyle handle = nullptr;
+
+  Style() = default;
+  Style(const Style&) = delete;
+  Style& operator=(const Style&) = delete;
+  ~Style() {
+    if (handle) ZemTextStyleFree(&handle);
+  }
+};
+
+// What the leaders of a note point at, and their arrow types.
+struct Leaders {
+  dtarnHostArray<int> arrows;
+  ZemSelection* selections = nullptr;
+
+  explicit Leaders(ZemNotePlacement placement) {
+    if (ZemNoteAttachLeadersGet(placement, &arrows.data, &selections) != 0 || !arrows.measure()) {
+      arrows.count = 0;
+    }
+  }
+  Leaders(const Leaders&) = delete;
+  Leaders& operator=(const Leaders&) = delete;
+  ~Leaders() {
+    if (selections) ZemSelectionarrayFree(&selections);
+  }
+};
+
+// The host draws notes that show values of other annotations better than text can.
+bool hasTessellatedCallout(const ZemModelitem* note) {
+  dtarnHostArray<ZemTextLine> lines;
+  if (ZemAnnotationLinesCollect(note, &lines.data) != 0 || !lines.measure()) return false;
+  for (int i = 0; i < lines.count; i++) {
+    dtarnHostArray<ZemTextRun> runs;
+    const int status = ZemAnnotationlineTextsCollect(lines.data[i], &runs.data);
+    if (status != 0 || !runs.measure()) {
+      dpgWarning(1, "ZemAnnotationlineTextsCollect failed for line %d of Note %d - error %d\n",
+                 i + 1, note->id, status);
+      return false;
+    }
+    for (int k = 0; k < runs.count; k++) {
+      int kind = -1;
+      ZemModelitem item = {};
+      if (ZemAnnotationtextCalloutGet(runs.data[k], &kind, &item) != 0) continue;
+      if (kind == ZEM_CALLOUT_DIMENSION || kind == ZEM_CALLOUT_REF_DIMENSION ||
+          kind == ZEM_CALLOUT_GTOL || kind == ZEM_CALLOUT_SYMBOL || kind == ZEM_CALLOUT_FINISH) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+// The four corners of the note's text, as the host lays it out.
+struct Envelope {
+  dmdVector topLeft, topRight, bottomLeft, bottomRight;
+  int firstLine = 0;  // of those that the host knows
+};
+
+class Converter {
+ public:
+  Converter(dtarnFile* job, const ZemModelitem* note)
+      : job_(job), model_(job->model), note_(note) {}
+  Converter(const Converter&) = delete;
+  Converter& operator=(const Converter&) = delete;
+  ~Converter() {
+    if (markup_) dvfMarkupDelete(markup_);
+  }
+
+  void convert() {
+    if (ZemAnnotationSecuritymarkingGet(note_, &security_) != 0) security_ = 0;
+    if (!dtarnAnnotationIsDue(job_, note_, "Note", security_ != 0)) return;
+    dvconProgressUpdate();
+    monitor("dtarnFileConvertNote id %d, owner %d\n", note_->id, model_->runningFeatureId);
+    if (!dtarnAnnotationElementFind(note_, "note", &element_)) return;
+    if (ZemNotePlacementGet(note_, &placement_.handle) != 0) {
+      dpgWarning(1, "ZemNotePlacementGet failed in dtarnFileConvertNote\n");
+      return;
+    }
+    usesSection_ = dtarnAnnotationUsesSection(note_);
+    if (!createMarkup() || !makeContent()) return;
+    setAttributes();
+    dvfAssemblyAddAnnotation(job_->file, model_->node, markup_);
+    markup_ = nullptr;
+  }
+
+ private:
+  uint32_t drawType() const { return dvfMarkupDrawType(markup_); }
+  bool isSetting(drcpKey key) const {
+    return drcpFileGetInteger(job_->file->recipe->adapter, key, 1) != 0;
+  }
+
+  // ---- The markup
+
+  bool createMarkup() {
+    hasPlane_ = ZemNoteAttachPlaneGet(placement_.handle, &plane_) == 0 && plane_.id >= 0;
+    if (!hasPlane_) {
+      if (!(job_->annotationFlags & DTARN_FLOAT_NOTE)) return false;
+      char16_t name[ZEM_NAME_SIZE] = {};
+      markup_ = dvfAnnotationCreate();
+      if (ZemModelitemNameGet(note_, name) == 0) {
+        dpgAttrListSetName(&markup_->attributes, dtarnNarrow(name).c_str());
+      }
+      element_ = {};
+      setup_.text.height = model_->textHeight;
+      setup_.text.width = kTextWidth * setup_.text.height;
+      return true;
+    }
+    Style style;
+    const int status = ZemNoteTextStyleGet(note_, &style.handle);
+    if (status != 0) {
+      style.handle = nullptr;
+      if (status != ZEM_TK_E_NOT_FOUND) {
+        dpgWarning(1, "ZemNoteTextStyleGet failed in dtarnFileConvertNote (err %d)\n", status);
+      }
+    }
+    markup_ = dtarnFileSetupAnnotation(job_, DVF_MARKUP_NOTE, note_, plane_, element_, style.handle,
+                                       &setup_);
+    return markup_ != nullptr;
+  }
+
+  bool makeContent() {
+    const bool isOnScreen = drawType() == DVF_MARKUP_SCREEN;
+    if (isOnScreen) readScreenPosition();
+    const bool isDrawn = isDrawnByHost();
+    if (!isDrawn || job_->convPMISemantic) {
+      if (!dtarnNoteGetText(job_, note_, markup_, &setup_.text, &text_) || text_.lineCount == 0) {
+        return false;
+      }
+      if (job_->convPMISemantic) {
+        dpgValueListSet(&markup_->properties, "value", dpgValueCreateString(text_.text.c_str()));
+      }
+    }
+    if (!isOnScreen) {
+      readPosition();
+      readPlane();
+    }
+    if (hasPlane_) {
+      addLeaders(isDrawn);
+    } else {
+      addFloatingLeaders();
+    }
+    if (!isDrawn) {
+      writeText();
+    } else if (!hasLeaders_ || dtarnFileHasLeaderRecords(job_)) {
+      setPoint(position_);
+    }
+    return true;
+  }
+
+  bool isDrawnByHost() {
+    const bool isPlanar = drawType() == DVF_MARKUP_PLANAR;
+    const bool isOnScreen = drawType() == DVF_MARKUP_SCREEN;
+    const bool isForced = isSetting("ForceNoteLumoTess") && drawType() != DVF_MARKUP_FLOATING &&
+                          hasTessellatedCallout(note_);
+    const bool isWanted =
+        (isPlanar && job_->useTarnPlanarNoteTess) || (isOnScreen && job_->useTarnScreenNoteTess);
+    if (!isForced && !isWanted) return false;
+    if (isOnScreen && hasScreenPosition_) {  // in the host's units
+      markup_->kind |= DVF_MARKUP_HAS_POINT;
+      markup_->point[0] = position_.x * kScreenWidth;
+      markup_->point[1] = position_.y * kScreenHeight;
+    }
+    return dtarnFileAnnotationTessellate(job_, markup_, note_) == 0;
+  }
+
+  // ---- Where it stands
+
+  void readScreenPosition() {
+    double x = 0, y = 0, z = 0;
+    const int status = ZemNoteAttachFreeGet(placement_.handle, &x, &y, &z);
+    hasScreenPosition_ = status == 0;
+    if (status != 0) {
+      x = y = 0;
+      dpgWarning(1, "ZemNoteAttachFreeGet failed for screen note %d (err %d)\n", note_->id, status);
+    }
+    position_ = {x / kScreenWidth, y / kScreenHeight, 0};
+  }
+
+  void readPosition() {
+    double length = 0, direction[3] = {};
+    if (ZemNoteAttachNormtanleaderGet(placement_.handle, &length, direction) == 0) {
+      dtarnModelPlaceDirection(model_, direction);
+      normalLeader_ = length * dmdVector(direction);
+      hasNormalLeader_ = squaredLength(normalLeader_) > 0;
+    }
+    double point[3];
+    isOnItem_ = ZemNoteAttachOnitemGet(placement_.handle, &carrier_) == 0 &&
+                dtarnSelectionGetModelPoint(job_, carrier_, point);
+    if (!isOnItem_) readFreePosition(point);
+    dtarnModelPlacePoint(model_, point);
+    position_ = dmdVector(point);
+  }
+
+  // Parts of the sides of all that the model shows.
+  void readFreePosition(double point[3]) {
+    if (!model_->noteFlag) {
+      ZemPoint3d corners[2] = {};
+      if (ZemSolidDispoutlineGet(model_->model, corners) != 0) {
+        dpgWarning(1, "ZemSolidDispoutlineGet failed in dtarnFileConvertNote\n");
+      } else {
+        std::copy_n(corners[0], 3, model_->outline);
+        std::copy_n(corners[1], 3, model_->outline + 3);
+        model_->noteFlag = 1;
+      }
+    }
+    double parts[3] = {};
+    const int status = ZemNoteAttachFreeGet(placement_.handle, &parts[0], &parts[1], &parts[2]);
+    if (status != 0) {
+      std::fill_n(parts, 3, 0);
+      dpgWarning(1, status == ZEM_TK_E_NOT_FOUND
+                        ? "ZemNoteAttachFreeGet : The note attachment does not contain a free "
+                          "attachment\n"
+                        : "ZemNoteAttachFreeGet failed in dtarnFileConvertNote\n");
+    }
+    for (int i = 0; i < 3; i++) {
+      point[i] = model_->outline[i] + parts[i] * (model_->outline[3 + i] - model_->outline[i]);
+    }
+  }
+
+  // A planar note whose plane the host doesn't know floats.
+  void readPlane() {
+    if (drawType() != DVF_MARKUP_PLANAR) return;
+    const int status = dtarnAnnotationPlaneGetFrame(model_, plane_, &frame_);
+    if (status == 0) {
+      dtarnMarkupSetNormal(markup_, frame_.normal);
+      return;
+    }
+    dpgWarning(1, "ZemAnnotationplanePlaneGet failed in dtarnFileConvertNote (err %d)\n", status);
+    dvfMarkup* floating = dvfAnnotationCreate();
+    dpgAttrListCopy(&floating->attributes, &markup_->attributes);
+    dpgValueListCopy(&floating->properties, markup_->properties);
+    dvfMarkupCopyReferences(floating, markup_);
+    dvfMarkupDelete(markup_);
+    markup_ = floating;
+  }
+
+  void setPoint(const dmdVector& point) {
+    point.store(markup_->point);
+    markup_->kind |= DVF_MARKUP_HAS_POINT;
+  }
+
+  // ---- Leaders
+
+  // Where the leader ends on the model. False when the host can't say.
+  bool getLeaderPoint(ZemSelection selection, double point[3]) {
+    if (!dtarnSelectionGetModelPoint(job_, selection, point)) return false;
+    dtarnModelPlacePoint(model_, point);
+    return true;
+  }
+
+  void addFloatingLeaders() {
+    const Leaders leaders(placement_.handle);
+    for (int i = 0; i < leaders.arrows.count; i++) {
+      const ZemSelection selection = leaders.selections[i];
+      double ends[2][3];
+      const bool hasPoint = getLeaderPoint(selection, ends[0]);
+      if (!hasPoint || !dtarnFileHasLeaderRecords(job_)) {
+        dtarnFileMarkupAddReference(job_, markup_, selection, true, usesSection_);
+      }
+      if (!hasPoint) continue;
+      if (hasNormalLeader_) position_ = dmdVector(ends[0]) + normalLeader_;
+      position_.store(ends[1]);
+      const uint8_t arrow = dtarnLeaderGetArrowType(job_, leaders.arrows.data[i], -1);
+      dvfMarkupLeader* leader = dvfMarkupAddLeader(markup_, arrow, 0, nullptr, 2, ends);
+      if (!dtarnFileHasLeaderRecords(job_)) continue;
+      const dtarnReferenceIds reference = dtarnSelectionGetReferenceIds(job_, selection);
+      dvfMarkupLeaderSetReference(leader, dpgNullIfEmpty(reference.path),
+                                  dpgNullIfEmpty(reference.id));
+    }
+  }
+
+  void addLeaders(bool isDrawn) {
+    const Leaders leaders(placement_.handle);
+    hasLeaders_ = leaders.arrows.count > 0;
+    if (hasLeaders_) readElbow();
+    for (int i = 0; i < leaders.arrows.count; i++) {
+      const ZemSelection selection = leaders.selections[i];
+      if (isDrawn && !dtarnFileHasLeaderRecords(job_)) {  // the leaders, too
+        dtarnFileMarkupAddReference(job_, markup_, selection, true, usesSection_);
+      } else {
+        addLeader(selection, leaders.arrows.data[i]);
+      }
+    }
+    if (!hasElbow_) return;
+    position_ = elbow_;
+    if (!setup_.text.horizontal) setup_.text.horizontal = elbowSide();
+  }
+
+  // A short line between the leaders and the text.
+  void readElbow() {
+    double length = 0, direction[3] = {};
+    if (ZemNoteElbowlengthGet(note_, &length, direction) != 0 || !(length > 0)) return;
+    dtarnModelPlaceDirection(model_, direction);
+    elbowDirection_ = dmdVector(direction);
+    elbow_ = position_ - length * elbowDirection_;
+    hasElbow_ = true;
+    monitor("Got elbow %g (%g %g %g) : (%g %g %g) -> (%g %g %g)\n", length, direction[0],
+            direction[1], direction[2], position_.x, position_.y, position_.z, elbow_.x, elbow_.y,
+            elbow_.z);
+  }
+
+  // The text is on the far side of it.
+  char elbowSide() const { return dot(dmdVector(frame_.xAxis), elbowDirection_) > 0 ? 'r' : 'l'; }
+
+  void addLeader(ZemSelection selection, int hostArrow) {
+    double points[3][3], from[3];
+    if (!getLeaderPoint(selection, points[0])) return;
+    vec3::copy(from, points[0]);
+    const bool isProjected = setup_.forcesToPlane && drawType() == DVF_MARKUP_PLANAR;
+    if (isProjected) dtarnProjectToPlane(points[0], frame_.origin, frame_.normal);
+    position_.store(points[1]);
+    elbow_.store(points[2]);
+    const int32_t count = hasElbow_ ? 3 : 2;
+    monitor("Leader-line %d: %d (%g %g %g)\n", note_->id, hostArrow, points[0][0], points[0][1],
+            points[0][2]);
+
+    if (dtarnFileHasLeaderRecords(job_)) {
+      const dtarnReferenceIds reference = dtarnSelectionGetReferenceIds(job_, selection);
+      const bool isShort = hostArrow == 0 && isSame(points[0], points[1]);
+      const uint8_t arrow =
+          isShort ? 0 : dtarnLeaderGetArrowType(job_, hostArrow, reference.itemType);
+      dtarnMarkupAddLeaderRecord(job_, markup_, arrow, count, points, reference,
+                                 isProjected ? from : nullptr, setup_.text.height);
+      return;
+    }
+    if (isProjected) {
+      const double line[2][3] = {{from[0], from[1], from[2]},
+                                 {points[0][0], points[0][1], points[0][2]}};
+      dtarnFileMarkupAddPlainLeader(job_, markup_, 2, line, frame_.normal);
+    }
+    dtarnFileMarkupAddReference(job_, markup_, selection, true, usesSection_);
+    dtarnFileMarkupAddLeader(job_, markup_, dtarnLeaderGetArrowType(job_, hostArrow, -1), 0, count,
+                             points, frame_.normal, setup_.text.height);
+  }
+
+  static bool isSame(const double a[3], const double b[3]) {
+    constexpr double kRounding = 8.881784197001252e-16;  // four units in the last place of 1
+    for (int i = 0; i < 3; i++) {
+      if (std::fabs(a[i] - b[i]) > kRounding) return false;
+    }
+    return true;
+  }
+
+  // ---- Text
+
+  void writeText() {
+    const std::string coded = dtarnTextPropsFormatCodes(setup_.text, text_.text);
+    monitor("%s Note %d AE %d Size %g x %g (%g,%g,%g) [%s]\n",
+            drawType() == DVF_MARKUP_PLANAR ? "Pln" : "Flt", note_->id, element_.item.id,
+            setup_.text.height, setup_.text.width, position_.x, position_.y, position_.z,
+            coded.c_str());
+    if (drawType() == DVF_MARKUP_FLOATING) {
+      setFloatingText(hasPlane_ ? coded : kCodeStart + text_.text);
+    } else if (drawType() == DVF_MARKUP_SCREEN) {
+      writeScreenText(coded);
+    } else {
+      writePlanarText(coded);
+    }
+  }
+
+  void setFloatingText(const std::string& text) {
+    constexpr uint32_t kMiddleLeft = 2, kTopLeft = 1, kMiddleRight = 8, kTopRight = 7;
+    constexpr uint32_t kAtNormalLeader = 11;
+    const bool isOneLine = text_.lineCount == 1;
+    uint32_t anchor = isOneLine ? kMiddleLeft : kTopLeft;
+    if (hasPlane_ && setup_.text.horizontal == 'r') anchor = isOneLine ? kMiddleRight : kTopRight;
+    if (!hasPlane_ && hasNormalLeader_) anchor = kAtNormalLeader;
+    markup_->kind = (markup_->kind & ~DVF_MARKUP_ANCHOR) | anchor << DVF_MARKUP_ANCHOR_SHIFT;
+    dvfAnnotationSetName(markup_, text.c_str());
+    setPoint(position_);
+  }
+
+  void writeScreenText(const std::string& text) {
+    setPoint(position_);
+    ZemPlaneFrame screen = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}};
+    if (!dtarnMarkupHasTextAsLines(job_, markup_)) {
+      addTextRecord(text, position_, screen.xAxis, screen.yAxis, setup_.text.angle,
+                    dtarnTextPropsGetAnchor(setup_.text), 1);
+      return;
+    }
+    constexpr double kUnit = 1 / kScreenWidth;
+    double along[3], up[3];
+    dtarnTextPropsGetAxes(setup_.text, screen, along, up);
+    vec3::scale(along, setup_.text.width * kUnit);
+    vec3::scale(up, setup_.text.height * kUnit);
+    const double width = measure(text, setup_.text.width * kUnit, setup_.text.height * kUnit);
+    const double left = setup_.text.horizontal == 'c'   ? -width / 2
+                        : setup_.text.horizontal == 'r' ? -width
+                                                        : 0;
+    const float start[3] = {static_cast<float>(left), static_cast<float>(up[1] / 2), 0};
+    dotVertex* vertex = dotOctreeInsertVertex(model_->node->shape->octree, DOT_VERTEX_PLAIN, start,
+                                              nullptr, nullptr, nullptr, nullptr);
+    if (vertex) addTextStrokes(text, vertex, along, up);
+  }
+
+  void writePlanarText(const std::string& text) {
+    setPoint(position_);
+    double along[3], up[3];
+    dtarnTextPropsGetAxes(setup_.text, frame_, along, up);
+    Envelope envelope = {position_, position_, position_, position_};
+    const bool hasEnvelope = readEnvelope(&envelope);
+    if (!dtarnMarkupHasTextAsLines(job_, markup_)) {
+      if (hasElbow_) setup_.text.horizontal = elbowSide();
+      constexpr uint32_t kBottomLeft = 3;
+      const uint32_t anchor = isOnItem_ ? kBottomLeft : dtarnTextPropsGetAnchor(setup_.text);
+      addTextRecord(text, anchorPoint(envelope, anchor), along, up, 0, anchor, scale());
+      return;
+    }
+    dmdVector start = hasEnvelope ? startPoint(envelope, text, along, up)
+                                  : position_ + 0.5 * setup_.text.height * dmdVector(up);
+    vec3::scale(along, setup_.text.width);
+    vec3::scale(up, setup_.text.height);
+    constexpr double kAboveLetters = 0.2;  // of a cell
+    start = start + kAboveLetters * dmdVector(up);
+    const float position[3] = {static_cast<float>(start.x), static_cast<float>(start.y),
+                               static_cast<float>(start.z)};
+    dotVertex* vertex = dvfAssemblyAddVertex(job_->file, model_->node, DOT_VERTEX_PLAIN, position,
+                                             nullptr, nullptr, nullptr);
+    if (vertex) addTextStrokes(text, vertex, along, up);
+  }
+
+  double scale() const { return job_->file->unitFlags & DVF_UNIT_SCALED ? job_->file->scale : 1; }
+
+  static double measure(const std::string& text, double width, double height) {
+    float size[2] = {};
+    dotTextGetCharSize(text.c_str(), static_cast<float>(width), static_cast<float>(height), size);
+    return size[0];
+  }
+
+  // The axes are directions of length 1 in space or on the screen; `scale` leads from there to the
+  // units of the file.
+  void addTextRecord(const std::string& text, const dmdVector& at, const double along[3],
+                     const double up[3], double angle, uint32_t anchor, double scale) {
+    const bool isInSpace = drawType() != DVF_MARKUP_SCREEN;
+    double point[3], axes[2][3];
+    at.store(point);
+    vec3::copy(axes[0], along);
+    vec3::copy(axes[1], up);
+    if (isInSpace) {
+      dvfFileScalePoint(job_->file, point);
+      for (double* axis : axes) dvfFileConvertDirection(job_->file, axis);
+    }
+    dvfMarkupText* record = dvfMarkupTextCreate();
+    dvfMarkupTextSetString(record, text.c_str());
+    std::copy_n(point, 3, record->point);
+    std::copy_n(axes[0], 3, record->axisX);
+    std::copy_n(axes[1], 3, record->axisY);
+    record->height = static_cast<float>(setup_.text.height * scale);
+    record->rotation = static_cast<float>(angle);
+    record->anchor = anchor;
+    record->appearance = job_->file->context.appearance;
+    dvfMarkupAddText(markup_, record);
+  }
+
+  // The axes have the size of a character.
+  void addTextStrokes(const std::string& text, dotVertex* start, const double along[3],
+                      const double up[3]) {
+    float axes[2][3];
+    std::copy_n(along, 3, axes[0]);
+    std::copy_n(up, 3, axes[1]);
+    if (drawType() != DVF_MARKUP_SCREEN) {
+      for (float* axis : axes) dvfFileScaleVector(job_->file, axis);
+    }
+    dotLod* lod = dvfMarkupGetLod(markup_, DVF_MARKUP_LOD_TEXT, true);
+    dotGroupAddText(model_->node->shape->octree,
+                    dotLodGetGroup(lod, job_->file->context.appearance, DOT_VERTEX_PLAIN), start,
+                    axes[0], axes[1], text.c_str());
+  }
+
+  // ---- The host's layout of the text
+
+  bool readLine(int line, dmdVector corners[4]) const {
+    ZemPoint3d points[4] = {};
+    if (ZemNoteLineEnvelopeGet(note_, line, points) != 0) return false;
+    for (int i = 0; i < 4; i++) {
+      dtarnModelPlacePoint(model_, points[i]);
+      corners[i] = dmdVector(points[i]);
+    }
+    return true;
+  }
+
+  // From the first line to the last one of those that the host knows.
+  bool readEnvelope(Envelope* envelope) const {
+    dmdVector corners[4];
+    int first = 0, last = text_.lineCount - 1;
+    while (first <= last && !readLine(first, corners)) first++;
+    if (first > last) {
+      dpgWarning(1, "Call to ZemNoteLineEnvelopeGet failed for note %d - %d\n", note_->id,
+                 text_.lineCount);
+      return false;
+    }
+    *envelope = {corners[0], corners[1], corners[2], corners[3], first};
+    while (last > first && !readLine(last, corners)) last--;
+    if (last > first) {
+      envelope->bottomLeft = corners[2];
+      envelope->bottomRight = corners[3];
+    }
+    return true;
+  }
+
+  // By column and row of the code, which count from the top left.
+  static dmdVector anchorPoint(const Envelope& e, uint32_t anchor) {
+    const double right = 0.5 * ((anchor - 1) / 3), down = 0.5 * ((anchor - 1) % 3);
+    const dmdVector top = e.topLeft + right * (e.topRight - e.topLeft);
+    const dmdVector bottom = e.bottomLeft + right * (e.bottomRight - e.bottomLeft);
+    return top + down * (bottom - top);
+  }
+
+  // The top left corner of the strokes, which are as wide as our own font. They keep the edge where
+  // the text is justified, else the one towards its leaders.
+  dmdVector startPoint(const Envelope& e, const std::string& text, const double along[3],
+                       const double up[3]) const {
+    const char side = setup_.text.horizontal;
+    const bool isNearRight =
+        squaredLength(e.topRight - position_) < squaredLength(e.topLeft - position_);
+    const double share = side == 'c' ? 0.5 : side == 'r' || (!side && isNearRight) ? 1 : 0;
+    constexpr double kLineHeight = 0.8;  // of the lines before the first one that the host knows
+    const double width = measure(text, setup_.text.width, setup_.text.height);
+    return e.topLeft + share * (e.topRight - e.topLeft) - share * width * dmdVector(along) +
+           kLineHeight * e.firstLine * setup_.text.height * dmdVector(up);
+  }
+
+  // ---- What it carries
+
+  void setAttributes() {
+    dtarnMarkupSetIds(model_, markup_, "N", note_->id, element_);
+    if (model_->featureIdString && !dpgAttrListGetFId(&markup_->attributes)) {
+      dpgAttrListSetFId(&markup_->attributes, model_->featureIdString);
+    }
+    if (isOnItem_) dtarnFileMarkupAddReference(job_, markup_, carrier_, true, usesSection_);
+    dtarnMarkupSetDesignation(markup_, element_, "Note", note_->id);
+    constexpr int kSecurityNote = 1;
+    if (drawType() == DVF_MARKUP_SCREEN && element_.item.id < 0 && security_ == kSecurityNote) {
+      markup_->kind |= DVF_MARKUP_SECURITY;
+      monitor("Got Security Note: %d\n", note_->id);
+    }
+    addUrl();
+  }
+
+  void addUrl() {
+    char16_t* wide = nullptr;
+    const int status = ZemNoteURLWstringGet(note_, &wide);
+    if (status != 0) {
+      dpgWarning(1, "Call to ZemNoteURLWstringGet failed - error %d\n", status);
+      return;
+    }
+    const std::string url = dtarnTextNarrow(wide);
+    if (wide) ZemWstringFree(wide);
+    if (url.empty()) return;
+    monitor("Note URL [%s]\n", url.c_str());
+    dpgAttrListAddUrl(&markup_->attributes, url.c_str());
+  }
+
+  dtarnFile* const job_;
+  dtarnModel* const model_;
+  const ZemModelitem* const note_;
+
+  int security_ = 0;
+  bool usesSection_ = false;
+  dtarnAnnotationElement element_;
+  Placement placement_;
+  ZemAnnotationPlane plane_ = {};
+  bool hasPlane_ = false;
+  ZemPlaneFrame frame_ = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
+  dtarnAnnotationSetup setup_;
+  dvfMarkup* markup_ = nullptr;  // until it belongs to the node
+  dtarnNoteText text_;
+
+  dmdVector position_ = {0, 0, 0};  // on the screen as parts of its sides
+  bool hasScreenPosition_ = false;
+  bool isOnItem_ = false;
+  ZemSelection carrier_ = nullptr;
+  bool hasNormalLeader_ = false;
+  dmdVector normalLeader_ = {0, 0, 0};
+  bool hasLeaders_ = false;
+  bool hasElbow_ = false;
+  dmdVector elbow_ = {0, 0, 0};  // its end at the text
+  dmdVector elbowDirection_ = {0, 0, 0};
+};
+
+}  // namespace
+
+void dtarnFileConvertNote(dtarnFile* job, const ZemModelitem* note) {
+  Converter(job, note).convert();
+}

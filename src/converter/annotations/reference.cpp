@@ -1,0 +1,214 @@
+#include "converter/annotations/reference.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "converter/entry/annotation.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/inheritance.h"
+#include "converter/models/item_id.h"
+#include "foundation/dpg/attributes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+#include "geometry/dmd/matrix.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/output_selection.h"
+
+namespace {
+
+constexpr struct {
+  int32_t type;
+  const char* letter;
+  bool isOld;  // shape files before version 9 have them, too
+} kKinds[] = {
+    {ZEM_ITEM_FEATURE, "F", true},   {ZEM_ITEM_SURFACE, "A", true}, {ZEM_ITEM_EDGE, "E", true},
+    {ZEM_ITEM_DIMENSION, "D", true}, {ZEM_ITEM_AXIS, "X", true},    {ZEM_ITEM_CSYS, "Y", true},
+    {ZEM_ITEM_GTOL, "G", true},      {ZEM_ITEM_CURVE, "C", true},   {ZEM_ITEM_POINT, "O", true},
+    {ZEM_ITEM_EDGE_2, "E", false},   {ZEM_ITEM_EDGE_3, "E", false}, {ZEM_ITEM_EDGE_4, "E", false},
+};
+
+// 0 for an item that can't be referred to.
+const char* letterOf(int32_t type, bool isOldForm) {
+  const auto* kind = std::find_if(std::begin(kKinds), std::end(kKinds),
+                                  [type](const auto& known) { return known.type == type; });
+  return kind == std::end(kKinds) || (isOldForm && !kind->isOld) ? nullptr : kind->letter;
+}
+
+bool isEdge(int32_t type) {
+  return type == ZEM_ITEM_EDGE || type == ZEM_ITEM_EDGE_2 || type == ZEM_ITEM_EDGE_3 ||
+         type == ZEM_ITEM_EDGE_4;
+}
+
+bool isAssembly(ZemMdl model) {
+  int type = 0;
+  return ZemMdlTypeGet(model, &type) == 0 && type == ZEM_MDL_ASSEMBLY;
+}
+
+// Faces and edges of an inherited model are those of the converted one, under other ids; datum
+// planes aren't.
+bool isShared(const ZemModelitem& item) {
+  if (item.type != ZEM_ITEM_SURFACE) return item.type == ZEM_ITEM_EDGE;
+  ZemFeature feature = {};
+  int type = 0;
+  return ZemGeomitemFeatureGet(&item, &feature) != 0 || ZemFeatureTypeGet(&feature, &type) != 0 ||
+         type != ZEM_FEAT_DATUM_PLANE;
+}
+
+std::string idOf(const dtarnFile* job, const ZemModelitem& item, const char* letter) {
+  const dtarnModel* model = job->model;
+  const std::string own = dtarnModelItemId(model, letter, item.id);
+  if (!model->variant || model->mode == DTARN_MODE_MINIMUM || !isShared(item)) return own;
+  int32_t id = item.id;
+  for (const dtarnInheritance* at = model->variant; at; at = at->enclosing) {
+    const int status = ZemVariantfeatItemidFromInheritidGet(&at->feature, item.type, id, &id);
+    if (status == 0) continue;
+    dpgWarning(2,
+               "Inherited Feature reference - ZemVariantfeatItemidFromInheritidGet failed "
+               "(error %d)\n",
+               status);
+    return own;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Adding reference to %s%d (orig: %s)\n",
+             letter, id, own.c_str());
+  return letter + std::to_string(id);
+}
+
+// Welds have a model of their own, but not in the output.
+bool isInWeldModel(const ZemModelitem& item) {
+  if (item.type != ZEM_ITEM_SURFACE && item.type != ZEM_ITEM_EDGE) return false;
+  ZemFeature feature = {};
+  int flag = 0;
+  return ZemGeomitemFeatureGet(&item, &feature) == 0 &&
+         ZemMdlIsSolidWeld(feature.owner, &flag) == 0 && flag;
+}
+
+std::string pathOf(const dtarnFile* job, ZemSelection selection) {
+  ZemAsmcomppath path = {};
+  if (ZemSelectionAsmcomppathGet(selection, &path) != 0 || path.count < 1) return "";
+  int32_t count = path.count;
+  ZemModelitem item = {};
+  if (job->model->mode != DTARN_MODE_MINIMUM && path.owner && isAssembly(path.owner) &&
+      ZemSelectionModelitemGet(selection, &item) == 0 && isInWeldModel(item)) {
+    count--;
+  }
+  std::string text;
+  for (int32_t i = 0; i < count; i++) text += "/" + std::to_string(path.ids[i]);
+  return text;
+}
+
+// The item, or in the mode for little memory what is known of it without its model.
+bool getItem(const dtarnFile* job, ZemSelection selection, ZemModelitem* item) {
+  if (job->model->mode == DTARN_MODE_MINIMUM) {
+    return ZemSelectionIdTypeGet(selection, &item->id, &item->type) == 0;
+  }
+  const int status = ZemSelectionModelitemGet(selection, item);
+  if (status == 0) return true;
+  dpgWarning(2, "Annotation reference - ZemSelectionModelitemGet failed (error %d)\n", status);
+  return false;
+}
+
+// Edges of a section belong to the assembly that is cut, whatever component they lie on.
+bool isSectionEdge(const dtarnFile* job, ZemSelection selection) {
+  ZemModelitem item = {};
+  return ZemSelectionModelitemGet(selection, &item) == 0 && isEdge(item.type) &&
+         item.owner == job->model->model && isAssembly(item.owner);
+}
+
+void addOldReference(const dtarnFile* job, dvfMarkup* markup, const ZemModelitem& item) {
+  const char* letter = letterOf(item.type, true);
+  if (!letter) {
+    dpgWarning(2, "Got unsupport Modelitem reference: %d %d\n", item.type, item.id);
+    return;
+  }
+  const std::string id = idOf(job, item, letter);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Adding reference to %s\n", id.c_str());
+  dpgAttrListAddRId(&markup->attributes, id.c_str());
+}
+
+}  // namespace
+
+void dtarnFileMarkupAddReference(dtarnFile* job, dvfMarkup* markup, ZemSelection selection,
+                                 bool isLeader, bool usesSection) {
+  if (job->file->shapeFormat < DVF_SHAPE_OL_V9) {
+    ZemModelitem item = {};
+    if (getItem(job, selection, &item)) addOldReference(job, markup, item);
+    return;
+  }
+  dtarnReferenceIds ids = dtarnSelectionGetReferenceIds(job, selection);
+  if (usesSection && isSectionEdge(job, selection)) ids.path.clear();
+  dvfAnnotationAddReference(markup, dpgNullIfEmpty(ids.path), dpgNullIfEmpty(ids.id), isLeader);
+}
+
+void dtarnMarkUpAddAnnotationRef(dtarnFile* job, dvfMarkup* markup,
+                                 const ZemAnnotationReference* references, int32_t count,
+                                 bool isLeader, bool usesSection) {
+  const auto addAll = [&](int status, ZemSelection* selections, bool verify, const char* call) {
+    int size = 0;
+    if (status != 0) {
+      dpgWarning(1, "Call to %s failed - %d\n", call, status);
+    } else if (selections) {
+      ZemArraySizeGet(selections, &size);
+    }
+    for (int i = 0; i < size; i++) {
+      if (verify && ZemSelectionVerify(selections[i]) == ZEM_TK_INVALID_TYPE) continue;
+      dtarnFileMarkupAddReference(job, markup, selections[i], isLeader, usesSection);
+    }
+    if (selections) ZemSelectionarrayFree(&selections);
+  };
+  for (int32_t i = 0; i < count; i++) {
+    const ZemReference handle = references[i].handle;
+    ZemSelection* selections = nullptr;
+    ZemSelection selection = nullptr;
+    int status = 0;
+    switch (references[i].kind) {
+      case ZEM_REFERENCE_SINGLE:
+        status = ZemReferenceToSelection(handle, &selection);
+        if (status == 0) {
+          dtarnFileMarkupAddReference(job, markup, selection, isLeader, usesSection);
+          ZemSelectionFree(&selection);
+        } else {
+          dpgWarning(1, "Call to ZemReferenceToSelection failed - %d\n", status);
+        }
+        break;
+      case ZEM_REFERENCE_CURVES:
+        status = ZemCrvcollectionRegenerate(handle, &selections);
+        addAll(status, selections, true, "ZemCrvcollectionRegenerate");
+        break;
+      case ZEM_REFERENCE_SURFACES:
+        status = ZemSrfcollectionRegenerate(handle, &selections);
+        addAll(status, selections, false, "ZemSrfcollectionRegenerate");
+        break;
+    }
+  }
+}
+
+dtarnReferenceIds dtarnSelectionGetReferenceIds(dtarnFile* job, ZemSelection selection) {
+  ZemModelitem item = {};
+  if (!getItem(job, selection, &item)) return {};
+  const char* letter = letterOf(item.type, false);
+  if (!letter) {
+    dpgWarning(2, "Markup refers unsupported model item, skipping markup reference: %d %d\n",
+               item.type, item.id);
+    return {"", "", item.type};
+  }
+  return {pathOf(job, selection), idOf(job, item, letter), item.type};
+}
+
+bool dtarnSelectionGetModelPoint(const dtarnFile* job, ZemSelection selection, double point[3]) {
+  const int status = ZemSelectionPoint3dGet(selection, point);
+  if (status != 0) {
+    dpgWarning(1, "Call to ZemSelectionPoint3dGet failed - %d\n", status);
+    return false;
+  }
+  ZemAsmcomppath path = {};
+  double down[16], up[16];
+  if (ZemSelectionAsmcomppathGet(selection, &path) == 0 &&
+      dtarnCompPathCompare(&path, &job->model->path) != DTARN_PATH_EQUAL &&
+      ZemAsmcomppathTrfGet(&path, 0, down) == 0 && dmdMatrixInvert(up, down)) {
+    dmdMatrixTransformPoint(point, point, up);
+  }
+  return true;
+}

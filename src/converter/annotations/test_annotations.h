@@ -1,0 +1,265 @@
+// For tests: conversions whose annotations can be looked at, as the writer of shape files gets them.
+//
+//   class Tags : public AnnotationTest {};
+//   TEST_F(Tags, ...) {
+//     model("plate.prt", R"({..., "tags": [{"id": 2, ...}]})");
+//     recipe(onlyKinds("convPlanarSDTag"));
+//     ASSERT_EQ(convert("plate.prt"), 0) << messages_;
+//     EXPECT_EQ(find("T2").texts[0].text, "...");
+//   }
+#pragma once
+
+#include <array>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "converter/models/test_convert.h"
+#include "foundation/dpg/value.h"
+#include "mesh/dot/primitive.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/output_selection.h"
+#include "structure/dvf/shape_walk.h"
+
+class AnnotationTest : public ConvertTest {
+ protected:
+  using Place = std::array<double, 3>;  // in metres, in the coordinates of the top assembly
+
+  struct Annotation {
+    std::string path;  // of the component, "40/7"; "" at the top
+    std::string id, name, text;
+    uint32_t type, drawType, kind;  // of dvfMarkupKind
+    Place point;
+    struct Text {
+      std::string text;
+      Place point, along, up;  // the directions from the point: a character's height long
+      double height, angle;
+      uint32_t anchor;
+    };
+    std::vector<Text> texts;  // oldest first
+    struct Leader {
+      std::vector<Place> points;
+      int arrow;
+      std::string path, id;
+    };
+    std::vector<Leader> leaders;
+    std::vector<std::pair<Place, Place>> lines;  // of all levels
+    std::vector<std::array<Place, 3>> triangles;
+    std::vector<std::string> references;  // "/40/7 A11,A12"
+    std::map<std::string, std::vector<std::string>> attributes;
+    std::map<std::string, std::string> properties;  // numbers with six decimals
+
+    // All that is drawn: low corner, high corner.
+    std::pair<Place, Place> box() const {
+      std::pair<Place, Place> result = {{1e9, 1e9, 1e9}, {-1e9, -1e9, -1e9}};
+      for (const auto& [a, b] : lines) {
+        for (const Place& p : {a, b}) {
+          for (int i = 0; i < 3; i++) {
+            result.first[i] = std::min(result.first[i], p[i]);
+            result.second[i] = std::max(result.second[i], p[i]);
+          }
+        }
+      }
+      return result;
+    }
+  };
+
+  // What the last conversion gave.
+  static inline std::vector<Annotation> annotations;
+
+  AnnotationTest()
+      : shapeWriter_(std::exchange(dvfWriters.olV9, noteAnnotations)),
+        structureWriter_(std::exchange(dvfWriters.edV3d, placeAnnotations)) {
+    structureWriter = structureWriter_;
+  }
+  ~AnnotationTest() override {
+    dvfWriters.olV9 = shapeWriter_;
+    dvfWriters.edV3d = structureWriter_;
+  }
+
+  // Settings for annotations of these kinds ("convPlanarNote convFloatNote") and no others.
+  static std::string onlyKinds(const std::string& kinds) {
+    std::string settings =
+        "adapter/outputAnnotPlanar=1\nadapter/outputAnnotFloat=1\nadapter/outputAnnotScreen=1\n";
+    for (const char* key :
+         {"convPlanarGTol", "convPlanarNote", "convPlanarSurfFin", "convPlanarRefDim",
+          "convPlanarDrvnDim", "convPlanarSymbol", "convPlanarSDTag", "convPlanarSDTarget",
+          "convFloatGTol", "convFloatNote", "convFloatSurfFin", "convFloatRefDim",
+          "convFloatDrvnDim", "convScreenNote", "convScreenSurfFin", "convScreenSymbol"}) {
+      const bool isWanted =
+          (" " + kinds + " ").find(std::string(" ") + key + " ") != std::string::npos;
+      settings += std::string("adapter/") + key + (isWanted ? "=1\n" : "=0\n");
+    }
+    return settings;
+  }
+
+  int convert(const std::string& name) {
+    annotations.clear();
+    written.clear();
+    return ConvertTest::convert(name);
+  }
+
+  // The first one with this id in the component.
+  static const Annotation& find(const std::string& id, const std::string& path = "") {
+    static const Annotation none = {};
+    for (const Annotation& annotation : annotations) {
+      if (annotation.id == id && annotation.path == path) return annotation;
+    }
+    ADD_FAILURE() << "There is no " << id << " in " << path;
+    return none;
+  }
+
+  static std::vector<std::string> ids() {
+    std::vector<std::string> all;
+    for (const Annotation& annotation : annotations) all.push_back(annotation.id);
+    return all;
+  }
+
+ private:
+  static inline std::map<const dvfAssembly*, std::vector<Annotation>> written;
+  static inline dvfFinishStep structureWriter;
+
+  template <class T>
+  static Place placeOf(const T* point) {
+    return {double{point[0]}, double{point[1]}, double{point[2]}};
+  }
+
+  static void noteMeshes(const dvfMarkup* markup, Annotation* annotation) {
+    if (!markup->lodSet) return;
+    for (const dotLod* lod = markup->lodSet->lods; lod; lod = lod->next) {
+      for (const dotGroup* group = lod->groups; group; group = group->next) {
+        for (const dotLine* line = group->lines; line; line = line->next) {
+          annotation->lines.emplace_back(placeOf(line->ends[0]->coord->pos),
+                                         placeOf(line->ends[1]->coord->pos));
+        }
+        for (const dotTriangle* t = group->triangles; t; t = t->next) {
+          annotation->triangles.push_back({placeOf(t->corners[0]->coord->pos),
+                                           placeOf(t->corners[1]->coord->pos),
+                                           placeOf(t->corners[2]->coord->pos)});
+        }
+      }
+    }
+  }
+
+  static std::string textOf(const dpgValue* value) {
+    switch (value->type) {
+      case DPG_VALUE_STRING:
+        return value->string;
+      case DPG_VALUE_DOUBLE:
+        return std::to_string(value->float64);
+      case DPG_VALUE_BYTE:
+        return std::to_string(value->byte);
+      case DPG_VALUE_INTEGER:
+        return std::to_string(value->integer);
+      case DPG_VALUE_BOOLEAN:
+        return value->boolean ? "true" : "false";
+      default:
+        return "?";
+    }
+  }
+
+  static Annotation look(const dvfMarkup* markup) {
+    const auto shown = [](const char* text) { return std::string(text ? text : ""); };
+    Annotation a = {};
+    a.id = shown(dpgAttrListGetId(&markup->attributes));
+    a.name = shown(dpgAttrListGetName(&markup->attributes));
+    a.kind = markup->kind;
+    a.type = markup->kind & DVF_MARKUP_TYPE;
+    a.drawType = dvfMarkupDrawType(markup);
+    a.point = placeOf(markup->point);
+    if (a.drawType == DVF_MARKUP_FLOATING) {
+      a.text = shown(markup->name);
+    } else {
+      noteMeshes(markup, &a);
+    }
+    for (const dvfMarkupText* t = markup->texts; t; t = t->next) {
+      a.texts.insert(a.texts.begin(), {shown(t->string), placeOf(t->point), placeOf(t->axisX),
+                                       placeOf(t->axisY), t->height, t->rotation, t->anchor});
+    }
+    for (int32_t i = 0; i < markup->leaderCount; i++) {
+      const dvfMarkupLeader& leader = markup->leaders[i];
+      Annotation::Leader& copy = a.leaders.emplace_back(
+          Annotation::Leader{{}, leader.startArrow, shown(leader.path), shown(leader.id)});
+      for (int32_t k = 0; k < leader.pointCount; k++)
+        copy.points.push_back(placeOf(leader.points[k]));
+    }
+    for (const dvfMarkupReference* r = markup->references; r; r = r->next) {
+      a.references.insert(a.references.begin(), shown(r->path) + " " + dvfMarkupReferenceGetIds(r));
+    }
+    for (int32_t i = 0; i < markup->attributes.count; i++) {
+      const dpgAttrEntry* entry = markup->attributes.entries[i];
+      a.attributes[entry->key->name].assign(entry->values, entry->values + entry->count);
+    }
+    for (const dpgValueNode* p = markup->properties; p; p = p->next) {
+      a.properties[p->name] = textOf(p->value);
+    }
+    return a;
+  }
+
+  static int noteAnnotations(dvfFile*, dvfAssembly* node) {
+    dvfForEachContainer(node->shape, [=](const dvfContainer* container) {
+      for (const dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
+        written[node].push_back(look(markup));
+      }
+    });
+    return 0;
+  }
+
+  // ---- Into the coordinates of the top
+
+  using Matrices = std::vector<const double*>;  // nearest first
+
+  static void place(Place* point, const Matrices& matrices, bool isDirection = false) {
+    for (const double* m : matrices) {
+      Place moved;
+      for (int i = 0; i < 3; i++) {
+        moved[i] = (*point)[0] * m[i] + (*point)[1] * m[4 + i] + (*point)[2] * m[8 + i] +
+                   (isDirection ? 0 : m[12 + i]);
+      }
+      *point = moved;
+    }
+  }
+
+  static Annotation placed(Annotation a, const std::string& path, const Matrices& matrices) {
+    a.path = path;
+    if (a.drawType == DVF_MARKUP_SCREEN) return a;
+    place(&a.point, matrices);
+    for (auto& text : a.texts) {
+      place(&text.point, matrices);
+      place(&text.along, matrices, true);
+      place(&text.up, matrices, true);
+    }
+    for (auto& leader : a.leaders) {
+      for (Place& point : leader.points) place(&point, matrices);
+    }
+    for (auto& [from, to] : a.lines) {
+      place(&from, matrices);
+      place(&to, matrices);
+    }
+    for (auto& triangle : a.triangles) {
+      for (Place& corner : triangle) place(&corner, matrices);
+    }
+    return a;
+  }
+
+  static void placeNode(const dvfAssembly* node, const std::string& path, Matrices matrices) {
+    matrices.insert(matrices.begin(), node->transform);
+    for (const dvfAssembly* part : {node, static_cast<const dvfAssembly*>(node->instanceOf)}) {
+      if (!part) continue;
+      for (const Annotation& a : written[part]) annotations.push_back(placed(a, path, matrices));
+      for (const dvfAssembly* child = part->firstChild; child; child = child->nextSibling) {
+        placeNode(child, (path.empty() ? "" : path + "/") + (child->id ? child->id : child->name),
+                  matrices);
+      }
+    }
+  }
+
+  static int placeAnnotations(dvfFile* file) {
+    placeNode(file->top, "", {});
+    return structureWriter(file);
+  }
+
+  dvfShapeWriter shapeWriter_;
+  dvfFinishStep structureWriter_;
+};

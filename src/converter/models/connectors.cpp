@@ -1,0 +1,132 @@
+#include "converter/models/connectors.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/models/attributes.h"
+#include "converter/models/parameters.h"
+#include "converter/models/passes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/attribute_group.h"
+
+namespace {
+
+constexpr char kGroupName[] = "Cable Parameters";
+constexpr uint32_t kSingleCables = 0x10;  // of "Cable": a node for each
+
+bool convertsSingleCables(const dtarnFile* job) {
+  return dtarnAttributeFlags(job, DTARN_ATTR_CABLE) & kSingleCables;
+}
+
+using Values = std::vector<std::pair<std::string, std::string>>;
+
+Values readTable(const ZemNamedParamvalue* table) {
+  Values values;
+  int count = 0;
+  if (!table || ZemArraySizeGet(table, &count) != 0) return values;
+  for (int i = 0; i < count; i++) {
+    std::string value;
+    if (!dtarnParamvalueToString(&table[i].value, &value)) continue;
+    values.emplace_back(dtarnNarrow(table[i].name), value);
+  }
+  return values;
+}
+
+// "FROM" or "TO"; "" for a table that names no end of the cable.
+std::string directionOf(const Values& values) {
+  for (const auto& [name, value] : values) {
+    if (name == "DIRECTION" && (value == "FROM" || value == "TO")) return value;
+  }
+  return "";
+}
+
+void collectParameters(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* node) {
+  dtarnHostArray<ZemConnectorParameter> parameters;
+  const int status = ZemConnectorParamsCollect(path, &parameters.data);
+  if (status != 0 || !parameters.measure()) {
+    dpgWarning(1, "Failed to collect connector param list in dtarnConvertConnectorParam[%d]\n",
+               status);
+    return;
+  }
+  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(node, kGroupName);
+  dtarnConvertConnectorParam(job, group, parameters.data, parameters.count);
+  dtarnAttachGroup(node, group, kGroupName);
+}
+
+}  // namespace
+
+void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
+                                const ZemConnectorParameter* parameters, int count) {
+  std::string lastTable;
+  int number = 0;  // among tables of one name
+  const auto add = [&](const std::string& name, const std::string& value) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER,
+               "Got Cable Parameter [%s] value [%s]\n", name.c_str(), value.c_str());
+    dvfAttributeGroupAddValue(job->file, group, name.c_str(), value.c_str());
+  };
+  for (int i = 0; i < count; i++) {
+    const ZemConnectorParameter& parameter = parameters[i];
+    const std::string name = dtarnNarrow(parameter.name);
+    std::string value;
+    if (parameter.kind == 0 && dtarnParamvalueToString(&parameter.value, &value)) add(name, value);
+    if (parameter.kind != 1 || !convertsSingleCables(job)) continue;
+
+    if (std::exchange(lastTable, name) != name) number = 0;
+    const Values values = readTable(parameter.table);
+    const std::string direction = directionOf(values);
+    if (direction.empty()) number++;
+    const std::string ending =
+        direction.empty() ? "_" + name + "-" + std::to_string(number) : "_" + direction;
+    for (const auto& [entry, text] : values) {
+      if (direction.empty() || entry != "DIRECTION") add(entry + ending, text);
+    }
+  }
+}
+
+dvfAssembly* dtarnAssemblyFindNodeByPath(dvfAssembly* node, const ZemAsmcomppath* path) {
+  for (int32_t depth = 0; depth < path->count && node; depth++) {
+    const std::string id = std::to_string(path->ids[depth]);
+    const dvfAssembly* parent = node->firstChild || !node->instanceOf ? node : node->instanceOf;
+    node = parent->firstChild;
+    while (node && dpgStrcmp(node->id, id.c_str()) != 0) node = node->nextSibling;
+  }
+  return path->count > 0 ? node : nullptr;
+}
+
+void dtarnComponentSetConnector(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* node) {
+  int flag = 0;
+  if (convertsSingleCables(job) && dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS) &&
+      ZemAsmcompIsConnector(path, &flag) == 0 && flag == 1) {
+    collectParameters(job, path, node);
+  }
+}
+
+int dtarnAssemblyConvertConnectors(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (!dtarnModelIsAssembly(model) || !(job->file->outputFlags & DVF_OUTPUT_SUB_COMPONENT) ||
+      !dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS) || convertsSingleCables(job)) {
+    return 0;
+  }
+  dtarnHostArray<ZemAsmcomppath> connectors;
+  const int status = ZemAssemblyConnectorsGet(model->model, &connectors.data);
+  if (status != 0 || !connectors.data || !connectors.measure()) {
+    if (status != ZEM_TK_E_NOT_FOUND) {
+      dpgWarning(1, "Failed to get connector list [%d]\n", status);
+    }
+    return 0;
+  }
+  for (int i = 0; i < connectors.count; i++) {
+    const ZemAsmcomppath& path = connectors.data[i];
+    if (dvfAssembly* node = dtarnAssemblyFindNodeByPath(model->node, &path)) {
+      collectParameters(job, &path, node);
+    }
+  }
+  return 0;
+}

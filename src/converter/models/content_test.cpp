@@ -1,0 +1,521 @@
+// What whole conversions tell about a model besides its faces: parameters, layers, mass, features and
+// datums, as the writers get them.
+#include "converter/models/connectors.h"
+#include "converter/models/test_convert.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/datum.h"
+#include "structure/dvf/feature.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/shape_walk.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+// 40 by 30 by 10 mm.
+constexpr char kBlock[] =
+    R"("features": [{"id": 5, "type": 917, "name": "BODY"}],
+       "solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}])";
+
+class Content : public ConvertTest {
+ protected:
+  // What the last conversion gave.
+  static inline std::vector<std::string> features;  // "F8 BOLTING", and below it "  F9"
+  static inline std::vector<std::string> things;    // "A10", "X61 (20 15 0) (0 0 10) black", in mm
+  static inline std::vector<std::string> layers;    // "A10: TOOLS", of the things that have some
+  static inline std::vector<std::string> groups;    // "block.prt/TARN Parameters: CODE = P-17"
+  static inline std::map<std::string, dvfMassProperties> masses;  // by node
+
+  Content() {
+    shapeWriter() = std::exchange(dvfWriters.olV8, noteShape);
+    annotationWriter_ = std::exchange(dvfWriters.olV9, noteShape);
+    structureWriter() = std::exchange(dvfWriters.edV3d, noteStructure);
+  }
+  ~Content() override {
+    dvfWriters.olV8 = shapeWriter();
+    dvfWriters.olV9 = annotationWriter_;
+    dvfWriters.edV3d = structureWriter();
+  }
+
+  int convert(const std::string& name) {
+    for (auto* list : {&features, &things, &layers, &groups}) list->clear();
+    masses.clear();
+    return ConvertTest::convert(name);
+  }
+
+  static std::string all(const std::vector<std::string>& lines) {
+    std::string text;
+    for (const std::string& line : lines) text += line + "\n";
+    return text;
+  }
+
+ private:
+  static dvfShapeWriter& shapeWriter() {
+    static dvfShapeWriter writer;
+    return writer;
+  }
+  static dvfFinishStep& structureWriter() {
+    static dvfFinishStep writer;
+    return writer;
+  }
+
+  static std::string shown(const char* text) { return text ? text : ""; }
+  static std::string at(const double point[3]) {
+    std::string text = " (";
+    for (int i = 0; i < 3; i++) {
+      text += (i ? " " : "") + std::to_string(lround(point[i] * 1000));
+    }
+    return text + ")";
+  }
+
+  // The host's colour map has red for datums and green for cosmetic curves.
+  static std::string colour(const dappAppearance* appearance) {
+    if (!appearance) return "";
+    return appearance->material->diffuse[0] > 0.5f ? " red" : " green";
+  }
+
+  static void noteFeature(const dvfFeature* feature, const std::string& indent) {
+    for (; feature; feature = feature->next) {
+      const std::string name = shown(feature->name);
+      features.push_back(indent + feature->id + (name.empty() ? "" : " " + name));
+      noteFeature(feature->firstChild, indent + "  ");
+    }
+  }
+
+  static void note(const dpgAttrList& attributes, const std::string& rest) {
+    const std::string id = shown(dpgAttrListGetId(&attributes));
+    things.push_back(id + rest);
+    const dpgAttrEntry* entry = dpgAttrListGetValue(&attributes, "Layer");
+    if (!entry) return;
+    std::string line = id + ":";
+    for (int32_t i = 0; i < entry->count; i++) line += std::string(" ") + entry->values[i];
+    layers.push_back(line);
+  }
+
+  static void noteContainer(const dvfContainer* container) {
+    for (const dglFace* f = container->faces; f; f = f->next) {
+      note(f->attributes, f->kind == DVF_FACE_DATUM ? colour(f->appearance) : "");
+    }
+    for (const dvfCurveArray* array = container->curveArrays; array; array = array->next) {
+      for (int32_t i = 0; i < array->count; i++) {
+        note(array->curves[i]->attributes, colour(array->appearance));
+      }
+    }
+    for (const dvfPoint* p = container->points; p; p = p->next) {
+      note(p->attributes, at(p->point) + colour(p->appearance));
+    }
+    for (const dvfDatumAxis* a = container->datumAxes; a; a = a->next) {
+      note(a->attributes, at(a->point) + at(a->axis) + colour(a->appearance));
+    }
+    for (const dvfDatumCsys* c = container->datumCsyses; c; c = c->next) {
+      note(c->attributes, at(c->point) + colour(c->appearance));
+    }
+    for (const dvfMarkup* m = container->annotations; m; m = m->next) {
+      note(m->attributes, at(m->point) + " " + shown(m->name));
+    }
+  }
+
+  static int noteShape(dvfFile* file, dvfAssembly* node) {
+    noteFeature(node->shape->features, "");
+    dvfForEachContainer(node->shape, noteContainer);
+    masses[node->name] = node->shape->massProperties;
+    masses[node->name].materialName = nullptr;
+    return shapeWriter()(file, node);
+  }
+
+  static void noteNode(const dvfAssembly* node) {
+    for (const dvfAttributeGroup* group = node->attributeGroups; group; group = group->next) {
+      for (int32_t i = 0; i < group->attributes.count; i++) {
+        const dpgAttrEntry* entry = group->attributes.entries[i];
+        groups.push_back(shown(node->name) + "/" + group->name + ": " + entry->key->name + " = " +
+                         entry->values[0] + (entry->flags & DPG_ATTR_FLAGGED ? " *" : ""));
+      }
+    }
+    if (node->instanceOf) noteNode(node->instanceOf);
+    for (const dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
+      noteNode(child);
+    }
+  }
+
+  static int noteStructure(dvfFile* file) {
+    noteNode(file->top);
+    return structureWriter()(file);
+  }
+
+  dvfShapeWriter annotationWriter_;
+};
+
+// ---- Parameters
+
+TEST_F(Content, ParametersBecomeAttributes) {
+  model("block.prt", std::string("{") + kBlock + R"(,
+    "material": {"name": "STEEL", "density": 7.85e-6},
+    "parameters": {"CODE": "P-17", "DRAWN": true, "OLD": null, "NOTE": {"note": 3}, "COUNT": 5,
+                   "LENGTH": {"value": 40.0, "unit": "mm", "designated": true}}})");
+  recipe("adapter/attrFlag/Parameter=1\n");
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  EXPECT_THAT(
+      groups,
+      ElementsAre("block.prt/TARN Parameters: CODE = P-17", "block.prt/TARN Parameters: COUNT = 5",
+                  "block.prt/TARN Parameters: DRAWN = true",
+                  "block.prt/TARN Parameters: LENGTH = 40.000000 *",
+                  "block.prt/TARN Parameters: NOTE = 3", "block.prt/TARN Parameters: OLD = ",
+                  "block.prt/TARN Parameters: ZOK_COMMON_NAME = block.prt"));
+
+  recipe("adapter/attrFlag/Parameter=1\nadapter/attrFlag/MassPropertyParameters=1\n");
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  EXPECT_THAT(all(groups), HasSubstr("ZEM_MP_MASS  (kg) = 0.094200"));
+  EXPECT_THAT(all(groups), HasSubstr("ZEM_MP_VOLUME  (mm^3) = 12000.000000"));
+}
+
+// Nobody gave the model parameters, and its common name can't be read.
+TEST_F(Content, MassPropertiesNeedNoOtherParameters) {
+  model("block.prt", std::string("{") + kBlock + "}");
+  recipe("adapter/attrFlag/Parameter=1\nadapter/attrFlag/MassPropertyParameters=1\n");
+  host::Function* init = host::findFunction("ZemParameterInit");
+  init->answers = {ZEM_TK_GENERAL_ERROR};  // the first time
+  init->calls = 0;
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  init->answers = {};
+  EXPECT_THAT(messages_, HasSubstr("Failed to init parameter [ZOK_COMMON_NAME]"));
+  EXPECT_THAT(groups, Contains("block.prt/TARN Parameters: ZEM_MP_AREA  (mm^2) = 3800.000000"));
+}
+
+TEST_F(Content, ComponentsHaveParametersOfTheirOwn) {
+  model("block.prt", std::string("{") + kBlock + "}");
+  model("pair.asm", R"({"components": [
+    {"id": 7, "model": "block.prt", "parameters": {"SPARE": 2}}, {"id": 8, "model": "block.prt"}]})");
+  recipe("adapter/attrFlag/Parameter=1\n");
+  ASSERT_EQ(convert("pair.asm"), 0) << messages_;
+  EXPECT_EQ(std::count(groups.begin(), groups.end(), "BLOCK/TARN Component Parameters: SPARE = 2"),
+            1);
+}
+
+TEST_F(Content, AParameterChoosesTheCopyrightNotice) {
+  folder.write("ours.txt", "Ours");
+  const std::string settings =
+      "adapter/copyrightParamName=OWNER\nadapter/copyrightParamValue0=them\n"
+      "adapter/copyrightParamFile0=nowhere.txt\nadapter/copyrightParamValue1=us\n"
+      "adapter/copyrightParamFile1=" +
+      folder.path + "ours.txt\n";
+  const auto part = [](const char* owner) {
+    return std::string("{") + kBlock + R"(, "parameters": {"OWNER": ")" + owner + R"("}})";
+  };
+  recipe(settings);
+  model("block.prt", part("us"));
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, Not(HasSubstr("rror")));
+  EXPECT_THAT(groups, IsEmpty()) << "nobody asked for them";
+
+  // The product around it has no notice.
+  model("pair.asm", R"({"components": [{"id": 7, "model": "block.prt"}]})");
+  ASSERT_EQ(convert("pair.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("\"BLOCK.PRT\" requires a copyright notice"));
+}
+
+TEST_F(Content, WeldsTellTheirData) {
+  const std::string text = std::string("{") + kBlock + R"(,
+    "rods": [{"id": 30, "name": "E70", "parameters": {"ALLOY": "A5"}}],
+    "welds": [{"id": 31, "type": "groove", "groove": "V", "rod": 30, "sequence": 4, "length": 40},
+              {"id": 32, "type": "spot"}]})";
+  model("block.prt", text);
+  recipe("adapter/attrFlag/Weld_Info=1\n");
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  EXPECT_EQ(groups[0], "block.prt/E70: Weld_30_ALLOY = A5");
+  const std::string group = "block.prt/Weld Parameters: Weld_";
+  for (const char* line : {"31_Seq_ID = 4", "31_Type = Groove", "31_Gemo Type = V", "31_Rod = E70",
+                           "31_Length = 40.0000", "32_Type = Spot", "32_Rod = N/A"}) {
+    EXPECT_THAT(groups, Contains(group + line));
+  }
+  recipe("adapter/attrFlag/Weld_Info=1\nadapter/splitWeldAttrGroups=1\n");
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  EXPECT_THAT(groups, Contains("block.prt/Weld_32: Weld_32_Type = Spot"));
+}
+
+TEST_F(Content, SolidWeldsBelongToWhatIsWelded) {
+  model("seam.prt", R"({"features": [{"id": 5, "type": 917}],
+    "solids": [{"id": 100, "feature": 5, "box": [40, 2, 2]}]})");
+  model("block.prt", std::string("{") + kBlock + R"(,
+    "welds": [{"id": 31, "type": "fillet", "solid": "seam.prt"}, {"id": 32, "type": "fillet"}]})");
+  recipe("adapter/outputDatumPoint=1\n");  // so that features are visited
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  EXPECT_EQ(triangles.size(), 24u);
+  fail("ZemWeldGeomTypeGet", ZEM_TK_GENERAL_ERROR);
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("ZemWeldGeomTypeGet failed (-1)"));
+  EXPECT_EQ(triangles.size(), 12u);
+}
+
+// A connector in a sub-assembly, with the switches for whole harnesses and for single cables.
+TEST_F(Content, ConnectorsHaveCableParameters) {
+  model("block.prt", std::string("{") + kBlock + "}");
+  model("plug.asm", R"({"components": [{"id": 7, "model": "block.prt", "connector": {
+    "GAUGE": 18, "PIN": [{"DIRECTION": "FROM", "ENTRY": "A1"}, {"ENTRY": "B1"}, {"ENTRY": "B2"}]}}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "plug.asm"}]})");
+  recipe("adapter/attrFlag/CableParameters=1\n");
+  ASSERT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(groups, ElementsAre("BLOCK/Cable Parameters: GAUGE = 18"));
+}
+
+// Tables belong to single cables. One names the cable's end, or counts among those of its name.
+TEST_F(Content, TablesOfConnectorsNameTheEndOfTheCable) {
+  const PartJob part;
+  part->file->attributeFlags[part->attributes[DTARN_ATTR_CABLE]] = 0x10;
+  const auto text = [](const char16_t* from, char16_t* to) {
+    std::copy_n(from, std::char_traits<char16_t>::length(from) + 1, to);
+  };
+  const auto table = [&](std::vector<std::pair<const char16_t*, const char16_t*>> entries) {
+    ZemConnectorParameter parameter = {};
+    text(u"PIN", parameter.name);
+    parameter.kind = 1;
+    ZemArrayAlloc(static_cast<int>(entries.size()), 1, &parameter.table);
+    for (size_t i = 0; i < entries.size(); i++) {
+      text(entries[i].first, parameter.table[i].name);
+      parameter.table[i].value.type = ZEM_PARAM_STRING;
+      text(entries[i].second, parameter.table[i].value.line);
+    }
+    return parameter;
+  };
+  ZemConnectorParameter parameters[] = {table({{u"DIRECTION", u"FROM"}, {u"ENTRY", u"A1"}}),
+                                        table({{u"ENTRY", u"B1"}}), table({{u"ENTRY", u"B2"}})};
+  dvfAttributeGroup* group = dvfAttributeGroupCreate();
+  dtarnConvertConnectorParam(part.job, group, parameters, 3);
+  std::vector<std::string> values;
+  for (int32_t i = 0; i < group->attributes.count; i++) {
+    const dpgAttrEntry* entry = group->attributes.entries[i];
+    values.push_back(std::string(entry->key->name) + " = " + entry->values[0]);
+  }
+  EXPECT_THAT(values, ElementsAre("ENTRY_FROM = A1", "ENTRY_PIN-1 = B1", "ENTRY_PIN-2 = B2"));
+  dvfAttributeGroupDelete(group);
+  for (ZemConnectorParameter& parameter : parameters) ZemArrayFree(&parameter.table);
+}
+
+// ---- Mass
+
+TEST_F(Content, PartsKnowWhatTheyWeigh) {
+  const std::string part = std::string("{") + kBlock + R"(,
+    "material": {"name": "STEEL", "density": 7.85e-6}})";
+  model("block.prt", part);
+  recipe("adapter/outputMassProps=1\n");
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  const dvfMassProperties mass = masses.at("block.prt");
+  EXPECT_EQ(mass.valid, 0x3F);
+  EXPECT_NEAR(mass.area, 0.0038, 1e-12);
+  EXPECT_NEAR(mass.volume, 1.2e-5, 1e-15);
+  EXPECT_NEAR(mass.mass, 0.0942, 1e-12);
+  EXPECT_NEAR(mass.density, 7850, 1e-6);
+  EXPECT_NEAR(mass.centre[0], 0.02, 1e-12);
+  EXPECT_NEAR(mass.centre[2], 0.005, 1e-12);
+  // About the origin: of a box, a third of the mass times the squares of the other sides.
+  EXPECT_NEAR(mass.inertia[0], 0.0942 / 3 * (0.03 * 0.03 + 0.01 * 0.01), 1e-12);
+  EXPECT_NEAR(mass.inertia[1], -0.0942 / 4 * 0.04 * 0.03, 1e-12);
+
+  // Without the host's values the triangles tell volume and area, the material the density.
+  fail("ZemSolidMassPropertyGet_int", -1);
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  const dvfMassProperties measured = masses.at("block.prt");
+  EXPECT_NEAR(measured.density, 7850, 1e-6);
+  EXPECT_NEAR(measured.volume, 1.2e-5, 1e-11);
+  EXPECT_FALSE(measured.valid & DVF_MASS_INERTIA);
+}
+
+// ---- Layers
+
+TEST_F(Content, HiddenLayersHideWhatIsOnThem) {
+  const struct {
+    const char* name;
+    const char* items;  // on the hidden layer
+    bool faces, plane, axis, hole;
+  } cases[] = {
+      {"the solid", R"("solid")", false, true, true, true},
+      {"a datum", R"("datum 60")", true, false, true, true},
+      {"an axis, which layers know as a curve", R"("datum 61")", true, true, false, true},
+      {"the feature of a datum", R"("feature 60")", true, false, true, true},
+      {"a group", R"("feature 8")", true, true, true, false},
+      {"what a shrinkwrap copies", R"("feature 7")", true, false, true, true},
+      {"nothing that is there", "", true, true, true, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    model("part.prt", R"({"solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}],
+      "features": [{"id": 5, "type": 917}, {"id": 7, "type": 930, "copies": ["datum 60"]},
+        {"id": 8, "type": 1104}, {"id": 9, "type": 911, "group": 8}],
+      "datums": [{"id": 60, "plane": [40, 30]}, {"id": 61, "axis": [[0, 0, 0], [0, 0, 10]]},
+        {"id": 62, "feature": 9, "point": [1, 2, 3]}],
+      "layers": [{"id": 70, "name": "TOOLS", "status": "hidden", "items": [)" +
+                          std::string(c.items) + "]}]}");
+    recipe(
+        "adapter/convInvisibleLayer=0\nadapter/outputDatumPlane=1\nadapter/outputDatumAxis=1\n"
+        "adapter/outputDatumPoint=1\n");
+    ASSERT_EQ(convert("part.prt"), 0) << messages_;
+    EXPECT_EQ(triangles.size() >= 12, c.faces) << "the datum plane has triangles, too";
+    EXPECT_EQ(all(things).find("A60") != std::string::npos, c.plane);
+    EXPECT_EQ(all(things).find("X61") != std::string::npos, c.axis);
+    EXPECT_EQ(all(things).find("O62") != std::string::npos, c.hole);
+  }
+}
+
+TEST_F(Content, ThingsNameTheirLayers) {
+  model("part.prt", std::string("{") + kBlock + R"(,
+    "layers": [{"id": 70, "name": "TOOLS", "status": "hidden", "items": ["solid"]},
+               {"id": 71, "name": "EMPTY", "status": "hidden"},
+               {"id": 72, "name": ".BLACK_HOLE", "items": ["solid"]}]})");
+  recipe("adapter/attrFlag/Layer=4\n");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  ASSERT_EQ(layers.size(), 6u);
+  EXPECT_THAT(layers[0], HasSubstr(": Hidden Items TOOLS"));
+
+  // One layer that can't be read costs none of the others.
+  host::Function* name = host::findFunction("ZemModelitemNameGet");
+  name->answers = {ZEM_TK_GENERAL_ERROR};
+  name->calls = 0;
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  name->answers = {};
+  EXPECT_THAT(messages_, HasSubstr("Layer 70 of PART.PRT has no name"));
+  EXPECT_THAT(layers[0], HasSubstr(": Hidden Items"));
+}
+
+// The item of another model has the id of one of this.
+TEST_F(Content, LayersHideComponents) {
+  model("block.prt", std::string("{") + kBlock + "}");
+  model("pair.asm",
+        R"({"components": [{"id": 7, "model": "block.prt"}, {"id": 8, "model": "block.prt"}],
+    "datums": [{"id": 60, "point": [1, 2, 3]}],
+    "layers": [{"id": 70, "name": "AWAY", "status": "hidden", "items": ["8", "7 datum 60"]}]})");
+  recipe("adapter/convInvisibleLayer=0\nadapter/outputDatumPoint=1\n");
+  ASSERT_EQ(convert("pair.asm"), 0) << messages_;
+  EXPECT_THAT(nodes, ElementsAre("7 BLOCK > block.prt", "8 BLOCK > block.prt, hidden"));
+  EXPECT_THAT(things, Contains(StartsWith("O60")));
+}
+
+// ---- Features and datums
+
+TEST_F(Content, FeaturesMakeATree) {
+  model("part.prt", R"({"solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}],
+    "features": [{"id": 5, "type": 917, "name": "BODY"}, {"id": 8, "type": 1104, "name": "BOLTING"},
+      {"id": 9, "type": 911, "group": 8}, {"id": 11, "type": 911, "pattern": 9},
+      {"id": 12, "type": 911, "invisible": true}, {"id": 13, "type": 911, "suppressed": true}],
+    "datums": [{"id": 60, "name": "TOP", "plane": [40, 30], "at": [0, 0, 10]},
+      {"id": 61, "name": "A_1", "axis": [[20, 15, 0], [20, 15, 10]]},
+      {"id": 62, "point": [0, 0, 10]}]})");
+  recipe("adapter/outputAnnotPlanar=1\n");
+  for (const char* pending :
+       {"GTol", "SurfFin", "RefDim", "DrvnDim", "Symbol", "SDTag", "SDTarget"}) {
+    folder.write("recipe/tarn2ks.ksr",
+                 folder.read("recipe/tarn2ks.ksr") + "adapter/convPlanar" + pending + "=0\n");
+  }
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(features,
+              ElementsAre("F5 BODY", "F8 BOLTING", "  F9", "    F11", "F60 TOP", "F61 A_1", "F62"));
+}
+
+TEST_F(Content, DatumsAreWhereTheHostHasThem) {
+  host::session.colors[23] = {1, 0, 0};
+  host::session.colors[21] = {0, 1, 0};
+  model("part.prt", R"({"solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}],
+    "features": [{"id": 5, "type": 917}, {"id": 6, "type": 933, "curves": [81]}],
+    "curves": [{"id": 81, "line": [[0, 0, 0], [10, 0, 0]]}],
+    "datums": [{"id": 60, "name": "TOP", "plane": [40, 30], "at": [0, 0, 10]},
+      {"id": 61, "name": "A_1", "axis": [[20, 15, 0], [20, 15, 10]]},
+      {"id": 62, "point": [0, 0, 10]}, {"id": 63, "name": "CS0", "csys": true, "at": [1, 2, 3]},
+      {"id": 64, "line": [[0, 0, 0], [0, 10, 0]], "colour": [0, 1, 0]},
+      {"id": 65, "inactive": true, "point": [0, 0, 10]}]})");
+  recipe(
+      "adapter/outputSolid=0\nadapter/outputDatumPlane=1\nadapter/outputDatumAxis=1\n"
+      "adapter/outputDatumPoint=1\nadapter/outputDatumCsys=1\nadapter/outputDatumCurve=1\n"
+      "adapter/outputCosmeticGeom=1\n");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  std::sort(things.begin(), things.end());
+  EXPECT_THAT(things, ElementsAre("A60 red", "AL60 (0 30 10) %fTOP", "C64 green", "C81 green",
+                                  "O62 (0 0 10) red", "X61 (20 15 0) (0 0 10) red",
+                                  "XL61 (20 15 0) %fA_1", "Y63 (1 2 3) red", "YL63 (1 2 3) %fCS0"));
+  host::session.colors.clear();
+}
+
+// Each function that the datums need fails in its turn. All other things stay.
+TEST_F(Content, AMissingDatumCostsNoOther) {
+  model("part.prt", std::string("{") + kBlock + R"(,
+    "datums": [{"id": 60, "name": "TOP", "plane": [40, 30]},
+      {"id": 61, "name": "A_1", "axis": [[20, 15, 0], [20, 15, 10]]},
+      {"id": 62, "point": [0, 0, 10]}, {"id": 63, "name": "CS0", "csys": true},
+      {"id": 64, "line": [[0, 0, 0], [0, 10, 0]]}]})");
+  recipe(
+      "adapter/outputDatumPlane=1\nadapter/outputDatumAxis=1\nadapter/outputDatumPoint=1\n"
+      "adapter/outputDatumCsys=1\nadapter/outputDatumCurve=1\n");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  const size_t whole = things.size();
+  const struct {
+    const char* function;
+    size_t missing;  // with its label
+  } cases[] = {{"ZemAxisInit", 2},
+               {"ZemAxisDataGet", 2},
+               {"ZemPointInit", 1},
+               {"ZemPointCoordGet", 1},
+               {"ZemCsysInit", 2},
+               {"ZemCsysDataGet", 2},
+               {"ZemCurveInit", 1},
+               {"ZemSurfaceInit", 2},
+               {"ZemFeatureStatusGet", 0},
+               {"ZemFeatureGroupGet", 0},
+               {"ZemGeomitemIsInactive", 0},
+               {"ZemGeomitemIsGtolref", 0},
+               {"ZemFeatureVisibilityGet", 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.function);
+    fail(c.function, ZEM_TK_GENERAL_ERROR);
+    EXPECT_EQ(convert("part.prt"), 0) << messages_;
+    EXPECT_EQ(things.size(), whole - c.missing);
+    const std::string message = c.missing ? std::string(c.function) + " failed" : "";
+    EXPECT_THAT(messages_, HasSubstr(message));
+    repair();
+  }
+}
+
+// A part with a datum in a part in a part, each moved: the datum's ids name the way to it.
+TEST_F(Content, InheritedModelsBringTheirDatums) {
+  model("block.prt", std::string("{") + kBlock + R"(,
+    "datums": [{"id": 60, "name": "TOP", "plane": [40, 30], "at": [0, 0, 10]},
+               {"id": 61, "name": "A_1", "axis": [[20, 15, 0], [20, 15, 10]]}]})");
+  model("middle.prt", R"({"features": [
+    {"id": 20, "type": 1238, "inherits": "block.prt", "offset": 1000, "at": [60, 0, 0]}]})");
+  model("part.prt", R"({"features": [{"id": 5, "type": 917},
+    {"id": 30, "type": 1238, "inherits": "middle.prt", "at": [0, 0, 50],
+     "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]]}]})");
+  recipe("adapter/outputDatumPlane=1\nadapter/outputDatumAxis=1\nadapter/outputAnalytical=1\n");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(things, testing::IsSupersetOf({"F30_F20_X61 (-15 80 50) (0 0 10)",
+                                             "F30_F20_XL61 (-15 80 50) %fA_1", "F30_F20_A60",
+                                             "F30_F20_AL60 (-30 60 60) %fTOP", "A1010", "A1015"}));
+
+  fail("ZemAsmcomppathTrfGet", ZEM_TK_GENERAL_ERROR);
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("Failed to get nested Inheritance Feature transform"));
+  EXPECT_THAT(things, Contains("F30_F20_X61 (20 15 0) (0 0 10)"));
+}
+
+// ---- Quilts
+
+TEST_F(Content, QuiltsAndFacetsAreConvertedTogether) {
+  model("part.prt", std::string("{") + kBlock + R"(,
+    "quilts": [{"id": 30, "feature": 5, "points": [[0, 0, 20], [40, 0, 20], [0, 30, 20]],
+                "faces": [{"id": 31, "corners": [0, 1, 2]}]},
+               {"id": 32, "zone": true, "points": [[0, 0, 30], [40, 0, 30], [0, 30, 30]],
+                "faces": [{"id": 33, "corners": [0, 1, 2]}]}],
+    "facets": [{"id": 50, "points": [[0, 0, 40], [40, 0, 40], [0, 30, 40]],
+                "triangles": [[0, 1, 2]], "colour": [0, 0, 1]}]})");
+  recipe("adapter/outputSolid=0\nadapter/outputDatumQuilt=1\n");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(triangles,
+              testing::UnorderedElementsAre(" none (0 0 20000) (40000 0 20000) (0 30000 20000)",
+                                            " blue (0 0 40000) (40000 0 40000) (0 30000 40000)"));
+  recipe("adapter/outputSolid=0\n");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(triangles, IsEmpty());
+}
+
+}  // namespace

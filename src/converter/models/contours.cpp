@@ -1,0 +1,202 @@
+#include "converter/models/contours.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/host_data.h"
+#include "converter/models/curve.h"
+#include "converter/models/item_id.h"
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/transform.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/shape_add.h"
+
+namespace {
+
+enum Traversal : int32_t { NONE = 0, OUTER = 1 };  // all others: inner
+
+// The host doesn't say where it begins, but its points on the face begin somewhere. The kernel makes
+// its own.
+bool isWholeCircle(const dglMSCurve* curve) {
+  return curve && curve->curve && curve->curve->type == DGL_CURVE_CIRCLE &&
+         curve->curve->flags & DGL_CURVE_CLOSED;
+}
+
+class Contours {
+ public:
+  Contours(dtarnFile* job, ZemSurface surface, dglFace* face, const dtarnMapping& mapping)
+      : job_(job), model_(job->model), surface_(surface), face_(face), mapping_(mapping) {
+    showEdges_ = model_->currentFeatureType != ZEM_FEAT_DATUM_PLANE &&
+                 (job->file->outputFlags & DVF_OUTPUT_WIREFRAME);
+    nameFeatures_ =
+        face && (job->annotationFlags || (job->file->outputFlags & DVF_OUTPUT_DATUM_CURVE));
+    model_->edges.start(model_->model, model_->variant);
+  }
+
+  bool isNeeded() const { return showEdges_ || face_; }
+
+  bool convert(const ZemContour& contour, int number) {
+    int count = 0;
+    const int status = ZemArraySizeGet(contour.edgeIds, &count);
+    if (status != 0 || count < 1) {
+      dpgWarning(1, "Failed to get edge count for contour %d (err %d)\n", number, status);
+      return false;
+    }
+    dglLoop* loop = face_ ? dglLoopCreate() : nullptr;
+    bool complete = true;
+    for (int i = 0; i < count; i++) {
+      complete &= convertEdge(contour.edgeIds[i], loop, number, i);
+    }
+    return loop ? addLoop(loop, contour.traversal) && complete : complete;
+  }
+
+ private:
+  bool convertEdge(int32_t id, dglLoop* loop, int contour, int place) {
+    dglMSCurve* curve = model_->edges.find(id);
+    if (curve && !loop) return true;
+    ZemEdge edge = nullptr;
+    const int status = ZemEdgeInit(model_->model, id, &edge);
+    if (status != 0) {
+      dpgWarning(1, "Call to ZemEdgeInit failed for loop %d edge %d (err %d)\n", contour, place,
+                 status);
+      return false;
+    }
+    if (!curve) curve = addCurve(edge, id);
+    return loop ? addToLoop(loop, edge, curve, contour, place) : curve != nullptr;
+  }
+
+  // Null when the edge has none.
+  dglMSCurve* addCurve(ZemEdge edge, int32_t id) {
+    dglCurve* exact = dtarnFileConvertEdgeMSCurve(job_, edge);
+    if (!exact) return nullptr;
+    if (model_->placed) dglCurveTransform(exact, model_->placement, DGL_PASS_PLACEMENT);
+    dglMSCurve* curve = dglMSCurveCreate(exact);
+    dpgAttrListSetId(&curve->attributes, dtarnModelItemId(model_, "E", id).c_str());
+    ZemModelitem item = {};
+    ZemFeature feature = {};
+    if (nameFeatures_ && ZemEdgeToGeomitem(model_->model, edge, &item) == 0 &&
+        ZemGeomitemFeatureGet(&item, &feature) == 0) {
+      dpgAttrListSetFId(&curve->attributes, dtarnModelItemId(model_, "F", feature.id).c_str());
+    }
+    model_->edges.add(id, curve);
+    if (showEdges_) dvfAssemblyAddEdge(job_->file, model_->node, curve);
+    return curve;
+  }
+
+  bool addToLoop(dglLoop* loop, ZemEdge edge, dglMSCurve* curve, int contour, int place) {
+    int direction = 0;
+    const int status = ZemEdgeDirGet(edge, surface_, &direction);
+    if (status != 0) {
+      dpgWarning(1, "Call to ZemEdgeDirGet failed for loop %d edge %d (err %d)\n", contour, place,
+                 status);
+      return false;
+    }
+    const bool runsAlong = direction > 0;
+    dglCurve* inParameters = nullptr;
+    if (!isWholeCircle(curve)) {
+      inParameters = dtarnFileConvertEdgePSCurve(surface_, edge, runsAlong, mapping_);
+    }
+    if (!curve && !inParameters) return false;
+    dglLoopAddEdge(loop, dglEdgeCreate(curve, runsAlong, inParameters));
+    return true;
+  }
+
+  // The host's outer contours run counter-clockwise seen from outside, the kernel's loops clockwise.
+  bool addLoop(dglLoop* loop, int32_t traversal) {
+    if (!loop->edges) {
+      dglLoopDelete(loop);
+      return false;
+    }
+    if (traversal == NONE) {
+      dpgWarning(1, "Contour traversal set to NONE\n");
+    } else {
+      loop->type = traversal == OUTER ? DGL_LOOP_OUTER : DGL_LOOP_INNER;
+    }
+    dglLoopReverse(loop);
+    dglFaceAddLoop(face_, loop);
+    if (loop->face) return true;
+    dglLoopDelete(loop);
+    return false;
+  }
+
+  dtarnFile* job_;
+  dtarnModel* model_;
+  ZemSurface surface_;
+  dglFace* face_;
+  const dtarnMapping& mapping_;
+  bool showEdges_;
+  bool nameFeatures_;
+};
+
+}  // namespace
+
+bool dtarnFileConvertFaceContours(dtarnFile* job, ZemSurface surface, const ZemGeomitemdata* data,
+                                  dglFace* face, const dtarnMapping& mapping) {
+  Contours contours(job, surface, face, mapping);
+  if (!contours.isNeeded() || !data->contours) return true;
+  int count = 0;
+  if (ZemArraySizeGet(data->contours, &count) != 0) return false;
+  bool complete = true;
+  for (int i = 0; i < count; i++) complete &= contours.convert(data->contours[i], i);
+  return complete;
+}
+
+dglCurve* dtarnFileConvertEdgeMSCurve(dtarnFile* job, ZemEdge edge) {
+  dtarnHostData<ZemGeomitemdata> data;
+  int status = ZemEdgeDataGet(edge, &data.record);
+  if (status != 0 || !data.record) {
+    dpgWarning(1, "Call to ZemEdgeDataGet failed for edge (err %d)\n", status);
+  } else if (data.record->type != ZEM_ITEM_EDGE || !data.record->curve) {
+    dpgWarning(1, "Data returned by ZemEdgeDataGet is not a curve (type %d)\n", data.record->type);
+  } else if (dglCurve* curve = dtarnFileConvertZokCurve(job, data.record->curve)) {
+    return curve;
+  }
+
+  dpgWarning(5, "Converting edge MS curve to NURB\n");
+  dtarnHostData<ZemCurvedata> nurb;
+  status = ZemEdgeToNURBS(edge, &nurb.record);
+  if (status != 0 || !nurb.record) {
+    dpgWarning(1, "Call to ZemEdgeToNURBS failed for edge (err %d)\n", status);
+  } else if (dglCurve* curve = dtarnFileConvertZokCurve(job, nurb.record)) {
+    return curve;
+  }
+  dpgError(56143, 1, "dtarnFileConvertEdgeMSCurve failed\n");
+  return nullptr;
+}
+
+dglCurve* dtarnFileConvertEdgePSCurve(ZemSurface surface, ZemEdge edge, bool runsAlong,
+                                      const dtarnMapping& mapping) {
+  ZemSurface neighbours[2] = {};
+  dtarnHostArray<ZemPoint2d> lists[2];
+  int status = ZemEdgeTessellationGet(edge, nullptr, &neighbours[0], &neighbours[1], &lists[0].data,
+                                      &lists[1].data, nullptr);
+  if (status != 0) {
+    dpgError(56141, 1, "Call to ZemEdgeTessellationGet failed (err %d)\n", status);
+    return nullptr;
+  }
+  if (neighbours[0] == neighbours[1]) return nullptr;
+  const int side = neighbours[0] == surface ? 0 : 1;
+  const ZemPoint2d* list = neighbours[side] == surface ? lists[side].data : nullptr;
+  int count = 0;
+  status = list ? ZemArraySizeGet(list, &count) : 0;
+  std::vector<double> values(3 * static_cast<size_t>(std::max(count, 0)));
+  auto* points = reinterpret_cast<double(*)[3]>(values.data());
+  bool valid = status == 0 && count >= 2;
+  for (int i = 0; i < count && valid; i++) {
+    valid = dtarnMapParameters(surface, mapping, list[i], points[runsAlong ? i : count - 1 - i]);
+  }
+  if (!valid) {
+    dpgError(56141, 1, "Invalid UV list returned by ZemEdgeTessellationGet (err %d)\n", status);
+    return nullptr;
+  }
+  dglCurve* curve = dglCurveCreatePSList(count, points);
+  if (!curve) dpgError(56142, 1, "dtarnFileConvertEdgePSCurve failed\n");
+  return curve;
+}

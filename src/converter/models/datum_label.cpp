@@ -1,0 +1,71 @@
+#include "converter/models/datum_label.h"
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "foundation/dpg/error.h"
+
+namespace {
+
+constexpr uint32_t kDimensions = DTARN_PLANAR_REF_DIMENSION | DTARN_PLANAR_DIMENSION |
+                                 DTARN_FLOAT_REF_DIMENSION | DTARN_FLOAT_DIMENSION;
+
+// Its own name; a datum that is all of its feature has that of the feature.
+std::string nameOf(const dtarnModel* model, const ZemModelitem* datum) {
+  char16_t wide[ZEM_NAME_SIZE] = {};
+  if (datum->id != model->runningFeatureId && ZemModelitemNameGet(datum, wide) == 0) {
+    return dtarnNarrow(wide);
+  }
+  return model->featureName;
+}
+
+dtarnDatumGtols::Entry* findGtol(dtarnModel* model, int32_t datumId) {
+  for (dtarnDatumGtols::Entry& entry : model->record<dtarnDatumGtols>().list) {
+    if (!entry.isUsed && (entry.datumId == datumId || entry.datumId == model->runningFeatureId)) {
+      return &entry;
+    }
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+std::string dtarnFileGetDatumLabel(dtarnFile* job, const ZemModelitem* item) {
+  dtarnModel* model = job->model;
+  ZemModelitem datum = *item;
+  if (datum.type == ZEM_ITEM_SURFACE) datum.type = ZEM_ITEM_DATUM;
+
+  int isReference = 0, hasDimension = 0;
+  ZemModelitem dimension = {}, tag = {};
+  dtarnAnnotationRecord* record = nullptr;
+  if (ZemGeomitemIsGtolref(&datum, &isReference, &hasDimension, &dimension) != 0) {
+    isReference = 0;
+  } else if (hasDimension && (job->annotationFlags & kDimensions)) {
+    record = dtarnFileGetAnnotationRecord(job, dimension.id);
+  }
+  if (ZemGeomitemSetdatumtagGet(&datum, &tag) == 0) {
+    if (!record || model->record<dtarnDatumGtols>().list.empty()) return "";
+    isReference = 0;
+  }
+
+  const std::string name = nameOf(model, &datum);
+  const std::string text = isReference == 1 && !name.empty() ? "%f%[-" + name + "-%]" : "%f" + name;
+  std::string label = name.empty() ? "" : text;
+  if (dtarnDatumGtols::Entry* gtol = findGtol(model, datum.id)) {
+    gtol->isUsed = true;
+    if (record) {
+      std::string& shown = record->datumLabelText;
+      shown = shown.empty() ? "%f" + gtol->text : shown + "\n" + gtol->text;
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+                 "Adding gtol [%s] attached to datum [%d] to Dim [id: %d]\n", shown.c_str(),
+                 datum.id, dimension.id);
+      return "";
+    }
+    label = "%f" + gtol->text + (name.empty() ? "" : "\n" + name);
+  }
+  if (!label.empty()) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Datum label [%s]\n", label.c_str());
+  }
+  return label;
+}

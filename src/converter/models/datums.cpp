@@ -1,0 +1,298 @@
+#include "converter/models/datums.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "converter/entry/annotation.h"
+#include "converter/entry/appearance.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_data.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/curve.h"
+#include "converter/models/datum_label.h"
+#include "converter/models/face.h"
+#include "converter/models/feature.h"
+#include "converter/models/item_id.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/dpg/text.h"
+#include "geometry/dgl/transform.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/datum.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/file_attributes.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/shape_add.h"
+
+namespace {
+
+// ---- What all datums have in common
+
+struct Kind {
+  const char* name;  // in messages
+  int layerType;     // by which layers know it
+  int featureType;   // of a feature that makes nothing else
+};
+constexpr Kind kPlane = {"Plane", ZEM_ITEM_DATUM, ZEM_FEAT_DATUM_PLANE};
+constexpr Kind kAxis = {"Axis", ZEM_ITEM_CURVE, ZEM_FEAT_DATUM_AXIS};
+constexpr Kind kCsys = {"Csys", ZEM_ITEM_CURVE, ZEM_FEAT_CSYS};
+constexpr Kind kPoint = {"Point", ZEM_ITEM_POINT, ZEM_FEAT_DATUM_POINT};
+constexpr Kind kCurve = {"Curve", ZEM_ITEM_CURVE, ZEM_FEAT_CURVE};
+
+bool isInactive(const Kind& kind, const ZemModelitem* item) {
+  int inactive = 0;
+  if (ZemGeomitemIsInactive(item, &inactive) != 0) {
+    dpgWarning(1, "ZemGeomitemIsInactive failed in dtarnFileConvertFeatureDatum%s\n", kind.name);
+    return false;
+  }
+  return inactive == 1;
+}
+
+// By the layers of its feature, and of the groups and patterns that this belongs to.
+bool isFeatureShown(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
+  const dtarnModel* model = job->model;
+  ZemFeature feature = {};
+  if (model->currentFeatureType == kind.featureType && ZemGeomitemFeatureGet(item, &feature) == 0) {
+    return dtarnFileFeatureGroupShown(job, &feature);
+  }
+  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  if (model->layers.empty() || model->runningFeatureId < 0 ||
+      job->file->context.bodyKind == DVF_BODY_SOLID) {
+    return true;
+  }
+  return dtarnFileLayerAttrAddItem(job, nullptr, model->runningFeatureId, ZEM_ITEM_FEATURE);
+}
+
+// Today's viewers show datums when they are asked to.
+void addToSupplementalItems(dtarnFile* job, const ZemModelitem* item) {
+  if (!dtarnFileIsKStelOutput(job->file)) return;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
+             "Adding Item: %d (%d) to supplemental items\n", item->id, item->type);
+  dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], "ksSUPPLEMENTAL ITEMS");
+  job->layerMarks |= DTARN_MARK_SUPPLEMENTAL_ITEMS;
+}
+
+// Whether it is converted. Notes its layers in the current "Layer" attribute.
+bool isWanted(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
+  bool shown = isFeatureShown(job, kind, item);
+  if (job->model->currentFeatureType != ZEM_FEAT_COSMETIC) addToSupplementalItems(job, item);
+  shown &= dtarnFileLayerAttrAddItem(job, item, item->id, kind.layerType);
+  if (shown || job->convInvisibleLayer) return true;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got Datum %s %d : not visible\n",
+             kind.name, item->id);
+  return false;
+}
+
+// Gives a record its ids and its look.
+template <class Record>
+void identify(dtarnFile* job, Record* record, const char* letter, int32_t id) {
+  const dtarnModel* model = job->model;
+  dpgAttrListSetId(&record->attributes, dtarnModelItemId(model, letter, id).c_str());
+  if (model->featureIdString) dpgAttrListSetFId(&record->attributes, model->featureIdString);
+  dtarnColorToAppearance(job, nullptr, DTARN_COLOUR_DATUM);
+}
+
+// A text beside the datum. `point` is in the converted model.
+void addLabel(dtarnFile* job, const std::string& text, uint32_t markupType, const double point[3],
+              const char* letters, int32_t id) {
+  if (text.empty()) return;
+  const dtarnModel* model = job->model;
+  dvfMarkup* label = dvfAnnotationCreate();
+  std::copy(point, point + 3, label->point);
+  label->kind &= ~(DVF_MARKUP_TYPE | DVF_MARKUP_ANCHOR);
+  label->kind |= markupType | DVF_MARKUP_HAS_POINT | (2u << DVF_MARKUP_ANCHOR_SHIFT);
+  dvfAnnotationSetName(label, text.c_str());
+  const char datumLetter[] = {letters[0], '\0'};
+  dpgAttrListSetPId(&label->attributes, dtarnModelItemId(model, datumLetter, id).c_str());
+  dpgAttrListSetId(&label->attributes, dtarnModelItemId(model, letters, id).c_str());
+  dvfAssemblyAddAnnotation(job->file, model->node, label);
+}
+
+// ---- Each kind
+
+void reportMissing(const dtarnFile* job, const Kind& kind, const char* function, int32_t id) {
+  dpgWarning(1, "%s failed in dtarnFileConvertFeatureDatum%s: %d of %s is missing\n", function,
+             kind.name, id, job->model->fileName.c_str());
+}
+
+template <size_t count>
+bool isFinite(const double (&values)[count]) {
+  return std::all_of(values, values + count, [](double v) { return std::isfinite(v); });
+}
+
+void convertPlane(dtarnFile* job, const ZemModelitem* item) {
+  dtarnModel* model = job->model;
+  ZemSurface surface = nullptr;
+  if (ZemSurfaceInit(item->owner, item->id, &surface) != 0) {
+    reportMissing(job, kPlane, "ZemSurfaceInit", item->id);
+    return;
+  }
+  const std::string label = dtarnFileGetDatumLabel(job, item);
+  if (!isWanted(job, kPlane, item)) return;
+  const int32_t featureType = model->currentFeatureType;
+  model->datumLabel = label;
+  model->currentFeatureType = ZEM_FEAT_DATUM_PLANE;
+  dtarnFileConvertFace(job, surface, item->id);
+  model->currentFeatureType = featureType;
+  model->datumLabel.clear();
+}
+
+void convertAxis(dtarnFile* job, const ZemModelitem* item) {
+  const dtarnModel* model = job->model;
+  ZemAxis axis = nullptr;
+  dtarnHostData<ZemGeomitemdata> data;
+  if (ZemAxisInit(item->owner, item->id, &axis) != 0) {
+    reportMissing(job, kAxis, "ZemAxisInit", item->id);
+    return;
+  }
+  const std::string label = dtarnFileGetDatumLabel(job, item);
+  if (!isWanted(job, kAxis, item)) return;
+  if (ZemAxisDataGet(axis, &data.record) != 0 || !data.record || !data.record->curve) {
+    reportMissing(job, kAxis, "ZemAxisDataGet", item->id);
+    return;
+  }
+  double end1[3], end2[3];
+  if (ZemLinedataGet(data.record->curve, end1, end2) != 0) {
+    dpgWarning(1, "ZemAxisDataGet returned a non-line curve (%d)\n", data.record->curve->type);
+    return;
+  }
+  if (!isFinite(end1) || !isFinite(end2)) {
+    reportMissing(job, kAxis, "ZemAxisDataGet", item->id);
+    return;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX,
+             "Got Datum Axis %d : %d (%g %g %g) (%g %g %g) [%s]\n", item->id, data.record->type,
+             end1[0], end1[1], end1[2], end2[0], end2[1], end2[2], dpgShown(dpgNullIfEmpty(label)));
+  const double direction[3] = {end2[0] - end1[0], end2[1] - end1[1], end2[2] - end1[2]};
+  dvfDatumAxis* record = dvfDatumAxisCreate(end1, direction, true);
+  if (model->placed) {
+    dglDatumAxisTransform(record->point, record->axis, &record->flags, model->placement, 0);
+  }
+  std::copy(record->point, record->point + 3, end1);
+  identify(job, record, "X", item->id);
+  dvfAssemblyAddDatumAxis(job->file, model->node, record);
+  addLabel(job, label, DVF_MARKUP_AXIS_LABEL, end1, "XL", item->id);
+}
+
+void convertCsys(dtarnFile* job, const ZemModelitem* item) {
+  const dtarnModel* model = job->model;
+  ZemCsys csys = nullptr;
+  ZemCsysdata data = {};
+  if (ZemCsysInit(item->owner, item->id, &csys) != 0) {
+    reportMissing(job, kCsys, "ZemCsysInit", item->id);
+    return;
+  }
+  const std::string label = dtarnFileGetDatumLabel(job, item);
+  if (!isWanted(job, kCsys, item)) return;
+  if (ZemCsysDataGet(csys, &data) != 0 || !isFinite(data.origin) || !isFinite(data.xAxis) ||
+      !isFinite(data.yAxis) || !isFinite(data.zAxis)) {
+    reportMissing(job, kCsys, "ZemCsysDataGet", item->id);
+    return;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX,
+             "Got Datum Csys %d : %d (%g %g %g) (%g %g %g) [%s]\n", item->id, item->type,
+             data.origin[0], data.origin[1], data.origin[2], data.zAxis[0], data.zAxis[1],
+             data.zAxis[2], dpgShown(dpgNullIfEmpty(label)));
+  dvfDatumCsys* record = dvfDatumCsysCreate(data.origin, data.xAxis, data.yAxis, data.zAxis, false);
+  if (model->placed) {
+    dglDatumCsysTransform(record->point, record->axisX, record->axisZ, &record->flags,
+                          model->placement, 0);
+  }
+  std::copy(record->point, record->point + 3, data.origin);
+  identify(job, record, "Y", item->id);
+  dvfAssemblyAddDatumCsys(job->file, model->node, record);
+  addLabel(job, label, DVF_MARKUP_CSYS_LABEL, data.origin, "YL", item->id);
+}
+
+void convertPoint(dtarnFile* job, const ZemModelitem* item) {
+  const dtarnModel* model = job->model;
+  ZemPoint point = nullptr;
+  double place[3] = {};
+  if (ZemPointInit(item->owner, item->id, &point) != 0) {
+    reportMissing(job, kPoint, "ZemPointInit", item->id);
+    return;
+  }
+  const std::string label = dtarnFileGetDatumLabel(job, item);
+  if (!isWanted(job, kPoint, item)) return;
+  if (ZemPointCoordGet(point, place) != 0 || !isFinite(place)) {
+    reportMissing(job, kPoint, "ZemPointCoordGet", item->id);
+    return;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX,
+             "Got Datum Point %d : (%g %g %g) [%s]\n", item->id, place[0], place[1], place[2],
+             dpgShown(dpgNullIfEmpty(label)));
+  dvfPoint* record = dvfPointCreate(place);
+  if (model->placed) dglPointTransform(record->point, &record->flags, model->placement, 0);
+  std::copy(record->point, record->point + 3, place);
+  identify(job, record, "O", item->id);
+  dvfAssemblyAddPoint(job->file, model->node, record);
+  addLabel(job, label, DVF_MARKUP_POINT_LABEL, place, "OL", item->id);
+}
+
+void convertCurve(dtarnFile* job, const ZemModelitem* item) {
+  const dtarnModel* model = job->model;
+  if (model->datumCurves.count(item->id)) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_CURVE, "Already converted Datum Curve %d\n",
+               item->id);
+    return;
+  }
+  ZemCurve curve = nullptr;
+  if (ZemCurveInit(item->owner, item->id, &curve) != 0) {
+    reportMissing(job, kCurve, "ZemCurveInit", item->id);
+    return;
+  }
+  if (model->currentFeatureType == ZEM_FEAT_EXPLODE_LINE || !isWanted(job, kCurve, item)) return;
+  dtarnFileConvertCurve(job, curve, item->id);
+}
+
+template <const Kind& kind, void (*convert)(dtarnFile*, const ZemModelitem*)>
+int dtarnDatumVisitAction(const ZemModelitem* item, int, void* data) {
+  return dpgGuard(-1, [=] {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting Datum %s %d\n", kind.name,
+               item->id);
+    if (!isInactive(kind, item)) convert(static_cast<dtarnFile*>(data), item);
+    return 0;
+  });
+}
+
+}  // namespace
+
+int dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featureType) {
+  const struct {
+    uint32_t output;
+    int itemType;
+    ZemItemAction action;
+    int error;
+    const char* name;
+  } visits[] = {
+      {DVF_OUTPUT_DATUM_PLANE, ZEM_ITEM_SURFACE, dtarnDatumVisitAction<kPlane, convertPlane>, 56230,
+       "solid"},
+      {DVF_OUTPUT_DATUM_POINT, ZEM_ITEM_POINT, dtarnDatumVisitAction<kPoint, convertPoint>, 56231,
+       "point"},
+      {DVF_OUTPUT_DATUM_AXIS, ZEM_ITEM_AXIS, dtarnDatumVisitAction<kAxis, convertAxis>, 56231,
+       "axis"},
+      {DVF_OUTPUT_DATUM_CSYS, ZEM_ITEM_CSYS, dtarnDatumVisitAction<kCsys, convertCsys>, 56231,
+       "csys"},
+      {DVF_OUTPUT_DATUM_CURVE, ZEM_ITEM_CURVE, dtarnDatumVisitAction<kCurve, convertCurve>, 56232,
+       "curve"},
+  };
+  for (const auto& visit : visits) {
+    if (!(job->file->outputFlags & visit.output)) continue;
+    // Solid features have surfaces, too.
+    if (visit.itemType == ZEM_ITEM_SURFACE && featureType != ZEM_FEAT_DATUM_PLANE) continue;
+    job->model->currentFeatureType = featureType;
+    const int status =
+        visit.itemType == ZEM_ITEM_CURVE
+            ? ZemFeatureGeomitemWithOptionsVisit(feature, visit.itemType, 1, visit.action, nullptr,
+                                                 job)
+            : ZemFeatureGeomitemVisit(feature, visit.itemType, visit.action, nullptr, job);
+    job->model->currentFeatureType = 0;
+    if (status == ZEM_TK_GENERAL_ERROR) {
+      return dpgError(visit.error, 2, "ZemFeatureGeomitemVisit %s returned a general error\n",
+                      visit.name);
+    }
+  }
+  return 0;
+}

@@ -1,0 +1,221 @@
+// The triangles that the host gives for a face, and the face's way into the structure node.
+#include <array>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "converter/entry/error.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/face.h"
+#include "converter/models/face_texture.h"
+#include "converter/models/item_id.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/dump.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dgl/transform.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/face_help.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/shape_add.h"
+#include "structure/dvf/tolerance.h"
+
+namespace {
+
+// Radians, when only the chord height is limited: even the smallest hole keeps 13 sides.
+constexpr double kDefaultAngle = 0.5;
+
+const char* modelName(const dtarnFile* job) { return job->model->fileName.c_str(); }
+
+// How finely to tessellate: the largest distance between face and triangles in units of the model,
+// 0 for any, and the largest angle at an edge.
+void getLimits(const dvfFile* file, double* chordHeight, double* angle) {
+  const bool limited =
+      (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && dglLimits.maxChordHeight < kNoLimit;
+  *chordHeight = limited ? dvfFileGetChordHeight(file) : 0;
+  *angle = dglLimits.maxEdgeAngle;
+  if (*angle == 0 && *chordHeight > 0) *angle = kDefaultAngle;
+}
+
+// False after a report of what the host refuses, or without one when it gives an unusable mesh.
+bool tessellate(dtarnFile* job, int32_t faceId, ZemSurface surface,
+                const dtarnItemAppearance* textured, dtarnMesh* mesh) {
+  ZemTessellationInput input = nullptr;
+  int status = ZemSurfacetessellationinputAlloc(&input);
+  if (status != 0) {
+    dpgWarning(1, "Failed to Allocate input data for Tessellation for surface id %d: [err=%d]\n",
+               faceId, status);
+    return false;
+  }
+  double chordHeight, angle;
+  getLimits(job->file, &chordHeight, &angle);
+  ZemSurfacetessellationinputAnglecontrolSet(input, angle);
+  ZemSurfacetessellationinputChordheightSet(input, chordHeight);
+  ZemSurfacetessellationinputStepsizeSet(input, -1.0);
+  if (textured) dtarnSetTextureProjection(input, textured->placement);
+  ZemTessellation tessellation = nullptr;
+  status = ZemSurfaceTessellationGet(surface, input, &tessellation);
+  ZemSurfacetessellationinputFree(input);
+  if (status != 0) {
+    dpgWarning(1, "Failed to compute tesselation for %d: [err=%d]\n", faceId, status);
+    return false;
+  }
+  const bool complete = mesh->read(tessellation, textured != nullptr);
+  ZemTessellationFree(tessellation);
+  return complete;
+}
+
+// Whether the host's triangles are wanted for a face. Exact ones can get theirs from the kernel,
+// but for the places of a texture on it.
+bool wantsTriangles(const dtarnFile* job, const dglFace* face,
+                    const dtarnItemAppearance* textured) {
+  return (job->file->outputFlags & DVF_OUTPUT_TESSELLATION) &&
+         job->model->currentFeatureType != ZEM_FEAT_DATUM_PLANE &&
+         (job->useTarnTess != 0 || !face || textured);
+}
+
+// At the corner of least u and greatest v.
+void addPlaneLabel(dtarnFile* job, const dglFace* face, int32_t faceId) {
+  const dtarnModel* model = job->model;
+  double rangeU[2], rangeV[2], point[3];
+  dglSurfaceGetRange(face->surface, rangeU, rangeV);
+  const double corner[2] = {rangeU[0], rangeV[1]};
+  if (dglSurfaceGetPoint(face->surface, corner, point) != 0) return;
+  dvfMarkup* label = dvfAnnotationCreate();
+  for (int i = 0; i < 3; i++) label->point[i] = point[i];
+  label->kind &= ~DVF_MARKUP_TYPE;
+  label->kind |= DVF_MARKUP_PLANE_LABEL | DVF_MARKUP_HAS_POINT;
+  dvfAnnotationSetName(label, model->datumLabel.c_str());
+  dpgAttrListSetPId(&label->attributes, dpgAttrListGetId(&face->attributes));
+  dpgAttrListSetId(&label->attributes, dtarnModelItemId(model, "AL", faceId).c_str());
+  dvfAssemblyAddAnnotation(job->file, model->node, label);
+}
+
+void addFace(dtarnFile* job, dglFace* face, int32_t faceId) {
+  const dtarnModel* model = job->model;
+  dpgAttrListSetId(&face->attributes, dtarnModelItemId(model, "A", faceId).c_str());
+  if (model->currentFeatureType == ZEM_FEAT_DATUM_PLANE) {
+    face->kind = DVF_FACE_DATUM;
+    if (!model->datumLabel.empty() && face->surface) addPlaneLabel(job, face, faceId);
+  } else if (model->currentFeatureType == ZEM_FEAT_THREAD) {
+    face->kind = DVF_FACE_COSMETIC;
+  }
+  dvfAssemblyAddFace(job->file, model->node, face);
+  if (dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE)) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE, "Adding Face:\n");
+    dglFaceDump(face, 4);
+  }
+}
+
+void addTriangles(dtarnFile* job, int32_t faceId, dglFace* face, dtarnMesh* mesh,
+                  const dtarnItemAppearance* textured) {
+  std::vector<std::array<float, 2>> texture;
+  if (textured) texture = dtarnPlaceTexture(job, *textured, *mesh);
+  const auto* places =
+      texture.empty() ? nullptr : reinterpret_cast<const float(*)[2]>(texture.data());
+  const int32_t leftOut = dtarnFileAddTriangleSet(
+      job, face, mesh->vertices.count, mesh->vertices.data, mesh->normals.data, places,
+      mesh->triangles.count, mesh->triangles.data, mesh->winding);
+  if (leftOut > 0) {
+    dpgError(DTARN_ERROR_GEOMETRY, 1,
+             "Face %d of %s has %d triangles with corners that don't exist\n", faceId,
+             modelName(job), leftOut);
+  }
+}
+
+// ---- Exact faces that the geometry kernel is to divide
+
+struct Undivided {
+  struct Face {
+    ZemSurface surface;
+    int32_t id;
+    dvfAssembly* node;
+    dappAppearance* appearance;
+  };
+  std::unordered_map<const dglFace*, Face> faces;
+};
+
+bool divideByHost(void* data, dglFace* face) {
+  auto* job = static_cast<dtarnFile*>(data);
+  dtarnModel* model = job->model;
+  const auto& faces = model->record<Undivided>().faces;
+  const auto found = faces.find(face);
+  if (found == faces.end()) return false;
+  const Undivided::Face& undivided = found->second;
+  dtarnMesh mesh;
+  if (!tessellate(job, undivided.id, undivided.surface, nullptr, &mesh) || mesh.isEmpty()) {
+    return false;
+  }
+  dpgError(DTARN_ERROR_SURFACE, 1,
+           "Face %d of %s takes the host's triangles, as its exact form can't be divided\n",
+           undivided.id, modelName(job));
+  job->file->context.appearance = undivided.appearance;
+  dvfAssembly* node = std::exchange(model->node, undivided.node);
+  addTriangles(job, undivided.id, face, &mesh, nullptr);
+  model->node = node;
+  return true;
+}
+
+}  // namespace
+
+dtarnFaceHelp::dtarnFaceHelp(dtarnFile* job) : job_(job) { dvfFaceHelper = {divideByHost, job}; }
+
+dtarnFaceHelp::~dtarnFaceHelp() {
+  dvfFaceHelper = {};
+  if (job_->useTarnTess == 0) job_->model->record<Undivided>().faces.clear();
+}
+
+int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, dglFace* face,
+                            const dtarnItemAppearancePtr& appearance) {
+  dvconProgressUpdate();
+  const dtarnModel* model = job->model;
+  const dtarnItemAppearance* textured =
+      job->textureFlags && appearance && appearance->placement.projection ? appearance.get()
+                                                                          : nullptr;
+  dtarnMesh mesh;
+  bool isComplete = true;
+  if (wantsTriangles(job, face, textured)) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Tessellating Surface id: %d\n",
+               faceId);
+    const bool found = textured && dtarnGetTexturedMesh(job, faceId, &mesh);
+    if (!found && !tessellate(job, faceId, surface, textured, &mesh)) {
+      if (!face) {
+        dpgError(56225, 1,
+                 "Failed to generate an analytical or tessellated form for face %d of %s\n", faceId,
+                 modelName(job));
+        return 0;
+      }
+      dpgError(56315, 3, "Tarn failed to generate a tessellation for face %d of %s\n", faceId,
+               modelName(job));
+      isComplete = false;
+    }
+  }
+  const bool hasTriangles = isComplete && !mesh.isEmpty();
+  if (!face && !hasTriangles) return 0;
+
+  if (model->currentFeatureType == ZEM_FEAT_DATUM_PLANE) {
+    dtarnColorToAppearance(job, nullptr, DTARN_COLOUR_DATUM);
+  } else {
+    job->file->context.appearance = dtarnFileAddAppearance(job, appearance.get());
+  }
+  if (face) {
+    if (model->placed) dglFaceTransform(face, model->placement, DGL_PASS_PLACEMENT);
+    addFace(job, face, faceId);
+    if (job->useTarnTess == 0 && !hasTriangles && wantsTriangles(job, nullptr, nullptr)) {
+      job->model->record<Undivided>().faces[face] = {surface, faceId, model->node,
+                                                     job->file->context.appearance};
+    }
+  } else {
+    face = dvfAssemblyAddFaceWithLoops(job->file, model->node, nullptr, nullptr);
+  }
+  if (hasTriangles) addTriangles(job, faceId, face, &mesh, textured);
+  return 0;
+}

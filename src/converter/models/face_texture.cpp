@@ -1,0 +1,165 @@
+#include "converter/models/face_texture.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "converter/entry/appearance.h"
+#include "converter/entry/error.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
+#include "geometry/dmd/vector.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+template <class T>
+bool getArray(int (*get)(ZemTessellation, T**), ZemTessellation tessellation,
+              dtarnHostArray<T>* array) {
+  return get(tessellation, &array->data) == 0 && array->measure();
+}
+
+// What the host draws of a model, with one entry for each face.
+struct TexturedFaces {
+  ZemMdl model = nullptr;  // that it was asked about
+  int status = 0;
+  dtarnHostArray<int> ids;
+  ZemTessellation* tessellations = nullptr;
+  ZemImage* images = nullptr;
+  dtarnHostArray<void*> unknown;
+  ZemTexturePlacement* placements = nullptr;
+
+  TexturedFaces() = default;
+  TexturedFaces(const TexturedFaces&) = delete;
+  ~TexturedFaces() {
+    if (tessellations) ZemTessellationArrayFree(&tessellations);
+    if (images) ZemImageArrayFree(&images);
+    if (placements) ZemTextureplacementArrayFree(&placements);
+  }
+
+  void read(const dtarnModel* of, int32_t faceId) {
+    model = of->model;
+    dtarnHostArray<int> path;
+    if (of->path.count > 0) {
+      status = ZemArrayAlloc(0, of->path.count, &path.data);
+      if (status == 0) status = ZemArrayObjectAdd(&path.data, of->path.count, of->path.ids);
+      if (status != 0) {
+        dpgWarning(1,
+                   "Failed to Allocate memory for component path for Tessellation for surface id "
+                   "%d: [err=%d]\n",
+                   faceId, status);
+        return;
+      }
+    }
+    status =
+        ZemSolidTessellationTextureinfoGet(-1, path.data, &ids.data, &tessellations, &images,
+                                           reinterpret_cast<void**>(&unknown.data), &placements);
+    if (status == 0 && !ids.measure()) status = ZEM_TK_GENERAL_ERROR;
+  }
+
+  ZemTessellation find(int32_t faceId) const {
+    if (status != 0 || !ids.data || !tessellations) return nullptr;
+    int* const end = ids.data + ids.count;
+    const int* const found = std::find(ids.data, end, faceId);
+    return found == end ? nullptr : tessellations[found - ids.data];
+  }
+};
+
+struct TexturedModel {
+  std::unique_ptr<TexturedFaces> faces;
+};
+
+// Triangles with their textures run like the first three vertices, which may be either way.
+dtarnWinding findWinding(const dtarnMesh& mesh) {
+  constexpr double kRounding = 1e-6;
+  if (mesh.vertices.count < 3) return DTARN_WINDING_KEEP;
+  const ZemPoint3d* p = mesh.vertices.data;
+  const dmdVector normal = unit(cross(dmdVector(p[1]) - p[0], dmdVector(p[2]) - p[0]));
+  const double cosine = dot(normal, mesh.normals.data[0]);
+  if (std::fabs(cosine) > 1 + kRounding) {
+    dpgWarning(2, "Tessellation point normal and triangle normal incorrect\n");
+    return DTARN_WINDING_REVERSE;
+  }
+  if (cosine < 0) {
+    dpgWarning(2, "Tessellation point normal and triangle vector normal opposite\n");
+    return DTARN_WINDING_REVERSE;
+  }
+  return DTARN_WINDING_KEEP;
+}
+
+}  // namespace
+
+bool dtarnMesh::read(ZemTessellation tessellation, bool withParameters) {
+  return getArray(ZemTessellationVerticesGet, tessellation, &vertices) &&
+         getArray(ZemTessellationNormalsGet, tessellation, &normals) &&
+         getArray(ZemTessellationFacetsGet, tessellation, &triangles) &&
+         (!withParameters || getArray(ZemTessellationParamsGet, tessellation, &parameters)) &&
+         normals.count >= vertices.count;
+}
+
+void dtarnSetTextureProjection(ZemTessellationInput input, const ZemTexturePlacement& placement) {
+  constexpr int kProjections[] = {4, 1, 3, 2, 0};  // by that of the placement
+  constexpr int kOther = 4;
+  const bool isKnown = placement.projection >= 0 && placement.projection <= 4;
+  const double* p = placement.values;
+  // The axes as rows, then the origin.
+  const double values[12] = {p[0], p[3], p[6], p[1], p[4],  p[7],
+                             p[2], p[5], p[8], p[9], p[10], p[11]};
+  ZemSurfacetessellationinputUvprojectionSet(
+      input, isKnown ? kProjections[placement.projection] : kOther, values);
+}
+
+bool dtarnGetTexturedMesh(dtarnFile* job, int32_t faceId, dtarnMesh* mesh) {
+  const dtarnModel* model = job->model;
+  if (!dtarnModelIsPart(model) ||
+      drcpFileGetInteger(job->file->recipe->adapter, "solidTessellationTextureInfoGet", 1) == 0) {
+    return false;
+  }
+  std::unique_ptr<TexturedFaces>& faces = job->model->record<TexturedModel>().faces;
+  if (!faces || faces->model != model->model) {
+    faces = std::make_unique<TexturedFaces>();
+    faces->read(model, faceId);
+  }
+  const ZemTessellation tessellation = faces->find(faceId);
+  if (!tessellation) {
+    dpgWarning(1, "Failed to get texture info using Tessellation for surface id %d:\n", faceId);
+    return false;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE,
+             "Calcuating texture using ZemSolidTessellationTextureinfoGet for surface [%d], \n",
+             faceId);
+  if (!mesh->read(tessellation, true)) return false;
+  mesh->winding = findWinding(*mesh);
+  return true;
+}
+
+void dtarnForgetTexturedMeshes(dtarnFile* job) {
+  if (job->textureFlags) job->model->record<TexturedModel>().faces.reset();
+}
+
+std::vector<std::array<float, 2>> dtarnPlaceTexture(dtarnFile* job,
+                                                    const dtarnItemAppearance& appearance,
+                                                    const dtarnMesh& mesh) {
+  std::vector<std::array<float, 2>> places;
+  if (mesh.parameters.count < mesh.vertices.count) return places;
+  // A face's appearance is asked for as a part's, its texture as its own.
+  const int type = appearance.type == ZEM_ITEM_PART ? ZEM_ITEM_SURFACE : appearance.type;
+  ZemPoint3d a[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  if (ZemSurfpropsGetTextureMatrix(job->model->model, type, appearance.id, 0, a) != 0) {
+    dpgError(56224, 1, "Call to ZemSurfpropsGetTextureMatrix failed\n");
+  }
+  for (int i = 0; i < mesh.vertices.count; i++) {
+    const double *uv = mesh.parameters.data[i], u = uv[0], v = uv[1];
+    places.push_back({static_cast<float>(u * a[0][0] + v * a[1][0] + a[2][0]),
+                      static_cast<float>(u * a[0][1] + v * a[1][1] + a[2][1])});
+    if (std::isfinite(places.back()[0]) && std::isfinite(places.back()[1])) continue;
+    dpgError(DTARN_ERROR_LOOK, 1,
+             "A texture of %s has places that are no numbers and is left out\n",
+             job->model->fileName.c_str());
+    return {};
+  }
+  return places;
+}

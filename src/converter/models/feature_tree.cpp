@@ -1,0 +1,109 @@
+#include "converter/models/feature_tree.h"
+
+#include <string>
+#include <unordered_map>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/models/board.h"
+#include "converter/models/item_id.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/string_table.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/feature.h"
+#include "structure/dvf/shape.h"
+
+namespace {
+
+// The entries that were filed, by their ids, which are shared texts.
+struct FeatureTree {
+  std::unordered_map<const char*, dvfFeature*> entries;
+};
+
+// The feature that this one hangs on: its group, else the leader of its pattern. -1 for none.
+int32_t leaderOf(const ZemFeature* feature) {
+  ZemModelitem group = {};
+  const int status = ZemFeatureGroupGet(feature, &group);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "Call to ZemFeatureGroupGet failed\n");
+  }
+  if (status == 0 && group.id > 0 && group.id != feature->id) return group.id;
+  ZemPattern pattern = nullptr;
+  ZemFeature leader = {};
+  if (ZemFeaturePatternGet(feature, 1, &pattern) == 0 &&
+      ZemPatternHeaderGet(pattern, &leader) == 0 && leader.id > 0 && leader.id != feature->id) {
+    return leader.id;
+  }
+  return -1;
+}
+
+// Ids by which the design of a board knows the feature in another system.
+void addBoardParameter(const ZemFeature* feature, const char* name, dvfFeature* entry) {
+  ZemParameter parameter = {};
+  const int status = ZemParameterInit(feature, dtarnWide(name).c_str(), &parameter);
+  if (status == ZEM_TK_E_NOT_FOUND) return;
+  if (status != 0) {
+    dpgWarning(1, "ZemParameterInit failed for %s in dtarnFileConvertPart- featId[%d]\n", name,
+               feature->id);
+    return;
+  }
+  ZemParamvalue value = {};
+  char16_t line[ZEM_LINE_SIZE] = {};
+  if (ZemParameterValueGet(&parameter, &value) != 0 ||
+      ZemParamvalueValueGet(&value, ZEM_PARAM_STRING, line) != 0) {
+    dpgWarning(1, "ZemParameterValue failed for %s in dtarnFileConvertPart - featId[%d]\n", name,
+               feature->id);
+    return;
+  }
+  dpgAttrListAddValue(&entry->attributes, dpgAttrKeyFromName(name, true),
+                      dpgStringShare(dtarnNarrow(line).c_str()));
+}
+
+dvfFeature* makeEntry(dtarnModel* model, const ZemFeature* feature, int featureType) {
+  dvfFeature* entry =
+      model->ecadBoard ? dtarnModelEcadFeatureGet(model->featureIdString, model, false) : nullptr;
+  if (!entry) {
+    entry = dvfFeatureCreate();
+    dvfFeatureSetId(entry, model->featureIdString);
+  }
+  if (featureType == ZEM_FEAT_MARKED) entry->marker = 1;
+  if (!model->featureName.empty()) dvfFeatureSetName(entry, model->featureName.c_str());
+  addBoardParameter(feature, "ECAD_MCAD_CREATION_ID_STRING", entry);
+  addBoardParameter(feature, "ECAD_MCAD_CREATION_ID_TOOL", entry);
+  return entry;
+}
+
+}  // namespace
+
+void dtarnFileAddFeature(dtarnFile* job, const ZemFeature* feature, int featureType) {
+  dtarnModel* model = job->model;
+  const int32_t leaderId = leaderOf(feature);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got Feature %d, type %d, parent %d\n",
+             feature->id, featureType, leaderId);
+  dvfFeature* entry = makeEntry(model, feature, featureType);
+
+  dvfFeature* parent = model->inheritanceFeature;
+  if (leaderId != -1) {
+    const std::string id = dtarnModelItemId(model, "F", leaderId);
+    if (dvfFeature* leader = dtarnModelFindFeature(model, id.c_str())) {
+      parent = leader;
+    } else {
+      dpgWarning(1, "Failed to find Group feature %s for feature %s\n", id.c_str(), entry->id);
+    }
+  }
+  if (parent) {
+    dvfFeatureAddChild(parent, entry);
+  } else {
+    if (!model->node->shape) dvfAssemblyCreateShape(model->node);
+    dvfContainerAddFeature(model->node->shape, entry);
+  }
+  model->record<FeatureTree>().entries[entry->id] = entry;
+}
+
+dvfFeature* dtarnModelFindFeature(dtarnModel* model, const char* id) {
+  const auto& entries = model->record<FeatureTree>().entries;
+  const auto entry = entries.find(dpgStringShare(id));
+  return entry != entries.end() ? entry->second : nullptr;
+}

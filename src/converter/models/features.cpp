@@ -1,0 +1,193 @@
+// The features of a model: their tree, their datums, cosmetic curves and the solids of welds.
+#include <string>
+
+#include "converter/entry/appearance.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/curve.h"
+#include "converter/models/datums.h"
+#include "converter/models/face.h"
+#include "converter/models/feature.h"
+#include "converter/models/feature_tree.h"
+#include "converter/models/inheritance.h"
+#include "converter/models/item_id.h"
+#include "converter/models/passes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/transform.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/shape_add.h"
+
+namespace {
+
+constexpr int kSolidWeld = 2;  // a weld that has a model of its own
+
+// ---- Which features count
+
+bool isActive(const ZemFeature* feature) {
+  int status = ZEM_FEAT_ACTIVE;
+  if (ZemFeatureStatusGet(feature, &status) != 0) {
+    dpgWarning(1, "ZemFeatureStatusGet failed\n");
+    return true;
+  }
+  if (status == ZEM_FEAT_ACTIVE) return true;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got Feature %d - Not Active\n",
+             feature->id);
+  return false;
+}
+
+// What a shrinkwrap copies is there although the host doesn't show its feature.
+bool isVisible(const ZemFeature* feature) {
+  int visible = 1, isCopied = 0;
+  if (ZemFeatureVisibilityGet(feature, &visible) != 0 ||
+      ZemFeatureIsShrinkwrapRefCopyGeom(feature, &isCopied) != 0) {
+    dpgWarning(1, "ZemFeatureVisibilityGet or ZemFeatureIsShrinkwrapRefCopyGeom failed\n");
+    return true;
+  }
+  if (visible == 1 || isCopied) return true;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got Feature %d - Not Visible\n",
+             feature->id);
+  return false;
+}
+
+// ---- Cosmetic features
+
+// Sketches and grooves belong to the solid, in a colour of their own.
+void convertCosmeticCurve(dtarnFile* job, ZemCurve curve) {
+  dtarnModel* model = job->model;
+  ZemModelitem item = {};
+  int type = ZEM_CURVE_NONE;
+  if (ZemCurveToGeomitem(model->model, curve, &item) != 0 || ZemCurveTypeGet(curve, &type) != 0) {
+    dpgWarning(1, "ZemCurveTypeGet failed on curve %d\n", item.id);
+    return;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_CURVE,
+             "dtarnFileConvertCosmeticFeature converting curve: %d type %d\n", item.id, type);
+  if (type == ZEM_CURVE_NONE) return;
+  dglCurve* exact = dtarnFileConvertCurveForm(job, curve, item.id, type);
+  if (!exact) {
+    dpgWarning(1, "Failed to convert curve %d of a cosmetic feature of %s\n", item.id,
+               model->fileName.c_str());
+    return;
+  }
+  if (model->placed) dglCurveTransform(exact, model->placement, DGL_PASS_PLACEMENT);
+  dglMSCurve* record = dglMSCurveCreate(exact);
+  dpgAttrListSetId(&record->attributes, dtarnModelItemId(model, "C", item.id).c_str());
+  if (model->featureIdString) dpgAttrListSetFId(&record->attributes, model->featureIdString);
+  dtarnColorToAppearance(job, nullptr, DTARN_COLOUR_COSMETIC);
+  dvfAssemblyAddCurve(job->file, model->node, record);
+  model->datumCurves.insert(item.id);
+}
+
+void convertCosmeticCurves(dtarnFile* job, const ZemFeature* feature) {
+  const uint8_t bodyKind = job->file->context.bodyKind;
+  job->file->context.bodyKind = DVF_BODY_SOLID;
+  dtarnHostArray<ZemCurve> curves;
+  const int status = ZemCosmeticFeatureCurvesCollect(feature, &curves.data);
+  if (status != 0 || !curves.measure()) {
+    dpgWarning(1, "Failed while collecting curves from cosmetic feature (%d,%d)", feature->id,
+               status);
+  }
+  for (int i = 0; i < curves.count; i++) convertCosmeticCurve(job, curves.data[i]);
+  job->file->context.bodyKind = bodyKind;
+}
+
+void convertCosmetic(dtarnFile* job, const ZemFeature* feature) {
+  int kind = 0;
+  ZemCosmeticfeatTypeGet(feature, &kind);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Processing Cosmetic data: %s",
+             kind ? "SKETCH" : "GROOVE");
+  job->model->currentFeatureType = ZEM_FEAT_COSMETIC;
+  const bool shown = dtarnFileFeatureGroupShown(job, feature) &&
+                     dtarnFileLayerAttrAddItem(job, feature, feature->id, ZEM_ITEM_FEATURE);
+  if (shown || job->convInvisibleLayer) convertCosmeticCurves(job, feature);
+  job->model->currentFeatureType = 0;
+}
+
+// ---- Welds
+
+// The model of a weld that has a solid of its own; null for others, after a report when a query
+// fails.
+ZemMdl solidOf(const ZemFeature* weld) {
+  int kind = 0, isSolid = 0;
+  ZemMdl model = nullptr;
+  if (const int status = ZemWeldGeomTypeGet(weld, &kind)) {
+    dpgError(56238, 1, "ZemWeldGeomTypeGet failed (%d)\n", status);
+  } else if (kind != kSolidWeld) {
+    return nullptr;
+  } else if (const int status = ZemAsmcompMdlGet(weld, &model)) {
+    dpgError(56237, 1, "ZemAsmcompMdlGet failed (%d)\n", status);
+  } else if (!model) {
+    return nullptr;
+  } else if (const int status = ZemMdlIsSolidWeld(model, &isSolid)) {
+    dpgError(56236, 1, "ZemMdlIsSolidWeld failed (%d)\n", status);
+  }
+  return isSolid ? model : nullptr;
+}
+
+// Its faces become faces of the model that is welded.
+int convertWeld(dtarnFile* job, const ZemFeature* weld) {
+  const ZemMdl solid = solidOf(weld);
+  if (!solid) return 0;
+  dtarnModel* model = job->model;
+  const ZemMdl welded = model->model;
+  model->model = solid;
+  job->file->context.bodyKind = DVF_BODY_SOLID;
+  const int status = ZemSolidSurfaceVisit(solid, dtarnFileConvertQuiltSurface, nullptr, job);
+  job->file->context.bodyKind = DVF_BODY_DATUM;
+  model->model = welded;
+  return status == ZEM_TK_GENERAL_ERROR
+             ? dpgError(56235, 1, "ZemSolidSurfaceVisit returned a general error\n")
+             : 0;
+}
+
+// ---- All of a feature
+
+int convertFeature(dtarnFile* job, const ZemFeature* feature) {
+  if (!isActive(feature) || !isVisible(feature)) return 0;
+  int type = 0;
+  if (ZemFeatureTypeGet(feature, &type) != 0) {
+    dpgWarning(1, "ZemFeatureTypeGet failed in dtarnFileConvertFeature\n");
+    return 0;
+  }
+  dtarnFileSetLayerAttribute(job, feature, true);
+  if (job->model->featureIdString) {
+    dtarnFileAddFeature(job, feature, type);
+  } else {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got Feature %d, type %d\n",
+               feature->id, type);
+  }
+  if (type == ZEM_FEAT_INHERITANCE) dtarnFileRememberInheritance(job, feature);
+  if (type == ZEM_FEAT_COSMETIC && (job->file->outputFlags & DVF_OUTPUT_COSMETIC_GEOM)) {
+    convertCosmetic(job, feature);
+  }
+  if (dtarnFileConvertDatums(job, feature, type) != 0) return -1;
+  const bool isWeld = type >= ZEM_FEAT_FILLET_WELD && type <= ZEM_FEAT_SPOT_WELD;
+  return isWeld ? convertWeld(job, feature) : 0;
+}
+
+int dtarnFileConvertFeature(const ZemFeature* feature, int, void* data) {
+  return dpgGuard(-1, [=] { return convertFeature(static_cast<dtarnFile*>(data), feature); });
+}
+
+}  // namespace
+
+int dtarnModelConvertFeature(dtarnFile* job) {
+  constexpr uint32_t kOutputs = DVF_OUTPUT_DATUM_PLANE | DVF_OUTPUT_DATUM_CURVE |
+                                DVF_OUTPUT_DATUM_POINT | DVF_OUTPUT_DATUM_AXIS |
+                                DVF_OUTPUT_DATUM_CSYS | DVF_OUTPUT_COSMETIC_GEOM;
+  if (!(job->file->outputFlags & kOutputs) && !job->annotationFlags) return 0;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting datums of %s model\n",
+             job->model->variant ? "an inherited" : "base");
+  job->file->context.bodyKind = DVF_BODY_DATUM;
+  if (ZemSolidFeatVisit(job->model->model, dtarnFileConvertFeature, nullptr, job) ==
+      ZEM_TK_GENERAL_ERROR) {
+    return dpgError(56236, 2, "ZemSolidFeatVisit returned a general error\n");
+  }
+  return 0;
+}

@@ -1,0 +1,154 @@
+#include "converter/models/inheritance.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <deque>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/datum_label.h"
+#include "converter/models/feature_tree.h"
+#include "converter/models/passes.h"
+#include "foundation/dpg/error.h"
+
+namespace {
+
+constexpr size_t kMaxDepth = 10;
+constexpr double kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+
+// Inherited models may have inheritance features themselves, which join at the end.
+struct Inheritances {
+  std::deque<dtarnInheritance> list;  // they stay where they are
+};
+
+// From the outermost feature to this one.
+std::vector<const dtarnInheritance*> chainOf(const dtarnInheritance* inheritance) {
+  std::vector<const dtarnInheritance*> chain;
+  for (; inheritance; inheritance = inheritance->enclosing) chain.push_back(inheritance);
+  std::reverse(chain.begin(), chain.end());
+  return chain;
+}
+
+// Where the inherited model stands in the converted one. Where the host can't tell, that of the model
+// around it.
+void readTransform(const dtarnModel* model, dtarnInheritance* inheritance) {
+  std::vector<int> ids;
+  for (const dtarnInheritance* at : chainOf(inheritance)) ids.push_back(at->feature.id);
+  ZemAsmcomppath path = {};
+  int status = ZemAsmcomppathInit(model->model, ids.data(), static_cast<int>(ids.size()), &path);
+  if (status == 0) status = ZemAsmcomppathTrfGet(&path, 1, inheritance->transform);
+  if (status == 0) return;
+  dpgWarning(1, "Failed to get nested Inheritance Feature transform (err = %d)\n", status);
+  const double* around = inheritance->enclosing ? inheritance->enclosing->transform : kIdentity;
+  std::copy(around, around + 16, inheritance->transform);
+}
+
+// Writes the ids of the enclosing features in front of all item ids, and finds the entry in the
+// feature tree below which the content is filed.
+void setPrefix(dtarnModel* model, const dtarnInheritance* inheritance) {
+  model->itemIdPos = 0;
+  for (const dtarnInheritance* at : chainOf(inheritance)) {
+    const size_t room = sizeof model->itemIdBuffer - static_cast<size_t>(model->itemIdPos);
+    char* end = model->itemIdBuffer + model->itemIdPos;
+    const int length = snprintf(end, room, "F%d", at->feature.id);
+    model->inheritanceFeature = dtarnModelFindFeature(model, model->itemIdBuffer);
+    end[length] = '_';
+    end[length + 1] = '\0';
+    model->itemIdPos += length + 1;
+  }
+}
+
+// The inherited model takes the place of the converted one. Everything is back at the end.
+class VariantScope {
+ public:
+  VariantScope(dtarnModel* model, dtarnInheritance* inheritance)
+      : model_(model),
+        base_(std::exchange(model->model, inheritance->model)),
+        textHeight_(model->textHeight),
+        noteFlag_(std::exchange(model->noteFlag, 0)) {
+    std::copy(model->outline, model->outline + 6, outline_);
+    setPrefix(model, inheritance);
+    model->variant = inheritance;
+    model->placed = !std::equal(kIdentity, kIdentity + 16, inheritance->transform);
+    std::copy(inheritance->transform, inheritance->transform + 16, model->placement);
+  }
+  VariantScope(const VariantScope&) = delete;
+  VariantScope& operator=(const VariantScope&) = delete;
+  ~VariantScope() {
+    model_->model = base_;
+    model_->textHeight = textHeight_;
+    model_->noteFlag = noteFlag_;
+    if (noteFlag_) std::copy(outline_, outline_ + 6, model_->outline);
+    model_->variant = nullptr;
+    model_->placed = false;
+    model_->inheritanceFeature = nullptr;
+    model_->itemIdPos = 0;
+    model_->itemIdBuffer[0] = '\0';
+  }
+
+ private:
+  dtarnModel* model_;
+  ZemMdl base_;
+  double textHeight_;
+  int32_t noteFlag_;
+  double outline_[6];
+};
+
+void convertInherited(dtarnFile* job, dtarnInheritance* inheritance) {
+  constexpr struct {
+    const char* name;
+    int (*run)(dtarnFile* job);
+  } passes[] = {
+      // Geometric tolerances, surface finishes and symbols.
+      {"dtarnModelConvertNote", dtarnModelConvertNote},
+      {"dtarnModelConvertFeature", dtarnModelConvertFeature},
+      // Dimensions, set datum tags, attached tolerances.
+  };
+  dtarnModel* model = job->model;
+  model->datumCurves.clear();
+  model->annotationRecords = {};
+  model->record<dtarnDatumGtols>() = {};
+  readTransform(model, inheritance);
+
+  const VariantScope scope(model, inheritance);
+  double textHeight = 0;
+  const int status = ZemSolidDefaulttextheightGet(inheritance->model, &textHeight);
+  if (status == 0) {
+    model->textHeight = textHeight;
+  } else {
+    dpgWarning(1,
+               "ZemSolidDefaulttextheightGet failed in dtarnFileConvertInheritanceFeature (err = "
+               "%d)\n",
+               status);
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "IF %d text height %g, xform: %d\n",
+             inheritance->feature.id, model->textHeight, model->placed);
+  for (const auto& pass : passes) {
+    if (pass.run(job) == 0) continue;
+    dpgWarning(1, "%s returned a general error while converting InhFeat %d\n", pass.name,
+               inheritance->feature.id);
+  }
+}
+
+}  // namespace
+
+void dtarnFileRememberInheritance(dtarnFile* job, const ZemFeature* feature) {
+  dtarnModel* model = job->model;
+  ZemMdl inherited = nullptr;
+  if (ZemVariantfeatMdlGet(feature, &inherited) != 0 || !inherited) return;
+  if (chainOf(model->variant).size() >= kMaxDepth) {
+    dpgWarning(1, "More than 10 levels of Inheritance not handled currently\n");
+    return;
+  }
+  model->record<Inheritances>().list.push_back({model->variant, *feature, inherited, {}});
+}
+
+int dtarnModelConvertInherited(dtarnFile* job) {
+  std::deque<dtarnInheritance>& list = job->model->record<Inheritances>().list;
+  for (size_t i = 0; i < list.size(); i++) convertInherited(job, &list[i]);
+  return 0;
+}

@@ -1,0 +1,94 @@
+// Mass, area and the like of a part, as the host knows them: in metres and kilograms.
+#include <algorithm>
+#include <string>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/models/passes.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/coordinates.h"
+#include "structure/dvf/shape.h"
+
+namespace {
+
+// What the host answers. Further values follow: principal moments and axes.
+struct HostMass {
+  double volume, area, density, mass;
+  double centre[3];
+  double unused[9];
+  double inertia[9];
+  double rest[21];
+};
+static_assert(sizeof(HostMass) == 46 * sizeof(double));
+
+constexpr int kAllProperties = 0x8000;
+
+// The material's name; "" for none.
+std::u16string setMaterial(const dtarnModel* model, dvfMassProperties* mass) {
+  char16_t name[ZEM_NAME_SIZE] = {};
+  const int status = ZemPartMaterialNameGet(model->model, name);
+  if (status != 0) {
+    if (status != ZEM_TK_E_NOT_FOUND) {
+      dpgWarning(1, "ZemPartMaterialNameGet failed in dtarnFileConvertPart\n");
+    }
+    return u"";
+  }
+  dvfContainerSetName(&mass->materialName, dtarnNarrow(name).c_str());
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Set mass material to [%s]\n",
+             mass->materialName);
+  return name;
+}
+
+void setDensity(const dtarnModel* model, const std::u16string& material, dvfMassProperties* mass) {
+  double data[32] = {};  // the fourth value counts
+  if (ZemPartMaterialdataGet(model->model, material.c_str(), data) != 0) {
+    dpgWarning(3, "ZemPartMaterialdataGet failed in dtarnFileConvertPart\n");
+    return;
+  }
+  const double length = model->unitScale;
+  mass->density = data[3] * model->massScale / (length * length * length);
+  mass->valid |= DVF_MASS_DENSITY;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Set mass density to %g\n",
+             mass->density);
+}
+
+void setProperties(const dtarnFile* job, const HostMass& host, dvfMassProperties* mass) {
+  const double length = job->model->unitScale, kilograms = job->model->massScale;
+  const double area = length * length, volume = area * length;
+  mass->area = host.area * area;
+  mass->volume = host.volume * volume;
+  mass->mass = host.mass * kilograms;
+  mass->density = host.density * kilograms / volume;
+  std::copy(host.centre, host.centre + 3, mass->centre);
+  dvfFileScalePoint(job->file, mass->centre);
+  for (int i = 0; i < 9; i++) mass->inertia[i] = host.inertia[i] * area * kilograms;
+  mass->valid = DVF_MASS_AREA | DVF_MASS_VOLUME | DVF_MASS_MASS | DVF_MASS_DENSITY |
+                DVF_MASS_CENTRE | DVF_MASS_INERTIA;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART,
+             "Set mass properties (a=%g,v=%g,m=%g,d=%g) ds=%g,ms=%g\n", host.area, host.volume,
+             host.mass, host.density, length, kilograms);
+}
+
+}  // namespace
+
+int dtarnModelConvertMass(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (!job->convMassProperty || !dtarnModelIsPart(model)) return 0;
+  dvconProgressUpdate();
+  if (!model->node->shape) dvfAssemblyCreateShape(model->node);
+  dvfMassProperties* mass = &model->node->shape->massProperties;
+  const std::u16string material = setMaterial(model, mass);
+  HostMass host = {};
+  if (ZemSolidMassPropertyGet_int(model->model, nullptr, kAllProperties,
+                                  reinterpret_cast<double*>(&host)) == 0) {
+    setProperties(job, host, mass);
+    return 0;
+  }
+  dpgWarning(3, "ZemSolidMassPropertyGet failed in dtarnFileConvertPart\n");
+  if (!material.empty()) setDensity(model, material, mass);
+  return 0;
+}

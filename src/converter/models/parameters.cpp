@@ -1,0 +1,228 @@
+#include "converter/models/parameters.h"
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/models/attributes.h"
+#include "converter/models/passes.h"
+#include "driver/dvcon/command.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/attribute_group.h"
+
+namespace {
+
+constexpr char kGroupName[] = "TARN Parameters";
+
+constexpr const char16_t* kMassNames[] = {
+    u"ZEM_MP_MASS", u"ZEM_MP_VOLUME", u"ZEM_MP_DENSITY", u"ZEM_MP_AREA", u"ZEM_MP_COGX",
+    u"ZEM_MP_COGY", u"ZEM_MP_COGZ",   u"ZEM_MP_IXX",     u"ZEM_MP_IYY",  u"ZEM_MP_IZZ",
+    u"ZEM_MP_IXZ",  u"ZEM_MP_IYZ",    u"ZEM_MP_IXY",     u"ZEM_MP_CSYS", u"ZEM_MP_INTERTIA_ORIGIN"};
+
+constexpr const char16_t* kAltMassNames[] = {
+    u"ZEM_MP_SOURCE",   u"MP_DENSITY",      u"ZEM_MP_ALT_MASS", u"ZEM_MP_ALT_VOLUME",
+    u"ZEM_MP_ALT_AREA", u"ZEM_MP_ALT_COGX", u"ZEM_MP_ALT_COGY", u"ZEM_MP_ALT_COGZ",
+    u"ZEM_MP_ALT_IXX",  u"ZEM_MP_ALT_IYY",  u"ZEM_MP_ALT_IZZ",  u"ZEM_MP_ALT_IXZ",
+    u"ZEM_MP_ALT_IYZ",  u"ZEM_MP_ALT_IXY",  u"ZEM_MP_ALT_CSYS", u"ZEM_MP_ALT_INTERTIA_ORIGIN"};
+
+// "kg"; "" for a value without a unit. Composed units have an expression in place of a name.
+std::string unitOf(const ZemParameter* parameter) {
+  ZemUnit unit = nullptr;
+  if (ZemParameterUnitsGet(parameter, &unit) != 0 || !unit) return "";
+  char16_t text[ZEM_NAME_SIZE] = {};
+  int status = ZemUnitNameGet(unit, text);
+  if (status == ZEM_TK_NOT_DISPLAYED) status = ZemUnitExpressionGet(unit, text);
+  return status == 0 ? dtarnNarrow(text) : "";
+}
+
+// The recipe lists values of the parameter, each with the notice that it stands for.
+void chooseCopyright(dtarnFile* job, const std::string& value) {
+  const dregNode* recipe = job->file->recipe->adapter;
+  for (int i = 0;; i++) {
+    const char* known =
+        drcpFileGetString(recipe, drcpKey("copyrightParamValue#").numbered(i), nullptr);
+    if (!known) return;
+    if (value != known) continue;
+    if (dvconLevelGet() != 1) {
+      dpgError(56294, 1,
+               "Sub-component \"%s\" requires a copyright notice but top-level component does not "
+               "have one\n",
+               job->model->displayName.c_str());
+      return;
+    }
+    const char* file =
+        drcpFileGetString(recipe, drcpKey("copyrightParamFile#").numbered(i), nullptr);
+    if (file) {
+      dtarnState.copyrightNotice = file;
+      dvfFileSetCopyrightNotice(job->file, file);
+    } else {
+      dpgWarning(1, "copyrightParamValue%d has no copyrightParamFile%d\n", i, i);
+    }
+    job->copyrightParamName.clear();
+    return;
+  }
+}
+
+void addParameter(const ZemParameter* parameter, const dtarnParameterVisitData& visit) {
+  std::string name, value;
+  if (!dtarnParameterToString(parameter, &name, &value, visit.withUnits)) return;
+  name = visit.prefix + name;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER,
+             "Got user parameter [%s] value [%s]\n", name.c_str(), value.c_str());
+  dtarnFile* job = visit.job;
+  if (!job->copyrightParamName.empty() && name == job->copyrightParamName) {
+    chooseCopyright(job, value);
+  }
+  if (!visit.group) return;
+  int designated = 0;
+  if (ZemParameterDesignationVerify(parameter, &designated) == 0 && designated == 1) {
+    dvfAttributeGroupAddFlaggedValue(job->file, visit.group, name.c_str(), value.c_str());
+  } else {
+    dvfAttributeGroupAddValue(job->file, visit.group, name.c_str(), value.c_str());
+  }
+}
+
+// The parameters that are there for every model, but that no visit shows.
+template <size_t count>
+int addMassParameters(dtarnFile* job, const char* function, const char16_t* const (&names)[count]) {
+  const dtarnModel* model = job->model;
+  if (!model->model) return 0;
+  ZemModelitem item = {};
+  if (ZemMdlToModelitem(model->model, &item) != 0) {
+    dpgError(56270, 1, "Failed to convert ZemMdl to ZemModelitem in %s\n", function);
+    return 0;
+  }
+  const bool isWanted = dtarnAttributeIsOn(job, DTARN_ATTR_PARAMETER);
+  dtarnParameterVisitData visit = {
+      job, isWanted ? dvfAssemblyFindAttributeGroup(model->node, kGroupName) : nullptr, true};
+  for (const char16_t* name : names) {
+    ZemParameter parameter = {};
+    if (const int status = ZemParameterInit(&item, name, &parameter)) {
+      dpgError(56266, 1, "Failed to init parameter [%s] with Error %d\n", dtarnNarrow(name).c_str(),
+               status);
+    } else {
+      dtarnParameterVisitAction(&parameter, 0, &visit);
+    }
+  }
+  if (visit.group) dtarnAttachGroup(model->node, visit.group, kGroupName);
+  return 0;
+}
+
+}  // namespace
+
+bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text) {
+  switch (value->type) {
+    case ZEM_PARAM_DOUBLE:
+      *text = std::to_string(value->number);
+      return true;
+    case ZEM_PARAM_STRING:
+      *text = dtarnNarrow(value->line);
+      return true;
+    case ZEM_PARAM_INTEGER:
+      *text = std::to_string(value->integer);
+      return true;
+    case ZEM_PARAM_BOOLEAN:
+      *text = value->boolean ? "true" : "false";
+      return true;
+    case ZEM_PARAM_NOTE_ID:
+      *text = std::to_string(value->integer);
+      return true;
+    case ZEM_PARAM_VOID:
+      text->clear();
+      return true;
+    default:
+      dpgWarning(1, "Unknown type (%d).\n", value->type);
+      return false;
+  }
+}
+
+bool dtarnParameterToString(const ZemParameter* parameter, std::string* name, std::string* value,
+                            bool withUnits) {
+  *name = dtarnNarrow(parameter->name);
+  if (withUnits) {
+    const std::string unit = unitOf(parameter);
+    if (!unit.empty()) *name += "  (" + unit + ")";
+  }
+  ZemParamvalue record = {};
+  if (ZemParameterValueGet(parameter, &record) != 0) {
+    dpgError(56266, 1, "Failed to get value of parameter [%s]\n", name->c_str());
+    return false;
+  }
+  if (!ZemParamvalueTypeIsValid(record.type)) {
+    dpgError(56269, 1, "Parameter \"%s\" is of an unknown type (%d).\n", name->c_str(),
+             record.type);
+    return false;
+  }
+  return dtarnParamvalueToString(&record, value);
+}
+
+int dtarnParameterVisitAction(const ZemParameter* parameter, int, void* data) {
+  if (!parameter) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER, "A NULL parameter.\n");
+    return 0;
+  }
+  return dpgGuard(-1, [=] {
+    addParameter(parameter, *static_cast<const dtarnParameterVisitData*>(data));
+    return 0;
+  });
+}
+
+void dtarnVisitParameters(const ZemModelitem* owner, dtarnParameterVisitData* visit) {
+  const int status = ZemParameterVisit(owner, nullptr, dtarnParameterVisitAction, visit);
+  if (status == 0 || status == ZEM_TK_E_NOT_FOUND) return;
+  dpgWarning(1, "Parameters of item %d of %s are missing (err = %d)\n", owner->id,
+             visit->job->model->fileName.c_str(), status);
+}
+
+void dtarnAttachGroup(dvfAssembly* node, dvfAttributeGroup* group, const char* name) {
+  if (group->owner == node) return;
+  if (group->attributes.count == 0) {
+    dvfAttributeGroupDelete(group);
+    return;
+  }
+  dvfAttributeGroupSetName(group, name);
+  dvfAssemblyAddAttributeGroup(node, group);
+}
+
+void dtarnComponentSetParameters(dtarnFile* job, const ZemFeature* component, dvfAssembly* node) {
+  if (!dtarnAttributeIsOn(job, DTARN_ATTR_PARAMETER)) return;
+  dtarnParameterVisitData visit = {job, dvfAttributeGroupCreate()};
+  dtarnVisitParameters(component, &visit);
+  dtarnAttachGroup(node, visit.group, "TARN Component Parameters");
+}
+
+// ---- Passes
+
+int dtarnModelSetUserParameters(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  const bool isWanted = dtarnAttributeIsOn(job, DTARN_ATTR_PARAMETER);
+  if (!model->model || (!isWanted && job->copyrightParamName.empty())) return 0;
+  ZemModelitem item = {};
+  if (ZemMdlToModelitem(model->model, &item) != 0) {
+    dpgError(56270, 1, "Failed to convert ZemMdl to ZemModelitem in dtarnModelSetUserParameters\n");
+    return 0;
+  }
+  dtarnParameterVisitData visit = {job, isWanted ? dvfAttributeGroupCreate() : nullptr};
+  dtarnVisitParameters(&item, &visit);
+  ZemParameter commonName = {};
+  if (ZemParameterInit(&item, u"ZOK_COMMON_NAME", &commonName) == 0) {
+    dtarnParameterVisitAction(&commonName, 0, &visit);
+  } else {
+    dpgError(56266, 1, "Failed to init parameter [ZOK_COMMON_NAME]\n");
+  }
+  if (visit.group) dtarnAttachGroup(model->node, visit.group, kGroupName);
+  return 0;
+}
+
+int dtarnModelSetMassPropParameters(dtarnFile* job) {
+  if (!dtarnAttributeIsOn(job, DTARN_ATTR_MASS_PARAMETERS)) return 0;
+  return addMassParameters(job, "dtarnModelSetMassPropParameters", kMassNames);
+}
+
+int dtarnAltModelSetMassPropParameters(dtarnFile* job) {
+  if (!dtarnAttributeIsOn(job, DTARN_ATTR_ALT_MASS_PARAMETERS)) return 0;
+  return addMassParameters(job, "dtarnAltModelSetMassPropParameters", kAltMassNames);
+}

@@ -1,0 +1,383 @@
+#include "converter/models/surface.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <memory>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "converter/entry/error.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_data.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/curve.h"
+#include "foundation/dpg/error.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/spaces/parameter_map.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/transform.h"
+#include "geometry/dmd/matrix.h"
+#include "geometry/dmd/vector.h"
+#include "geometry/dnrb/surface.h"
+
+namespace {
+
+constexpr double kSameParameter = 1e-10;
+
+// Holds a curve for the length of a scope.
+struct Release {
+  void operator()(dglCurve* curve) const { dglCurveRelease(curve); }
+};
+using Curve = std::unique_ptr<dglCurve, Release>;
+
+Curve convertCurve(dtarnFile* job, const ZemCurvedata* data) {
+  dglCurve* curve = dtarnFileConvertZokCurve(job, data);
+  if (curve) curve->refCount++;
+  return Curve(curve);
+}
+
+constexpr double kOrigin[3] = {0, 0, 0};
+constexpr double kAlongX[3] = {1, 0, 0}, kAlongY[3] = {0, 1, 0}, kAlongZ[3] = {0, 0, 1};
+
+bool isFinite(std::span<const double> values) {
+  return std::all_of(values.begin(), values.end(), [](double v) { return std::isfinite(v); });
+}
+
+// ---- What the host says
+
+// Whether the face covers anything.
+bool hasRange(const ZemSurfacedata* data) {
+  return isFinite(data->uvMin) && isFinite(data->uvMax) && data->uvMin[0] < data->uvMax[0] &&
+         data->uvMin[1] < data->uvMax[1];
+}
+
+// Positive for a right-handed frame, 0 for one that doesn't span space.
+int handOf(const ZemSurfacedata* data) {
+  constexpr double kFlat = 1e-9;
+  const auto& frame = data->frame;
+  if (!isFinite(frame.origin) || !isFinite(frame.e1) || !isFinite(frame.e2) ||
+      !isFinite(frame.e3)) {
+    return 0;
+  }
+  const dmdVector x = frame.e1, y = frame.e2, z = frame.e3;
+  const double volume = dot(cross(x, y), z);
+  if (!(std::fabs(volume) > kFlat * length(x) * length(y) * length(z))) return 0;
+  return volume > 0 ? 1 : -1;
+}
+
+// A frame may be left-handed. What counts as forward is (by u) x (by v) where the surface is.
+void place(dglSurface* surface, const ZemSurfacedata* data) {
+  const auto& f = data->frame;
+  double matrix[16] = {};
+  int row = 0;
+  for (const double* axis : {f.e1, f.e2, f.e3, f.origin}) std::copy_n(axis, 3, matrix + 4 * row++);
+  matrix[15] = 1;
+  dglSurfaceTransform(surface, matrix, 0);
+  if (!dglSurfaceIsForward(surface)) dglSurfaceFlipSense(surface);
+}
+
+// ---- Surfaces of a frame and a few numbers
+
+dglSurface* createCylinder(const ZemSurfacedata* data) {
+  const auto& f = data->frame;
+  if (!std::isfinite(f.values[0]) || !(f.values[0] > 0)) return nullptr;
+  return dglSurfaceCreateCylinder(f.origin, f.e1, f.e2, f.e3, f.values[0], 1);
+}
+
+// The origin is the apex.
+dglSurface* createCone(const ZemSurfacedata* data) {
+  const auto& f = data->frame;
+  const double slope = std::tan(f.values[0]);
+  if (!std::isfinite(slope) || slope == 0) return nullptr;
+  return dglSurfaceCreateCone(f.origin, f.e1, f.e2, f.e3, slope, 1, 0, 1);
+}
+
+// Without a first radius it is a sphere.
+dglSurface* createTorus(const ZemSurfacedata* data) {
+  const auto& f = data->frame;
+  if (!isFinite(f.values) || !(f.values[0] >= 0) || !(f.values[1] > 0)) return nullptr;
+  return dglSurfaceCreateTorus(f.origin, f.e1, f.e2, f.e3, f.values[0], f.e1, f.e3, nullptr,
+                               f.values[1]);
+}
+
+dglSurface* createFromFrame(const ZemSurfacedata* data) {
+  const auto& f = data->frame;
+  switch (data->type) {
+    case ZEM_SURFACE_CYLINDER:
+      return createCylinder(data);
+    case ZEM_SURFACE_CONE:
+      return createCone(data);
+    case ZEM_SURFACE_TORUS:
+      return createTorus(data);
+    default:
+      return dglSurfaceCreatePlane(f.origin, f.e1, f.e2, f.e3);
+  }
+}
+
+// The kernel makes them in right-handed frames and can mirror them.
+dglSurface* createInFrame(const ZemSurfacedata* data) {
+  if (handOf(data) > 0) return createFromFrame(data);
+  ZemSurfacedata upright = *data;
+  std::copy_n(kAlongX, 3, upright.frame.e1);
+  std::copy_n(kAlongY, 3, upright.frame.e2);
+  std::copy_n(kAlongZ, 3, upright.frame.e3);
+  std::copy_n(kOrigin, 3, upright.frame.origin);
+  dglSurface* surface = createFromFrame(&upright);
+  if (surface) place(surface, data);
+  return surface;
+}
+
+// ---- Surfaces made from curves, which lie in the frame
+
+dglSurface* createRuled(dtarnFile* job, const ZemSurfacedata* data) {
+  for (const ZemCurvedata& curve : data->frame.curves) {
+    int type = ZEM_CURVE_NONE;
+    if (ZemCurvedataTypeGet(&curve, &type) == 0 && type == ZEM_CURVE_ELLIPSE) return nullptr;
+  }
+  const Curve curve1 = convertCurve(job, &data->frame.curves[0]);
+  const Curve curve2 = convertCurve(job, &data->frame.curves[1]);
+  if (!curve1 || !curve2) {
+    dpgError(56275, 3, "dtarnConvertRuledSurface failed\n");
+    return nullptr;
+  }
+  // An open NURB curve ends at its last knot.
+  const bool endsThere = curve1->type == DGL_CURVE_NURB || curve2->type == DGL_CURVE_NURB;
+  const bool goesBeyond = data->uvMin[0] < -kSameParameter || data->uvMax[0] > 1 + kSameParameter;
+  if (endsThere && goesBeyond) return nullptr;
+  dglSurface* surface = dglSurfaceCreateRuled(curve1.get(), curve2.get());
+  place(surface, data);
+  return surface;
+}
+
+dglSurface* createRevolved(dtarnFile* job, const ZemSurfacedata* data, dtarnMapping* mapping) {
+  const Curve curve = convertCurve(job, &data->frame.curves[0]);
+  if (!curve) {
+    dpgError(56273, 2, "dtarnConvertRevolveSurface failed\n");
+    return nullptr;
+  }
+  if (!dtarnSurfaceCheckCurveRange(curve.get(), data, 1, mapping)) return nullptr;
+  dglSurface* surface = dglSurfaceCreateRevolve(curve.get(), kOrigin, kAlongZ);
+  place(surface, data);
+  return surface;
+}
+
+// The host measures the angles of such a curve about +z, whichever way its normal points.
+void turnUpwards(dglCurve* curve) {
+  constexpr double kDownwards = -0.001;
+  if (curve->type != DGL_CURVE_CIRCLE && curve->type != DGL_CURVE_ELLIPSE) return;
+  auto* ellipse = static_cast<dglCurveEllipse*>(curve->data);
+  if (ellipse->axisZ[2] >= kDownwards) return;
+  for (double* axis : {ellipse->axisY, ellipse->axisZ}) {
+    for (int i = 0; i < 3; i++) axis[i] = -axis[i];
+  }
+}
+
+dglSurface* createExtruded(dtarnFile* job, const ZemSurfacedata* data, dtarnMapping* mapping) {
+  const Curve curve = convertCurve(job, &data->frame.curves[0]);
+  if (!curve) {
+    dpgError(56274, 2, "dtarnConvertTabCyl failed\n");
+    return nullptr;
+  }
+  if (!dtarnSurfaceCheckCurveRange(curve.get(), data, 0, mapping)) return nullptr;
+  turnUpwards(curve.get());
+  dglSurface* surface = dglSurfaceCreateExtrusion(curve.get(), kAlongZ, 1);
+  place(surface, data);
+  return surface;
+}
+
+// ---- NURB surfaces
+
+// One whose knots are too few for the face isn't taken.
+dglSurface* createNurb(const ZemSurfacedata* data, bool* isTooSmall) {
+  dglSurface* surface = dtarnConvertNurbSurface(data);
+  if (!surface) return nullptr;
+  for (int i = 0; i < 2; i++) {
+    const double* range = i == 0 ? surface->rangeU : surface->rangeV;
+    *isTooSmall |=
+        range[0] - data->uvMin[i] >= kSameParameter || data->uvMax[i] - range[1] >= kSameParameter;
+  }
+  if (!*isTooSmall) return surface;
+  dglSurfaceRelease(surface);
+  return nullptr;
+}
+
+bool differs(const double a[2], const double b[2]) { return a[0] != b[0] || a[1] != b[1]; }
+
+// The host's own conversion, whose knots run over the face's range or over one of their own.
+dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnMapping* mapping) {
+  const int type = data ? data->type : 0;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FACE,
+             "Converting Tarn surface (type %d) to NURBS\n", type);
+  *mapping = {};
+  dtarnHostData<ZemSurfacedata> nurb;
+  const int status = ZemSurfaceToNURBS(surface, &nurb.record);
+  if (status != 0 || !nurb.record) {
+    dpgError(56277, 1, "ZemSurfaceToNURBS failed to convert surface (type %d, err %d)\n", type,
+             status);
+    return nullptr;
+  }
+  dglSurface* converted = dtarnConvertNurbSurface(nurb.record);
+  if (!converted) return nullptr;
+  const double boxU[2] = {data ? data->uvMin[0] : 0, data ? data->uvMax[0] : 0};
+  const double boxV[2] = {data ? data->uvMin[1] : 0, data ? data->uvMax[1] : 0};
+  const bool differsU = data && differs(boxU, converted->rangeU);
+  const bool differsV = data && differs(boxV, converted->rangeV);
+  if (differsU || differsV) {
+    mapping->byMatrix = true;
+    dglMatrixSetIdentity(mapping->matrix);
+    if (differsU) dglSurfaceMapRangeU(mapping->matrix, boxU, converted->rangeU);
+    if (differsV) dglSurfaceMapRangeV(mapping->matrix, boxV, converted->rangeV);
+  }
+  if (nurb.record->orientation < 0) dglSurfaceFlipSense(converted);
+  return converted;
+}
+
+// ---- All of them
+
+struct Result {
+  dglSurface* surface;
+  bool askHost;  // when there is none
+};
+
+Result convertOwn(dtarnFile* job, const ZemSurfacedata* data, dtarnMapping* mapping) {
+  const auto orAskHost = [](dglSurface* surface) { return Result{surface, !surface}; };
+  const bool fromCurves = data->type == ZEM_SURFACE_RULED || data->type == ZEM_SURFACE_REVOLVED ||
+                          data->type == ZEM_SURFACE_TABULATED_CYLINDER;
+  if (data->type == ZEM_SURFACE_NURBS) {
+    bool isTooSmall = false;
+    dglSurface* surface = createNurb(data, &isTooSmall);
+    return {surface, isTooSmall};
+  }
+  // Edges of the host lie on its own NURB form of these.
+  if ((fromCurves && job->useTarnEdge) || handOf(data) == 0) return {nullptr, true};
+  switch (data->type) {
+    case ZEM_SURFACE_RULED:
+      return orAskHost(createRuled(job, data));
+    case ZEM_SURFACE_REVOLVED:
+      return orAskHost(createRevolved(job, data, mapping));
+    case ZEM_SURFACE_TABULATED_CYLINDER:
+      return orAskHost(createExtruded(job, data, mapping));
+    default:
+      return orAskHost(createInFrame(data));
+  }
+}
+
+// Kinds that exist as NURB surfaces only.
+bool isKnown(int type) {
+  constexpr int kAsNurbsOnly[] = {-3, 39, 40, 41, 46, 48};
+  return std::count(std::begin(kAsNurbsOnly), std::end(kAsNurbsOnly), type) > 0;
+}
+
+bool isConvertible(int type) {
+  switch (type) {
+    case ZEM_SURFACE_PLANE:
+    case ZEM_SURFACE_CYLINDER:
+    case ZEM_SURFACE_CONE:
+    case ZEM_SURFACE_TORUS:
+    case ZEM_SURFACE_RULED:
+    case ZEM_SURFACE_REVOLVED:
+    case ZEM_SURFACE_TABULATED_CYLINDER:
+    case ZEM_SURFACE_NURBS:
+      return true;
+    default:
+      return false;
+  }
+}
+
+void setRange(dglSurface* surface, ZemSurface host, const ZemSurfacedata* data,
+              const dtarnMapping& mapping) {
+  double corners[2][2];
+  dtarnMapParameters(host, mapping, data->uvMin, corners[0]);
+  dtarnMapParameters(host, mapping, data->uvMax, corners[1]);
+  double rangeU[2] = {corners[0][0], corners[1][0]}, rangeV[2] = {corners[0][1], corners[1][1]};
+  if (rangeU[0] > rangeU[1]) std::swap(rangeU[0], rangeU[1]);
+  if (rangeV[0] > rangeV[1]) std::swap(rangeV[0], rangeV[1]);
+  dglSurfaceSetRange(surface, rangeU, rangeV);
+}
+
+}  // namespace
+
+dglSurface* dtarnConvertSurface(dtarnFile* job, ZemSurface surface, const ZemSurfacedata* data,
+                                dtarnMapping* mapping) {
+  *mapping = {};
+  if (!data) return convertByHost(surface, data, mapping);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FACE, "Converting surface of type %d\n",
+             data->type);
+  if (!hasRange(data)) {
+    dpgError(DTARN_ERROR_SURFACE, 1, "A surface (type %d) has an empty range\n", data->type);
+    return nullptr;
+  }
+  if (!isConvertible(data->type)) {
+    if (!isKnown(data->type)) dpgWarning(1, "Unexpected surface type %d\n", data->type);
+    return convertByHost(surface, data, mapping);
+  }
+  const Result result = convertOwn(job, data, mapping);
+  if (!result.surface) { return result.askHost ? convertByHost(surface, data, mapping) : nullptr; }
+  int isBetterKnown = 0;
+  mapping->byHost = ZemSurfaceNeedsreparamGet(surface, &isBetterKnown) == 0 && isBetterKnown;
+  setRange(result.surface, surface, data, *mapping);
+  if (data->orientation < 0) dglSurfaceFlipSense(result.surface);
+  return result.surface;
+}
+
+dglSurface* dtarnConvertNurbSurface(const ZemSurfacedata* data) {
+  const auto& nurbs = data->nurbs;
+  const int64_t countU = int64_t{nurbs.uKnotCount} - nurbs.uDegree - 1;
+  const int64_t countV = int64_t{nurbs.vKnotCount} - nurbs.vDegree - 1;
+  if (nurbs.pointCount < 1 || countU < 1 || countV < 1 || nurbs.pointCount != countU * countV ||
+      !nurbs.points || !nurbs.uKnots || !nurbs.vKnots) {
+    dpgError(56276, 1, "dtarnConvertNurbSurface failed to convert Surface\n");
+    return nullptr;
+  }
+  std::vector<double> values;  // of homogeneous points, u running fastest
+  values.reserve(4 * static_cast<size_t>(nurbs.pointCount));
+  for (int64_t j = 0; j < countV; j++) {
+    for (int64_t i = 0; i < countU; i++) {
+      const int64_t place = i * countV + j;
+      const double weight = nurbs.weights ? nurbs.weights[place] : 1;
+      for (const double value : nurbs.points[place]) values.push_back(weight * value);
+      values.push_back(weight);
+    }
+  }
+  if (!isFinite(values)) {
+    dpgError(56276, 1, "Bad Vertex data, dtarnConvertNurbSurface failed to convert Surface\n");
+    return nullptr;
+  }
+  dnrbSurface* nurb = dnrbSurfaceCreate(
+      static_cast<uint32_t>(nurbs.uDegree) + 1, nurbs.uKnotCount, nurbs.uKnots,
+      static_cast<uint32_t>(nurbs.vDegree) + 1, nurbs.vKnotCount, nurbs.vKnots,
+      static_cast<int32_t>(countU), static_cast<int32_t>(countV),
+      reinterpret_cast<const double(*)[4]>(values.data()), nurbs.weights != nullptr, 0);
+  if (nurb) return dglSurfaceCreateNurb(nurb);
+  dpgError(56276, 1, "dtarnConvertNurbSurf failed\n");
+  return nullptr;
+}
+
+bool dtarnSurfaceCheckCurveRange(const dglCurve* curve, const ZemSurfacedata* data, int direction,
+                                 dtarnMapping* mapping) {
+  if (curve->type == DGL_CURVE_NURB) {
+    return curve->range[0] <= data->uvMin[direction] + kSameParameter &&
+           curve->range[1] >= data->uvMax[direction] - kSameParameter;
+  }
+  if (curve->type != DGL_CURVE_CIRCLE && curve->type != DGL_CURVE_ELLIPSE) return true;
+  constexpr double kShare[2] = {0, 1};  // of the curve: the host's parameter
+  mapping->byMatrix = true;
+  dglMatrixSetIdentity(mapping->matrix);
+  (direction == 0 ? dglSurfaceMapRangeU : dglSurfaceMapRangeV)(mapping->matrix, kShare,
+                                                               curve->range);
+  return true;
+}
+
+bool dtarnMapParameters(ZemSurface surface, const dtarnMapping& mapping, const double uv[2],
+                        double mapped[2]) {
+  double point[3] = {uv[0], uv[1], 0}, better[2] = {};
+  if (mapping.byHost && ZemSurfaceUvReparameterize(surface, uv, better) == 0) {
+    std::copy_n(better, 2, point);
+  }
+  if (mapping.byMatrix) dmdMatrixTransformPoint(point, point, mapping.matrix);
+  std::copy_n(point, 2, mapped);
+  return isFinite(point);
+}

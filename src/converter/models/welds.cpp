@@ -1,0 +1,179 @@
+// What a model tells about its welds: their data, and the parameters of rods and processes.
+#include <cstdio>
+#include <iterator>
+#include <string>
+
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/models/attributes.h"
+#include "converter/models/parameters.h"
+#include "converter/models/passes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/attribute_group.h"
+
+namespace {
+
+constexpr char kGroupName[] = "Weld Parameters";
+
+// "Weld_7_" in front of every name: all welds share one group.
+std::string prefixOf(const ZemFeature* feature) {
+  return "Weld_" + std::to_string(feature->id) + "_";
+}
+
+// From the code -1 on.
+template <size_t count>
+const char* wordOf(const char* const (&words)[count], int code) {
+  return code >= -1 && code + 1 < static_cast<int>(count) ? words[code + 1] : "UNKNOWN";
+}
+
+constexpr const char* kTypes[] = {
+    "None", "Fillet", "Groove", "Plug", "Slot", "Spot", "Groove with edge prepared"};
+constexpr const char* kGrooveTypes[] = {"None",     "Square",       "V", "Bevel", "U", "J",
+                                        "Flared V", "Flared Bevel", "Y", "HY"};
+
+bool isWeld(int type) {
+  return (type >= ZEM_FEAT_FILLET_WELD && type <= ZEM_FEAT_SPOT_WELD) ||
+         type == ZEM_FEAT_OTHER_WELD;
+}
+
+bool hasGroove(int type) { return type == 1 || type == 5; }
+
+// Takes values for one weld.
+class WeldData {
+ public:
+  WeldData(dtarnFile* job, dvfAttributeGroup* group, const ZemFeature* weld)
+      : job_(job), group_(group), prefix_(prefixOf(weld)) {}
+
+  void add(const char* name, const std::string& value) const {
+    dvfAttributeGroupAddValue(job_->file, group_, (prefix_ + name).c_str(), value.c_str());
+  }
+  void add(const char* name, double value) const {
+    char text[400];  // the greatest double has 309 digits
+    snprintf(text, sizeof text, "%.4lf", value);
+    add(name, std::string(text));
+  }
+
+ private:
+  dtarnFile* job_;
+  dvfAttributeGroup* group_;
+  std::string prefix_;
+};
+
+bool addRod(const WeldData& data, const ZemFeature* weld) {
+  ZemFeature rod = {};
+  const int status = ZemWeldRodGet(weld, &rod);
+  if (status == ZEM_TK_E_NOT_FOUND) {
+    data.add("Rod", "N/A");
+    return true;
+  }
+  char16_t name[ZEM_NAME_SIZE] = {};
+  if (status != 0) {
+    dpgWarning(1, "Failed to get rod of weld %d\n", weld->id);
+  } else if (ZemWeldRodNameGet(&rod, name) != 0) {
+    dpgWarning(1, "Failed to get rod name of weld %d\n", weld->id);
+  } else {
+    data.add("Rod", dtarnNarrow(name));
+    return true;
+  }
+  return false;
+}
+
+// False when a query fails: what was read until then stays.
+bool addData(const WeldData& data, const ZemFeature* weld) {
+  int sequence = 0, type = -1, groove = -1;
+  if (ZemWeldSequenceIdGet(weld, &sequence) != 0) {
+    dpgWarning(1, "Failed to get sequence id of weld %d\n", weld->id);
+    return false;
+  }
+  data.add("Seq_ID", std::to_string(sequence));
+  if (ZemWeldTypeGet(weld, &type, &groove) != 0) {
+    dpgWarning(1, "Failed to get type of weld %d\n", weld->id);
+    return false;
+  }
+  data.add("Type", wordOf(kTypes, type));
+  if (hasGroove(type)) data.add("Gemo Type", wordOf(kGrooveTypes, groove));
+  if (!addRod(data, weld)) return false;
+
+  constexpr const char* kNames[] = {"Size", "X_sec_Area", "Length",    "Volume",
+                                    "Mass", "Time",       "Rod_Length"};
+  double values[std::size(kNames)] = {};
+  if (ZemWeldInfoGet(weld, values) != 0) {
+    dpgWarning(1, "Failed to get info about weld %d\n", weld->id);
+    return false;
+  }
+  for (size_t i = 0; i < std::size(kNames); i++) data.add(kNames[i], values[i]);
+  return true;
+}
+
+void addWeld(dtarnFile* job, const ZemFeature* weld) {
+  dvfAssembly* node = job->model->node;
+  const bool isSplit =
+      drcpFileGetInteger(job->file->recipe->adapter, "splitWeldAttrGroups", 0) == 1;
+  dvfAttributeGroup* group =
+      isSplit ? dvfAttributeGroupCreate() : dvfAssemblyFindAttributeGroup(node, kGroupName);
+  addData(WeldData(job, group, weld), weld);
+  std::string name = prefixOf(weld);
+  name.pop_back();
+  dtarnAttachGroup(node, group, isSplit ? name.c_str() : kGroupName);
+}
+
+// Rods and processes have parameters, which go to a group with their name.
+void addParameters(dtarnFile* job, const ZemFeature* feature, const char* kind,
+                   int (*nameGet)(const ZemFeature*, char16_t*)) {
+  char16_t wide[ZEM_NAME_SIZE] = {};
+  if (nameGet(feature, wide) != 0) {
+    dpgWarning(1, "Failed to get name of weld %s %d\n", kind, feature->id);
+    return;
+  }
+  const std::string name = dtarnNarrow(wide);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_WELD, "Got Weld %s [%d] Name [%s]\n", kind,
+             feature->id, name.c_str());
+  dtarnParameterVisitData visit = {job, dvfAttributeGroupCreate(), false, prefixOf(feature)};
+  dtarnVisitParameters(feature, &visit);
+  dtarnAttachGroup(job->model->node, visit.group, name.c_str());
+}
+
+int convertFeature(dtarnFile* job, const ZemFeature* feature) {
+  int status = ZEM_FEAT_ACTIVE, visible = 1, type = 0;
+  if (ZemFeatureStatusGet(feature, &status) != 0) {
+    dpgWarning(1, "ZemFeatureStatusGet failed in dtarnModelSetWeldInfo\n");
+  }
+  if (ZemFeatureVisibilityGet(feature, &visible) != 0) {
+    dpgWarning(1, "ZemFeatureVisibilityGet failed in dtarnModelSetWeldInfo\n");
+  }
+  if (status != ZEM_FEAT_ACTIVE || visible != 1) return 0;
+  if (ZemFeatureTypeGet(feature, &type) != 0) {
+    dpgWarning(1, "ZemFeatureTypeGet failed in dtarnModelSetWeldInfo\n");
+  } else if (type == ZEM_FEAT_WELD_ROD) {
+    addParameters(job, feature, "rod", ZemWeldRodNameGet);
+  } else if (type == ZEM_FEAT_WELD_PROCESS) {
+    addParameters(job, feature, "process", ZemModelitemNameGet);
+  } else if (isWeld(type)) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_WELD, "Got Weld [%d] Type [%d]\n",
+               feature->id, type);
+    addWeld(job, feature);
+  }
+  return 0;
+}
+
+int dtarnWeldVisitAction(const ZemFeature* feature, int, void* data) {
+  return dpgGuard(-1, [=] { return convertFeature(static_cast<dtarnFile*>(data), feature); });
+}
+
+}  // namespace
+
+int dtarnModelSetWeldInfo(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (!model->model || !dtarnAttributeIsOn(job, DTARN_ATTR_WELD_INFO)) return 0;
+  const int status = ZemSolidFeatVisit(model->model, dtarnWeldVisitAction, nullptr, job);
+  if (status == ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(2, "Feature does not exist %s, [%d]\n", model->modelName.c_str(), status);
+  } else if (status != 0) {
+    dpgError(56272, 1, "Failed to get weld info for %s.\n", model->modelName.c_str());
+  }
+  return 0;
+}

@@ -1,0 +1,396 @@
+#include "converter/states/annotations.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "converter/annotations/gtol_attachment.h"
+#include "converter/annotations/item.h"
+#include "converter/entry/annotation.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/source.h"
+#include "structure/dvf/states/pmi_state.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_node.h"
+#include "structure/dvf/states/state_object.h"
+
+namespace {
+
+// ---- Where a model occurs
+
+// The structure upside down: from a model to all its places, so that a state needs no walk through
+// the product. Made for the first state that shows annotations.
+class Occurrences {
+ public:
+  void fill(const dvfFile* file) {
+    if (!definitions_.empty()) return;
+    dvfAssemblyIter iter;
+    dvfAssemblyIterInit(&iter, file->libraries);
+    for (const dvfAssembly* node = file->libraries; node; node = dvfAssemblyIterNext(&iter)) {
+      if (node->instanceOf) {
+        instances_[node->instanceOf].push_back(node);
+      } else {
+        definitions_[nameOf(node)].push_back(node);
+      }
+    }
+    definitions_[nameOf(file->rootDefinition)];
+  }
+
+  // Calls use(ids) for each component that shows the model, with the ids from the top down.
+  template <class Use>
+  void forEach(const dvfFile* file, const std::string& model, Use use) const {
+    const auto found = definitions_.find(dtarnUppered(model));
+    if (found == definitions_.end()) return;
+    std::vector<int32_t> ids;  // from the bottom up
+    for (const dvfAssembly* node : found->second) climb(file, node, &ids, use);
+  }
+
+ private:
+  // The file that the node stands for, in upper case: hosts and structures differ in that.
+  static std::string nameOf(const dvfAssembly* node) {
+    if (!node->source) return dtarnUppered(node->name ? node->name : "");
+    const dpgOwned<char> name(dvfSourceDisplayName(node->source));
+    return dtarnUppered(dtarnNameWithoutVersion(name.get() ? name.get() : ""));
+  }
+
+  template <class Use>
+  void climb(const dvfFile* file, const dvfAssembly* node, std::vector<int32_t>* ids,
+             Use use) const {
+    if (node == file->rootDefinition) return use(std::vector<int32_t>(ids->rbegin(), ids->rend()));
+    if (node->id) ids->push_back(atoi(node->id));
+    const auto instances = instances_.find(node);
+    if (instances != instances_.end()) {
+      for (const dvfAssembly* instance : instances->second) climb(file, instance, ids, use);
+    } else if (node->flags & DVF_ASSEMBLY_CHILD) {
+      climb(file, node->parent, ids, use);
+    }
+    if (node->id) ids->pop_back();
+  }
+
+  std::unordered_map<std::string, std::vector<const dvfAssembly*>> definitions_;
+  std::unordered_map<const dvfAssembly*, std::vector<const dvfAssembly*>> instances_;
+};
+
+// ---- Annotations
+
+struct Shown {
+  std::string id;  // "N7"
+  bool isTyped;
+};
+
+bool isTyped(int32_t type) {
+  switch (type) {
+    case ZEM_ITEM_DIMENSION:
+    case ZEM_ITEM_REF_DIMENSION:
+    case ZEM_ITEM_GTOL:
+    case ZEM_ITEM_SURFACE_FINISH:
+    case ZEM_ITEM_NOTE:
+    case ZEM_ITEM_SYMBOL_INSTANCE:
+    case ZEM_ITEM_SET_DATUM_TAG:
+      return true;
+    default:
+      return false;
+  }
+}
+
+// Annotations whose references are gone are shown only for a cross section, in which they may be.
+bool isShown(const ZemModelitem& annotation, std::span<const ZemModelitem> all,
+             dtarnStateRoad road) {
+  if (!isTyped(annotation.type)) return true;
+  const bool usesSection = dtarnAnnotationUsesSection(&annotation);
+  if (road == DTARN_STATES_FROM_HOST) {
+    int isInactive = 0;
+    if (usesSection) return true;
+    if (int status = ZemAnnotationIsInactive(&annotation, &isInactive)) {
+      dpgWarning(1, "ZemAnnotationIsInactive failed for annotation %d of a combined state (%d)\n",
+                 annotation.id, status);
+      return false;
+    }
+    return !isInactive;
+  }
+  ZemAnnotationElement element = {};
+  const bool lacksReferences =
+      ZemAnnotationElementGet(&annotation, &element) == 0 && dtarnElementLacksReferences(&element);
+  if (lacksReferences && !usesSection) {
+    uint32_t markupType = 0;
+    if (annotation.type == ZEM_ITEM_GTOL) markupType = DVF_MARKUP_TOLERANCE;
+    if (annotation.type == ZEM_ITEM_SET_DATUM_TAG) markupType = DVF_MARKUP_SET_DATUM;
+    if (!dtarnAnnotationUsesXsecReference(&annotation, markupType)) return false;
+  }
+  return annotation.type != ZEM_ITEM_GTOL ||
+         dtarnGtolAttachIsListed(&annotation, all.data(), static_cast<int32_t>(all.size()));
+}
+
+void addObject(dvfStateNode* entry, const std::string& id, bool isVisible) {
+  dvfStateObject* object = dvfStateObjectCreate();
+  dvfStateObjectSetName(object, id.c_str());
+  object->flags = DVF_STATE_OBJECT_SET;
+  if (isVisible) object->flags |= DVF_STATE_OBJECT_VISIBLE;
+  dvfStateNodeAddObject(entry, object);
+}
+
+// The viewer of today has datums and the like among a component's objects.
+void addAnnotation(dvfStateNode* entry, const Shown& annotation, bool asObject) {
+  if (asObject && !annotation.isTyped) return addObject(entry, annotation.id, true);
+  dvfPmiState* pmi = dvfPmiStateCreate();
+  dvfPmiStateSetName(pmi, annotation.id.c_str());
+  dvfPmiStateSetKind(pmi, annotation.isTyped ? DVF_PMI_STATE_ANNOTATION : DVF_PMI_STATE_DATUM);
+  pmi->flags |= DVF_PMI_STATE_SET | DVF_PMI_STATE_VISIBLE;
+  dvfStateNodeAddPmi(entry, pmi);
+}
+
+}  // namespace
+
+void dtarnFileProcessASAnnotation(dtarnFile* job, dtarnStateRoad road,
+                                  std::span<const ZemModelitem> annotations,
+                                  std::span<const int> states, dvfState* state) {
+  constexpr int kNotShown = 1;
+  std::map<std::string, std::vector<Shown>> byModel;
+  for (size_t i = 0; i < annotations.size() && i < states.size(); i++) {
+    if (states[i] == kNotShown || !isShown(annotations[i], annotations, road)) continue;
+    std::string id, model;
+    dtarnAnnotationGetIdString(&annotations[i], &id, &model);
+    byModel[model].push_back({id, isTyped(annotations[i].type)});
+  }
+  if (byModel.empty()) return;
+  Occurrences& occurrences = job->record<Occurrences>();
+  occurrences.fill(job->file);
+  dvfStateNode* root = dvfStateFindByName(state, nullptr, true);
+  const bool asObjects = road == DTARN_STATES_FROM_DATA && dtarnFileIsKStelOutput(job->file);
+  for (const auto& [model, shown] : byModel) {
+    occurrences.forEach(job->file, model, [&, &list = shown](const std::vector<int32_t>& ids) {
+      dvfStateNode* entry =
+          dvfStateNodeFindPath(root, ids.data(), static_cast<int32_t>(ids.size()), true);
+      for (const Shown& annotation : list) addAnnotation(entry, annotation, asObjects);
+    });
+  }
+}
+
+void dtarnCombStateAnnotationsProcess(dtarnFile* job, dtarnStateRoad road,
+                                      const ZemModelitem& combined, dvfState* state) {
+  int isControlled = 0;
+  if (road == DTARN_STATES_FROM_HOST ||
+      (ZemCombstateAnnotationsStateGet(&combined, &isControlled) == 0 && isControlled == 1)) {
+    state->flags |= DVF_AUTHOR_STATE_PMI_SET | DVF_AUTHOR_STATE_PMI_VISIBLE;
+  }
+  dtarnHostArray<ZemModelitem> annotations;
+  dtarnHostArray<int> shown;
+  if (int status = ZemCombstateAnnotationsGet(&combined, &annotations.data, &shown.data)) {
+    if (status == ZEM_TK_E_NOT_FOUND) return;
+    dpgWarning(1, "Failed to get the annotations of combined state [%s] err[%d]\n", state->name,
+               status);
+    return;
+  }
+  if (!annotations.measure() || !shown.measure()) {
+    dpgWarning(1, "Failed to count the annotations of combined state [%s]\n", state->name);
+    return;
+  }
+  const size_t count = std::min(annotations.count, shown.count);
+  if (count == 0) return;
+  dtarnFileProcessASAnnotation(job, road, {annotations.data, count}, {shown.data, count}, state);
+}
+
+// ---- What a layer state hides
+
+namespace {
+
+// Of the names of objects: "D12". 0 for things that can't be named.
+char letterOf(int32_t type) {
+  switch (type) {
+    case ZEM_ITEM_FEATURE:
+      return 'F';
+    case ZEM_ITEM_DIMENSION:
+      return 'D';
+    case ZEM_ITEM_REF_DIMENSION:
+      return 'R';
+    case ZEM_ITEM_GTOL:
+      return 'G';
+    case ZEM_ITEM_SURFACE_FINISH:
+      return 'S';
+    case ZEM_ITEM_CURVE:
+      return 'C';
+    case ZEM_ITEM_POINT:
+      return 'O';
+    case ZEM_ITEM_NOTE:
+      return 'N';
+    case ZEM_ITEM_SYMBOL_INSTANCE:
+      return 'B';
+    case ZEM_ITEM_DATUM:
+      return 'A';
+    case ZEM_ITEM_SET_DATUM_TAG:
+      return 'T';
+    default:
+      return 0;
+  }
+}
+
+bool isComponent(int32_t type) { return type == ZEM_ITEM_PART || type == ZEM_ITEM_COMPONENT_PATH; }
+
+// Items that a layer state shows or hides by themselves.
+class Items {
+ public:
+  Items(dtarnFile* job, dvfStateNode* root)
+      : root_(root), hasObjects_(dtarnFileIsKStelOutput(job->file)) {}
+
+  void set(const ZemModelitem& item, bool isShown) {
+    if (isComponent(item.type)) {
+      dtarnStateShow(dvfStateFindChildById(root_, item.id, true), isShown);
+    } else if (hasObjects_) {
+      setObject(item, isShown);
+    }
+  }
+
+ private:
+  void setObject(const ZemModelitem& item, bool isShown) {
+    int type = 0;
+    if (ZemFeatureTypeGet(&item, &type) == 0 && type == ZEM_FEAT_GROUP_HEAD) {
+      setGroup(item, isShown);
+    } else if (const char letter = letterOf(item.type)) {
+      addObject(root_, letter + std::to_string(item.id), isShown);
+    } else {
+      monitor("Unknown feature type for", item.id);
+    }
+  }
+
+  void setGroup(const ZemModelitem& item, bool isShown) {
+    ZemModelitem group = {};
+    const int status = ZemFeatureGroupGet(&item, &group);
+    if (status != 0) {
+      if (status != ZEM_TK_E_NOT_FOUND) dpgWarning(1, "Call to ZemFeatureGroupGet failed\n");
+      monitor("Failed to get group for feature", item.id);
+    }
+    dtarnHostArray<ZemFeature> members;
+    if (ZemGroupFeaturesCollect(status == 0 ? &group : &item, &members.data) != 0 ||
+        !members.measure()) {
+      monitor("Failed to collect feautures for group", item.id);
+      return;
+    }
+    for (int i = 0; i < members.count; i++) setMember(members.data[i], isShown);
+  }
+
+  void setMember(const ZemFeature& member, bool isShown) {
+    int type = 0;
+    if (ZemFeatureTypeGet(&member, &type) != 0) {
+      monitor("Failed to get feature type for", member.id);
+    } else if (type == ZEM_FEAT_COMPONENT) {
+      dtarnStateShow(dvfStateFindChildById(root_, member.id, true), isShown);
+    } else if (const char letter = letterOf(member.type);
+               letter && type != ZEM_FEAT_PROTRUSION && type != ZEM_FEAT_GROUP_HEAD) {
+      addObject(root_, letter + std::to_string(member.id), isShown);
+    }
+  }
+
+  static void monitor(const char* problem, int32_t id) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "%s id %d.\n", problem, id);
+  }
+
+  dvfStateNode* root_;
+  bool hasObjects_;
+};
+
+// The first layer state among the items of the combined state; id -1 without one.
+bool findLayerState(const dtarnFile* job, int32_t combinedId, std::string* combinedName,
+                    ZemModelitem* layerState) {
+  ZemModelitem combined = {};
+  if (ZemModelitemInit(job->model->model, combinedId, ZEM_ITEM_COMBINED_STATE, &combined) != 0) {
+    dpgWarning(1, "Failed to get CombinedState with id:%d\n", combinedId);
+    return false;
+  }
+  char16_t name[ZEM_NAME_SIZE] = {};
+  dtarnHostArray<ZemModelitem> items;
+  int sectionOption = 0, explodeShown = 0;
+  if (ZemCombstateDataGet(&combined, name, &items.data, &sectionOption, &explodeShown) != 0 ||
+      !items.measure()) {
+    dpgWarning(1, "Failed to get data for CombinedState with id:%d\n", combinedId);
+    return false;
+  }
+  *combinedName = dtarnNarrow(name);
+  layerState->id = -1;
+  for (int i = 0; i < items.count && layerState->id < 0; i++) {
+    const ZemModelitem& item = items.data[i];
+    if (item.type != ZEM_ITEM_LAYER_STATE || item.id < 0) continue;
+    if (ZemModelitemInit(item.owner, item.id, item.type, layerState) != 0) {
+      dpgWarning(1, "Failed to get LayerState[%d] for CombinedState:%s\n", item.id,
+                 combinedName->c_str());
+      return false;
+    }
+  }
+  return true;
+}
+
+// What hides the components of a hidden layer leaves those alone that the state speaks of itself.
+void hideComponents(const ZemModelitem& layer, const std::string& layerName, dvfStateNode* root) {
+  ZemLayerItem* items = nullptr;
+  int count = 0;
+  if (ZemLayerItemsPopulate(&layer, &items, &count) != 0) {
+    dpgWarning(1, "Failed to populate items of the Layer:%s\n", layerName.c_str());
+    return;
+  }
+  for (int i = 0; i < count; i++) {
+    if (!isComponent(items[i].type)) continue;
+    dvfStateNode* entry = root;
+    if (items[i].hasPath == 1) entry = dtarnStateEntry(root, items[i].path);
+    entry = dvfStateFindChildById(entry, items[i].id, true);
+    if (entry->flags & DVF_STATE_NODE_SELF_SET) continue;
+    entry->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_CHILDREN_SET;
+  }
+  if (items) ZemLayeritemarrayFree(&items);
+}
+
+}  // namespace
+
+bool dtarnFileProcessCombStateLayerStates(dtarnFile* job, int32_t combinedId, dvfState* state) {
+  constexpr int kHidden = 3, kHiddenToo = 5;
+  std::string combinedName;
+  ZemModelitem layerState = {};
+  if (!findLayerState(job, combinedId, &combinedName, &layerState)) return false;
+  if (layerState.id < 0) return true;
+
+  char16_t wide[ZEM_NAME_SIZE] = {};
+  std::string name = "Not Available";
+  if (ZemLayerstateNameGet(&layerState, wide) == 0) {
+    name = dtarnNarrow(wide);
+  } else {
+    dpgWarning(1, "Failed to get name of the LayerState with id:%d\n", layerState.id);
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE,
+             "Got a LayerState:%s in CombinedState:%s\n", name.c_str(), combinedName.c_str());
+  dtarnHostArray<ZemModelitem> layers, hidden, shown;
+  dtarnHostArray<int> statuses;
+  dtarnHostArray<void> unknown;
+  if (ZemLayerstateLayersGet(&layerState, 0, &layers.data, &statuses.data, &hidden.data,
+                             &shown.data, &unknown.data) != 0 ||
+      !layers.measure() || !statuses.measure() || !hidden.measure() || !shown.measure()) {
+    dpgWarning(1, "Failed to get Layers from the LayerState[id:%d]:%s\n", layerState.id,
+               name.c_str());
+    return false;
+  }
+  dvfStateNode* root = dvfStateFindByName(state, nullptr, true);
+  Items items(job, root);
+  for (int i = 0; i < hidden.count; i++) items.set(hidden.data[i], false);
+  for (int i = 0; i < shown.count; i++) items.set(shown.data[i], true);
+  for (int i = 0; i < layers.count && i < statuses.count; i++) {
+    const std::string layerName =
+        ZemModelitemNameGet(&layers.data[i], wide) == 0 ? dtarnNarrow(wide) : "Not available";
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE,
+               "In LayerState'%s'- Layer %d: %s; type- %d; Id- %d; Visibility status: %d\n",
+               name.c_str(), i, layerName.c_str(), layers.data[i].type, layers.data[i].id,
+               statuses.data[i]);
+    if (statuses.data[i] == kHidden || statuses.data[i] == kHiddenToo) {
+      hideComponents(layers.data[i], layerName, root);
+    }
+  }
+  return true;
+}

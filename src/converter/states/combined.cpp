@@ -1,0 +1,260 @@
+#include "converter/states/combined.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <iterator>
+
+#include "converter/entry/appearance.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "foundation/dpg/error.h"
+#include "geometry/dmd/matrix.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/states/appearance_state.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
+#include "structure/dvf/states/state_node.h"
+#include "structure/dvf/states/state_view.h"
+#include "structure/dvf/view_state.h"
+
+namespace {
+
+constexpr char kStandardView[] = "STANDARD";
+
+// How the text names what a combined state consists of. Null texts: there is no line then.
+struct ItemKind {
+  int32_t type;
+  const char* label;
+  const char* none;    // for an item without a name
+  const char* master;  // the item that stands for the model as it is
+};
+constexpr ItemKind kKinds[] = {
+    {ZEM_ITEM_XSEC, "Section", "No Cross Section", nullptr},
+    {ZEM_ITEM_VIEW, "Orientation", "None", nullptr},
+    {ZEM_ITEM_SIMPREP, "Simplified Rep", "None", "Master Rep"},
+    {ZEM_ITEM_STYLE, "Style State", "None", "Master Style"},
+    {ZEM_ITEM_LAYER_STATE, "Layer State", nullptr, nullptr},
+    {ZEM_ITEM_APPEARANCE_STATE, "Appearance State", nullptr, nullptr},
+    {ZEM_ITEM_EXPLODE_STATE, "Explode State", "None", nullptr},
+};
+
+const char* noneText(const ItemKind& kind, dtarnStateRoad road) {
+  const bool isHostLayer = kind.type == ZEM_ITEM_LAYER_STATE && road == DTARN_STATES_FROM_HOST;
+  return isHostLayer ? "No Layer State" : kind.none;
+}
+
+dvfViewState* findStandardView(const dvfFile* file) {
+  dvfViewState* view = file->views;
+  while (view && strcmp(view->name, kStandardView) != 0) view = view->next;
+  return view;
+}
+
+}  // namespace
+
+// ---- The state
+
+dtarnCombinedState::dtarnCombinedState(dtarnFile* job, dtarnStateRoad road, const std::string& name)
+    : dtarnNewState(DVF_STATE_KIND_COMBINED, name),
+      job_(job),
+      road_(road),
+      text_("All State: " + name + "\n-------------------\n") {}
+
+void dtarnCombinedState::flipSections() { state->flags |= DVF_AUTHOR_STATE_SECTION_FLIPPED; }
+
+void dtarnCombinedState::addItem(const dtarnCombStateItem& item, dvfViewState* view) {
+  const auto kind = std::find_if(std::begin(kKinds), std::end(kKinds),
+                                 [&](const ItemKind& known) { return known.type == item.type; });
+  if (kind == std::end(kKinds)) {
+    dpgWarning(1, "All State item type %d not supported [%s]\n", item.type, item.name.c_str());
+    return;
+  }
+  const auto addLine = [&](const std::string& text) {
+    text_ += std::string(kind->label) + ": " + text + "\n";
+  };
+  const dtarnStateTable& table = dtarnStatesOf(job_);
+  const dvfState* found = nullptr;
+  if (item.type != ZEM_ITEM_VIEW) {
+    found = table.find(item.type, item.id);
+  } else if (!view) {
+    view = item.name == "Standard Orientation" ? findStandardView(job_->file)
+                                               : table.findView(item.id);
+  }
+  if (!found && !view) {
+    const bool isMaster = kind->master && item.name == kind->master;
+    if (!item.name.empty()) {
+      addLine(isMaster ? item.name : item.name + " (not converted)");
+    } else if (const char* none = noneText(*kind, road_)) {
+      addLine(none);
+    }
+    return;
+  }
+  // The host may have failed to name it.
+  addLine(!item.name.empty() ? item.name : view ? view->name : found->name);
+  if (view) {
+    dtarnCombStateSetView(job_, state, view);
+  } else if (found->nodes.first) {
+    dtarnStateNodeMerge(root, found->nodes.first);
+  }
+}
+
+void dtarnCombinedState::add(bool isDefault) {
+  dvfScriptBody* body = dvfScriptBodyCreate();
+  dvfScriptBodySetText(body, text_.c_str());
+  dvfScript* script = dvfScriptCreate();
+  dvfScriptAddBody(script, body);
+  dvfStateAddScript(state, script);
+  dtarnNewState::add(job_, DVF_STATE_KIND_COMBINED)->isDefault = isDefault;
+}
+
+// ---- Its view
+
+namespace {
+
+// The host's screen, in its own units, on which a view matrix places the model.
+constexpr double kScreenWidth = 1000, kScreenHeight = 843.75;
+
+// What the host says about a view: from the model to the screen, and from there to what is seen of
+// it. False after a warning.
+bool getHostView(ZemMdl model, const char* name, double matrix[16], double panZoom[16]) {
+  const auto fail = [name](const char* what) {
+    dpgWarning(1, "Failed to get %s for view \"%s\"\n", what, name);
+    return false;
+  };
+  if (strcmp(name, kStandardView) == 0) {
+    return ZemViewStandardOrientationMatrixGet(model, matrix) == 0 || fail("matrix");
+  }
+  ZemView view = nullptr;
+  if (ZemViewNameToView(model, dtarnWide(name).c_str(), &view) != 0) return fail("handle");
+  if (ZemViewPanzoomMatrixGet(model, view, panZoom) != 0) return fail("panzoom matrix");
+  return ZemViewMatrixGet(model, view, matrix) == 0 || fail("matrix");
+}
+
+void setCamera(const dtarnFile* job, dvfStateView* camera, const char* name) {
+  double matrix[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  double panZoom[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  if (!getHostView(job->model->model, name, matrix, panZoom)) return;
+  double at[3], scale[3];
+  dmdMatrixDecompose(at, nullptr, scale, matrix);
+  const double zoom = panZoom[0];
+  const double unit = job->file->scale / scale[0] / zoom;  // of the file, for one of the screen
+  const double pan[2] = {(kScreenWidth / 2 - at[0] * zoom - panZoom[12]) * unit,
+                         (kScreenHeight / 2 - at[1] * zoom - panZoom[13]) * unit};
+  if (!(unit > 0) || !std::isfinite(unit) || !std::isfinite(pan[0]) || !std::isfinite(pan[1])) {
+    dpgWarning(1, "View \"%s\" has no size on the screen\n", name);
+    return;
+  }
+  camera->flags |= DVF_STATE_VIEW_ORTHOGRAPHIC;
+  const bool hasPlace = job->model->mode != DTARN_MODE_MINIMUM;
+  if (hasPlace) {
+    camera->viewport[0] = unit * kScreenWidth;
+    camera->viewport[1] = unit * kScreenHeight;
+    camera->flags |= DVF_STATE_VIEW_VIEWPORT;
+  }
+  if ((hasPlace && pan[0] != 0) || pan[1] != 0) {
+    std::copy(pan, pan + 2, camera->pan);
+    camera->flags |= DVF_STATE_VIEW_PAN;
+  }
+}
+
+}  // namespace
+
+void dtarnCombStateSetView(dtarnFile* job, dvfState* state, const dvfViewState* view) {
+  if (!view) {
+    dpgWarning(1, "View for all state \"%s\" not defined\n", state->name);
+    return;
+  }
+  dvfStateView* camera = dvfStateViewCreate();
+  dvfStateViewSetName(camera, view->name);
+  double rotation[4];
+  constexpr double kNone[4] = {0, 0, 0, 1};
+  dmdMatrixDecompose(nullptr, rotation, nullptr, view->matrix);
+  if (!std::equal(rotation, rotation + 4, kNone)) {
+    std::copy(rotation, rotation + 4, camera->orientation);
+    camera->flags |= DVF_STATE_VIEW_ORIENTATION;
+  }
+  setCamera(job, camera, view->name);
+  dvfStateNodeAddView(dvfStateFindByName(state, nullptr, true), camera);
+}
+
+// ---- Its appearance state
+
+namespace {
+
+struct Looks {
+  ~Looks() {
+    if (placements) ZemMdlAppliedTextureplacementpropsArrayFree(&placements);
+  }
+  bool measure() { return items.measure() && props.measure() && unknown.measure(); }
+
+  dtarnHostArray<ZemAppliedItem> items;
+  dtarnHostArray<ZemAppearanceProps> props;
+  ZemTexturePlacement* placements = nullptr;
+  dtarnHostArray<int> unknown;
+};
+
+// Neutral data lists looks of states that leave the model as it is.
+bool isWanted(const ZemModelitem& look, const Looks& looks, dtarnStateRoad road) {
+  if (road == DTARN_STATES_FROM_HOST) return true;
+  int isDefault = 0;
+  return looks.items.count == looks.props.count &&
+         (ZemApprnstateIsDefault(&look, &isDefault) != 0 || !isDefault ||
+          looks.unknown.count == 0 || looks.unknown.data[0] == 0);
+}
+
+void addLook(dtarnFile* job, dtarnNewState* made, const ZemAppliedItem& applied,
+             const ZemAppearanceProps& props) {
+  ZemAsmcomppath path = dtarnStatePath(job, applied.path.ids, applied.path.count);
+  std::string face;
+  int type = 0;
+  if (applied.item.id != -1) {
+    const bool isComponent = applied.item.type == ZEM_ITEM_FEATURE &&
+                             ZemFeatureTypeGet(&applied.item, &type) == 0 &&
+                             type == ZEM_FEAT_COMPONENT;
+    if (!isComponent) {
+      face = "A" + std::to_string(applied.item.id);
+    } else if (path.count == 0) {
+      path.ids[path.count++] = applied.item.id;
+    }
+  }
+  if (!dtarnStateCheckPath(path, "Appearance state", made->state->name)) return;
+  dvfAppearanceState* look = dvfAppearanceStateCreate();
+  look->appearance = dtarnPropsAppearanceAdd(job, &props);
+  if (!face.empty()) dvfAppearanceStateSetFaces(look, face.c_str());
+  dvfStateNodeAddAppearance(dtarnStateEntry(made->root, path), look);
+}
+
+}  // namespace
+
+void dtarnCombStateConvertLook(dtarnFile* job, dtarnStateRoad road, const ZemModelitem& look,
+                               int32_t combinedId, const std::string& combinedName) {
+  const auto warn = [&](const char* problem) {
+    dpgWarning(1, "%s combinedState.id [%d] combinedState.Name [%s]\n", problem, combinedId,
+               combinedName.c_str());
+  };
+  ZemApprnstateData data = nullptr;
+  if (ZemApprnstateDataGet(&look, &data) != 0) return warn("ZemApprnstateDataGet failed for");
+  dtarnNewState made(DVF_STATE_KIND_COMBINED, combinedName);
+  {
+    Looks looks;
+    int status = ZemApprnstateDataPropsGet(data, &looks.items.data, &looks.props.data,
+                                           &looks.placements, &looks.unknown.data);
+    if (status == 0 && !looks.measure()) status = ZEM_TK_GENERAL_ERROR;
+    if (status == 0 && isWanted(look, looks, road)) {
+      const int count = std::min(looks.items.count, looks.props.count);
+      for (int i = 0; i < count; i++) {
+        addLook(job, &made, looks.items.data[i], looks.props.data[i]);
+      }
+    } else if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+      warn("ZemApprnstateDataPropsGet failed to get data for");
+    }
+    if (status == 0 || status == ZEM_TK_E_NOT_FOUND) {
+      dtarnStatesOf(job).add(look.type, look.id, made.state);
+      made.add(job, DVF_STATE_KIND_UNSET);
+    }
+  }
+  if (ZemApprnstateDataFree(data) != 0) warn("ZemApprnstateDataFree failed to free data for");
+}

@@ -1,0 +1,96 @@
+// Author states by the host's neutral data: it hands over all of them at once.
+#include "converter/entry/annotation.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/states/annotations.h"
+#include "converter/states/data.h"
+#include "converter/states/sections.h"
+#include "converter/states/states.h"
+#include "converter/states/views.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/states/layer.h"
+#include "structure/dvf/states/state.h"
+
+namespace {
+
+constexpr dtarnStateRoad kRoad = DTARN_STATES_FROM_DATA;
+
+// The view that the item names. One that wasn't converted yet is fetched from the host.
+dvfViewState* viewOf(dtarnFile* job, const dtarnCombStateItem& item) {
+  dvfViewState* view = dtarnStatesOf(job).findView(item.id);
+  if (view || item.name.empty() || item.name == "Standard Orientation") return view;
+  view = dtarnViewConvert(job, item.name, {job, "orientationsFilterOpt", "orientationsFilter"});
+  if (view) dtarnStatesOf(job).addView(item.id, view);
+  return view;
+}
+
+void addItem(dtarnFile* job, const dtarnCombStateSummary& summary, const dtarnCombStateItem& item,
+             dtarnCombinedState* combined) {
+  if (item.type == ZEM_ITEM_EXPLODE_STATE && !summary.isExplodeShown) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE,
+               "    Explode state not shown - not merging exlode\n");
+    return;
+  }
+  if (item.type == ZEM_ITEM_LAYER_STATE &&
+      !dtarnFileProcessCombStateLayerStates(job, summary.state.id, combined->state)) {
+    dpgWarning(1,
+               "Call to dtarnFileProcessCombStateLayerStates failed - cannot get author state "
+               "LayerStates info.\n");
+  }
+  combined->addItem(item, item.type == ZEM_ITEM_VIEW ? viewOf(job, item) : nullptr);
+}
+
+void addSupplementalLayer(dvfStateNode* root) {
+  dvfLayer* layer = dvfLayerCreate();
+  dvfLayerSetName(layer, "ksSUPPLEMENTAL ITEMS");
+  layer->self = layer->child = DVF_LAYER_OFF;
+  dvfAssemblyAddLayer(root, layer);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "    Adding Layer %s\n", layer->name);
+}
+
+void convertCombined(dtarnFile* job, int index, const dtarnCombStateSummary& summary) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "Processing All State %d: %s\n", index,
+             summary.name.c_str());
+  dtarnCombinedState combined(job, kRoad, summary.name);
+  dvconProgressUpdate();
+  if (summary.isSectionFlipped) combined.flipSections();
+  for (const dtarnCombStateItem& item : summary.items) addItem(job, summary, item, &combined);
+  if (dtarnFileIsKStelOutput(job->file) && (job->layerMarks & DTARN_MARK_SUPPLEMENTAL_ITEMS) &&
+      summary.showsSupplemental) {
+    addSupplementalLayer(combined.root);
+  }
+  dtarnCombStateAnnotationsProcess(job, kRoad, summary.state, combined.state);
+  combined.add(summary.isDefault);
+}
+
+}  // namespace
+
+bool dtarnSimprepsAreInData(const dtarnFile* job) {
+  return dtarnModelIsAssembly(job->model) &&
+         drcpFileGetInteger(job->file->recipe->adapter, "useNDSimprep", 0) != 0;
+}
+
+int dtarnFileConvertNDStates(dtarnFile* job) {
+  if ((job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS)) &&
+      !dtarnSimprepsAreInData(job)) {
+    dtarnModelConvertSimpreps(job);
+  }
+  dtarnStateContext context = {job};
+  {
+    const dtarnStateReceiver receiver(&context);
+    if (int status = ZemMdlNeutralDataGet(job->model->model, dtarnStateReceiversRegister())) {
+      dpgWarning(1, "Call to ZemMdlNeutralDataGet failed - cannot convert author states (err %d)\n",
+                 status);
+    }
+  }
+  dtarnSectionsConvert(job, kRoad);
+  int index = 0;
+  for (const dtarnCombStateSummary& summary : context.combined) {
+    convertCombined(job, index++, summary);
+  }
+  return 1;
+}

@@ -1,0 +1,100 @@
+// Which views and states the job and its model ask for.
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/passes.h"
+#include "converter/states/build.h"
+#include "converter/states/states.h"
+#include "converter/states/steps.h"
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/request.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/output_selection.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+constexpr uint32_t kAuthorStates =
+    DTARN_STATE_ALL | DTARN_STATE_SIMPREPS | DTARN_STATE_EXPLODES | DTARN_STATE_SECTIONS;
+
+bool isHarness(const dtarnModel* model) {
+  int flag = 0;
+  return ZemHarnessCheck(model->model, &flag) == 0 && flag;
+}
+
+// The job names a representation, and the host shows that.
+bool showsRepresentation(const dtarnFile* job) {
+  const dvfSource* source = job->file->rootSource;
+  if (!source || !source->form || !*source->form) return false;
+  ZemSimprep simprep = {};
+  int isDefault = 0;
+  return ZemSimprepActiveGet(job->model->model, &simprep) == 0 &&
+         ZemSimprepIsDefault(&simprep, &isDefault) == 0 && !isDefault;
+}
+
+void convertForOldViewers(dtarnFile* job) {
+  if (job->stateFlags & DTARN_STATE_VIEWS) dtarnModelConvertViews(job);
+  const dvfSource* source = job->file->rootSource;
+  const bool namesForm = source && source->form && *source->form;
+  if (dtarnModelIsAssembly(job->model) && (job->stateFlags & DTARN_STATE_SIMPREPS) && !namesForm) {
+    dtarnModelConvertSimpreps(job);
+  }
+}
+
+void warnOfMode(const dtarnModel* model) {
+  if (model->mode != DTARN_MODE_MINIMUM) return;
+  const bool isPositioning = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
+  dpgError(56501, 1,
+           "Pan/Zoom for Author states will be ignored in [%s] mode. Publish as [%s] mode to get "
+           "correct Pan/Zoom for Author states\n",
+           isPositioning ? "Positioning Assembly" : "Minimum memory",
+           isPositioning ? "Extended Positioning/Non-Positioning Assembly" : "Component/Full");
+}
+
+void convertStates(dtarnFile* job) {
+  if (job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_VIEWS)) dtarnModelConvertViews(job);
+  const bool isProcess = job->model->featureFlags & DTARN_FEATURE_PROCESS;
+  if ((job->stateFlags & kAuthorStates) && (isProcess || !showsRepresentation(job))) {
+    warnOfMode(job->model);
+    drcpFileGetInteger(job->file->recipe->adapter, "useViewManagerTK", 0) != 0
+        ? dtarnFileConvertHostStates(job)
+        : dtarnFileConvertNDStates(job);
+  }
+  dtarnStatesFinish(job);
+}
+
+}  // namespace
+
+int dtarnModelConvertStates(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (!model->model || !(dtarnModelIsAssembly(model) || dtarnModelIsPart(model))) return 0;
+  if (dvconLevelGet() != 1) {
+    if (!dtarnState.subAssemblySimpreps) return 0;
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
+               "Converting Simpreps for SubAssembly %s\n", model->fileName.c_str());
+    dtarnModelConvertSimpreps(job);
+    return 0;
+  }
+  if (job->stateFlags == 0) return 0;
+  const dregNode* recipe = job->file->recipe->adapter;
+  if (drcpFileGetInteger(recipe, "convHarnessAuthorState", 1) != 0 && isHarness(model)) {
+    job->stateFlags = 0;
+    return 0;
+  }
+  dvconStageReport(DVF_STAGE_LONG, "Converting Author States");
+  if (job->file->outputLevel < DVF_LEVEL_ED_V2A) {
+    convertForOldViewers(job);
+  } else {
+    convertStates(job);
+  }
+  dvconProgressComplete();
+  if ((model->featureFlags & DTARN_FEATURE_PROCESS) && (job->stateFlags & DTARN_STATE_PROCESS)) {
+    dtarnProcessConvert(job);
+  }
+  return 0;
+}

@@ -1,0 +1,204 @@
+// Representations of parts: each becomes a shape file of its own, to which states refer by its id.
+#include <algorithm>
+#include <cstring>
+#include <set>
+#include <string>
+#include <utility>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/models/passes.h"
+#include "foundation/dpg/attributes.h"
+#include "foundation/dpg/error.h"
+#include "structure/dvf/alt_rep.h"
+#include "structure/dvf/assembly.h"
+
+namespace {
+
+// ---- Those that the job's model shows somewhere
+
+struct UsedShapes {
+  bool isFilled = false;
+  std::set<std::pair<ZemMdl, int32_t>> shapes;      // of a part, by the representation's id
+  std::set<std::pair<ZemMdl, int32_t>> assemblies;  // followed already
+};
+
+int collectFrom(const ZemModelitem* simprep, int status, void* data);
+
+int collectRule(const ZemSimprepdataItem* item, int, void* data) {
+  constexpr int kOfPart = 2, kOfAssembly = 3;
+  if (item->action.type != ZEM_SIMPREP_SUBSTITUTE) return 0;
+  auto* used = static_cast<UsedShapes*>(data);
+  const ZemSimprepSubstitution& substitution = item->action.substitution;
+  const std::pair key(substitution.simprep.owner, substitution.simprep.id);
+  if (!key.first) return 0;
+  if (substitution.type == kOfPart) used->shapes.insert(key);
+  if (substitution.type == kOfAssembly && used->assemblies.insert(key).second) {
+    collectFrom(&substitution.simprep, 0, data);
+  }
+  return 0;
+}
+
+int collectFrom(const ZemModelitem* simprep, int, void* data) {
+  ZemSimprepdata* rules = nullptr;
+  if (ZemSimprepdataGet(simprep, &rules) != 0) return 0;
+  ZemSimprepdataitemsVisit(rules, nullptr, collectRule, data);
+  ZemSimprepdataFree(&rules);
+  return 0;
+}
+
+// A part that is the job's own model has all of them converted.
+bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
+  const ZemAsmcomppath& path = job->model->path;
+  if (path.count == 0) return true;
+  UsedShapes& used = job->record<UsedShapes>();
+  if (!std::exchange(used.isFilled, true)) {
+    ZemSolidSimprepVisit(path.owner, nullptr, collectFrom, &used);
+  }
+  return used.shapes.contains({simprep.owner, simprep.id});
+}
+
+// ---- Their shapes
+
+// Makes another host model the current one, with a node of its own and nothing known of it yet.
+class ShapeScope {
+ public:
+  ShapeScope(dtarnModel* model, ZemMdl shown)
+      : node(dvfAssemblyCreate()),
+        model_(model),
+        host_(std::exchange(model->model, shown)),
+        structure_(std::exchange(model->node, node)) {
+    dvfAssemblySetName(node, structure_->name);
+    dvfAssemblySetId(node, structure_->id);
+    dpgAttrListCopy(&node->attributes, &structure_->attributes);
+    node->appearance = structure_->appearance;
+    swapRecords();
+  }
+  ShapeScope(const ShapeScope&) = delete;
+  ShapeScope& operator=(const ShapeScope&) = delete;
+  ~ShapeScope() {
+    swapRecords();
+    model_->node = structure_;
+    model_->model = host_;
+    dvfAssemblyDelete(node);
+  }
+
+  dvfAssembly* const node;
+
+ private:
+  void swapRecords() {
+    std::swap(static_cast<dtarnRecordOwner&>(*model_), records_);
+    std::swap(model_->annotationRecords, annotations_);
+    std::swap(model_->edges, edges_);
+    std::swap(model_->datumCurves, curves_);
+  }
+
+  dtarnModel* model_;
+  ZemMdl host_;
+  dvfAssembly* structure_;
+  dtarnRecordOwner records_;
+  decltype(dtarnModel::annotationRecords) annotations_;
+  decltype(dtarnModel::edges) edges_;
+  decltype(dtarnModel::datumCurves) curves_;
+};
+
+// Annotations and textures exist only of what a window shows. The part takes the place of what the
+// current one shows, which comes back in the end.
+class Window {
+ public:
+  explicit Window(const dtarnFile* job) : isNeeded_(job->annotationFlags || job->textureFlags) {
+    int window = 0;
+    if (isNeeded_ && ZemWindowCurrentGet(&window) == 0) ZemWindowMdlGet(window, &former_);
+  }
+  Window(const Window&) = delete;
+  Window& operator=(const Window&) = delete;
+  ~Window() {
+    if (isUsed_ && former_ && ZemMdlDisplay(former_) != 0) {
+      dpgWarning(2, "Failed to display Master Model in current Window.\n");
+    }
+  }
+  bool show(ZemMdl model) {
+    if (!isNeeded_) return true;
+    isUsed_ = true;
+    if (ZemMdlDisplay(model) == 0) return true;
+    dpgError(56265, 1,
+             "Failed to Display Rep in Active Window OR new Window,Aborting Rep Conversion.\n");
+    return false;
+  }
+
+ private:
+  bool isNeeded_;
+  bool isUsed_ = false;
+  ZemMdl former_ = nullptr;
+};
+
+struct Visit {
+  dtarnFile* job;
+  Window window;
+};
+
+int convertShape(const ZemModelitem* simprep, int, void* data) {
+  auto* visit = static_cast<Visit*>(data);
+  dtarnFile* job = visit->job;
+  dtarnModel* model = job->model;
+  char16_t partName[ZEM_MDLNAME_SIZE] = {}, name[ZEM_NAME_SIZE] = {};
+  if (ZemMdlMdlnameGet(model->model, partName) != 0) {
+    dpgWarning(1, "Failed to get the model name while converting part for rep id[%d] \n",
+               simprep->id);
+    return 0;
+  }
+  if (ZemModelitemNameGet(simprep, name) != 0) {
+    dpgWarning(1, "Failed to get the simp rep name while converting part for rep id[%d] \n",
+               simprep->id);
+    return 0;
+  }
+  if (!isUsed(job, *simprep)) return 0;
+  ZemMdl shown = nullptr;
+  if (ZemSimprepMdlnameRetrieve(partName, ZEM_MDL_PART, 1, name, &shown) != 0 || !shown) {
+    dpgWarning(1,
+               "Failed to convert part rep [%d - %s] - can not retrieve model [%s] in part rep.\n",
+               simprep->id, dtarnNarrow(name).c_str(), dtarnNarrow(partName).c_str());
+    return 0;
+  }
+  if (!visit->window.show(shown)) return 0;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting Rep Name[%s],Rep Id[%d] \n",
+             dtarnNarrow(name).c_str(), simprep->id);
+  dvfAssembly* node = model->node;
+  const ShapeScope scope(model, shown);
+  if (dtarnFileConvertPart(job) != 0 || !scope.node->shapeFileName) {
+    dpgWarning(1, "Part rep [%d - %s] of [%s] has no shape\n", simprep->id,
+               dtarnNarrow(name).c_str(), dtarnNarrow(partName).c_str());
+    return 0;
+  }
+  std::string file = scope.node->shapeFileName;
+  if (file.ends_with(".???")) file.replace(file.size() - 4, 4, ".ol");
+  dvfAltRep* shape = dvfAssemblyFindAltRep(node, std::to_string(simprep->id).c_str(), file.c_str());
+  dvfAltRepSetName(shape, dtarnNarrow(name).c_str());
+  dvfAltRepSetBox(shape, scope.node->boundingBox);
+  return 0;
+}
+
+bool showsMaster(ZemMdl model) {
+  ZemSimprep active = {};
+  int type = 0;
+  return ZemSimprepActiveGet(model, &active) != 0 || ZemSimprepTypeGet(&active, &type) != 0 ||
+         type == 0;
+}
+
+}  // namespace
+
+int dtarnModelConvertPartReps(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (!(job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS)) || !model->model ||
+      !dtarnModelIsPart(model) || !model->node->shapeFileName || !showsMaster(model->model)) {
+    return 0;
+  }
+  Visit visit = {job, Window(job)};
+  const int status = ZemSolidSimprepVisit(model->model, nullptr, convertShape, &visit);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgError(56265, 1, "Failed to visit simp rep for model[%s]\n", model->fileName.c_str());
+  }
+  return 0;
+}

@@ -1,0 +1,502 @@
+// Simplified representations: each becomes a state that shows or hides every component it names.
+//
+// A rule may put something else in a component's place: another component, a reduced shape of the
+// part, or a representation of the sub-assembly, whose own rules are then followed below it.
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/states/build.h"
+#include "converter/states/filter.h"
+#include "converter/states/states.h"
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/request.h"
+#include "foundation/dpg/error.h"
+#include "foundation/drcp/tree.h"
+#include "structure/dvf/alt_rep.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/output_selection.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
+#include "structure/dvf/states/state_node.h"
+
+namespace {
+
+// ---- The host's data of a representation
+
+class Data {
+ public:
+  explicit Data(const ZemSimprep& simprep) : status(ZemSimprepdataGet(&simprep, &data_)) {}
+  Data(const Data&) = delete;
+  Data& operator=(const Data&) = delete;
+  ~Data() {
+    if (data_) ZemSimprepdataFree(&data_);
+  }
+  bool readName(std::string* name) const {
+    char16_t wide[ZEM_NAME_SIZE] = {};
+    if (ZemSimprepdataNameGet(data_, wide) != 0) return false;
+    *name = dtarnNarrow(wide);
+    return true;
+  }
+  // Also when the host can't count them.
+  bool hasItems() const {
+    int count = 0;
+    return ZemArraySizeGet(data_->items, &count) != 0 || count > 0;
+  }
+  // The rules in their order. False when one of them can't be converted.
+  bool visit(ZemSimprepdataItemAction action, void* caller) const {
+    const int status = ZemSimprepdataitemsVisit(data_, nullptr, action, caller);
+    return status != -1;
+  }
+  ZemSimprepdata* operator->() const { return data_; }
+  const ZemSimprepdata* get() const { return data_; }
+
+ private:
+  ZemSimprepdata* data_ = nullptr;
+
+ public:
+  const int status;  // without success there are no data
+};
+
+bool isDefault(const ZemSimprep& simprep) {
+  int flag = 0;
+  return ZemSimprepIsDefault(&simprep, &flag) == 0 && flag == 1;
+}
+
+bool isOldFormat(const dtarnFile* job) { return job->file->outputLevel < DVF_LEVEL_ED_V2A; }
+
+// ---- One representation at work
+
+struct Visit {
+  dtarnFile* job;
+  dvfStateNode* root;            // rules name components from here
+  ZemAsmcomppath base;           // what `root` stands for
+  std::vector<ZemSimprep> path;  // the representation, and those that led to it
+  std::string name;              // of the representation that becomes a state
+  bool includes;                 // what has no rule
+  bool isSubstituted;            // a sub-assembly shows a representation of its own
+};
+
+// From the job's model down to the component that the rule names.
+ZemAsmcomppath pathOf(const Visit& visit, const ZemSimprepdataItem& item) {
+  ZemAsmcomppath path = visit.base;
+  for (int i = 0; i < item.pathLength && path.count < static_cast<int>(std::size(path.ids)); i++) {
+    path.ids[path.count++] = item.path[i];
+  }
+  return path;
+}
+
+dvfStateNode* entryOf(const Visit& visit, const ZemSimprepdataItem& item) {
+  return dvfStateNodeFindPath(visit.root, item.path, item.pathLength, true);
+}
+
+int visitItem(const ZemSimprepdataItem* item, int status, void* data);
+
+int warnOfRule(const Visit& visit, int rule) {
+  dpgWarning(1, "Unknown SimpRep item rule %d used in %s - cannot convert\n", rule,
+             visit.name.c_str());
+  return -1;
+}
+
+// ---- Substitutes
+
+int failToName(const char* modelName, int32_t id) {
+  return dpgError(
+      56263, 1, "Failed to get user defined substitute Simprep name for %s[%d] - cannot convert\n",
+      modelName, id);
+}
+
+// Another component, by its path from the representation's assembly.
+void substituteComponent(Visit* visit, const ZemSimprepdataItem& item) {
+  const ZemAsmcomppath* other = item.action.substitution.component;
+  if (!other) return;
+  if (std::equal(other->ids, other->ids + other->count, item.path, item.path + item.pathLength)) {
+    dpgWarning(1, "SimpRep \"%s\" puts component %s in its own place\n", visit->name.c_str(),
+               dtarnCompPathToString(*other).c_str());
+    return;
+  }
+  std::string path;
+  for (int i = 0; i < other->count; i++) path += (i ? ":" : "") + std::to_string(other->ids[i]);
+  dvfStateNode* entry = entryOf(*visit, item);
+  dtarnStateShow(entry, false);
+  dvfStateNodeSetSubstitutePath(entry, path.c_str());
+  dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_ENVELOPE;
+  dtarnStateShow(dvfStateNodeFindPath(visit->root, other->ids, other->count, true), true);
+}
+
+void setRepresentation(dvfStateNode* entry, int32_t id, int32_t type) {
+  dvfStateNodeSetRepresentationId(entry, std::to_string(id).c_str());
+  dvfStateNodeDetailsMake(entry)->substituteType = type;
+}
+
+// A reduced shape of the part: one of the alternate representations of its node.
+void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
+  const int32_t id = item.action.substitution.simprep.id;
+  const bool isSingleLevel = dvconSingleLevelModeGet() != DVCON_LEVELS_ALL;
+  dvfStateNode* entry = entryOf(*visit, item);
+  if (visit->job->model->mode == DTARN_MODE_MINIMUM || isSingleLevel) {
+    setRepresentation(entry, id,
+                      isSingleLevel ? DVF_SUBSTITUTE_PART_REPRESENTATION : DVF_SUBSTITUTE_NONE);
+    visit->isSubstituted |= !isSingleLevel;
+    return;
+  }
+  const ZemAsmcomppath path = pathOf(*visit, item);
+  dvfAssembly* node =
+      drcpTreeFindIdPath(visit->job->model->node->firstChild, path.count, path.ids, 1);
+  if (!node) {
+    std::string ids;
+    for (int i = 0; i < path.count; i++) ids += "/" + std::to_string(path.ids[i]);
+    dpgError(1, 1, "Failed to find assm at path, skipping wrinting path for simprep[%s\n",
+             ids.c_str());
+    return;
+  }
+  const std::string text = std::to_string(id);
+  for (const dvfAssembly* owner :
+       {static_cast<const dvfAssembly*>(node), static_cast<const dvfAssembly*>(node->instanceOf)}) {
+    if (!owner) continue;
+    for (const dvfAltRep* rep = dvfAssemblyDetailsGet(owner).altReps; rep; rep = rep->next) {
+      if (!rep->id || text != rep->id) continue;
+      dvfStateNodeSetAltShapeSource(entry, rep->id);
+      dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
+      return;
+    }
+  }
+  dpgWarning(1, "Failed to get alternate shape source for repId[%d]\n", id);
+}
+
+bool isAbove(const Visit& visit, const ZemSimprep& simprep) {
+  for (const ZemSimprep& above : visit.path) {
+    if (above.owner == simprep.owner && above.id == simprep.id) return true;
+  }
+  return false;
+}
+
+bool includesByDefault(const Visit& parent, const ZemSimprep& simprep, const Data& data) {
+  if (isDefault(simprep)) return true;
+  int rule = ZEM_SIMPREP_INCLUDE;
+  if (ZemSimprepdataDefaultActionGet(data.get(), &rule) != 0) return true;
+  switch (rule) {
+    case ZEM_SIMPREP_DEFAULT:
+    case ZEM_SIMPREP_EXCLUDE:
+    case ZEM_SIMPREP_NONE:
+    case 8:
+      return false;
+    case ZEM_SIMPREP_REVERSE:
+      return !parent.includes;
+    case ZEM_SIMPREP_INCLUDE:
+    case ZEM_SIMPREP_SUBSTITUTE:
+    case ZEM_SIMPREP_GEOMETRY:
+    case ZEM_SIMPREP_GRAPHICS:
+    case ZEM_SIMPREP_AUTOMATIC:
+    case 11:
+      return true;
+    default:
+      warnOfRule(parent, rule);
+      return false;
+  }
+}
+
+// A representation of the sub-assembly: its rules hold below the component.
+int followAssembly(Visit* visit, const ZemSimprepdataItem& item) {
+  const ZemSimprep& simprep = item.action.substitution.simprep;
+  const ZemAsmcomppath path = pathOf(*visit, item);
+  ZemMdl component = nullptr;
+  const bool isLoaded = ZemAsmcomppathMdlGet(&path, &component) == 0;
+  const std::string modelName = isLoaded ? dtarnModelNameExtGet(component) : "";
+
+  if (visit->job->model->mode == DTARN_MODE_MINIMUM) {
+    char16_t name[ZEM_NAME_SIZE] = {};
+    if (ZemSimprepSubstitutionNameGet(&visit->path.back(), &item, name) != 0) {
+      return failToName(modelName.c_str(), simprep.id);
+    }
+    if (simprep.id <= 0 && dtarnNarrow(name) != "DEFAULT REP") {
+      return dpgError(
+          56262, 1,
+          "Substitute by user-defined (Assembly) Rep conversion in positioning assembly "
+          "mode is not supported with this version of Lumo - cannot convert\n");
+    }
+    setRepresentation(entryOf(*visit, item), simprep.id,
+                      dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE
+                          ? DVF_SUBSTITUTE_ASSEMBLY_REPRESENTATION
+                          : DVF_SUBSTITUTE_NONE);
+    visit->isSubstituted = true;
+    return 0;
+  }
+
+  if (isAbove(*visit, simprep)) {
+    dpgWarning(1, "SimpRep \"%s\" contains itself in %s\n", visit->name.c_str(), modelName.c_str());
+    return 0;
+  }
+  const Data data(simprep);
+  if (data.status != 0) {
+    if (!isLoaded) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
+                 "Failed to get data of simp rep for %s[%d] - as component does not exists, "
+                 "continuing conversation\n",
+                 visit->name.c_str(), simprep.id);
+      return 0;
+    }
+    if (data.status == ZEM_TK_E_NOT_FOUND) {
+      dpgError(56262, 1, "Invalid substitute rep for %s[%d] - skipping \n", modelName.c_str(),
+               simprep.id);
+      return 0;
+    }
+    return dpgError(56262, 1, "Failed to get data of simp rep for %s[%d] - cannot convert\n",
+                    modelName.c_str(), simprep.id);
+  }
+  std::string name;
+  if (!data.readName(&name)) return failToName(modelName.c_str(), simprep.id);
+
+  Visit below = *visit;
+  below.includes = includesByDefault(*visit, simprep, data);
+  below.root = entryOf(*visit, item);
+  below.base = path;
+  below.path.push_back(simprep);
+  dtarnStateShow(below.root, below.includes);
+  if (!data.hasItems()) {
+    dpgMonitor(
+        DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
+        "Skipping the conversion of Sub-Asm rep [%s], as there are no rules defined for this "
+        "rep\n",
+        name.c_str());
+    return 0;
+  }
+  const int result = ZemSimprepdataitemsVisit(data.get(), nullptr, visitItem, &below);
+  visit->isSubstituted |= below.isSubstituted;
+  return result == -1 ? -1 : 0;
+}
+
+int substitute(Visit* visit, const ZemSimprepdataItem& item) {
+  const int32_t type = item.action.substitution.type;
+  const uint32_t flags = visit->job->stateFlags;
+  const bool isWanted =
+      (flags & DTARN_STATE_SUBSTITUTES) && (flags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS));
+  if (!isWanted && type != 2 && type != 3) {
+    dpgWarning(1, "Unsupported SimpRep item rule SUBSTITUTE used in %s - cannot convert\n",
+               visit->name.c_str());
+    return -1;
+  }
+  switch (type) {
+    case 1:
+    case 4:
+      substituteComponent(visit, item);
+      return 0;
+    case 2:
+      substituteShape(visit, item);
+      return 0;
+    case 3:
+      return followAssembly(visit, item);
+    default:
+      dpgWarning(1, "Unknown SimpRep substitution type [%d] used in \"%s\" - cannot convert\n",
+                 type, visit->name.c_str());
+      return -1;
+  }
+}
+
+// ---- Rules
+
+// -1: the representation can't be converted.
+int visitItem(const ZemSimprepdataItem* item, int, void* data) {
+  auto* visit = static_cast<Visit*>(data);
+  if (item->pathLength == -1) return 0;
+  bool includes = true;
+  switch (item->action.type) {
+    case ZEM_SIMPREP_DEFAULT:
+      return 0;
+    case ZEM_SIMPREP_REVERSE:
+      includes = !visit->includes;
+      break;
+    case ZEM_SIMPREP_INCLUDE:
+    case ZEM_SIMPREP_GEOMETRY:
+    case ZEM_SIMPREP_GRAPHICS:
+    case ZEM_SIMPREP_AUTOMATIC:
+    case 11:
+    case ZEM_SIMPREP_SUBSTITUTE:
+      break;
+    case 8:
+      warnOfRule(*visit, 8);
+      includes = false;
+      break;
+    case ZEM_SIMPREP_EXCLUDE:
+    case ZEM_SIMPREP_NONE:
+      includes = false;
+      break;
+    default:
+      return warnOfRule(*visit, item->action.type);
+  }
+  if (!dtarnStateCheckPath(pathOf(*visit, *item), "SimpRep", visit->name.c_str())) { return 0; }
+  if (item->action.type == ZEM_SIMPREP_SUBSTITUTE) return substitute(visit, *item);
+  dtarnStateShow(entryOf(*visit, *item), includes);
+  return 0;
+}
+
+// The rule for components without one. False when the representation can't be converted.
+bool readDefaultRule(const Data& data, const std::string& name, bool* includes) {
+  int rule = 0;
+  if (ZemSimprepdataDefaultActionGet(data.get(), &rule) != 0) {
+    dpgError(56264, 2, "Failed to get default rule of simp rep %s\n", name.c_str());
+    return false;
+  }
+  const auto refuse = [&name](const char* word) {
+    dpgWarning(1, "Unsupported SimpRep default rule %s used in %s - cannot convert\n", word,
+               name.c_str());
+    return false;
+  };
+  switch (rule) {
+    case ZEM_SIMPREP_DEFAULT:
+    case ZEM_SIMPREP_REVERSE:
+      dpgWarning(1, "Unexpected SimpRep default rule %d used in %s - cannot convert\n", rule,
+                 name.c_str());
+      return false;
+    case ZEM_SIMPREP_INCLUDE:
+    case ZEM_SIMPREP_AUTOMATIC:
+    case 11:
+      *includes = true;
+      return true;
+    case ZEM_SIMPREP_EXCLUDE:
+    case ZEM_SIMPREP_NONE:
+      *includes = false;
+      return true;
+    case ZEM_SIMPREP_SUBSTITUTE:
+      return refuse("SUBSTITUTE");
+    case ZEM_SIMPREP_GEOMETRY:
+      return refuse("GEOM");
+    case ZEM_SIMPREP_GRAPHICS:
+      return refuse("GRAPHICS");
+    default:
+      dpgWarning(1, "Unknown SimpRep item rule %d used in %s - cannot convert\n", rule,
+                 name.c_str());
+      return false;
+  }
+}
+
+// ---- Representations
+
+struct All {
+  dtarnFile* job;
+  dtarnStateFilter filter;
+};
+
+void addState(const All& all, dtarnNewState* made, const ZemSimprep& simprep, const Visit& visit) {
+  dtarnFile* job = all.job;
+  const bool isTopLevel = dvconLevelGet() == 1;
+  if (isTopLevel) {
+    dtarnStatesOf(job).add(ZEM_ITEM_SIMPREP, simprep.id, made->state);
+    if (visit.isSubstituted) dtarnState.subAssemblySimpreps = true;
+  }
+  uint8_t kind = DVF_STATE_KIND_UNSET;
+  if (isOldFormat(job)) {
+    kind = DVF_STATE_KIND_OLD_REPRESENTATION;
+    dvfStateSetName(made->state, visit.name.c_str());
+    dvfStateSetLabel(made->state, nullptr);
+  } else if ((job->stateFlags & DTARN_STATE_SIMPREPS) && all.filter.accepts(visit.name)) {
+    kind = isTopLevel ? DVF_STATE_KIND_REPRESENTATION : DVF_STATE_KIND_THUMBNAIL;
+  }
+  dvfStateItemSetLabel(made->add(job, kind), std::to_string(simprep.id).c_str());
+}
+
+bool isLeftOut(const All& all, const std::string& name) {
+  if (!isOldFormat(all.job) || all.filter.accepts(name)) return false;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Simprep %s filtered out\n",
+             name.c_str());
+  return true;
+}
+
+uint8_t groupKind(const dtarnFile* job) {
+  return isOldFormat(job) ? DVF_STATE_KIND_OLD_REPRESENTATION : DVF_STATE_KIND_REPRESENTATION;
+}
+
+void publish(const std::string& name) {
+  dvconProgressUpdate();
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Publish Simprep %s\n", name.c_str());
+}
+
+// Of a part: the alternate shape that dtarnModelConvertPartReps made of it.
+void convertOfPart(const All& all, const ZemSimprep& simprep) {
+  const std::string id = std::to_string(simprep.id);
+  const dvfAltRep* rep = dvfAssemblyDetailsGet(all.job->model->node).altReps;
+  while (rep && (!rep->id || id != rep->id)) rep = rep->next;
+  if (!rep) {
+    dpgError(56262, 1, "Failed to alternate source for part simp rep\n");
+    return;
+  }
+  if (isLeftOut(all, rep->name)) return;
+  publish(rep->name);
+  dtarnNewState made(groupKind(all.job), rep->name);
+  dtarnStateShow(made.root, true);
+  dvfStateNodeSetAltShapeSource(made.root, rep->id);
+  dvfStateNodeDetailsMake(made.root)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
+  addState(all, &made, simprep, {all.job, made.root, {}, {simprep}, rep->name, true, false});
+}
+
+void convertOfAssembly(const All& all, const ZemSimprep& simprep) {
+  const Data data(simprep);
+  std::string name;
+  if (data.status != 0) {
+    dpgError(56262, 1, "Failed to get data of simp rep\n");
+    return;
+  }
+  if (!data.readName(&name)) {
+    dpgError(56263, 1, "Failed to get name of simp rep\n");
+    return;
+  }
+  if (isLeftOut(all, name)) return;
+  publish(name);
+  if (isDefault(simprep) && !data.hasItems()) {
+    dpgMonitor(
+        DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART,
+        "Skipping the convertion of default rep [%s], as there are no rules defined for this "
+        "rep\n",
+        name.c_str());
+    return;
+  }
+  bool includes = true;
+  if (!readDefaultRule(data, name, &includes)) return;
+
+  dtarnNewState made(groupKind(all.job), name);
+  dtarnStateShow(made.root, includes);
+  Visit visit = {all.job,  made.root, dtarnStatePath(all.job, nullptr, 0), {simprep}, name,
+                 includes, false};
+  if (ZemSimprepdataitemsVisit(data.get(), nullptr, visitItem, &visit) == -1) return;
+  made.root->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
+  addState(all, &made, simprep, visit);
+}
+
+int convert(const ZemModelitem* simprep, int, void* data) {
+  const All& all = *static_cast<const All*>(data);
+  if (dtarnModelIsPart(all.job->model)) {
+    convertOfPart(all, *simprep);
+  } else {
+    convertOfAssembly(all, *simprep);
+  }
+  return 0;
+}
+
+}  // namespace
+
+int dtarnModelConvertSimpreps(dtarnFile* job) {
+  All all = {job, {job, "simpRepFilterOpt", "simpRepFilter"}};
+  if (all.filter.skipsAll()) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
+               "Skipping conversion of all simpreps, since simpRepFilterOpt is set to NONE.\n");
+    return 1;
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Visiting Simprep in: %s\n",
+             job->model->fileName.c_str());
+  if (ZemSolidSimprepVisit(job->model->model, nullptr, convert, &all) != 0) {
+    if (isOldFormat(job)) {
+      while (dvfStateItem* item = dvfAssemblyDetailsGet(job->model->node).stateItems) {
+        dvfStateItemDelete(item);
+      }
+    }
+    dpgError(56265, 2, "Failed to visit simp rep\n");
+  }
+  return 1;
+}

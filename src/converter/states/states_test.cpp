@@ -1,0 +1,667 @@
+// States of whole conversions: what the records in the structure file say, against the model files
+// themselves, read in the plainest way.
+#include <array>
+#include <map>
+#include <nlohmann/json.hpp>
+#include <random>
+#include <set>
+
+#include "converter/models/test_convert.h"
+#include "structure/dvf/alt_rep.h"
+#include "structure/dvf/states/appearance_state.h"
+#include "structure/dvf/states/pmi_state.h"
+#include "structure/dvf/states/section.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
+#include "structure/dvf/states/state_view.h"
+#include "structure/dvf/view_state.h"
+
+using nlohmann::json;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+// A part somewhere in the product: whether one sees it, where its corners are in micrometres, and its
+// colour.
+struct Seen {
+  bool isVisible = true;
+  std::array<std::array<long, 3>, 4> corners;
+  std::string colour;
+  bool operator==(const Seen&) const = default;
+};
+std::ostream& operator<<(std::ostream& out, const Seen& seen) {
+  out << (seen.isVisible ? "shown" : "hidden") << " " << seen.colour;
+  for (const auto& c : seen.corners) out << " (" << c[0] << " " << c[1] << " " << c[2] << ")";
+  return out;
+}
+using Scene = std::map<std::string, Seen>;  // by path: "40/7"
+
+// Of every part, in its own units. They tell a mirrored part from a turned one.
+constexpr double kCorners[4][3] = {{0, 0, 0}, {10, 0, 0}, {0, 20, 0}, {0, 0, 30}};
+
+std::string textOf(const std::vector<int>& path) {
+  std::string text;
+  for (const int id : path) text += (text.empty() ? "" : "/") + std::to_string(id);
+  return text;
+}
+
+// ---- As the structure file has it
+
+class FromRecords {
+ public:
+  FromRecords(const dvfAssembly* top, const dvfState* state, bool isVisible = true) {
+    visit(top, state ? state->nodes.first : nullptr, {}, {}, isVisible, "");
+  }
+  Scene scene;
+
+ private:
+  using Matrices = std::vector<std::array<double, 16>>;  // from the part up
+
+  static std::array<double, 16> matrixOf(const dvfAssembly* node, const dvfStateNode* entry) {
+    std::array<double, 16> m;
+    std::copy_n(node->transform, 16, m.begin());
+    if (!entry) return m;
+    const dvfStatePlacement& placement = dvfStateNodePlacementGet(entry);
+    if (entry->flags & DVF_STATE_NODE_ORIENTATION) {
+      const double* q = placement.orientation;
+      for (int row = 0; row < 3; row++) {
+        const int i = row, j = (row + 1) % 3, k = (row + 2) % 3;
+        const double scale = entry->flags & DVF_STATE_NODE_SCALE ? placement.scale[row] : 1;
+        m[4 * row + i] = scale * (1 - 2 * (q[j] * q[j] + q[k] * q[k]));
+        m[4 * row + j] = scale * 2 * (q[i] * q[j] + q[k] * q[3]);
+        m[4 * row + k] = scale * 2 * (q[i] * q[k] - q[j] * q[3]);
+      }
+    }
+    if (entry->flags & DVF_STATE_NODE_POSITION) {
+      std::copy_n(placement.position, 3, m.begin() + 12);
+    }
+    return m;
+  }
+
+  void visit(const dvfAssembly* node, const dvfStateNode* entry, std::vector<int> path,
+             Matrices matrices, bool isVisible, std::string colour) {
+    bool showsChildren = isVisible;
+    if (entry) {
+      if (entry->flags & DVF_STATE_NODE_SELF_SET) {
+        isVisible = entry->flags & DVF_STATE_NODE_SELF_VISIBLE;
+      }
+      if (entry->flags & DVF_STATE_NODE_CHILDREN_SET) {
+        showsChildren = entry->flags & DVF_STATE_NODE_CHILDREN_VISIBLE;
+      }
+      for (const auto* look = dvfStateNodeDetailsGet(entry).appearances; look; look = look->next) {
+        const float* c = look->appearance->material->diffuse;
+        colour = c[0] > 0.5f ? "red" : c[1] > 0.5f ? "green" : "blue";
+      }
+    }
+    matrices.insert(matrices.begin(), matrixOf(node, path.empty() ? nullptr : entry));
+    const dvfAssembly* content = node->instanceOf ? node->instanceOf : node;
+    if (!content->firstChild) {
+      Seen& seen = scene[textOf(path)];
+      seen.isVisible = isVisible;
+      seen.colour = colour;
+      for (int i = 0; i < 4; i++) seen.corners[i] = place(kCorners[i], unitOf(content), matrices);
+    }
+    for (const dvfAssembly* child = content->firstChild; child; child = child->nextSibling) {
+      std::vector<int> below = path;
+      below.push_back(atoi(child->id));
+      dvfStateNode* next =
+          entry ? dvfStateFindChildById(const_cast<dvfStateNode*>(entry), below.back(), false)
+                : nullptr;
+      visit(child, next, below, matrices, showsChildren, colour);
+    }
+  }
+
+  static double unitOf(const dvfAssembly* part) {
+    return part->lengthUnit == 7 ? 0.001 : 0.0254;  // codes of mm and inch
+  }
+
+  static std::array<long, 3> place(const double corner[3], double unit, const Matrices& matrices) {
+    double p[3] = {corner[0] * unit, corner[1] * unit, corner[2] * unit};
+    for (const auto& m : matrices) {
+      double r[3];
+      for (int i = 0; i < 3; i++)
+        r[i] = p[0] * m[i] + p[1] * m[4 + i] + p[2] * m[8 + i] + m[12 + i];
+      std::copy_n(r, 3, p);
+    }
+    return {lround(p[0] * 1e6), lround(p[1] * 1e6), lround(p[2] * 1e6)};
+  }
+};
+
+// ---- As the model files have it
+
+// "41/8": the rule of the longest path that leads there counts.
+const json* ruleFor(const json& rules, const std::vector<int>& path) {
+  for (std::vector<int> above = path; !above.empty(); above.pop_back()) {
+    const auto found = rules.find(textOf(above));
+    if (found != rules.end()) return &*found;
+  }
+  return nullptr;
+}
+
+struct Files {
+  std::map<std::string, json> models;
+
+  // Null for a kind of state that isn't wanted.
+  Scene scene(const std::string& top, const json& representation, const json& explode,
+              const json& look) const {
+    Scene scene;
+    visit(
+        top, {}, {},
+        [&](const std::vector<int>& path, const auto& toTop) {
+          Seen& seen = scene[textOf(path)];
+          if (!representation.is_null()) {
+            const json* rule = ruleFor(representation["rules"], path);
+            seen.isVisible =
+                (rule ? *rule : json(representation.value("others", "include"))) == "include";
+          }
+          if (!look.is_null()) {
+            json rules = json::object();
+            for (const json& entry : look["overrides"])
+              rules[entry["on"].get<std::string>()] = entry["colour"];
+            if (const json* rgb = ruleFor(rules, path)) {
+              seen.colour = (*rgb)[0] == 1 ? "red" : (*rgb)[1] == 1 ? "green" : "blue";
+            }
+          }
+          for (int i = 0; i < 4; i++) seen.corners[i] = toTop(kCorners[i]);
+        },
+        explode);
+    return scene;
+  }
+
+ private:
+  struct Step {
+    json at, axes;
+    double unit;  // of the assembly around it
+  };
+
+  static double unitOf(const json& model) {
+    return model.value("units", "mm") == "mm" ? 0.001 : 0.0254;
+  }
+
+  template <class Use>
+  void visit(const std::string& name, const std::vector<int>& path, const std::vector<Step>& steps,
+             const Use& use, const json& explode) const {
+    const json& model = models.at(name);
+    if (!model.contains("components")) {
+      use(path, [&](const double corner[3]) {
+        std::array<double, 3> p;
+        for (int i = 0; i < 3; i++) p[i] = corner[i] * unitOf(model);
+        for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
+          std::array<double, 3> r;
+          for (int i = 0; i < 3; i++) {
+            r[i] = step->at[i].get<double>() * step->unit;
+            for (int axis = 0; axis < 3; axis++)
+              r[i] += p[axis] * step->axes[axis][i].get<double>();
+          }
+          p = r;
+        }
+        return std::array<long, 3>{lround(p[0] * 1e6), lround(p[1] * 1e6), lround(p[2] * 1e6)};
+      });
+      return;
+    }
+    for (const json& component : model["components"]) {
+      std::vector<int> below = path;
+      below.push_back(component["id"]);
+      Step step = {component["at"], component["axes"], unitOf(model)};
+      const json moves = explode.is_null() ? json::object() : explode["moves"];
+      if (moves.contains(textOf(below))) {
+        const json& move = moves[textOf(below)];
+        if (move.is_array()) {
+          for (int i = 0; i < 3; i++) step.at[i] = step.at[i].get<double>() + move[i].get<double>();
+        } else {
+          step.at = move["at"];
+          step.axes = move["axes"];
+        }
+      }
+      std::vector<Step> all = steps;
+      all.push_back(step);
+      visit(component["model"], below, all, use, explode);
+    }
+  }
+};
+
+// ---- Conversions
+
+class States : public ConvertTest {
+ protected:
+  States() {
+    writer_ = dvfWriters.edV3d;
+    dvfWriters.edV3d = dvfWriters.edV3a = dvfWriters.edV2a = note;
+    forget();
+    settings("");
+  }
+  ~States() override { dvfWriters.edV3d = dvfWriters.edV3a = dvfWriters.edV2a = writer_; }
+
+  static void settings(const std::string& more) {
+    recipe("adapter/outputAuthorState=1\nadapter/useViewManagerTK=1\n" + more);
+  }
+
+  // What the last conversion gave.
+  static inline std::vector<std::string> documents;   // "4 APART", by dvfStateKind
+  static inline std::vector<std::string> views;       // "FRONT", "TOP rejected"
+  static inline std::map<std::string, Scene> scenes;  // by state; "" without any
+  static inline std::map<std::string, std::string> texts;
+  // By state, each with the component: "41/7 shape 3", "40 N5".
+  static inline std::map<std::string, std::vector<std::string>> substitutes, annotations;
+  static inline std::vector<std::string> shapes;  // alternate ones: "wedge.prt 3 LIGHT"
+
+  static std::string list() {
+    std::string text;
+    for (const std::string& document : documents) text += (text.empty() ? "" : ", ") + document;
+    return text;
+  }
+
+ private:
+  static void forget() {
+    documents.clear();
+    views.clear();
+    scenes.clear();
+    texts.clear();
+    substitutes.clear();
+    annotations.clear();
+    shapes.clear();
+  }
+
+  static void noteEntries(const std::string& state, const dvfStateNode* entry,
+                          const std::string& path) {
+    for (; entry; entry = entry->next) {
+      char buffer[DVF_STATE_ID_SIZE];
+      const char* id = dvfStateNodeGetName(entry, buffer);
+      const std::string below = id ? path + (path.empty() ? "" : "/") + id : path;
+      const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(entry);
+      if (details.alternateShapeSource) {
+        substitutes[state].push_back(below + " shape " + details.alternateShapeSource);
+      }
+      for (const auto* pmi = details.annotations; pmi; pmi = pmi->next) {
+        annotations[state].push_back(below + " " + pmi->name);
+      }
+      noteEntries(state, entry->children.first, below);
+    }
+  }
+
+  // Each step's first key, on top of a product that is hidden.
+  static void noteSteps(const dvfFile* file, const dvfState* movie) {
+    for (const dvfState* step = movie->firstChild; step; step = step->next) {
+      documents.push_back(step->name ? step->name : step->id);
+      if (step->type != DVF_STATE_TYPE_SHOT) continue;
+      scenes[step->name] = FromRecords(file->top, step->firstChild, false).scene;
+      texts[step->name] = step->scripts->bodies->text;
+    }
+  }
+
+  static int note(dvfFile* file) {
+    forget();
+    dvfAssemblyIter iter;
+    dvfAssemblyIterInit(&iter, file->libraries);
+    for (const dvfAssembly* node = file->libraries; node; node = dvfAssemblyIterNext(&iter)) {
+      for (const auto* rep = dvfAssemblyDetailsGet(node).altReps; rep; rep = rep->next) {
+        shapes.push_back(std::string(node->name) + " " + rep->id + " " + rep->name);
+      }
+    }
+    for (const dvfViewState* view = file->views; view; view = view->next) {
+      views.push_back(std::string(view->name) +
+                      (view->flags & DVF_VIEW_REJECTED ? " rejected" : ""));
+    }
+    scenes[""] = FromRecords(file->top, nullptr).scene;
+    const dvfStateItem* item = dvfAssemblyDetailsGet(file->rootDefinition).stateItems;
+    for (; item; item = item->next) {
+      const dvfState* state = item->group->states;
+      if (state->type == DVF_STATE_TYPE_MOVIE) {
+        noteSteps(file, state);
+        continue;
+      }
+      documents.push_back(std::to_string(item->kind) + " " + item->name);
+      scenes[state->name] = FromRecords(file->top, state).scene;
+      noteEntries(state->name, state->nodes.first, "");
+      if (state->scripts) texts[state->name] = state->scripts->bodies->text;
+    }
+    return writer_(file);
+  }
+  static inline decltype(dvfWriters.edV3d) writer_;
+};
+
+constexpr char kPair[] = R"({"components": [{"id": 7, "model": "wedge.prt"},
+                                            {"id": 8, "model": "wedge.prt", "at": [50, 0, 0]}]})";
+
+TEST_F(States, AShopWithEverything) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", kPair);
+  model("top.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm", "at": [0, 0, 50]}],
+    "views": [{"id": 80, "name": "FRONT", "axes": [[1, 0, 0], [0, 0, -1], [0, 1, 0]], "scale": 5}],
+    "representations": [{"id": 85, "name": "BARE", "rules": {"41/8": "exclude"}}],
+    "explodes": [{"id": 90, "name": "APART", "moves": {"41": [0, 0, 30]}}],
+    "looks": [{"id": 95, "name": "BLUE", "overrides": [{"on": "40", "colour": [0, 0, 1]}]}],
+    "combined": [{"id": 99, "name": "SHOP", "view": "FRONT", "representation": "BARE",
+                  "explode": "APART", "look": "BLUE"}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(documents, ElementsAre("5 BARE", "4 APART", "3 SHOP"));
+  EXPECT_THAT(views, ElementsAre("FRONT", "STANDARD"));
+  EXPECT_FALSE(scenes["BARE"]["41/8"].isVisible);
+  EXPECT_EQ(scenes["APART"]["41/7"].corners[0], (std::array<long, 3>{0, 0, 80000}));
+  EXPECT_EQ(scenes["SHOP"]["40"].colour, "blue");
+  EXPECT_EQ(texts["SHOP"],
+            "All State: SHOP\n-------------------\nOrientation: FRONT\nSimplified Rep: BARE\n"
+            "Explode State: APART\nAppearance State: SHOP\n");
+}
+
+// Products of three levels in millimetres and inches, whose sub-assemblies are turned and mirrored,
+// with states that name components on all levels.
+TEST_F(States, SayWhatTheModelSays) {
+  std::mt19937 random(7);
+  const auto number = [&](int from, int to) {
+    return std::uniform_int_distribution<int>(from, to)(random);
+  };
+  const auto point = [&] { return json{number(-90, 90), number(-90, 90), number(-90, 90)}; };
+  const auto axes = [&] {  // a third of a turn or none, then some of them the other way round
+    json rows = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    for (int turns = number(0, 2); turns > 0; turns--) rows = {rows[1], rows[2], rows[0]};
+    for (json& row : rows) {
+      if (number(0, 1))
+        for (json& value : row) value = -value.get<int>();
+    }
+    return rows;
+  };
+  for (int round = 0; round < 8; round++) {
+    SCOPED_TRACE("round " + std::to_string(round));
+    Files files;
+    std::vector<std::string> paths;
+    const auto component = [&](int id, const char* name) {
+      return json{{"id", id}, {"model", name}, {"at", point()}, {"axes", axes()}};
+    };
+    const auto units = [&] { return number(0, 1) ? "mm" : "inch"; };
+    files.models["wedge.prt"] = json::parse(kWedge);
+    files.models["wedge.prt"]["units"] = units();
+    files.models["pair.asm"] = {
+        {"units", units()}, {"components", {component(7, "wedge.prt"), component(8, "wedge.prt")}}};
+    files.models["group.asm"] = {
+        {"units", units()},
+        {"components",
+         {component(5, "pair.asm"), component(6, "wedge.prt"), component(7, "pair.asm")}}};
+    json& top = files.models["top.asm"];
+    top = {{"units", units()},
+           {"components",
+            {component(40, "group.asm"), component(41, "group.asm"), component(42, "wedge.prt")}}};
+
+    const std::vector<std::string> all = {"40",   "41",     "42",     "40/5",   "40/6",  "40/7",
+                                          "41/5", "40/5/7", "40/7/8", "41/5/7", "41/7/8"};
+    const auto some = [&](auto use) {
+      for (const std::string& path : all)
+        if (number(0, 2) == 0) use(path);
+    };
+    json rules = json::object(), moves = json::object(), overrides = json::array();
+    some([&](const std::string& path) { rules[path] = number(0, 1) ? "include" : "exclude"; });
+    some([&](const std::string& path) {
+      if (number(0, 1))
+        moves[path] = point();
+      else
+        moves[path] = {{"at", point()}, {"axes", axes()}};
+    });
+    some([&](const std::string& path) {
+      json rgb = {0, 0, 0};
+      rgb[number(0, 2)] = 1;
+      overrides.push_back({{"on", path}, {"colour", rgb}});
+    });
+    top["representations"] = {{{"id", 1},
+                               {"name", "REP"},
+                               {"others", number(0, 1) ? "include" : "exclude"},
+                               {"rules", rules}}};
+    top["explodes"] = {{{"id", 1}, {"name", "APART"}, {"moves", moves}}};
+    top["looks"] = {{{"id", 1}, {"name", "LOOK"}, {"overrides", overrides}}};
+    top["combined"] = {{{"id", 1},
+                        {"name", "ALL"},
+                        {"representation", "REP"},
+                        {"explode", "APART"},
+                        {"look", "LOOK"}}};
+    for (const auto& [name, content] : files.models) model(name, content.dump());
+
+    ASSERT_EQ(convert("top.asm"), 0) << messages_;
+    const json &rep = top["representations"][0], &explode = top["explodes"][0],
+               &look = top["looks"][0];
+    EXPECT_EQ(scenes[""], files.scene("top.asm", {}, {}, {}));
+    EXPECT_EQ(scenes["REP"], files.scene("top.asm", rep, {}, {})) << rep;
+    EXPECT_EQ(scenes["APART"], files.scene("top.asm", {}, explode, {})) << explode;
+    EXPECT_EQ(scenes["ALL"], files.scene("top.asm", rep, explode, look)) << top;
+  }
+}
+
+// ---- What is left out, and what stays
+
+// Everything that the host knows of, so that each of its functions is asked.
+constexpr char kRich[] = R"({
+  "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm", "at": [0, 0, 50]}],
+  "layers": [{"id": 70, "name": "TOOLS", "items": ["40"]}],
+  "notes": [{"id": 3, "lines": ["hello"]}],
+  "views": [{"id": 1, "name": "FRONT", "scale": 2}],
+  "representations": [{"id": 1, "name": "BARE", "rules": {"41/8": "exclude"}}],
+  "explodes": [{"id": 1, "name": "APART", "moves": {"41": [0, 0, 30]}}],
+  "layerstates": [{"id": 1, "name": "LAY", "layers": {"TOOLS": "hidden"}}],
+  "sections": [{"id": 1, "name": "CUT", "only": ["40"]},
+               {"id": 2, "name": "ZIG", "sketch": [[0, 0], [9, 0], [9, 9]]}],
+  "looks": [{"id": 1, "name": "BLUE", "overrides": [{"on": "40", "colour": [0, 0, 1]}]}],
+  "combined": [{"id": 1, "name": "SHOP", "view": "FRONT", "representation": "BARE", "section": "CUT",
+                "explode": "APART", "look": "BLUE", "layerstate": "LAY", "default": true,
+                "annotations": {"note 3": true}},
+               {"id": 2, "name": "PLAIN", "view": "Standard Orientation"}]})";
+
+TEST_F(States, OneFailureLeavesTheRest) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", kPair);
+  model("top.asm", kRich);
+  const std::string all = "5 BARE, 4 APART, 6 ZIG, 6 CUT, 3 SHOP, 3 PLAIN";
+  const auto without = [&all](std::vector<std::string> names) {
+    std::string rest = all;
+    for (const std::string& name : names) {
+      const size_t at = rest.find(name) - 2;
+      rest.erase(at, name.size() + 4);
+    }
+    if (rest.ends_with(", ")) rest.resize(rest.size() - 2);
+    return rest;
+  };
+  const struct {
+    const char* function;
+    std::string documents;  // that are written all the same
+    const char* message;    // "": too quiet for the console
+  } cases[] = {
+      {"ZemViewNamesGet", all, "Failed to get a list of view names"},
+      {"ZemViewNameToView", all, "Failed to get data for view \"FRONT\""},
+      {"ZemViewMatrixGet", all, "Failed to get matrix for view \"FRONT\""},
+      {"ZemViewStandardOrientationMatrixGet", all, "Failed to get matrix for view \"STANDARD\""},
+      {"ZemViewPanzoomMatrixGet", all, "Failed to get panzoom matrix for view \"FRONT\""},
+      {"ZemViewFromModelitemGet", all, ""},
+      {"ZemViewNameGet", all, ""},
+      {"ZemSolidSimprepVisit", without({"BARE"}), "Failed to visit simp rep"},
+      {"ZemSimprepdataGet", without({"BARE"}), "Failed to get data of simp rep"},
+      {"ZemSolidExpldstateVisit", without({"APART"}), "Call to ZemSolidExpldstateVisit failed"},
+      {"ZemExpldstateNameGet", without({"APART"}), "Failed to retrieve ExplodeState name, id[1]"},
+      {"ZemExpldstateExplodedcomponentsGet", without({"APART"}), "for ExplodeState[APART] id[1]"},
+      {"ZemExpldstateAsmcomppathTrfGet", all, "where ExplodeState[APART] puts component 41"},
+      {"ZemLayerstatesGet", all, "Failed to collect LayerStates"},
+      {"ZemLayerstateNameGet", all, "Failed to retrieve layer state name id[1]"},
+      {"ZemLayerstateLayersGet", all, "Failed to retrieve layers from LayerState[LAY] id[1]"},
+      {"ZemSolidXsecVisit", without({"ZIG", "CUT"}), "Call to ZemSolidXsecVisit failed"},
+      {"ZemXsecTypeGet", without({"ZIG", "CUT"}), "ZemXsecTypeGet failed for section \"ZIG\""},
+      {"ZemXsecIdGet", without({"ZIG", "CUT"}), "ZemXsecIdGet failed for section \"ZIG\""},
+      {"ZemXsecPlaneGet", without({"CUT"}), "ZemXsecPlaneGet failed for section \"CUT\""},
+      {"ZemSurfaceDataGet", without({"CUT"}), "ZemSurfaceDataGet failed for section \"CUT\""},
+      {"ZemXsecFlipGet", all, "ZemXsecFlipGet failed for section \"CUT\""},
+      {"ZemOffsetXsecGet", without({"ZIG"}), "cross section information [ZIG]"},
+      {"ZemXsecExcludeCompGet", all, "ZemXsecExcludeCompGet failed with error [CUT]"},
+      {"ZemXsecGet", all, ""},
+      {"ZemMdlCombstatesGet", without({"SHOP", "PLAIN"}), "Failed to collect combined states"},
+      {"ZemCombstateIsPublished", without({"SHOP", "PLAIN"}), "combinedState.id [1]"},
+      {"ZemCombstateIsDefault", all, "ZemCombstateIsDefault failed for combinedState.id [1]"},
+      {"ZemViewIdFromNameGet", all, "Failed to get id for view \"FRONT\""},
+      {"ZemCombstateAnnotationsGet", all, "annotations of combined state [SHOP]"},
+      {"ZemAnnotationIsInactive", all, "annotation 3 of a combined state"},
+      {"ZemCombstateDataGet", without({"SHOP", "PLAIN"}), "for combined state [1]"},
+      {"ZemApprnstateDataGet", all, "ZemApprnstateDataGet failed for combinedState.id [1]"},
+      {"ZemApprnstateDataPropsGet", all, "combinedState.Name [SHOP]"},
+      {"ZemModelitemNameGet", all, "Failed to get AllState item name itemId[1], itemType[309]"},
+      // The only one after which the host misses something.
+      {"ZemApprnstateDataFree", all, "ZemApprnstateDataFree failed to free data"},
+  };
+  ASSERT_EQ(convert("top.asm"), 0) << messages_;
+  ASSERT_EQ(list(), all);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.function);
+    fail(c.function, ZEM_TK_GENERAL_ERROR);
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    repair();
+    EXPECT_EQ(list(), c.documents);
+    EXPECT_THAT(messages_, HasSubstr(c.message));
+    const bool isMissing = host::reportFunctions().find("never given back") != std::string::npos;
+    EXPECT_EQ(isMissing, c.function == std::string("ZemApprnstateDataFree"));
+  }
+}
+
+TEST_F(States, NameWhatIsntThere) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", kPair);
+  settings("adapter/convSubstituteRep=1\n");
+  model("top.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm"}],
+    "representations": [
+      {"id": 1, "name": "GONE", "rules": {"41/9": "exclude", "40": "exclude"}},
+      {"id": 2, "name": "RING", "rules": {"41": {"representation": "RING"}, "40": "exclude"}},
+      {"id": 3, "name": "SELF", "rules": {"40": {"component": "40"}, "41/7": "exclude"}},
+      {"id": 4, "name": "NONE", "rules": {"41": {"representation": "NOBODY"}, "40": "exclude"}}],
+    "explodes": [{"id": 1, "name": "LOST", "moves": {"41/9": [1, 1, 1], "41/7": [0, 0, 30]}}],
+    "looks": [{"id": 1, "name": "BLUE", "overrides": [{"on": "41/9", "colour": [0, 0, 1]},
+                                                      {"on": "40", "colour": [0, 0, 1]}]}],
+    "combined": [{"id": 1, "name": "ALL", "look": "BLUE"}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_EQ(list(), "5 GONE, 5 RING, 5 SELF, 5 NONE, 4 LOST, 3 ALL");
+  for (const char* message :
+       {"SimpRep \"GONE\" names component 41:9, which isn't there",
+        "SimpRep \"RING\" contains itself in pair.asm",
+        "SimpRep \"SELF\" puts component 40 in its own place",
+        "Invalid substitute rep for pair.asm", "where ExplodeState[LOST] puts component 41:9",
+        "Appearance state \"ALL\" names component 41:9, which isn't there"}) {
+    EXPECT_THAT(messages_, HasSubstr(message));
+  }
+  for (const char* state : {"GONE", "RING", "NONE"}) {
+    EXPECT_FALSE(scenes[state]["40"].isVisible) << state;
+    EXPECT_TRUE(scenes[state]["41/7"].isVisible) << state;
+  }
+  EXPECT_TRUE(scenes["SELF"]["40"].isVisible);
+  EXPECT_FALSE(scenes["SELF"]["41/7"].isVisible);
+  EXPECT_EQ(scenes["LOST"]["41/7"].corners[0][2], 30000);
+  EXPECT_EQ(scenes["ALL"]["40"].colour, "blue");
+}
+
+TEST_F(States, TheRecipeChooses) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", kPair);
+  model("top.asm", kRich);
+  const struct {
+    const char* settings;
+    const char* documents;
+    std::vector<std::string> views;
+  } cases[] = {
+      {"adapter/convViews=0", "5 BARE, 4 APART, 6 ZIG, 6 CUT, 3 SHOP, 3 PLAIN", {}},
+      {"adapter/convAllStates=0\nadapter/convXsec=0", "5 BARE, 4 APART", {"FRONT", "STANDARD"}},
+      {"adapter/simplifiedReps=0\nadapter/convExplodes=0\nadapter/convXsec=0",
+       "3 SHOP, 3 PLAIN",  // with all that they combine
+       {"FRONT", "STANDARD"}},
+      {"adapter/expldFilterOpt=2\nadapter/expldFilter=X*\nadapter/SectionsFilterOpt=3\n"
+       "adapter/sectionsFilter=z?g,none\nadapter/allStateFilterOpt=2\nadapter/allStateFilter=shop\n"
+       "adapter/simpRepFilterOpt=0\nadapter/orientationsFilterOpt=3\n"
+       "adapter/orientationsFilter=FRONT",
+       "6 CUT, 3 SHOP",
+       {"FRONT rejected", "STANDARD"}},
+      {"adapter/orientationsFilterOpt=0\nadapter/allStateFilterOpt=0",
+       "5 BARE, 4 APART, 6 ZIG, 6 CUT",
+       {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.settings);
+    settings(c.settings + std::string("\n"));
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_EQ(list(), c.documents);
+    EXPECT_EQ(views, c.views);
+    if (!scenes.contains("SHOP")) continue;
+    EXPECT_FALSE(scenes["SHOP"]["41/8"].isVisible);
+    EXPECT_EQ(scenes["SHOP"]["41/7"].corners[0][2], 80000);
+  }
+}
+
+// A reduced shape is converted once, when some representation shows it, and stays in the combined
+// states that take part in that.
+TEST_F(States, PartsHaveShapesOfTheirOwn) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
+    "representations": [
+      {"id": 3, "name": "LIGHT", "changes": {"faces": [{"id": 11, "corners": [0, 1, 2]}]}},
+      {"id": 4, "name": "UNUSED", "changes": {"faces": []}}]})");
+  model("pair.asm",
+        R"({"components": [{"id": 7, "model": "wedge.prt"}, {"id": 8, "model": "wedge.prt"}],
+    "representations": [{"id": 5, "name": "HALF", "rules": {"7": {"representation": "LIGHT"}, "8": "exclude"}}]})");
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": {"representation": "HALF"}}}],
+    "combined": [{"id": 1, "name": "ALL", "representation": "SMALL"}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_EQ(list(), "5 SMALL, 3 ALL");
+  EXPECT_THAT(shapes, ElementsAre("wedge.prt 3 LIGHT"));
+  for (const char* state : {"SMALL", "ALL"}) {
+    EXPECT_THAT(substitutes[state], ElementsAre("41/7 shape 3")) << state;
+    EXPECT_FALSE(scenes[state]["41/8"].isVisible) << state;
+  }
+}
+
+// A note of a part is shown wherever the part is.
+TEST_F(States, AnnotationsStandWithTheirComponents) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}]})");
+  model("pair.asm", kPair);
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm"}],
+    "notes": [{"id": 3, "lines": ["top"]}, {"id": 4, "lines": ["not here"]}],
+    "combined": [{"id": 1, "name": "ALL", "annotations": {"note 3": true, "note 4": false, "40 note 5": true}}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(annotations["ALL"],
+              testing::UnorderedElementsAre(" N3", "40 N5", "41/7 N5", "41/8 N5"));
+}
+
+TEST_F(States, AProcessIsASequence) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", kPair);
+  const std::string components =
+      R"("components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm"}],)";
+  model("top.asm", "{" + components + R"(
+    "steps": [{"id": 200, "type": "assemble", "components": ["41"], "time": 2.5},
+              {"id": 201, "type": "disassemble", "components": ["40"], "cost": 3},
+              {"id": 202, "type": "check", "items": ["41", "41/7 face 11"],
+               "description": ["look", "well"]}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_EQ(list(), "setup, STEP 1: Assemble, STEP 2: Disassemble, STEP 3: check");
+  for (const char* path : {"40", "41/7", "41/8"}) {
+    EXPECT_TRUE(scenes["STEP 1: Assemble"][path].isVisible) << path;
+  }
+  EXPECT_EQ(texts["STEP 1: Assemble"],
+            "STEP 1: Assemble\n----------------\n\nDESCRIPTION\n    \n\nTIME ESTIMATE\n"
+            "    2.50 SECS\n\nCOST ESTIMATE\n    Not Assigned\n\nCOMPONENTS\n    pair\n");
+  EXPECT_THAT(texts["STEP 2: Disassemble"], HasSubstr("COST ESTIMATE\n    3.0000\n"));
+  EXPECT_THAT(texts["STEP 3: check"],
+              HasSubstr("look\nwell\n\nTIME ESTIMATE\n    Not Assigned\n\nCOST ESTIMATE\n    Not "
+                        "Assigned\n\nITEM REFERENCED\n    Part pair\n"
+                        "    Surface with id 11 in Part wedge\n"));
+  EXPECT_FALSE(scenes["STEP 3: check"]["40"].isVisible);
+
+  const std::pair<const char*, const char*> failures[] = {
+      {"ZemProcstepVisit", "Failed to visit process steps (err = -1)"},
+      {"ZemProcstepNumberGet", "Failed to get procstep number"}};
+  for (const auto& [function, message] : failures) {
+    fail(function, ZEM_TK_GENERAL_ERROR);
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    repair();
+    EXPECT_EQ(list(), "");
+    EXPECT_THAT(messages_, HasSubstr(message));
+  }
+}
+
+}  // namespace

@@ -1,0 +1,532 @@
+// Process steps: how a product is put together and taken apart, as a sequence of states.
+//
+// Each step has a key for its beginning and one for its end. What the host displays while the step is
+// active is shown in them, and the components that the step handles come, go or move.
+#include "converter/states/steps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "converter/entry/component.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/units.h"
+#include "converter/states/build.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "geometry/dmd/matrix.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
+#include "structure/dvf/states/state_node.h"
+
+namespace {
+
+enum StepType : int { ASSEMBLE = 0, DISASSEMBLE = 1, REASSEMBLE = 2, REPOSITION = 3, GENERAL = 4 };
+
+std::string format(const char* text, auto... values) {
+  std::string line(snprintf(nullptr, 0, text, values...), '\0');
+  snprintf(line.data(), line.size() + 1, text, values...);
+  return line;
+}
+
+void monitor(const std::string& line) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_START, "%s", line.c_str());
+}
+
+// ---- What the host says about a step
+
+// False after an error. An element that the step lacks has no values.
+bool readValues(const ZemFeature& step, int element, std::vector<ZemValuedata>* values) {
+  const auto fail = [](int code, const char* what, int status) {
+    dpgError(code, 1, "%s (err = %d).\n", what, status);
+    return false;
+  };
+  ZemElemtree tree = nullptr;
+  if (int status = ZemFeatureElemtreeCreate(&step, &tree)) {
+    return fail(56240, "Failed to creat element tree", status);
+  }
+  ZemElempath path = nullptr;
+  if (int status = ZemElempathAlloc(&path)) {
+    return fail(56237, "Failed to allocates an element path", status);
+  }
+  const ZemElempathItem item = {1, element};
+  ZemElement found = nullptr;
+  const int assigned = ZemElempathDataSet(path, &item, 1);
+  const int status = assigned == 0 ? ZemElemtreeElementGet(tree, path, &found) : 0;
+  ZemElempathFree(&path);
+  if (assigned != 0) {
+    return fail(56238, "Failed to assign element path data to element path", assigned);
+  }
+  if (status == ZEM_TK_E_NOT_FOUND) return true;
+  if (status != 0) return fail(56239, "Failed to retrieve element specified by elempath", status);
+
+  dtarnHostArray<ZemValue> handles;
+  if (int failed = ZemArrayAlloc(0, 1, &handles.data)) {
+    return fail(56241, "ZemArrayAlloc failed in dtarnProcessStepGetValues", failed);
+  }
+  if (int failed = ZemElementValuesGet(found, &handles.data)) {
+    return fail(56242, "Failed to get element value", failed);
+  }
+  if (!handles.measure()) {
+    return fail(56243, "ZemArraySizeGet failed in dtarnProcessStepGetValue", ZEM_TK_GENERAL_ERROR);
+  }
+  for (int i = 0; i < handles.count; i++) {
+    ZemValuedata data = {};
+    if (int failed = ZemValueDataGet(handles.data[i], &data)) {
+      return fail(56244, "ZemValueDataGet failed in dtarnProcessStepGetValue", failed);
+    }
+    values->push_back(data);
+  }
+  return true;
+}
+
+struct Number {
+  bool isThere = false;
+  double value = 0;
+};
+
+bool readNumber(const ZemFeature& step, int element, Number* number) {
+  std::vector<ZemValuedata> values;
+  if (!readValues(step, element, &values)) return false;
+  if (values.empty()) return true;
+  *number = {true, values[0].type == ZEM_VALUE_DOUBLE ? values[0].number : values[0].integer};
+  return true;
+}
+
+// The lines of a text.
+bool readText(const ZemFeature& step, int element, std::string* text) {
+  std::vector<ZemValuedata> values;
+  if (!readValues(step, element, &values)) return false;
+  for (const ZemValuedata& value : values) {
+    if (value.type != ZEM_VALUE_TEXT || !value.text) continue;
+    *text += (text->empty() ? "" : "\n") + dtarnNarrow(value.text);
+  }
+  return true;
+}
+
+// ---- The process
+
+using Path = std::vector<int32_t>;
+
+struct Handled {
+  bool isHidden = true;  // until a step displays it
+  bool isDisassembled = false;
+  bool isRepositioned = false;
+  bool isSeen = false;  // in the current step
+};
+
+struct Process {
+  dtarnFile* job;
+  double timeScale;  // seconds in a unit of the model
+  dvfState* sequence;
+  std::map<Path, Handled> components;  // that the steps handled so far
+
+  bool hasFailed = false;  // in a step, which was reported
+
+  // The current step.
+  int type = 0;
+  int explode = 0;
+  dvfStateNode* before = nullptr;  // root entries of its keys
+  dvfStateNode* after = nullptr;
+};
+
+dvfState* addState(dvfState* parent, uint8_t type, const std::string& id) {
+  dvfState* state = dvfStateCreate();
+  state->type = type;
+  dvfStateSetName(state, id.c_str());
+  dvfStateAddChild(parent, state);
+  return state;
+}
+
+// ---- The components that the step handles
+
+std::string modelNameOf(const ZemModelitem& item) {
+  char16_t name[ZEM_MDLNAME_SIZE] = {};
+  return ZemMdlMdlnameGet(item.owner, name) == 0 ? dtarnNarrow(name) : "";
+}
+
+// For a model that isn't loaded.
+std::string componentNameOf(ZemAsmcomppath path) {
+  ZemMdl assembly = path.owner;
+  const int32_t id = path.count > 0 ? path.ids[--path.count] : 0;
+  if (path.count > 0 && ZemAsmcomppathMdlGet(&path, &assembly) != 0) return "";
+  const ZemFeature component = {ZEM_ITEM_FEATURE, id, assembly};
+  char16_t name[ZEM_MDLNAME_SIZE] = {};
+  int type = 0;
+  return ZemAsmcompMdlMdlnameGet(&component, &type, name) == 0 ? dtarnNarrow(name) : "";
+}
+
+std::string lineFor(const ZemModelitem& item, const std::string& part) {
+  const auto with = [&](const char* kind) {
+    return format("%s with id %d in Part %s", kind, item.id, part.c_str());
+  };
+  switch (item.type) {
+    case ZEM_ITEM_ASSEMBLY:
+    case ZEM_ITEM_PART:
+      return "Part " + part;
+    case ZEM_ITEM_FEATURE:
+      return with("Feature");
+    case ZEM_ITEM_SURFACE:
+      return with("Surface");
+    case ZEM_ITEM_EDGE:
+      return with("Edge");
+    case ZEM_ITEM_QUILT:
+      return with("Quilt");
+    case ZEM_ITEM_CURVE:
+      return with("Curve");
+    case ZEM_ITEM_DATUM:
+      return with("Datum");
+    default:
+      return format("Entity with type %d and id %d in Part %s", item.type, item.id, part.c_str());
+  }
+}
+
+void handle(Process* process, const ZemAsmcomppath& path) {
+  const Path ids(path.ids, path.ids + path.count);
+  bool hasRelative = false;
+  for (Path above = ids; above.size() > 1;) {
+    above.pop_back();
+    hasRelative |= process->components.contains(above);
+  }
+  const auto below = process->components.upper_bound(ids);
+  if (below != process->components.end() && below->first.size() > ids.size()) {
+    hasRelative |= std::equal(ids.begin(), ids.end(), below->first.begin());
+  }
+  if (hasRelative) {
+    dpgWarning(1, "Step component is a parent/child of a comonent already present (%d)\n",
+               path.count);
+  }
+  Handled& component = process->components[ids];
+  component.isDisassembled |= process->type == DISASSEMBLE;
+  component.isRepositioned |= process->type == REPOSITION;
+}
+
+bool readComponents(Process* process, const ZemFeature& step, std::string* text) {
+  const bool isGeneral = process->type == GENERAL;
+  std::vector<ZemValuedata> values;
+  if (!readValues(step, isGeneral ? ZEM_STEP_ITEMS : ZEM_STEP_COMPONENTS, &values)) return false;
+  if (values.empty()) *text += "    None\n";
+  for (size_t i = 0; i < values.size(); i++) {
+    ZemAsmcomppath path = {};
+    const int status = values[i].type == ZEM_VALUE_SELECTION
+                           ? ZemSelectionAsmcomppathGet(values[i].selection, &path)
+                           : ZEM_TK_INVALID_TYPE;
+    if (status != 0 || (path.count == 0 && !isGeneral)) {
+      dpgError(56251, 1, "Failed to get component path for component %d (err = %d).\n",
+               static_cast<int>(i), status);
+      continue;
+    }
+    ZemModelitem item = {};
+    std::string name;
+    if (ZemSelectionModelitemGet(values[i].selection, &item) == 0) name = modelNameOf(item);
+    if (name.empty()) name = componentNameOf(path);
+    if (name.empty()) {
+      dpgWarning(1, "Failed to get selection model name component %d.\n", static_cast<int>(i));
+      name = "<UNKNOWN>";
+    }
+    *text += "    " + (isGeneral ? lineFor(item, name) : name) + "\n";
+    if (path.count > 0) handle(process, path);
+  }
+  return true;
+}
+
+// ---- What is displayed in the step
+
+void setDefaultPlace(dvfStateNode* entry) {
+  entry->flags &= ~(DVF_STATE_NODE_POSITION | DVF_STATE_NODE_ORIENTATION);
+  entry->flags |= DVF_STATE_NODE_DEFAULT_POSITION | DVF_STATE_NODE_DEFAULT_ORIENTATION;
+}
+
+void hideAfterStep(dvfStateNode* entry, bool withChildren) {
+  entry->flags &= ~DVF_STATE_NODE_SELF_VISIBLE;
+  entry->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_POST_STEP;
+  if (!withChildren) return;
+  entry->flags &= ~DVF_STATE_NODE_CHILDREN_VISIBLE;
+  entry->flags |= DVF_STATE_NODE_CHILDREN_SET;
+}
+
+// Where the host displays the component now, in the assembly around it.
+void placeAsDisplayed(const Process& process, const ZemAsmcomppath& path, dvfStateNode* root) {
+  double toTop[16], fromTop[16], matrix[16];
+  ZemAsmcomppath parent = path;
+  parent.count--;
+  int status = ZemAsmcomppathTrfGet(&path, 1, toTop);
+  if (status == 0) status = ZemAsmcomppathTrfGet(&parent, 0, fromTop);
+  const auto warn = [&] {
+    dpgWarning(1, "Failed to get where a process step puts component %s (err = %d)\n",
+               dtarnCompPathToString(path).c_str(), status);
+  };
+  if (status != 0) return warn();
+  dmdMatrixMultiply(matrix, toTop, fromTop);
+  for (int row = 0; row < 12; row += 4) {  // the host may have put units into the axes
+    const double length = std::hypot(matrix[row], matrix[row + 1], matrix[row + 2]);
+    for (int i = 0; i < 3 && length > 0; i++) matrix[row + i] /= length;
+  }
+  if (!dtarnStatePlace(process.job, root, path, matrix)) warn();
+}
+
+// The component itself or the assembly above it that a step handles.
+std::map<Path, Handled>::iterator findHandled(Process* process, const ZemAsmcomppath& path) {
+  for (int count = path.count; count > 0; count--) {
+    const auto found = process->components.find(Path(path.ids, path.ids + count));
+    if (found != process->components.end()) return found;
+  }
+  return process->components.end();
+}
+
+int showComponent(const ZemAsmcomppath* path, ZemMdl model, int descending, void* data) {
+  auto* process = static_cast<Process*>(data);
+  if (!descending || path->count == 0) return 0;
+  int modelType = 0;
+  if (int status = ZemMdlTypeGet(model, &modelType)) {
+    dpgError(56252, 1, "Failed to get model type (err = %d)\n", status);
+    modelType = ZEM_MDL_PART;
+  }
+  dvfStateNode* before = dtarnStateEntry(process->before, *path);
+  dvfStateNode* after = dtarnStateEntry(process->after, *path);
+  const auto handled = findHandled(process, *path);
+  const bool isHandled = handled != process->components.end();
+  bool placesBefore = false;
+  if (isHandled) {
+    Handled& component = handled->second;
+    if (static_cast<int32_t>(handled->first.size()) == path->count) {
+      component.isSeen = true;
+      if (component.isHidden) dtarnStateShow(before, true);
+      component.isHidden = false;
+      if (component.isDisassembled) hideAfterStep(after, true);
+    }
+    placesBefore = process->type == ASSEMBLE || process->type == REASSEMBLE;
+    if (placesBefore) setDefaultPlace(after);
+  } else {
+    if (modelType == ZEM_MDL_PART) {
+      before->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
+      hideAfterStep(after, false);
+    }
+    placesBefore = !(modelType != ZEM_MDL_PART && process->explode && process->type == GENERAL);
+  }
+  if (!process->explode && !(isHandled && handled->second.isRepositioned)) {
+    setDefaultPlace(placesBefore ? before : after);
+  } else {
+    placeAsDisplayed(*process, *path, placesBefore ? process->before : process->after);
+  }
+  return 0;
+}
+
+bool showComponents(Process* process) {
+  const ZemMdl model = process->job->model->model;
+  if (int status = ZemSolidDispCompVisit(model, showComponent, nullptr, process)) {
+    dpgError(56254, 1,
+             "ZemSolidDispCompVisit failed in dtarnProcessStepUpdateComponents (err = %d).\n",
+             status);
+    return false;
+  }
+  for (auto entry = process->components.begin(); entry != process->components.end();) {
+    Handled& component = entry->second;
+    if (!component.isHidden && !component.isSeen) {
+      const Path& ids = entry->first;
+      dtarnStateShow(
+          dvfStateNodeFindPath(process->before, ids.data(), static_cast<int32_t>(ids.size()), true),
+          false);
+      component.isHidden = true;
+    }
+    component.isSeen = false;
+    entry = component.isDisassembled ? process->components.erase(entry) : std::next(entry);
+  }
+  return true;
+}
+
+// ---- Steps
+
+// Makes the host show the model as the step has it.
+bool activate(Process* process, const ZemFeature& step) {
+  const ZemMdl model = process->job->model->model;
+  if (int status = ZemProcstepActiveSet(model, &step)) {
+    dpgError(56255, 1, "Failed to activate procstep (err = %d).\n", status);
+    return false;
+  }
+  Number representation, explode;
+  if (!readNumber(step, ZEM_STEP_SIMPREP, &representation)) return false;
+  const int representationId =
+      representation.value > 0 ? static_cast<int>(representation.value) : -1;
+  const ZemSimprep simprep = {ZEM_ITEM_SIMPREP, representationId, model};
+  if (int status = ZemSimprepActivate(model, &simprep)) {
+    dpgError(56256, 1, "Failed to activate simprep (err = %d).\n", status);
+    return false;
+  }
+  if (!readNumber(step, ZEM_STEP_EXPLODE, &explode)) return false;
+  process->explode = explode.value > 0 ? static_cast<int>(explode.value) : 0;
+  if (process->explode) {
+    const ZemModelitem state = {ZEM_ITEM_EXPLODE_STATE, process->explode, model};
+    if (int status = ZemExpldstateActivate(model, &state)) {
+      dpgWarning(1, "ZemExpldstateActivate failed (err=%d)\n", status);
+    }
+  }
+  const int status = ZemSolidDisplay(model);
+  if (status != 0 && status != ZEM_TK_E_FOUND) {
+    dpgError(56257, 1, "Failed to display solid (err = %d).\n", status);
+    return false;
+  }
+  return true;
+}
+
+bool readType(Process* process, const ZemFeature& step, std::string* name) {
+  Number type;
+  if (!readNumber(step, ZEM_STEP_TYPE, &type) || !type.isThere) {
+    dpgError(56245, 1, "Cannot get step type.\n");
+    return false;
+  }
+  static constexpr const char* kNames[] = {"Assemble", "Disassemble", "Reassemble", "Reposition",
+                                           "General",  "Surface",     "Volume",     "Mfg_model"};
+  process->type = static_cast<int>(type.value);
+  const bool isKnown = process->type >= 0 && process->type < static_cast<int>(std::size(kNames));
+  std::string own;
+  if (process->type == GENERAL && !readText(step, ZEM_STEP_TYPE_NAME, &own)) return false;
+  *name = !own.empty() ? own : isKnown ? kNames[process->type] : "unknow";
+  return true;
+}
+
+// The keys of the step's beginning and end.
+void makeKeys(Process* process, dvfState* state) {
+  constexpr uint32_t kPercent = DVF_AUTHOR_STATE_TIME_PERCENT;
+  dvfState* first = dvfStateFindKey(state, kPercent, 0, true);
+  dvfState* last = dvfStateFindKey(state, kPercent, 100, true);
+  const bool comes = process->type == ASSEMBLE || process->type == REASSEMBLE;
+  (comes ? first : last)->flags |= DVF_AUTHOR_STATE_PREFERRED;
+  process->before = dvfStateFindByName(first, nullptr, true);
+  process->after = dvfStateFindByName(last, nullptr, true);
+}
+
+void attachText(dvfState* state, const std::string& text) {
+  dvfScriptBody* body = dvfScriptBodyCreate();
+  dvfScriptBodySetText(body, text.c_str());
+  dvfScript* script = dvfScriptCreate();
+  dvfScriptAddBody(script, body);
+  dvfStateAddScript(state, script);
+}
+
+bool convertStep(Process* process, const ZemFeature& step) {
+  std::string typeName, description;
+  int number = 0;
+  if (!activate(process, step)) return false;
+  if (int status = ZemProcstepNumberGet(process->job->model->model, &step, &number)) {
+    dpgError(56258, 1, "Failed to get procstep number (err = %d).\n", status);
+    return false;
+  }
+  if (!readType(process, step, &typeName)) return false;
+  if (number == 1) {  // nothing is there at first
+    dvfState* setup = addState(process->sequence, DVF_STATE_TYPE_SET, "setup");
+    dtarnStateShow(dvfStateFindByName(setup, nullptr, true), false);
+  }
+  dvfState* state = addState(process->sequence, DVF_STATE_TYPE_SHOT, std::to_string(step.id));
+  makeKeys(process, state);
+
+  Number time, cost;
+  if (!readText(step, ZEM_STEP_DESCRIPTION, &description) ||
+      !readNumber(step, ZEM_STEP_TIME, &time) || !readNumber(step, ZEM_STEP_COST, &cost)) {
+    return false;
+  }
+  if (time.isThere) {
+    state->flags |= DVF_AUTHOR_STATE_TIME_ABSOLUTE;
+    state->time = time.value * process->timeScale;
+  }
+  if (cost.isThere) {
+    state->flags |= DVF_AUTHOR_STATE_COST;
+    state->cost = cost.value;
+  }
+  const std::string title = format("STEP %d: %s", number, typeName.c_str());
+  monitor(title + "\n");
+  dvfStateSetLabel(state, title.c_str());
+  std::string text = title + "\n" + std::string(title.size(), '-') + "\n\nDESCRIPTION\n    " +
+                     description + "\n\nTIME ESTIMATE\n    " +
+                     (time.isThere ? format("%.2f SECS", state->time) : "Not Assigned") +
+                     "\n\nCOST ESTIMATE\n    " +
+                     (cost.isThere ? format("%.4f", cost.value) : "Not Assigned") +
+                     (process->type == GENERAL ? "\n\nITEM REFERENCED\n" : "\n\nCOMPONENTS\n");
+  if (!readComponents(process, step, &text) || !showComponents(process)) return false;
+  attachText(state, text);
+  return true;
+}
+
+int visitStep(const ZemModelitem* step, int, void* data) {
+  auto* process = static_cast<Process*>(data);
+  dvconProgressUpdate();
+  process->hasFailed = !convertStep(process, *step);
+  return process->hasFailed ? -1 : 0;
+}
+
+// ---- Loading
+
+bool isGeneral(const ZemFeature& step) {
+  Number type;
+  return readNumber(step, ZEM_STEP_TYPE, &type) && static_cast<int>(type.value) == GENERAL;
+}
+
+int activateFirst(const ZemModelitem* step, int, void* data) {
+  if (isGeneral(*step)) return 0;
+  const ZemMdl model = static_cast<const dtarnFile*>(data)->model->model;
+  const ZemSimprep master = {ZEM_ITEM_SIMPREP, -1, model};
+  if (int status = ZemProcstepActiveSet(model, step)) {
+    dpgWarning(1, "Failed to activate procstep while loading process assembly (err = %d).\n",
+               status);
+    return 0;
+  }
+  if (int status = ZemSimprepActivate(model, &master)) {
+    dpgError(56256, 1, "Failed to activate master rep while loading process assembly(err = %d).\n",
+             status);
+    return 0;
+  }
+  return ZEM_TK_E_FOUND;
+}
+
+}  // namespace
+
+void dtarnProcessPrepare(dtarnFile* job) {
+  const ZemMdl model = job->model->model;
+  const int status = ZemSolidFeatVisit(model, dtarnProcessComponentLoad, nullptr, job);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgError(56135, 1, "Failed to load ZemProcess sub-assembly.\n");
+  }
+  ZemFeature active = {};
+  if (ZemProcstepActiveGet(model, &active) != 0 || isGeneral(active)) {
+    ZemProcstepVisit(model, activateFirst, nullptr, job);
+    return;
+  }
+  Number representation;
+  if (readNumber(active, ZEM_STEP_SIMPREP, &representation) && representation.value >= 1) {
+    dpgWarning(1,
+               "Attempting to publish process assembly with current active process step activated "
+               "simprep - suppressed components will not be converted.\n");
+  }
+}
+
+int dtarnProcessConvert(dtarnFile* job) {
+  dvconStageReport(DVF_STAGE_LONG, "Converting ZemProcess");
+  dvfStateItem* item = dvfStateItemCreate();
+  item->kind = DVF_STATE_KIND_OLD_SEQUENCE;
+  item->group = dvfStateGroupCreate();
+  item->group->kind = DVF_STATE_KIND_OLD_SEQUENCE;
+  dvfState* sequence = dvfStateCreate();
+  sequence->type = DVF_STATE_TYPE_MOVIE;
+  dvfStateListAppend(item->group, sequence);
+
+  Process process = {job, dtarnModelTimeFactorGet(job->model->model), sequence, {}};
+  const int status = ZemProcstepVisit(job->model->model, visitStep, nullptr, &process);
+  if (status == 0) {
+    dvfStateAddItem(job->model->node, item);
+    dvconProgressComplete();
+    return 1;
+  }
+  if (!process.hasFailed) {
+    dpgError(56259, 1, "Failed to visit process steps (err = %d).\n", status);
+  }
+  dvfStateItemDelete(item);
+  return 1;
+}

@@ -1,0 +1,31 @@
+// Datum axes, points and coordinate systems. Datum planes are surfaces, datum curves curves.
+#ifndef ZEM_DATUMS_H
+#define ZEM_DATUMS_H
+
+#include "host/interface/common.h"
+#include "host/interface/surfaces.h"
+
+using ZemAxis = struct ZemAxisObject*;
+using ZemCsys = struct ZemCsysObject*;
+using ZemPoint = struct ZemPointObject*;
+
+struct ZemCsysdata {
+  ZemPoint3d xAxis, yAxis, zAxis, origin;
+};
+
+#endif
+#ifdef ZEM_FUNCTION
+
+ZEM_FUNCTION(ZemAxisInit, (ZemMdl, model), (int, id), (ZemAxis*, axis))
+// The axis as a line between its ends.
+ZEM_FUNCTION(ZemAxisDataGet, (ZemAxis, axis), (ZemGeomitemdata**, data))
+ZEM_FUNCTION(ZemCsysInit, (ZemMdl, model), (int, id), (ZemCsys*, csys))
+ZEM_FUNCTION(ZemCsysDataGet, (ZemCsys, csys), (ZemCsysdata*, data))
+ZEM_FUNCTION(ZemPointInit, (ZemMdl, model), (int, id), (ZemPoint*, point))
+ZEM_FUNCTION(ZemPointCoordGet, (ZemPoint, point), (double*, coordinates))
+// Whether tolerances refer to the datum, and the dimension that it belongs to.
+ZEM_FUNCTION(ZemGeomitemIsGtolref, (const ZemModelitem*, datum), (int*, isReference),
+             (int*, hasDimension), (ZemModelitem*, dimension))
+ZEM_FUNCTION(ZemGeomitemSetdatumtagGet, (const ZemModelitem*, datum), (ZemModelitem*, tag))
+
+#endif

@@ -1,0 +1,69 @@
+// Text styles, and the lines and runs of annotation texts.
+#ifndef ZEM_TEXTS_H
+#define ZEM_TEXTS_H
+
+#include "host/interface/common.h"
+
+using ZemTextStyle = struct ZemTextStyleObject*;  // goes back with ZemTextStyleFree
+using ZemTextLine = struct ZemTextLineObject*;
+using ZemTextRun = struct ZemTextRunObject*;
+
+enum ZemJustification : int {
+  ZEM_JUSTIFY_LEFT = 1,
+  ZEM_JUSTIFY_CENTRE = 2,
+  ZEM_JUSTIFY_RIGHT = 3,
+};
+enum ZemVerticalJustification : int {
+  ZEM_JUSTIFY_TOP = 0,
+  ZEM_JUSTIFY_MIDDLE = 1,
+  ZEM_JUSTIFY_BOTTOM = 2,
+};
+
+// Attributes of a run, those that have an effect.
+enum ZemTextAttribute : int {
+  ZEM_TEXT_SUPERSCRIPT = 2,
+  ZEM_TEXT_SUBSCRIPT = 3,
+  ZEM_TEXT_UNDERLINED = 11,
+  ZEM_TEXT_BOXED = 15,
+  ZEM_TEXT_BOXED_WITH_NEXT = 16,
+};
+
+// What a run shows in place of its own text.
+enum ZemCallout : int {
+  ZEM_CALLOUT_DIMENSION = 0,
+  ZEM_CALLOUT_REF_DIMENSION = 1,
+  ZEM_CALLOUT_GTOL = 6,
+  ZEM_CALLOUT_SYMBOL = 7,
+  ZEM_CALLOUT_FINISH = 8,
+  ZEM_CALLOUT_NOTE = 9,
+};
+
+#endif
+#ifdef ZEM_FUNCTION
+
+// What a style leaves open fails.
+ZEM_FUNCTION(ZemTextStyleColorGet, (ZemTextStyle, style), (ZemColor*, color))
+ZEM_FUNCTION(ZemTextStyleJustificationGet, (ZemTextStyle, style), (int*, justification))
+ZEM_FUNCTION(ZemTextStyleVerticalJustificationGet, (ZemTextStyle, style), (int*, justification))
+ZEM_FUNCTION(ZemTextStyleLineSpacingGet, (ZemTextStyle, style), (double*, factor))
+ZEM_FUNCTION(ZemTextStyleHeightGet, (ZemTextStyle, style), (double*, height))
+ZEM_FUNCTION(ZemTextStyleAngleGet, (ZemTextStyle, style), (double*, degrees))
+ZEM_FUNCTION(ZemTextStyleSlantAngleGet, (ZemTextStyle, style), (double*, degrees))
+ZEM_FUNCTION(ZemTextStyleUnderlineGet, (ZemTextStyle, style), (int*, flag))
+ZEM_FUNCTION(ZemTextStyleMirrorGet, (ZemTextStyle, style), (int*, flag))
+ZEM_FUNCTION(ZemTextStyleFontTitleGet, (ZemTextStyle, style), (char16_t*, font),
+             (char16_t*, fontStyle))
+ZEM_FUNCTION(ZemTextStyleFree, (ZemTextStyle*, style))
+ZEM_FUNCTION(ZemTextFontDefaultIdGet, (ZemMdl, model), (int*, id))
+ZEM_FUNCTION(ZemTextFontNameGet, (ZemMdl, model), (int, id), (char16_t*, name))
+
+// The arrays go back; lines and runs stay the host's until the annotation changes.
+ZEM_FUNCTION(ZemAnnotationLinesCollect, (const ZemModelitem*, annotation), (ZemTextLine**, lines))
+ZEM_FUNCTION(ZemAnnotationlineTextsCollect, (ZemTextLine, line), (ZemTextRun**, runs))
+// Characters 1 and 2 stand around those of the symbol font.
+ZEM_FUNCTION(ZemAnnotationtextStringGet, (ZemTextRun, run), (char16_t**, text))
+ZEM_FUNCTION(ZemAnnotationtextAttributesGet, (ZemTextRun, run), (int**, attributes))
+ZEM_FUNCTION(ZemAnnotationtextCalloutGet, (ZemTextRun, run), (int*, kind), (ZemModelitem*, item))
+ZEM_FUNCTION(ZemAnnotationTextTextStyleGet, (ZemTextRun, run), (ZemTextStyle*, style))
+
+#endif

@@ -1,0 +1,447 @@
+// What annotations of all kinds have in common: their planes and elements, and how the host draws
+// them.
+
+#include "host/standin/annotations.h"
+
+#include <cstring>
+
+#include "host/standin/states.h"
+#include "platform/plat/text.h"
+
+using namespace host;
+
+// ---- Keys
+
+namespace {
+
+const char* const kLists[] = {"notes", "dimensions", "tolerances", "tags", "symbols", "finishes"};
+
+Point cross(const Point& a, const Point& b) {
+  return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+}
+
+template <class T>
+std::optional<T> readIf(JsonObject& json, const char* key) {
+  if (!json.has(key)) return std::nullopt;
+  return json.get<T>(key);
+}
+
+template <size_t count>
+std::optional<int> readCodeIf(JsonObject& json, const char* key,
+                              const std::pair<const char*, int> (&words)[count]) {
+  if (!json.has(key)) return std::nullopt;
+  return readCode(json, key, words);
+}
+
+// A number of the colour map, or red, green and blue.
+std::optional<ZemColor> readColor(JsonObject& json) {
+  if (!json.has("colour")) return std::nullopt;
+  ZemColor color = {};
+  if (json.at("colour").is_number_integer()) {
+    color.method = 1;
+    color.index = json.get<int>("colour");
+  } else {
+    color.method = 2;
+    const Point rgb = json.get<Point>("colour");
+    memcpy(color.rgb, rgb.data(), sizeof color.rgb);
+  }
+  return color;
+}
+
+// Things of the model that have names, such as planes: calls read(object, name) for each.
+template <class Read>
+void forEachNamed(JsonObject& json, const char* key, Read read) {
+  if (!json.has(key)) return;
+  JsonObject members = json.object(key);
+  for (const auto& [name, value] : json.at(key).items()) {
+    JsonObject member = members.object(name.c_str());
+    read(member, name);
+  }
+}
+
+AnnotationPlane readPlane(JsonObject& json, Model* model) {
+  static constexpr std::pair<const char*, int> kTypes[] = {
+      {"planar", ZEM_PLANE_FIXED}, {"floating", ZEM_PLANE_FLOATING}, {"screen", ZEM_PLANE_SCREEN}};
+  AnnotationPlane plane;
+  plane.id = addItem(json, ZEM_ITEM_ANNOTATION_PLANE, 0, model);
+  plane.type = readCodeIf(json, "type", kTypes).value_or(plane.type);
+  plane.x = json.get("x", plane.x);
+  plane.y = json.get("y", plane.y);
+  plane.origin = json.get("origin", plane.origin);
+  plane.angle = json.get("angle", plane.angle);
+  plane.forcesTexts = json.get("force", plane.forcesTexts);
+  if (json.has("follows")) plane.follows = readPick(json, "follows", *model);
+  if (cross(plane.x, plane.y) == Point{0, 0, 0}) json.fail("x", "and y lie in one line");
+  return plane;
+}
+
+TextStyle readTextStyle(JsonObject& json) {
+  static constexpr std::pair<const char*, int> kWords[] = {
+      {"left", ZEM_JUSTIFY_LEFT}, {"centre", ZEM_JUSTIFY_CENTRE}, {"right", ZEM_JUSTIFY_RIGHT}};
+  static constexpr std::pair<const char*, int> kVertical[] = {
+      {"top", ZEM_JUSTIFY_TOP}, {"centre", ZEM_JUSTIFY_MIDDLE}, {"bottom", ZEM_JUSTIFY_BOTTOM}};
+  TextStyle style;
+  style.height = readIf<double>(json, "height");
+  style.angle = readIf<double>(json, "angle");
+  style.spacing = readIf<double>(json, "spacing");
+  style.slant = readIf<double>(json, "slant");
+  style.justification = readCodeIf(json, "justify", kWords);
+  style.vertical = readCodeIf(json, "vertical", kVertical);
+  style.isUnderlined = readIf<bool>(json, "underline");
+  style.isMirrored = readIf<bool>(json, "mirror");
+  style.color = readColor(json);
+  const auto font = json.get<std::vector<std::string>>("font", {"", ""});
+  if (font.size() != 2) json.fail("font", "isn't a name and a style");
+  style.font = font[0];
+  style.fontStyle = font[1];
+  return style;
+}
+
+Collection readCollection(JsonObject& json, const nlohmann::json& value, Model* model) {
+  Collection collection = {model, ZEM_REFERENCE_SINGLE, {}};
+  const auto texts = value.is_array() ? value.get<std::vector<std::string>>()
+                                      : std::vector{value.get<std::string>()};
+  for (const std::string& text : texts) {
+    collection.members.push_back(readReference(text, json, "references", *model));
+  }
+  if (collection.members.empty()) json.fail("references", "hold an empty collection");
+  if (value.is_array()) {
+    const bool hasFaces = collection.members[0].type == ZEM_ITEM_SURFACE;
+    collection.kind = hasFaces ? ZEM_REFERENCE_SURFACES : ZEM_REFERENCE_CURVES;
+  }
+  return collection;
+}
+
+AnnotationElement readElement(JsonObject json, Model* model) {
+  AnnotationElement element;
+  element.id = addItem(json, ZEM_ITEM_ANNOTATION_ELEMENT, 0, model);
+  json.get<int>("feature");  // no element without one
+  element.uniqueId = json.get("unique", element.uniqueId);
+  element.lacksReferences = json.get("incomplete", false);
+  const auto designated = json.get<std::string>("designated", "");
+  if (designated == "critical") {
+    element.designation = ZEM_DESIGNATION_CRITICAL;
+  } else if (designated == "simple") {
+    element.designation = 1;
+  } else if (!designated.empty()) {
+    json.fail("designated", "is neither critical nor simple");
+  }
+  if (json.has("references")) {
+    for (const auto& value : json.at("references")) {
+      element.references.push_back(readCollection(json, value, model));
+    }
+  }
+  return element;
+}
+
+Stroke readStroke(JsonObject& json) {
+  Stroke stroke = {json.get<std::vector<Point>>("points"), readColor(json)};
+  if (stroke.points.size() != 2 && stroke.points.size() != 3) {
+    json.fail("points", "are neither a line nor a triangle");
+  }
+  return stroke;
+}
+
+void readAnnotation(JsonObject& json, Model* model, Annotation* annotation) {
+  const Annotations& common = model->record<Annotations>();
+  if (json.has("plane")) {
+    const auto plane = common.planes.find(json.get<std::string>("plane"));
+    if (plane == common.planes.end()) json.fail("plane", "isn't there");
+    annotation->plane = &plane->second;
+  }
+  annotation->style = findTextStyle(json, model);
+  annotation->at = json.get("at", annotation->at);
+  annotation->elbow = readOffset(json, "elbow");
+  annotation->isOrphaned = json.get("orphaned", false);
+  annotation->isInactive = json.get("inactive", false);
+  annotation->usesSection = json.get("xsec", false);
+  annotation->security = json.get("security", 0);
+  if (json.has("element")) annotation->element = readElement(json.object("element"), model);
+  json.forEach("leaders", [&](JsonObject& item) {
+    annotation->leaders.push_back({readPick(item, "to", *model), item.get("arrow", 0)});
+  });
+  json.forEach("graphics",
+               [&](JsonObject& item) { annotation->graphics.push_back(readStroke(item)); });
+}
+
+}  // namespace
+
+int host::annotationType(const std::string& list, JsonObject& item) {
+  if (list == "dimensions" && item.get("reference", false)) return ZEM_ITEM_REF_DIMENSION;
+  static const std::map<std::string, int> types = {{"notes", ZEM_ITEM_NOTE},
+                                                   {"dimensions", ZEM_ITEM_DIMENSION},
+                                                   {"tolerances", ZEM_ITEM_GTOL},
+                                                   {"tags", ZEM_ITEM_SET_DATUM_TAG},
+                                                   {"symbols", ZEM_ITEM_SYMBOL_INSTANCE},
+                                                   {"finishes", ZEM_ITEM_SURFACE_FINISH}};
+  return types.at(list);
+}
+
+Pick host::readPick(JsonObject& json, const char* key, const Model& model) {
+  return {readReference(json.get<std::string>(key), json, key, model),
+          json.get<Point>("point", {0, 0, 0})};
+}
+
+const TextStyle* host::findTextStyle(JsonObject& json, Model* model) {
+  if (!json.has("style")) return nullptr;
+  const auto& styles = model->record<Annotations>().styles;
+  const auto style = styles.find(json.get<std::string>("style"));
+  if (style == styles.end()) json.fail("style", "isn't there");
+  return &style->second;
+}
+
+std::optional<Offset> host::readOffset(JsonObject& json, const char* key) {
+  if (!json.has(key)) return std::nullopt;
+  JsonObject offset = json.object(key);
+  return Offset{offset.get<double>("length"), offset.get<Point>("direction")};
+}
+
+void host::readAnnotations(JsonObject& json, Model* model) {
+  Annotations& common = model->record<Annotations>();
+  common.textHeight = json.get("textheight", common.textHeight);
+  common.details = json.get<std::map<std::string, std::string>>("details", {});
+  forEachNamed(json, "planes", [&](JsonObject& item, const std::string& name) {
+    common.planes[name] = readPlane(item, model);
+  });
+  forEachNamed(json, "textstyles", [&](JsonObject& item, const std::string& name) {
+    common.styles[name] = readTextStyle(item);
+  });
+  // All of them before what they refer to.
+  for (const char* list : kLists) {
+    json.forEach(list, [&](JsonObject& item) {
+      const int type = annotationType(list, item);
+      const int id = addItem(item, type, 0, model);
+      Annotation& annotation = common.all[{type, id}];
+      annotation.type = type;
+      annotation.id = id;
+    });
+  }
+  for (const char* list : kLists) {
+    json.forEach(list, [&](JsonObject& item) {
+      readAnnotation(item, model,
+                     &common.all.at({annotationType(list, item), item.get<int>("id")}));
+    });
+  }
+}
+
+// ---- For all topics
+
+const Annotation* host::annotationOf(const ZemModelitem* item) {
+  const auto& all = modelOf(item->owner)->record<Annotations>().all;
+  const auto found = all.find({item->type, item->id});
+  return found != all.end() ? &found->second : nullptr;
+}
+
+ZemAnnotationPlane host::itemOf(Model* model, const AnnotationPlane* plane) {
+  return {ZEM_ITEM_ANNOTATION_PLANE, plane ? plane->id : -1, handleOf(model)};
+}
+
+std::optional<ZemModelitem> host::itemOf(Model* model, const Reference& reference) {
+  if (!reference.path.empty()) {
+    const Component* component = componentAt(*model, reference.path);
+    model = component ? component->model : nullptr;
+  }
+  if (!model) return std::nullopt;
+  return ZemModelitem{reference.type, reference.id, handleOf(model)};
+}
+
+double host::textHeightOf(Model* model, const TextStyle* style) {
+  const double standard = model->record<Annotations>().textHeight;
+  return style ? style->height.value_or(standard) : standard;
+}
+
+namespace {
+
+const AnnotationPlane* planeOf(const ZemAnnotationPlane* item) {
+  for (const auto& [name, plane] : modelOf(item->owner)->record<Annotations>().planes) {
+    if (plane.id == item->id) return &plane;
+  }
+  return nullptr;
+}
+
+const AnnotationElement* elementOf(const ZemAnnotationElement* item) {
+  for (const auto& [key, annotation] : modelOf(item->owner)->record<Annotations>().all) {
+    if (annotation.element && annotation.element->id == item->id) return &*annotation.element;
+  }
+  return nullptr;
+}
+
+// What ZemGraphicentity points at.
+struct Entity {
+  const Stroke* stroke;
+};
+
+const Stroke& strokeOf(ZemGraphicentity handle) {
+  return *reinterpret_cast<const Entity*>(handle)->stroke;
+}
+
+int copyPoints(const Stroke& stroke, std::initializer_list<double*> targets) {
+  if (stroke.points.size() != targets.size()) return ZEM_TK_INVALID_TYPE;
+  size_t i = 0;
+  for (double* target : targets) memcpy(target, stroke.points[i++].data(), sizeof(Point));
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace
+
+// ---- Host functions
+
+namespace serve {
+
+int ZemAnnotationElementGet(const ZemModelitem* item, ZemAnnotationElement* element) {
+  const Annotation* annotation = annotationOf(item);
+  if (!annotation || !annotation->element) return ZEM_TK_E_NOT_FOUND;
+  *element = {ZEM_ITEM_ANNOTATION_ELEMENT, annotation->element->id, item->owner};
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemAnnotationElementOrSAElementGet(const ZemModelitem* item, ZemAnnotationElement* element) {
+  const Annotation* annotation = annotationOf(item);
+  if (annotation && annotation->isOrphaned) return ZEM_TK_NOT_EXIST;
+  return ZemAnnotationElementGet(item, element);
+}
+
+int ZemAnnotationelemHasMissingrefs(const ZemAnnotationElement* item, int, int, int, int* flag) {
+  const AnnotationElement* element = elementOf(item);
+  return element ? answer(element->lacksReferences, flag) : ZEM_TK_BAD_INPUTS;
+}
+
+int ZemAnnotationelemFeatureGet(const ZemAnnotationElement* item, ZemFeature* feature) {
+  return ZemGeomitemFeatureGet(item, feature);
+}
+
+int ZemAnnotationelemReferencesCollect(const ZemAnnotationElement* item, const void*, const void*,
+                                       ZemAnnotationReference** references) {
+  const AnnotationElement* element = elementOf(item);
+  if (!element || element->references.empty()) return ZEM_TK_E_NOT_FOUND;
+  std::vector<ZemAnnotationReference> found;
+  for (const Collection& collection : element->references) {
+    found.push_back(
+        {collection.kind, reinterpret_cast<ZemReference>(const_cast<Collection*>(&collection))});
+  }
+  *references = handOut(found);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemDesignateInfoGet(const ZemAnnotationElement* item, int, int* designation, char16_t* name) {
+  const AnnotationElement* element = elementOf(item);
+  if (!element) return ZEM_TK_BAD_INPUTS;
+  *designation = element->designation;
+  return copyText("", name, ZEM_NAME_SIZE);
+}
+
+int ZemAnnotationIsInactive(const ZemModelitem* item, int* flag) {
+  const Annotation* annotation = annotationOf(item);
+  return annotation ? answer(annotation->isInactive, flag) : ZEM_TK_BAD_INPUTS;
+}
+
+// Also asked about other items.
+int ZemAnnotationUsesXsecReference(const ZemModelitem* item, int* flag) {
+  const Annotation* annotation = annotationOf(item);
+  return answer(annotation && annotation->usesSection, flag);
+}
+
+int ZemAnnotationSecuritymarkingGet(const ZemModelitem* item, int* marking) {
+  const Annotation* annotation = annotationOf(item);
+  return annotation ? answer(annotation->security, marking) : ZEM_TK_BAD_INPUTS;
+}
+
+int ZemAnnotationUpdate(const ZemModelitem*) { return ZEM_TK_NO_ERROR; }
+
+int ZemModelitemUniqueIdGet(const ZemModelitem* item, int* id) {
+  const Annotation* annotation = annotationOf(item);
+  if (!annotation || !annotation->element) return ZEM_TK_E_NOT_FOUND;
+  return answer(annotation->element->uniqueId, id);
+}
+
+int ZemMdlDetailOptionGet(ZemMdl model, const char16_t* option, char16_t* line) {
+  const auto& details = modelOf(model)->record<Annotations>().details;
+  const auto found = details.find(plat::ToUtf8(option));
+  return found != details.end() ? copyText(found->second, line, ZEM_LINE_SIZE) : ZEM_TK_E_NOT_FOUND;
+}
+
+int ZemSolidDefaulttextheightGet(ZemMdl model, double* height) {
+  *height = textHeightOf(modelOf(model), nullptr);
+  return ZEM_TK_NO_ERROR;
+}
+
+// ---- Planes
+
+int ZemAnnotationplaneTypeGet(const ZemAnnotationPlane* item, int* type) {
+  const AnnotationPlane* plane = planeOf(item);
+  return plane ? answer(plane->type, type) : ZEM_TK_BAD_INPUTS;
+}
+
+int ZemAnnotationplanePlaneGet(const ZemAnnotationPlane* item, ZemPlaneFrame* frame) {
+  const AnnotationPlane* plane = planeOf(item);
+  if (!plane) return ZEM_TK_BAD_INPUTS;
+  const Point normal = cross(plane->x, plane->y);
+  memcpy(frame->xAxis, plane->x.data(), sizeof(Point));
+  memcpy(frame->yAxis, plane->y.data(), sizeof(Point));
+  memcpy(frame->normal, normal.data(), sizeof(Point));
+  memcpy(frame->origin, plane->origin.data(), sizeof(Point));
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemAnnotationplaneForcetoplaneflagGet(const ZemAnnotationPlane* item, int* flag) {
+  const AnnotationPlane* plane = planeOf(item);
+  return plane ? answer(plane->forcesTexts, flag) : ZEM_TK_BAD_INPUTS;
+}
+
+int ZemAnnotationplaneFrozenGet(const ZemAnnotationPlane* item, int* flag) {
+  const AnnotationPlane* plane = planeOf(item);
+  return plane ? answer(!plane->follows, flag) : ZEM_TK_BAD_INPUTS;
+}
+
+int ZemAnnotationplaneReferenceGet(const ZemAnnotationPlane* item, ZemSelection* selection) {
+  const AnnotationPlane* plane = planeOf(item);
+  if (!plane || !plane->follows) return ZEM_TK_E_NOT_FOUND;
+  *selection = handOutSelection(modelOf(item->owner), *plane->follows);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemAnnotationplaneAngleGet(const ZemAnnotationPlane* item, double* degrees) {
+  const AnnotationPlane* plane = planeOf(item);
+  if (!plane) return ZEM_TK_BAD_INPUTS;
+  *degrees = plane->angle;
+  return ZEM_TK_NO_ERROR;
+}
+
+// ---- The host's own drawing
+
+int ZemAnnotationGraphiceEntitiesArrayCollect(const ZemModelitem* item, int,
+                                              ZemGraphicentity*** entities) {
+  const Annotation* annotation = annotationOf(item);
+  if (!annotation || annotation->graphics.empty()) return ZEM_TK_E_NOT_FOUND;
+  std::vector<ZemGraphicentity> drawn;
+  for (const Stroke& stroke : annotation->graphics) {
+    drawn.push_back(reinterpret_cast<ZemGraphicentity>(handOutOne(Entity{&stroke})));
+  }
+  *entities = handOutOne(handOut(drawn));
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemGraphicentityTypeGet(ZemGraphicentity entity, int* type) {
+  return answer(strokeOf(entity).points.size() == 2 ? ZEM_ENTITY_LINE : ZEM_ENTITY_TRIANGLE, type);
+}
+
+int ZemGraphicentityColorGet(ZemGraphicentity entity, ZemColor* color) {
+  if (!strokeOf(entity).color) return ZEM_TK_E_NOT_FOUND;
+  *color = *strokeOf(entity).color;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemGraphicentityEndpointsGet(ZemGraphicentity entity, double* end1, double* end2) {
+  return copyPoints(strokeOf(entity), {end1, end2});
+}
+
+int ZemGraphicentityVerticesGet(ZemGraphicentity entity, ZemPoint3d* vertices) {
+  return copyPoints(strokeOf(entity), {vertices[0], vertices[1], vertices[2]});
+}
+
+int ZemGraphicentityFree(ZemGraphicentity entity) {
+  giveBack(entity);
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace serve

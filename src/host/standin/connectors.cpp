@@ -1,0 +1,116 @@
+// Connectors of cables: components with parameters of their own, some of which are tables.
+
+#include <iterator>
+#include <map>
+
+#include "host/standin/parameters.h"
+
+using namespace host;
+
+namespace {
+
+// The plug-in reads tables where they are. They stay the host's.
+struct Connectors {
+  std::map<int, std::vector<ZemConnectorParameter>> of;  // by component
+
+  Connectors() = default;
+  Connectors(const Connectors&) = delete;
+  ~Connectors() {
+    for (auto& [id, parameters] : of) {
+      for (ZemConnectorParameter& parameter : parameters) {
+        if (parameter.kind == 1) giveBack(parameter.table);
+      }
+    }
+  }
+};
+
+ZemConnectorParameter makeParameter(const std::string& name) {
+  ZemConnectorParameter parameter = {};
+  copyText(name, parameter.name, ZEM_NAME_SIZE);
+  return parameter;
+}
+
+void addTable(const std::string& name, JsonObject table, std::vector<ZemConnectorParameter>* list) {
+  std::vector<ZemNamedParamvalue> entries;
+  for (const Parameter& entry : readParameterList(table)) {
+    copyText(entry.name, entries.emplace_back().name, ZEM_NAME_SIZE);
+    entries.back().value = entry.value;
+  }
+  ZemConnectorParameter& parameter = list->emplace_back(makeParameter(name));
+  parameter.kind = 1;
+  parameter.table = handOut(entries);
+  keep(parameter.table);
+}
+
+// An object is a table, a list several tables of one name.
+std::vector<ZemConnectorParameter> readConnector(JsonObject json) {
+  std::vector<ZemConnectorParameter> list;
+  for (const auto& [name, value] : json.items()) {
+    if (value.is_object()) {
+      addTable(name, json.object(name.c_str()), &list);
+    } else if (value.is_array()) {
+      json.forEach(name.c_str(), [&](JsonObject& table) { addTable(name, table, &list); });
+    } else {
+      list.push_back(makeParameter(name));
+      list.back().value = readParameterValue(json, name.c_str());
+    }
+  }
+  return list;
+}
+
+// Below a model, in the order of its features.
+void collect(Model* model, const ZemAsmcomppath& above, std::vector<ZemAsmcomppath>* paths) {
+  const auto& of = model->record<Connectors>().of;
+  constexpr int kDeepest = std::size(ZemAsmcomppath().ids);
+  for (const Feature& feature : model->features) {
+    if (!feature.component || above.count == kDeepest) continue;
+    ZemAsmcomppath path = above;
+    path.ids[path.count++] = feature.id;
+    if (of.count(feature.id)) paths->push_back(path);
+    if (feature.component->model) collect(feature.component->model, path, paths);
+  }
+}
+
+const std::vector<ZemConnectorParameter>* find(const ZemAsmcomppath* path) {
+  Model* model = modelOf(path->owner);
+  for (int i = 0; i + 1 < path->count; i++) {
+    const Feature* feature = model->findFeature(path->ids[i]);
+    model = feature && feature->component ? feature->component->model : nullptr;
+    if (!model) return nullptr;
+  }
+  const auto& of = model->record<Connectors>().of;
+  const auto found = path->count > 0 ? of.find(path->ids[path->count - 1]) : of.end();
+  return found != of.end() ? &found->second : nullptr;
+}
+
+}  // namespace
+
+void host::readConnectors(JsonObject& json, Model* model) {
+  json.forEach("components", [&](JsonObject& item) {
+    if (!item.has("connector")) return;
+    model->record<Connectors>().of[item.get<int>("id")] = readConnector(item.object("connector"));
+  });
+}
+
+namespace serve {
+
+int ZemAsmcompIsConnector(const ZemAsmcomppath* path, int* flag) {
+  return answer(find(path) != nullptr, flag);
+}
+
+int ZemAssemblyConnectorsGet(ZemMdl assembly, ZemAsmcomppath** paths) {
+  std::vector<ZemAsmcomppath> found;
+  collect(modelOf(assembly), {assembly, {}, 0}, &found);
+  if (found.empty()) return ZEM_TK_E_NOT_FOUND;
+  *paths = handOut(found);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemConnectorParamsCollect(const ZemAsmcomppath* path, ZemConnectorParameter** parameters) {
+  const std::vector<ZemConnectorParameter>* found = find(path);
+  if (!found) return ZEM_TK_E_NOT_FOUND;
+  *parameters = handOut(*found);
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace serve

@@ -1,0 +1,18 @@
+// Exact curves and surfaces as the records that the plug-in reads, and their return.
+#pragma once
+
+#include "host/standin/shape.h"
+
+namespace host {
+
+ZemCurvedata* handOutCurve(const Curve& curve);
+ZemGeomitemdata* handOutCurveItem(const Curve& curve);
+
+ZemSurfacedata* handOutNurbs(const ExactFace& face);
+ZemGeomitemdata* handOutFace(const ExactFace& face);
+
+void giveBackCurve(ZemCurvedata* data);
+void giveBackSurface(ZemSurfacedata* data);
+void giveBackItem(ZemGeomitemdata* data);
+
+}  // namespace host

@@ -1,0 +1,104 @@
+// Inheritance features. Faces of what they bring in are faces of the model itself; annotations and
+// datums stay in the model behind the feature.
+
+#include "host/standin/inheritance.h"
+
+#include "host/standin/appearances.h"
+#include "host/standin/serve.h"
+#include "host/standin/shape.h"
+#include "host/standin/vector.h"
+
+using namespace host;
+
+namespace {
+
+// A copy whose edges are found anew.
+std::shared_ptr<ExactFace> copyExact(const ExactFace& face, const Matrix& placement) {
+  auto copy = std::make_shared<ExactFace>(face);
+  for (Contour& contour : copy->contours) {
+    for (Side& side : contour) {
+      side.edge = nullptr;
+      side.runsAlong = true;
+    }
+  }
+  move(copy.get(), placement);
+  return copy;
+}
+
+std::shared_ptr<Face::Mesh> copyMesh(const Face::Mesh& mesh, const Matrix& placement) {
+  auto copy = std::make_shared<Face::Mesh>(mesh);
+  for (Point& point : copy->points) point = transform(placement, point);
+  for (Point& normal : copy->normals) normal = turn(placement, normal);
+  return copy;
+}
+
+void addFaces(JsonObject& json, const Inherited& inherited, int feature, Model* model) {
+  const Colors& colors = inherited.model->record<Colors>();
+  for (const Face& face : inherited.model->faces) {
+    if (face.body != 0) continue;
+    Face copy = {model, face.id + inherited.offset, nullptr};
+    if (face.exact) copy.exact = copyExact(*face.exact, inherited.placement);
+    if (face.mesh) copy.mesh = copyMesh(*face.mesh, inherited.placement);
+    Item item;
+    item.feature = feature;
+    item.index = model->faces.size();
+    if (!model->items[ZEM_ITEM_SURFACE].emplace(copy.id, item).second) {
+      json.fail("offset", "leads to ids that other faces have");
+    }
+    const auto color = colors.faces.find(face.id);
+    if (color != colors.faces.end()) model->record<Colors>().faces[copy.id] = color->second;
+    model->faces.push_back(std::move(copy));
+  }
+}
+
+}  // namespace
+
+const Inherited* host::inheritedBy(Model* model, int feature) {
+  const auto& of = model->record<Inheritances>().of;
+  const auto found = of.find(feature);
+  return found != of.end() ? &found->second : nullptr;
+}
+
+void host::readInherited(JsonObject& json, Model* model) {
+  json.forEach("features", [&](JsonObject& item) {
+    if (!item.has("inherits")) return;
+    const auto file = item.get<std::string>("inherits");
+    const int id = item.get<int>("id");
+    if (file.find_first_of("/\\") != std::string::npos) {
+      item.fail("inherits", "names a file outside the model's folder");
+    }
+    std::unique_ptr<Model> inherited = readModel(model->directory + file);
+    inherited->record<Inheritances>().into = model;
+    inherited->record<Inheritances>().feature = id;
+    Inherited& record = model->record<Inheritances>().of[id];
+    record = {std::move(inherited), readPlacement(item), item.get("offset", 0)};
+    addFaces(item, record, id, model);
+  });
+}
+
+namespace serve {
+
+int ZemVariantfeatMdlGet(const ZemFeature* feature, ZemMdl* model) {
+  const Inherited* inherited = inheritedBy(modelOf(feature->owner), feature->id);
+  if (!inherited) return ZEM_TK_INVALID_TYPE;
+  *model = handleOf(inherited->model.get());
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemVariantfeatItemidFromInheritidGet(const ZemFeature* feature, int, int inheritedId, int* id) {
+  const Inherited* inherited = inheritedBy(modelOf(feature->owner), feature->id);
+  return inherited ? answer(inheritedId + inherited->offset, id) : ZEM_TK_INVALID_TYPE;
+}
+
+int ZemMdlIsVariantfeatMdl(ZemMdl model, int* flag) {
+  return answer(modelOf(model)->record<Inheritances>().into != nullptr, flag);
+}
+
+int ZemMdlVariantfeatAsmcomppathGet(ZemMdl model, ZemAsmcomppath* path) {
+  const Inheritances& inheritances = modelOf(model)->record<Inheritances>();
+  if (!inheritances.into) return ZEM_TK_E_NOT_FOUND;
+  *path = {handleOf(inheritances.into), {inheritances.feature}, 1};
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace serve

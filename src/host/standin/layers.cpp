@@ -1,0 +1,116 @@
+// Layers: what is on them, and whether they are shown.
+
+#include "host/standin/layers.h"
+
+#include <algorithm>
+
+#include "host/standin/annotations.h"
+#include "host/standin/datums.h"
+#include "host/standin/states.h"
+
+using namespace host;
+
+namespace {
+
+constexpr std::pair<const char*, int> kStatuses[] = {{"shown", 1}, {"isolated", 2}, {"hidden", 3}};
+
+// A component of the model itself is an item of its own; a deeper one has the path around it.
+ZemLayerItem layerItemOf(const Reference& reference, Model* model) {
+  ZemLayerItem item = {reference.type, reference.id, 0, {handleOf(model)}};
+  Path path = reference.path;
+  const Datum* datum =
+      reference.type == ZEM_ITEM_DATUM && path.empty() ? findDatum(model, reference.id) : nullptr;
+  if (datum) item.type = layerTypeOf(*datum);
+  if (reference.type == ZEM_ITEM_COMPONENT_PATH) {
+    item.id = path.back();
+    path.pop_back();
+    if (path.empty()) item.type = ZEM_ITEM_PART;
+  }
+  if (!path.empty()) {
+    item.hasPath = 1;
+    item.path = pathOf(model, path);
+  }
+  return item;
+}
+
+const Layer* layerOf(const ZemLayer* item) {
+  return findById(modelOf(item->owner)->record<Layers>().layers, item->id);
+}
+
+// Layers know components by a type of their own.
+bool isSame(const ZemLayerItem& a, const ZemLayerItem& b) {
+  const auto typeOf = [](const ZemLayerItem& item) {
+    const bool isComponent = item.type == ZEM_ITEM_PART || item.type == ZEM_ITEM_COMPONENT_PATH;
+    return isComponent ? int{ZEM_ITEM_FEATURE} : item.type;
+  };
+  return typeOf(a) == typeOf(b) && a.id == b.id && a.hasPath == b.hasPath;
+}
+
+}  // namespace
+
+void host::readLayers(JsonObject& json, Model* model) {
+  std::vector<Layer>& layers = model->record<Layers>().layers;
+  json.forEach("layers", [&](JsonObject& item) {
+    Layer layer;
+    layer.id = addItem(item, ZEM_ITEM_LAYER, layers.size(), model);
+    layer.name = item.get<std::string>("name");
+    if (item.has("status")) layer.status = readCode(item, "status", kStatuses);
+    for (const std::string& text : item.get<std::vector<std::string>>("items", {})) {
+      layer.items.push_back(readReference(text, item, "items", *model));
+    }
+    layers.push_back(std::move(layer));
+  });
+}
+
+namespace serve {
+
+int ZemMdlLayerVisit(ZemMdl model, ZemItemAction action, ZemItemFilter filter, void* data) {
+  for (const Layer& layer : modelOf(model)->record<Layers>().layers) {
+    const ZemLayer item = {ZEM_ITEM_LAYER, layer.id, model};
+    if (int result = show(&item, action, filter, data)) return result;
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemLayerItemsPopulate(const ZemLayer* item, ZemLayerItem** items, int* count) {
+  const Layer* layer = layerOf(item);
+  if (!layer) return ZEM_TK_E_NOT_FOUND;
+  std::vector<ZemLayerItem> list;
+  for (const Reference& reference : layer->items) {
+    list.push_back(layerItemOf(reference, modelOf(item->owner)));
+  }
+  *items = handOut(list);
+  *count = static_cast<int>(list.size());
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemLayeritemarrayFree(ZemLayerItem** items) {
+  giveBack(*items);
+  *items = nullptr;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemLayerDisplaystatusGet(const ZemLayer* item, int* status) {
+  const Layer* layer = layerOf(item);
+  return layer ? answer(layer->status, status) : ZEM_TK_E_NOT_FOUND;
+}
+
+int ZemLayerItemInit(int type, int id, ZemMdl owner, ZemLayerItem* item) {
+  *item = {type, id, 0, {owner}};
+  return ZEM_TK_NO_ERROR;
+}
+
+// 0 for what a hidden layer holds, else 1.
+int ZemLayeritemStatusGet(const ZemLayerItem* item, const void*, int* status) {
+  Model* model = modelOf(item->hasPath ? item->path.owner : item->owner);
+  for (const Layer& layer : model->record<Layers>().layers) {
+    const bool isHidden = layer.status != 1 && layer.status != 2;
+    const bool holds = std::any_of(layer.items.begin(), layer.items.end(), [&](const Reference& r) {
+      return isSame(layerItemOf(r, model), *item);
+    });
+    if (isHidden && holds) return answer(0, status);
+  }
+  return answer(1, status);
+}
+
+}  // namespace serve

@@ -1,0 +1,238 @@
+// Materials and mass properties. A model weighs what its faces enclose and what its components
+// weigh, unless its file says otherwise. Everything is in the model's own units and kilograms, and
+// about its origin.
+
+#include "host/standin/mass.h"
+
+#include <cstring>
+
+#include "host/standin/measure.h"
+#include "host/standin/units.h"
+#include "host/standin/vector.h"
+#include "platform/plat/text.h"
+
+using namespace host;
+
+namespace {
+
+using Tensor = std::array<Point, 3>;
+
+struct Material {
+  std::string name;    // "" for none
+  double density = 1;  // kilograms in a cubic unit
+};
+
+struct Mass {
+  double volume = 0, area = 0, mass = 0;
+  Point moment = {0, 0, 0};  // mass times centre
+  Tensor spread = {};        // integral of x_i x_j over the mass
+  bool isKnown = false;      // once the model has been asked
+};
+
+// What the file gives in place of computed values.
+struct GivenMass {
+  std::optional<double> volume, area, density, mass;
+  std::optional<Point> centre;
+  std::optional<Tensor> inertia;
+};
+
+// The tetrahedron between a triangle and the origin counts negative where the origin is outside.
+void addTriangle(Mass* mass, double density, const Point& a, const Point& b, const Point& c) {
+  const Point normal = cross(b - a, c - a);
+  const double volume = dot(a, cross(b, c)) / 6;
+  mass->area += length(normal) / 2;
+  mass->volume += volume;
+  mass->mass += density * volume;
+  for (int i = 0; i < 3; i++) {
+    const double sum = a[i] + b[i] + c[i];
+    mass->moment[i] += density * volume * sum / 4;
+    for (int j = 0; j < 3; j++) {
+      mass->spread[i][j] += density * volume / 20 *
+                            (a[i] * a[j] + b[i] * b[j] + c[i] * c[j] + sum * (a[j] + b[j] + c[j]));
+    }
+  }
+}
+
+// So does the cone between the origin and a small piece of an exact face.
+void addPiece(Mass* mass, double density, const Piece& piece) {
+  const Point& p = piece.point;
+  const double volume = dot(p, piece.normal) * piece.area / 3;
+  mass->area += piece.area;
+  mass->volume += volume;
+  mass->mass += density * volume;
+  for (int i = 0; i < 3; i++) {
+    mass->moment[i] += density * volume * p[i] * 3 / 4;
+    for (int j = 0; j < 3; j++) mass->spread[i][j] += density * volume * p[i] * p[j] * 3 / 5;
+  }
+}
+
+// A component, whose unit is `scale` times that of the assembly.
+void addComponent(Mass* mass, const Mass& part, const Matrix& placement, double scale) {
+  mass->volume += part.volume * scale * scale * scale;
+  mass->area += part.area * scale * scale;
+  mass->mass += part.mass;
+  const auto turned = [&](const Point& v, int i) {
+    return scale * (v[0] * placement[i] + v[1] * placement[4 + i] + v[2] * placement[8 + i]);
+  };
+  const double* at = &placement[12];
+  Tensor half;  // the columns of the spread turned, then its rows
+  for (int row = 0; row < 3; row++) {
+    for (int i = 0; i < 3; i++) half[i][row] = turned(part.spread[row], i);
+  }
+  for (int i = 0; i < 3; i++) {
+    const double moment = turned(part.moment, i);
+    mass->moment[i] += moment + part.mass * at[i];
+    for (int j = 0; j < 3; j++) {
+      mass->spread[i][j] += turned(half[i], j) + moment * at[j] + at[i] * turned(part.moment, j) +
+                            part.mass * at[i] * at[j];
+    }
+  }
+}
+
+const Mass& massOf(Model* model) {
+  Mass& mass = model->record<Mass>();
+  if (mass.isKnown) return mass;
+  const double density = model->record<Material>().density;
+  for (const Face& face : model->faces) {
+    if (face.body != 0) continue;
+    if (!face.mesh) {
+      forEachPiece(*face.exact, [&](const Piece& piece) { addPiece(&mass, density, piece); });
+      continue;
+    }
+    for (const Triangle& t : face.mesh->triangles) {
+      const std::vector<Point>& points = face.mesh->points;
+      addTriangle(&mass, density, points[t[0]], points[t[1]], points[t[2]]);
+    }
+  }
+  for (const Feature& feature : model->features) {
+    const Component* component = feature.component.get();
+    if (!component || !component->model) continue;
+    const double scale = lengthUnitOf(component->model).metres / lengthUnitOf(model).metres;
+    addComponent(&mass, massOf(component->model), component->placement, scale);
+  }
+  mass.isKnown = true;
+  return mass;
+}
+
+struct MassProperties {
+  double volume, area, density, mass;
+  Point centre;
+  Tensor inertia;  // about the model's origin
+};
+
+MassProperties propertiesOf(Model* model) {
+  const Mass& computed = massOf(model);
+  const GivenMass& given = model->record<GivenMass>();
+  MassProperties all;
+  all.volume = given.volume.value_or(computed.volume);
+  all.area = given.area.value_or(computed.area);
+  all.mass = given.mass.value_or(computed.mass);
+  all.density = given.density.value_or(all.volume != 0 ? all.mass / all.volume
+                                                       : model->record<Material>().density);
+  const double trace = computed.spread[0][0] + computed.spread[1][1] + computed.spread[2][2];
+  for (int i = 0; i < 3; i++) {
+    all.centre[i] = computed.mass != 0 ? computed.moment[i] / computed.mass : 0;
+    for (int j = 0; j < 3; j++) all.inertia[i][j] = (i == j ? trace : 0) - computed.spread[i][j];
+  }
+  all.centre = given.centre.value_or(all.centre);
+  all.inertia = given.inertia.value_or(all.inertia);
+  return all;
+}
+
+template <class T>
+std::optional<T> readIf(JsonObject& json, const char* key) {
+  if (!json.has(key)) return std::nullopt;
+  return json.get<T>(key);
+}
+
+}  // namespace
+
+void host::readMass(JsonObject& json, Model* model) {
+  if (json.has("material")) {
+    JsonObject item = json.object("material");
+    Material& material = model->record<Material>();
+    material.name = item.get<std::string>("name");
+    material.density = item.get("density", material.density);
+    if (plat::ToUtf16(material.name).size() >= ZEM_NAME_SIZE) {
+      item.fail("name", "has over 31 characters");
+    }
+  }
+  if (json.has("mass")) {
+    JsonObject item = json.object("mass");
+    model->record<GivenMass>() = {readIf<double>(item, "volume"),  readIf<double>(item, "area"),
+                                  readIf<double>(item, "density"), readIf<double>(item, "mass"),
+                                  readIf<Point>(item, "centre"),   readIf<Tensor>(item, "inertia")};
+  }
+}
+
+std::optional<Parameter> host::massParameter(Model* model, const std::string& name) {
+  static const char* const kTexts[] = {"ZEM_MP_CSYS", "ZEM_MP_INTERTIA_ORIGIN", "ZEM_MP_SOURCE",
+                                       "ZEM_MP_ALT_CSYS", "ZEM_MP_ALT_INTERTIA_ORIGIN"};
+  for (const char* text : kTexts) {
+    if (name == text) return Parameter{name, valueOf("")};
+  }
+  std::string value;
+  if (name == "MP_DENSITY") {
+    value = "DENSITY";
+  } else if (name.starts_with("ZEM_MP_ALT_")) {
+    value = name.substr(11);
+    if (value == "DENSITY") return std::nullopt;
+  } else if (name.starts_with("ZEM_MP_")) {
+    value = name.substr(7);
+  }
+  const MassProperties all = propertiesOf(model);
+  const std::string length = lengthUnitOf(model).name;
+  const std::string inertia = "kg*" + length + "^2";
+  const struct {
+    const char* name;
+    double value;
+    std::string unit;
+  } values[] = {
+      {"MASS", all.mass, "kg"},
+      {"VOLUME", all.volume, length + "^3"},
+      {"DENSITY", all.density, "kg/" + length + "^3"},
+      {"AREA", all.area, length + "^2"},
+      {"COGX", all.centre[0], length},
+      {"COGY", all.centre[1], length},
+      {"COGZ", all.centre[2], length},
+      {"IXX", all.inertia[0][0], inertia},
+      {"IYY", all.inertia[1][1], inertia},
+      {"IZZ", all.inertia[2][2], inertia},
+      {"IXZ", all.inertia[0][2], inertia},
+      {"IYZ", all.inertia[1][2], inertia},
+      {"IXY", all.inertia[0][1], inertia},
+  };
+  for (const auto& known : values) {
+    if (value == known.name) return Parameter{name, valueOf(known.value), unitCalled(known.unit)};
+  }
+  return std::nullopt;
+}
+
+namespace serve {
+
+// 46 doubles: volume, area, density, mass, centre, then tensors of nine, of which the second is the
+// inertia about the origin.
+int ZemSolidMassPropertyGet_int(ZemMdl model, const void*, int, double* properties) {
+  const MassProperties all = propertiesOf(modelOf(model));
+  memset(properties, 0, 46 * sizeof(double));
+  const double values[] = {all.volume, all.area, all.density, all.mass};
+  memcpy(properties, values, sizeof values);
+  memcpy(properties + 4, all.centre.data(), sizeof all.centre);
+  memcpy(properties + 16, all.inertia.data(), sizeof all.inertia);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemPartMaterialNameGet(ZemMdl part, char16_t* name) {
+  const std::string& material = modelOf(part)->record<Material>().name;
+  return material.empty() ? ZEM_TK_E_NOT_FOUND : copyText(material, name, ZEM_NAME_SIZE);
+}
+
+// The fourth value is the density.
+int ZemPartMaterialdataGet(ZemMdl part, const char16_t* name, double* data) {
+  const Material& material = modelOf(part)->record<Material>();
+  if (material.name.empty() || plat::ToUtf8(name) != material.name) return ZEM_TK_E_NOT_FOUND;
+  data[3] = material.density;
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace serve

@@ -1,0 +1,192 @@
+// Parameters: those that the files give, and those that the host makes for every model.
+
+#include "host/standin/parameters.h"
+
+#include <map>
+#include <utility>
+
+#include "host/standin/mass.h"
+#include "host/standin/units.h"
+#include "platform/plat/text.h"
+
+using namespace host;
+
+namespace {
+
+// By type and id of the item that has them. A model is an item with the id 0.
+struct Parameters {
+  std::map<std::pair<int, int>, std::vector<Parameter>> of;
+};
+
+const std::vector<Parameter>& parametersOf(const ZemModelitem* item) {
+  static const std::vector<Parameter> none;
+  const auto& of = modelOf(item->owner)->record<Parameters>().of;
+  const auto found = of.find({item->type, item->id});
+  return found != of.end() ? found->second : none;
+}
+
+bool isModel(const ZemModelitem* item) {
+  return item->id == 0 && item->type == modelOf(item->owner)->type;
+}
+
+// Also those that a visit doesn't show.
+std::optional<Parameter> find(const ZemModelitem* item, const std::string& name) {
+  for (const Parameter& parameter : parametersOf(item)) {
+    if (parameter.name == name) return parameter;
+  }
+  if (!isModel(item)) return std::nullopt;
+  Model* model = modelOf(item->owner);
+  if (name == "ZOK_COMMON_NAME") {
+    return Parameter{name, valueOf(model->name + "." + model->extension)};
+  }
+  return massParameter(model, name);
+}
+
+std::optional<Parameter> find(const ZemParameter* parameter) {
+  return find(&parameter->owner, plat::ToUtf8(parameter->name));
+}
+
+ZemParameter recordOf(const ZemModelitem* owner, const std::string& name) {
+  ZemParameter record = {*owner, {}};
+  copyText(name, record.name, ZEM_NAME_SIZE);
+  return record;
+}
+
+Parameter readParameter(JsonObject& list, const std::string& name) {
+  if (name.empty() || plat::ToUtf16(name).size() >= ZEM_NAME_SIZE) {
+    list.fail(name, "must be a name of 1 to 31 characters");
+  }
+  Parameter parameter;
+  parameter.name = name;
+  const nlohmann::json& value = list.at(name.c_str());
+  if (!value.is_object() || value.contains("note")) {
+    parameter.value = readParameterValue(list, name.c_str());
+    return parameter;
+  }
+  JsonObject json = list.object(name.c_str());
+  parameter.value = readParameterValue(json, "value");
+  if (json.has("unit")) parameter.unit = unitCalled(json.get<std::string>("unit"));
+  parameter.isDesignated = json.get("designated", false);
+  return parameter;
+}
+
+}  // namespace
+
+ZemParamvalue host::valueOf(double number) {
+  ZemParamvalue value = {};
+  value.type = ZEM_PARAM_DOUBLE;
+  value.number = number;
+  return value;
+}
+
+ZemParamvalue host::valueOf(const std::string& text) {
+  ZemParamvalue value = {};
+  value.type = ZEM_PARAM_STRING;
+  copyText(text, value.line, ZEM_LINE_SIZE);
+  return value;
+}
+
+ZemParamvalue host::readParameterValue(JsonObject& json, const char* key) {
+  const nlohmann::json& given = json.at(key);
+  ZemParamvalue value = {};
+  if (given.is_string()) {
+    const auto text = given.get<std::string>();
+    if (plat::ToUtf16(text).size() >= ZEM_LINE_SIZE) json.fail(key, "has over 80 characters");
+    return valueOf(text);
+  }
+  if (given.is_number_float()) return valueOf(given.get<double>());
+  if (given.is_null()) {
+    value.type = ZEM_PARAM_VOID;
+  } else if (given.is_boolean()) {
+    value.type = ZEM_PARAM_BOOLEAN;
+    value.boolean = given.get<bool>();
+  } else if (given.is_object()) {
+    value.type = ZEM_PARAM_NOTE_ID;
+    value.integer = json.object(key).get<int>("note");
+  } else {
+    value.type = ZEM_PARAM_INTEGER;
+    value.integer = json.get<int>(key);
+  }
+  return value;
+}
+
+std::vector<Parameter> host::readParameterList(JsonObject& json) {
+  std::vector<Parameter> list;
+  for (const auto& [name, value] : json.items()) list.push_back(readParameter(json, name));
+  return list;
+}
+
+std::vector<Parameter> host::readParameterList(JsonObject& json, const char* key) {
+  if (!json.has(key)) return {};
+  JsonObject members = json.object(key);
+  return readParameterList(members);
+}
+
+void host::readParameters(JsonObject& json, Model* model) {
+  auto& of = model->record<Parameters>().of;
+  of[{model->type, 0}] = readParameterList(json, "parameters");
+  for (const char* list : {"features", "components", "datums", "welds", "rods", "processes"}) {
+    json.forEach(list, [&](JsonObject& item) {
+      if (!item.has("parameters")) return;
+      of[{ZEM_ITEM_FEATURE, item.get<int>("id")}] = readParameterList(item, "parameters");
+    });
+  }
+  for (const char* list : {"notes", "dimensions", "tolerances", "tags", "symbols", "finishes"}) {
+    json.forEach(list, [&](JsonObject& item) {
+      if (!item.has("element")) return;
+      JsonObject element = item.object("element");
+      if (!element.has("parameters")) return;
+      of[{ZEM_ITEM_ANNOTATION_ELEMENT, element.get<int>("id")}] =
+          readParameterList(element, "parameters");
+    });
+  }
+}
+
+namespace serve {
+
+int ZemParameterVisit(const ZemModelitem* owner, ZemParameterFilter filter,
+                      ZemParameterAction action, void* data) {
+  for (const Parameter& parameter : parametersOf(owner)) {
+    const ZemParameter record = recordOf(owner, parameter.name);
+    if (int result = show(&record, action, filter, data)) return result;
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemParameterInit(const ZemModelitem* owner, const char16_t* name, ZemParameter* parameter) {
+  const std::string text = plat::ToUtf8(name);
+  if (!find(owner, text)) return ZEM_TK_E_NOT_FOUND;
+  *parameter = recordOf(owner, text);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemParameterValueGet(const ZemParameter* parameter, ZemParamvalue* value) {
+  const auto found = find(parameter);
+  if (!found) return ZEM_TK_E_NOT_FOUND;
+  *value = found->value;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemParameterUnitsGet(const ZemParameter* parameter, ZemUnit* unit) {
+  const auto found = find(parameter);
+  if (!found || !found->unit) return ZEM_TK_E_NOT_FOUND;
+  *unit = found->unit;
+  return ZEM_TK_NO_ERROR;
+}
+
+// A value without a unit comes with none.
+int ZemParameterValueWithUnitsGet(const ZemParameter* parameter, ZemParamvalue* value,
+                                  ZemUnit* unit) {
+  const auto found = find(parameter);
+  if (!found) return ZEM_TK_E_NOT_FOUND;
+  *value = found->value;
+  *unit = found->unit;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemParameterDesignationVerify(const ZemParameter* parameter, int* flag) {
+  const auto found = find(parameter);
+  return found ? answer(found->isDesignated, flag) : ZEM_TK_E_NOT_FOUND;
+}
+
+}  // namespace serve

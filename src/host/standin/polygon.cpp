@@ -1,0 +1,138 @@
+#include "host/standin/polygon.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+
+namespace host {
+
+namespace {
+
+// Twice the area to the left of a-b-c.
+double turnOf(const FlatPoint& a, const FlatPoint& b, const FlatPoint& c) {
+  return (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]);
+}
+
+class Filler {
+ public:
+  explicit Filler(const std::vector<FlatPoint>& points) : points_(points) {}
+
+  // Cuts the ring open at a corner that sees the hole's rightmost point, and goes round the hole
+  // there (Eberly, "Triangulation by ear clipping").
+  void addHole(const std::vector<int>& hole) {
+    const auto start = std::max_element(
+        hole.begin(), hole.end(), [&](int a, int b) { return points_[a][0] < points_[b][0]; });
+    const size_t bridge = findBridge(points_[*start]);
+    std::vector<int> way(start, hole.end());
+    way.insert(way.end(), hole.begin(), start);
+    way.push_back(*start);
+    way.push_back(ring_[bridge]);
+    ring_.insert(ring_.begin() + static_cast<ptrdiff_t>(bridge) + 1, way.begin(), way.end());
+  }
+
+  // Cuts off corners until nothing is left.
+  std::vector<std::array<int, 3>> fill(const std::vector<int>& outline,
+                                       std::vector<std::vector<int>> holes) {
+    ring_ = outline;
+    const auto rightmost = [&](const std::vector<int>& hole) {
+      double x = -HUGE_VAL;
+      for (int i : hole) x = std::max(x, points_[i][0]);
+      return x;
+    };
+    std::sort(holes.begin(), holes.end(),
+              [&](const auto& a, const auto& b) { return rightmost(a) > rightmost(b); });
+    for (const std::vector<int>& hole : holes) addHole(hole);
+
+    std::vector<std::array<int, 3>> triangles;
+    size_t at = 0, misses = 0;
+    while (ring_.size() >= 3 && misses < ring_.size()) {
+      at %= ring_.size();
+      if (!isEar(at)) {
+        at++;
+        misses++;
+        continue;
+      }
+      triangles.push_back({before(at), ring_[at], after(at)});
+      ring_.erase(ring_.begin() + static_cast<ptrdiff_t>(at));
+      at++;  // leaves the next corner alone, which keeps triangles from getting thin
+      misses = 0;
+    }
+    return triangles;
+  }
+
+ private:
+  int before(size_t i) const { return ring_[(i + ring_.size() - 1) % ring_.size()]; }
+  int after(size_t i) const { return ring_[(i + 1) % ring_.size()]; }
+
+  // Corners in one line are no ear: their neighbours take them along.
+  bool isEar(size_t i) const {
+    const FlatPoint &a = points_[before(i)], &b = points_[ring_[i]], &c = points_[after(i)];
+    if (!(turnOf(a, b, c) > 0)) return false;
+    return std::none_of(ring_.begin(), ring_.end(), [&](int other) {
+      const FlatPoint& p = points_[other];
+      if (p == a || p == b || p == c) return false;
+      return turnOf(a, b, p) >= 0 && turnOf(b, c, p) >= 0 && turnOf(c, a, p) >= 0;
+    });
+  }
+
+  // The place in the ring of a corner to the right that the point sees.
+  size_t findBridge(const FlatPoint& point) const {
+    // What a ray to the right meets first.
+    double nearest = HUGE_VAL;
+    size_t found = 0;
+    for (size_t i = 0; i < ring_.size(); i++) {
+      const FlatPoint &a = points_[ring_[i]], &b = points_[after(i)];
+      if (!(a[1] <= point[1] && b[1] >= point[1]) || a[1] == b[1]) continue;  // upwards only
+      const double x = a[0] + (point[1] - a[1]) / (b[1] - a[1]) * (b[0] - a[0]);
+      if (x < point[0] || x >= nearest) continue;
+      nearest = x;
+      found = a[0] > b[0] ? i : (i + 1) % ring_.size();
+    }
+    // Corners within the triangle to it may hide it: then the one nearest to the ray is seen.
+    const FlatPoint hit = {nearest, point[1]}, target = points_[ring_[found]];
+    double flattest = HUGE_VAL, shortest = HUGE_VAL;
+    size_t best = found;
+    for (size_t i = 0; i < ring_.size(); i++) {
+      const FlatPoint& p = points_[ring_[i]];
+      if (p == target || p[0] < point[0] || !isWithin(p, point, hit, target)) continue;
+      const double slope = std::fabs(p[1] - point[1]) / (p[0] - point[0]);
+      const double way = p[0] - point[0];
+      if (slope > flattest || (slope == flattest && way >= shortest)) continue;
+      if (turnOf(points_[before(i)], p, points_[after(i)]) >= 0) continue;
+      flattest = slope;
+      shortest = way;
+      best = i;
+    }
+    return pickCopy(best, point);
+  }
+
+  // Earlier bridges left several places with the same point; the one whose corner opens towards the
+  // hole is right.
+  size_t pickCopy(size_t place, const FlatPoint& towards) const {
+    for (size_t i = 0; i < ring_.size(); i++) {
+      if (ring_[i] != ring_[place]) continue;
+      const FlatPoint &a = points_[before(i)], &b = points_[ring_[i]], &c = points_[after(i)];
+      const bool isLeftOfIn = turnOf(a, b, towards) > 0, isLeftOfOut = turnOf(b, c, towards) > 0;
+      if (turnOf(a, b, c) > 0 ? isLeftOfIn && isLeftOfOut : isLeftOfIn || isLeftOfOut) return i;
+    }
+    return place;
+  }
+
+  static bool isWithin(const FlatPoint& p, const FlatPoint& a, const FlatPoint& b,
+                       const FlatPoint& c) {
+    const double x = turnOf(a, b, p), y = turnOf(b, c, p), z = turnOf(c, a, p);
+    return (x >= 0 && y >= 0 && z >= 0) || (x <= 0 && y <= 0 && z <= 0);
+  }
+
+  const std::vector<FlatPoint>& points_;
+  std::vector<int> ring_;  // places in points_, the way round all that is left to fill
+};
+
+}  // namespace
+
+std::vector<std::array<int, 3>> fillPolygon(const std::vector<FlatPoint>& points,
+                                            const std::vector<std::vector<int>>& contours) {
+  return Filler(points).fill(contours[0], {contours.begin() + 1, contours.end()});
+}
+
+}  // namespace host

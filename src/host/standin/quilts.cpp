@@ -1,0 +1,168 @@
+// "quilts", which are faces without a solid, and "facets", which are triangles without a surface.
+
+#include <deque>
+
+#include "host/standin/appearances.h"
+#include "host/standin/bodies.h"
+#include "host/standin/serve.h"
+#include "host/standin/vector.h"
+
+using namespace host;
+
+namespace {
+
+struct Quilt {
+  Model* model;
+  int id;
+  bool isBackup, isZone;
+};
+
+struct Facet {
+  std::array<Point, 3> corners;
+};
+
+struct FacetSet {
+  int id;
+  std::vector<Facet> facets;
+};
+
+// They stay where they are: their addresses are the handles.
+struct Quilts {
+  std::deque<Quilt> quilts;
+  std::deque<FacetSet> facetSets;
+};
+
+const Quilt& quiltOf(ZemQuilt handle) { return *reinterpret_cast<const Quilt*>(handle); }
+const Facet& facetOf(ZemFacet handle) { return *reinterpret_cast<const Facet*>(handle); }
+
+template <class Handle, class T>
+Handle handleOf(const T& thing) {
+  return reinterpret_cast<Handle>(const_cast<T*>(&thing));
+}
+
+void readColorOf(JsonObject& json, Model* model) {
+  if (!json.has("colour")) return;
+  model->record<Colors>().faces[json.get<int>("id")] = json.get<Color>("colour");
+}
+
+}  // namespace
+
+void host::readQuilts(JsonObject& json, Model* model) {
+  Quilts& quilts = model->record<Quilts>();
+  json.forEach("quilts", [&](JsonObject& item) {
+    const int id = addItem(item, ZEM_ITEM_QUILT, quilts.quilts.size(), model);
+    quilts.quilts.push_back({model, id, item.get("backup", false), item.get("zone", false)});
+    const size_t first = model->faces.size();
+    readFacesOf(item, id, model);
+    readSolidsOf(item, id, model);
+    if (model->faces.size() == first) item.fail("faces", "are missing");
+    item.forEach("faces", [&](JsonObject& face) { readColorOf(face, model); });
+    // Faces belong to the quilt's feature unless they have their own.
+    auto& items = model->items[ZEM_ITEM_SURFACE];
+    for (size_t i = first; i < model->faces.size(); i++) {
+      int& feature = items[model->faces[i].id].feature;
+      if (feature == 0) feature = model->findItem(ZEM_ITEM_QUILT, id)->feature;
+    }
+  });
+}
+
+// The plug-in asks for their looks as for those of faces, so they share the faces' ids.
+void host::readFacets(JsonObject& json, Model* model) {
+  std::deque<FacetSet>& sets = model->record<Quilts>().facetSets;
+  json.forEach("facets", [&](JsonObject& item) {
+    constexpr size_t kNoFace = -1;
+    FacetSet& set = sets.emplace_back();
+    set.id = addItem(item, ZEM_ITEM_SURFACE, kNoFace, model);
+    const auto points = item.get<std::vector<Point>>("points");
+    for (const Triangle& triangle : item.get<std::vector<Triangle>>("triangles")) {
+      Facet& facet = set.facets.emplace_back();
+      for (int i = 0; i < 3; i++) {
+        if (triangle[i] < 0 || triangle[i] >= static_cast<int>(points.size())) {
+          item.fail("triangles", "name a point that isn't there");
+        }
+        facet.corners[i] = points[triangle[i]];
+      }
+    }
+    readColorOf(item, model);
+  });
+}
+
+namespace serve {
+
+int ZemSolidQuiltVisit(ZemMdl model, ZemQuiltAction action, ZemQuiltFilter filter, void* data) {
+  for (const Quilt& quilt : modelOf(model)->record<Quilts>().quilts) {
+    if (int result = show(::handleOf<ZemQuilt>(quilt), action, filter, data)) return result;
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemQuiltToGeomitem(ZemMdl model, ZemQuilt quilt, ZemModelitem* item) {
+  *item = {ZEM_ITEM_QUILT, quiltOf(quilt).id, model};
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemQuiltIsBackupgeometry(ZemQuilt quilt, int* flag) {
+  return answer(quiltOf(quilt).isBackup, flag);
+}
+int ZemQuiltIsZone(ZemMdl, ZemQuilt quilt, int* flag) {
+  return answer(quiltOf(quilt).isZone, flag);
+}
+
+int ZemQuiltSurfaceVisit(ZemQuilt quilt, ZemSurfaceAction action, ZemSurfaceFilter filter,
+                         void* data) {
+  for (const Face& face : quiltOf(quilt).model->faces) {
+    if (face.body != quiltOf(quilt).id) continue;
+    if (int result = show(::handleOf<ZemSurface>(face), action, filter, data)) return result;
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSolidFacetsetVisit(ZemMdl model, ZemItemAction action, ZemItemFilter filter, void* data) {
+  for (const FacetSet& set : modelOf(model)->record<Quilts>().facetSets) {
+    const ZemModelitem item = {ZEM_ITEM_SURFACE, set.id, model};
+    if (int result = show(&item, action, filter, data)) return result;
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFacetsetFacetVisit(const ZemModelitem* item, ZemFacetAction action, ZemFacetFilter filter,
+                          void* data) {
+  for (const FacetSet& set : modelOf(item->owner)->record<Quilts>().facetSets) {
+    if (set.id != item->id) continue;
+    for (const Facet& facet : set.facets) {
+      if (int result = show(::handleOf<ZemFacet>(facet), action, filter, data)) return result;
+    }
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFacetVerticesGet(ZemFacet facet, ZemFacetVertex** vertices) {
+  std::vector<ZemFacetVertex> corners;
+  for (const Point& corner : facetOf(facet).corners) {
+    corners.push_back(::handleOf<ZemFacetVertex>(corner));
+  }
+  *vertices = handOut(corners);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFacetNormalGet(ZemFacet facet, double* normal) {
+  const auto& [a, b, c] = facetOf(facet).corners;
+  const Point side = unit(cross(b - a, c - a));
+  if (side == Point{0, 0, 0}) return ZEM_TK_GENERAL_ERROR;
+  std::copy(side.begin(), side.end(), normal);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFacetvertexPointGet(ZemFacetVertex vertex, double* point) {
+  const Point& corner = *reinterpret_cast<const Point*>(vertex);
+  std::copy(corner.begin(), corner.end(), point);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFacetverticesFree(ZemFacetVertex** vertices) {
+  giveBack(*vertices);
+  *vertices = nullptr;
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace serve

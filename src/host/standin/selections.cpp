@@ -1,0 +1,104 @@
+// Selections and the collections that they come from.
+
+#include <algorithm>
+#include <cstring>
+
+#include "host/standin/annotations.h"
+
+using namespace host;
+
+namespace {
+
+const Selection& selectionOf(ZemSelection handle) {
+  return *reinterpret_cast<const Selection*>(handle);
+}
+
+const Collection& collectionOf(ZemReference handle) {
+  return *reinterpret_cast<const Collection*>(handle);
+}
+
+int regenerate(ZemReference handle, int kind, ZemSelection** selections) {
+  const Collection& collection = collectionOf(handle);
+  if (collection.kind != kind) return ZEM_TK_BAD_INPUTS;
+  std::vector<ZemSelection> found;
+  for (const Reference& member : collection.members) {
+    found.push_back(handOutSelection(collection.model, {member}));
+  }
+  *selections = handOut(found);
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace
+
+Selection host::selectionOf(Model* model, const Pick& pick) {
+  const std::vector<int>& path = pick.to.path;
+  Selection selection = {
+      {pick.to.type, pick.to.id, nullptr}, {handleOf(model), {}, 0}, pick.point, false};
+  selection.path.count = static_cast<int>(std::min(path.size(), std::size(selection.path.ids)));
+  std::copy_n(path.begin(), selection.path.count, selection.path.ids);
+  if (const auto item = itemOf(model, pick.to)) {
+    selection.item = *item;
+    selection.isLoaded = true;
+  }
+  return selection;
+}
+
+ZemSelection host::handOutSelection(Model* model, const Pick& pick) {
+  return handleOf(handOutOne(selectionOf(model, pick)));
+}
+
+namespace serve {
+
+int ZemSelectionModelitemGet(ZemSelection selection, ZemModelitem* item) {
+  if (!selectionOf(selection).isLoaded) return ZEM_TK_E_NOT_FOUND;
+  *item = selectionOf(selection).item;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSelectionIdTypeGet(ZemSelection selection, int* id, int* type) {
+  *type = selectionOf(selection).item.type;
+  return answer(selectionOf(selection).item.id, id);
+}
+
+int ZemSelectionAsmcomppathGet(ZemSelection selection, ZemAsmcomppath* path) {
+  *path = selectionOf(selection).path;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSelectionPoint3dGet(ZemSelection selection, double* point) {
+  memcpy(point, selectionOf(selection).point.data(), sizeof(Point));
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSelectionVerify(ZemSelection) { return ZEM_TK_NO_ERROR; }
+
+int ZemSelectionFree(ZemSelection* selection) {
+  giveBack(*selection);
+  *selection = nullptr;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSelectionarrayFree(ZemSelection** selections) {
+  if (!*selections) return ZEM_TK_NO_ERROR;
+  for (int i = arraySize(*selections); i-- > 0;) giveBack((*selections)[i]);
+  giveBack(*selections);
+  *selections = nullptr;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemReferenceToSelection(ZemReference handle, ZemSelection* selection) {
+  const Collection& reference = collectionOf(handle);
+  if (reference.kind != ZEM_REFERENCE_SINGLE) return ZEM_TK_BAD_INPUTS;
+  *selection = handOutSelection(reference.model, {reference.members[0]});
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemCrvcollectionRegenerate(ZemReference collection, ZemSelection** selections) {
+  return regenerate(collection, ZEM_REFERENCE_CURVES, selections);
+}
+
+int ZemSrfcollectionRegenerate(ZemReference collection, ZemSelection** selections) {
+  return regenerate(collection, ZEM_REFERENCE_SURFACES, selections);
+}
+
+}  // namespace serve

@@ -1,0 +1,46 @@
+// Sums and products of points, which are vectors as well.
+#pragma once
+
+#include <cmath>
+
+#include "host/standin/matrix.h"
+
+namespace host {
+
+inline Point operator+(const Point& a, const Point& b) {
+  return {a[0] + b[0], a[1] + b[1], a[2] + b[2]};
+}
+inline Point operator-(const Point& a, const Point& b) {
+  return {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
+}
+inline Point operator*(double factor, const Point& a) {
+  return {factor * a[0], factor * a[1], factor * a[2]};
+}
+inline double dot(const Point& a, const Point& b) {
+  return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+}
+inline Point cross(const Point& a, const Point& b) {
+  return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+}
+inline double length(const Point& a) { return std::hypot(a[0], a[1], a[2]); }
+inline double distance(const Point& a, const Point& b) { return length(a - b); }
+// A vector without length stays as it is.
+inline Point unit(const Point& a) {
+  const double size = length(a);
+  return size > 0 ? (1 / size) * a : a;
+}
+inline Point between(const Point& a, const Point& b, double share) { return a + share * (b - a); }
+
+// Rows for x, y, the direction that follows from them, and the origin.
+inline Matrix frameOf(const Point& origin, const Point& x, const Point& y) {
+  const Point z = cross(x, y);
+  return {x[0], x[1], x[2], 0, y[0],      y[1],      y[2],      0,
+          z[0], z[1], z[2], 0, origin[0], origin[1], origin[2], 1};
+}
+
+// Turns a direction as `transform` turns points.
+inline Point turn(const Matrix& m, const Point& a) {
+  return transform(m, a) - Point{m[12], m[13], m[14]};
+}
+
+}  // namespace host

@@ -1,0 +1,118 @@
+#include "structure/dvf/merge.h"
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/appearance_merge.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/source.h"
+#include "structure/dvf/view_state.h"
+
+namespace {
+
+const char* nameOf(const dvfAssembly* node) { return dpgShown(node ? node->name : nullptr); }
+
+// Each record of `other` forwards to that of the same model in `base`.
+void mergeSources(dvfFile* base, dvfFile* other) {
+  for (dvfSource* source = other->sources; source; source = source->next) {
+    source->forward = source->kind == DVF_SOURCE_EXTERNAL
+                          ? dvfFileAddExternalReference(base, source->path, source->outputName)
+                          : dvfFileFindSource(base, source->kind, source->path, source->workspace,
+                                              source->part, source->form, nullptr, true);
+    if (!source->forward->outputName) source->forward->outputName = dpgStrdup(source->outputName);
+    dpgMonitor(dvfModule, DVF_MONITOR_CHECKS, "Source %x %d [%s] merged to %x %d\n", dvfTag(source),
+               source->kind, dpgShown(source->path), dvfTag(source->forward),
+               source->forward->kind);
+  }
+}
+
+// Instances of `library`, or of its definition, become instances of `target`.
+void replace(dvfFile* file, const dvfAssembly* library, dvfAssembly* target) {
+  for (dvfAssembly* tree : {file->libraries, file->top}) {
+    dvfAssemblyReplaceInstance(tree, library, target);
+    for (dvfAssembly* node = library->firstChild; node; node = node->nextSibling) {
+      dvfAssemblyReplaceInstance(tree, node, target);
+    }
+  }
+}
+
+// Leaves one of two libraries of the same model: the one that defines it.
+void mergeLibrary(dvfFile* base, dvfFile* other, dvfAssembly* library) {
+  dvfAssembly* known = library->source ? library->source->forward->library : nullptr;
+  if (!known) return;
+  if (library->firstChild && !known->firstChild) {
+    dpgMonitor(dvfModule, DVF_MONITOR_ORDER, "Found base place holder %x %x [%s]\n", dvfTag(known),
+               dvfTag(library), nameOf(library));
+    replace(base, known, library->firstChild);
+    dvfAssemblyDelete(known);
+    return;
+  }
+  if (library->firstChild) {
+    dpgError(11103, 1,
+             "dvfFileMerge - got two copies of the same library\nMerging file %s, library %s\n"
+             "Into base    %s, library %s\n",
+             dpgShown(other->rootSource->path), nameOf(library), dpgShown(base->rootSource->path),
+             nameOf(known));
+  }
+  dpgMonitor(dvfModule, DVF_MONITOR_ORDER, "Found definition in base %x %x [%s]\n", dvfTag(known),
+             dvfTag(library), nameOf(library));
+  replace(other, library, known->firstChild ? known->firstChild : known);
+  if (!known->firstChild) known->flags |= DVF_ASSEMBLY_REFERENCED;
+  dvfAssemblyDelete(library);
+}
+
+}  // namespace
+
+void dvfFileMerge(dvfFile* base, dvfFile* other) {
+  dpgMonitor(dvfModule, DVF_MONITOR_ORDER, "Merging [%s] into [%s]\n",
+             nameOf(other->rootDefinition), nameOf(base->rootDefinition));
+  mergeSources(base, other);
+  dvfFileMergeAppearances(base, other);
+  while (dvfViewState* view = other->views) {
+    dvfViewStateDetach(view);
+    dvfFileAddState(base, view);
+  }
+  for (dvfAssembly* library = other->libraries; library;) {
+    dvfAssembly* next = library->nextSibling;
+    mergeLibrary(base, other, library);
+    library = next;
+  }
+
+  dvfAssemblyFixSourceReferences(other->libraries);
+  other->rootLibrary = other->rootDefinition = nullptr;
+  while (other->lastLibrary) dvfFileLibraryPush(base, other->lastLibrary);
+  if (!(other->stateFlags & DVF_STATE_SIZE_SET)) base->stateFlags &= ~DVF_STATE_SIZE_SET;
+  dvfFileDelete(other);
+}
+
+void dvfFileMergeAppearances(dvfFile* base, dvfFile* other) {
+  const auto add = [](auto* first, auto copy, auto keep, auto free) {
+    for (; first; first = first->next) {
+      auto* twin = copy(first);
+      if (keep(twin) != twin) free(twin);
+    }
+  };
+  dappFile* table = base->appearances;
+  const dappFile* merged = other->appearances;
+  add(
+      merged->textures.first, dappTextureClone,
+      [=](dappTexture* t) { return dappFileAddTexture(table, t); }, dappTextureDelete);
+  add(
+      merged->imageRefs.first, dappImageRefCopy,
+      [=](dappImageRef* i) { return dappFileAddImageRef(table, i); }, dappImageRefDelete);
+  add(
+      merged->materials.first, dappMaterialClone,
+      [=](dappMaterial* m) { return dappFileAddMaterial(table, m); }, dappMaterialDelete);
+  for (dappAppearance* old = merged->appearances.first; old; old = old->next) {
+    dappAppearance* twin = dappAppearanceCopyToFile(old, table);
+    old->forward = dappFileAddAppearance(table, twin);
+    if (old->forward != twin) dappAppearanceDelete(twin);
+  }
+  dvfFileRepointAppearances(other, other);
+}

@@ -1,0 +1,12 @@
+// Joins structure files that describe parts of one product.
+#pragma once
+
+struct dvfFile;
+
+// Moves everything that `other` defines into `base` and deletes it. What either of them only named
+// becomes an instance of the definition that the other one has. Shapes of `other` should be written
+// already: afterwards it takes a walk through the whole tree to find them.
+void dvfFileMerge(dvfFile* base, dvfFile* other);
+
+// The tables of appearances alone. `other` keeps its tree, which refers to those of `base` now.
+void dvfFileMergeAppearances(dvfFile* base, dvfFile* other);

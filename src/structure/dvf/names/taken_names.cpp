@@ -1,0 +1,62 @@
+// Layout: for each name two texts that end with a zero byte, the name and its owner.
+#include "structure/dvf/names/taken_names.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+void dvfTakenNamesLeave(int descriptor, const char* path) {
+  if (flock(descriptor, LOCK_EX | LOCK_NB) == 0) unlink(path);
+  close(descriptor);
+}
+
+void dvfTakenNames::open(const std::string& path) {
+  constexpr int kFlags = O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC | O_NOFOLLOW;
+  path_ = path;
+  while (descriptor_ < 0) {
+    const int descriptor = ::open(path.c_str(), kFlags, 0666);
+    if (descriptor < 0) return;
+    int status;
+    while ((status = flock(descriptor, LOCK_SH)) != 0 && errno == EINTR) {}
+    struct stat info;
+    if (status == 0 && fstat(descriptor, &info) == 0 && info.st_nlink > 0) {
+      descriptor_ = descriptor;
+      return;
+    }
+    ::close(descriptor);
+    if (status != 0) {  // no locks here
+      unlink(path.c_str());
+      return;
+    }
+  }
+}
+
+void dvfTakenNames::close() {
+  if (descriptor_ >= 0) dvfTakenNamesLeave(descriptor_, path_.c_str());
+  descriptor_ = -1;
+}
+
+bool dvfTakenNames::take(const std::string& name, const std::string& owner) {
+  if (descriptor_ < 0) return true;
+  const std::string entry = name + '\0' + owner + '\0';
+  const auto size = static_cast<ssize_t>(entry.size());
+  if (write(descriptor_, entry.data(), entry.size()) != size) return true;
+
+  std::string text;
+  char block[4096];
+  for (ssize_t count; (count = pread(descriptor_, block, sizeof block,
+                                     read_ + static_cast<off_t>(text.size()))) > 0;) {
+    text.append(block, static_cast<size_t>(count));
+  }
+  for (size_t at = 0, middle, end; (middle = text.find('\0', at)) != std::string::npos &&
+                                   (end = text.find('\0', middle + 1)) != std::string::npos;
+       at = end + 1) {
+    owners_.try_emplace(text.substr(at, middle - at), text, middle + 1, end - middle - 1);
+    read_ += static_cast<off_t>(end + 1 - at);
+  }
+  const auto found = owners_.find(name);
+  return found == owners_.end() || found->second == owner;
+}
