@@ -8,15 +8,10 @@
 //
 // Times are those of the processor. `memory` is what the peak adds to the models in the host.
 #include <benchmark/benchmark.h>
-#include <fcntl.h>
 #include <malloc.h>
-#include <unistd.h>
 #include <zlib.h>
 
 #include <cmath>
-#include <cstdio>
-#include <cstdlib>
-#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -25,21 +20,13 @@
 #include <string>
 #include <vector>
 
+#include "conversion.h"
 #include "host/standin/appearances.h"
-#include "host/standin/plugin.h"
-#include "host/standin/session.h"
-#include "platform/plat/test_folder.h"
 
 namespace {
 
 namespace fs = std::filesystem;
 using host::Point;
-
-double processorTime() {
-  timespec time;
-  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
-}
 
 // ---- Models
 
@@ -123,6 +110,7 @@ std::vector<Meshes> makeMeshes(const Shape& shape) {
 host::Model* addModel(const TestFolder& folder, const std::string& fileName) {
   auto model = std::make_unique<host::Model>();
   host::readName(folder.write("models/" + fileName, ""), model.get());
+  model->key = fileName;
   return (host::session.models[fileName] = std::move(model)).get();
 }
 
@@ -171,43 +159,7 @@ void addAssembly(const TestFolder& folder, const std::vector<Meshes>& meshes, in
   }
 }
 
-// ---- Converting
-
-// Sends what is printed to a file as long as it lives.
-class Silence {
- public:
-  explicit Silence(const std::string& file) {
-    fflush(stdout);
-    const int log = open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
-    for (int i : {0, 1}) {
-      saved_[i] = dup(i + 1);
-      dup2(log, i + 1);
-    }
-    close(log);
-  }
-  Silence(const Silence&) = delete;
-  ~Silence() {
-    fflush(stdout);
-    for (int i : {0, 1}) {
-      dup2(saved_[i], i + 1);
-      close(saved_[i]);
-    }
-  }
-
- private:
-  int saved_[2];
-};
-
-bool convert(const TestFolder& folder) {
-  const std::string models = folder.path + "models/";
-  const std::string job =
-      folder.write("job", "-p" + folder.path + "output\n" + models + "top.asm\n");
-  setenv("KSTEL_HOME", INSTALLATION, 1);
-  setenv("KSTELTARNBATCHFILE", job.c_str(), 1);
-  host::session.directory = models;
-  const Silence silence(folder.path + "log");
-  return host::runPlugin(PLUGIN);
-}
+// ---- Memory
 
 // Megabytes: "VmRSS" now, "VmHWM" the most since resetPeak.
 double memory(const std::string& key) {

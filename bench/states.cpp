@@ -6,28 +6,16 @@
 //
 // Times are those of the processor, without the reading of the model files.
 #include <benchmark/benchmark.h>
-#include <fcntl.h>
-#include <unistd.h>
 
-#include <cstdlib>
-#include <ctime>
 #include <filesystem>
 #include <nlohmann/json.hpp>
 #include <string>
 
-#include "host/standin/plugin.h"
-#include "host/standin/session.h"
-#include "platform/plat/test_folder.h"
+#include "conversion.h"
 
 namespace {
 
 using nlohmann::json;
-
-double processorTime() {
-  timespec time;
-  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
-}
 
 json makeAssembly(int instances, int states, int entries) {
   constexpr int kFirst = 10;  // id of a component
@@ -54,29 +42,10 @@ json makeAssembly(int instances, int states, int entries) {
   return top;
 }
 
-bool convert(const TestFolder& folder, const char* byFunctions) {
-  const std::string job = folder.write(
-      "job", "-p" + folder.path +
-                 "output\n-Dradapter/outputAuthorState\n1\n-Dradapter/useViewManagerTK\n" +
-                 byFunctions + "\n" + folder.path + "models/top.asm\n");
-  setenv("KSTELTARNBATCHFILE", job.c_str(), 1);
-  fflush(stdout);
-  const int log = open((folder.path + "log").c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
-  const int saved[] = {dup(1), dup(2)};
-  for (int i : {0, 1}) dup2(log, i + 1);
-  close(log);
-  const bool isGood = host::runPlugin(PLUGIN);
-  fflush(stdout);
-  for (int i : {0, 1}) {
-    dup2(saved[i], i + 1);
-    close(saved[i]);
-  }
-  return isGood;
-}
-
 void states(benchmark::State& state, const char* byFunctions) {
+  const std::string settings = "-Dradapter/outputAuthorState\n1\n-Dradapter/useViewManagerTK\n" +
+                               std::string(byFunctions) + "\n";
   const TestFolder folder;
-  setenv("KSTEL_HOME", INSTALLATION, 1);
   std::filesystem::create_directory(folder.path + "output");
   folder.write("models/wedge.prt", R"({"points": [[0, 0, 0], [40, 0, 0], [0, 30, 0]],
                                        "faces": [{"id": 1, "corners": [0, 1, 2]}]})");
@@ -89,7 +58,7 @@ void states(benchmark::State& state, const char* byFunctions) {
     host::Model* top = nullptr;
     host::retrieveModel("top", ZEM_MDL_ASSEMBLY, &top);
     const double begin = processorTime();
-    if (!top || !convert(folder, byFunctions)) {
+    if (!top || !convert(folder, settings)) {
       state.SkipWithError("the conversion failed");
       break;
     }

@@ -179,7 +179,7 @@ TEST_F(Results, ASharedShapeStaysWithTheModelOfItsName) {
 
 // Without a structure file that can be read again, a list tells whose the shapes are.
 TEST_F(Results, WithoutAStructureFileAModelKeepsItsNamesToo) {
-  for (const std::string& options : {"-Dradapter/outputAssembly 0", "-Dradapter/outputKStel 700"}) {
+  for (const std::string options : {"-Dradapter/outputAssembly 0", "-Dradapter/outputKStel 700"}) {
     SCOPED_TRACE(options);
     fs::remove_all(folder_.path + "out");
     writeAssembly("frame.asm", {"wedge.prt", "lid.prt", "pin.prt"});

@@ -1,12 +1,10 @@
 #include "converter/annotations/element_parameters.h"
 
-#include <cstdio>
 #include <string>
 
 #include "converter/annotations/text_symbols.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
-#include "converter/entry/names.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/value.h"
@@ -77,5 +75,8 @@ int dtarnAnnotationParameterAction(const ZemParameter* parameter, int, void* mar
 }  // namespace
 
 void dtarnMarkupAddParameters(dvfMarkup* markup, const ZemAnnotationElement* element) {
-  ZemParameterVisit(element, nullptr, dtarnAnnotationParameterAction, markup);
+  const int status = ZemParameterVisit(element, nullptr, dtarnAnnotationParameterAction, markup);
+  if (status == 0 || status == ZEM_TK_E_NOT_FOUND) return;
+  dpgWarning(1, "Parameters of annotation element %d are missing (err = %d)\n", element->id,
+             status);
 }

@@ -15,12 +15,10 @@ bool isOnAnnotation(int type) {
 }
 
 bool tagUsesSection(const ZemModelitem* tag) {
-  ZemSelection selection = nullptr;
-  if (ZemSetdatumtagAttachmentGet(tag, &selection) != 0) return false;
+  dtarnOwnedSelection selection;
   ZemModelitem item = {};
-  const bool found = ZemSelectionModelitemGet(selection, &item) == 0;
-  ZemSelectionFree(&selection);
-  return found && dtarnAnnotationUsesSection(&item);
+  return ZemSetdatumtagAttachmentGet(tag, &selection.data) == 0 &&
+         ZemSelectionModelitemGet(selection.data, &item) == 0 && dtarnAnnotationUsesSection(&item);
 }
 
 bool leadersUseSection(ZemGtolAttachment attachment) {
@@ -46,10 +44,10 @@ bool leadersUseSection(ZemGtolAttachment attachment) {
 bool toleranceUsesSection(const ZemModelitem* gtol, int depth) {
   constexpr int kMaxDepth = 50;
   const dtarnGtolAttachment attachment(gtol);
-  if (attachment.type == ZEM_GTOL_ON_LEADERS) return leadersUseSection(attachment.handle);
+  if (attachment.type == ZEM_GTOL_ON_LEADERS) return leadersUseSection(attachment.handle.data);
   ZemModelitem annotation = {};
   if (!isOnAnnotation(attachment.type) ||
-      ZemGtolAttachOnAnnotationGet(attachment.handle, &annotation) != 0) {
+      ZemGtolAttachOnAnnotationGet(attachment.handle.data, &annotation) != 0) {
     return false;
   }
   return dtarnAnnotationUsesSection(&annotation) ||
@@ -60,17 +58,9 @@ bool toleranceUsesSection(const ZemModelitem* gtol, int depth) {
 }  // namespace
 
 dtarnGtolAttachment::dtarnGtolAttachment(const ZemModelitem* gtol) {
-  status = ZemGtolAttachGet(gtol, &handle);
-  if (status != 0) {
-    handle = nullptr;
-    return;
+  if (ZemGtolAttachGet(gtol, &handle.data) != 0 || ZemGtolAttachTypeGet(handle.data, &type) != 0) {
+    type = -1;
   }
-  status = ZemGtolAttachTypeGet(handle, &type);
-  if (status != 0) type = -1;
-}
-
-dtarnGtolAttachment::~dtarnGtolAttachment() {
-  if (handle) ZemGtolAttachFree(handle);
 }
 
 bool dtarnGtolAttachIsListed(const ZemModelitem* gtol, const ZemModelitem* items, int32_t count) {
@@ -80,9 +70,9 @@ bool dtarnGtolAttachIsListed(const ZemModelitem* gtol, const ZemModelitem* items
              attachment.type);
   ZemModelitem carrier = {};
   if (attachment.type == ZEM_GTOL_ON_DATUM) {
-    ZemGtolAttachOnDatumGet(attachment.handle, &carrier);
+    ZemGtolAttachOnDatumGet(attachment.handle.data, &carrier);
   } else if (isOnAnnotation(attachment.type)) {
-    ZemGtolAttachOnAnnotationGet(attachment.handle, &carrier);
+    ZemGtolAttachOnAnnotationGet(attachment.handle.data, &carrier);
   }
   return carrier.type != ZEM_ITEM_DIMENSION ||
          std::any_of(items, items + count, [&](const ZemModelitem& item) {

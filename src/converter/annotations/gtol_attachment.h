@@ -3,18 +3,13 @@
 
 #include <cstdint>
 
-#include "converter/entry/host.h"
+#include "converter/annotations/host_handle.h"
 
-// Given back at the end of the scope.
 struct dtarnGtolAttachment {
   explicit dtarnGtolAttachment(const ZemModelitem* gtol);
-  dtarnGtolAttachment(const dtarnGtolAttachment&) = delete;
-  dtarnGtolAttachment& operator=(const dtarnGtolAttachment&) = delete;
-  ~dtarnGtolAttachment();
 
-  ZemGtolAttachment handle = nullptr;  // null: `status` tells why
-  int type = -1;                       // ZEM_GTOL_...; -1: `status` tells why
-  int status = 0;
+  dtarnHostHandle<ZemGtolAttachment, ZemGtolAttachFree> handle;
+  int type = -1;  // ZEM_GTOL_...; -1 when the host can't say
 };
 
 // False for a tolerance on a dimension that isn't among the items.

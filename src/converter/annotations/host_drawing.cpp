@@ -18,13 +18,11 @@
 #include "geometry/dmd/matrix.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
-#include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/markup.h"
 #include "structure/dvf/shape.h"
-#include "structure/dvf/shape_add.h"
 
 namespace {
 
@@ -86,7 +84,7 @@ std::vector<Point> pointsOf(ZemGraphicentity entity) {
 // From the window's logical units to the frame of a markup on the screen, whose origin is its point.
 class ScreenFrame {
  public:
-  // False, reported, when the host doesn't know its window.
+  // 0, or another value when the host doesn't know its window.
   int read(const dtarnFile* job) {
     int window = 0;
     int status = ZemMdlWindowGet(job->model->model, &window);
@@ -95,8 +93,8 @@ class ScreenFrame {
       return status != 0 ? status : ZEM_TK_GENERAL_ERROR;
     }
     double current[16], back[16];
-    setIdentity(matrix_);
-    setIdentity(current);
+    std::copy_n(dmdIdentity, 16, matrix_);
+    std::copy_n(dmdIdentity, 16, current);
     ZemWindowSLUMatrixGet(window, matrix_);
     ZemWindowCurrentMatrixGet(window, current);
     if (dmdMatrixInvertGeneral(back, current)) dmdMatrixMultiplyGeneral(matrix_, matrix_, back);
@@ -134,10 +132,6 @@ class ScreenFrame {
   }
 
  private:
-  static void setIdentity(double matrix[16]) {
-    for (int i = 0; i < 16; i++) matrix[i] = i % 5 == 0;
-  }
-
   // Somebody looks at the model: its window is as large as it is. A worker's windows have any size.
   static bool showsOwnWindow() {
     return dvconRunModeGet() == DVF_RUN_NONE || dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
@@ -165,17 +159,15 @@ class ScreenFrame {
 
 // The first point of the last part that has any.
 bool findAnchor(const Drawing& drawing, Point* anchor) {
-  bool isFound = false;
-  for (const auto& part : drawing.parts) {
-    for (const ZemGraphicentity entity : part) {
+  for (auto part = drawing.parts.rbegin(); part != drawing.parts.rend(); part++) {
+    for (const ZemGraphicentity entity : *part) {
       const std::vector<Point> points = pointsOf(entity);
       if (points.empty()) continue;
       *anchor = points[0];
-      isFound = true;
-      break;
+      return true;
     }
   }
-  return isFound;
+  return false;
 }
 
 // ---- Into the markup
@@ -191,7 +183,7 @@ class Copier {
     if (ZemGraphicentityColorGet(entity, &color) == 0) dtarnColorToAppearance(job_, &color, -1);
     std::vector<dotVertex*> vertices;
     for (const Point& point : pointsOf(entity)) {
-      dotVertex* vertex = frame ? addToScreen(frame->map(point)) : addToSpace(point);
+      dotVertex* vertex = addVertex(point, frame);
       if (!vertex) {
         dpgWarning(2, "Invalid Point for annotation %d \n", id_);
         return;
@@ -208,20 +200,10 @@ class Copier {
   }
 
  private:
-  dotVertex* addToSpace(const Point& point) {
-    Point placed = point;
-    dtarnModelPlacePoint(job_->model, placed.data());
-    const float position[3] = {static_cast<float>(placed[0]), static_cast<float>(placed[1]),
-                               static_cast<float>(placed[2])};
-    return dvfAssemblyAddVertex(job_->file, job_->model->node, DOT_VERTEX_PLAIN, position, nullptr,
-                                nullptr, nullptr);
-  }
-
-  dotVertex* addToScreen(const Point& point) {
-    const float position[3] = {static_cast<float>(point[0]), static_cast<float>(point[1]),
-                               static_cast<float>(point[2])};
-    return dotOctreeInsertVertex(job_->model->node->shape->octree, DOT_VERTEX_PLAIN, position,
-                                 nullptr, nullptr, nullptr, nullptr);
+  dotVertex* addVertex(Point point, const ScreenFrame* frame) {
+    if (frame) return dtarnFileAddMarkupVertexAsIs(job_, frame->map(point).data());
+    dtarnModelPlacePoint(job_->model, point.data());
+    return dtarnFileAddMarkupVertex(job_, point.data());
   }
 
   dtarnFile* job_;

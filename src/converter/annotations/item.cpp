@@ -102,15 +102,23 @@ bool dtarnAnnotationIsDue(dtarnFile* job, const ZemModelitem* annotation, const 
   return job->record<dtarnDeferral>().isReplaying || !dtarnFileAnnotationDefer(job, annotation);
 }
 
-bool dtarnAnnotationIsStateDependent(const ZemModelitem* annotation, uint32_t markupType) {
+bool dtarnAnnotationIsActive(const ZemModelitem* annotation, const char* caller) {
   ZemAnnotationElement element = {};
   if (ZemAnnotationElementGet(annotation, &element) == 0) {
-    return dtarnElementLacksReferences(&element);
+    return !dtarnElementLacksReferences(&element);
   }
   int inactive = 0;
-  return (ZemAnnotationIsInactive(annotation, &inactive) == 0 && inactive) ||
-         dtarnAnnotationUsesSection(annotation) ||
-         dtarnAnnotationUsesXsecReference(annotation, markupType);
+  if (ZemAnnotationIsInactive(annotation, &inactive) == 0) return !inactive;
+  dpgWarning(1, "ZemAnnotationIsInactive failed in %s\n", caller);
+  return true;
+}
+
+bool dtarnAnnotationIsStateDependent(const ZemModelitem* annotation, uint32_t markupType) {
+  if (!dtarnAnnotationIsActive(annotation, "dtarnAnnotationIsStateDependent")) return true;
+  ZemAnnotationElement element = {};
+  return ZemAnnotationElementGet(annotation, &element) != 0 &&
+         (dtarnAnnotationUsesSection(annotation) ||
+          dtarnAnnotationUsesXsecReference(annotation, markupType));
 }
 
 bool dtarnAnnotationUsesSection(const ZemModelitem* annotation) {

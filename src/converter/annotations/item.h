@@ -33,6 +33,10 @@ bool dtarnAnnotationIsReferenced(const dtarnFile* job, const ZemModelitem* annot
 bool dtarnAnnotationIsDue(dtarnFile* job, const ZemModelitem* annotation, const char* kind,
                           bool hasSecurityMarking = false);
 
+// False when things that its element speaks of are gone, or when it has no element and the host calls
+// it inactive. A failure is reported, with the name of the `caller`, and counts as yes.
+bool dtarnAnnotationIsActive(const ZemModelitem* annotation, const char* caller);
+
 // Whether a combined state must be active to convert it. `markupType` is DVF_MARKUP_...
 bool dtarnAnnotationIsStateDependent(const ZemModelitem* annotation, uint32_t markupType);
 

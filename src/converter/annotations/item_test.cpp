@@ -1,6 +1,5 @@
 #include "converter/annotations/item.h"
 
-#include "converter/annotations/gtol_attachment.h"
 #include "converter/annotations/leader.h"
 #include "converter/annotations/note.h"
 #include "converter/annotations/test_annotations.h"

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "converter/annotations/reference.h"
+#include "converter/annotations/setup.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
 #include "foundation/dpg/error.h"
@@ -15,7 +16,6 @@
 #include "geometry/dmd/vector.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
-#include "mesh/dot/octree.h"
 #include "mesh/dot/text/leader_arrow.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dvf/assembly.h"
@@ -38,18 +38,11 @@ constexpr uint8_t kArrow = 1, kDot = 14, kDoubleArrow = 5;
 
 bool isReversed(uint8_t arrow) { return arrow >= 9 && arrow <= 11; }  // as long as wide
 
-dotVertex* addVertex(dtarnFile* job, const double point[3]) {
-  const float position[3] = {static_cast<float>(point[0]), static_cast<float>(point[1]),
-                             static_cast<float>(point[2])};
-  return dvfAssemblyAddVertex(job->file, job->model->node, DOT_VERTEX_PLAIN, position, nullptr,
-                              nullptr, nullptr);
-}
-
 // In the units and axes of the file, as heads are drawn there.
 void strokeHead(dtarnFile* job, dotGroup* group, const double normal[3], int32_t end, uint8_t arrow,
                 double size, std::vector<dotVertex*>* vertices) {
   const dtarnModel* model = job->model;
-  const double scale = job->file->unitFlags & DVF_UNIT_SCALED ? job->file->scale : 1;
+  const double scale = job->file->scale;
   const double length = size * model->arrowLengthRatio * scale;
   const double width = isReversed(arrow) ? length : size * model->arrowWidthRatio * scale;
   double direction[3];
@@ -66,10 +59,7 @@ void strokeHead(dtarnFile* job, dotGroup* group, const double normal[3], int32_t
   dotOctree* octree = model->node->shape->octree;
   if (!dotLeaderStrokeArrow(&plane, octree, group, end, arrow, width, length, 2, points)) return;
   // The line ends behind the head. Its old end may belong to others, too.
-  const float moved[3] = {static_cast<float>(points[end][0]), static_cast<float>(points[end][1]),
-                          static_cast<float>(points[end][2])};
-  dotVertex* vertex =
-      dotOctreeInsertVertex(octree, DOT_VERTEX_PLAIN, moved, nullptr, nullptr, nullptr, nullptr);
+  dotVertex* vertex = dtarnFileAddMarkupVertexAsIs(job, points[end]);
   if (vertex) (end == 0 ? vertices->front() : vertices->back()) = vertex;
 }
 
@@ -77,7 +67,7 @@ void addLine(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow, uint8_t endA
              int32_t pointCount, const double (*points)[3], const double normal[3], double size) {
   std::vector<dotVertex*> vertices;
   for (int32_t i = 0; i < pointCount; i++) {
-    dotVertex* vertex = addVertex(job, points[i]);
+    dotVertex* vertex = dtarnFileAddMarkupVertex(job, points[i]);
     if (!vertex) {
       dpgWarning(1, "LeaderLine Point %d invalid \n", static_cast<int>(vertices.size()));
       return;
@@ -219,7 +209,7 @@ void dtarnLeaderAddArrowhead(dtarnFile* job, dotGroup* group, const double tip[3
     for (int k = 0; k < 3; k++) {
       double point[3];
       corners[k].store(point);
-      vertices[k] = addVertex(job, point);
+      vertices[k] = dtarnFileAddMarkupVertex(job, point);
       if (!vertices[k]) return;
     }
     vertices[3] = vertices[0];

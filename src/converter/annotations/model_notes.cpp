@@ -1,18 +1,16 @@
 // The notes of a model: which of them are converted, and the features that they belong to.
-#include <string>
-
 #include "converter/annotations/adapter_mode.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/note.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
+#include "converter/models/attributes.h"
 #include "converter/models/feature.h"
 #include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
-#include "foundation/dpg/string_table.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
@@ -23,29 +21,13 @@ void monitor(const char* format, auto... arguments) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
 }
 
-// Combined states sort these out themselves.
-bool isActive(const ZemModelitem* note) {
-  ZemAnnotationElement element = {};
-  int inactive = 0;
-  if (ZemAnnotationElementGet(note, &element) == 0) {
-    if (!dtarnElementLacksReferences(&element)) return true;
-  } else {
-    if (ZemAnnotationIsInactive(note, &inactive) != 0) {
-      dpgWarning(1, "ZemAnnotationIsInactive failed in dtarnFileConvertModelNote\n");
-      return true;
-    }
-    if (!inactive) return true;
-  }
-  return dtarnAnnotationUsesSection(note);
-}
-
 // The process steps convert their notes themselves.
 bool isOfProcessStep(const dtarnFile* job, const ZemModelitem& owner) {
   constexpr uint32_t kStepNotes = 0x10;
-  return (job->model->featureFlags != DTARN_FEATURE_UNKNOWN) &&
+  return job->model->featureFlags != DTARN_FEATURE_UNKNOWN &&
          (job->model->featureFlags & DTARN_FEATURE_PROCESS) && owner.type == ZEM_ITEM_FEATURE &&
          dvconLevelGet() == 1 && (job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) &&
-         (job->file->attributeFlags[job->attributes[DTARN_ATTR_PROCESS_STEP]] & kStepNotes);
+         (dtarnAttributeFlags(job, DTARN_ATTR_PROCESS_STEP) & kStepNotes);
 }
 
 // Makes the owner the running feature. False when the note isn't converted here.
@@ -83,7 +65,12 @@ bool takeOwner(dtarnFile* job, const ZemModelitem* note) {
 }
 
 void convert(dtarnFile* job, const ZemModelitem* note) {
-  if (job->record<dtarnDeferral>().mode == 0 && !isActive(note)) return;
+  // Combined states sort out the inactive ones themselves.
+  if (job->record<dtarnDeferral>().mode == 0 &&
+      !dtarnAnnotationIsActive(note, "dtarnFileConvertModelNote") &&
+      !dtarnAnnotationUsesSection(note)) {
+    return;
+  }
   dtarnFileSetLayerAttribute(job, nullptr, false);
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
   if (!dtarnFileLayerAttrAddItem(job, note, note->id, ZEM_ITEM_NOTE) && !job->convInvisibleLayer) {

@@ -1,12 +1,11 @@
 #include "converter/annotations/note.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <string>
-#include <vector>
 
 #include "converter/annotations/host_drawing.h"
+#include "converter/annotations/host_handle.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/leader.h"
 #include "converter/annotations/note_text.h"
@@ -29,7 +28,6 @@
 #include "geometry/dmd/vector.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
-#include "mesh/dot/octree.h"
 #include "mesh/dot/text/text_block.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dvf/assembly.h"
@@ -44,29 +42,6 @@ namespace {
 void monitor(const char* format, auto... arguments) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
 }
-
-// Given back at the end of the scope.
-struct Placement {
-  ZemNotePlacement handle = nullptr;
-
-  Placement() = default;
-  Placement(const Placement&) = delete;
-  Placement& operator=(const Placement&) = delete;
-  ~Placement() {
-    if (handle) ZemNoteAttachRelease(handle);
-  }
-};
-
-struct Style {
-  ZemTextStyle handle = nullptr;
-
-  Style() = default;
-  Style(const Style&) = delete;
-  Style& operator=(const Style&) = delete;
-  ~Style() {
-    if (handle) ZemTextStyleFree(&handle);
-  }
-};
 
 // What the leaders of a note point at, and their arrow types.
 struct Leaders {
@@ -132,7 +107,7 @@ class Converter {
     dvconProgressUpdate();
     monitor("dtarnFileConvertNote id %d, owner %d\n", note_->id, model_->runningFeatureId);
     if (!dtarnAnnotationElementFind(note_, "note", &element_)) return;
-    if (ZemNotePlacementGet(note_, &placement_.handle) != 0) {
+    if (ZemNotePlacementGet(note_, &placement_.data) != 0) {
       dpgWarning(1, "ZemNotePlacementGet failed in dtarnFileConvertNote\n");
       return;
     }
@@ -145,14 +120,11 @@ class Converter {
 
  private:
   uint32_t drawType() const { return dvfMarkupDrawType(markup_); }
-  bool isSetting(drcpKey key) const {
-    return drcpFileGetInteger(job_->file->recipe->adapter, key, 1) != 0;
-  }
 
   // ---- The markup
 
   bool createMarkup() {
-    hasPlane_ = ZemNoteAttachPlaneGet(placement_.handle, &plane_) == 0 && plane_.id >= 0;
+    hasPlane_ = ZemNoteAttachPlaneGet(placement_.data, &plane_) == 0 && plane_.id >= 0;
     if (!hasPlane_) {
       if (!(job_->annotationFlags & DTARN_FLOAT_NOTE)) return false;
       char16_t name[ZEM_NAME_SIZE] = {};
@@ -165,15 +137,15 @@ class Converter {
       setup_.text.width = kTextWidth * setup_.text.height;
       return true;
     }
-    Style style;
-    const int status = ZemNoteTextStyleGet(note_, &style.handle);
+    dtarnOwnedTextStyle style;
+    const int status = ZemNoteTextStyleGet(note_, &style.data);
     if (status != 0) {
-      style.handle = nullptr;
+      style.data = nullptr;
       if (status != ZEM_TK_E_NOT_FOUND) {
         dpgWarning(1, "ZemNoteTextStyleGet failed in dtarnFileConvertNote (err %d)\n", status);
       }
     }
-    markup_ = dtarnFileSetupAnnotation(job_, DVF_MARKUP_NOTE, note_, plane_, element_, style.handle,
+    markup_ = dtarnFileSetupAnnotation(job_, DVF_MARKUP_NOTE, note_, plane_, element_, style.data,
                                        &setup_);
     return markup_ != nullptr;
   }
@@ -208,13 +180,13 @@ class Converter {
   }
 
   bool isDrawnByHost() {
-    const bool isPlanar = drawType() == DVF_MARKUP_PLANAR;
+    if (drawType() == DVF_MARKUP_FLOATING) return false;
     const bool isOnScreen = drawType() == DVF_MARKUP_SCREEN;
-    const bool isForced = isSetting("ForceNoteLumoTess") && drawType() != DVF_MARKUP_FLOATING &&
-                          hasTessellatedCallout(note_);
-    const bool isWanted =
-        (isPlanar && job_->useTarnPlanarNoteTess) || (isOnScreen && job_->useTarnScreenNoteTess);
-    if (!isForced && !isWanted) return false;
+    const bool isWanted = isOnScreen ? job_->useTarnScreenNoteTess : job_->useTarnPlanarNoteTess;
+    if (!isWanted && !(drcpFileGetInteger(job_->file->recipe->adapter, "ForceNoteLumoTess", 1) &&
+                       hasTessellatedCallout(note_))) {
+      return false;
+    }
     if (isOnScreen && hasScreenPosition_) {  // in the host's units
       markup_->kind |= DVF_MARKUP_HAS_POINT;
       markup_->point[0] = position_.x * kScreenWidth;
@@ -227,7 +199,7 @@ class Converter {
 
   void readScreenPosition() {
     double x = 0, y = 0, z = 0;
-    const int status = ZemNoteAttachFreeGet(placement_.handle, &x, &y, &z);
+    const int status = ZemNoteAttachFreeGet(placement_.data, &x, &y, &z);
     hasScreenPosition_ = status == 0;
     if (status != 0) {
       x = y = 0;
@@ -238,13 +210,13 @@ class Converter {
 
   void readPosition() {
     double length = 0, direction[3] = {};
-    if (ZemNoteAttachNormtanleaderGet(placement_.handle, &length, direction) == 0) {
+    if (ZemNoteAttachNormtanleaderGet(placement_.data, &length, direction) == 0) {
       dtarnModelPlaceDirection(model_, direction);
       normalLeader_ = length * dmdVector(direction);
       hasNormalLeader_ = squaredLength(normalLeader_) > 0;
     }
     double point[3];
-    isOnItem_ = ZemNoteAttachOnitemGet(placement_.handle, &carrier_) == 0 &&
+    isOnItem_ = ZemNoteAttachOnitemGet(placement_.data, &carrier_) == 0 &&
                 dtarnSelectionGetModelPoint(job_, carrier_, point);
     if (!isOnItem_) readFreePosition(point);
     dtarnModelPlacePoint(model_, point);
@@ -264,7 +236,7 @@ class Converter {
       }
     }
     double parts[3] = {};
-    const int status = ZemNoteAttachFreeGet(placement_.handle, &parts[0], &parts[1], &parts[2]);
+    const int status = ZemNoteAttachFreeGet(placement_.data, &parts[0], &parts[1], &parts[2]);
     if (status != 0) {
       std::fill_n(parts, 3, 0);
       dpgWarning(1, status == ZEM_TK_E_NOT_FOUND
@@ -309,7 +281,7 @@ class Converter {
   }
 
   void addFloatingLeaders() {
-    const Leaders leaders(placement_.handle);
+    const Leaders leaders(placement_.data);
     for (int i = 0; i < leaders.arrows.count; i++) {
       const ZemSelection selection = leaders.selections[i];
       double ends[2][3];
@@ -330,7 +302,7 @@ class Converter {
   }
 
   void addLeaders(bool isDrawn) {
-    const Leaders leaders(placement_.handle);
+    const Leaders leaders(placement_.data);
     hasLeaders_ = leaders.arrows.count > 0;
     if (hasLeaders_) readElbow();
     for (int i = 0; i < leaders.arrows.count; i++) {
@@ -435,7 +407,7 @@ class Converter {
     ZemPlaneFrame screen = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}};
     if (!dtarnMarkupHasTextAsLines(job_, markup_)) {
       addTextRecord(text, position_, screen.xAxis, screen.yAxis, setup_.text.angle,
-                    dtarnTextPropsGetAnchor(setup_.text), 1);
+                    dtarnTextPropsGetAnchor(setup_.text));
       return;
     }
     constexpr double kUnit = 1 / kScreenWidth;
@@ -447,10 +419,8 @@ class Converter {
     const double left = setup_.text.horizontal == 'c'   ? -width / 2
                         : setup_.text.horizontal == 'r' ? -width
                                                         : 0;
-    const float start[3] = {static_cast<float>(left), static_cast<float>(up[1] / 2), 0};
-    dotVertex* vertex = dotOctreeInsertVertex(model_->node->shape->octree, DOT_VERTEX_PLAIN, start,
-                                              nullptr, nullptr, nullptr, nullptr);
-    if (vertex) addTextStrokes(text, vertex, along, up);
+    const double start[3] = {left, up[1] / 2, 0};
+    addTextStrokes(text, dtarnFileAddMarkupVertexAsIs(job_, start), along, up);
   }
 
   void writePlanarText(const std::string& text) {
@@ -463,7 +433,7 @@ class Converter {
       if (hasElbow_) setup_.text.horizontal = elbowSide();
       constexpr uint32_t kBottomLeft = 3;
       const uint32_t anchor = isOnItem_ ? kBottomLeft : dtarnTextPropsGetAnchor(setup_.text);
-      addTextRecord(text, anchorPoint(envelope, anchor), along, up, 0, anchor, scale());
+      addTextRecord(text, anchorPoint(envelope, anchor), along, up, 0, anchor);
       return;
     }
     dmdVector start = hasEnvelope ? startPoint(envelope, text, along, up)
@@ -472,14 +442,10 @@ class Converter {
     vec3::scale(up, setup_.text.height);
     constexpr double kAboveLetters = 0.2;  // of a cell
     start = start + kAboveLetters * dmdVector(up);
-    const float position[3] = {static_cast<float>(start.x), static_cast<float>(start.y),
-                               static_cast<float>(start.z)};
-    dotVertex* vertex = dvfAssemblyAddVertex(job_->file, model_->node, DOT_VERTEX_PLAIN, position,
-                                             nullptr, nullptr, nullptr);
-    if (vertex) addTextStrokes(text, vertex, along, up);
+    double corner[3];
+    start.store(corner);
+    addTextStrokes(text, dtarnFileAddMarkupVertex(job_, corner), along, up);
   }
-
-  double scale() const { return job_->file->unitFlags & DVF_UNIT_SCALED ? job_->file->scale : 1; }
 
   static double measure(const std::string& text, double width, double height) {
     float size[2] = {};
@@ -487,16 +453,15 @@ class Converter {
     return size[0];
   }
 
-  // The axes are directions of length 1 in space or on the screen; `scale` leads from there to the
-  // units of the file.
+  // The axes are directions of length 1 in space or on the screen.
   void addTextRecord(const std::string& text, const dmdVector& at, const double along[3],
-                     const double up[3], double angle, uint32_t anchor, double scale) {
-    const bool isInSpace = drawType() != DVF_MARKUP_SCREEN;
-    double point[3], axes[2][3];
+                     const double up[3], double angle, uint32_t anchor) {
+    double point[3], axes[2][3], height = setup_.text.height;
     at.store(point);
     vec3::copy(axes[0], along);
     vec3::copy(axes[1], up);
-    if (isInSpace) {
+    if (drawType() != DVF_MARKUP_SCREEN) {
+      height *= job_->file->scale;
       dvfFileScalePoint(job_->file, point);
       for (double* axis : axes) dvfFileConvertDirection(job_->file, axis);
     }
@@ -505,16 +470,17 @@ class Converter {
     std::copy_n(point, 3, record->point);
     std::copy_n(axes[0], 3, record->axisX);
     std::copy_n(axes[1], 3, record->axisY);
-    record->height = static_cast<float>(setup_.text.height * scale);
+    record->height = static_cast<float>(height);
     record->rotation = static_cast<float>(angle);
     record->anchor = anchor;
     record->appearance = job_->file->context.appearance;
     dvfMarkupAddText(markup_, record);
   }
 
-  // The axes have the size of a character.
+  // The axes have the size of a character. Nothing is drawn at an invalid point, a null `start`.
   void addTextStrokes(const std::string& text, dotVertex* start, const double along[3],
                       const double up[3]) {
+    if (!start) return;
     float axes[2][3];
     std::copy_n(along, 3, axes[0]);
     std::copy_n(up, 3, axes[1]);
@@ -618,7 +584,7 @@ class Converter {
   int security_ = 0;
   bool usesSection_ = false;
   dtarnAnnotationElement element_;
-  Placement placement_;
+  dtarnOwnedPlacement placement_;
   ZemAnnotationPlane plane_ = {};
   bool hasPlane_ = false;
   ZemPlaneFrame frame_ = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};

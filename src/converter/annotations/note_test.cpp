@@ -420,6 +420,25 @@ TEST_F(Notes, KeepNamesIdsAndReferences) {
   EXPECT_THAT(note.attributes.at("Layer"), testing::Contains("ksAnnotation_EDGES"));
 }
 
+TEST_F(Notes, HaveTheParametersOfTheirElements) {
+  recipe(onlyKinds(kKinds) + "adapter/attrFlag/AnnotationParameters=1\n");
+  part(R"("notes": [{"id": 1, "plane": "BASE", "lines": ["a"], "element": {"id": 90, "feature": 5,
+    "parameters": {"GAP": {"value": 2.5, "unit": "mm"}, "RATIO": 0.5, "COUNT": 3, "CHECKED": true,
+                   "BY": "\u00c4nne", "NOTHING": null}}}])");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  const std::map<std::string, std::string> expected = {{"GAP", "2.500000 (mm)"},
+                                                       {"RATIO", "0.500000"},
+                                                       {"COUNT", "3"},
+                                                       {"CHECKED", "true"},
+                                                       {"BY", "\u00c4nne"}};
+  EXPECT_EQ(find("N1").properties, expected);
+
+  fail("ZemParameterVisit", ZEM_TK_GENERAL_ERROR);
+  EXPECT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("Parameters of annotation element 90 are missing"));
+  EXPECT_THAT(find("N1").properties, IsEmpty());
+}
+
 // The first note meets the failure, the second one must not.
 TEST_F(Notes, AreConvertedWhenTheHostFailsWithAnother) {
   const auto countCalls = [] {

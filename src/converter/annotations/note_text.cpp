@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "converter/annotations/host_handle.h"
 #include "converter/annotations/setup.h"
 #include "converter/annotations/text_codes.h"
 #include "converter/annotations/text_props.h"
@@ -107,10 +108,7 @@ class Writer {
     dtarnHostArray<int> attributes;
     const int status = ZemAnnotationtextAttributesGet(run, &attributes.data);
     if (status != 0 || !attributes.measure()) {
-      dpgWarning(1,
-                 "ZemAnnotationtextAttributesGet failed for text %d of line %d of Note %d - error "
-                 "%d\n",
-                 place.run, place.line, place.note, status);
+      warn("ZemAnnotationtextAttributesGet", place, status);
       return 0;
     }
     uint32_t mask = 0;
@@ -140,7 +138,7 @@ class Writer {
     if (ended & kBoxed) text += kCodeBoxClose;
     if (started & kBoxed) text += kCodeBoxOpen;
     if (started & kUpper) text += kCodeUpper;
-    if (started & kLower) text += ended & kUpper ? "%-" : "%-%1C2";
+    if (started & kLower) text += std::string(kCodeLower) + (ended & kUpper ? "" : "%1C2");
   }
 
   void endStyle(bool* isOn, const char* code) {
@@ -156,12 +154,7 @@ class Writer {
     ZemModelitem item = {};
     const int status = ZemAnnotationtextCalloutGet(run, &kind, &item);
     if (status != 0) {
-      if (status != ZEM_TK_E_NOT_FOUND) {
-        dpgWarning(1,
-                   "ZemAnnotationtextCalloutGet failed for text %d of line %d of Note %d - error "
-                   "%d\n",
-                   place.run, place.line, place.note, status);
-      }
+      if (status != ZEM_TK_E_NOT_FOUND) warn("ZemAnnotationtextCalloutGet", place, status);
       return true;
     }
     std::string shown;
@@ -211,6 +204,10 @@ class Writer {
     dpgWarning(1, "%s failed for text %d of line %d of Note %d\n", function, place.run, place.line,
                place.note);
   }
+  static void warn(const char* function, const Place& place, int status) {
+    dpgWarning(1, "%s failed for text %d of line %d of Note %d - error %d\n", function, place.run,
+               place.line, place.note, status);
+  }
 
   // ---- Its own text
 
@@ -218,9 +215,7 @@ class Writer {
     char16_t* wide = nullptr;
     const int status = ZemAnnotationtextStringGet(run, &wide);
     if (status != 0 || !wide) {
-      dpgWarning(1,
-                 "ZemAnnotationtextStringGet failed for text %d of line %d of Note %d - error %d\n",
-                 place.run, place.line, place.note, status);
+      warn("ZemAnnotationtextStringGet", place, status);
       return false;
     }
     const std::u16string string = wide;
@@ -240,18 +235,17 @@ class Writer {
   }
 
   void writeStyle(ZemTextRun run) {
-    ZemTextStyle style = nullptr;
-    if (ZemAnnotationTextTextStyleGet(run, &style) != 0 || !style) return;
-    writeFont(style);
-    if (drawType_ == DVF_MARKUP_SCREEN) setScreenHeight(style);
+    dtarnOwnedTextStyle style;
+    if (ZemAnnotationTextTextStyleGet(run, &style.data) != 0 || !style.data) return;
+    writeFont(style.data);
+    if (drawType_ == DVF_MARKUP_SCREEN) setScreenHeight(style.data);
     if (isItalic_) text += "%I";
     if (isBold_) text += "%B";
     int isUnderlined = 0;
-    if (ZemTextStyleUnderlineGet(style, &isUnderlined) == 0 && isUnderlined) {
+    if (ZemTextStyleUnderlineGet(style.data, &isUnderlined) == 0 && isUnderlined) {
       isUnderlined_ = true;
       text += "%U";
     }
-    ZemTextStyleFree(&style);
   }
 
   void writeFont(ZemTextStyle style) {

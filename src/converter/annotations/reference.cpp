@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "converter/annotations/host_handle.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -30,7 +31,7 @@ constexpr struct {
     {ZEM_ITEM_EDGE_2, "E", false},   {ZEM_ITEM_EDGE_3, "E", false}, {ZEM_ITEM_EDGE_4, "E", false},
 };
 
-// 0 for an item that can't be referred to.
+// Null for an item that can't be referred to.
 const char* letterOf(int32_t type, bool isOldForm) {
   const auto* kind = std::find_if(std::begin(kKinds), std::end(kKinds),
                                   [type](const auto& known) { return known.type == type; });
@@ -161,14 +162,13 @@ void dtarnMarkUpAddAnnotationRef(dtarnFile* job, dvfMarkup* markup,
   for (int32_t i = 0; i < count; i++) {
     const ZemReference handle = references[i].handle;
     ZemSelection* selections = nullptr;
-    ZemSelection selection = nullptr;
+    dtarnOwnedSelection selection;
     int status = 0;
     switch (references[i].kind) {
       case ZEM_REFERENCE_SINGLE:
-        status = ZemReferenceToSelection(handle, &selection);
+        status = ZemReferenceToSelection(handle, &selection.data);
         if (status == 0) {
-          dtarnFileMarkupAddReference(job, markup, selection, isLeader, usesSection);
-          ZemSelectionFree(&selection);
+          dtarnFileMarkupAddReference(job, markup, selection.data, isLeader, usesSection);
         } else {
           dpgWarning(1, "Call to ZemReferenceToSelection failed - %d\n", status);
         }

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <string>
 #include <vector>
 
 #include "converter/annotations/element_parameters.h"
 #include "converter/annotations/gtol_attachment.h"
+#include "converter/annotations/host_handle.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/reference.h"
 #include "converter/entry/appearance.h"
@@ -16,6 +16,7 @@
 #include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/models/attributes.h"
 #include "converter/models/feature.h"
 #include "converter/models/inheritance.h"
 #include "converter/models/item_id.h"
@@ -28,12 +29,15 @@
 #include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vec3.h"
 #include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/vertex.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/markup.h"
 #include "structure/dvf/shape.h"
+#include "structure/dvf/shape_add.h"
 
 namespace {
 
@@ -77,21 +81,6 @@ bool isWanted(const dtarnFile* job, uint32_t markupType, int planeType) {
   }
   const int shift = isPlanar(planeType) ? 0 : planeType == ZEM_PLANE_SCREEN ? kScreen : kFloating;
   return job->annotationFlags & planar << shift;
-}
-
-// What the annotation belongs to is there, or a cross section shows it all the same.
-bool hasActiveOwner(const ZemModelitem* annotation, uint32_t markupType, bool usesSection) {
-  if (usesSection) return true;
-  ZemAnnotationElement element = {};
-  int inactive = 0;
-  const bool isActive = ZemAnnotationElementGet(annotation, &element) == 0
-                            ? !dtarnElementLacksReferences(&element)
-                            : ZemAnnotationIsInactive(annotation, &inactive) != 0 || !inactive;
-  if (isActive || dtarnAnnotationUsesXsecReference(annotation, markupType)) return true;
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
-             "In dtarnFileSetupAnnotation, item %d type %d, element %d - Owner Not Active\n",
-             annotation->id, annotation->type, element.id);
-  return false;
 }
 
 int planeTypeOf(const ZemAnnotationPlane& plane) {
@@ -152,14 +141,12 @@ bool addLayersOfOwners(dtarnFile* job, const ZemAnnotationElement& element) {
 
 // A datum tag is hidden with what it is attached to.
 bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
-  ZemSelection selection = nullptr;
+  dtarnOwnedSelection selection;
   ZemModelitem item = {};
   ZemAnnotationElement element = {};
-  int status = ZemSetdatumtagAttachmentGet(tag, &selection);
+  const int status = ZemSetdatumtagAttachmentGet(tag, &selection.data);
   if (status == 0) {
-    const bool found = ZemSelectionModelitemGet(selection, &item) == 0;
-    ZemSelectionFree(&selection);
-    if (!found) return true;
+    if (ZemSelectionModelitemGet(selection.data, &item) != 0) return true;
     if (!addLayers(job, item)) return false;
     if (item.type == ZEM_ITEM_SURFACE || item.type == ZEM_ITEM_EDGE ||
         ZemAnnotationElementOrSAElementGet(&item, &element) != 0) {
@@ -283,13 +270,12 @@ void addReferences(dtarnFile* job, dvfMarkup* markup, const ZemAnnotationElement
 void addPlaneReference(dtarnFile* job, dvfMarkup* markup, const ZemAnnotationPlane& plane,
                        bool usesSection) {
   int isFrozen = 0;
-  ZemSelection selection = nullptr;
+  dtarnOwnedSelection selection;
   if (ZemAnnotationplaneFrozenGet(&plane, &isFrozen) != 0 || isFrozen ||
-      ZemAnnotationplaneReferenceGet(&plane, &selection) != 0) {
+      ZemAnnotationplaneReferenceGet(&plane, &selection.data) != 0) {
     return;
   }
-  dtarnFileMarkupAddReference(job, markup, selection, false, usesSection);
-  ZemSelectionFree(&selection);
+  dtarnFileMarkupAddReference(job, markup, selection.data, false, usesSection);
 }
 
 bool forcesToPlane(const ZemAnnotationPlane& plane) {
@@ -314,7 +300,14 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
   dtarnTextProps* text = &setup->text;
   *setup = {};
   const bool usesSection = dtarnAnnotationUsesSection(annotation);
-  if (!hasActiveOwner(annotation, markupType, usesSection)) return nullptr;
+  // A cross section shows it all the same.
+  if (!usesSection && !dtarnAnnotationIsActive(annotation, "dtarnFileSetupAnnotation") &&
+      !dtarnAnnotationUsesXsecReference(annotation, markupType)) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+               "In dtarnFileSetupAnnotation, item %d type %d, element %d - Owner Not Active\n",
+               annotation->id, annotation->type, element.item.id);
+    return nullptr;
+  }
   const int planeType = planeTypeOf(plane);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
              "In dtarnFileSetupAnnotation, item %d type %d : %d, element %d\n", annotation->id,
@@ -365,8 +358,7 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
       ZemAnnotationplaneAngleGet(&plane, &angle) == 0) {
     text->angle += angle;
   }
-  if (element.item.id >= 0 &&
-      file->attributeFlags[job->attributes[DTARN_ATTR_ANNOTATION_PARAMETERS]] & 0x1) {
+  if (element.item.id >= 0 && dtarnAttributeIsOn(job, DTARN_ATTR_ANNOTATION_PARAMETERS)) {
     dtarnMarkupAddParameters(markup, &element.item);
   }
   return markup;
@@ -395,6 +387,20 @@ int dtarnAnnotationPlaneGetFrame(const dtarnModel* model, const ZemAnnotationPla
   }
   dtarnModelPlacePoint(model, frame->origin);
   return 0;
+}
+
+dotVertex* dtarnFileAddMarkupVertex(const dtarnFile* job, const double point[3]) {
+  float position[3];
+  std::copy_n(point, 3, position);
+  return dvfAssemblyAddVertex(job->file, job->model->node, DOT_VERTEX_PLAIN, position, nullptr,
+                              nullptr, nullptr);
+}
+
+dotVertex* dtarnFileAddMarkupVertexAsIs(const dtarnFile* job, const double point[3]) {
+  float position[3];
+  std::copy_n(point, 3, position);
+  return dotOctreeInsertVertex(job->model->node->shape->octree, DOT_VERTEX_PLAIN, position, nullptr,
+                               nullptr, nullptr, nullptr);
 }
 
 void dtarnMarkupSetNormal(dvfMarkup* markup, const double normal[3]) {

@@ -12,7 +12,7 @@
 //   dtarnMarkupSetIds(job->model, markup, "T", tag->id, element);  // before it is added
 //   dvfAssemblyAddAnnotation(job->file, job->model->node, markup);
 //
-// Who converts to the units and axes of the file: dvfAssemblyAddVertex for points of meshes, the
+// Who converts to the units and axes of the file: dtarnFileAddMarkupVertex for points of meshes, the
 // converter for the axes of texts in meshes (dvfFileScaleVector) and for all of a dvfMarkupText,
 // dvfAssemblyAddAnnotation for anchor, normal and leader records. Nobody for what is on the screen.
 #pragma once
@@ -22,6 +22,7 @@
 #include "converter/annotations/text_props.h"
 #include "host/interface/zem.h"
 
+struct dotVertex;
 struct dtarnAnnotationElement;
 struct dtarnFile;
 struct dtarnModel;
@@ -53,6 +54,11 @@ void dtarnModelPlaceDirection(const dtarnModel* model, double direction[3]);
 // The plane's frame there, with axes of length 1. A status of the host.
 int dtarnAnnotationPlaneGetFrame(const dtarnModel* model, const ZemAnnotationPlane& plane,
                                  ZemPlaneFrame* frame);
+
+// Vertices for the meshes of markups: of a point in the units and axes of the model, and of one that
+// has those of the file or of the screen. Null for a point that isn't finite.
+dotVertex* dtarnFileAddMarkupVertex(const dtarnFile* job, const double point[3]);
+dotVertex* dtarnFileAddMarkupVertexAsIs(const dtarnFile* job, const double point[3]);
 
 // Gives the markup's leaders the normal of its plane, by which their heads are drawn.
 void dtarnMarkupSetNormal(dvfMarkup* markup, const double normal[3]);

@@ -19,7 +19,6 @@
 #include "mesh/dot/primitive.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/markup.h"
-#include "structure/dvf/output_selection.h"
 #include "structure/dvf/shape_walk.h"
 
 class AnnotationTest : public ConvertTest {
@@ -49,20 +48,6 @@ class AnnotationTest : public ConvertTest {
     std::vector<std::string> references;  // "/40/7 A11,A12"
     std::map<std::string, std::vector<std::string>> attributes;
     std::map<std::string, std::string> properties;  // numbers with six decimals
-
-    // All that is drawn: low corner, high corner.
-    std::pair<Place, Place> box() const {
-      std::pair<Place, Place> result = {{1e9, 1e9, 1e9}, {-1e9, -1e9, -1e9}};
-      for (const auto& [a, b] : lines) {
-        for (const Place& p : {a, b}) {
-          for (int i = 0; i < 3; i++) {
-            result.first[i] = std::min(result.first[i], p[i]);
-            result.second[i] = std::max(result.second[i], p[i]);
-          }
-        }
-      }
-      return result;
-    }
   };
 
   // What the last conversion gave.

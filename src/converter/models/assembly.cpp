@@ -16,6 +16,7 @@
 #include "converter/entry/names.h"
 #include "converter/models/connectors.h"
 #include "converter/models/feature.h"
+#include "converter/models/finite.h"
 #include "converter/models/layer.h"
 #include "converter/models/parameters.h"
 #include "converter/models/passes.h"
@@ -341,13 +342,6 @@ void printMatrix(const char* title, const double* m) {
              m[13], m[14], m[15]);
 }
 
-bool isFinite(const double matrix[16]) {
-  for (int i = 0; i < 16; i++) {
-    if (!std::isfinite(matrix[i])) return false;
-  }
-  return true;
-}
-
 void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dtarnModel* parent = job->model;
   const bool substitute = isSubstitute(feature);
@@ -453,7 +447,7 @@ void dtarnComponentSetTransform(dtarnFile* job, dtarnModel* parent, dtarnModel* 
     given[15] = 1;
     printMatrix("Got Component XForm", given);
   }
-  if (status == 0 && isFinite(given)) {
+  if (status == 0 && dtarnIsFinite(given)) {
     std::copy(given, given + 16, matrix);
   } else {
     dpgError(DTARN_ERROR_PLACEMENT, 1,

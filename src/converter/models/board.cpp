@@ -1,6 +1,7 @@
 #include "converter/models/board.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "converter/entry/file.h"
@@ -33,16 +34,16 @@ bool isBend(const dtarnFile* job, ZemSurface surface, int32_t faceId) {
   return type == 2 || type == 3;
 }
 
-void addParameter(dvfFeature* feature, const char* name, const ZemParamvalue& value,
-                  int32_t faceId) {
+constexpr char kIdName[] = "ECAD_MCAD_CREATION_ID_STRING";
+constexpr char kToolName[] = "ECAD_MCAD_CREATION_ID_TOOL";
+
+// False for a value that is no text.
+bool addText(dvfFeature* feature, const char* name, const ZemParamvalue& value) {
   char16_t line[ZEM_LINE_SIZE] = {};
-  if (ZemParamvalueValueGet(&value, ZEM_PARAM_STRING, line) != 0) {
-    dpgWarning(1, "ZemParameterValue failed for %s in dtarnFileConvertFace for face %d \n", name,
-               faceId);
-    return;
-  }
+  if (ZemParamvalueValueGet(&value, ZEM_PARAM_STRING, line) != 0) return false;
   dpgAttrListAddValue(&feature->attributes, dpgAttrKeyFromName(name, true),
                       dpgStringShare(dtarnNarrow(line).c_str()));
+  return true;
 }
 
 }  // namespace
@@ -69,8 +70,29 @@ void dtarnFileAddBoardAttributes(dtarnFile* job, ZemSurface surface, int32_t fac
                faceId);
     return;
   }
-  addParameter(feature, "ECAD_MCAD_CREATION_ID_STRING", id.value, faceId);
-  addParameter(feature, "ECAD_MCAD_CREATION_ID_TOOL", tool.value, faceId);
+  const std::pair<const char*, const ZemParamvalue*> values[] = {{kIdName, &id.value},
+                                                                 {kToolName, &tool.value}};
+  for (const auto& [name, value] : values) {
+    if (addText(feature, name, *value)) continue;
+    dpgWarning(1, "ZemParameterValue failed for %s in dtarnFileConvertFace for face %d \n", name,
+               faceId);
+  }
+}
+
+void dtarnFeatureAddBoardIds(const ZemFeature* feature, dvfFeature* entry) {
+  for (const char* name : {kIdName, kToolName}) {
+    ZemParameter parameter = {};
+    const int status = ZemParameterInit(feature, dtarnWide(name).c_str(), &parameter);
+    if (status == ZEM_TK_E_NOT_FOUND) continue;
+    ZemParamvalue value = {};
+    if (status != 0) {
+      dpgWarning(1, "ZemParameterInit failed for %s in dtarnFileConvertPart- featId[%d]\n", name,
+                 feature->id);
+    } else if (ZemParameterValueGet(&parameter, &value) != 0 || !addText(entry, name, value)) {
+      dpgWarning(1, "ZemParameterValue failed for %s in dtarnFileConvertPart - featId[%d]\n", name,
+                 feature->id);
+    }
+  }
 }
 
 dvfFeature* dtarnModelEcadFeatureGet(const char* id, dtarnModel* model, bool create) {

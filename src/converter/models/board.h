@@ -1,5 +1,5 @@
-// What an electronic board says about its bends: ids by which its design in another system knows
-// them. They are attributes of the features that the faces belong to.
+// Ids by which the design of an electronic board in another system knows its features and its bends.
+// They are attributes of features; those of a bend go to the feature that its faces belong to.
 #pragma once
 
 #include <cstdint>
@@ -12,6 +12,9 @@ struct dvfFeature;
 
 // Of the running feature, for a face of a board.
 void dtarnFileAddBoardAttributes(dtarnFile* job, ZemSurface surface, int32_t faceId);
+
+// The ids that a feature has as parameters.
+void dtarnFeatureAddBoardIds(const ZemFeature* feature, dvfFeature* entry);
 
 // Features wait with the model until they get their place in the feature tree. With `create`, the
 // waiting one with this id, made when there is none. Without, it waits no longer and is the

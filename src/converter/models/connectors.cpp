@@ -60,6 +60,17 @@ void collectParameters(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* 
   dtarnAttachGroup(node, group, kGroupName);
 }
 
+// The node of a component below that of an assembly; null when it isn't there.
+dvfAssembly* dtarnAssemblyFindNodeByPath(dvfAssembly* node, const ZemAsmcomppath* path) {
+  for (int32_t depth = 0; depth < path->count && node; depth++) {
+    const std::string id = std::to_string(path->ids[depth]);
+    const dvfAssembly* parent = node->firstChild || !node->instanceOf ? node : node->instanceOf;
+    node = parent->firstChild;
+    while (node && dpgStrcmp(node->id, id.c_str()) != 0) node = node->nextSibling;
+  }
+  return path->count > 0 ? node : nullptr;
+}
+
 }  // namespace
 
 void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
@@ -88,16 +99,6 @@ void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
       if (direction.empty() || entry != "DIRECTION") add(entry + ending, text);
     }
   }
-}
-
-dvfAssembly* dtarnAssemblyFindNodeByPath(dvfAssembly* node, const ZemAsmcomppath* path) {
-  for (int32_t depth = 0; depth < path->count && node; depth++) {
-    const std::string id = std::to_string(path->ids[depth]);
-    const dvfAssembly* parent = node->firstChild || !node->instanceOf ? node : node->instanceOf;
-    node = parent->firstChild;
-    while (node && dpgStrcmp(node->id, id.c_str()) != 0) node = node->nextSibling;
-  }
-  return path->count > 0 ? node : nullptr;
 }
 
 void dtarnComponentSetConnector(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* node) {

@@ -14,6 +14,3 @@ void dtarnComponentSetConnector(dtarnFile* job, const ZemAsmcomppath* path, dvfA
 // harnesses are converted cable by cable: ENTRY_FROM, or ENTRY_PIN-1 for those that name no end.
 void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
                                 const ZemConnectorParameter* parameters, int count);
-
-// The node of a component below that of an assembly; null when it isn't there.
-dvfAssembly* dtarnAssemblyFindNodeByPath(dvfAssembly* node, const ZemAsmcomppath* path);

@@ -22,6 +22,12 @@ constexpr char kBlock[] =
     R"("features": [{"id": 5, "type": 917, "name": "BODY"}],
        "solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}])";
 
+// Features are told apart when there are annotations. Notes are the only ones that are converted.
+constexpr char kNotes[] =
+    "adapter/outputAnnotPlanar=1\nadapter/convPlanarGTol=0\nadapter/convPlanarSurfFin=0\n"
+    "adapter/convPlanarRefDim=0\nadapter/convPlanarDrvnDim=0\nadapter/convPlanarSymbol=0\n"
+    "adapter/convPlanarSDTag=0\nadapter/convPlanarSDTarget=0\n";
+
 class Content : public ConvertTest {
  protected:
   // What the last conversion gave.
@@ -82,7 +88,12 @@ class Content : public ConvertTest {
   static void noteFeature(const dvfFeature* feature, const std::string& indent) {
     for (; feature; feature = feature->next) {
       const std::string name = shown(feature->name);
-      features.push_back(indent + feature->id + (name.empty() ? "" : " " + name));
+      std::string line = indent + feature->id + (name.empty() ? "" : " " + name);
+      for (const char* key : {"ECAD_MCAD_CREATION_ID_STRING", "ECAD_MCAD_CREATION_ID_TOOL"}) {
+        const dpgAttrEntry* entry = dpgAttrListGetValue(&feature->attributes, key);
+        if (entry) line += std::string(" ") + key + "=" + entry->values[0];
+      }
+      features.push_back(line);
       noteFeature(feature->firstChild, indent + "  ");
     }
   }
@@ -403,15 +414,21 @@ TEST_F(Content, FeaturesMakeATree) {
     "datums": [{"id": 60, "name": "TOP", "plane": [40, 30], "at": [0, 0, 10]},
       {"id": 61, "name": "A_1", "axis": [[20, 15, 0], [20, 15, 10]]},
       {"id": 62, "point": [0, 0, 10]}]})");
-  recipe("adapter/outputAnnotPlanar=1\n");
-  for (const char* pending :
-       {"GTol", "SurfFin", "RefDim", "DrvnDim", "Symbol", "SDTag", "SDTarget"}) {
-    folder.write("recipe/tarn2ks.ksr",
-                 folder.read("recipe/tarn2ks.ksr") + "adapter/convPlanar" + pending + "=0\n");
-  }
+  recipe(kNotes);
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
   EXPECT_THAT(features,
               ElementsAre("F5 BODY", "F8 BOLTING", "  F9", "    F11", "F60 TOP", "F61 A_1", "F62"));
+}
+
+// An id that is no text is reported and left out.
+TEST_F(Content, FeaturesKeepTheIdsOfBoardDesigns) {
+  model("part.prt", R"({"solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}],
+    "features": [{"id": 5, "type": 917, "parameters": {"ECAD_MCAD_CREATION_ID_STRING": "B-7",
+                                                       "ECAD_MCAD_CREATION_ID_TOOL": 3}}]})");
+  recipe(kNotes);
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(features, ElementsAre("F5 ECAD_MCAD_CREATION_ID_STRING=B-7"));
+  EXPECT_THAT(messages_, HasSubstr("failed for ECAD_MCAD_CREATION_ID_TOOL"));
 }
 
 TEST_F(Content, DatumsAreWhereTheHostHasThem) {

@@ -29,6 +29,67 @@ bool isWholeCircle(const dglMSCurve* curve) {
          curve->curve->flags & DGL_CURVE_CLOSED;
 }
 
+// ---- An edge
+
+// A new curve in space, or null after a report.
+dglCurve* dtarnFileConvertEdgeMSCurve(dtarnFile* job, ZemEdge edge) {
+  dtarnHostData<ZemGeomitemdata> data;
+  int status = ZemEdgeDataGet(edge, &data.record);
+  if (status != 0 || !data.record) {
+    dpgWarning(1, "Call to ZemEdgeDataGet failed for edge (err %d)\n", status);
+  } else if (data.record->type != ZEM_ITEM_EDGE || !data.record->curve) {
+    dpgWarning(1, "Data returned by ZemEdgeDataGet is not a curve (type %d)\n", data.record->type);
+  } else if (dglCurve* curve = dtarnFileConvertZokCurve(job, data.record->curve)) {
+    return curve;
+  }
+
+  dpgWarning(5, "Converting edge MS curve to NURB\n");
+  dtarnHostData<ZemCurvedata> nurb;
+  status = ZemEdgeToNURBS(edge, &nurb.record);
+  if (status != 0 || !nurb.record) {
+    dpgWarning(1, "Call to ZemEdgeToNURBS failed for edge (err %d)\n", status);
+  } else if (dglCurve* curve = dtarnFileConvertZokCurve(job, nurb.record)) {
+    return curve;
+  }
+  dpgError(56143, 1, "dtarnFileConvertEdgeMSCurve failed\n");
+  return nullptr;
+}
+
+// A new curve in the parameters of the face's surface, along its contour. Null, after a report,
+// when the host fails; also for an edge that has the face on both sides, as it isn't known which
+// curve belongs to which.
+dglCurve* dtarnFileConvertEdgePSCurve(ZemSurface surface, ZemEdge edge, bool runsAlong,
+                                      const dtarnMapping& mapping) {
+  ZemSurface neighbours[2] = {};
+  dtarnHostArray<ZemPoint2d> lists[2];
+  int status = ZemEdgeTessellationGet(edge, nullptr, &neighbours[0], &neighbours[1], &lists[0].data,
+                                      &lists[1].data, nullptr);
+  if (status != 0) {
+    dpgError(56141, 1, "Call to ZemEdgeTessellationGet failed (err %d)\n", status);
+    return nullptr;
+  }
+  if (neighbours[0] == neighbours[1]) return nullptr;
+  const int side = neighbours[0] == surface ? 0 : 1;
+  const ZemPoint2d* list = neighbours[side] == surface ? lists[side].data : nullptr;
+  int count = 0;
+  status = list ? ZemArraySizeGet(list, &count) : 0;
+  std::vector<double> values(3 * static_cast<size_t>(std::max(count, 0)));
+  auto* points = reinterpret_cast<double(*)[3]>(values.data());
+  bool valid = status == 0 && count >= 2;
+  for (int i = 0; i < count && valid; i++) {
+    valid = dtarnMapParameters(surface, mapping, list[i], points[runsAlong ? i : count - 1 - i]);
+  }
+  if (!valid) {
+    dpgError(56141, 1, "Invalid UV list returned by ZemEdgeTessellationGet (err %d)\n", status);
+    return nullptr;
+  }
+  dglCurve* curve = dglCurveCreatePSList(count, points);
+  if (!curve) dpgError(56142, 1, "dtarnFileConvertEdgePSCurve failed\n");
+  return curve;
+}
+
+// ---- All edges of a face
+
 class Contours {
  public:
   Contours(dtarnFile* job, ZemSurface surface, dglFace* face, const dtarnMapping& mapping)
@@ -142,61 +203,12 @@ bool dtarnFileConvertFaceContours(dtarnFile* job, ZemSurface surface, const ZemG
   Contours contours(job, surface, face, mapping);
   if (!contours.isNeeded() || !data->contours) return true;
   int count = 0;
-  if (ZemArraySizeGet(data->contours, &count) != 0) return false;
+  const int status = ZemArraySizeGet(data->contours, &count);
+  if (status != 0) {
+    dpgWarning(1, "Failed to get contour count of a face (err %d)\n", status);
+    return false;
+  }
   bool complete = true;
   for (int i = 0; i < count; i++) complete &= contours.convert(data->contours[i], i);
   return complete;
-}
-
-dglCurve* dtarnFileConvertEdgeMSCurve(dtarnFile* job, ZemEdge edge) {
-  dtarnHostData<ZemGeomitemdata> data;
-  int status = ZemEdgeDataGet(edge, &data.record);
-  if (status != 0 || !data.record) {
-    dpgWarning(1, "Call to ZemEdgeDataGet failed for edge (err %d)\n", status);
-  } else if (data.record->type != ZEM_ITEM_EDGE || !data.record->curve) {
-    dpgWarning(1, "Data returned by ZemEdgeDataGet is not a curve (type %d)\n", data.record->type);
-  } else if (dglCurve* curve = dtarnFileConvertZokCurve(job, data.record->curve)) {
-    return curve;
-  }
-
-  dpgWarning(5, "Converting edge MS curve to NURB\n");
-  dtarnHostData<ZemCurvedata> nurb;
-  status = ZemEdgeToNURBS(edge, &nurb.record);
-  if (status != 0 || !nurb.record) {
-    dpgWarning(1, "Call to ZemEdgeToNURBS failed for edge (err %d)\n", status);
-  } else if (dglCurve* curve = dtarnFileConvertZokCurve(job, nurb.record)) {
-    return curve;
-  }
-  dpgError(56143, 1, "dtarnFileConvertEdgeMSCurve failed\n");
-  return nullptr;
-}
-
-dglCurve* dtarnFileConvertEdgePSCurve(ZemSurface surface, ZemEdge edge, bool runsAlong,
-                                      const dtarnMapping& mapping) {
-  ZemSurface neighbours[2] = {};
-  dtarnHostArray<ZemPoint2d> lists[2];
-  int status = ZemEdgeTessellationGet(edge, nullptr, &neighbours[0], &neighbours[1], &lists[0].data,
-                                      &lists[1].data, nullptr);
-  if (status != 0) {
-    dpgError(56141, 1, "Call to ZemEdgeTessellationGet failed (err %d)\n", status);
-    return nullptr;
-  }
-  if (neighbours[0] == neighbours[1]) return nullptr;
-  const int side = neighbours[0] == surface ? 0 : 1;
-  const ZemPoint2d* list = neighbours[side] == surface ? lists[side].data : nullptr;
-  int count = 0;
-  status = list ? ZemArraySizeGet(list, &count) : 0;
-  std::vector<double> values(3 * static_cast<size_t>(std::max(count, 0)));
-  auto* points = reinterpret_cast<double(*)[3]>(values.data());
-  bool valid = status == 0 && count >= 2;
-  for (int i = 0; i < count && valid; i++) {
-    valid = dtarnMapParameters(surface, mapping, list[i], points[runsAlong ? i : count - 1 - i]);
-  }
-  if (!valid) {
-    dpgError(56141, 1, "Invalid UV list returned by ZemEdgeTessellationGet (err %d)\n", status);
-    return nullptr;
-  }
-  dglCurve* curve = dglCurveCreatePSList(count, points);
-  if (!curve) dpgError(56142, 1, "dtarnFileConvertEdgePSCurve failed\n");
-  return curve;
 }

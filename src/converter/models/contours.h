@@ -4,7 +4,6 @@
 #include "converter/models/surface.h"
 #include "host/interface/zem.h"
 
-struct dglCurve;
 struct dglFace;
 struct dtarnFile;
 
@@ -13,12 +12,3 @@ struct dtarnFile;
 // means that one of them lacks something: the face can't be trimmed then.
 bool dtarnFileConvertFaceContours(dtarnFile* job, ZemSurface surface, const ZemGeomitemdata* data,
                                   dglFace* face, const dtarnMapping& mapping);
-
-// A new curve in space, or null after a report.
-dglCurve* dtarnFileConvertEdgeMSCurve(dtarnFile* job, ZemEdge edge);
-
-// A new curve in the parameters of the face's surface, along its contour. Null, after a report,
-// when the host fails; also for an edge that has the face on both sides, as it isn't known which
-// curve belongs to which.
-dglCurve* dtarnFileConvertEdgePSCurve(ZemSurface surface, ZemEdge edge, bool runsAlong,
-                                      const dtarnMapping& mapping);

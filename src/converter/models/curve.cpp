@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <initializer_list>
 #include <vector>
 
 #include "converter/entry/appearance.h"
@@ -10,6 +9,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/host_data.h"
 #include "converter/entry/monitor.h"
+#include "converter/models/finite.h"
 #include "converter/models/item_id.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
@@ -25,13 +25,7 @@
 
 namespace {
 
-bool isFinite(std::initializer_list<double> values) {
-  return std::all_of(values.begin(), values.end(), [](double v) { return std::isfinite(v); });
-}
-
-bool isFinite(const ZemPoint3d& p) { return isFinite({p[0], p[1], p[2]}); }
-
-bool isDirection(const ZemPoint3d& v) { return isFinite(v) && length(v) > 0; }
+bool isDirection(const ZemPoint3d& v) { return dtarnIsFinite(v) && length(v) > 0; }
 
 // Arcs run evenly from the first angle to the last, whichever is greater.
 dglCurve* trimmed(dglCurve* curve, double first, double last) {
@@ -43,7 +37,7 @@ dglCurve* trimmed(dglCurve* curve, double first, double last) {
 
 dglCurve* convertLine(const ZemCurvedata* data) {
   const auto& line = data->line;
-  if (!isFinite(line.end1) || !isFinite(line.end2)) return nullptr;
+  if (!dtarnAreFinite(line.end1, line.end2)) return nullptr;
   double direction[3];
   (dmdVector(line.end2) - line.end1).store(direction);
   return dglCurveCreateLine(line.end1, direction);
@@ -51,8 +45,8 @@ dglCurve* convertLine(const ZemCurvedata* data) {
 
 dglCurve* convertArc(const ZemCurvedata* data) {
   const auto& arc = data->arc;
-  if (!isFinite(arc.origin) || !isDirection(arc.vector1) || !isDirection(arc.vector2) ||
-      !isFinite({arc.startAngle, arc.endAngle, arc.radius}) || !(arc.radius > 0)) {
+  if (!dtarnAreFinite(arc.origin, arc.startAngle, arc.endAngle, arc.radius) ||
+      !isDirection(arc.vector1) || !isDirection(arc.vector2) || !(arc.radius > 0)) {
     return nullptr;
   }
   return trimmed(dglCurveCreateCircle(arc.origin, arc.vector1, arc.vector2, nullptr, arc.radius),
@@ -61,7 +55,7 @@ dglCurve* convertArc(const ZemCurvedata* data) {
 
 dglCurve* convertCircle(const ZemCurvedata* data) {
   const auto& circle = data->circle;
-  if (!isFinite(circle.centre) || !isDirection(circle.axis) || !std::isfinite(circle.radius) ||
+  if (!dtarnAreFinite(circle.centre, circle.radius) || !isDirection(circle.axis) ||
       !(circle.radius > 0)) {
     return nullptr;
   }
@@ -74,9 +68,10 @@ dglCurve* convertCircle(const ZemCurvedata* data) {
 
 dglCurve* convertEllipse(const ZemCurvedata* data) {
   const auto& ellipse = data->ellipse;
-  if (!isFinite(ellipse.centre) || !isDirection(ellipse.xAxis) || !isDirection(ellipse.normal) ||
-      !isFinite({ellipse.xRadius, ellipse.yRadius, ellipse.startAngle, ellipse.endAngle}) ||
-      !(ellipse.xRadius > 0) || !(ellipse.yRadius > 0)) {
+  if (!dtarnAreFinite(ellipse.centre, ellipse.xRadius, ellipse.yRadius, ellipse.startAngle,
+                      ellipse.endAngle) ||
+      !isDirection(ellipse.xAxis) || !isDirection(ellipse.normal) || !(ellipse.xRadius > 0) ||
+      !(ellipse.yRadius > 0)) {
     return nullptr;
   }
   return trimmed(dglCurveCreateEllipse(ellipse.centre, ellipse.xAxis, nullptr, ellipse.normal,
@@ -189,6 +184,16 @@ dglCurve* dtarnFileConvertCurveForm(dtarnFile* job, ZemCurve curve, int32_t id, 
   return nullptr;
 }
 
+void dtarnFileAddCurve(dtarnFile* job, dglCurve* curve, int32_t id) {
+  dtarnModel* model = job->model;
+  if (model->placed) dglCurveTransform(curve, model->placement, DGL_PASS_PLACEMENT);
+  dglMSCurve* record = dglMSCurveCreate(curve);
+  dpgAttrListSetId(&record->attributes, dtarnModelItemId(model, "C", id).c_str());
+  if (model->featureIdString) dpgAttrListSetFId(&record->attributes, model->featureIdString);
+  dvfAssemblyAddCurve(job->file, model->node, record);
+  model->datumCurves.insert(id);
+}
+
 dtarnCurveResult dtarnFileConvertCurve(dtarnFile* job, ZemCurve curve, int32_t id) {
   dvconProgressUpdate();
   dtarnModel* model = job->model;
@@ -216,12 +221,7 @@ dtarnCurveResult dtarnFileConvertCurve(dtarnFile* job, ZemCurve curve, int32_t i
     dpgError(56146, 1, "dtarnFileConvertCurve failed on curve %d of %s\n", id, modelName);
     return DTARN_CURVE_FAILED;
   }
-  if (model->placed) dglCurveTransform(exact, model->placement, DGL_PASS_PLACEMENT);
-  dglMSCurve* record = dglMSCurveCreate(exact);
   setLook(job, curve);
-  dpgAttrListSetId(&record->attributes, dtarnModelItemId(model, "C", id).c_str());
-  if (model->featureIdString) dpgAttrListSetFId(&record->attributes, model->featureIdString);
-  dvfAssemblyAddCurve(job->file, model->node, record);
-  model->datumCurves.insert(id);
+  dtarnFileAddCurve(job, exact, id);
   return DTARN_CURVE_CONVERTED;
 }

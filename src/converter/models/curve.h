@@ -16,11 +16,14 @@ dglCurve* dtarnFileConvertZokCurve(dtarnFile* job, const ZemCurvedata* data);
 // The same for a curve in session, as a B-spline when its own form can't be converted.
 dglCurve* dtarnFileConvertCurveForm(dtarnFile* job, ZemCurve curve, int32_t id, int type);
 
+// Adds a converted curve to the current node, placed with its model and in the current look.
+void dtarnFileAddCurve(dtarnFile* job, dglCurve* curve, int32_t id);
+
 enum dtarnCurveResult : int {
   DTARN_CURVE_FAILED = 0,
   DTARN_CURVE_CONVERTED = 2,
   DTARN_CURVE_COMPOSITE = 3,  // its members are converted
 };
 
-// Adds a curve of its own to the current node, placed with its model.
+// Converts and adds a curve of its own, in the look of the model or of datums.
 dtarnCurveResult dtarnFileConvertCurve(dtarnFile* job, ZemCurve curve, int32_t id);

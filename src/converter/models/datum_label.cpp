@@ -1,10 +1,14 @@
 #include "converter/models/datum_label.h"
 
+#include <algorithm>
+
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
-#include "foundation/dpg/error.h"
+#include "converter/models/item_id.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/shape_add.h"
 
 namespace {
 
@@ -68,4 +72,24 @@ std::string dtarnFileGetDatumLabel(dtarnFile* job, const ZemModelitem* item) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Datum label [%s]\n", label.c_str());
   }
   return label;
+}
+
+void dtarnFileAddDatumLabel(dtarnFile* job, const std::string& text, uint32_t markupType,
+                            const double point[3], const char* letters, int32_t id) {
+  if (text.empty()) return;
+  const dtarnModel* model = job->model;
+  dvfMarkup* label = dvfAnnotationCreate();
+  std::copy(point, point + 3, label->point);
+  label->kind &= ~DVF_MARKUP_TYPE;
+  label->kind |= markupType | DVF_MARKUP_HAS_POINT;
+  if (markupType != DVF_MARKUP_PLANE_LABEL) {  // that of a plane has its corner in the middle
+    constexpr uint32_t kMiddleOfLeftSide = 2;
+    label->kind &= ~DVF_MARKUP_ANCHOR;
+    label->kind |= kMiddleOfLeftSide << DVF_MARKUP_ANCHOR_SHIFT;
+  }
+  dvfAnnotationSetName(label, text.c_str());
+  const std::string datumLetter(letters, 1);
+  dpgAttrListSetPId(&label->attributes, dtarnModelItemId(model, datumLetter.c_str(), id).c_str());
+  dpgAttrListSetId(&label->attributes, dtarnModelItemId(model, letters, id).c_str());
+  dvfAssemblyAddAnnotation(job->file, model->node, label);
 }

@@ -9,7 +9,8 @@
 
 struct dtarnFile;
 
-// Geometric tolerances on datums. Their conversion comes first and leaves their texts here.
+// Geometric tolerances on datums. Their conversion, which isn't written yet, comes first and leaves
+// their texts here.
 struct dtarnDatumGtols {
   struct Entry {
     std::string text;
@@ -21,3 +22,8 @@ struct dtarnDatumGtols {
 
 // "" for none: also when the datum has a tag, or a dimension that shows the text instead.
 std::string dtarnFileGetDatumLabel(dtarnFile* job, const ZemModelitem* datum);
+
+// Adds a label, unless it is empty. `markupType` is DVF_MARKUP_PLANE_LABEL or another one, `point` is
+// in the converted model, and `letters` begin the label's id; the first one alone begins the datum's.
+void dtarnFileAddDatumLabel(dtarnFile* job, const std::string& text, uint32_t markupType,
+                            const double point[3], const char* letters, int32_t id);

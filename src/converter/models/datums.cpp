@@ -1,7 +1,6 @@
 #include "converter/models/datums.h"
 
 #include <algorithm>
-#include <cmath>
 #include <string>
 
 #include "converter/entry/annotation.h"
@@ -14,6 +13,7 @@
 #include "converter/models/datum_label.h"
 #include "converter/models/face.h"
 #include "converter/models/feature.h"
+#include "converter/models/finite.h"
 #include "converter/models/item_id.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
@@ -70,8 +70,7 @@ void addToSupplementalItems(dtarnFile* job, const ZemModelitem* item) {
   if (!dtarnFileIsKStelOutput(job->file)) return;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
              "Adding Item: %d (%d) to supplemental items\n", item->id, item->type);
-  dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], "ksSUPPLEMENTAL ITEMS");
-  job->layerMarks |= DTARN_MARK_SUPPLEMENTAL_ITEMS;
+  dtarnFileAddLayer(job, "ksSUPPLEMENTAL ITEMS", DTARN_MARK_SUPPLEMENTAL_ITEMS);
 }
 
 // Whether it is converted. Notes its layers in the current "Layer" attribute.
@@ -94,32 +93,11 @@ void identify(dtarnFile* job, Record* record, const char* letter, int32_t id) {
   dtarnColorToAppearance(job, nullptr, DTARN_COLOUR_DATUM);
 }
 
-// A text beside the datum. `point` is in the converted model.
-void addLabel(dtarnFile* job, const std::string& text, uint32_t markupType, const double point[3],
-              const char* letters, int32_t id) {
-  if (text.empty()) return;
-  const dtarnModel* model = job->model;
-  dvfMarkup* label = dvfAnnotationCreate();
-  std::copy(point, point + 3, label->point);
-  label->kind &= ~(DVF_MARKUP_TYPE | DVF_MARKUP_ANCHOR);
-  label->kind |= markupType | DVF_MARKUP_HAS_POINT | (2u << DVF_MARKUP_ANCHOR_SHIFT);
-  dvfAnnotationSetName(label, text.c_str());
-  const char datumLetter[] = {letters[0], '\0'};
-  dpgAttrListSetPId(&label->attributes, dtarnModelItemId(model, datumLetter, id).c_str());
-  dpgAttrListSetId(&label->attributes, dtarnModelItemId(model, letters, id).c_str());
-  dvfAssemblyAddAnnotation(job->file, model->node, label);
-}
-
 // ---- Each kind
 
 void reportMissing(const dtarnFile* job, const Kind& kind, const char* function, int32_t id) {
   dpgWarning(1, "%s failed in dtarnFileConvertFeatureDatum%s: %d of %s is missing\n", function,
              kind.name, id, job->model->fileName.c_str());
-}
-
-template <size_t count>
-bool isFinite(const double (&values)[count]) {
-  return std::all_of(values, values + count, [](double v) { return std::isfinite(v); });
 }
 
 void convertPlane(dtarnFile* job, const ZemModelitem* item) {
@@ -158,7 +136,7 @@ void convertAxis(dtarnFile* job, const ZemModelitem* item) {
     dpgWarning(1, "ZemAxisDataGet returned a non-line curve (%d)\n", data.record->curve->type);
     return;
   }
-  if (!isFinite(end1) || !isFinite(end2)) {
+  if (!dtarnAreFinite(end1, end2)) {
     reportMissing(job, kAxis, "ZemAxisDataGet", item->id);
     return;
   }
@@ -173,7 +151,7 @@ void convertAxis(dtarnFile* job, const ZemModelitem* item) {
   std::copy(record->point, record->point + 3, end1);
   identify(job, record, "X", item->id);
   dvfAssemblyAddDatumAxis(job->file, model->node, record);
-  addLabel(job, label, DVF_MARKUP_AXIS_LABEL, end1, "XL", item->id);
+  dtarnFileAddDatumLabel(job, label, DVF_MARKUP_AXIS_LABEL, end1, "XL", item->id);
 }
 
 void convertCsys(dtarnFile* job, const ZemModelitem* item) {
@@ -186,8 +164,8 @@ void convertCsys(dtarnFile* job, const ZemModelitem* item) {
   }
   const std::string label = dtarnFileGetDatumLabel(job, item);
   if (!isWanted(job, kCsys, item)) return;
-  if (ZemCsysDataGet(csys, &data) != 0 || !isFinite(data.origin) || !isFinite(data.xAxis) ||
-      !isFinite(data.yAxis) || !isFinite(data.zAxis)) {
+  if (ZemCsysDataGet(csys, &data) != 0 ||
+      !dtarnAreFinite(data.origin, data.xAxis, data.yAxis, data.zAxis)) {
     reportMissing(job, kCsys, "ZemCsysDataGet", item->id);
     return;
   }
@@ -203,7 +181,7 @@ void convertCsys(dtarnFile* job, const ZemModelitem* item) {
   std::copy(record->point, record->point + 3, data.origin);
   identify(job, record, "Y", item->id);
   dvfAssemblyAddDatumCsys(job->file, model->node, record);
-  addLabel(job, label, DVF_MARKUP_CSYS_LABEL, data.origin, "YL", item->id);
+  dtarnFileAddDatumLabel(job, label, DVF_MARKUP_CSYS_LABEL, data.origin, "YL", item->id);
 }
 
 void convertPoint(dtarnFile* job, const ZemModelitem* item) {
@@ -216,7 +194,7 @@ void convertPoint(dtarnFile* job, const ZemModelitem* item) {
   }
   const std::string label = dtarnFileGetDatumLabel(job, item);
   if (!isWanted(job, kPoint, item)) return;
-  if (ZemPointCoordGet(point, place) != 0 || !isFinite(place)) {
+  if (ZemPointCoordGet(point, place) != 0 || !dtarnIsFinite(place)) {
     reportMissing(job, kPoint, "ZemPointCoordGet", item->id);
     return;
   }
@@ -228,7 +206,7 @@ void convertPoint(dtarnFile* job, const ZemModelitem* item) {
   std::copy(record->point, record->point + 3, place);
   identify(job, record, "O", item->id);
   dvfAssemblyAddPoint(job->file, model->node, record);
-  addLabel(job, label, DVF_MARKUP_POINT_LABEL, place, "OL", item->id);
+  dtarnFileAddDatumLabel(job, label, DVF_MARKUP_POINT_LABEL, place, "OL", item->id);
 }
 
 void convertCurve(dtarnFile* job, const ZemModelitem* item) {

@@ -7,7 +7,6 @@
 #include "converter/entry/monitor.h"
 #include "converter/models/board.h"
 #include "converter/models/contours.h"
-#include "converter/models/face_texture.h"
 #include "converter/models/feature.h"
 #include "converter/models/passes.h"
 #include "converter/models/surface.h"
@@ -24,11 +23,6 @@ namespace {
 
 const char* modelName(const dtarnFile* job) { return job->model->fileName.c_str(); }
 
-void hide(dtarnFile* job) {
-  dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], "Hidden Items");
-  job->layerMarks |= DTARN_MARK_HIDDEN_ITEMS;
-}
-
 // Whether the layers show the feature of the current quilt. The host knows of more ways to hide it
 // than the layers' lists.
 bool isQuiltFeatureShown(dtarnFile* job) {
@@ -42,7 +36,7 @@ bool isQuiltFeatureShown(dtarnFile* job) {
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "%d (%d) is hidden at layer level.\n",
              feature->id, feature->type);
-  hide(job);
+  dtarnFileAddLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
   return false;
 }
 
@@ -172,7 +166,6 @@ int dtarnModelConvertFaces(dtarnFile* job) {
   job->file->context.bodyKind = DVF_BODY_SOLID;
   const int status =
       ZemSolidSurfaceVisit(job->model->model, dtarnFileConvertQuiltSurface, nullptr, job);
-  dtarnForgetTexturedMeshes(job);
   if (status == ZEM_TK_GENERAL_ERROR) {
     if (dpgErrors.jobFailed) return -1;  // with a better reason
     return dpgError(56233, 2, "ZemSolidSurfaceVisit returned a general error\n");

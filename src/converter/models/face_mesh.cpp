@@ -9,6 +9,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
+#include "converter/models/datum_label.h"
 #include "converter/models/face.h"
 #include "converter/models/face_texture.h"
 #include "converter/models/item_id.h"
@@ -84,19 +85,11 @@ bool wantsTriangles(const dtarnFile* job, const dglFace* face,
 
 // At the corner of least u and greatest v.
 void addPlaneLabel(dtarnFile* job, const dglFace* face, int32_t faceId) {
-  const dtarnModel* model = job->model;
   double rangeU[2], rangeV[2], point[3];
   dglSurfaceGetRange(face->surface, rangeU, rangeV);
   const double corner[2] = {rangeU[0], rangeV[1]};
   if (dglSurfaceGetPoint(face->surface, corner, point) != 0) return;
-  dvfMarkup* label = dvfAnnotationCreate();
-  for (int i = 0; i < 3; i++) label->point[i] = point[i];
-  label->kind &= ~DVF_MARKUP_TYPE;
-  label->kind |= DVF_MARKUP_PLANE_LABEL | DVF_MARKUP_HAS_POINT;
-  dvfAnnotationSetName(label, model->datumLabel.c_str());
-  dpgAttrListSetPId(&label->attributes, dpgAttrListGetId(&face->attributes));
-  dpgAttrListSetId(&label->attributes, dtarnModelItemId(model, "AL", faceId).c_str());
-  dvfAssemblyAddAnnotation(job->file, model->node, label);
+  dtarnFileAddDatumLabel(job, job->model->datumLabel, DVF_MARKUP_PLANE_LABEL, point, "AL", faceId);
 }
 
 void addFace(dtarnFile* job, dglFace* face, int32_t faceId) {
@@ -104,7 +97,7 @@ void addFace(dtarnFile* job, dglFace* face, int32_t faceId) {
   dpgAttrListSetId(&face->attributes, dtarnModelItemId(model, "A", faceId).c_str());
   if (model->currentFeatureType == ZEM_FEAT_DATUM_PLANE) {
     face->kind = DVF_FACE_DATUM;
-    if (!model->datumLabel.empty() && face->surface) addPlaneLabel(job, face, faceId);
+    if (face->surface) addPlaneLabel(job, face, faceId);
   } else if (model->currentFeatureType == ZEM_FEAT_THREAD) {
     face->kind = DVF_FACE_COSMETIC;
   }
@@ -170,7 +163,7 @@ dtarnFaceHelp::dtarnFaceHelp(dtarnFile* job) : job_(job) { dvfFaceHelper = {divi
 
 dtarnFaceHelp::~dtarnFaceHelp() {
   dvfFaceHelper = {};
-  if (job_->useTarnTess == 0) job_->model->record<Undivided>().faces.clear();
+  job_->model->record<Undivided>().faces.clear();
 }
 
 int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, dglFace* face,
@@ -181,24 +174,21 @@ int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, 
       job->textureFlags && appearance && appearance->placement.projection ? appearance.get()
                                                                           : nullptr;
   dtarnMesh mesh;
-  bool isComplete = true;
+  bool hasTriangles = false;
   if (wantsTriangles(job, face, textured)) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Tessellating Surface id: %d\n",
                faceId);
-    const bool found = textured && dtarnGetTexturedMesh(job, faceId, &mesh);
-    if (!found && !tessellate(job, faceId, surface, textured, &mesh)) {
-      if (!face) {
-        dpgError(56225, 1,
-                 "Failed to generate an analytical or tessellated form for face %d of %s\n", faceId,
-                 modelName(job));
-        return 0;
-      }
+    if ((textured && dtarnGetTexturedMesh(job, faceId, &mesh)) ||
+        tessellate(job, faceId, surface, textured, &mesh)) {
+      hasTriangles = !mesh.isEmpty();
+    } else if (face) {
       dpgError(56315, 3, "Tarn failed to generate a tessellation for face %d of %s\n", faceId,
                modelName(job));
-      isComplete = false;
+    } else {
+      dpgError(56225, 1, "Failed to generate an analytical or tessellated form for face %d of %s\n",
+               faceId, modelName(job));
     }
   }
-  const bool hasTriangles = isComplete && !mesh.isEmpty();
   if (!face && !hasTriangles) return 0;
 
   if (model->currentFeatureType == ZEM_FEAT_DATUM_PLANE) {

@@ -1,8 +1,8 @@
 #include "converter/models/face_texture.h"
 
-#include <algorithm>
 #include <cmath>
 #include <memory>
+#include <unordered_map>
 
 #include "converter/entry/appearance.h"
 #include "converter/entry/error.h"
@@ -16,17 +16,19 @@
 
 namespace {
 
+// In place of what an earlier attempt has left.
 template <class T>
 bool getArray(int (*get)(ZemTessellation, T**), ZemTessellation tessellation,
               dtarnHostArray<T>* array) {
+  if (array->data) ZemArrayFree(&array->data);
+  array->count = 0;
   return get(tessellation, &array->data) == 0 && array->measure();
 }
 
 // What the host draws of a model, with one entry for each face.
 struct TexturedFaces {
-  ZemMdl model = nullptr;  // that it was asked about
-  int status = 0;
-  dtarnHostArray<int> ids;
+  ZemMdl model = nullptr;                    // that it was asked about
+  std::unordered_map<int32_t, int> indices;  // by face id; empty when the host fails
   ZemTessellation* tessellations = nullptr;
   ZemImage* images = nullptr;
   dtarnHostArray<void*> unknown;
@@ -42,9 +44,9 @@ struct TexturedFaces {
 
   void read(const dtarnModel* of, int32_t faceId) {
     model = of->model;
-    dtarnHostArray<int> path;
+    dtarnHostArray<int> path, ids;
     if (of->path.count > 0) {
-      status = ZemArrayAlloc(0, of->path.count, &path.data);
+      int status = ZemArrayAlloc(0, of->path.count, &path.data);
       if (status == 0) status = ZemArrayObjectAdd(&path.data, of->path.count, of->path.ids);
       if (status != 0) {
         dpgWarning(1,
@@ -54,23 +56,21 @@ struct TexturedFaces {
         return;
       }
     }
-    status =
-        ZemSolidTessellationTextureinfoGet(-1, path.data, &ids.data, &tessellations, &images,
-                                           reinterpret_cast<void**>(&unknown.data), &placements);
-    if (status == 0 && !ids.measure()) status = ZEM_TK_GENERAL_ERROR;
+    if (ZemSolidTessellationTextureinfoGet(-1, path.data, &ids.data, &tessellations, &images,
+                                           reinterpret_cast<void**>(&unknown.data),
+                                           &placements) == 0 &&
+        tessellations && ids.measure()) {
+      for (int i = 0; i < ids.count; i++) indices.emplace(ids.data[i], i);
+    }
   }
 
   ZemTessellation find(int32_t faceId) const {
-    if (status != 0 || !ids.data || !tessellations) return nullptr;
-    int* const end = ids.data + ids.count;
-    const int* const found = std::find(ids.data, end, faceId);
-    return found == end ? nullptr : tessellations[found - ids.data];
+    const auto found = indices.find(faceId);
+    return found == indices.end() ? nullptr : tessellations[found->second];
   }
 };
 
-struct TexturedModel {
-  std::unique_ptr<TexturedFaces> faces;
-};
+using TexturedModel = std::unique_ptr<TexturedFaces>;  // the record of a model
 
 // Triangles with their textures run like the first three vertices, which may be either way.
 dtarnWinding findWinding(const dtarnMesh& mesh) {
@@ -118,7 +118,7 @@ bool dtarnGetTexturedMesh(dtarnFile* job, int32_t faceId, dtarnMesh* mesh) {
       drcpFileGetInteger(job->file->recipe->adapter, "solidTessellationTextureInfoGet", 1) == 0) {
     return false;
   }
-  std::unique_ptr<TexturedFaces>& faces = job->model->record<TexturedModel>().faces;
+  TexturedModel& faces = job->model->record<TexturedModel>();
   if (!faces || faces->model != model->model) {
     faces = std::make_unique<TexturedFaces>();
     faces->read(model, faceId);
@@ -136,9 +136,7 @@ bool dtarnGetTexturedMesh(dtarnFile* job, int32_t faceId, dtarnMesh* mesh) {
   return true;
 }
 
-void dtarnForgetTexturedMeshes(dtarnFile* job) {
-  if (job->textureFlags) job->model->record<TexturedModel>().faces.reset();
-}
+void dtarnForgetTexturedMeshes(dtarnFile* job) { job->model->record<TexturedModel>().reset(); }
 
 std::vector<std::array<float, 2>> dtarnPlaceTexture(dtarnFile* job,
                                                     const dtarnItemAppearance& appearance,

@@ -31,7 +31,7 @@ void dtarnSetTextureProjection(ZemTessellationInput input, const ZemTexturePlace
 // The face's triangles as the host draws them with their textures. False when they aren't wanted,
 // and after a warning when the host doesn't have them.
 bool dtarnGetTexturedMesh(dtarnFile* job, int32_t faceId, dtarnMesh* mesh);
-// The host gives those of a whole model at once; they are kept until here.
+// The host gives those of a whole model at once; they are kept until here, for quilts too.
 void dtarnForgetTexturedMeshes(dtarnFile* job);
 
 // Texture coordinates of the vertices; empty when there are none.

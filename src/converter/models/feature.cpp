@@ -10,6 +10,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/models/attributes.h"
 #include "converter/models/layer.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/hash.h"
@@ -40,11 +41,6 @@ std::string featureName(const ZemModelitem* feature) {
     if (name[i] == '_') name[i] = ' ';
   }
   return name;
-}
-
-void addLayer(dtarnFile* job, const char* name, uint32_t mark) {
-  dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], name);
-  job->layerMarks |= mark;
 }
 
 // Somebody showed this very item, whatever its layers say. Only today's viewers know of that.
@@ -125,7 +121,7 @@ void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, boo
     model->featureNameRead = false;
   }
 
-  const bool wanted = job->file->attributeFlags[job->attributes[DTARN_ATTR_FEATURE_NAME]] != 0;
+  const bool wanted = dtarnAttributeFlags(job, DTARN_ATTR_FEATURE_NAME) != 0;
   if (model->featureNameRead || (!naming && !wanted)) return;
   model->featureNameRead = true;
   model->featureName = featureName(feature);
@@ -134,6 +130,11 @@ void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, boo
   } else {
     setAttribute(job, DTARN_ATTR_FEATURE_NAME, model->featureName.c_str());
   }
+}
+
+void dtarnFileAddLayer(dtarnFile* job, const char* name, uint32_t mark) {
+  dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], name);
+  job->layerMarks |= mark;
 }
 
 bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t id, int32_t type) {
@@ -149,18 +150,18 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
     if (!dpgHashFindEntry(layer.items, key)) continue;
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "Creating part layer %d: %d %s\n",
                static_cast<int>(i), layer.flags, layer.name);
-    addLayer(job, layer.name, 0);
+    dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], layer.name);
     if (!(layer.flags & DTARN_LAYER_SHOWN) && !shownByHost) shown = false;
   }
   if (id == -1 && type == ZEM_ITEM_SOLID_GEOMETRY && model->modelHidden) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
                "dtarnFileLayerAttrAddItem: Solid Geometry is hidden\n");
-    addLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
+    dtarnFileAddLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
     shown = false;
   }
   if (!item || model->variant) return shown;
   if (shownByHost) {
-    addLayer(job, "SHOWN ITEMS", DTARN_MARK_SHOWN_ITEMS);
+    dtarnFileAddLayer(job, "SHOWN ITEMS", DTARN_MARK_SHOWN_ITEMS);
     return true;
   }
 
@@ -177,7 +178,7 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
   if ((status != 0 || !hidden) && !isCurveOfHiddenPattern(model, &asked)) return shown;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
              "dtarnFileLayerAttrAddItem: %d (%d) is hidden\n", asked.id, type);
-  addLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
+  dtarnFileAddLayer(job, "Hidden Items", DTARN_MARK_HIDDEN_ITEMS);
   return false;
 }
 

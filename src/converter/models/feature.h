@@ -20,3 +20,7 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
 // one of them is. Replaces the current "Layer" attribute. Always shown while solid geometry is
 // converted, for a model without layers and without `byLayer`.
 bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, bool byLayer = true);
+
+// Puts what is converted next on a layer that viewers know; `mark` (DTARN_MARK_...) makes the
+// structure file write it.
+void dtarnFileAddLayer(dtarnFile* job, const char* name, uint32_t mark);

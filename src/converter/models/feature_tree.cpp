@@ -6,7 +6,6 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
-#include "converter/entry/names.h"
 #include "converter/models/board.h"
 #include "converter/models/item_id.h"
 #include "foundation/dpg/error.h"
@@ -39,28 +38,6 @@ int32_t leaderOf(const ZemFeature* feature) {
   return -1;
 }
 
-// Ids by which the design of a board knows the feature in another system.
-void addBoardParameter(const ZemFeature* feature, const char* name, dvfFeature* entry) {
-  ZemParameter parameter = {};
-  const int status = ZemParameterInit(feature, dtarnWide(name).c_str(), &parameter);
-  if (status == ZEM_TK_E_NOT_FOUND) return;
-  if (status != 0) {
-    dpgWarning(1, "ZemParameterInit failed for %s in dtarnFileConvertPart- featId[%d]\n", name,
-               feature->id);
-    return;
-  }
-  ZemParamvalue value = {};
-  char16_t line[ZEM_LINE_SIZE] = {};
-  if (ZemParameterValueGet(&parameter, &value) != 0 ||
-      ZemParamvalueValueGet(&value, ZEM_PARAM_STRING, line) != 0) {
-    dpgWarning(1, "ZemParameterValue failed for %s in dtarnFileConvertPart - featId[%d]\n", name,
-               feature->id);
-    return;
-  }
-  dpgAttrListAddValue(&entry->attributes, dpgAttrKeyFromName(name, true),
-                      dpgStringShare(dtarnNarrow(line).c_str()));
-}
-
 dvfFeature* makeEntry(dtarnModel* model, const ZemFeature* feature, int featureType) {
   dvfFeature* entry =
       model->ecadBoard ? dtarnModelEcadFeatureGet(model->featureIdString, model, false) : nullptr;
@@ -70,8 +47,7 @@ dvfFeature* makeEntry(dtarnModel* model, const ZemFeature* feature, int featureT
   }
   if (featureType == ZEM_FEAT_MARKED) entry->marker = 1;
   if (!model->featureName.empty()) dvfFeatureSetName(entry, model->featureName.c_str());
-  addBoardParameter(feature, "ECAD_MCAD_CREATION_ID_STRING", entry);
-  addBoardParameter(feature, "ECAD_MCAD_CREATION_ID_TOOL", entry);
+  dtarnFeatureAddBoardIds(feature, entry);
   return entry;
 }
 

@@ -1,6 +1,4 @@
 // The features of a model: their tree, their datums, cosmetic curves and the solids of welds.
-#include <string>
-
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -12,16 +10,11 @@
 #include "converter/models/feature.h"
 #include "converter/models/feature_tree.h"
 #include "converter/models/inheritance.h"
-#include "converter/models/item_id.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
-#include "geometry/dgl/curve.h"
-#include "geometry/dgl/ms_curve.h"
-#include "geometry/dgl/transform.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape_add.h"
 
 namespace {
 
@@ -59,7 +52,7 @@ bool isVisible(const ZemFeature* feature) {
 
 // Sketches and grooves belong to the solid, in a colour of their own.
 void convertCosmeticCurve(dtarnFile* job, ZemCurve curve) {
-  dtarnModel* model = job->model;
+  const dtarnModel* model = job->model;
   ZemModelitem item = {};
   int type = ZEM_CURVE_NONE;
   if (ZemCurveToGeomitem(model->model, curve, &item) != 0 || ZemCurveTypeGet(curve, &type) != 0) {
@@ -75,13 +68,8 @@ void convertCosmeticCurve(dtarnFile* job, ZemCurve curve) {
                model->fileName.c_str());
     return;
   }
-  if (model->placed) dglCurveTransform(exact, model->placement, DGL_PASS_PLACEMENT);
-  dglMSCurve* record = dglMSCurveCreate(exact);
-  dpgAttrListSetId(&record->attributes, dtarnModelItemId(model, "C", item.id).c_str());
-  if (model->featureIdString) dpgAttrListSetFId(&record->attributes, model->featureIdString);
   dtarnColorToAppearance(job, nullptr, DTARN_COLOUR_COSMETIC);
-  dvfAssemblyAddCurve(job->file, model->node, record);
-  model->datumCurves.insert(item.id);
+  dtarnFileAddCurve(job, exact, item.id);
 }
 
 void convertCosmeticCurves(dtarnFile* job, const ZemFeature* feature) {

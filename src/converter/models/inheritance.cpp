@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <deque>
-#include <string>
 #include <utility>
 #include <vector>
 
@@ -14,11 +13,11 @@
 #include "converter/models/feature_tree.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
+#include "geometry/dmd/matrix.h"
 
 namespace {
 
 constexpr size_t kMaxDepth = 10;
-constexpr double kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
 // Inherited models may have inheritance features themselves, which join at the end.
 struct Inheritances {
@@ -43,7 +42,7 @@ void readTransform(const dtarnModel* model, dtarnInheritance* inheritance) {
   if (status == 0) status = ZemAsmcomppathTrfGet(&path, 1, inheritance->transform);
   if (status == 0) return;
   dpgWarning(1, "Failed to get nested Inheritance Feature transform (err = %d)\n", status);
-  const double* around = inheritance->enclosing ? inheritance->enclosing->transform : kIdentity;
+  const double* around = inheritance->enclosing ? inheritance->enclosing->transform : dmdIdentity;
   std::copy(around, around + 16, inheritance->transform);
 }
 
@@ -73,7 +72,7 @@ class VariantScope {
     std::copy(model->outline, model->outline + 6, outline_);
     setPrefix(model, inheritance);
     model->variant = inheritance;
-    model->placed = !std::equal(kIdentity, kIdentity + 16, inheritance->transform);
+    model->placed = !dmdMatrixIsIdentity(inheritance->transform);
     std::copy(inheritance->transform, inheritance->transform + 16, model->placement);
   }
   VariantScope(const VariantScope&) = delete;

@@ -92,10 +92,16 @@ void addShrinkwrap(const LayerContent& content, const ZemFeature& feature) {
 }
 
 int dtarnCompCurveLayerItemAction(ZemCurve member, int, void* data) {
-  int id = 0;
-  if (ZemCurveIdGet(member, &id) != 0) return 0;
   return dpgGuard(-1, [=] {
-    static_cast<const LayerContent*>(data)->add("[compCurve Component]", ZEM_ITEM_CURVE, id);
+    const auto* content = static_cast<const LayerContent*>(data);
+    int id = 0;
+    if (ZemCurveIdGet(member, &id) == 0) {
+      content->add("[compCurve Component]", ZEM_ITEM_CURVE, id);
+    } else {
+      dpgWarning(1,
+                 "A member of a composite curve of %s isn't known: its layers don't hold for it\n",
+                 content->model->fileName.c_str());
+    }
     return 0;
   });
 }

@@ -1,6 +1,5 @@
 #include "converter/models/model.h"
 
-#include "converter/entry/names.h"
 #include "foundation/dpg/hash.h"
 
 dtarnModel::~dtarnModel() {

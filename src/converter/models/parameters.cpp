@@ -66,6 +66,27 @@ void chooseCopyright(dtarnFile* job, const std::string& value) {
   }
 }
 
+// False (reported) for a parameter that the host can't tell, or of an unknown type.
+bool dtarnParameterToString(const ZemParameter* parameter, std::string* name, std::string* value,
+                            bool withUnits) {
+  *name = dtarnNarrow(parameter->name);
+  if (withUnits) {
+    const std::string unit = unitOf(parameter);
+    if (!unit.empty()) *name += "  (" + unit + ")";
+  }
+  ZemParamvalue record = {};
+  if (ZemParameterValueGet(parameter, &record) != 0) {
+    dpgError(56266, 1, "Failed to get value of parameter [%s]\n", name->c_str());
+    return false;
+  }
+  if (!ZemParamvalueTypeIsValid(record.type)) {
+    dpgError(56269, 1, "Parameter \"%s\" is of an unknown type (%d).\n", name->c_str(),
+             record.type);
+    return false;
+  }
+  return dtarnParamvalueToString(&record, value);
+}
+
 void addParameter(const ZemParameter* parameter, const dtarnParameterVisitData& visit) {
   std::string name, value;
   if (!dtarnParameterToString(parameter, &name, &value, visit.withUnits)) return;
@@ -83,6 +104,18 @@ void addParameter(const ZemParameter* parameter, const dtarnParameterVisitData& 
   } else {
     dvfAttributeGroupAddValue(job->file, visit.group, name.c_str(), value.c_str());
   }
+}
+
+// Adds one parameter to the group, and takes the copyright notice that it may choose.
+int dtarnParameterVisitAction(const ZemParameter* parameter, int, void* data) {
+  if (!parameter) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER, "A NULL parameter.\n");
+    return 0;
+  }
+  return dpgGuard(-1, [=] {
+    addParameter(parameter, *static_cast<const dtarnParameterVisitData*>(data));
+    return 0;
+  });
 }
 
 // The parameters that are there for every model, but that no visit shows.
@@ -121,12 +154,10 @@ bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text) {
     case ZEM_PARAM_STRING:
       *text = dtarnNarrow(value->line);
       return true;
-    case ZEM_PARAM_INTEGER:
-      *text = std::to_string(value->integer);
-      return true;
     case ZEM_PARAM_BOOLEAN:
       *text = value->boolean ? "true" : "false";
       return true;
+    case ZEM_PARAM_INTEGER:
     case ZEM_PARAM_NOTE_ID:
       *text = std::to_string(value->integer);
       return true;
@@ -137,37 +168,6 @@ bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text) {
       dpgWarning(1, "Unknown type (%d).\n", value->type);
       return false;
   }
-}
-
-bool dtarnParameterToString(const ZemParameter* parameter, std::string* name, std::string* value,
-                            bool withUnits) {
-  *name = dtarnNarrow(parameter->name);
-  if (withUnits) {
-    const std::string unit = unitOf(parameter);
-    if (!unit.empty()) *name += "  (" + unit + ")";
-  }
-  ZemParamvalue record = {};
-  if (ZemParameterValueGet(parameter, &record) != 0) {
-    dpgError(56266, 1, "Failed to get value of parameter [%s]\n", name->c_str());
-    return false;
-  }
-  if (!ZemParamvalueTypeIsValid(record.type)) {
-    dpgError(56269, 1, "Parameter \"%s\" is of an unknown type (%d).\n", name->c_str(),
-             record.type);
-    return false;
-  }
-  return dtarnParamvalueToString(&record, value);
-}
-
-int dtarnParameterVisitAction(const ZemParameter* parameter, int, void* data) {
-  if (!parameter) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER, "A NULL parameter.\n");
-    return 0;
-  }
-  return dpgGuard(-1, [=] {
-    addParameter(parameter, *static_cast<const dtarnParameterVisitData*>(data));
-    return 0;
-  });
 }
 
 void dtarnVisitParameters(const ZemModelitem* owner, dtarnParameterVisitData* visit) {

@@ -22,16 +22,10 @@ struct dtarnParameterVisitData {
   std::string prefix = {};   // of the names
 };
 
-// Adds one parameter to the group, and takes the copyright notice that it may choose. `data` is a
-// dtarnParameterVisitData. 0 always.
-int dtarnParameterVisitAction(const ZemParameter* parameter, int status, void* data);
-
 // All parameters of an item. A failure is reported.
 void dtarnVisitParameters(const ZemModelitem* owner, dtarnParameterVisitData* visit);
 
-// False (reported) for a parameter that the host can't tell, or of an unknown type.
-bool dtarnParameterToString(const ZemParameter* parameter, std::string* name, std::string* value,
-                            bool withUnits);
+// False (reported) for a value of an unknown type.
 bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text);
 
 // Names the group and adds it to the node, or deletes it when it is empty. One that the node has

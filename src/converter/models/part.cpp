@@ -5,6 +5,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/face.h"
+#include "converter/models/face_texture.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/assembly.h"
@@ -23,6 +24,7 @@ int dtarnFileConvertPart(dtarnFile* job) {
 
   const bool converted = dtarnRunPasses(job, DTARN_STAGE_PART);
   model->edges.clear();
+  dtarnForgetTexturedMeshes(job);
   if (!converted) return -1;
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
   const dtarnFaceHelp help(job);

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 #include <memory>
-#include <span>
 #include <utility>
 #include <vector>
 
@@ -14,6 +12,7 @@
 #include "converter/entry/host_data.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/curve.h"
+#include "converter/models/finite.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/spaces/parameter_map.h"
@@ -42,15 +41,11 @@ Curve convertCurve(dtarnFile* job, const ZemCurvedata* data) {
 constexpr double kOrigin[3] = {0, 0, 0};
 constexpr double kAlongX[3] = {1, 0, 0}, kAlongY[3] = {0, 1, 0}, kAlongZ[3] = {0, 0, 1};
 
-bool isFinite(std::span<const double> values) {
-  return std::all_of(values.begin(), values.end(), [](double v) { return std::isfinite(v); });
-}
-
 // ---- What the host says
 
 // Whether the face covers anything.
 bool hasRange(const ZemSurfacedata* data) {
-  return isFinite(data->uvMin) && isFinite(data->uvMax) && data->uvMin[0] < data->uvMax[0] &&
+  return dtarnAreFinite(data->uvMin, data->uvMax) && data->uvMin[0] < data->uvMax[0] &&
          data->uvMin[1] < data->uvMax[1];
 }
 
@@ -58,10 +53,7 @@ bool hasRange(const ZemSurfacedata* data) {
 int handOf(const ZemSurfacedata* data) {
   constexpr double kFlat = 1e-9;
   const auto& frame = data->frame;
-  if (!isFinite(frame.origin) || !isFinite(frame.e1) || !isFinite(frame.e2) ||
-      !isFinite(frame.e3)) {
-    return 0;
-  }
+  if (!dtarnAreFinite(frame.origin, frame.e1, frame.e2, frame.e3)) return 0;
   const dmdVector x = frame.e1, y = frame.e2, z = frame.e3;
   const double volume = dot(cross(x, y), z);
   if (!(std::fabs(volume) > kFlat * length(x) * length(y) * length(z))) return 0;
@@ -98,7 +90,7 @@ dglSurface* createCone(const ZemSurfacedata* data) {
 // Without a first radius it is a sphere.
 dglSurface* createTorus(const ZemSurfacedata* data) {
   const auto& f = data->frame;
-  if (!isFinite(f.values) || !(f.values[0] >= 0) || !(f.values[1] > 0)) return nullptr;
+  if (!dtarnIsFinite(f.values) || !(f.values[0] >= 0) || !(f.values[1] > 0)) return nullptr;
   return dglSurfaceCreateTorus(f.origin, f.e1, f.e2, f.e3, f.values[0], f.e1, f.e3, nullptr,
                                f.values[1]);
 }
@@ -152,6 +144,23 @@ dglSurface* createRuled(dtarnFile* job, const ZemSurfacedata* data) {
   return surface;
 }
 
+// How the parameters of a surface that is made from a curve differ from the host's in the curve's
+// direction, 0 for u or 1 for v. False when the curve is too short for the face.
+bool dtarnSurfaceCheckCurveRange(const dglCurve* curve, const ZemSurfacedata* data, int direction,
+                                 dtarnMapping* mapping) {
+  if (curve->type == DGL_CURVE_NURB) {
+    return curve->range[0] <= data->uvMin[direction] + kSameParameter &&
+           curve->range[1] >= data->uvMax[direction] - kSameParameter;
+  }
+  if (curve->type != DGL_CURVE_CIRCLE && curve->type != DGL_CURVE_ELLIPSE) return true;
+  constexpr double kShare[2] = {0, 1};  // of the curve: the host's parameter
+  mapping->byMatrix = true;
+  dglMatrixSetIdentity(mapping->matrix);
+  (direction == 0 ? dglSurfaceMapRangeU : dglSurfaceMapRangeV)(mapping->matrix, kShare,
+                                                               curve->range);
+  return true;
+}
+
 dglSurface* createRevolved(dtarnFile* job, const ZemSurfacedata* data, dtarnMapping* mapping) {
   const Curve curve = convertCurve(job, &data->frame.curves[0]);
   if (!curve) {
@@ -190,18 +199,46 @@ dglSurface* createExtruded(dtarnFile* job, const ZemSurfacedata* data, dtarnMapp
 
 // ---- NURB surfaces
 
-// One whose knots are too few for the face isn't taken.
-dglSurface* createNurb(const ZemSurfacedata* data, bool* isTooSmall) {
-  dglSurface* surface = dtarnConvertNurbSurface(data);
-  if (!surface) return nullptr;
-  for (int i = 0; i < 2; i++) {
-    const double* range = i == 0 ? surface->rangeU : surface->rangeV;
-    *isTooSmall |=
-        range[0] - data->uvMin[i] >= kSameParameter || data->uvMax[i] - range[1] >= kSameParameter;
+// The ranges are those of the knots. Null after a report.
+dglSurface* dtarnConvertNurbSurface(const ZemSurfacedata* data) {
+  const auto& nurbs = data->nurbs;
+  const int64_t countU = int64_t{nurbs.uKnotCount} - nurbs.uDegree - 1;
+  const int64_t countV = int64_t{nurbs.vKnotCount} - nurbs.vDegree - 1;
+  if (nurbs.pointCount < 1 || countU < 1 || countV < 1 || nurbs.pointCount != countU * countV ||
+      !nurbs.points || !nurbs.uKnots || !nurbs.vKnots) {
+    dpgError(56276, 1, "dtarnConvertNurbSurface failed to convert Surface\n");
+    return nullptr;
   }
-  if (!*isTooSmall) return surface;
-  dglSurfaceRelease(surface);
+  std::vector<double> values;  // of homogeneous points, u running fastest
+  values.reserve(4 * static_cast<size_t>(nurbs.pointCount));
+  for (int64_t j = 0; j < countV; j++) {
+    for (int64_t i = 0; i < countU; i++) {
+      const int64_t place = i * countV + j;
+      const double weight = nurbs.weights ? nurbs.weights[place] : 1;
+      for (const double value : nurbs.points[place]) values.push_back(weight * value);
+      values.push_back(weight);
+    }
+  }
+  if (!dtarnIsFinite(values)) {
+    dpgError(56276, 1, "Bad Vertex data, dtarnConvertNurbSurface failed to convert Surface\n");
+    return nullptr;
+  }
+  dnrbSurface* nurb = dnrbSurfaceCreate(
+      static_cast<uint32_t>(nurbs.uDegree) + 1, nurbs.uKnotCount, nurbs.uKnots,
+      static_cast<uint32_t>(nurbs.vDegree) + 1, nurbs.vKnotCount, nurbs.vKnots,
+      static_cast<int32_t>(countU), static_cast<int32_t>(countV),
+      reinterpret_cast<const double(*)[4]>(values.data()), nurbs.weights != nullptr, 0);
+  if (nurb) return dglSurfaceCreateNurb(nurb);
+  dpgError(56276, 1, "dtarnConvertNurbSurf failed\n");
   return nullptr;
+}
+
+// Whether the knots reach as far as the face.
+bool coversFace(const dglSurface* nurb, const ZemSurfacedata* data) {
+  const auto covers = [data](const double range[2], int i) {
+    return range[0] - data->uvMin[i] < kSameParameter && data->uvMax[i] - range[1] < kSameParameter;
+  };
+  return covers(nurb->rangeU, 0) && covers(nurb->rangeV, 1);
 }
 
 bool differs(const double a[2], const double b[2]) { return a[0] != b[0] || a[1] != b[1]; }
@@ -221,12 +258,12 @@ dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnM
   }
   dglSurface* converted = dtarnConvertNurbSurface(nurb.record);
   if (!converted) return nullptr;
-  const double boxU[2] = {data ? data->uvMin[0] : 0, data ? data->uvMax[0] : 0};
-  const double boxV[2] = {data ? data->uvMin[1] : 0, data ? data->uvMax[1] : 0};
-  const bool differsU = data && differs(boxU, converted->rangeU);
-  const bool differsV = data && differs(boxV, converted->rangeV);
-  if (differsU || differsV) {
-    mapping->byMatrix = true;
+  if (data) {
+    const double boxU[2] = {data->uvMin[0], data->uvMax[0]};
+    const double boxV[2] = {data->uvMin[1], data->uvMax[1]};
+    const bool differsU = differs(boxU, converted->rangeU);
+    const bool differsV = differs(boxV, converted->rangeV);
+    mapping->byMatrix = differsU || differsV;
     dglMatrixSetIdentity(mapping->matrix);
     if (differsU) dglSurfaceMapRangeU(mapping->matrix, boxU, converted->rangeU);
     if (differsV) dglSurfaceMapRangeV(mapping->matrix, boxV, converted->rangeV);
@@ -237,53 +274,34 @@ dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnM
 
 // ---- All of them
 
-struct Result {
-  dglSurface* surface;
-  bool askHost;  // when there is none
-};
-
-Result convertOwn(dtarnFile* job, const ZemSurfacedata* data, dtarnMapping* mapping) {
-  const auto orAskHost = [](dglSurface* surface) { return Result{surface, !surface}; };
-  const bool fromCurves = data->type == ZEM_SURFACE_RULED || data->type == ZEM_SURFACE_REVOLVED ||
-                          data->type == ZEM_SURFACE_TABULATED_CYLINDER;
-  if (data->type == ZEM_SURFACE_NURBS) {
-    bool isTooSmall = false;
-    dglSurface* surface = createNurb(data, &isTooSmall);
-    return {surface, isTooSmall};
-  }
-  // Edges of the host lie on its own NURB form of these.
-  if ((fromCurves && job->useTarnEdge) || handOf(data) == 0) return {nullptr, true};
+// Null for what only the host can convert.
+dglSurface* convertInFrame(dtarnFile* job, const ZemSurfacedata* data, dtarnMapping* mapping) {
+  const bool hasFrame = handOf(data) != 0;
+  // Edges of the host lie on its own NURB form of surfaces that are made from curves.
+  const bool takesCurves = hasFrame && !job->useTarnEdge;
   switch (data->type) {
-    case ZEM_SURFACE_RULED:
-      return orAskHost(createRuled(job, data));
-    case ZEM_SURFACE_REVOLVED:
-      return orAskHost(createRevolved(job, data, mapping));
-    case ZEM_SURFACE_TABULATED_CYLINDER:
-      return orAskHost(createExtruded(job, data, mapping));
-    default:
-      return orAskHost(createInFrame(data));
-  }
-}
-
-// Kinds that exist as NURB surfaces only.
-bool isKnown(int type) {
-  constexpr int kAsNurbsOnly[] = {-3, 39, 40, 41, 46, 48};
-  return std::count(std::begin(kAsNurbsOnly), std::end(kAsNurbsOnly), type) > 0;
-}
-
-bool isConvertible(int type) {
-  switch (type) {
     case ZEM_SURFACE_PLANE:
     case ZEM_SURFACE_CYLINDER:
     case ZEM_SURFACE_CONE:
     case ZEM_SURFACE_TORUS:
+      return hasFrame ? createInFrame(data) : nullptr;
     case ZEM_SURFACE_RULED:
+      return takesCurves ? createRuled(job, data) : nullptr;
     case ZEM_SURFACE_REVOLVED:
+      return takesCurves ? createRevolved(job, data, mapping) : nullptr;
     case ZEM_SURFACE_TABULATED_CYLINDER:
-    case ZEM_SURFACE_NURBS:
-      return true;
+      return takesCurves ? createExtruded(job, data, mapping) : nullptr;
+    // Kinds that exist as NURB surfaces only.
+    case -3:
+    case 39:
+    case 40:
+    case 41:
+    case 46:
+    case 48:
+      return nullptr;
     default:
-      return false;
+      dpgWarning(1, "Unexpected surface type %d\n", data->type);
+      return nullptr;
   }
 }
 
@@ -310,65 +328,24 @@ dglSurface* dtarnConvertSurface(dtarnFile* job, ZemSurface surface, const ZemSur
     dpgError(DTARN_ERROR_SURFACE, 1, "A surface (type %d) has an empty range\n", data->type);
     return nullptr;
   }
-  if (!isConvertible(data->type)) {
-    if (!isKnown(data->type)) dpgWarning(1, "Unexpected surface type %d\n", data->type);
-    return convertByHost(surface, data, mapping);
+  dglSurface* converted = nullptr;
+  if (data->type == ZEM_SURFACE_NURBS) {
+    converted = dtarnConvertNurbSurface(data);
+    if (!converted) return nullptr;  // reported: its data is wrong
+    if (!coversFace(converted, data)) {
+      dglSurfaceRelease(converted);
+      converted = nullptr;
+    }
+  } else {
+    converted = convertInFrame(job, data, mapping);
   }
-  const Result result = convertOwn(job, data, mapping);
-  if (!result.surface) { return result.askHost ? convertByHost(surface, data, mapping) : nullptr; }
+  if (!converted) return convertByHost(surface, data, mapping);
+
   int isBetterKnown = 0;
   mapping->byHost = ZemSurfaceNeedsreparamGet(surface, &isBetterKnown) == 0 && isBetterKnown;
-  setRange(result.surface, surface, data, *mapping);
-  if (data->orientation < 0) dglSurfaceFlipSense(result.surface);
-  return result.surface;
-}
-
-dglSurface* dtarnConvertNurbSurface(const ZemSurfacedata* data) {
-  const auto& nurbs = data->nurbs;
-  const int64_t countU = int64_t{nurbs.uKnotCount} - nurbs.uDegree - 1;
-  const int64_t countV = int64_t{nurbs.vKnotCount} - nurbs.vDegree - 1;
-  if (nurbs.pointCount < 1 || countU < 1 || countV < 1 || nurbs.pointCount != countU * countV ||
-      !nurbs.points || !nurbs.uKnots || !nurbs.vKnots) {
-    dpgError(56276, 1, "dtarnConvertNurbSurface failed to convert Surface\n");
-    return nullptr;
-  }
-  std::vector<double> values;  // of homogeneous points, u running fastest
-  values.reserve(4 * static_cast<size_t>(nurbs.pointCount));
-  for (int64_t j = 0; j < countV; j++) {
-    for (int64_t i = 0; i < countU; i++) {
-      const int64_t place = i * countV + j;
-      const double weight = nurbs.weights ? nurbs.weights[place] : 1;
-      for (const double value : nurbs.points[place]) values.push_back(weight * value);
-      values.push_back(weight);
-    }
-  }
-  if (!isFinite(values)) {
-    dpgError(56276, 1, "Bad Vertex data, dtarnConvertNurbSurface failed to convert Surface\n");
-    return nullptr;
-  }
-  dnrbSurface* nurb = dnrbSurfaceCreate(
-      static_cast<uint32_t>(nurbs.uDegree) + 1, nurbs.uKnotCount, nurbs.uKnots,
-      static_cast<uint32_t>(nurbs.vDegree) + 1, nurbs.vKnotCount, nurbs.vKnots,
-      static_cast<int32_t>(countU), static_cast<int32_t>(countV),
-      reinterpret_cast<const double(*)[4]>(values.data()), nurbs.weights != nullptr, 0);
-  if (nurb) return dglSurfaceCreateNurb(nurb);
-  dpgError(56276, 1, "dtarnConvertNurbSurf failed\n");
-  return nullptr;
-}
-
-bool dtarnSurfaceCheckCurveRange(const dglCurve* curve, const ZemSurfacedata* data, int direction,
-                                 dtarnMapping* mapping) {
-  if (curve->type == DGL_CURVE_NURB) {
-    return curve->range[0] <= data->uvMin[direction] + kSameParameter &&
-           curve->range[1] >= data->uvMax[direction] - kSameParameter;
-  }
-  if (curve->type != DGL_CURVE_CIRCLE && curve->type != DGL_CURVE_ELLIPSE) return true;
-  constexpr double kShare[2] = {0, 1};  // of the curve: the host's parameter
-  mapping->byMatrix = true;
-  dglMatrixSetIdentity(mapping->matrix);
-  (direction == 0 ? dglSurfaceMapRangeU : dglSurfaceMapRangeV)(mapping->matrix, kShare,
-                                                               curve->range);
-  return true;
+  setRange(converted, surface, data, *mapping);
+  if (data->orientation < 0) dglSurfaceFlipSense(converted);
+  return converted;
 }
 
 bool dtarnMapParameters(ZemSurface surface, const dtarnMapping& mapping, const double uv[2],
@@ -379,5 +356,5 @@ bool dtarnMapParameters(ZemSurface surface, const dtarnMapping& mapping, const d
   }
   if (mapping.byMatrix) dmdMatrixTransformPoint(point, point, mapping.matrix);
   std::copy_n(point, 2, mapped);
-  return isFinite(point);
+  return dtarnIsFinite(point);
 }

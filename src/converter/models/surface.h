@@ -6,7 +6,6 @@
 
 #include "host/interface/zem.h"
 
-struct dglCurve;
 struct dglSurface;
 struct dtarnFile;
 
@@ -21,14 +20,6 @@ struct dtarnMapping {
 // there is none. `data` may be null: the surface is asked for as a NURB surface then.
 dglSurface* dtarnConvertSurface(dtarnFile* job, ZemSurface surface, const ZemSurfacedata* data,
                                 dtarnMapping* mapping);
-
-// Takes the data of a surface of type ZEM_SURFACE_NURBS. The ranges are those of the knots.
-dglSurface* dtarnConvertNurbSurface(const ZemSurfacedata* data);
-
-// How the parameters of a surface that is made from a curve differ from the host's in the curve's
-// direction, 0 for u or 1 for v. False when the curve is too short for the face.
-bool dtarnSurfaceCheckCurveRange(const dglCurve* curve, const ZemSurfacedata* data, int direction,
-                                 dtarnMapping* mapping);
 
 // The host's point `uv` as one of the surface's. False when it is no number.
 bool dtarnMapParameters(ZemSurface surface, const dtarnMapping& mapping, const double uv[2],

@@ -40,7 +40,10 @@ bool isWeld(int type) {
          type == ZEM_FEAT_OTHER_WELD;
 }
 
-bool hasGroove(int type) { return type == 1 || type == 5; }
+bool hasGroove(int type) {
+  constexpr int kGroove = 1, kPreparedGroove = 5;
+  return type == kGroove || type == kPreparedGroove;
+}
 
 // Takes values for one weld.
 class WeldData {
@@ -82,31 +85,30 @@ bool addRod(const WeldData& data, const ZemFeature* weld) {
   return false;
 }
 
-// False when a query fails: what was read until then stays.
-bool addData(const WeldData& data, const ZemFeature* weld) {
+// When a query fails, what was read until then stays.
+void addData(const WeldData& data, const ZemFeature* weld) {
   int sequence = 0, type = -1, groove = -1;
   if (ZemWeldSequenceIdGet(weld, &sequence) != 0) {
     dpgWarning(1, "Failed to get sequence id of weld %d\n", weld->id);
-    return false;
+    return;
   }
   data.add("Seq_ID", std::to_string(sequence));
   if (ZemWeldTypeGet(weld, &type, &groove) != 0) {
     dpgWarning(1, "Failed to get type of weld %d\n", weld->id);
-    return false;
+    return;
   }
   data.add("Type", wordOf(kTypes, type));
   if (hasGroove(type)) data.add("Gemo Type", wordOf(kGrooveTypes, groove));
-  if (!addRod(data, weld)) return false;
+  if (!addRod(data, weld)) return;
 
   constexpr const char* kNames[] = {"Size", "X_sec_Area", "Length",    "Volume",
                                     "Mass", "Time",       "Rod_Length"};
   double values[std::size(kNames)] = {};
   if (ZemWeldInfoGet(weld, values) != 0) {
     dpgWarning(1, "Failed to get info about weld %d\n", weld->id);
-    return false;
+    return;
   }
   for (size_t i = 0; i < std::size(kNames); i++) data.add(kNames[i], values[i]);
-  return true;
 }
 
 void addWeld(dtarnFile* job, const ZemFeature* weld) {
@@ -137,7 +139,7 @@ void addParameters(dtarnFile* job, const ZemFeature* feature, const char* kind,
   dtarnAttachGroup(job->model->node, visit.group, name.c_str());
 }
 
-int convertFeature(dtarnFile* job, const ZemFeature* feature) {
+void convertFeature(dtarnFile* job, const ZemFeature* feature) {
   int status = ZEM_FEAT_ACTIVE, visible = 1, type = 0;
   if (ZemFeatureStatusGet(feature, &status) != 0) {
     dpgWarning(1, "ZemFeatureStatusGet failed in dtarnModelSetWeldInfo\n");
@@ -145,7 +147,7 @@ int convertFeature(dtarnFile* job, const ZemFeature* feature) {
   if (ZemFeatureVisibilityGet(feature, &visible) != 0) {
     dpgWarning(1, "ZemFeatureVisibilityGet failed in dtarnModelSetWeldInfo\n");
   }
-  if (status != ZEM_FEAT_ACTIVE || visible != 1) return 0;
+  if (status != ZEM_FEAT_ACTIVE || visible != 1) return;
   if (ZemFeatureTypeGet(feature, &type) != 0) {
     dpgWarning(1, "ZemFeatureTypeGet failed in dtarnModelSetWeldInfo\n");
   } else if (type == ZEM_FEAT_WELD_ROD) {
@@ -157,11 +159,13 @@ int convertFeature(dtarnFile* job, const ZemFeature* feature) {
                feature->id, type);
     addWeld(job, feature);
   }
-  return 0;
 }
 
 int dtarnWeldVisitAction(const ZemFeature* feature, int, void* data) {
-  return dpgGuard(-1, [=] { return convertFeature(static_cast<dtarnFile*>(data), feature); });
+  return dpgGuard(-1, [=] {
+    convertFeature(static_cast<dtarnFile*>(data), feature);
+    return 0;
+  });
 }
 
 }  // namespace

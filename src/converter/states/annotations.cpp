@@ -45,7 +45,6 @@ class Occurrences {
         definitions_[nameOf(node)].push_back(node);
       }
     }
-    definitions_[nameOf(file->rootDefinition)];
   }
 
   // Calls use(ids) for each component that shows the model, with the ids from the top down.

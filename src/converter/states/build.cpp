@@ -106,6 +106,14 @@ void dtarnStatesFinish(dtarnFile* job) {
   }
 }
 
+void dtarnStateAddText(dvfState* state, const std::string& text) {
+  dvfScriptBody* body = dvfScriptBodyCreate();
+  dvfScriptBodySetText(body, text.c_str());
+  dvfScript* script = dvfScriptCreate();
+  dvfScriptAddBody(script, body);
+  dvfStateAddScript(state, script);
+}
+
 // ---- Components
 
 ZemAsmcomppath dtarnStatePath(const dtarnFile* job, const int32_t* ids, int32_t count) {

@@ -69,6 +69,9 @@ dtarnStateTable& dtarnStatesOf(dtarnFile* job);
 // and the views when the recipe doesn't want them. Empties the table.
 void dtarnStatesFinish(dtarnFile* job);
 
+// Attaches a text that viewers show with the state.
+void dtarnStateAddText(dvfState* state, const std::string& text);
+
 // ---- What a state says about a component
 
 // A component by the ids from the job's model down.

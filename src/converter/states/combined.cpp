@@ -5,12 +5,13 @@
 #include <cstring>
 #include <iterator>
 
+#include "converter/annotations/setup.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
-#include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/states/views.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/file.h"
@@ -22,8 +23,6 @@
 #include "structure/dvf/view_state.h"
 
 namespace {
-
-constexpr char kStandardView[] = "STANDARD";
 
 // How the text names what a combined state consists of. Null texts: there is no line then.
 struct ItemKind {
@@ -45,12 +44,6 @@ constexpr ItemKind kKinds[] = {
 const char* noneText(const ItemKind& kind, dtarnStateRoad road) {
   const bool isHostLayer = kind.type == ZEM_ITEM_LAYER_STATE && road == DTARN_STATES_FROM_HOST;
   return isHostLayer ? "No Layer State" : kind.none;
-}
-
-dvfViewState* findStandardView(const dvfFile* file) {
-  dvfViewState* view = file->views;
-  while (view && strcmp(view->name, kStandardView) != 0) view = view->next;
-  return view;
 }
 
 }  // namespace
@@ -80,8 +73,8 @@ void dtarnCombinedState::addItem(const dtarnCombStateItem& item, dvfViewState* v
   if (item.type != ZEM_ITEM_VIEW) {
     found = table.find(item.type, item.id);
   } else if (!view) {
-    view = item.name == "Standard Orientation" ? findStandardView(job_->file)
-                                               : table.findView(item.id);
+    view = item.name == kStandardOrientation ? dtarnViewFind(job_, kStandardView)
+                                             : table.findView(item.id);
   }
   if (!found && !view) {
     const bool isMaster = kind->master && item.name == kind->master;
@@ -102,20 +95,13 @@ void dtarnCombinedState::addItem(const dtarnCombStateItem& item, dvfViewState* v
 }
 
 void dtarnCombinedState::add(bool isDefault) {
-  dvfScriptBody* body = dvfScriptBodyCreate();
-  dvfScriptBodySetText(body, text_.c_str());
-  dvfScript* script = dvfScriptCreate();
-  dvfScriptAddBody(script, body);
-  dvfStateAddScript(state, script);
+  dtarnStateAddText(state, text_);
   dtarnNewState::add(job_, DVF_STATE_KIND_COMBINED)->isDefault = isDefault;
 }
 
 // ---- Its view
 
 namespace {
-
-// The host's screen, in its own units, on which a view matrix places the model.
-constexpr double kScreenWidth = 1000, kScreenHeight = 843.75;
 
 // What the host says about a view: from the model to the screen, and from there to what is seen of
 // it. False after a warning.

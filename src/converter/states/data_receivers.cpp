@@ -13,6 +13,7 @@
 #include "converter/entry/names.h"
 #include "converter/states/data.h"
 #include "converter/states/filter.h"
+#include "converter/states/views.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
@@ -21,11 +22,9 @@
 #include "neutral/schema/representations.h"
 #include "neutral/schema/states.h"
 #include "neutral/schema/views.h"
-#include "structure/dvf/file.h"
 #include "structure/dvf/states/layer.h"
-#include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
-#include "structure/dvf/view_state.h"
+#include "structure/dvf/states/state_node.h"
 
 namespace {
 
@@ -201,8 +200,7 @@ void dtarnNDNamedViewsReceive(dtarnStateContext* context, ND_NamedViewSet_L01* v
   if (!(job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_VIEWS))) return;
   forEach(views->getNamedViewList(), [&](const xrchandle<ND_NamedView_L01>& view, int index) {
     const xstring name = view->getName();
-    dvfViewState* found = job->file->views;
-    while (found && !(name == found->name)) found = found->next;
+    dvfViewState* found = dtarnViewFind(job, name.c_str());
     if (found) dtarnStatesOf(job).addView(view->getId(), found);
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "NamedView %d: %s (%p)\n", index,
                name.c_str(), static_cast<void*>(found));

@@ -13,7 +13,6 @@
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/states/layer.h"
-#include "structure/dvf/states/state.h"
 
 namespace {
 
@@ -22,7 +21,7 @@ constexpr dtarnStateRoad kRoad = DTARN_STATES_FROM_DATA;
 // The view that the item names. One that wasn't converted yet is fetched from the host.
 dvfViewState* viewOf(dtarnFile* job, const dtarnCombStateItem& item) {
   dvfViewState* view = dtarnStatesOf(job).findView(item.id);
-  if (view || item.name.empty() || item.name == "Standard Orientation") return view;
+  if (view || item.name.empty() || item.name == kStandardOrientation) return view;
   view = dtarnViewConvert(job, item.name, {job, "orientationsFilterOpt", "orientationsFilter"});
   if (view) dtarnStatesOf(job).addView(item.id, view);
   return view;

@@ -14,11 +14,10 @@
 #include "converter/states/filter.h"
 #include "converter/states/sections.h"
 #include "converter/states/states.h"
+#include "converter/states/views.h"
 #include "driver/dvcon/progress.h"
-#include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/states/layer.h"
-#include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 
 namespace {
@@ -183,7 +182,7 @@ std::string nameOf(const dtarnFile* job, const ZemModelitem& item) {
     return "";
   }
   if (item.type == ZEM_ITEM_VIEW) {
-    if (item.id == -1) return "Standard Orientation";
+    if (item.id == -1) return kStandardOrientation;
     ZemView view = nullptr;
     if (int status = ZemViewFromModelitemGet(&item, &view)) {
       dpgWarning(2, "Failed to convert modelitem to ZemView err[%d]\n", status);

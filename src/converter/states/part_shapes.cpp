@@ -28,14 +28,13 @@ struct UsedShapes {
 int collectFrom(const ZemModelitem* simprep, int status, void* data);
 
 int collectRule(const ZemSimprepdataItem* item, int, void* data) {
-  constexpr int kOfPart = 2, kOfAssembly = 3;
   if (item->action.type != ZEM_SIMPREP_SUBSTITUTE) return 0;
   auto* used = static_cast<UsedShapes*>(data);
   const ZemSimprepSubstitution& substitution = item->action.substitution;
   const std::pair key(substitution.simprep.owner, substitution.simprep.id);
   if (!key.first) return 0;
-  if (substitution.type == kOfPart) used->shapes.insert(key);
-  if (substitution.type == kOfAssembly && used->assemblies.insert(key).second) {
+  if (substitution.type == ZEM_SUBSTITUTE_PART_SIMPREP) used->shapes.insert(key);
+  if (substitution.type == ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP && used->assemblies.insert(key).second) {
     collectFrom(&substitution.simprep, 0, data);
   }
   return 0;

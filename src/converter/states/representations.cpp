@@ -52,10 +52,8 @@ class Data {
   }
   // The rules in their order. False when one of them can't be converted.
   bool visit(ZemSimprepdataItemAction action, void* caller) const {
-    const int status = ZemSimprepdataitemsVisit(data_, nullptr, action, caller);
-    return status != -1;
+    return ZemSimprepdataitemsVisit(data_, nullptr, action, caller) != -1;
   }
-  ZemSimprepdata* operator->() const { return data_; }
   const ZemSimprepdata* get() const { return data_; }
 
  private:
@@ -107,6 +105,7 @@ int warnOfRule(const Visit& visit, int rule) {
 
 // ---- Substitutes
 
+// What takes the component's place (ZemSimprepSubstitution).
 int failToName(const char* modelName, int32_t id) {
   return dpgError(
       56263, 1, "Failed to get user defined substitute Simprep name for %s[%d] - cannot convert\n",
@@ -117,13 +116,12 @@ int failToName(const char* modelName, int32_t id) {
 void substituteComponent(Visit* visit, const ZemSimprepdataItem& item) {
   const ZemAsmcomppath* other = item.action.substitution.component;
   if (!other) return;
+  const std::string path = dtarnCompPathToString(*other);
   if (std::equal(other->ids, other->ids + other->count, item.path, item.path + item.pathLength)) {
     dpgWarning(1, "SimpRep \"%s\" puts component %s in its own place\n", visit->name.c_str(),
-               dtarnCompPathToString(*other).c_str());
+               path.c_str());
     return;
   }
-  std::string path;
-  for (int i = 0; i < other->count; i++) path += (i ? ":" : "") + std::to_string(other->ids[i]);
   dvfStateNode* entry = entryOf(*visit, item);
   dtarnStateShow(entry, false);
   dvfStateNodeSetSubstitutePath(entry, path.c_str());
@@ -134,6 +132,19 @@ void substituteComponent(Visit* visit, const ZemSimprepdataItem& item) {
 void setRepresentation(dvfStateNode* entry, int32_t id, int32_t type) {
   dvfStateNodeSetRepresentationId(entry, std::to_string(id).c_str());
   dvfStateNodeDetailsMake(entry)->substituteType = type;
+}
+
+// The shape that dtarnModelConvertPartReps made of a part's representation.
+const dvfAltRep* findShape(const dvfAssembly* part, int32_t representation) {
+  const std::string id = std::to_string(representation);
+  const dvfAltRep* shape = dvfAssemblyDetailsGet(part).altReps;
+  while (shape && (!shape->id || id != shape->id)) shape = shape->next;
+  return shape;
+}
+
+void setShape(dvfStateNode* entry, const dvfAltRep* shape) {
+  dvfStateNodeSetAltShapeSource(entry, shape->id);
+  dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
 }
 
 // A reduced shape of the part: one of the alternate representations of its node.
@@ -157,18 +168,13 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
              ids.c_str());
     return;
   }
-  const std::string text = std::to_string(id);
-  for (const dvfAssembly* owner :
-       {static_cast<const dvfAssembly*>(node), static_cast<const dvfAssembly*>(node->instanceOf)}) {
-    if (!owner) continue;
-    for (const dvfAltRep* rep = dvfAssemblyDetailsGet(owner).altReps; rep; rep = rep->next) {
-      if (!rep->id || text != rep->id) continue;
-      dvfStateNodeSetAltShapeSource(entry, rep->id);
-      dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
-      return;
-    }
+  const dvfAltRep* shape = findShape(node, id);
+  if (!shape && node->instanceOf) shape = findShape(node->instanceOf, id);
+  if (!shape) {
+    dpgWarning(1, "Failed to get alternate shape source for repId[%d]\n", id);
+    return;
   }
-  dpgWarning(1, "Failed to get alternate shape source for repId[%d]\n", id);
+  setShape(entry, shape);
 }
 
 bool isAbove(const Visit& visit, const ZemSimprep& simprep) {
@@ -268,9 +274,9 @@ int followAssembly(Visit* visit, const ZemSimprepdataItem& item) {
         name.c_str());
     return 0;
   }
-  const int result = ZemSimprepdataitemsVisit(data.get(), nullptr, visitItem, &below);
+  const bool isPossible = data.visit(visitItem, &below);
   visit->isSubstituted |= below.isSubstituted;
-  return result == -1 ? -1 : 0;
+  return isPossible ? 0 : -1;
 }
 
 int substitute(Visit* visit, const ZemSimprepdataItem& item) {
@@ -278,20 +284,20 @@ int substitute(Visit* visit, const ZemSimprepdataItem& item) {
   const uint32_t flags = visit->job->stateFlags;
   const bool isWanted =
       (flags & DTARN_STATE_SUBSTITUTES) && (flags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS));
-  if (!isWanted && type != 2 && type != 3) {
+  if (!isWanted && type != ZEM_SUBSTITUTE_PART_SIMPREP && type != ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP) {
     dpgWarning(1, "Unsupported SimpRep item rule SUBSTITUTE used in %s - cannot convert\n",
                visit->name.c_str());
     return -1;
   }
   switch (type) {
-    case 1:
-    case 4:
+    case ZEM_SUBSTITUTE_COMPONENT:
+    case ZEM_SUBSTITUTE_OTHER_COMPONENT:
       substituteComponent(visit, item);
       return 0;
-    case 2:
+    case ZEM_SUBSTITUTE_PART_SIMPREP:
       substituteShape(visit, item);
       return 0;
-    case 3:
+    case ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP:
       return followAssembly(visit, item);
     default:
       dpgWarning(1, "Unknown SimpRep substitution type [%d] used in \"%s\" - cannot convert\n",
@@ -331,7 +337,7 @@ int visitItem(const ZemSimprepdataItem* item, int, void* data) {
     default:
       return warnOfRule(*visit, item->action.type);
   }
-  if (!dtarnStateCheckPath(pathOf(*visit, *item), "SimpRep", visit->name.c_str())) { return 0; }
+  if (!dtarnStateCheckPath(pathOf(*visit, *item), "SimpRep", visit->name.c_str())) return 0;
   if (item->action.type == ZEM_SIMPREP_SUBSTITUTE) return substitute(visit, *item);
   dtarnStateShow(entryOf(*visit, *item), includes);
   return 0;
@@ -418,11 +424,8 @@ void publish(const std::string& name) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Publish Simprep %s\n", name.c_str());
 }
 
-// Of a part: the alternate shape that dtarnModelConvertPartReps made of it.
 void convertOfPart(const All& all, const ZemSimprep& simprep) {
-  const std::string id = std::to_string(simprep.id);
-  const dvfAltRep* rep = dvfAssemblyDetailsGet(all.job->model->node).altReps;
-  while (rep && (!rep->id || id != rep->id)) rep = rep->next;
+  const dvfAltRep* rep = findShape(all.job->model->node, simprep.id);
   if (!rep) {
     dpgError(56262, 1, "Failed to alternate source for part simp rep\n");
     return;
@@ -431,8 +434,7 @@ void convertOfPart(const All& all, const ZemSimprep& simprep) {
   publish(rep->name);
   dtarnNewState made(groupKind(all.job), rep->name);
   dtarnStateShow(made.root, true);
-  dvfStateNodeSetAltShapeSource(made.root, rep->id);
-  dvfStateNodeDetailsMake(made.root)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
+  setShape(made.root, rep);
   addState(all, &made, simprep, {all.job, made.root, {}, {simprep}, rep->name, true, false});
 }
 
@@ -464,7 +466,7 @@ void convertOfAssembly(const All& all, const ZemSimprep& simprep) {
   dtarnStateShow(made.root, includes);
   Visit visit = {all.job,  made.root, dtarnStatePath(all.job, nullptr, 0), {simprep}, name,
                  includes, false};
-  if (ZemSimprepdataitemsVisit(data.get(), nullptr, visitItem, &visit) == -1) return;
+  if (!data.visit(visitItem, &visit)) return;
   made.root->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
   addState(all, &made, simprep, visit);
 }

@@ -29,16 +29,10 @@
 
 namespace {
 
-enum StepType : int { ASSEMBLE = 0, DISASSEMBLE = 1, REASSEMBLE = 2, REPOSITION = 3, GENERAL = 4 };
-
 std::string format(const char* text, auto... values) {
   std::string line(snprintf(nullptr, 0, text, values...), '\0');
   snprintf(line.data(), line.size() + 1, text, values...);
   return line;
-}
-
-void monitor(const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_START, "%s", line.c_str());
 }
 
 // ---- What the host says about a step
@@ -205,12 +199,12 @@ void handle(Process* process, const ZemAsmcomppath& path) {
                path.count);
   }
   Handled& component = process->components[ids];
-  component.isDisassembled |= process->type == DISASSEMBLE;
-  component.isRepositioned |= process->type == REPOSITION;
+  component.isDisassembled |= process->type == ZEM_STEP_DISASSEMBLE;
+  component.isRepositioned |= process->type == ZEM_STEP_REPOSITION;
 }
 
 bool readComponents(Process* process, const ZemFeature& step, std::string* text) {
-  const bool isGeneral = process->type == GENERAL;
+  const bool isGeneral = process->type == ZEM_STEP_GENERAL;
   std::vector<ZemValuedata> values;
   if (!readValues(step, isGeneral ? ZEM_STEP_ITEMS : ZEM_STEP_COMPONENTS, &values)) return false;
   if (values.empty()) *text += "    None\n";
@@ -303,14 +297,15 @@ int showComponent(const ZemAsmcomppath* path, ZemMdl model, int descending, void
       component.isHidden = false;
       if (component.isDisassembled) hideAfterStep(after, true);
     }
-    placesBefore = process->type == ASSEMBLE || process->type == REASSEMBLE;
+    placesBefore = process->type == ZEM_STEP_ASSEMBLE || process->type == ZEM_STEP_REASSEMBLE;
     if (placesBefore) setDefaultPlace(after);
   } else {
     if (modelType == ZEM_MDL_PART) {
       before->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
       hideAfterStep(after, false);
     }
-    placesBefore = !(modelType != ZEM_MDL_PART && process->explode && process->type == GENERAL);
+    placesBefore =
+        !(modelType != ZEM_MDL_PART && process->explode && process->type == ZEM_STEP_GENERAL);
   }
   if (!process->explode && !(isHandled && handled->second.isRepositioned)) {
     setDefaultPlace(placesBefore ? before : after);
@@ -388,7 +383,7 @@ bool readType(Process* process, const ZemFeature& step, std::string* name) {
   process->type = static_cast<int>(type.value);
   const bool isKnown = process->type >= 0 && process->type < static_cast<int>(std::size(kNames));
   std::string own;
-  if (process->type == GENERAL && !readText(step, ZEM_STEP_TYPE_NAME, &own)) return false;
+  if (process->type == ZEM_STEP_GENERAL && !readText(step, ZEM_STEP_TYPE_NAME, &own)) return false;
   *name = !own.empty() ? own : isKnown ? kNames[process->type] : "unknow";
   return true;
 }
@@ -398,18 +393,10 @@ void makeKeys(Process* process, dvfState* state) {
   constexpr uint32_t kPercent = DVF_AUTHOR_STATE_TIME_PERCENT;
   dvfState* first = dvfStateFindKey(state, kPercent, 0, true);
   dvfState* last = dvfStateFindKey(state, kPercent, 100, true);
-  const bool comes = process->type == ASSEMBLE || process->type == REASSEMBLE;
+  const bool comes = process->type == ZEM_STEP_ASSEMBLE || process->type == ZEM_STEP_REASSEMBLE;
   (comes ? first : last)->flags |= DVF_AUTHOR_STATE_PREFERRED;
   process->before = dvfStateFindByName(first, nullptr, true);
   process->after = dvfStateFindByName(last, nullptr, true);
-}
-
-void attachText(dvfState* state, const std::string& text) {
-  dvfScriptBody* body = dvfScriptBodyCreate();
-  dvfScriptBodySetText(body, text.c_str());
-  dvfScript* script = dvfScriptCreate();
-  dvfScriptAddBody(script, body);
-  dvfStateAddScript(state, script);
 }
 
 bool convertStep(Process* process, const ZemFeature& step) {
@@ -442,16 +429,16 @@ bool convertStep(Process* process, const ZemFeature& step) {
     state->cost = cost.value;
   }
   const std::string title = format("STEP %d: %s", number, typeName.c_str());
-  monitor(title + "\n");
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_START, "%s\n", title.c_str());
   dvfStateSetLabel(state, title.c_str());
-  std::string text = title + "\n" + std::string(title.size(), '-') + "\n\nDESCRIPTION\n    " +
-                     description + "\n\nTIME ESTIMATE\n    " +
-                     (time.isThere ? format("%.2f SECS", state->time) : "Not Assigned") +
-                     "\n\nCOST ESTIMATE\n    " +
-                     (cost.isThere ? format("%.4f", cost.value) : "Not Assigned") +
-                     (process->type == GENERAL ? "\n\nITEM REFERENCED\n" : "\n\nCOMPONENTS\n");
+  std::string text =
+      title + "\n" + std::string(title.size(), '-') + "\n\nDESCRIPTION\n    " + description +
+      "\n\nTIME ESTIMATE\n    " +
+      (time.isThere ? format("%.2f SECS", state->time) : "Not Assigned") +
+      "\n\nCOST ESTIMATE\n    " + (cost.isThere ? format("%.4f", cost.value) : "Not Assigned") +
+      (process->type == ZEM_STEP_GENERAL ? "\n\nITEM REFERENCED\n" : "\n\nCOMPONENTS\n");
   if (!readComponents(process, step, &text) || !showComponents(process)) return false;
-  attachText(state, text);
+  dtarnStateAddText(state, text);
   return true;
 }
 
@@ -466,7 +453,7 @@ int visitStep(const ZemModelitem* step, int, void* data) {
 
 bool isGeneral(const ZemFeature& step) {
   Number type;
-  return readNumber(step, ZEM_STEP_TYPE, &type) && static_cast<int>(type.value) == GENERAL;
+  return readNumber(step, ZEM_STEP_TYPE, &type) && static_cast<int>(type.value) == ZEM_STEP_GENERAL;
 }
 
 int activateFirst(const ZemModelitem* step, int, void* data) {

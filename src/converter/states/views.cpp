@@ -1,5 +1,6 @@
 #include "converter/states/views.h"
 
+#include <cstring>
 #include <string>
 
 #include "converter/entry/file.h"
@@ -10,6 +11,7 @@
 #include "converter/states/build.h"
 #include "converter/states/states.h"
 #include "foundation/dpg/error.h"
+#include "structure/dvf/file.h"
 #include "structure/dvf/view_state.h"
 
 namespace {
@@ -33,6 +35,12 @@ void warnOfMatrix(const char* name) {
 }
 
 }  // namespace
+
+dvfViewState* dtarnViewFind(const dtarnFile* job, const char* name) {
+  dvfViewState* view = job->file->views;
+  while (view && strcmp(view->name, name) != 0) view = view->next;
+  return view;
+}
 
 dvfViewState* dtarnViewConvert(dtarnFile* job, const std::string& name,
                                const dtarnStateFilter& filter) {
@@ -76,8 +84,8 @@ void dtarnModelConvertViews(dtarnFile* job) {
   }
   double matrix[16] = {};
   if (ZemViewStandardOrientationMatrixGet(model, matrix) == 0) {
-    addView(job, "STANDARD", matrix, filter);
+    addView(job, kStandardView, matrix, filter);
   } else {
-    warnOfMatrix("STANDARD");
+    warnOfMatrix(kStandardView);
   }
 }

@@ -20,6 +20,10 @@ void setLastColumn(double m[16]) {
 
 }  // namespace
 
+bool dmdMatrixIsIdentity(const double matrix[16]) {
+  return std::equal(matrix, matrix + 16, dmdIdentity);
+}
+
 void dmdMatrixTransformPoint(double out[3], const double point[3], const double m[16]) {
   const double x = point[0], y = point[1], z = point[2];
   for (int k = 0; k < 3; k++) out[k] = x * m[k] + y * m[4 + k] + z * m[8 + k] + m[12 + k];

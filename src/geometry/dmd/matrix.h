@@ -7,6 +7,9 @@
 
 using dmdMatrix = double[16];
 
+inline constexpr dmdMatrix dmdIdentity = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+bool dmdMatrixIsIdentity(const double matrix[16]);  // exactly
+
 void dmdMatrixTransformPoint(double out[3], const double point[3], const double matrix[16]);
 
 // Without the translation.

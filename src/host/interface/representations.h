@@ -18,9 +18,17 @@ enum ZemSimprepActionType : int {
   ZEM_SIMPREP_AUTOMATIC = 10,
 };
 
+// What stands in a component's place.
+enum ZemSubstitutionType : int32_t {
+  ZEM_SUBSTITUTE_COMPONENT = 1,
+  ZEM_SUBSTITUTE_PART_SIMPREP = 2,      // the part in a representation of its own
+  ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP = 3,  // likewise the sub-assembly
+  ZEM_SUBSTITUTE_OTHER_COMPONENT = 4,
+};
+
 // What an action of type ZEM_SIMPREP_SUBSTITUTE carries.
 struct ZemSimprepSubstitution {
-  int32_t type;  // 1 and 4 another component, 2 the part's and 3 the sub-assembly's representation
+  int32_t type;  // ZEM_SUBSTITUTE_...
   ZemSimprep simprep;
   const ZemAsmcomppath* component;
 };

@@ -22,6 +22,18 @@ enum ZemStepElement : int {
   ZEM_STEP_TYPE = 613,
 };
 
+// What the element ZEM_STEP_TYPE holds.
+enum ZemStepType : int {
+  ZEM_STEP_ASSEMBLE = 0,
+  ZEM_STEP_DISASSEMBLE = 1,
+  ZEM_STEP_REASSEMBLE = 2,
+  ZEM_STEP_REPOSITION = 3,
+  ZEM_STEP_GENERAL = 4,
+  ZEM_STEP_SURFACE = 5,
+  ZEM_STEP_VOLUME = 6,
+  ZEM_STEP_MFG_MODEL = 7,
+};
+
 struct ZemElempathItem {
   int32_t type;  // 1: `id` names an element
   int32_t id;

@@ -3,8 +3,10 @@
 
 #include "host/standin/annotations.h"
 
-#include <cstring>
+#include <algorithm>
+#include <cassert>
 
+#include "host/standin/geometry/vector.h"
 #include "host/standin/states.h"
 #include "platform/plat/text.h"
 
@@ -13,18 +15,6 @@ using namespace host;
 // ---- Keys
 
 namespace {
-
-const char* const kLists[] = {"notes", "dimensions", "tolerances", "tags", "symbols", "finishes"};
-
-Point cross(const Point& a, const Point& b) {
-  return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
-}
-
-template <class T>
-std::optional<T> readIf(JsonObject& json, const char* key) {
-  if (!json.has(key)) return std::nullopt;
-  return json.get<T>(key);
-}
 
 template <size_t count>
 std::optional<int> readCodeIf(JsonObject& json, const char* key,
@@ -42,8 +32,7 @@ std::optional<ZemColor> readColor(JsonObject& json) {
     color.index = json.get<int>("colour");
   } else {
     color.method = 2;
-    const Point rgb = json.get<Point>("colour");
-    memcpy(color.rgb, rgb.data(), sizeof color.rgb);
+    answer(json.get<Point>("colour"), color.rgb);
   }
   return color;
 }
@@ -81,14 +70,14 @@ TextStyle readTextStyle(JsonObject& json) {
   static constexpr std::pair<const char*, int> kVertical[] = {
       {"top", ZEM_JUSTIFY_TOP}, {"centre", ZEM_JUSTIFY_MIDDLE}, {"bottom", ZEM_JUSTIFY_BOTTOM}};
   TextStyle style;
-  style.height = readIf<double>(json, "height");
-  style.angle = readIf<double>(json, "angle");
-  style.spacing = readIf<double>(json, "spacing");
-  style.slant = readIf<double>(json, "slant");
+  style.height = json.getIf<double>("height");
+  style.angle = json.getIf<double>("angle");
+  style.spacing = json.getIf<double>("spacing");
+  style.slant = json.getIf<double>("slant");
   style.justification = readCodeIf(json, "justify", kWords);
   style.vertical = readCodeIf(json, "vertical", kVertical);
-  style.isUnderlined = readIf<bool>(json, "underline");
-  style.isMirrored = readIf<bool>(json, "mirror");
+  style.isUnderlined = json.getIf<bool>("underline");
+  style.isMirrored = json.getIf<bool>("mirror");
   style.color = readColor(json);
   const auto font = json.get<std::vector<std::string>>("font", {"", ""});
   if (font.size() != 2) json.fail("font", "isn't a name and a style");
@@ -143,11 +132,10 @@ Stroke readStroke(JsonObject& json) {
 }
 
 void readAnnotation(JsonObject& json, Model* model, Annotation* annotation) {
-  const Annotations& common = model->record<Annotations>();
+  Annotations& common = model->record<Annotations>();
   if (json.has("plane")) {
-    const auto plane = common.planes.find(json.get<std::string>("plane"));
-    if (plane == common.planes.end()) json.fail("plane", "isn't there");
-    annotation->plane = &plane->second;
+    annotation->plane = lookUp(common.planes, json.get<std::string>("plane"));
+    if (!annotation->plane) json.fail("plane", "isn't there");
   }
   annotation->style = findTextStyle(json, model);
   annotation->at = json.get("at", annotation->at);
@@ -156,7 +144,10 @@ void readAnnotation(JsonObject& json, Model* model, Annotation* annotation) {
   annotation->isInactive = json.get("inactive", false);
   annotation->usesSection = json.get("xsec", false);
   annotation->security = json.get("security", 0);
-  if (json.has("element")) annotation->element = readElement(json.object("element"), model);
+  if (json.has("element")) {
+    annotation->element = readElement(json.object("element"), model);
+    common.elements[annotation->element->id] = &*annotation->element;
+  }
   json.forEach("leaders", [&](JsonObject& item) {
     annotation->leaders.push_back({readPick(item, "to", *model), item.get("arrow", 0)});
   });
@@ -168,13 +159,10 @@ void readAnnotation(JsonObject& json, Model* model, Annotation* annotation) {
 
 int host::annotationType(const std::string& list, JsonObject& item) {
   if (list == "dimensions" && item.get("reference", false)) return ZEM_ITEM_REF_DIMENSION;
-  static const std::map<std::string, int> types = {{"notes", ZEM_ITEM_NOTE},
-                                                   {"dimensions", ZEM_ITEM_DIMENSION},
-                                                   {"tolerances", ZEM_ITEM_GTOL},
-                                                   {"tags", ZEM_ITEM_SET_DATUM_TAG},
-                                                   {"symbols", ZEM_ITEM_SYMBOL_INSTANCE},
-                                                   {"finishes", ZEM_ITEM_SURFACE_FINISH}};
-  return types.at(list);
+  const auto known = std::find_if(std::begin(kAnnotationLists), std::end(kAnnotationLists),
+                                  [&](const auto& entry) { return list == entry.first; });
+  assert(known != std::end(kAnnotationLists));
+  return known->second;
 }
 
 Pick host::readPick(JsonObject& json, const char* key, const Model& model) {
@@ -184,10 +172,10 @@ Pick host::readPick(JsonObject& json, const char* key, const Model& model) {
 
 const TextStyle* host::findTextStyle(JsonObject& json, Model* model) {
   if (!json.has("style")) return nullptr;
-  const auto& styles = model->record<Annotations>().styles;
-  const auto style = styles.find(json.get<std::string>("style"));
-  if (style == styles.end()) json.fail("style", "isn't there");
-  return &style->second;
+  const auto name = json.get<std::string>("style");
+  const TextStyle* style = lookUp(model->record<Annotations>().styles, name);
+  if (!style) json.fail("style", "isn't there");
+  return style;
 }
 
 std::optional<Offset> host::readOffset(JsonObject& json, const char* key) {
@@ -207,8 +195,8 @@ void host::readAnnotations(JsonObject& json, Model* model) {
     common.styles[name] = readTextStyle(item);
   });
   // All of them before what they refer to.
-  for (const char* list : kLists) {
-    json.forEach(list, [&](JsonObject& item) {
+  for (const auto& [list, listType] : kAnnotationLists) {
+    json.forEach(list, [&, list = list](JsonObject& item) {
       const int type = annotationType(list, item);
       const int id = addItem(item, type, 0, model);
       Annotation& annotation = common.all[{type, id}];
@@ -216,10 +204,9 @@ void host::readAnnotations(JsonObject& json, Model* model) {
       annotation.id = id;
     });
   }
-  for (const char* list : kLists) {
-    json.forEach(list, [&](JsonObject& item) {
-      readAnnotation(item, model,
-                     &common.all.at({annotationType(list, item), item.get<int>("id")}));
+  for (const auto& [list, listType] : kAnnotationLists) {
+    forEachAnnotation(json, list, model, [&](JsonObject& item, Annotation& annotation) {
+      readAnnotation(item, model, &annotation);
     });
   }
 }
@@ -227,9 +214,7 @@ void host::readAnnotations(JsonObject& json, Model* model) {
 // ---- For all topics
 
 const Annotation* host::annotationOf(const ZemModelitem* item) {
-  const auto& all = modelOf(item->owner)->record<Annotations>().all;
-  const auto found = all.find({item->type, item->id});
-  return found != all.end() ? &found->second : nullptr;
+  return lookUp(modelOf(item->owner)->record<Annotations>().all, {item->type, item->id});
 }
 
 ZemAnnotationPlane host::itemOf(Model* model, const AnnotationPlane* plane) {
@@ -237,12 +222,9 @@ ZemAnnotationPlane host::itemOf(Model* model, const AnnotationPlane* plane) {
 }
 
 std::optional<ZemModelitem> host::itemOf(Model* model, const Reference& reference) {
-  if (!reference.path.empty()) {
-    const Component* component = componentAt(*model, reference.path);
-    model = component ? component->model : nullptr;
-  }
-  if (!model) return std::nullopt;
-  return ZemModelitem{reference.type, reference.id, handleOf(model)};
+  Model* owner = modelAt(model, reference.path);
+  if (!owner) return std::nullopt;
+  return ZemModelitem{reference.type, reference.id, handleOf(owner)};
 }
 
 double host::textHeightOf(Model* model, const TextStyle* style) {
@@ -260,10 +242,8 @@ const AnnotationPlane* planeOf(const ZemAnnotationPlane* item) {
 }
 
 const AnnotationElement* elementOf(const ZemAnnotationElement* item) {
-  for (const auto& [key, annotation] : modelOf(item->owner)->record<Annotations>().all) {
-    if (annotation.element && annotation.element->id == item->id) return &*annotation.element;
-  }
-  return nullptr;
+  const auto* found = lookUp(modelOf(item->owner)->record<Annotations>().elements, item->id);
+  return found ? *found : nullptr;
 }
 
 // What ZemGraphicentity points at.
@@ -278,7 +258,7 @@ const Stroke& strokeOf(ZemGraphicentity handle) {
 int copyPoints(const Stroke& stroke, std::initializer_list<double*> targets) {
   if (stroke.points.size() != targets.size()) return ZEM_TK_INVALID_TYPE;
   size_t i = 0;
-  for (double* target : targets) memcpy(target, stroke.points[i++].data(), sizeof(Point));
+  for (double* target : targets) answer(stroke.points[i++], target);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -316,8 +296,7 @@ int ZemAnnotationelemReferencesCollect(const ZemAnnotationElement* item, const v
   if (!element || element->references.empty()) return ZEM_TK_E_NOT_FOUND;
   std::vector<ZemAnnotationReference> found;
   for (const Collection& collection : element->references) {
-    found.push_back(
-        {collection.kind, reinterpret_cast<ZemReference>(const_cast<Collection*>(&collection))});
+    found.push_back({collection.kind, handleTo<ZemReference>(collection)});
   }
   *references = handOut(found);
   return ZEM_TK_NO_ERROR;
@@ -356,8 +335,8 @@ int ZemModelitemUniqueIdGet(const ZemModelitem* item, int* id) {
 
 int ZemMdlDetailOptionGet(ZemMdl model, const char16_t* option, char16_t* line) {
   const auto& details = modelOf(model)->record<Annotations>().details;
-  const auto found = details.find(plat::ToUtf8(option));
-  return found != details.end() ? copyText(found->second, line, ZEM_LINE_SIZE) : ZEM_TK_E_NOT_FOUND;
+  const std::string* value = lookUp(details, plat::ToUtf8(option));
+  return value ? copyText(*value, line, ZEM_LINE_SIZE) : ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemSolidDefaulttextheightGet(ZemMdl model, double* height) {
@@ -375,11 +354,8 @@ int ZemAnnotationplaneTypeGet(const ZemAnnotationPlane* item, int* type) {
 int ZemAnnotationplanePlaneGet(const ZemAnnotationPlane* item, ZemPlaneFrame* frame) {
   const AnnotationPlane* plane = planeOf(item);
   if (!plane) return ZEM_TK_BAD_INPUTS;
-  const Point normal = cross(plane->x, plane->y);
-  memcpy(frame->xAxis, plane->x.data(), sizeof(Point));
-  memcpy(frame->yAxis, plane->y.data(), sizeof(Point));
-  memcpy(frame->normal, normal.data(), sizeof(Point));
-  memcpy(frame->origin, plane->origin.data(), sizeof(Point));
+  copyRows(frameOf(plane->origin, plane->x, plane->y), frame->xAxis, frame->yAxis, frame->normal,
+           frame->origin);
   return ZEM_TK_NO_ERROR;
 }
 

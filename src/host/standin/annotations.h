@@ -89,7 +89,8 @@ struct Annotation {
 };
 
 struct Annotations {
-  std::map<std::pair<int, int>, Annotation> all;  // by type and id
+  std::map<std::pair<int, int>, Annotation> all;     // by type and id
+  std::map<int, const AnnotationElement*> elements;  // theirs, by id
   std::map<std::string, AnnotationPlane> planes;
   std::map<std::string, TextStyle> styles;
   std::map<std::string, std::string> details;  // options of the model's texts and arrows
@@ -129,7 +130,15 @@ Pick readPick(JsonObject& json, const char* key, const Model& model);  // with "
 const TextStyle* findTextStyle(JsonObject& json, Model* model);        // "style": a name
 std::optional<Offset> readOffset(JsonObject& json, const char* key);
 
-int annotationType(const std::string& list, JsonObject& item);  // ZEM_ITEM_...
+// Keys of the files, and the types of what they list. Reference dimensions have another type.
+inline constexpr std::pair<const char*, int> kAnnotationLists[] = {
+    {"notes", ZEM_ITEM_NOTE},
+    {"dimensions", ZEM_ITEM_DIMENSION},
+    {"tolerances", ZEM_ITEM_GTOL},
+    {"tags", ZEM_ITEM_SET_DATUM_TAG},
+    {"symbols", ZEM_ITEM_SYMBOL_INSTANCE},
+    {"finishes", ZEM_ITEM_SURFACE_FINISH}};
+int annotationType(const std::string& list, JsonObject& item);
 
 template <class Read>
 void forEachAnnotation(JsonObject& json, const char* list, Model* model, Read read) {

@@ -13,26 +13,19 @@ using namespace host;
 
 namespace {
 
-const Color* find(const std::unordered_map<int, Color>& colors, int id) {
-  auto found = colors.find(id);
-  return found != colors.end() ? &found->second : nullptr;
-}
-
 const Color* colorOf(const ZemModelitem* item) {
   Model* model = modelOf(item->owner);
   const Colors& colors = model->record<Colors>();
-  if (item->type == ZEM_ITEM_SURFACE) return find(colors.faces, item->id);
-  if (model->findFeature(item->id)) return find(colors.components, item->id);
+  if (item->type == ZEM_ITEM_SURFACE) return lookUp(colors.faces, item->id);
+  if (model->findFeature(item->id)) return lookUp(colors.components, item->id);
   return colors.model ? &*colors.model : nullptr;
 }
 
-void readColorsOf(const char* list, JsonObject& json, std::unordered_map<int, Color>* colors) {
-  json.forEach(list, [&](JsonObject& item) {
-    if (item.has("colour")) (*colors)[item.get<int>("id")] = item.get<Color>("colour");
-  });
-}
-
 }  // namespace
+
+void host::readColorOf(JsonObject& json, std::unordered_map<int, Color>* colors) {
+  if (json.has("colour")) (*colors)[json.get<int>("id")] = json.get<Color>("colour");
+}
 
 ZemAppearanceProps host::appearanceOf(const Color& color) {
   ZemAppearanceProps properties = {};
@@ -47,9 +40,9 @@ ZemAppearanceProps host::appearanceOf(const Color& color) {
 
 void host::readColors(JsonObject& json, Model* model) {
   Colors& colors = model->record<Colors>();
-  if (json.has("colour")) colors.model = json.get<Color>("colour");
-  readColorsOf("components", json, &colors.components);
-  readColorsOf("faces", json, &colors.faces);
+  colors.model = json.getIf<Color>("colour");
+  json.forEach("components", [&](JsonObject& item) { readColorOf(item, &colors.components); });
+  json.forEach("faces", [&](JsonObject& item) { readColorOf(item, &colors.faces); });
 }
 
 void host::readColorMap(JsonObject& json) {
@@ -76,7 +69,7 @@ int ZemMdlAppliedSurfacepropsGet(ZemMdl handle, ZemAppliedItem** items,
   std::vector<ZemAppearanceProps> appearances;
   const Colors& colors = modelOf(handle)->record<Colors>();
   for (const Feature& feature : modelOf(handle)->features) {
-    const Color* color = find(colors.components, feature.id);
+    const Color* color = lookUp(colors.components, feature.id);
     if (!color) continue;
     applied.push_back({{ZEM_ITEM_FEATURE, feature.id, handle}, {}, {handle, {}, 0}});
     appearances.push_back(appearanceOf(*color));
@@ -107,10 +100,8 @@ int ZemSurfaceSideTextureplacementpropsGet(const ZemModelitem*, int, ZemTextureP
 }
 
 int ZemColormapGet(int index, double* rgb) {
-  auto found = session.colors.find(index);
-  if (found == session.colors.end()) return ZEM_TK_E_NOT_FOUND;
-  memcpy(rgb, found->second.data(), sizeof(Color));
-  return ZEM_TK_NO_ERROR;
+  const Color* color = lookUp(session.colors, index);
+  return color ? answer(*color, rgb) : ZEM_TK_E_NOT_FOUND;
 }
 
 }  // namespace serve

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "host/interface/zem.h"
+#include "host/standin/json.h"
 
 namespace host {
 
@@ -15,6 +16,9 @@ struct Colors {
   std::optional<Color> model;
   std::unordered_map<int, Color> components, faces;
 };
+
+// "colour" of something with an "id", if it has one.
+void readColorOf(JsonObject& json, std::unordered_map<int, Color>* colors);
 
 ZemAppearanceProps appearanceOf(const Color& color);
 

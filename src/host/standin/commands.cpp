@@ -64,9 +64,8 @@ void host::readOptions(JsonObject& json) { options = json.get("options", options
 namespace serve {
 
 int ZemConfigoptGet(const char16_t* option, char16_t* value) {
-  auto found = options.find(plat::ToUtf8(option));
-  if (found == options.end()) return ZEM_TK_E_NOT_FOUND;
-  return copyText(found->second, value, ZEM_PATH_SIZE);
+  const std::string* found = lookUp(options, plat::ToUtf8(option));
+  return found ? copyText(*found, value, ZEM_PATH_SIZE) : ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemConfigoptSet(const char16_t* option, const char16_t* value) {

@@ -1,9 +1,8 @@
 // Components of an assembly, and paths down to them.
 
-#include <array>
-#include <cctype>
 #include <cstring>
 
+#include "host/standin/geometry/placement.h"
 #include "host/standin/inheritance.h"
 #include "host/standin/serve.h"
 #include "host/standin/states.h"
@@ -43,28 +42,13 @@ PathEnd follow(const ZemAsmcomppath* path) {
 }
 
 // "wedge_l<wedge>.prt" for the instance WEDGE_L of wedge.prt.
-std::string instanceFile(std::string instance, const std::string& file) {
-  for (char& c : instance) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
+std::string instanceFile(const std::string& instance, const std::string& file) {
   Model generic;
   readName(file, &generic);
-  return instance + "<" + generic.name + ">." + generic.extension;
+  return lowered(instance) + "<" + generic.name + ">." + generic.extension;
 }
 
 }  // namespace
-
-Matrix host::readPlacement(JsonObject& json) {
-  using Rows = std::array<Point, 3>;
-  Rows axes = json.get<Rows>("axes", {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}});
-  Point at = json.get<Point>("at", {0, 0, 0});
-  Matrix matrix = identity();
-  for (int column = 0; column < 3; column++) {
-    for (int row = 0; row < 3; row++) matrix[row * 4 + column] = axes[row][column];
-    matrix[12 + column] = at[column];
-  }
-  Matrix inverse;
-  if (!invert(matrix, &inverse)) json.fail("axes", "lie in one plane");
-  return matrix;
-}
 
 void host::readComponents(JsonObject& json, Model* model) {
   if (model->type != ZEM_MDL_ASSEMBLY && json.has("components")) {
@@ -72,10 +56,7 @@ void host::readComponents(JsonObject& json, Model* model) {
   }
   json.forEach("components", [&](JsonObject& item) {
     auto component = std::make_unique<Component>();
-    component->file = item.get<std::string>("model");
-    if (component->file.find_first_of("/\\") != std::string::npos) {
-      item.fail("model", "names a file outside the assembly's folder");
-    }
+    component->file = readFileName(item, "model");
     if (item.has("instance")) {
       component->file = instanceFile(item.get<std::string>("instance"), component->file);
     }
@@ -142,15 +123,13 @@ int ZemAsmcomppathTrfGet(const ZemAsmcomppath* path, int bottomUp, double* resul
   if (!end.model) return ZEM_TK_E_NOT_FOUND;
   Matrix inverse;
   if (!bottomUp && !invert(end.matrix, &inverse)) return ZEM_TK_GENERAL_ERROR;
-  memcpy(result, (bottomUp ? end.matrix : inverse).data(), sizeof(Matrix));
-  return ZEM_TK_NO_ERROR;
+  return answer(bottomUp ? end.matrix : inverse, result);
 }
 
 int ZemAsmcompInternalTrfGet(const ZemAsmcomppath* path, double* result) {
   const PathEnd end = follow(path);
   if (!end.isThere || path->count == 0) return ZEM_TK_E_NOT_FOUND;
-  memcpy(result, end.matrix.data(), sizeof(Matrix));
-  return ZEM_TK_NO_ERROR;
+  return answer(end.matrix, result);
 }
 
 }  // namespace serve

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "host/standin/parameters.h"
+#include "host/standin/states.h"
 
 using namespace host;
 
@@ -72,15 +73,12 @@ void collect(Model* model, const ZemAsmcomppath& above, std::vector<ZemAsmcomppa
 }
 
 const std::vector<ZemConnectorParameter>* find(const ZemAsmcomppath* path) {
-  Model* model = modelOf(path->owner);
-  for (int i = 0; i + 1 < path->count; i++) {
-    const Feature* feature = model->findFeature(path->ids[i]);
-    model = feature && feature->component ? feature->component->model : nullptr;
-    if (!model) return nullptr;
-  }
-  const auto& of = model->record<Connectors>().of;
-  const auto found = path->count > 0 ? of.find(path->ids[path->count - 1]) : of.end();
-  return found != of.end() ? &found->second : nullptr;
+  Path ids = idsOf(*path);
+  if (ids.empty()) return nullptr;
+  const int component = ids.back();
+  ids.pop_back();
+  Model* assembly = modelAt(modelOf(path->owner), ids);
+  return assembly ? lookUp(assembly->record<Connectors>().of, component) : nullptr;
 }
 
 }  // namespace

@@ -28,11 +28,11 @@ void checkMembers(JsonObject& json, Model* model) {
     while (!open.empty()) {
       const int id = open.back();
       open.pop_back();
-      const auto member = curves.byId.find(id);
-      if (member == curves.byId.end()) fail(id, "isn't there");
+      const auto* member = lookUp(curves.byId, id);
+      if (!member) fail(id, "isn't there");
       if (id == curve.id) fail(id, "is itself");
       if (!seen.insert(id).second) continue;
-      open.insert(open.end(), member->second->members.begin(), member->second->members.end());
+      open.insert(open.end(), (*member)->members.begin(), (*member)->members.end());
     }
   }
 }
@@ -52,14 +52,13 @@ void host::addCurve(JsonObject& json, int id, Model* model) {
   } else {
     json.fail("id", "belongs to a curve without a form");
   }
-  if (json.has("colour")) curve.color = json.get<Color>("colour");
+  curve.color = json.getIf<Color>("colour");
   curves.byId[id] = &curve;
 }
 
 ZemCurve host::findCurve(Model* model, int id) {
-  const FreeCurves& curves = model->record<FreeCurves>();
-  const auto found = curves.byId.find(id);
-  return found == curves.byId.end() ? nullptr : reinterpret_cast<ZemCurve>(found->second);
+  const auto* found = lookUp(model->record<FreeCurves>().byId, id);
+  return found ? handleTo<ZemCurve>(**found) : nullptr;
 }
 
 void host::readCurves(JsonObject& json, Model* model) {
@@ -116,8 +115,7 @@ int ZemCurveColorGet(ZemCurve curve, ZemColor* color) {
   const std::optional<Color>& own = curveOf(curve).color;
   if (!own) return ZEM_TK_E_NOT_FOUND;
   color->method = 2;
-  std::copy(own->begin(), own->end(), color->rgb);
-  return ZEM_TK_NO_ERROR;
+  return answer(*own, color->rgb);
 }
 
 }  // namespace serve

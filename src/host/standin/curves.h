@@ -6,7 +6,7 @@
 #include <unordered_map>
 
 #include "host/standin/appearances.h"
-#include "host/standin/curve.h"
+#include "host/standin/geometry/curve.h"
 #include "host/standin/model.h"
 
 namespace host {

@@ -1,8 +1,8 @@
 // Datums.
 
 #include "host/standin/datums.h"
+#include "host/standin/geometry/placement.h"
 
-#include <algorithm>
 #include <deque>
 #include <unordered_map>
 
@@ -88,7 +88,7 @@ template <class Handle>
 int init(ZemMdl model, int id, int type, Handle* handle) {
   const Datum* datum = findDatum(modelOf(model), id);
   if (!datum || datum->type != type) return ZEM_TK_E_NOT_FOUND;
-  *handle = reinterpret_cast<Handle>(const_cast<Datum*>(datum));
+  *handle = handleTo<Handle>(*datum);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -152,10 +152,9 @@ namespace serve {
 
 int ZemFeatureGeomitemVisit(const ZemFeature* feature, int itemType, ZemItemAction action,
                             ZemItemFilter filter, void* data) {
-  const auto& all = modelOf(feature->owner)->record<Datums>().of;
-  const auto own = all.find(feature->id);
-  if (own == all.end()) return ZEM_TK_NO_ERROR;
-  for (const Datum* datum : own->second) {
+  const auto* own = lookUp(modelOf(feature->owner)->record<Datums>().of, feature->id);
+  if (!own) return ZEM_TK_NO_ERROR;
+  for (const Datum* datum : *own) {
     if (datum->type != itemType) continue;
     const ZemModelitem item = {datum->type, datum->id, feature->owner};
     if (int result = show(&item, action, filter, data)) return result;
@@ -199,9 +198,7 @@ int ZemCsysInit(ZemMdl model, int id, ZemCsys* csys) {
 }
 
 int ZemCsysDataGet(ZemCsys csys, ZemCsysdata* data) {
-  const Matrix& m = datumOf(csys).placement;
-  double* const rows[] = {data->xAxis, data->yAxis, data->zAxis, data->origin};
-  for (int i = 0; i < 4; i++) std::copy_n(&m[4 * i], 3, rows[i]);
+  copyRows(datumOf(csys).placement, data->xAxis, data->yAxis, data->zAxis, data->origin);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -210,8 +207,7 @@ int ZemPointInit(ZemMdl model, int id, ZemPoint* point) {
 }
 
 int ZemPointCoordGet(ZemPoint point, double* coordinates) {
-  std::copy_n(datumOf(point).ends[0].begin(), 3, coordinates);
-  return ZEM_TK_NO_ERROR;
+  return answer(datumOf(point).ends[0], coordinates);
 }
 
 }  // namespace serve

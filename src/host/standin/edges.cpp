@@ -7,15 +7,13 @@
 #include <climits>
 #include <map>
 
+#include "host/standin/geometry/vector.h"
 #include "host/standin/geometry_data.h"
 #include "host/standin/serve.h"
-#include "host/standin/vector.h"
 
 using namespace host;
 
 namespace {
-
-constexpr double kSame = 1e-6;  // units of the model, between points that are meant to be one
 
 // Points that are nearly the same become the same.
 class Corners {
@@ -159,7 +157,7 @@ const Edge* edgeOf(ZemEdge handle) { return reinterpret_cast<const Edge*>(handle
 
 ZemSurface handleOf(const Edge& edge, int use) {
   const int face = edge.uses[use].face;
-  return face < 0 ? nullptr : reinterpret_cast<ZemSurface>(&edge.model->faces[face]);
+  return face < 0 ? nullptr : handleTo<ZemSurface>(edge.model->faces[face]);
 }
 
 }  // namespace
@@ -197,7 +195,7 @@ namespace serve {
 int ZemEdgeInit(ZemMdl model, int id, ZemEdge* edge) {
   const Item* item = modelOf(model)->findItem(ZEM_ITEM_EDGE, id);
   if (!item) return ZEM_TK_E_NOT_FOUND;
-  *edge = reinterpret_cast<ZemEdge>(&modelOf(model)->record<Edges>().all[item->index]);
+  *edge = handleTo<ZemEdge>(modelOf(model)->record<Edges>().all[item->index]);
   return ZEM_TK_NO_ERROR;
 }
 

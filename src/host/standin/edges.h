@@ -3,7 +3,8 @@
 
 #include <deque>
 
-#include "host/standin/shape.h"
+#include "host/standin/geometry/exact_face.h"
+#include "host/standin/model.h"
 
 namespace host {
 

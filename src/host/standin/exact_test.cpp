@@ -3,16 +3,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <array>
 #include <cmath>
 #include <map>
-#include <numbers>
 #include <set>
 #include <string>
 
+#include "host/standin/geometry/vector.h"
 #include "host/standin/serve.h"
 #include "host/standin/session.h"
-#include "host/standin/vector.h"
 #include "platform/plat/test_folder.h"
 
 using host::Point;
@@ -20,8 +18,6 @@ using testing::HasSubstr;
 using namespace host;  // NOLINT: sums of points
 
 namespace {
-
-constexpr double kPi = std::numbers::pi;
 
 // ---- Formulas
 

@@ -30,15 +30,11 @@ struct Cosmetics {
 };
 
 const Cosmetic* cosmeticOf(const ZemFeature* item) {
-  const auto& of = modelOf(item->owner)->record<Cosmetics>().of;
-  const auto found = of.find(item->id);
-  return found != of.end() ? &found->second : nullptr;
+  return lookUp(modelOf(item->owner)->record<Cosmetics>().of, item->id);
 }
 
 const std::vector<Reference>* copiesOf(const ZemFeature* item) {
-  const auto& of = modelOf(item->owner)->record<Copies>().of;
-  const auto found = of.find(item->id);
-  return found != of.end() ? &found->second : nullptr;
+  return lookUp(modelOf(item->owner)->record<Copies>().of, item->id);
 }
 
 int readLeader(JsonObject& json, const char* key, const Model& model) {
@@ -72,10 +68,8 @@ void host::readCopies(JsonObject& json, Model* model) {
       }
       model->record<Cosmetics>().of[item.get<int>("id")] = cosmetic;
     }
-    for (const std::string& text : item.get<std::vector<std::string>>("copies", {})) {
-      model->record<Copies>().of[item.get<int>("id")].push_back(
-          readReference(text, item, "copies", *model));
-    }
+    std::vector<Reference> copies = readReferences(item, "copies", *model);
+    if (!copies.empty()) model->record<Copies>().of[item.get<int>("id")] = std::move(copies);
   });
 }
 
@@ -171,7 +165,7 @@ int ZemFeaturePatternGet(const ZemFeature* item, int, ZemPattern* pattern) {
   if (!feature || feature->pattern == 0) return ZEM_TK_E_NOT_FOUND;
   ZemFeature& leader = modelOf(item->owner)->record<Patterns>().leaders[feature->pattern];
   leader = {ZEM_ITEM_FEATURE, feature->pattern, item->owner};
-  *pattern = reinterpret_cast<ZemPattern>(&leader);
+  *pattern = handleTo<ZemPattern>(leader);
   return ZEM_TK_NO_ERROR;
 }
 

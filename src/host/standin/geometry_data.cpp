@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "host/standin/edges.h"
-#include "host/standin/measure.h"
+#include "host/standin/geometry/measure.h"
+#include "host/standin/geometry/vector.h"
 #include "host/standin/memory.h"
-#include "host/standin/vector.h"
 
 namespace host {
 
@@ -95,8 +95,7 @@ void setNurbs(const Surface& surface, ZemSurfacedata* data) {
 
 void setFrame(const Surface& surface, ZemSurfacedata* data) {
   auto& frame = data->frame;
-  double* const rows[] = {frame.e1, frame.e2, frame.e3, frame.origin};
-  for (int i = 0; i < 4; i++) std::copy_n(&surface.frame[4 * i], 3, rows[i]);
+  copyRows(surface.frame, frame.e1, frame.e2, frame.e3, frame.origin);
   if (surface.curves.empty()) {
     std::copy_n(surface.values, 2, frame.values);
   } else {

@@ -1,7 +1,7 @@
 // Exact curves and surfaces as the records that the plug-in reads, and their return.
 #pragma once
 
-#include "host/standin/shape.h"
+#include "host/standin/geometry/exact_face.h"
 
 namespace host {
 

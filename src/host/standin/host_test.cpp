@@ -164,6 +164,11 @@ TEST(Reference, NamesAnItemOrAComponent) {
     SCOPED_TRACE(text);
     EXPECT_THROW(host::readReference(text, json.top(), "on", model), std::runtime_error);
   }
+  // The host's records hold paths of a certain length.
+  std::string deep = "40";
+  for (size_t i = 1; i < std::size(ZemAsmcomppath().ids); i++) deep += "/7";
+  EXPECT_NO_THROW(host::readReference(deep, json.top(), "on", model));
+  EXPECT_THROW(host::readReference(deep + "/7", json.top(), "on", model), std::runtime_error);
 }
 
 TEST_F(Host, AnswersAsTold) {

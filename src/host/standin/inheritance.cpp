@@ -2,11 +2,11 @@
 // datums stay in the model behind the feature.
 
 #include "host/standin/inheritance.h"
+#include "host/standin/geometry/placement.h"
 
 #include "host/standin/appearances.h"
+#include "host/standin/geometry/exact_face.h"
 #include "host/standin/serve.h"
-#include "host/standin/shape.h"
-#include "host/standin/vector.h"
 
 using namespace host;
 
@@ -45,8 +45,8 @@ void addFaces(JsonObject& json, const Inherited& inherited, int feature, Model* 
     if (!model->items[ZEM_ITEM_SURFACE].emplace(copy.id, item).second) {
       json.fail("offset", "leads to ids that other faces have");
     }
-    const auto color = colors.faces.find(face.id);
-    if (color != colors.faces.end()) model->record<Colors>().faces[copy.id] = color->second;
+    const Color* color = lookUp(colors.faces, face.id);
+    if (color) model->record<Colors>().faces[copy.id] = *color;
     model->faces.push_back(std::move(copy));
   }
 }
@@ -54,20 +54,14 @@ void addFaces(JsonObject& json, const Inherited& inherited, int feature, Model* 
 }  // namespace
 
 const Inherited* host::inheritedBy(Model* model, int feature) {
-  const auto& of = model->record<Inheritances>().of;
-  const auto found = of.find(feature);
-  return found != of.end() ? &found->second : nullptr;
+  return lookUp(model->record<Inheritances>().of, feature);
 }
 
 void host::readInherited(JsonObject& json, Model* model) {
   json.forEach("features", [&](JsonObject& item) {
     if (!item.has("inherits")) return;
-    const auto file = item.get<std::string>("inherits");
     const int id = item.get<int>("id");
-    if (file.find_first_of("/\\") != std::string::npos) {
-      item.fail("inherits", "names a file outside the model's folder");
-    }
-    std::unique_ptr<Model> inherited = readModel(model->directory + file);
+    std::unique_ptr<Model> inherited = readModel(model->directory + readFileName(item, "inherits"));
     inherited->record<Inheritances>().into = model;
     inherited->record<Inheritances>().feature = id;
     Inherited& record = model->record<Inheritances>().of[id];

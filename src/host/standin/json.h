@@ -4,8 +4,10 @@
 #pragma once
 
 #include <nlohmann/json.hpp>
+#include <optional>
 #include <string>
 #include <unordered_set>
+#include <utility>
 
 namespace host {
 
@@ -55,6 +57,10 @@ class JsonObject {
   T get(const char* key, const T& missing) {
     return has(key) ? get<T>(key) : missing;
   }
+  template <class T>
+  std::optional<T> getIf(const char* key) {
+    return has(key) ? std::optional(get<T>(key)) : std::nullopt;
+  }
 
   JsonObject object(const char* key) { return {file_, where(key), at(key)}; }
   // One that stands deeper in a list: `place` is "lines[2][0]".
@@ -92,5 +98,16 @@ class JsonObject {
   std::string path_;
   const nlohmann::json& json_;
 };
+
+// The code of a word, or the number itself.
+template <size_t count>
+int readCode(JsonObject& json, const char* key, const std::pair<const char*, int> (&words)[count]) {
+  if (json.at(key).is_number_integer()) return json.get<int>(key);
+  const auto text = json.get<std::string>(key);
+  for (const auto& [word, code] : words) {
+    if (text == word) return code;
+  }
+  json.fail(key, "is unknown: " + text);
+}
 
 }  // namespace host

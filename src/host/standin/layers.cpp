@@ -2,7 +2,8 @@
 
 #include "host/standin/layers.h"
 
-#include <algorithm>
+#include <set>
+#include <tuple>
 
 #include "host/standin/annotations.h"
 #include "host/standin/datums.h"
@@ -37,13 +38,30 @@ const Layer* layerOf(const ZemLayer* item) {
   return findById(modelOf(item->owner)->record<Layers>().layers, item->id);
 }
 
-// Layers know components by a type of their own.
-bool isSame(const ZemLayerItem& a, const ZemLayerItem& b) {
-  const auto typeOf = [](const ZemLayerItem& item) {
-    const bool isComponent = item.type == ZEM_ITEM_PART || item.type == ZEM_ITEM_COMPONENT_PATH;
-    return isComponent ? int{ZEM_ITEM_FEATURE} : item.type;
-  };
-  return typeOf(a) == typeOf(b) && a.id == b.id && a.hasPath == b.hasPath;
+// What makes two items of layers the same one: type, id and path. Layers know components by a type of
+// their own.
+using Key = std::tuple<int, int, Path>;
+
+Key keyOf(const ZemLayerItem& item) {
+  const bool isComponent = item.type == ZEM_ITEM_PART || item.type == ZEM_ITEM_COMPONENT_PATH;
+  return {isComponent ? int{ZEM_ITEM_FEATURE} : item.type, item.id,
+          item.hasPath ? idsOf(item.path) : Path()};
+}
+
+struct HiddenItems {
+  std::set<Key> keys;
+  bool isKnown = false;  // once the model has been asked
+};
+
+const std::set<Key>& hiddenItems(Model* model) {
+  HiddenItems& hidden = model->record<HiddenItems>();
+  if (hidden.isKnown) return hidden.keys;
+  for (const Layer& layer : model->record<Layers>().layers) {
+    if (layer.status == 1 || layer.status == 2) continue;
+    for (const Reference& item : layer.items) hidden.keys.insert(keyOf(layerItemOf(item, model)));
+  }
+  hidden.isKnown = true;
+  return hidden.keys;
 }
 
 }  // namespace
@@ -55,9 +73,7 @@ void host::readLayers(JsonObject& json, Model* model) {
     layer.id = addItem(item, ZEM_ITEM_LAYER, layers.size(), model);
     layer.name = item.get<std::string>("name");
     if (item.has("status")) layer.status = readCode(item, "status", kStatuses);
-    for (const std::string& text : item.get<std::vector<std::string>>("items", {})) {
-      layer.items.push_back(readReference(text, item, "items", *model));
-    }
+    layer.items = readReferences(item, "items", *model);
     layers.push_back(std::move(layer));
   });
 }
@@ -103,14 +119,7 @@ int ZemLayerItemInit(int type, int id, ZemMdl owner, ZemLayerItem* item) {
 // 0 for what a hidden layer holds, else 1.
 int ZemLayeritemStatusGet(const ZemLayerItem* item, const void*, int* status) {
   Model* model = modelOf(item->hasPath ? item->path.owner : item->owner);
-  for (const Layer& layer : model->record<Layers>().layers) {
-    const bool isHidden = layer.status != 1 && layer.status != 2;
-    const bool holds = std::any_of(layer.items.begin(), layer.items.end(), [&](const Reference& r) {
-      return isSame(layerItemOf(r, model), *item);
-    });
-    if (isHidden && holds) return answer(0, status);
-  }
-  return answer(1, status);
+  return answer(!hiddenItems(model).contains(keyOf(*item)), status);
 }
 
 }  // namespace serve

@@ -6,9 +6,9 @@
 
 #include <cstring>
 
-#include "host/standin/measure.h"
+#include "host/standin/geometry/measure.h"
+#include "host/standin/geometry/vector.h"
 #include "host/standin/units.h"
-#include "host/standin/vector.h"
 #include "platform/plat/text.h"
 
 using namespace host;
@@ -71,20 +71,19 @@ void addComponent(Mass* mass, const Mass& part, const Matrix& placement, double 
   mass->volume += part.volume * scale * scale * scale;
   mass->area += part.area * scale * scale;
   mass->mass += part.mass;
-  const auto turned = [&](const Point& v, int i) {
-    return scale * (v[0] * placement[i] + v[1] * placement[4 + i] + v[2] * placement[8 + i]);
-  };
   const double* at = &placement[12];
+  const Point moment = scale * turn(placement, part.moment);
   Tensor half;  // the columns of the spread turned, then its rows
   for (int row = 0; row < 3; row++) {
-    for (int i = 0; i < 3; i++) half[i][row] = turned(part.spread[row], i);
+    const Point turned = scale * turn(placement, part.spread[row]);
+    for (int i = 0; i < 3; i++) half[i][row] = turned[i];
   }
   for (int i = 0; i < 3; i++) {
-    const double moment = turned(part.moment, i);
-    mass->moment[i] += moment + part.mass * at[i];
+    const Point spread = scale * turn(placement, half[i]);
+    mass->moment[i] += moment[i] + part.mass * at[i];
     for (int j = 0; j < 3; j++) {
-      mass->spread[i][j] += turned(half[i], j) + moment * at[j] + at[i] * turned(part.moment, j) +
-                            part.mass * at[i] * at[j];
+      mass->spread[i][j] +=
+          spread[j] + moment[i] * at[j] + at[i] * moment[j] + part.mass * at[i] * at[j];
     }
   }
 }
@@ -139,12 +138,6 @@ MassProperties propertiesOf(Model* model) {
   return all;
 }
 
-template <class T>
-std::optional<T> readIf(JsonObject& json, const char* key) {
-  if (!json.has(key)) return std::nullopt;
-  return json.get<T>(key);
-}
-
 }  // namespace
 
 void host::readMass(JsonObject& json, Model* model) {
@@ -159,9 +152,9 @@ void host::readMass(JsonObject& json, Model* model) {
   }
   if (json.has("mass")) {
     JsonObject item = json.object("mass");
-    model->record<GivenMass>() = {readIf<double>(item, "volume"),  readIf<double>(item, "area"),
-                                  readIf<double>(item, "density"), readIf<double>(item, "mass"),
-                                  readIf<Point>(item, "centre"),   readIf<Tensor>(item, "inertia")};
+    model->record<GivenMass>() = {item.getIf<double>("volume"),  item.getIf<double>("area"),
+                                  item.getIf<double>("density"), item.getIf<double>("mass"),
+                                  item.getIf<Point>("centre"),   item.getIf<Tensor>("inertia")};
   }
 }
 

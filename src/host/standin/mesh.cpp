@@ -4,8 +4,7 @@
 #include <functional>
 
 #include "host/standin/edges.h"
-#include "host/standin/polygon.h"
-#include "host/standin/vector.h"
+#include "host/standin/geometry/polygon.h"
 
 namespace host {
 

@@ -1,7 +1,7 @@
 // Triangles of faces, as fine as they are wanted. Neighbours have the same points on their edge.
 #pragma once
 
-#include "host/standin/side_steps.h"
+#include "host/standin/fineness.h"
 
 namespace host {
 

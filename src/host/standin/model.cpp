@@ -1,6 +1,5 @@
 #include "host/standin/model.h"
 
-#include <cctype>
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
@@ -10,10 +9,8 @@
 namespace host {
 
 const Item* Model::findItem(int itemType, int id) const {
-  auto all = items.find(itemType);
-  if (all == items.end()) return nullptr;
-  auto found = all->second.find(id);
-  return found != all->second.end() ? &found->second : nullptr;
+  const auto* all = lookUp(items, itemType);
+  return all ? lookUp(*all, id) : nullptr;
 }
 
 const Feature* Model::findFeature(int id) const {
@@ -37,9 +34,8 @@ void readName(const std::string& file, Model* model) {
     path = path.stem();
   }
   model->name = path.stem().string();
-  model->extension = path.extension().string();
+  model->extension = lowered(path.extension().string());
   model->extension.erase(0, 1);
-  for (char& c : model->extension) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
   model->type = model->extension == "asm" ? ZEM_MDL_ASSEMBLY : ZEM_MDL_PART;
 }
 

@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "host/interface/zem.h"
+#include "host/standin/geometry/matrix.h"
 #include "host/standin/json.h"
-#include "host/standin/matrix.h"
 
 namespace host {
 
@@ -44,7 +44,7 @@ struct Face {
   Model* model;  // a way from the handle to what other topics know of the face
   int id;
   std::shared_ptr<const Mesh> mesh;  // may be shared by many faces; null: mesh.h makes one
-  std::shared_ptr<ExactFace> exact = nullptr;  // shape.h; null: there are triangles alone
+  std::shared_ptr<ExactFace> exact = nullptr;  // null: there are triangles alone
   int body = 0;  // id of the face's quilt, 0 for the solid, negative for a datum plane
 };
 
@@ -72,6 +72,7 @@ struct Model {
   std::string directory;  // with a "/" at its end
   std::string file;       // full name, with a version if the file has one
   int version = 0;
+  std::string fileName() const { return name + "." + extension; }  // without the version
   int type;                  // ZEM_MDL_PART or ZEM_MDL_ASSEMBLY
   int users = 0;             // components of the session that show it, and instances of its family
   Model* generic = nullptr;  // of an instance: the head of its family, whose file it has
@@ -109,7 +110,5 @@ std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& 
 int addItem(JsonObject& json, int type, size_t index, Model* model);
 // Components, datums, cables and welds are features too.
 Feature& addFeature(JsonObject& json, int type, Model* model);
-// "at" and "axes": where the origin is, and where the x, y and z axis point.
-Matrix readPlacement(JsonObject& json);
 
 }  // namespace host

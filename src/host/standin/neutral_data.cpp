@@ -223,7 +223,7 @@ int ZemMdlNeutralDataGet(ZemMdl handle, ndregistry* receivers) {
   ndregistry::Buffers buffers;
   receivers->findPropagators(ZEM_RECEIVER_KIND, ZEM_RECEIVER_VERSIONS, found);
   makers.connectPropagators(found, ZEM_RECEIVER_VERSIONS, nullptr, nullptr, buffers);
-  const std::string name = model->name + "." + model->extension;
+  const std::string name = model->fileName();
   int status = ZEM_TK_NO_ERROR;
   for (const auto& buffer : buffers) {
     try {

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "host/standin/annotations.h"
-#include "host/standin/states.h"
+#include "host/standin/geometry/vector.h"
 #include "platform/plat/text.h"
 
 using namespace host;
@@ -38,13 +37,9 @@ struct Note {
   Selection carrier;  // what `on` names
 };
 
-struct Box {
-  Point low, high;
-};
-
 struct Notes {
   std::map<int, Note> byId;
-  std::optional<Box> boxOfAnnotations;  // of all kinds, but not of those on the screen
+  Box boxOfAnnotations;  // of all kinds, but not of those on the screen
 };
 
 Callout readCallout(JsonObject& json, const Model& model) {
@@ -55,9 +50,9 @@ Callout readCallout(JsonObject& json, const Model& model) {
                                            {ZEM_ITEM_SURFACE_FINISH, ZEM_CALLOUT_FINISH},
                                            {ZEM_ITEM_NOTE, ZEM_CALLOUT_NOTE}};
   const auto item = readReference(json.get<std::string>("callout"), json, "callout", model);
-  const auto kind = kinds.find(item.type);
-  if (kind == kinds.end()) json.fail("callout", "names nothing that texts can show");
-  return {kind->second, item};
+  const int* kind = lookUp(kinds, item.type);
+  if (!kind) json.fail("callout", "names nothing that texts can show");
+  return {*kind, item};
 }
 
 std::vector<int> readAttributes(JsonObject& json) {
@@ -71,9 +66,9 @@ std::vector<int> readAttributes(JsonObject& json) {
       attributes.push_back(value.get<int>());
       continue;
     }
-    const auto word = words.find(value.is_string() ? value.get<std::string>() : "");
-    if (word == words.end()) json.fail("attributes", "hold an unknown one");
-    attributes.push_back(word->second);
+    const int* attribute = lookUp(words, value.is_string() ? value.get<std::string>() : "");
+    if (!attribute) json.fail("attributes", "hold an unknown one");
+    attributes.push_back(*attribute);
   }
   return attributes;
 }
@@ -126,38 +121,27 @@ Note readNote(JsonObject& json, Model* model) {
 
 // ---- Layout
 
-Point operator+(const Point& a, const Point& b) { return {a[0] + b[0], a[1] + b[1], a[2] + b[2]}; }
-Point operator*(double f, const Point& a) { return {f * a[0], f * a[1], f * a[2]}; }
-
 // Where an annotation's leaders meet it: its elbow begins there.
 Point placeOf(const Annotation& annotation) {
   if (!annotation.elbow) return annotation.at;
   return annotation.at + annotation.elbow->length * annotation.elbow->direction;
 }
 
-void grow(std::optional<Box>* box, const Point& point) {
-  if (!*box) *box = {point, point};
-  for (int i = 0; i < 3; i++) {
-    (*box)->low[i] = std::min((*box)->low[i], point[i]);
-    (*box)->high[i] = std::max((*box)->high[i], point[i]);
-  }
-}
-
-std::optional<Box> boxOfAnnotations(Model* model) {
-  std::optional<Box> box;
+Box boxOfAnnotations(Model* model) {
+  Box box;
   for (const auto& [key, annotation] : model->record<Annotations>().all) {
     const AnnotationPlane* plane = annotation.plane;
-    if (!plane || plane->type != ZEM_PLANE_SCREEN) grow(&box, placeOf(annotation));
+    if (!plane || plane->type != ZEM_PLANE_SCREEN) box.add(placeOf(annotation));
   }
   return box;
 }
 
 // All that the model shows: also annotations outside its geometry.
-std::optional<Box> displayedBox(ZemMdl model) {
-  std::optional<Box> box = modelOf(model)->record<Notes>().boxOfAnnotations;
+Box displayedBox(ZemMdl model) {
+  Box box = modelOf(model)->record<Notes>().boxOfAnnotations;
   ZemPoint3d corners[2];
   if (serve::ZemSolidOutlineGet(model, corners) == ZEM_TK_NO_ERROR) {
-    for (const auto& corner : corners) grow(&box, {corner[0], corner[1], corner[2]});
+    for (const auto& corner : corners) box.add(Point{corner[0], corner[1], corner[2]});
   }
   return box;
 }
@@ -177,9 +161,8 @@ size_t lengthOf(const Line& line) {
 int justificationOf(const Annotation& annotation, const Point& along) {
   if (annotation.style && annotation.style->justification) return *annotation.style->justification;
   if (!annotation.elbow) return 0;
-  const Point& d = annotation.elbow->direction;  // from the text to its leaders
-  const bool isOnTheRight = d[0] * along[0] + d[1] * along[1] + d[2] * along[2] > 0;
-  return isOnTheRight ? ZEM_JUSTIFY_RIGHT : ZEM_JUSTIFY_LEFT;
+  // It leads from the text to its leaders.
+  return dot(annotation.elbow->direction, along) > 0 ? ZEM_JUSTIFY_RIGHT : ZEM_JUSTIFY_LEFT;
 }
 
 // The corners of a line, in the order of ZemNoteLineEnvelopeGet. The note's place is that corner or
@@ -188,7 +171,7 @@ std::array<Point, 4> layOut(Model* model, const Annotation& annotation, const No
                             size_t line) {
   const TextStyle style = annotation.style ? *annotation.style : TextStyle();
   const AnnotationPlane plane = annotation.plane ? *annotation.plane : AnnotationPlane();
-  const double angle = style.angle.value_or(0) * M_PI / 180;
+  const double angle = style.angle.value_or(0) * kPi / 180;
   const Point along = cos(angle) * plane.x + sin(angle) * plane.y;
   const Point up = cos(angle) * plane.y + -sin(angle) * plane.x;
 
@@ -225,26 +208,19 @@ const Line& lineOf(ZemTextLine handle) { return *reinterpret_cast<const Line*>(h
 const Run& runOf(ZemTextRun handle) { return *reinterpret_cast<const Run*>(handle); }
 
 Note* noteOf(const ZemModelitem* item) {
-  auto& notes = modelOf(item->owner)->record<Notes>().byId;
-  const auto found = notes.find(item->id);
-  return item->type == ZEM_ITEM_NOTE && found != notes.end() ? &found->second : nullptr;
+  if (item->type != ZEM_ITEM_NOTE) return nullptr;
+  return lookUp(modelOf(item->owner)->record<Notes>().byId, item->id);
 }
 
 int answerOffset(const std::optional<Offset>& offset, double* length, double* direction) {
   if (!offset) return ZEM_TK_E_NOT_FOUND;
   *length = offset->length;
-  memcpy(direction, offset->direction.data(), sizeof(Point));
-  return ZEM_TK_NO_ERROR;
+  return answer(offset->direction, direction);
 }
 
 char16_t* handOutWide(const std::string& text) {
   const std::u16string wide = plat::ToUtf16(text);
   return handOut(std::vector<char16_t>(wide.c_str(), wide.c_str() + wide.size() + 1));
-}
-
-template <class Handle, class T>
-Handle handleTo(const T& thing) {
-  return reinterpret_cast<Handle>(const_cast<T*>(&thing));
 }
 
 // Behind a note that is called out stand its own runs. `path` leads to this one: a note may call
@@ -279,11 +255,7 @@ void host::readNotes(JsonObject& json, Model* model) {
 namespace serve {
 
 int ZemSolidDispoutlineGet(ZemMdl model, ZemPoint3d* corners) {
-  const auto box = displayedBox(model);
-  if (!box) return ZEM_TK_E_NOT_FOUND;
-  memcpy(corners[0], box->low.data(), sizeof(Point));
-  memcpy(corners[1], box->high.data(), sizeof(Point));
-  return ZEM_TK_NO_ERROR;
+  return answer(displayedBox(model), corners);
 }
 
 int ZemMdlNoteVisit(ZemMdl model, ZemItemAction action, ZemItemFilter filter, void* data) {
@@ -316,7 +288,7 @@ int ZemNoteLineEnvelopeGet(const ZemModelitem* item, int line, ZemPoint3d* corne
   const Note* note = noteOf(item);
   if (!note || line < 0 || line >= static_cast<int>(note->lines.size())) return ZEM_TK_BAD_INPUTS;
   const auto points = layOut(modelOf(item->owner), *annotationOf(item), *note, line);
-  for (int i = 0; i < 4; i++) memcpy(corners[i], points[i].data(), sizeof(Point));
+  for (int i = 0; i < 4; i++) answer(points[i], corners[i]);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -354,10 +326,10 @@ int ZemNoteAttachFreeGet(ZemNotePlacement placement, double* x, double* y, doubl
   if (note->on) return ZEM_TK_E_NOT_FOUND;
   Point place = placeOf(*annotation);
   if (!annotation->plane || annotation->plane->type != ZEM_PLANE_SCREEN) {
-    const auto box = displayedBox(item.owner);
+    const Box box = displayedBox(item.owner);
     for (int i = 0; i < 3; i++) {
-      const double size = box->high[i] - box->low[i];
-      place[i] = size > 0 ? (place[i] - box->low[i]) / size : 0;
+      const double size = box.high[i] - box.low[i];
+      place[i] = size > 0 ? (place[i] - box.low[i]) / size : 0;
     }
   }
   *x = place[0];

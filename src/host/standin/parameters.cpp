@@ -5,6 +5,7 @@
 #include <map>
 #include <utility>
 
+#include "host/standin/annotations.h"
 #include "host/standin/mass.h"
 #include "host/standin/units.h"
 #include "platform/plat/text.h"
@@ -20,9 +21,8 @@ struct Parameters {
 
 const std::vector<Parameter>& parametersOf(const ZemModelitem* item) {
   static const std::vector<Parameter> none;
-  const auto& of = modelOf(item->owner)->record<Parameters>().of;
-  const auto found = of.find({item->type, item->id});
-  return found != of.end() ? found->second : none;
+  const auto* found = lookUp(modelOf(item->owner)->record<Parameters>().of, {item->type, item->id});
+  return found ? *found : none;
 }
 
 bool isModel(const ZemModelitem* item) {
@@ -36,9 +36,7 @@ std::optional<Parameter> find(const ZemModelitem* item, const std::string& name)
   }
   if (!isModel(item)) return std::nullopt;
   Model* model = modelOf(item->owner);
-  if (name == "ZOK_COMMON_NAME") {
-    return Parameter{name, valueOf(model->name + "." + model->extension)};
-  }
+  if (name == "ZOK_COMMON_NAME") return Parameter{name, valueOf(model->fileName())};
   return massParameter(model, name);
 }
 
@@ -131,7 +129,7 @@ void host::readParameters(JsonObject& json, Model* model) {
       of[{ZEM_ITEM_FEATURE, item.get<int>("id")}] = readParameterList(item, "parameters");
     });
   }
-  for (const char* list : {"notes", "dimensions", "tolerances", "tags", "symbols", "finishes"}) {
+  for (const auto& [list, type] : kAnnotationLists) {
     json.forEach(list, [&](JsonObject& item) {
       if (!item.has("element")) return;
       JsonObject element = item.object("element");

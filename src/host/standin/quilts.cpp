@@ -3,9 +3,9 @@
 #include <deque>
 
 #include "host/standin/appearances.h"
-#include "host/standin/bodies.h"
+#include "host/standin/faces.h"
+#include "host/standin/geometry/vector.h"
 #include "host/standin/serve.h"
-#include "host/standin/vector.h"
 
 using namespace host;
 
@@ -35,20 +35,11 @@ struct Quilts {
 const Quilt& quiltOf(ZemQuilt handle) { return *reinterpret_cast<const Quilt*>(handle); }
 const Facet& facetOf(ZemFacet handle) { return *reinterpret_cast<const Facet*>(handle); }
 
-template <class Handle, class T>
-Handle handleOf(const T& thing) {
-  return reinterpret_cast<Handle>(const_cast<T*>(&thing));
-}
-
-void readColorOf(JsonObject& json, Model* model) {
-  if (!json.has("colour")) return;
-  model->record<Colors>().faces[json.get<int>("id")] = json.get<Color>("colour");
-}
-
 }  // namespace
 
 void host::readQuilts(JsonObject& json, Model* model) {
   Quilts& quilts = model->record<Quilts>();
+  auto& colors = model->record<Colors>().faces;
   json.forEach("quilts", [&](JsonObject& item) {
     const int id = addItem(item, ZEM_ITEM_QUILT, quilts.quilts.size(), model);
     quilts.quilts.push_back({model, id, item.get("backup", false), item.get("zone", false)});
@@ -56,7 +47,7 @@ void host::readQuilts(JsonObject& json, Model* model) {
     readFacesOf(item, id, model);
     readSolidsOf(item, id, model);
     if (model->faces.size() == first) item.fail("faces", "are missing");
-    item.forEach("faces", [&](JsonObject& face) { readColorOf(face, model); });
+    item.forEach("faces", [&](JsonObject& face) { readColorOf(face, &colors); });
     // Faces belong to the quilt's feature unless they have their own.
     auto& items = model->items[ZEM_ITEM_SURFACE];
     for (size_t i = first; i < model->faces.size(); i++) {
@@ -74,16 +65,10 @@ void host::readFacets(JsonObject& json, Model* model) {
     FacetSet& set = sets.emplace_back();
     set.id = addItem(item, ZEM_ITEM_SURFACE, kNoFace, model);
     const auto points = item.get<std::vector<Point>>("points");
-    for (const Triangle& triangle : item.get<std::vector<Triangle>>("triangles")) {
-      Facet& facet = set.facets.emplace_back();
-      for (int i = 0; i < 3; i++) {
-        if (triangle[i] < 0 || triangle[i] >= static_cast<int>(points.size())) {
-          item.fail("triangles", "name a point that isn't there");
-        }
-        facet.corners[i] = points[triangle[i]];
-      }
+    for (const auto& [a, b, c] : readTriangles(item, points.size())) {
+      set.facets.push_back({{points[a], points[b], points[c]}});
     }
-    readColorOf(item, model);
+    readColorOf(item, &model->record<Colors>().faces);
   });
 }
 
@@ -91,7 +76,7 @@ namespace serve {
 
 int ZemSolidQuiltVisit(ZemMdl model, ZemQuiltAction action, ZemQuiltFilter filter, void* data) {
   for (const Quilt& quilt : modelOf(model)->record<Quilts>().quilts) {
-    if (int result = show(::handleOf<ZemQuilt>(quilt), action, filter, data)) return result;
+    if (int result = show(handleTo<ZemQuilt>(quilt), action, filter, data)) return result;
   }
   return ZEM_TK_NO_ERROR;
 }
@@ -112,7 +97,7 @@ int ZemQuiltSurfaceVisit(ZemQuilt quilt, ZemSurfaceAction action, ZemSurfaceFilt
                          void* data) {
   for (const Face& face : quiltOf(quilt).model->faces) {
     if (face.body != quiltOf(quilt).id) continue;
-    if (int result = show(::handleOf<ZemSurface>(face), action, filter, data)) return result;
+    if (int result = show(handleTo<ZemSurface>(face), action, filter, data)) return result;
   }
   return ZEM_TK_NO_ERROR;
 }
@@ -130,7 +115,7 @@ int ZemFacetsetFacetVisit(const ZemModelitem* item, ZemFacetAction action, ZemFa
   for (const FacetSet& set : modelOf(item->owner)->record<Quilts>().facetSets) {
     if (set.id != item->id) continue;
     for (const Facet& facet : set.facets) {
-      if (int result = show(::handleOf<ZemFacet>(facet), action, filter, data)) return result;
+      if (int result = show(handleTo<ZemFacet>(facet), action, filter, data)) return result;
     }
   }
   return ZEM_TK_NO_ERROR;
@@ -139,7 +124,7 @@ int ZemFacetsetFacetVisit(const ZemModelitem* item, ZemFacetAction action, ZemFa
 int ZemFacetVerticesGet(ZemFacet facet, ZemFacetVertex** vertices) {
   std::vector<ZemFacetVertex> corners;
   for (const Point& corner : facetOf(facet).corners) {
-    corners.push_back(::handleOf<ZemFacetVertex>(corner));
+    corners.push_back(handleTo<ZemFacetVertex>(corner));
   }
   *vertices = handOut(corners);
   return ZEM_TK_NO_ERROR;
@@ -149,14 +134,11 @@ int ZemFacetNormalGet(ZemFacet facet, double* normal) {
   const auto& [a, b, c] = facetOf(facet).corners;
   const Point side = unit(cross(b - a, c - a));
   if (side == Point{0, 0, 0}) return ZEM_TK_GENERAL_ERROR;
-  std::copy(side.begin(), side.end(), normal);
-  return ZEM_TK_NO_ERROR;
+  return answer(side, normal);
 }
 
 int ZemFacetvertexPointGet(ZemFacetVertex vertex, double* point) {
-  const Point& corner = *reinterpret_cast<const Point*>(vertex);
-  std::copy(corner.begin(), corner.end(), point);
-  return ZEM_TK_NO_ERROR;
+  return answer(*reinterpret_cast<const Point*>(vertex), point);
 }
 
 int ZemFacetverticesFree(ZemFacetVertex** vertices) {

@@ -65,7 +65,18 @@ Reference readReference(const std::string& text, const JsonObject& json, const c
   if (!parse(text, &reference) || !isThere(reference, model)) {
     json.fail(key, "names what isn't there: " + text);
   }
+  if (reference.path.size() > std::size(ZemAsmcomppath().ids)) {
+    json.fail(key, "is too long: " + text);
+  }
   return reference;
+}
+
+std::vector<Reference> readReferences(JsonObject& json, const char* key, const Model& model) {
+  std::vector<Reference> references;
+  for (const std::string& text : json.get<std::vector<std::string>>(key, {})) {
+    references.push_back(readReference(text, json, key, model));
+  }
+  return references;
 }
 
 }  // namespace host

@@ -10,7 +10,7 @@
 namespace host {
 
 struct Reference {
-  std::vector<int> path;  // ids of components, from the model down
+  std::vector<int> path;  // ids of components, from the model down; fits a ZemAsmcomppath
   int type;               // ZEM_ITEM_...; ZEM_ITEM_COMPONENT_PATH for a component
   int id;                 // -1 for a component and the solid geometry
 };
@@ -19,5 +19,7 @@ struct Reference {
 // the thing's topic stands further up in keys.inc. What a component holds isn't checked.
 Reference readReference(const std::string& text, const JsonObject& json, const char* key,
                         const Model& model);
+// Those of a list. No key means none.
+std::vector<Reference> readReferences(JsonObject& json, const char* key, const Model& model);
 
 }  // namespace host

@@ -59,7 +59,8 @@ const Representation* find(const ZemSimprep* simprep) {
 }
 
 ZemSimprepSubstitution substitutionOf(const RepresentationRule& rule, Model* model) {
-  ZemSimprepSubstitution substitution = {1, {ZEM_ITEM_SIMPREP, kMaster, nullptr}, nullptr};
+  ZemSimprepSubstitution substitution = {
+      ZEM_SUBSTITUTE_COMPONENT, {ZEM_ITEM_SIMPREP, kMaster, nullptr}, nullptr};
   if (!rule.component.empty()) {
     ZemAsmcomppath& path = model->record<SubstitutePaths>().paths[&rule];
     path = pathOf(model, rule.component);
@@ -68,7 +69,8 @@ ZemSimprepSubstitution substitutionOf(const RepresentationRule& rule, Model* mod
   }
   const Component* component = componentAt(*model, rule.path);
   Model* owner = component ? component->model : nullptr;
-  substitution.type = owner && owner->type == ZEM_MDL_ASSEMBLY ? 3 : 2;
+  substitution.type = owner && owner->type == ZEM_MDL_ASSEMBLY ? ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP
+                                                               : ZEM_SUBSTITUTE_PART_SIMPREP;
   const Representation* other =
       component ? findRepresentation(*component, rule.representation) : nullptr;
   if (!other && owner) {  // one that contains itself: nothing stops an author of model files

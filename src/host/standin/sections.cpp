@@ -1,23 +1,17 @@
 // Sections: planes, and sketches that are pushed through the model.
 
-#include <algorithm>
-
+#include "host/standin/geometry/exact_face.h"
+#include "host/standin/geometry/placement.h"
 #include "host/standin/serve.h"
-#include "host/standin/shape.h"
 #include "host/standin/states.h"
+#include "platform/plat/text.h"
 
 using namespace host;
 
 namespace {
 
 const Section* sectionOf(const ZemXsec* xsec) {
-  const auto& sections = modelOf(xsec->owner)->record<States>().sections;
-  const auto found = std::find_if(sections.begin(), sections.end(), [&](const Section& section) {
-    char16_t name[ZEM_NAME_SIZE] = {};
-    copyText(section.name, name, ZEM_NAME_SIZE);
-    return std::equal(std::begin(name), std::end(name), xsec->name);
-  });
-  return found == sections.end() ? nullptr : &*found;
+  return findByName(modelOf(xsec->owner)->record<States>().sections, plat::ToUtf8(xsec->name));
 }
 
 // Their planes are surfaces to the host.
@@ -85,7 +79,7 @@ int ZemXsecPlaneGet(const ZemXsec* xsec, ZemSurface* surface) {
   face.model = model;
   face.exact = std::make_shared<ExactFace>();
   face.exact->surface.frame = section->plane;
-  *surface = reinterpret_cast<ZemSurface>(&face);
+  *surface = handleTo<ZemSurface>(face);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -104,7 +98,7 @@ int ZemOffsetXsecGet(const ZemXsec* xsec, int, ZemXsecSegment** segments, ZemPoi
     lines.push_back({0, {from[0], from[1]}, {to[0], to[1]}});
   }
   *segments = handOut(lines);
-  for (int row = 0; row < 4; row++) { std::copy_n(&section->plane[row * 4], 3, placement[row]); }
+  copyRows(section->plane, placement[0], placement[1], placement[2], placement[3]);
   *isOneSided = section->isOneSided;
   *isFlipped = section->isFlipped;
   return ZEM_TK_NO_ERROR;

@@ -1,9 +1,7 @@
 // Selections and the collections that they come from.
 
-#include <algorithm>
-#include <cstring>
-
 #include "host/standin/annotations.h"
+#include "host/standin/states.h"
 
 using namespace host;
 
@@ -31,11 +29,8 @@ int regenerate(ZemReference handle, int kind, ZemSelection** selections) {
 }  // namespace
 
 Selection host::selectionOf(Model* model, const Pick& pick) {
-  const std::vector<int>& path = pick.to.path;
   Selection selection = {
-      {pick.to.type, pick.to.id, nullptr}, {handleOf(model), {}, 0}, pick.point, false};
-  selection.path.count = static_cast<int>(std::min(path.size(), std::size(selection.path.ids)));
-  std::copy_n(path.begin(), selection.path.count, selection.path.ids);
+      {pick.to.type, pick.to.id, nullptr}, pathOf(model, pick.to.path), pick.point, false};
   if (const auto item = itemOf(model, pick.to)) {
     selection.item = *item;
     selection.isLoaded = true;
@@ -66,8 +61,7 @@ int ZemSelectionAsmcomppathGet(ZemSelection selection, ZemAsmcomppath* path) {
 }
 
 int ZemSelectionPoint3dGet(ZemSelection selection, double* point) {
-  memcpy(point, selectionOf(selection).point.data(), sizeof(Point));
-  return ZEM_TK_NO_ERROR;
+  return answer(selectionOf(selection).point, point);
 }
 
 int ZemSelectionVerify(ZemSelection) { return ZEM_TK_NO_ERROR; }

@@ -1,10 +1,24 @@
 #include "host/standin/serve.h"
 
+#include <cctype>
 #include <cstring>
 
 #include "platform/plat/text.h"
 
 namespace host {
+
+std::string readFileName(JsonObject& json, const char* key) {
+  auto name = json.get<std::string>(key);
+  if (name.find_first_of("/\\") != std::string::npos) {
+    json.fail(key, "names a file outside the model's folder");
+  }
+  return name;
+}
+
+std::string lowered(std::string text) {
+  for (char& c : text) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
+  return text;
+}
 
 const Feature* featureOf(const ZemModelitem* item) {
   const bool isFeature = item->type == ZEM_ITEM_FEATURE && item->owner;
@@ -14,6 +28,12 @@ const Feature* featureOf(const ZemModelitem* item) {
 const Component* componentOf(const ZemModelitem* item) {
   const Feature* feature = featureOf(item);
   return feature ? feature->component.get() : nullptr;
+}
+
+int answer(const Box& box, ZemPoint3d* corners) {
+  if (box.isEmpty()) return ZEM_TK_E_NOT_FOUND;
+  answer(box.low, corners[0]);
+  return answer(box.high, corners[1]);
 }
 
 int copyText(const std::string& text, char16_t* buffer, size_t size) {

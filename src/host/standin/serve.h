@@ -5,11 +5,14 @@
 // never null; neither are other handles, but for a view.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <type_traits>
 
 #include "host/standin/functions.h"
+#include "host/standin/geometry/box.h"
 #include "host/standin/json.h"
+#include "host/standin/lookup.h"
 #include "host/standin/memory.h"
 #include "host/standin/model.h"
 
@@ -20,9 +23,19 @@ namespace host {
 #define SESSION_KEYS(read) void read(JsonObject& json);
 #include "host/standin/keys.inc"
 
+// The name of a file beside the model's.
+std::string readFileName(JsonObject& json, const char* key);
+std::string lowered(std::string text);
+
 inline Model* modelOf(ZemMdl handle) { return reinterpret_cast<Model*>(handle); }
 inline ZemMdl handleOf(Model* model) { return reinterpret_cast<ZemMdl>(model); }
 inline const Face* faceOf(ZemSurface handle) { return reinterpret_cast<const Face*>(handle); }
+
+// Other handles are addresses too. The plug-in never looks at what is there.
+template <class Handle, class T>
+Handle handleTo(const T& thing) {
+  return reinterpret_cast<Handle>(const_cast<T*>(&thing));
+}
 
 // Null when the item is of another type or isn't there.
 const Feature* featureOf(const ZemModelitem* item);
@@ -32,6 +45,15 @@ inline int answer(int value, int* result) {
   *result = value;
   return ZEM_TK_NO_ERROR;
 }
+
+// A point or a matrix.
+template <size_t size>
+int answer(const std::array<double, size>& value, double* result) {
+  std::copy(value.begin(), value.end(), result);
+  return ZEM_TK_NO_ERROR;
+}
+
+int answer(const Box& box, ZemPoint3d* corners);  // ZEM_TK_E_NOT_FOUND for an empty one
 
 // ZEM_TK_LINE_TOO_LONG, and nothing copied, when the buffer is too small.
 int copyText(const std::string& text, char16_t* buffer, size_t size);

@@ -44,11 +44,6 @@ struct Family {
   std::map<std::string, nlohmann::json> instances;
 };
 
-std::string lowered(std::string text) {
-  for (char& c : text) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
-  return text;
-}
-
 struct Revision {
   std::optional<int> number;
 };
@@ -88,9 +83,7 @@ std::string findFile(const std::string& directory, const std::string& fileName) 
 
 Model* findLoaded(const std::string& asked) {
   const std::string fileName = familyName(asked).instance;
-  if (auto exact = session.models.find(fileName); exact != session.models.end()) {
-    return exact->second.get();
-  }
+  if (const auto* exact = lookUp(session.models, fileName)) return exact->get();
   std::string first = fileName;  // of all its spellings
   for (char& c : first) c = static_cast<char>(toupper(static_cast<unsigned char>(c)));
   auto other = session.models.lower_bound(first);
@@ -164,19 +157,16 @@ std::unique_ptr<Model> readWith(const std::string& directory, const std::string&
   const std::string file = findFile(directory, fileName);
   if (file.empty()) throw std::runtime_error(directory + fileName + ": no such file");
   std::unique_ptr<Model> model = readModel(file, changes);
-  model->key = model->name + "." + model->extension;
+  model->key = model->fileName();
   return model;
 }
 
 Model* loadInstance(const std::string& directory, const FamilyName& name, Loading* loading) {
   Model* generic = load(directory, name.generic, loading);
   const std::string instance = lowered(name.instance.substr(0, name.instance.rfind('.')));
-  const auto& instances = generic->record<Family>().instances;
-  const auto found = instances.find(instance);
-  if (found == instances.end()) {
-    throw std::runtime_error(generic->file + ": has no instance " + instance);
-  }
-  std::unique_ptr<Model> model = readWith(directory, name.generic, found->second);
+  const nlohmann::json* changes = lookUp(generic->record<Family>().instances, instance);
+  if (!changes) throw std::runtime_error(generic->file + ": has no instance " + instance);
+  std::unique_ptr<Model> model = readWith(directory, name.generic, *changes);
   model->name = instance;
   model->key = name.instance;
   model->generic = generic;
@@ -202,7 +192,7 @@ Model* loadChanged(const Model& assembly, const Feature& feature, Loading* loadi
 }  // namespace
 
 void readFamily(JsonObject& json, Model* model) {
-  if (json.has("revision")) model->record<Revision>().number = json.get<int>("revision");
+  model->record<Revision>().number = json.getIf<int>("revision");
   if (!json.has("instances")) return;
   for (const auto& [name, changes] : json.at("instances").items()) {
     if (!changes.is_object()) json.fail("instances", "hold no changes for " + name);
@@ -228,9 +218,7 @@ int retrieveModel(const std::string& name, int type, Model** model) {
 
 Model* retrieveChanged(const Model& part, const std::string& name, const nlohmann::json& changes) {
   const std::string key = part.key + " as " + name;
-  if (const auto found = session.models.find(key); found != session.models.end()) {
-    return found->second.get();
-  }
+  if (const auto* found = lookUp(session.models, key)) return found->get();
   std::unique_ptr<Model> model = readModel(part.file, changes);
   model->name = part.name;
   model->key = key;
@@ -241,20 +229,19 @@ Model* retrieveChanged(const Model& part, const std::string& name, const nlohman
 int eraseModel(Model* model, bool withComponents) {
   if (model->users > 0) return ZEM_TK_E_IN_USE;
   releaseComponents(model, withComponents);
-  const std::string key = model->key;
+  const std::string key = model->key, changed = key + " as ";
   session.models.erase(key);
-  std::erase_if(session.models,
-                [&](const auto& other) { return other.first.starts_with(key + " as "); });
+  const auto isAlike = [&](const std::string& key) {
+    return strncasecmp(key.c_str(), changed.c_str(), changed.size()) == 0;
+  };
+  auto other = session.models.lower_bound(changed);
+  while (other != session.models.end() && isAlike(other->first)) {
+    other = other->first.starts_with(changed) ? session.models.erase(other) : std::next(other);
+  }
   return ZEM_TK_NO_ERROR;
 }
 
-void eraseAll() {
-  while (!session.models.empty()) {
-    for (auto& [key, model] : session.models) {
-      if (eraseModel(model.get(), true) == ZEM_TK_NO_ERROR) break;
-    }
-  }
-}
+void eraseAll() { session.models.clear(); }
 
 }  // namespace host
 

@@ -1,8 +1,9 @@
-// The size of all that a model shows.
+// "solids": whole bodies, whose faces count up from their id. And how large a model is.
 
-#include <cstring>
-
-#include "host/standin/measure.h"
+#include "host/standin/appearances.h"
+#include "host/standin/faces.h"
+#include "host/standin/geometry/body.h"
+#include "host/standin/geometry/measure.h"
 #include "host/standin/serve.h"
 
 using namespace host;
@@ -54,14 +55,37 @@ void host::readAccuracy(JsonObject& json, Model* model) {
   if (json.has("accuracy")) model->record<Accuracy>() = {2, json.get<double>("accuracy")};
 }
 
+void host::readSolidsOf(JsonObject& json, int body, Model* model) {
+  Colors& colors = model->record<Colors>();
+  json.forEach("solids", [&](JsonObject& item) {
+    std::vector<ExactFace> faces = readBody(item);
+    int id = addItem(item, ZEM_ITEM_SURFACE, model->faces.size(), model);
+    auto& items = model->items[ZEM_ITEM_SURFACE];
+    for (size_t i = 0; i < faces.size(); i++, id++) {
+      Item own = items[id - (i > 0)];
+      own.index = model->faces.size();
+      if (i > 0 && !items.try_emplace(id, own).second) {
+        item.fail("id", "leads to face " + std::to_string(id) + ", which is there already");
+      }
+      if (item.has("colour")) colors.faces[id] = item.get<Color>("colour");
+      Face face = {model, id, nullptr, std::make_shared<ExactFace>(std::move(faces[i]))};
+      face.body = body;
+      model->faces.push_back(std::move(face));
+    }
+  });
+}
+
+// At the top of a file "hidden" speaks of the solid geometry.
+void host::readSolids(JsonObject& json, Model* model) {
+  constexpr int kAll = -1;
+  if (json.get("hidden", false)) model->items[ZEM_ITEM_SOLID_GEOMETRY][kAll].isHidden = true;
+  readSolidsOf(json, 0, model);
+}
+
 namespace serve {
 
 int ZemSolidOutlineGet(ZemMdl model, ZemPoint3d* corners) {
-  const Box& box = outline(modelOf(model));
-  if (box.isEmpty()) return ZEM_TK_E_NOT_FOUND;
-  memcpy(corners[0], box.low.data(), sizeof(ZemPoint3d));
-  memcpy(corners[1], box.high.data(), sizeof(ZemPoint3d));
-  return ZEM_TK_NO_ERROR;
+  return answer(outline(modelOf(model)), corners);
 }
 
 int ZemSolidAccuracyGet(ZemMdl model, int* type, double* value) {

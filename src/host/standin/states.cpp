@@ -1,6 +1,7 @@
 // Explode, layer and appearance states, and the combined states that bring them together.
 
 #include "host/standin/states.h"
+#include "host/standin/geometry/placement.h"
 
 #include "host/standin/annotations.h"
 #include "host/standin/appearances.h"
@@ -28,9 +29,6 @@ Path host::readPath(const std::string& text, const JsonObject& json, const char*
                     const Model& model) {
   Reference reference = readReference(text, json, key, model);
   if (reference.type != ZEM_ITEM_COMPONENT_PATH) json.fail(key, "names no component: " + text);
-  if (reference.path.size() > std::size(ZemAsmcomppath().ids)) {
-    json.fail(key, "is too long: " + text);
-  }
   return std::move(reference.path);
 }
 
@@ -54,6 +52,12 @@ const Component* host::componentAt(const Model& model, const Path& path) {
   return component;
 }
 
+Model* host::modelAt(Model* model, const Path& path) {
+  if (path.empty()) return model;
+  const Component* component = componentAt(*model, path);
+  return component ? component->model : nullptr;
+}
+
 Matrix host::placementOf(const Component& component, const Move& move) {
   if (move.placement) return *move.placement;
   Matrix matrix = component.placement;
@@ -61,11 +65,14 @@ Matrix host::placementOf(const Component& component, const Move& move) {
   return matrix;
 }
 
+Matrix host::placementIn(const Explode& explode, const Path& path, const Component& component) {
+  const size_t* move = lookUp(explode.places, path);
+  return move ? placementOf(component, explode.moves[*move]) : component.placement;
+}
+
 Matrix host::placementNow(const States& states, const Path& path, const Component& component) {
   const Explode* explode = findById(states.explodes, states.activeExplode);
-  const auto move = explode ? explode->places.find(path) : std::map<Path, size_t>::const_iterator();
-  if (!explode || move == explode->places.end()) return component.placement;
-  return placementOf(component, explode->moves[move->second]);
+  return explode ? placementIn(*explode, path, component) : component.placement;
 }
 
 // ---- Keys
@@ -88,14 +95,6 @@ Explode readExplode(JsonObject& json, size_t index, Model* model) {
     explode.moves.push_back(std::move(move));
   });
   return explode;
-}
-
-std::vector<Reference> readReferences(JsonObject& json, const char* key, const Model& model) {
-  std::vector<Reference> references;
-  for (const std::string& text : json.get<std::vector<std::string>>(key, {})) {
-    references.push_back(readReference(text, json, key, model));
-  }
-  return references;
 }
 
 LayerState readLayerState(JsonObject& json, size_t index, Model* model) {
@@ -370,15 +369,10 @@ int ZemExpldstateAsmcomppathTrfGet(const ZemModelitem* item, const ZemAsmcomppat
                                    double* matrix) {
   const Explode* explode = stateOf(item, &States::explodes);
   if (!explode) return ZEM_TK_E_NOT_FOUND;
-  const Path ids(path->ids, path->ids + path->count);
+  const Path ids = idsOf(*path);
   const Component* component = componentAt(*modelOf(item->owner), ids);
   if (!component) return ZEM_TK_E_NOT_FOUND;
-  const auto place = explode->places.find(ids);
-  const Matrix result = place == explode->places.end()
-                            ? component->placement
-                            : placementOf(*component, explode->moves[place->second]);
-  std::copy(result.begin(), result.end(), matrix);
-  return ZEM_TK_NO_ERROR;
+  return answer(placementIn(*explode, ids, *component), matrix);
 }
 
 int ZemExpldstateActivate(ZemMdl model, const ZemModelitem* item) {

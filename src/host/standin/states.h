@@ -12,7 +12,6 @@
 #include <map>
 #include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "host/interface/zem.h"
@@ -29,7 +28,8 @@ struct State {
   std::string name;
 };
 
-// The screen is 1000 wide and 843.75 high, its origin at the lower left.
+constexpr double kScreen[] = {1000, 843.75};  // width and height; the origin is at the lower left
+
 struct View : State {
   Matrix matrix = identity();   // from the model to the screen
   Matrix panZoom = identity();  // zoom in the first element, pan in the fourth row
@@ -125,7 +125,7 @@ struct CombinedState : State {
 
 // The types are those of the host's step features.
 struct Step : State {
-  int type;              // 0 assemble, 1 disassemble, 2 reassemble, 3 reposition, 4 general
+  int type;              // ZemStepType
   std::string typeName;  // of a general step
   std::vector<Reference> items;
   std::vector<std::string> description;
@@ -153,17 +153,20 @@ struct States {
 
 // Null when it isn't there, or lies in a component that isn't loaded.
 const Component* componentAt(const Model& model, const Path& path);
+// The same with the component's model. An empty path leads to `model` itself.
+Model* modelAt(Model* model, const Path& path);
 
 // Of the component's model; null when it has none of this name.
 const Representation* findRepresentation(const Component& component, const std::string& name);
 
-// Where the explode state puts the component, in the assembly around it.
+// Where an explode state puts the component, in the assembly around it.
 Matrix placementOf(const Component& component, const Move& move);
-
-// The same for the explode state that the host shows, if any.
+Matrix placementIn(const Explode& explode, const Path& path, const Component& component);
+// The same for the one that the host shows, if any.
 Matrix placementNow(const States& states, const Path& path, const Component& component);
 
 ZemAsmcomppath pathOf(Model* model, const Path& ids);
+inline Path idsOf(const ZemAsmcomppath& path) { return {path.ids, path.ids + path.count}; }
 
 // ---- For the readers of these records
 
@@ -182,33 +185,6 @@ void forEachPath(JsonObject& json, const char* key, const Model& model, Read rea
   for (const auto& [name, value] : json.at(key).items()) {
     read(members, name.c_str(), readPath(name, json, key, model));
   }
-}
-
-// The code of a word, or the number itself.
-template <size_t count>
-int readCode(JsonObject& json, const char* key, const std::pair<const char*, int> (&words)[count]) {
-  if (json.at(key).is_number_integer()) return json.get<int>(key);
-  const auto text = json.get<std::string>(key);
-  for (const auto& [word, code] : words) {
-    if (text == word) return code;
-  }
-  json.fail(key, "is unknown: " + text);
-}
-
-template <class T>
-const T* findByName(const std::vector<T>& states, const std::string& name) {
-  for (const T& state : states) {
-    if (state.name == name) return &state;
-  }
-  return nullptr;
-}
-
-template <class T>
-const T* findById(const std::vector<T>& states, int id) {
-  for (const T& state : states) {
-    if (state.id == id) return &state;
-  }
-  return nullptr;
 }
 
 }  // namespace host

@@ -12,10 +12,11 @@ using namespace host;
 
 namespace {
 
-constexpr std::pair<const char*, int> kTypes[] = {
-    {"assemble", 0}, {"disassemble", 1}, {"reassemble", 2}, {"reposition", 3},
-    {"surface", 5},  {"volume", 6},      {"mfg_model", 7}};
-enum { ASSEMBLE = 0, DISASSEMBLE = 1, REASSEMBLE = 2, GENERAL = 4 };
+constexpr std::pair<const char*, ZemStepType> kTypes[] = {
+    {"assemble", ZEM_STEP_ASSEMBLE},     {"disassemble", ZEM_STEP_DISASSEMBLE},
+    {"reassemble", ZEM_STEP_REASSEMBLE}, {"reposition", ZEM_STEP_REPOSITION},
+    {"surface", ZEM_STEP_SURFACE},       {"volume", ZEM_STEP_VOLUME},
+    {"mfg_model", ZEM_STEP_MFG_MODEL}};
 
 const Step* stepOf(const ZemFeature* item) {
   return findById(modelOf(item->owner)->record<States>().steps, item->id);
@@ -38,11 +39,11 @@ bool isThere(const States& states, const Path& path) {
   for (int i = 0; i < static_cast<int>(states.steps.size()); i++) {
     const Step& step = states.steps[i];
     if (!contains(step, path)) continue;
-    if (!isKnown) isThere = step.type != ASSEMBLE;
+    if (!isKnown) isThere = step.type != ZEM_STEP_ASSEMBLE;
     isKnown = true;
     if (i > states.activeStep) break;
-    if (step.type == ASSEMBLE || step.type == REASSEMBLE) isThere = true;
-    if (step.type == DISASSEMBLE && i < states.activeStep) isThere = false;
+    if (step.type == ZEM_STEP_ASSEMBLE || step.type == ZEM_STEP_REASSEMBLE) isThere = true;
+    if (step.type == ZEM_STEP_DISASSEMBLE && i < states.activeStep) isThere = false;
   }
   return isThere;
 }
@@ -129,21 +130,21 @@ Elements& makeElements(Model* model, const Step& step) {
   Elements& elements = model->record<StepElements>().steps[step.id];
   if (!elements.empty()) return elements;
   addNumber(&elements, ZEM_STEP_TYPE, step.type);
-  if (step.type == GENERAL) addText(&elements, ZEM_STEP_TYPE_NAME, step.typeName);
+  if (step.type == ZEM_STEP_GENERAL) addText(&elements, ZEM_STEP_TYPE_NAME, step.typeName);
   for (const std::string& line : step.description) addText(&elements, ZEM_STEP_DESCRIPTION, line);
   if (step.representation > 0) addNumber(&elements, ZEM_STEP_SIMPREP, step.representation);
   if (step.explode > 0) addNumber(&elements, ZEM_STEP_EXPLODE, step.explode);
   addNumber(&elements, ZEM_STEP_TIME, step.time);
   addNumber(&elements, ZEM_STEP_COST, step.cost);
   for (const Reference& item : step.items) {
-    addSelection(&elements, step.type == GENERAL ? ZEM_STEP_ITEMS : ZEM_STEP_COMPONENTS, model,
-                 item);
+    addSelection(&elements, step.type == ZEM_STEP_GENERAL ? ZEM_STEP_ITEMS : ZEM_STEP_COMPONENTS,
+                 model, item);
   }
   return elements;
 }
 
 template <class T>
-int findIn(const std::vector<T>& states, JsonObject& json, const char* key) {
+int readStateName(const std::vector<T>& states, JsonObject& json, const char* key) {
   if (!json.has(key)) return -1;
   const T* found = findByName(states, json.get<std::string>(key));
   if (!found) json.fail(key, "names what isn't there");
@@ -160,17 +161,15 @@ void host::readSteps(JsonObject& json, Model* model) {
     const auto type = item.get<std::string>("type");
     const auto known = std::find_if(std::begin(kTypes), std::end(kTypes),
                                     [&](const auto& entry) { return type == entry.first; });
-    step.type = known == std::end(kTypes) ? int{GENERAL} : known->second;
-    if (step.type == GENERAL) step.typeName = type;
-    const char* key = step.type == GENERAL ? "items" : "components";
-    for (const std::string& text : item.get<std::vector<std::string>>(key, {})) {
-      step.items.push_back(readReference(text, item, key, *model));
-    }
+    step.type = known == std::end(kTypes) ? ZEM_STEP_GENERAL : known->second;
+    if (step.type == ZEM_STEP_GENERAL) step.typeName = type;
+    const char* key = step.type == ZEM_STEP_GENERAL ? "items" : "components";
+    step.items = readReferences(item, key, *model);
     step.description = item.get<std::vector<std::string>>("description", {});
-    if (item.has("time")) step.time = item.get<double>("time");
-    if (item.has("cost")) step.cost = item.get<double>("cost");
-    step.representation = findIn(states.representations, item, "representation");
-    step.explode = findIn(states.explodes, item, "explode");
+    step.time = item.getIf<double>("time");
+    step.cost = item.getIf<double>("cost");
+    step.representation = readStateName(states.representations, item, "representation");
+    step.explode = readStateName(states.explodes, item, "explode");
     states.steps.push_back(std::move(step));
   });
 }
@@ -218,7 +217,7 @@ int ZemSolidDispCompVisit(ZemMdl model, ZemCompAction action, ZemCompFilter filt
 int ZemFeatureElemtreeCreate(const ZemFeature* item, ZemElemtree* tree) {
   const Step* step = stepOf(item);
   if (!step) return ZEM_TK_E_NOT_FOUND;
-  *tree = reinterpret_cast<ZemElemtree>(&makeElements(modelOf(item->owner), *step));
+  *tree = handleTo<ZemElemtree>(makeElements(modelOf(item->owner), *step));
   return ZEM_TK_NO_ERROR;
 }
 
@@ -240,16 +239,16 @@ int ZemElempathFree(ZemElempath* path) {
 }
 
 int ZemElemtreeElementGet(ZemElemtree tree, ZemElempath path, ZemElement* element) {
-  Elements& elements = *reinterpret_cast<Elements*>(tree);
-  const auto found = elements.find(*reinterpret_cast<const int*>(path));
-  if (found == elements.end()) return ZEM_TK_E_NOT_FOUND;
-  *element = reinterpret_cast<ZemElement>(&found->second);
+  const Elements& elements = *reinterpret_cast<const Elements*>(tree);
+  const auto* values = lookUp(elements, *reinterpret_cast<const int*>(path));
+  if (!values) return ZEM_TK_E_NOT_FOUND;
+  *element = handleTo<ZemElement>(*values);
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemElementValuesGet(ZemElement element, ZemValue** values) {
-  for (Value& value : *reinterpret_cast<std::deque<Value>*>(element)) {
-    const auto handle = reinterpret_cast<ZemValue>(&value);
+  for (const Value& value : *reinterpret_cast<const std::deque<Value>*>(element)) {
+    const auto handle = handleTo<ZemValue>(value);
     appendToArray(reinterpret_cast<void**>(values), 1, &handle);
   }
   return ZEM_TK_NO_ERROR;

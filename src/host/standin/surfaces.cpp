@@ -1,25 +1,25 @@
 // Faces: flat ones are given by their corners, others by a surface, by triangles or by both.
 
 #include <cmath>
-#include <numbers>
 #include <span>
 
-#include "host/standin/bodies.h"
 #include "host/standin/edges.h"
+#include "host/standin/faces.h"
+#include "host/standin/geometry/measure.h"
+#include "host/standin/geometry/placement.h"
+#include "host/standin/geometry/vector.h"
 #include "host/standin/geometry_data.h"
-#include "host/standin/measure.h"
 #include "host/standin/serve.h"
-#include "host/standin/vector.h"
 
 using namespace host;
 
 namespace {
 
-// Complains about places in the list `points` that it doesn't have.
+// Complains about places in a list of `count` points that it doesn't have.
 void checkPlaces(const JsonObject& json, const char* key, std::span<const int> places,
-                 const std::vector<Point>& points) {
+                 size_t count) {
   for (int place : places) {
-    if (place >= 0 && place < static_cast<int>(points.size())) continue;
+    if (place >= 0 && place < static_cast<int>(count)) continue;
     json.fail(key, "name a point that isn't there");
   }
 }
@@ -28,11 +28,8 @@ Face::Mesh readMesh(JsonObject json) {
   Face::Mesh mesh;
   mesh.points = json.get<std::vector<Point>>("points");
   mesh.normals = json.get<std::vector<Point>>("normals");
-  mesh.triangles = json.get<std::vector<Triangle>>("triangles");
+  mesh.triangles = readTriangles(json, mesh.points.size());
   if (mesh.normals.size() != mesh.points.size()) json.fail("normals", "aren't one for a point");
-  for (const Triangle& triangle : mesh.triangles) {
-    checkPlaces(json, "triangles", triangle, mesh.points);
-  }
   return mesh;
 }
 
@@ -46,18 +43,14 @@ Point normalOf(const std::vector<Point>& corners) {
     normal[1] += (a[2] - b[2]) * (a[0] + b[0]);
     normal[2] += (a[0] - b[0]) * (a[1] + b[1]);
   }
-  double length = std::hypot(normal[0], normal[1], normal[2]);
-  if (length > 0) {
-    for (double& value : normal) value /= length;
-  }
-  return normal;
+  return unit(normal);
 }
 
 // A flat face within straight lines, and the triangles between its first corner and the others.
 void readCorners(JsonObject& json, const std::vector<Point>& points, Face* face) {
   const auto corners = json.get<std::vector<int>>("corners");
   if (corners.size() < 3) json.fail("corners", "are fewer than 3");
-  checkPlaces(json, "corners", corners, points);
+  checkPlaces(json, "corners", corners, points.size());
   Face::Mesh mesh;
   for (int corner : corners) mesh.points.push_back(points[corner]);
   const Point normal = normalOf(mesh.points);
@@ -92,8 +85,8 @@ Range readRange(JsonObject& json, const Surface& surface) {
   for (int i = 0; i < 2; i++) {
     if (!(read.low[i] < read.high[i])) json.fail("range", "is empty");
     if (isAngle(surface, i)) {
-      read.low[i] *= std::numbers::pi / 180;
-      read.high[i] *= std::numbers::pi / 180;
+      read.low[i] *= kPi / 180;
+      read.high[i] *= kPi / 180;
     }
     const auto [low, high] = limitsOf(surface, i);
     if (read.low[i] < low || read.high[i] > high) json.fail("range", "leaves the surface");
@@ -103,7 +96,6 @@ Range readRange(JsonObject& json, const Surface& surface) {
 
 // The sides that a list of edges makes; a negative id means against the edge.
 std::vector<Contour> readContours(JsonObject& json, Model* model) {
-  constexpr double kSame = 1e-6;
   const std::deque<Edge>& edges = model->record<Edges>().all;
   std::vector<Contour> contours;
   for (const auto& ids : json.get<std::vector<std::vector<int>>>("contours")) {
@@ -189,6 +181,12 @@ struct Points {
 
 }  // namespace
 
+std::vector<Triangle> host::readTriangles(JsonObject& json, size_t pointCount) {
+  const auto triangles = json.get<std::vector<Triangle>>("triangles");
+  for (const Triangle& triangle : triangles) checkPlaces(json, "triangles", triangle, pointCount);
+  return triangles;
+}
+
 void host::readFacesOf(JsonObject& json, int body, Model* model) {
   std::vector<Point> points = model->record<Points>().all;
   points = json.get("points", points);
@@ -215,9 +213,9 @@ namespace serve {
 
 int ZemSolidSurfaceVisit(ZemMdl model, ZemSurfaceAction action, ZemSurfaceFilter filter,
                          void* data) {
-  for (Face& face : modelOf(model)->faces) {
+  for (const Face& face : modelOf(model)->faces) {
     if (face.body != 0) continue;
-    if (int result = show(reinterpret_cast<ZemSurface>(&face), action, filter, data)) return result;
+    if (int result = show(handleTo<ZemSurface>(face), action, filter, data)) return result;
   }
   return ZEM_TK_NO_ERROR;
 }
@@ -225,7 +223,7 @@ int ZemSolidSurfaceVisit(ZemMdl model, ZemSurfaceAction action, ZemSurfaceFilter
 int ZemSurfaceInit(ZemMdl model, int id, ZemSurface* surface) {
   const Face* face = modelOf(model)->findFace(id);
   if (!face) return ZEM_TK_E_NOT_FOUND;
-  *surface = reinterpret_cast<ZemSurface>(const_cast<Face*>(face));
+  *surface = handleTo<ZemSurface>(*face);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -264,9 +262,7 @@ int ZemSurfaceNeedsreparamGet(ZemSurface, int* flag) { return answer(0, flag); }
 int ZemSurfaceXyzdataEval(ZemSurface surface, const double* uv, double* point) {
   const ExactFace* exact = faceOf(surface)->exact.get();
   if (!exact) return ZEM_TK_E_NOT_FOUND;
-  const Point found = pointAt(exact->surface, {uv[0], uv[1]});
-  std::copy(found.begin(), found.end(), point);
-  return ZEM_TK_NO_ERROR;
+  return answer(pointAt(exact->surface, {uv[0], uv[1]}), point);
 }
 
 }  // namespace serve

@@ -6,7 +6,6 @@
 
 #include "host/standin/mesh.h"
 #include "host/standin/serve.h"
-#include "host/standin/vector.h"
 
 using namespace host;
 

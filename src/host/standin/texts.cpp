@@ -28,33 +28,18 @@ int host::handOutStyle(const TextStyle* style, ZemTextStyle* handle) {
 
 namespace serve {
 
-int ZemTextStyleColorGet(ZemTextStyle style, ZemColor* color) {
-  return answerIf(styleOf(style).color, color);
-}
-int ZemTextStyleJustificationGet(ZemTextStyle style, int* justification) {
-  return answerIf(styleOf(style).justification, justification);
-}
-int ZemTextStyleVerticalJustificationGet(ZemTextStyle style, int* justification) {
-  return answerIf(styleOf(style).vertical, justification);
-}
-int ZemTextStyleLineSpacingGet(ZemTextStyle style, double* factor) {
-  return answerIf(styleOf(style).spacing, factor);
-}
-int ZemTextStyleHeightGet(ZemTextStyle style, double* height) {
-  return answerIf(styleOf(style).height, height);
-}
-int ZemTextStyleAngleGet(ZemTextStyle style, double* degrees) {
-  return answerIf(styleOf(style).angle, degrees);
-}
-int ZemTextStyleSlantAngleGet(ZemTextStyle style, double* degrees) {
-  return answerIf(styleOf(style).slant, degrees);
-}
-int ZemTextStyleUnderlineGet(ZemTextStyle style, int* flag) {
-  return answerIf(styleOf(style).isUnderlined, flag);
-}
-int ZemTextStyleMirrorGet(ZemTextStyle style, int* flag) {
-  return answerIf(styleOf(style).isMirrored, flag);
-}
+#define SERVE_STYLE(name, type, member) \
+  int name(ZemTextStyle style, type* value) { return answerIf(styleOf(style).member, value); }
+SERVE_STYLE(ZemTextStyleColorGet, ZemColor, color)
+SERVE_STYLE(ZemTextStyleJustificationGet, int, justification)
+SERVE_STYLE(ZemTextStyleVerticalJustificationGet, int, vertical)
+SERVE_STYLE(ZemTextStyleLineSpacingGet, double, spacing)
+SERVE_STYLE(ZemTextStyleHeightGet, double, height)
+SERVE_STYLE(ZemTextStyleAngleGet, double, angle)
+SERVE_STYLE(ZemTextStyleSlantAngleGet, double, slant)
+SERVE_STYLE(ZemTextStyleUnderlineGet, int, isUnderlined)
+SERVE_STYLE(ZemTextStyleMirrorGet, int, isMirrored)
+#undef SERVE_STYLE
 
 int ZemTextStyleFontTitleGet(ZemTextStyle style, char16_t* font, char16_t* fontStyle) {
   if (styleOf(style).font.empty()) return ZEM_TK_E_NOT_FOUND;

@@ -30,7 +30,7 @@ std::string quote(const std::string& text) { return std::string("\"").append(tex
 
 std::string nameOf(ZemMdl handle) {
   auto model = reinterpret_cast<const Model*>(handle);
-  return model ? model->name + "." + model->extension : "none";
+  return model ? model->fileName() : "none";
 }
 
 }  // namespace

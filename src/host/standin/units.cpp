@@ -42,7 +42,7 @@ const Unit* unitOf(ZemUnit handle) { return reinterpret_cast<const Unit*>(handle
 
 int initUnit(const std::string& name, ZemUnit* unit) {
   const Unit* found = find(name);
-  *unit = reinterpret_cast<ZemUnit>(const_cast<Unit*>(found));
+  *unit = found ? handleTo<ZemUnit>(*found) : nullptr;
   return found ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
 
@@ -60,7 +60,7 @@ ZemUnit host::unitCalled(const std::string& name) {
     place->second = {place->first.c_str(), kOther, 1};
     known = &place->second;
   }
-  return reinterpret_cast<ZemUnit>(const_cast<Unit*>(known));
+  return handleTo<ZemUnit>(*known);
 }
 
 LengthUnit host::lengthUnitOf(Model* model) {
@@ -77,7 +77,7 @@ void host::readUnits(JsonObject& json, Model* model) {
 namespace serve {
 
 int ZemMdlPrincipalunitsystemGet(ZemMdl model, ZemUnitsystem* system) {
-  *system = reinterpret_cast<ZemUnitsystem>(&modelOf(model)->record<Units>());
+  *system = handleTo<ZemUnitsystem>(modelOf(model)->record<Units>());
   return ZEM_TK_NO_ERROR;
 }
 

@@ -1,7 +1,6 @@
 // Named views. Each model also has the standard one, straight from the front, under the name DEFAULT.
 
-#include <cstring>
-
+#include "host/standin/geometry/placement.h"
 #include "host/standin/serve.h"
 #include "host/standin/states.h"
 #include "platform/plat/text.h"
@@ -10,7 +9,7 @@ using namespace host;
 
 namespace {
 
-constexpr double kMiddle[] = {500, 421.875};  // of the screen
+constexpr double kMiddle[] = {kScreen[0] / 2, kScreen[1] / 2};
 
 const View& standardView() {
   static const View view = [] {
@@ -22,19 +21,12 @@ const View& standardView() {
   return view;
 }
 
-ZemView handleOf(const View& view) { return reinterpret_cast<ZemView>(const_cast<View*>(&view)); }
-
 const View& viewOf(ZemView handle) {
   return handle ? *reinterpret_cast<const View*>(handle) : standardView();
 }
 
 const View* find(ZemMdl model, const char16_t* name) {
   return findByName(modelOf(model)->record<States>().views, plat::ToUtf8(name));
-}
-
-int copyMatrix(const Matrix& from, double* to) {
-  memcpy(to, from.data(), sizeof from);
-  return ZEM_TK_NO_ERROR;
 }
 
 }  // namespace
@@ -75,7 +67,7 @@ int ZemViewNameToView(ZemMdl model, const char16_t* name, ZemView* view) {
   const View* found = find(model, name);
   if (!found && plat::ToUtf8(name) == standardView().name) found = &standardView();
   if (!found) return ZEM_TK_E_NOT_FOUND;
-  *view = handleOf(*found);
+  *view = handleTo<ZemView>(*found);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -87,7 +79,7 @@ int ZemViewIdFromNameGet(ZemMdl model, const char16_t* name, int* id) {
 int ZemViewFromModelitemGet(const ZemModelitem* item, ZemView* view) {
   const View* found = findById(modelOf(item->owner)->record<States>().views, item->id);
   if (!found) return ZEM_TK_E_NOT_FOUND;
-  *view = handleOf(*found);
+  *view = handleTo<ZemView>(*found);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -96,15 +88,15 @@ int ZemViewNameGet(ZemView view, char16_t* name) {
 }
 
 int ZemViewMatrixGet(ZemMdl, ZemView view, double* matrix) {
-  return copyMatrix(viewOf(view).matrix, matrix);
+  return answer(viewOf(view).matrix, matrix);
 }
 
 int ZemViewPanzoomMatrixGet(ZemMdl, ZemView view, double* matrix) {
-  return copyMatrix(viewOf(view).panZoom, matrix);
+  return answer(viewOf(view).panZoom, matrix);
 }
 
 int ZemViewStandardOrientationMatrixGet(ZemMdl, double* matrix) {
-  return copyMatrix(standardView().matrix, matrix);
+  return answer(standardView().matrix, matrix);
 }
 
 }  // namespace serve

@@ -1,10 +1,8 @@
 // Welds, their rods and processes. All are features.
 
-#include <cstring>
 #include <map>
 
 #include "host/standin/serve.h"
-#include "host/standin/states.h"
 #include "host/standin/welds.h"
 
 using namespace host;
@@ -64,28 +62,21 @@ Weld readWeld(JsonObject& json, const Model& model) {
     json.fail("rod", "isn't the id of a rod");
   }
   if (json.has("solid")) {
-    const auto file = json.get<std::string>("solid");
-    if (file.find_first_of("/\\") != std::string::npos) {
-      json.fail("solid", "names a file outside the model's folder");
-    }
-    weld.solid = readModel(model.directory + file);
+    weld.solid = readModel(model.directory + readFileName(json, "solid"));
     weld.solid->record<WeldSolid>().isOne = true;
   }
   return weld;
 }
 
 const Weld* weldOf(const ZemFeature* item) {
-  const auto& of = modelOf(item->owner)->record<Welds>().of;
-  const auto found = of.find(item->id);
-  return found != of.end() ? &found->second : nullptr;
+  return lookUp(modelOf(item->owner)->record<Welds>().of, item->id);
 }
 
 }  // namespace
 
 Model* host::weldSolidOf(Model* model, int feature) {
-  const auto& of = model->record<Welds>().of;
-  const auto found = of.find(feature);
-  return found != of.end() ? found->second.solid.get() : nullptr;
+  const Weld* weld = lookUp(model->record<Welds>().of, feature);
+  return weld ? weld->solid.get() : nullptr;
 }
 
 void host::readWelds(JsonObject& json, Model* model) {
@@ -140,8 +131,7 @@ int ZemMdlIsSolidWeld(ZemMdl model, int* flag) {
 int ZemWeldInfoGet(const ZemFeature* item, double* values) {
   const Weld* weld = weldOf(item);
   if (!weld) return ZEM_TK_BAD_INPUTS;
-  memcpy(values, weld->values.data(), sizeof weld->values);
-  return ZEM_TK_NO_ERROR;
+  return answer(weld->values, values);
 }
 
 }  // namespace serve

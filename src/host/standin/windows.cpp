@@ -5,14 +5,11 @@
 
 #include "host/standin/serve.h"
 #include "host/standin/session.h"
-#include "platform/plat/text.h"
+#include "host/standin/states.h"
 
 using namespace host;
 
 namespace {
-
-// 4 by 3, as the screen of the annotations on it (1000 x 843.75 with the margins of a window).
-constexpr double kWidth = 1000, kHeight = 843.75;
 
 struct Windows {
   std::map<int, std::string> models;  // the files of what they show, "" for none
@@ -20,8 +17,6 @@ struct Windows {
   bool haveScreen = true;
 };
 Windows windows;
-
-std::string fileOf(const Model& model) { return model.name + "." + model.extension; }
 
 bool isOpen(int window) { return windows.models.contains(window); }
 
@@ -34,8 +29,7 @@ int giveMatrix(int window, double scale, double* matrix) {
   if (!isOpen(window)) return ZEM_TK_E_NOT_FOUND;
   Matrix result = identity();
   for (int i = 0; i < 3; i++) result[5 * i] = scale;
-  memcpy(matrix, result.data(), sizeof result);
-  return ZEM_TK_NO_ERROR;
+  return answer(result, matrix);
 }
 
 }  // namespace
@@ -47,22 +41,22 @@ namespace serve {
 int ZemMdlDisplay(ZemMdl model) {
   if (!windows.haveScreen) return ZEM_TK_GENERAL_ERROR;
   if (!isOpen(windows.current)) windows.current = open();
-  windows.models[windows.current] = fileOf(*modelOf(model));
+  windows.models[windows.current] = modelOf(model)->fileName();
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemMdlWindowGet(ZemMdl model, int* window) {
   for (const auto& [id, file] : windows.models) {
-    if (file == fileOf(*modelOf(model))) return answer(id, window);
+    if (file == modelOf(model)->fileName()) return answer(id, window);
   }
   return ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemWindowMdlGet(int window, ZemMdl* model) {
   if (!isOpen(window)) return ZEM_TK_BAD_INPUTS;
-  const auto found = session.models.find(windows.models[window]);
-  if (found == session.models.end()) return ZEM_TK_E_NOT_FOUND;
-  *model = handleOf(found->second.get());
+  const auto* found = lookUp(session.models, windows.models[window]);
+  if (!found) return ZEM_TK_E_NOT_FOUND;
+  *model = handleOf(found->get());
   return ZEM_TK_NO_ERROR;
 }
 
@@ -95,8 +89,8 @@ int ZemWindowSLUMatrixGet(int window, double* matrix) {
 
 int ZemWindowViewportSizeGet(int window, double* width, double* height) {
   if (!isOpen(window)) return ZEM_TK_BAD_INPUTS;
-  *width = kWidth;
-  *height = kHeight;
+  *width = kScreen[0];
+  *height = kScreen[1];
   return ZEM_TK_NO_ERROR;
 }
 

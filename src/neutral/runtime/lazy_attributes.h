@@ -34,6 +34,10 @@ class LazyAttributes {
     field = xrchandle<T>(xnarrow<T>(object));
     setAttribute(index, nullptr);
   }
+  // For setters: a new value takes the place of what waits.
+  void forget(int index) {
+    if (!handles_.empty()) setAttribute(index, nullptr);
+  }
 
  private:
   std::vector<xrchandle<LazyAttribute>> handles_;

@@ -119,6 +119,12 @@ TEST(ndTypes, LazyAttributesAreConvertedByTheirGetters) {
     model->getLazyAttributes().setAttribute(place, xnew<Raw>(static_cast<xobject*>(value)));
     EXPECT_EQ(attribute->getValue(model), value);
     EXPECT_TRUE(model->getLazyAttributes().getAttribute(place).isNull());
+
+    // What is set in the meantime stays.
+    model->getLazyAttributes().setAttribute(place, xnew<Raw>(static_cast<xobject*>(value)));
+    const xany newer = sample(attribute->getType());
+    attribute->setter(model, newer);
+    EXPECT_EQ(static_cast<xobject*>(attribute->getValue(model)), static_cast<xobject*>(newer));
   }
   EXPECT_EQ(ND_Instance_L03_i::getLazyAttributeIndex()->count(), 3);
 }

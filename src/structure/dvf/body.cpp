@@ -24,8 +24,6 @@
 
 namespace {
 
-constexpr double kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-
 // A double matrix as the mesh library takes it; none stays none.
 struct FloatMatrix {
   explicit FloatMatrix(const double* matrix) : present(matrix != nullptr) {
@@ -218,7 +216,7 @@ void dvfBodyLodSetAppearance(dvfBodyLod* lod, dappAppearance* appearance) {
 // ---- Bodies
 
 int dvfMatrixSetIdentity(float matrix[16]) {
-  std::copy_n(kIdentity, 16, matrix);
+  std::copy_n(dmdIdentity, 16, matrix);
   return 0;
 }
 
@@ -302,7 +300,7 @@ void dvfBodyMerge(dvfShape* shape, dvfBody* target, const dvfBody* source,
   double matrix[16];
   std::copy_n(source->transform, 16, matrix);
   if (transform) dmdMatrixMultiply(matrix, matrix, transform);
-  const double* placed = memcmp(matrix, kIdentity, sizeof matrix) == 0 ? nullptr : matrix;
+  const double* placed = memcmp(matrix, dmdIdentity, sizeof matrix) == 0 ? nullptr : matrix;
 
   for (const dvfBodyLod* lod = source->lods; lod; lod = lod->next) {
     dvfBodyLod* copy = dvfBodyLodCopy(shape, lod, placed, copies);

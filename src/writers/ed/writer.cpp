@@ -48,9 +48,6 @@ namespace {
 
 constexpr double kSmallScale = 0.0001;  // what counts as the same size
 constexpr int32_t kOldestType = 29;     // the one component type that mode 1 knows
-constexpr double kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-
-bool isIdentity(const double matrix[16]) { return std::equal(matrix, matrix + 16, kIdentity); }
 
 template <class... Numbers>
 std::string format(const char* format, Numbers... numbers) {
@@ -227,8 +224,8 @@ class Writer {
   // The sizes go with a sign: the file knows rotations and no mirrors.
   void putPlacement(const dvfAssembly* node, int32_t component, const char* name) {
     const double* matrix = node->transform;
-    if (isIdentity(matrix) && node->instanceOf) matrix = node->instanceOf->transform;
-    if (isIdentity(matrix)) {
+    if (dmdMatrixIsIdentity(matrix) && node->instanceOf) matrix = node->instanceOf->transform;
+    if (dmdMatrixIsIdentity(matrix)) {
       putProperty(component, "location", "0.0 0.0 0.0 0.0 0.0 0.0");
       return;
     }
@@ -243,7 +240,7 @@ class Writer {
       putProperty(component, "scale", format("%f %f %f", scale[0], scale[1], scale[2]));
     }
     double mirror[16];
-    std::copy_n(kIdentity, 16, mirror);
+    std::copy_n(dmdIdentity, 16, mirror);
     bool isMirrored = false;
     for (int axis = 0; axis < 3; axis++) {
       if (scale[axis] >= 0) continue;
@@ -285,16 +282,12 @@ class Writer {
       putProperty(component, "bbox",
                   format("%g %g %g %g %g %g M", box[0], box[1], box[2], box[3], box[4], box[5]));
     }
-    const bool hasShape = node->shapeFileName || !target || (target->flags & DVF_ASSEMBLY_LIBRARY);
-    const dvfAssembly* owner = hasShape ? node : target;
+    const bool isOfTarget =
+        !node->shapeFileName && target && !(target->flags & DVF_ASSEMBLY_LIBRARY);
+    const dvfAssembly* owner = isOfTarget ? target : node;
     if (!owner->shapeFileName) return;
-    std::string name = owner->shapeFileName;
-    if (name.ends_with(".???")) {
-      name.replace(name.size() - 4, 4, dpgEmptyIfNull(file_->shapeExtension));
-    }
-    const std::string path = dvfFileOutputPath(file_, name.c_str(), nullptr);
-    const dpgOwned<char> relative(dvfFileNameRelative(outputName_.c_str(), path.c_str()));
-    putProperty(component, "shapesource", fromDapi(relative.get()));
+    const std::string name = dvfFileOutputReference(file_, outputName_, owner->shapeFileName);
+    putProperty(component, "shapesource", fromDapi(name.c_str()));
     if (owner->shapeIndex != 0) {
       putProperty(component, "__ks_shapesource_index", std::to_string(owner->shapeIndex));
     }

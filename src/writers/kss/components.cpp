@@ -28,8 +28,6 @@ constexpr uint8_t kHidingRelation = 4;
 constexpr uint32_t kNotBelow = 1;                     // flag of a dvfComponentOverride
 constexpr int32_t kSingleLevel = 1, kViewSingle = 3;  // modes of the driver: a file for each level
 
-const char* system(const char* text) { return dpgStringSystemToUtf8(text); }
-const char* dapi(const char* text) { return dpgStringDapiToUtf8(text); }
 void addUnit(Element* element, uint32_t mask, const char* name, uint8_t unit) {
   if (unit >= 3) element->integer(mask, name, unit);
 }
@@ -38,19 +36,9 @@ void addBox(Element* element, const float box[6]) {
   if (box[0] != DVF_BOX_LIMIT) element->floats(1, "bbox", {box, 6});
 }
 
-// "frame.???" stands for the job's own kind of shape file.
-std::string shapeFileName(const Context& context, const dvfAssembly* node) {
-  std::string name = node->shapeFileName;
-  if (name.ends_with(".???")) {
-    name.resize(name.size() - 4);
-    name += dpgEmptyIfNull(context.file->shapeExtension);
-  }
-  return relativeName(context, name.c_str());
-}
-
 bool writeShapeSource(Context* context, const dvfAssembly* node) {
   Element element(&context->output, kShapeSource);
-  element.text(0, "file_name", dapi(shapeFileName(*context, node).c_str()));
+  element.text(0, "file_name", dapi(reference(*context, node->shapeFileName).c_str()));
   addBox(&element, node->boundingBox);
   if (node->shapeIndex != 0) element.integer(2, "index", node->shapeIndex);
   if (element.write()) return true;
@@ -313,12 +301,6 @@ bool writeSubtree(Context* context, dvfAssembly* node) {
 }
 
 }  // namespace
-
-std::string relativeName(const Context& context, const char* name) {
-  const std::string path = dvfFileOutputPath(context.file, name, nullptr);
-  const dpgOwned<char> relative(dvfFileNameRelative(context.outputName.c_str(), path.c_str()));
-  return relative.get();
-}
 
 bool writeComponents(Context* context) {
   for (dvfAssembly* node = context->file->libraries; node; node = node->nextSibling) {

@@ -161,16 +161,11 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
   };
   for (size_t at = 0; (at = text.find('<', at)) != std::string_view::npos; at++) {
     const std::string_view rest = text.substr(at);
-    constexpr std::string_view kRoot = "<component name=\"", kShape = "<shape_source file_name=\"";
+    constexpr std::string_view kRoot = "<component name=\"", kFile = " file_name=\"";
     if (rest.starts_with(kRoot)) contents->root = value(rest, kRoot);
-    if (rest.starts_with(kShape)) contents->shapes.push_back(value(rest, kShape));
-    if (rest.starts_with("<model_")) {
-      constexpr std::string_view kFile = " file_name=\"";
-      const size_t name = rest.substr(0, rest.find('\n')).find(kFile);
-      if (name != std::string_view::npos) {
-        contents->shapes.push_back(value(rest.substr(name), kFile));
-      }
-    }
+    if (!rest.starts_with("<shape_source ") && !rest.starts_with("<model_")) continue;
+    const size_t name = rest.substr(0, rest.find('\n')).find(kFile);  // an element is a line
+    if (name != std::string_view::npos) contents->shapes.push_back(value(rest.substr(name), kFile));
   }
 }
 
@@ -194,10 +189,6 @@ bool dvfEd2ReadContents(const char* path, dvfStructureContents* contents) {
     const std::string_view name(dpgFileNameSkipPath(path));
     contents->shapes.push_back(std::string(name.substr(0, name.rfind('.'))) + ".etb");
   }
-  // Nothing else is ours, whatever the file says.
-  std::erase_if(contents->shapes, [](const std::string& name) {
-    return !name.ends_with(".ol") && !name.ends_with(".ksa") && !name.ends_with(".etb");
-  });
   for (std::string& name : contents->shapes) name = dpgStringUtf8ToSystem(name.c_str());
   return !contents->root.empty();
 }

@@ -12,6 +12,8 @@
 #include <vector>
 
 #include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
+#include "structure/dvf/names/output_files.h"
 #include "writers/kss/encoding.h"
 #include "writers/kss/state_file.h"
 
@@ -110,8 +112,14 @@ bool writeViewables(Context* context, const dvfAssembly* node);
 bool hasStates(const Context& context, const dvfAssembly* node);
 bool writeStates(Context* context, dvfAssembly* node);
 
-// A file of the output folder by its name there, as seen from the structure file.
-std::string relativeName(const Context& context, const char* name);
+// In UTF-8: texts of the structure model, and those in the adapter's character set.
+inline const char* system(const char* text) { return dpgStringSystemToUtf8(text); }
+inline const char* dapi(const char* text) { return dpgStringDapiToUtf8(text); }
+
+// How this file refers to another one of the job.
+inline std::string reference(const Context& context, const char* name) {
+  return dvfFileOutputReference(context.file, context.outputName, name);
+}
 
 // Where the attributes of a group go.
 PropertiesKey keyOf(const Context& context, const dvfAttributeGroup* group);

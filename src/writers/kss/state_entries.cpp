@@ -77,8 +77,8 @@ bool writeViews(StateWriter* writer, const dvfStateView* view) {
     addText(&element, "name", view->name);
     const uint8_t camera = view->flags & DVF_STATE_VIEW_CAMERA;
     if (camera & DVF_STATE_VIEW_ORTHOGRAPHIC) {
-      addWord(&element, "type",
-              camera == DVF_STATE_VIEW_PERSPECTIVE ? "perspective" : "orthographic");
+      element.escaped("type",
+                      camera == DVF_STATE_VIEW_PERSPECTIVE ? "perspective" : "orthographic");
     }
     if (view->flags & DVF_STATE_VIEW_PREFERRED) addTruth(&element, "preferred", true);
     const bool hasContent =
@@ -108,7 +108,7 @@ bool writeLayers(StateWriter* writer, const dvfLayer* layer) {
     addText(&element, "name", layer->name);
     const auto add = [&element](const char* name, uint8_t setting) {
       if (setting != DVF_LAYER_UNSET) {
-        addWord(&element, name, setting == DVF_LAYER_ON ? "on" : "off");
+        element.escaped(name, setting == DVF_LAYER_ON ? "on" : "off");
       }
     };
     add("self", layer->self);
@@ -148,7 +148,7 @@ bool writeSections(StateWriter* writer, const dvfSection* section) {
     const bool isOffset = section->type == DVF_SECTION_OFFSET;
     Element element(output, tag);
     addText(&element, "name", section->name);
-    addWord(&element, "type", isOffset ? "offset" : "plane");
+    element.escaped("type", isOffset ? "offset" : "plane");
     addTruth(&element, "self", section->flags & DVF_SECTION_SELF);
     addTruth(&element, "child", section->flags & DVF_SECTION_CHILDREN);
     addTruth(&element, "isCapped", !(section->flags & DVF_SECTION_UNCAPPED));
@@ -171,10 +171,9 @@ bool writeSections(StateWriter* writer, const dvfSection* section) {
 // "" when the text stays where it is.
 std::string movedText(const dvfPmiState* pmi) {
   if (!(pmi->flags & DVF_PMI_STATE_TRANSFORM) || !pmi->transform) return "";
-  constexpr double kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
   double matrix[16];
   std::copy_n(pmi->transform, 16, matrix);
-  if (std::equal(matrix, matrix + 16, kIdentity)) return "";
+  if (dmdMatrixIsIdentity(matrix)) return "";
   if (matrix[15] != 1) dmdMatrixScale(matrix, matrix[15]);
   std::string text;
   for (int row = 0; row < 4; row++) {
@@ -196,7 +195,7 @@ bool writePmis(StateWriter* writer, const dvfPmiState* pmi) {
     const bool visible = pmi->flags & DVF_PMI_STATE_VISIBLE;
     if (writer->pmiVisible >= 0 && pmi->flags & DVF_PMI_STATE_SET &&
         visible != (writer->pmiVisible != 0)) {
-      addWord(&element, "visible", visible ? "1" : "0");
+      element.escaped("visible", visible ? "1" : "0");
     }
     const std::string moved = movedText(pmi);
     if (!element.write(!moved.empty())) return false;
@@ -268,7 +267,7 @@ bool writePlacement(Output* output, const dvfStateNode* node) {
 
 bool writeSubstitute(Output* output, const dvfStateNodeDetails& details) {
   Element element(output, {0, "substitute"});
-  if (const char* type = substituteType(details.substituteType)) addWord(&element, "type", type);
+  if (const char* type = substituteType(details.substituteType)) element.escaped("type", type);
   if (details.representationId) {
     addText(&element, "withRepresentationId", details.representationId);
   } else if (details.substitutePath) {
@@ -288,7 +287,7 @@ bool writeVisibility(StateWriter* writer, uint32_t flags) {
     if (!(flags & DVF_STATE_NODE_SELF_SET)) return true;
     addTruth(&element, "value", self);
     if (isChildrenSet && children == self) addTruth(&element, "recurse", true);
-    if (flags & DVF_STATE_NODE_POST_STEP) addWord(&element, "imode", "poststep");
+    if (flags & DVF_STATE_NODE_POST_STEP) element.escaped("imode", "poststep");
     return element.write();
   }
   if (!(flags & DVF_STATE_NODE_SELF_SET) && !isChildrenSet) return true;
@@ -304,8 +303,8 @@ bool writeLook(StateWriter* writer, const dvfStateNode* node) {
   const char* children = isOld ? nullptr : childMode(node);
   if (own || children) {
     Element element(&writer->output, {0, isOld ? "style" : "render_mode"});
-    if (own) addWord(&element, isOld ? "rendermode" : "self", own);
-    if (children) addWord(&element, "child", children);
+    if (own) element.escaped(isOld ? "rendermode" : "self", own);
+    if (children) element.escaped("child", children);
     if (!element.write()) return false;
   }
   const char* source = dvfStateNodeDetailsGet(node).shapeSource;
@@ -415,8 +414,8 @@ bool writeContent(StateWriter* writer, const dvfStateNode* node,
   if (node->flags & DVF_STATE_NODE_SECTION_SET) {
     const auto word = [node](uint32_t flag) { return node->flags & flag ? "include" : "exclude"; };
     Element element(output, {0, "sectionCompProp"});
-    addWord(&element, "self", word(DVF_STATE_NODE_SECTION_SELF));
-    addWord(&element, "child", word(DVF_STATE_NODE_SECTION_CHILDREN));
+    element.escaped("self", word(DVF_STATE_NODE_SECTION_SELF));
+    element.escaped("child", word(DVF_STATE_NODE_SECTION_CHILDREN));
     if (!element.write()) return false;
   }
   if (!writePlacement(output, node)) return false;

@@ -100,7 +100,7 @@ bool writeStates(StateWriter* writer, const dvfState* state) {
     addText(&element, "name", state->name);
     if (state->flags & DVF_AUTHOR_STATE_PMI_SET) {
       writer->pmiVisible = (state->flags & DVF_AUTHOR_STATE_PMI_VISIBLE) != 0;
-      addWord(&element, "pmiVisibility", writer->pmiVisible ? "1" : "0");
+      element.escaped("pmiVisibility", writer->pmiVisible ? "1" : "0");
     }
     addText(&element, "useid", state->useId);
     if (state->flags & DVF_AUTHOR_STATE_PREFERRED) addTruth(&element, "preferred", true);
@@ -140,7 +140,7 @@ bool writeDocument(StateWriter* writer, const dvfStateItem* item) {
   const Tag root = {0, "ksa"};
   Element element(&writer->output, root);
   element.escaped(("xmlns:" + kind).c_str(), "urn:author-states:ksa/" + kind);
-  addWord(&element, "version", writer->vocabulary == STATES_WITH_OBJECTS ? "3.0" : "2.0");
+  element.escaped("version", writer->vocabulary == STATES_WITH_OBJECTS ? "3.0" : "2.0");
   return dfuFileWrite(writer->output.file, sizeof kDeclaration - 1, 1, kDeclaration) == 0 &&
          element.write(true) && writeAppearances(writer, item) &&
          writeStates(writer, item->group->states) && end(&writer->output, root);
@@ -149,6 +149,20 @@ bool writeDocument(StateWriter* writer, const dvfStateItem* item) {
 StateVocabulary vocabularyOf(const dvfFile* file, const dvfStateGroup* group) {
   if (group->kind <= DVF_STATE_KIND_OLD_SEQUENCE) return STATES_OLD;
   return dvfFileIsKStelOutput(file->recipe->adapter) ? STATES_WITH_OBJECTS : STATES_NEW;
+}
+
+// False after reporting what failed.
+bool writeFile(dvfFile* file, StateWriter* writer, const dvfStateItem* item) {
+  const std::string name = dvfFileOutputPath(file, item->fileName, nullptr);
+  const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, name);
+  if (started.empty()) return false;
+  dfuFile* stream = writer->output.file = dfuFileOpenWrite(started.c_str(), DFU_LOCALE);
+  if (stream && dfuFileFinish(stream, writeDocument(writer, item))) return true;
+  const std::string cause = plat::ErrorText(errno);
+  dpgError(11079, 1,
+           stream ? "Failed to write [%s]: %s\n" : "Failed to open [%s] for writing: %s\n",
+           name.c_str(), cause.c_str());
+  return false;
 }
 
 }  // namespace
@@ -181,8 +195,6 @@ void addText(Element* element, const char* name, const char* text) {
   if (text) element->escaped(name, stateText(text));
 }
 
-void addWord(Element* element, const char* name, const char* word) { element->escaped(name, word); }
-
 void addTruth(Element* element, const char* name, bool value) {
   element->escaped(name, value ? "true" : "false");
 }
@@ -202,20 +214,7 @@ bool dvfAuthorStateWrite(dvfFile* file, dvfAssembly* node, const dvfStateItem* i
   writer.vocabulary = kss::vocabularyOf(file, item->group);
   writer.component = node;
   writer.within.push_back(item);
-  const std::string name = dvfFileOutputPath(file, item->fileName, nullptr);
-  const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, name);
-  if (!started.empty()) writer.output.file = dfuFileOpenWrite(started.c_str(), DFU_LOCALE);
-  bool good = writer.output.file != nullptr;
-  if (!good && !started.empty()) {
-    dpgError(11079, 1, "Failed to open [%s] for writing: %s\n", name.c_str(),
-             plat::ErrorText(errno).c_str());
-  } else if (good) {
-    good = dfuFileFinish(writer.output.file, kss::writeDocument(&writer, item));
-    if (!good) {
-      dpgError(11079, 1, "Failed to write [%s]: %s\n", name.c_str(),
-               plat::ErrorText(errno).c_str());
-    }
-  }
-  if (!good) dpgErrors.jobFailed = true;
-  return good;
+  if (kss::writeFile(file, &writer, item)) return true;
+  dpgErrors.jobFailed = true;
+  return false;
 }

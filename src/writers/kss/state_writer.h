@@ -29,7 +29,6 @@ struct StateWriter {
 // The text in UTF-8 for an attribute, or with line breaks for the content of an element.
 std::string stateText(const char* text, const char* lineBreak = "&#10;");
 void addText(Element* element, const char* name, const char* text);  // nothing for null
-void addWord(Element* element, const char* name, const char* word);
 void addTruth(Element* element, const char* name, bool value);
 void addNumber(Element* element, const char* name, double value, const char* format = "%f");
 

@@ -87,7 +87,7 @@ bool writeState(Context* context, dvfAssembly* node, dvfStateItem* item) {
 
   Element element(&context->output, tagOf(item->kind));
   element.text(1, "name", dpgStringSystemToUtf8(item->name));
-  element.text(0, "file_name", dpgStringDapiToUtf8(relativeName(*context, item->fileName).c_str()));
+  element.text(0, "file_name", dpgStringDapiToUtf8(reference(*context, item->fileName).c_str()));
   if (item->index != 0) element.integer(2, "index", item->index);
   if (context->mode >= MODE_V3B) {
     if (item->label) element.text(4, "id", dpgStringSystemToUtf8(item->label));

@@ -29,9 +29,6 @@ constexpr Tag kSources[] = {{0x00, nullptr},
                             {0x3b, "illustration3d_source"},
                             {0x3d, "illustrationschematic"}};
 
-const char* system(const char* text) { return dpgStringSystemToUtf8(text); }
-const char* dapi(const char* text) { return dpgStringDapiToUtf8(text); }
-
 int32_t viewerOf(const Context& context) {
   return drcpFileGetInteger(context.file->recipe->adapter, "outputKStel", INT_MAX);
 }
@@ -84,7 +81,7 @@ bool writeSheet(Context* context, const dvfSheet* sheet) {
 bool writeSource(Context* context, const dvfViewable* viewable, int32_t viewer) {
   const Tag& tag = kSources[viewable->kind];
   Element element(&context->output, tag);
-  element.text(0, "file_name", dapi(relativeName(*context, viewable->fileName).c_str()));
+  element.text(0, "file_name", dapi(reference(*context, viewable->fileName).c_str()));
   if (viewable->kind == DVF_VIEWABLE_THUMBNAIL) {
     if (viewable->index != 0) element.integer(1, "index", viewable->index);
     return element.write();
@@ -114,7 +111,7 @@ bool writeLanguages(Context* context, const dvfViewable* viewable) {
   const dvfLanguageInfo* own = viewable->language;
   const dvfLanguageInfo* source = own->next;
   Element element(&context->output, kLanguages);
-  element.text(8, "file_source", dapi(relativeName(*context, viewable->fileName).c_str()));
+  element.text(8, "file_source", dapi(reference(*context, viewable->fileName).c_str()));
   element.text(0, "language_code", dapi(own->code));
   element.text(0, "language_xliff_file", dapi(own->xliffFile));
   element.text(0, "publish_name", dapi(own->publishName));

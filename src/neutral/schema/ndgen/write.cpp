@@ -439,8 +439,9 @@ void Writer::access(const std::string& setter, const Attribute& attribute,
   put("$ $::get$() {\n", passed(attribute.type), owner, attribute.name);
   if (!place.empty()) put("  lazy_.convert($, $_);\n", place, variable(attribute));
   put("  return $_;\n}\n", variable(attribute));
-  put("void $$($ value) { $_ = std::move(value); }\n", setter, attribute.name,
-      passed(attribute.type), variable(attribute));
+  put("void $$($ value) {$ $_ = std::move(value); }\n", setter, attribute.name,
+      passed(attribute.type), place.empty() ? "" : " lazy_.forget(" + place + ");",
+      variable(attribute));
 }
 
 void Writer::unionSource(const Type& type) {

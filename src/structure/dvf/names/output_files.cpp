@@ -39,6 +39,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/taken_names.h"
+#include "structure/dvf/output.h"
 #include "structure/dvf/output_selection.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/writers.h"
@@ -295,17 +296,19 @@ bool readShapeList(const std::string& path, dvfStructureContents* contents) {
        at += contents->shapes.back().size() + 1) {
     contents->shapes.push_back(text.c_str() + at);
   }
-  // Nothing else is ours, whatever the list says.
-  std::erase_if(contents->shapes, [](const std::string& name) {
-    return !name.ends_with(".ol") && !name.ends_with(".ksa") && !name.ends_with(".etb");
-  });
   return true;
 }
 
 bool readStructure(const std::string& path, dvfStructureContents* contents) {
   if (!isRegular(path)) return false;
-  if (isShapeList(path)) return readShapeList(path, contents);
-  return dvfWriters.structureContents && dvfWriters.structureContents(path.c_str(), contents);
+  const bool known = isShapeList(path) ? readShapeList(path, contents)
+                                       : dvfWriters.structureContents &&
+                                             dvfWriters.structureContents(path.c_str(), contents);
+  // Nothing else is ours, whatever the file says.
+  std::erase_if(contents->shapes, [](const std::string& name) {
+    return !name.ends_with(".ol") && !name.ends_with(".ksa") && !name.ends_with(".etb");
+  });
+  return known;
 }
 
 bool isNamedBy(const std::string& structure, const std::string& shape) {
@@ -341,6 +344,13 @@ Names shapesOf(const std::string& structure, const dvfStructureContents& content
 std::string rootName(const dvfFile* file) {
   const char* name = file->rootDefinition ? file->rootDefinition->name : nullptr;
   return name ? dpgStringSystemToUtf8(name) : "";
+}
+
+std::string shapePath(const dvfFile* file, std::string name) {
+  if (name.ends_with(".???")) {
+    name.replace(name.size() - 4, 4, dpgEmptyIfNull(file->shapeExtension));
+  }
+  return dvfFileOutputPath(file, name.c_str(), nullptr);
 }
 
 // The file that tells the next job whose result this is.
@@ -584,6 +594,12 @@ std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char*
   return path.get();
 }
 
+std::string dvfFileOutputReference(const dvfFile* file, const std::string& structure,
+                                   const char* name) {
+  const std::string path = shapePath(file, name);
+  return dpgOwned<char>(dvfFileNameRelative(structure.c_str(), path.c_str())).get();
+}
+
 namespace {
 
 std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& path,
@@ -660,12 +676,7 @@ bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
 
 bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
   if (!file->outputs) return true;
-  std::string whole = name;
-  if (whole.ends_with(".???")) {
-    whole.resize(whole.size() - 4);
-    whole += file->shapeExtension ? file->shapeExtension : "";
-  }
-  const std::string path = plat::NewPath(dvfFileOutputPath(file, whole.c_str(), nullptr));
+  const std::string path = plat::NewPath(shapePath(file, name));
   if (file->outputs->shapeNames.count(path)) return false;
   const std::string structure = plat::NewPath(contentsPath(file));
   const auto isFree = [&] {

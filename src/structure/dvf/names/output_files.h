@@ -33,7 +33,7 @@ enum dvfOutputKind : int32_t {
 // What an older structure file says of itself (dvfWriterTable::structureContents).
 struct dvfStructureContents {
   std::string root;                 // name of the top component: its model
-  std::vector<std::string> shapes;  // shape files as seen from its folder
+  std::vector<std::string> shapes;  // files of shapes and states as seen from its folder
 };
 
 // The files of one job. Structure files of the same job share it; when the last one goes, what wasn't
@@ -48,6 +48,11 @@ void dvfFileRecoverOutputs(const dvfFile* file);
 
 // The full name of a file beside the structure file; `name` may bring a folder of its own.
 std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char* extension);
+
+// The file `name` as the structure file with the full name `structure` refers to it. The ending ".???"
+// stands for the job's own kind of shape file.
+std::string dvfFileOutputReference(const dvfFile* file, const std::string& structure,
+                                   const char* name);
 
 // The name under which `path`, a full name in the output folder, is to be written. "" when there
 // can't be one (reported).

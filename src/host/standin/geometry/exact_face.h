@@ -3,8 +3,7 @@
 
 #include <vector>
 
-#include "host/standin/model.h"
-#include "host/standin/surface.h"
+#include "host/standin/geometry/surface.h"
 
 namespace host {
 

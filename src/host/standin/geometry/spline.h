@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "host/standin/matrix.h"
+#include "host/standin/geometry/matrix.h"
 
 namespace host {
 

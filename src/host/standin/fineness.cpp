@@ -1,19 +1,17 @@
-#include "host/standin/side_steps.h"
+#include "host/standin/fineness.h"
 
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <numbers>
 #include <numeric>
 
 #include "host/standin/edges.h"
-#include "host/standin/vector.h"
+#include "host/standin/geometry/vector.h"
 
 namespace host {
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 constexpr double kWidest = kPi / 2;  // of a step, or a cylinder would be flat
 constexpr int kMostSteps = 1024;
 

@@ -2,10 +2,14 @@
 #pragma once
 
 #include <cmath>
+#include <numbers>
 
-#include "host/standin/matrix.h"
+#include "host/standin/geometry/matrix.h"
 
 namespace host {
+
+constexpr double kPi = std::numbers::pi;
+constexpr double kSame = 1e-6;  // units of the model, between points that are meant to be one
 
 inline Point operator+(const Point& a, const Point& b) {
   return {a[0] + b[0], a[1] + b[1], a[2] + b[2]};
@@ -36,11 +40,6 @@ inline Matrix frameOf(const Point& origin, const Point& x, const Point& y) {
   const Point z = cross(x, y);
   return {x[0], x[1], x[2], 0, y[0],      y[1],      y[2],      0,
           z[0], z[1], z[2], 0, origin[0], origin[1], origin[2], 1};
-}
-
-// Turns a direction as `transform` turns points.
-inline Point turn(const Matrix& m, const Point& a) {
-  return transform(m, a) - Point{m[12], m[13], m[14]};
 }
 
 }  // namespace host

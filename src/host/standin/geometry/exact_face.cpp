@@ -1,8 +1,8 @@
-#include "host/standin/shape.h"
+#include "host/standin/geometry/exact_face.h"
 
 #include <algorithm>
 
-#include "host/standin/vector.h"
+#include "host/standin/geometry/vector.h"
 
 namespace host {
 

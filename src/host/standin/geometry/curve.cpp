@@ -1,18 +1,15 @@
-#include "host/standin/curve.h"
+#include "host/standin/geometry/curve.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
-#include "host/interface/zem.h"
-#include "host/standin/serve.h"
-#include "host/standin/vector.h"
+#include "host/standin/geometry/placement.h"
+#include "host/standin/geometry/vector.h"
 
 namespace host {
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 constexpr int kSmoothDegree = 5;
 
 double angleAt(const Curve& curve, double parameter) {
@@ -315,36 +312,5 @@ bool hasCurve(const JsonObject& json) {
 }
 
 Curve readCurve(JsonObject& json) { return moved(readForm(json), readFrame(json)); }
-
-double readSize(JsonObject& json, const char* key) {
-  const double size = json.get<double>(key);
-  if (!(size > 0)) json.fail(key, "isn't above 0");
-  return size;
-}
-
-Point readPoint(JsonObject& json, const char* key, const std::vector<double>& numbers) {
-  if (numbers.size() < 2 || numbers.size() > 3) json.fail(key, "has points without x and y");
-  return {numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0};
-}
-
-// Written axes are rounded: 0.7071.
-Matrix readFrame(JsonObject& json) {
-  constexpr double kRounding = 1e-3;
-  Matrix frame = readPlacement(json);
-  Point axes[3];
-  for (int i = 0; i < 3; i++) axes[i] = {frame[4 * i], frame[4 * i + 1], frame[4 * i + 2]};
-  for (int i = 0; i < 3; i++) {
-    const Point &a = axes[i], &b = axes[(i + 1) % 3];
-    if (std::fabs(length(a) - 1) > kRounding || std::fabs(dot(a, b)) > kRounding) {
-      json.fail("axes", "must have length 1 and stand at right angles");
-    }
-  }
-  const Point x = unit(axes[0]);
-  const Point y = unit(axes[1] - dot(axes[1], x) * x);
-  const Point z = (dot(cross(x, y), axes[2]) < 0 ? -1.0 : 1.0) * cross(x, y);
-  int row = 0;
-  for (const Point& axis : {x, y, z}) std::copy(axis.begin(), axis.end(), &frame[4 * row++]);
-  return frame;
-}
 
 }  // namespace host

@@ -1,4 +1,4 @@
-#include "host/standin/polygon.h"
+#include "host/standin/geometry/polygon.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
-#include "host/standin/surface.h"
+#include "host/standin/geometry/surface.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
-#include "host/standin/vector.h"
+#include "host/standin/geometry/placement.h"
+#include "host/standin/geometry/vector.h"
 
 namespace host {
 
@@ -152,9 +152,7 @@ double stretchAt(const Surface& surface, const Parameters& at) {
 namespace {
 
 // The same angle, at most half a turn from another one.
-double nearTo(double near, double angle) {
-  return near + std::remainder(angle - near, 2 * std::numbers::pi);
-}
+double nearTo(double near, double angle) { return near + std::remainder(angle - near, 2 * kPi); }
 
 // Steps to where the tangent plane is nearest, until they are too small to count (Gauss and Newton).
 Parameters searchFrom(const Surface& surface, const Point& point, Parameters at) {
@@ -454,8 +452,8 @@ Surface readSurface(JsonObject& json) {
   } else if (key == "cylinder") {
     values[0] = readSize(json, "cylinder");
   } else if (key == "cone") {
-    values[0] = readSize(json, "cone") * std::numbers::pi / 180;
-    if (values[0] >= std::numbers::pi / 2) json.fail("cone", "is the half angle, below 90");
+    values[0] = readSize(json, "cone") * kPi / 180;
+    if (values[0] >= kPi / 2) json.fail("cone", "is the half angle, below 90");
   } else if (key == "torus") {
     const auto radii = json.get<std::array<double, 2>>("torus");
     if (!(radii[1] > 0 && radii[0] > radii[1]))

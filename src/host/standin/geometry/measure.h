@@ -4,8 +4,8 @@
 
 #include <functional>
 
-#include "host/standin/box.h"
-#include "host/standin/shape.h"
+#include "host/standin/geometry/box.h"
+#include "host/standin/geometry/exact_face.h"
 
 namespace host {
 

@@ -1,5 +1,6 @@
-#include "host/standin/matrix.h"
+#include "host/standin/geometry/matrix.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace host {
@@ -19,12 +20,26 @@ Matrix multiply(const Matrix& a, const Matrix& b) {
 }
 
 Point transform(const Matrix& matrix, const Point& point) {
+  Point result = turn(matrix, point);
+  for (int i = 0; i < 3; i++) result[i] += matrix[12 + i];
+  return result;
+}
+
+Point turn(const Matrix& matrix, const Point& direction) {
   Point result;
   for (int i = 0; i < 3; i++) {
     result[i] =
-        point[0] * matrix[i] + point[1] * matrix[4 + i] + point[2] * matrix[8 + i] + matrix[12 + i];
+        direction[0] * matrix[i] + direction[1] * matrix[4 + i] + direction[2] * matrix[8 + i];
   }
   return result;
+}
+
+void copyRows(const Matrix& matrix, double* x, double* y, double* z, double* origin) {
+  const double* row = matrix.data();
+  for (double* to : {x, y, z, origin}) {
+    std::copy_n(row, 3, to);
+    row += 4;
+  }
 }
 
 bool invert(const Matrix& m, Matrix* inverse) {
@@ -42,7 +57,7 @@ bool invert(const Matrix& m, Matrix* inverse) {
       (*inverse)[row * 4 + column] = minor(column, row) / determinant;
     }
   }
-  Point back = transform(*inverse, {m[12], m[13], m[14]});
+  Point back = turn(*inverse, {m[12], m[13], m[14]});
   for (int i = 0; i < 3; i++) (*inverse)[12 + i] = -back[i];
   return true;
 }

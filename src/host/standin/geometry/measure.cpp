@@ -1,8 +1,8 @@
-#include "host/standin/measure.h"
+#include "host/standin/geometry/measure.h"
 
 #include <algorithm>
 
-#include "host/standin/vector.h"
+#include "host/standin/geometry/vector.h"
 
 namespace host {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "host/interface/zem.h"
-#include "host/standin/curve.h"
+#include "host/standin/geometry/curve.h"
 
 namespace host {
 

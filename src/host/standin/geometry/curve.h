@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "host/interface/zem.h"
-#include "host/standin/box.h"
+#include "host/standin/geometry/box.h"
+#include "host/standin/geometry/spline.h"
 #include "host/standin/json.h"
-#include "host/standin/spline.h"
 
 namespace host {
 
@@ -59,11 +59,5 @@ bool hasCurve(const JsonObject& json);
 
 // Complains about knots that don't fit the number of points or make no curve in one piece.
 void checkKnots(JsonObject& json, const Knots& knots, size_t pointCount);
-
-double readSize(JsonObject& json, const char* key);  // above 0
-// [x, y] or [x, y, z].
-Point readPoint(JsonObject& json, const char* key, const std::vector<double>& numbers);
-// "at" and "axes" for exact things, whose axes have length 1 and stand at right angles.
-Matrix readFrame(JsonObject& json);
 
 }  // namespace host

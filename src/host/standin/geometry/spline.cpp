@@ -1,4 +1,4 @@
-#include "host/standin/spline.h"
+#include "host/standin/geometry/spline.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,8 +2,8 @@
 // neighbours agree.
 #pragma once
 
+#include "host/standin/geometry/exact_face.h"
 #include "host/standin/model.h"
-#include "host/standin/shape.h"
 
 namespace host {
 

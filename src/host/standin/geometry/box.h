@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "host/standin/matrix.h"
+#include "host/standin/geometry/matrix.h"
 
 namespace host {
 

@@ -1,21 +1,16 @@
-// "solids": whole bodies, whose faces count up from their id.
-
-#include "host/standin/bodies.h"
+#include "host/standin/geometry/body.h"
 
 #include <algorithm>
-#include <numbers>
+#include <tuple>
 
-#include "host/standin/appearances.h"
-#include "host/standin/measure.h"
-#include "host/standin/serve.h"
-#include "host/standin/shape.h"
-#include "host/standin/vector.h"
+#include "host/standin/geometry/measure.h"
+#include "host/standin/geometry/placement.h"
+#include "host/standin/geometry/vector.h"
 
-using namespace host;
+namespace host {
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
 constexpr Point kX = {1, 0, 0}, kY = {0, 1, 0}, kZ = {0, 0, 1};
 
 using Faces = std::vector<ExactFace>;
@@ -40,7 +35,6 @@ Outline circleOutline(double radius) {
 
 // A list of points and curves, with lines between them, or a "circle".
 Row readRow(JsonObject& json, const std::string& key, const nlohmann::json& value) {
-  constexpr double kSame = 1e-6;
   if (value.is_object()) {
     JsonObject item = json.object(key, value);
     if (!item.has("circle")) item.fail("circle", "is missing");
@@ -233,31 +227,11 @@ Faces readForm(JsonObject& json) {
 
 }  // namespace
 
-void host::readSolidsOf(JsonObject& json, int body, Model* model) {
-  Colors& colors = model->record<Colors>();
-  json.forEach("solids", [&](JsonObject& item) {
-    Faces faces = readForm(item);
-    const Matrix frame = readFrame(item);
-    int id = addItem(item, ZEM_ITEM_SURFACE, model->faces.size(), model);
-    auto& items = model->items[ZEM_ITEM_SURFACE];
-    for (size_t i = 0; i < faces.size(); i++, id++) {
-      Item own = items[id - (i > 0)];
-      own.index = model->faces.size();
-      if (i > 0 && !items.try_emplace(id, own).second) {
-        item.fail("id", "leads to face " + std::to_string(id) + ", which is there already");
-      }
-      if (item.has("colour")) colors.faces[id] = item.get<Color>("colour");
-      move(&faces[i], frame);
-      Face face = {model, id, nullptr, std::make_shared<ExactFace>(std::move(faces[i]))};
-      face.body = body;
-      model->faces.push_back(std::move(face));
-    }
-  });
+Faces readBody(JsonObject& json) {
+  Faces faces = readForm(json);
+  const Matrix frame = readFrame(json);
+  for (ExactFace& face : faces) move(&face, frame);
+  return faces;
 }
 
-// At the top of a file "hidden" speaks of the solid geometry.
-void host::readSolids(JsonObject& json, Model* model) {
-  constexpr int kAll = -1;
-  if (json.get("hidden", false)) { model->items[ZEM_ITEM_SOLID_GEOMETRY][kAll].isHidden = true; }
-  readSolidsOf(json, 0, model);
-}
+}  // namespace host

@@ -1,0 +1,17 @@
+// Whether numbers of the host are numbers: neither infinite nor the result of a failed sum.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+inline bool dtarnIsFinite(double value) { return std::isfinite(value); }
+inline bool dtarnIsFinite(std::span<const double> values) {
+  return std::all_of(values.begin(), values.end(), [](double v) { return std::isfinite(v); });
+}
+
+// Of several, points and vectors among them.
+template <class... Values>
+bool dtarnAreFinite(const Values&... values) {
+  return (dtarnIsFinite(values) && ...);
+}
