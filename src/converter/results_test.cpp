@@ -135,6 +135,7 @@ TEST_F(Results, AFailedJobLeavesTheEarlierResult) {
   writeAssembly("frame.asm", {"wedge.prt", "nowhere.prt"});
   EXPECT_NE(run("frame.asm"), 0);
   EXPECT_TRUE(written() == before);
+  EXPECT_THAT(log_, testing::Not(HasSubstr("Output file: ")));
 }
 
 TEST_F(Results, ModelsKeepTheirShapesToThemselves) {
@@ -275,6 +276,18 @@ TEST_F(Results, StructureFilesOfOneJobNeverShareAName) {
                                           Key("pin.kss"), Key("pin.ol")));
   EXPECT_THAT(files.at("frame.kss"), HasSubstr("name=\"lib_frame.prt\" file_name=\"frame_2.kss\""));
   EXPECT_THAT(files.at("frame_2.kss"), HasSubstr("shape_source file_name=\"frame_2.ol\""));
+}
+
+// Some of its shapes are named by representations alone.
+TEST_F(Results, AModelWithStatesKeepsItsNamesToo) {
+  fs::copy(INSTALLATION "/../examples/vice", folder_.path + "models", fs::copy_options::recursive);
+  const std::string options = "-rstates.rcp -osub/vice -Dradapter/outputAsciiED 1";
+  ASSERT_EQ(run("vice.asm", options), 0) << log_;
+  const Files before = written();
+  EXPECT_THAT(before.at("sub/vice.kss"),
+              HasSubstr("<alternate_shape_source id=\"1\" file_name=\"vice_6.ol\""));
+  ASSERT_EQ(run("vice.asm", options), 0) << log_;
+  EXPECT_TRUE(written() == before);
 }
 
 TEST_F(Results, TheMainOutputIsThereWithItsShapes) {

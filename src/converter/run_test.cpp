@@ -248,6 +248,43 @@ TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
   EXPECT_TRUE(written("cut").empty()) << "the parent never finished that request";
 }
 
+// With so few descriptors that a job which keeps one ends them all.
+TEST_F(Run, AWorkerStaysAsFreshAsAtFirst) {
+  const std::string& at = folder_.path;
+  EXPECT_EQ(run("-p" + at + "alone " + model("frame.asm") + " " + model("lid.prt")), 0) << errors_;
+  const std::string place = " master_rep - " + at + "models " + at;
+  const std::string good[] = {"frame asm" + place + "out", "lid prt" + place + "out"};
+  const std::string bad[] = {"missing prt" + place + "out", "torn asm" + place + "out",
+                             "frame asm" + place + "models/lid.prt/out"};
+  std::string requests = "$SERVER$ hqn 1000\n", expected;
+  for (int i = 1; i <= 300; i++) {
+    const bool fails = i % 10 == 0;
+    requests += "$RUN$ " + (fails ? bad[i / 10 % 3] : good[i % 2]) + "\n";
+    expected += fails ? 'E' : 'D';
+  }
+  EXPECT_EQ(run("-EW CAD -CP", requests, "ulimit -n 20;"), 1);
+  std::string answers;
+  for (size_t i = 0; (i = output_.find('$', i)) != std::string::npos; i++) {
+    if (output_.compare(i, 8, "$ERROR$ ") == 0) answers += 'E';
+    if (output_.compare(i, 7, "$DONE$ ") == 0) answers += 'D';
+  }
+  EXPECT_EQ(answers, expected) << errors_;
+  EXPECT_TRUE(written("out") == written("alone"));
+}
+
+TEST_F(Run, AWorkerLivesWhenNobodyReadsItsMessages) {
+  const std::string& at = folder_.path;
+  const std::string request = "$RUN$ lid prt master_rep - " + at + "models " + at + "out\n";
+  folder_.write("jobs", "-EW CAD -CP");
+  folder_.write("input", "$SERVER$ hqn 1000\n" + request);
+  const std::string command = "cd " + at +
+                              " && { sleep 0.2; KSTEL_HOME=" INSTALLATION
+                              " KSTELTARNBATCHFILE=jobs " HOST " " PLUGIN
+                              " <input 2>&1 >output; } | true";
+  ASSERT_EQ(system(command.c_str()), 0);
+  EXPECT_THAT(folder_.read("output"), HasSubstr("$DONE$ " + at + "out/lid.kss\n"));
+}
+
 TEST_F(Run, AWorkerEndsWithItsParent) { EXPECT_EQ(run("-EW CAD -CP"), 0) << errors_; }
 
 TEST_F(Run, ModelsThatTheHostKeepsAreErasedByItsMacros) {

@@ -91,6 +91,11 @@ TEST(proxies, AreMadeByTheNearestTypeAndTakenOff) {
   EXPECT_EQ(cipUnwrapForward(wrapped), xany(leaf));
   EXPECT_TRUE(cipUnwrapForward(xany(leaf)).isNil()) << "no proxy";
   EXPECT_EQ(cipUnwrapForward(5), xany(5));
+
+  const xrchandle<xobject> proxy = new NodeProxy(leaf);
+  EXPECT_EQ(cipfwdproxyBase::narrow(proxy)->get_xobjectPtr(), leaf.get());
+  EXPECT_EQ(thrownBy([&] { cipfwdproxyBase::narrow(leaf); })->getTypeName(),
+            "ciplib::XTypeMismatch");
 }
 
 // ---- Context and names

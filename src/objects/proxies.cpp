@@ -1,10 +1,21 @@
 #include "objects/proxies.h"
 
-xrchandle<xobject> cipForwardTarget(xobject* object) {
-  if (!xisobject(object)) return nullptr;
-  const xrchandle<cipfwdproxyBase> proxy = dynamic_cast<cipfwdproxyBase*>(object);
+xrchandle<cipfwdproxyBase> cipfwdproxyBase::tryNarrow(xobject* object) {
+  return xisobject(object) ? dynamic_cast<cipfwdproxyBase*>(object) : nullptr;
+}
+
+xrchandle<cipfwdproxyBase> cipfwdproxyBase::narrow(xobject* object) {
+  auto proxy = tryNarrow(object);
+  if (proxy.isNull() && xisobject(object)) cipXTypeMismatch::Throw("cipfwdproxyBase", xany(object));
+  return proxy;
+}
+
+xobject* cipGetForwardTarget(xobject* object) {
+  const auto proxy = cipfwdproxyBase::tryNarrow(object);
   return proxy.isNull() ? nullptr : proxy->get_xobjectPtr();
 }
+
+xrchandle<xobject> cipForwardTarget(xobject* object) { return cipGetForwardTarget(object); }
 
 bool cipFindProxyFactory(const xrttiobject& type, cipProxyCarrier* result) {
   *result = {};
@@ -42,6 +53,14 @@ xany cipUnwrapForward(const xany& value) {
 
 xany cipWrapForward(const xany& value) {
   return value.isObject() ? xany(cipWrapForward(static_cast<xobject*>(value))) : value;
+}
+
+xrchandle<xthrowable> cipUnwrapForward(const xrchandle<xthrowable>& exception) {
+  return xnarrow<xthrowable>(cipForwardTarget(exception));
+}
+
+xrchandle<xthrowable> cipWrapForward(const xrchandle<xthrowable>& exception) {
+  return xnarrow<xthrowable>(cipWrapForward(exception.get()));
 }
 
 xrchandle<xobject> cipCreateDiff(xobject* first, xobject* second, const xrtti& type) {

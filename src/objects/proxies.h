@@ -13,6 +13,10 @@ inline constexpr char kDiffFactory[] = "cipdiffObjectFactory";
 
 class cipfwdproxyBase : public virtual xobject {
  public:
+  // The object as a proxy. Any other object throws cipXTypeMismatch, or gives null.
+  static xrchandle<cipfwdproxyBase> narrow(xobject* object);
+  static xrchandle<cipfwdproxyBase> tryNarrow(xobject* object);
+
   virtual xobject* get_xobjectPtr() = 0;  // what it stands for
 };
 
@@ -28,7 +32,8 @@ class cipDiffFactory {
   virtual xrchandle<xobject> create(xobject* first, xobject* second) = 0;
 };
 
-// What a proxy stands for; null for any other object.
+// What a proxy stands for; null for any other object. The first one adds no reference.
+xobject* cipGetForwardTarget(xobject* object);
 xrchandle<xobject> cipForwardTarget(xobject* object);
 // A proxy of `object`; null when its types have no factory, or unrelated ones.
 xrchandle<xobject> cipWrapForward(xobject* object);
@@ -36,6 +41,9 @@ xrchandle<xobject> cipWrapForward(xobject* object);
 // The same for values. Numbers and texts come back as they are; an object without an answer, as nil.
 xany cipUnwrapForward(const xany& value);
 xany cipWrapForward(const xany& value);
+// And for exceptions. An answer that is no exception throws cipXTypeMismatch.
+xrchandle<xthrowable> cipUnwrapForward(const xrchandle<xthrowable>& exception);
+xrchandle<xthrowable> cipWrapForward(const xrchandle<xthrowable>& exception);
 
 // The factory nearest to `type`, and the type that has it; both null when there is none. False when
 // two unrelated bases have one.

@@ -108,7 +108,7 @@ class Writer {
     const auto [known, isNew] = types_.try_emplace(type.name(), types_.size());
     number(static_cast<uint32_t>(known->second));
     if (!isNew) return;
-    if (!std::unique_ptr<xobject>(xrtti::create(type.name()))) {
+    if (!type.isRefCounted() || !std::unique_ptr<xobject>(xrtti::create(type.name()))) {
       fail(xstring::Printf("Type %s can't be read again", type.name()));
     }
     text(type.name());
@@ -147,18 +147,19 @@ class Writer {
   }
 
   void entries(const xrttidictionary& type, xobject* object) {
-    std::vector<std::pair<xstring, xany>> entries;
-    for (int i = 0; i < type.getCapacity(object); i++) {
-      std::pair<xstring, xany> entry;
-      if (type.getKeyAt(object, i, entry.first) && type.getValueAt(object, i, entry.second)) {
-        entries.push_back(std::move(entry));
-      }
-    }
-    number(static_cast<uint32_t>(entries.size()));
-    for (const auto& [key, entry] : entries) {
+    const size_t place = bytes.size();
+    uint32_t count = 0;
+    number(count);
+    const int capacity = type.getCapacity(object);
+    for (int i = 0; i < capacity; i++) {
+      xstring key;
+      xany entry;
+      if (!type.getKeyAt(object, i, key) || !type.getValueAt(object, i, entry)) continue;
       text(key);
       value(entry);
+      count++;
     }
+    memcpy(bytes.data() + place, &count, sizeof count);
   }
 
   struct Known {
@@ -274,6 +275,9 @@ class Reader {
     const xstring name = text();
     const xrtti* type = xrtti::Find(name.c_str());
     if (!type) fail(xstring::Printf("Unknown type %s", name.c_str()));
+    if (!type->isRefCounted()) {  // nobody would own the object
+      fail(xstring::Printf("Type %s can't be read", name.c_str()));
+    }
     if (number<uint32_t>() != storedCount(*type)) {
       fail(xstring::Printf("Type %s has changed", name.c_str()));
     }
@@ -302,7 +306,11 @@ class Reader {
         return;
       }
       case xrttikind::unions: {
-        const xrttiattr* member = xrttiAs<xrttiunion>(type).findMember(number<xint>(), true);
+        const auto& choice = xrttiAs<xrttiunion>(type);
+        const auto label = number<xint>();
+        const xrttiattr* discriminator = choice.getDiscriminator();
+        if (discriminator->setter) discriminator->setter(object, label);  // it may select nothing
+        const xrttiattr* member = choice.findMember(label, true);
         if (member && member->setter) member->setter(object, value());
         return;
       }

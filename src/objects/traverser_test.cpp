@@ -253,6 +253,16 @@ TEST_F(serializer, WritesNothingThatCannotBeRead) {
   ring->next = nullptr;
   EXPECT_EQ(thrownBy([] { cipWriteValue(xnew<Broken>()); })->getDescription(),
             "Type test::Broken can't be read again");
+
+  // Nobody would own an object that isn't counted.
+  auto* timeout = new xportXTimeout;
+  EXPECT_EQ(thrownBy([&] { cipWriteValue(timeout); })->getDescription(),
+            "Type cipjava::XTimeout can't be read again");
+  xrcdestroy(timeout);
+  std::string bytes = cipWriteValue(xnew<cipXNull>());
+  bytes.replace(bytes.find("ciplib::XNull") - 4, 17,
+                std::string("\x11\0\0\0cipjava::XTimeout", 21));
+  EXPECT_EQ(refusal(bytes), "Type cipjava::XTimeout can't be read");
   xrchandle<Node> chain;
   for (int i = 0; i < 1001; i++) {
     auto node = xnew<Node>();

@@ -88,6 +88,10 @@ class xany {
 
   // Values of different kinds are unequal, and neither is less.
   friend bool operator==(const xany& a, const xany& b);
+  // Asks for nil and uninit with the reserved numbers.
+  friend bool operator==(const xany& a, xint b) {
+    return b == xreserved<xint>::uninit ? a.isUninit() : a == xany(b);
+  }
   // Not an order to sort by: 1 or 0, but 128 when `b` is nil or uninit.
   friend xbool operator<(const xany& a, const xany& b);
   friend bool operator<=(const xany& a, const xany& b) { return a == b || (a < b) != 0; }
@@ -157,11 +161,13 @@ inline constexpr bool xisValue = std::is_arithmetic_v<T> || std::is_same_v<T, xs
                                  std::is_same_v<T, xany> || xisHandle<T>;
 
 // The value as a T: xint, xstring, xany, a handle, ... Another kind or class throws cipXTypeMismatch.
+// Both nil and uninit give a null handle, so that nobody meets the marker in one.
 template <class T>
 T xvalueOf(const xany& value) {
   if constexpr (std::is_same_v<T, xany>) {
     return value;
   } else if constexpr (xisHandle<T>) {
+    if (value.isUninit()) return nullptr;
     if (!value.isObject()) value.checkType(xrttiOf<T>(), true);
     return T(xnarrow<std::remove_pointer_t<decltype(T().get())>>(static_cast<xobject*>(value)));
   } else {

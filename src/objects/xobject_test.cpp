@@ -226,6 +226,7 @@ TEST(xany, WrongKindIsReported) {
 
 TEST(xany, ComparesWithinAKind) {
   EXPECT_FALSE(xany(1) == xany(xlong(1)));
+  EXPECT_TRUE(xany() == xreserved<xint>::uninit && xany::nil() == xintNil && xany(1) == 1);
   EXPECT_EQ(xany("abc") < xany("abd"), 1);
   EXPECT_EQ(xany("abd") < xany("abc"), 0);
   EXPECT_EQ(xany(static_cast<const char*>(nullptr)) < xany(""), 1);
@@ -241,6 +242,12 @@ TEST(xany, AssigningAPartOfWhatItHoldsIsSafe) {
   value = node->extra;
   EXPECT_EQ(living, 0);
   EXPECT_EQ(static_cast<xstring>(value), "kept");
+}
+
+// A getter that hands out a marker would crash its caller.
+TEST(xany, NoValueIsANullHandle) {
+  EXPECT_TRUE(xvalueOf<xrchandle<Node>>(xany()).isNull());
+  EXPECT_TRUE(xvalueOf<xrchandle<Node>>(xany::nil()).isNull());
 }
 
 TEST(xany, ChecksTypes) {

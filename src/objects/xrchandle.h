@@ -15,6 +15,8 @@
 template <class T>
 class xrchandle {
  public:
+  using element_type = T;
+
   xrchandle() = default;
   xrchandle(std::nullptr_t) {}
   xrchandle(T* object) : object_(object) { attach(); }

@@ -144,6 +144,7 @@ class xtcsequence : public xtbsequence<T> {
   }
   // New elements come in at the end.
   void moveLast(size_t count, size_t index) {
+    if (index + count == elements_.size()) return;
     reverse(index, elements_.size());
     reverse(index, index + count);
     reverse(index + count, elements_.size());

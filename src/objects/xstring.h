@@ -61,6 +61,7 @@ class xstring {
     return *this;
   }
   void swap(xstring& other) noexcept { std::swap(text_, other.text_); }
+  void Assign(const __xstring_c& text, bool attach) { *this = xstring(text, attach); }
 
   // Text-less arguments add nothing; a string without text becomes what is added.
   xstring& operator+=(const char* text);
@@ -68,6 +69,7 @@ class xstring {
   xstring& operator+=(char character);
   xstring& operator+=(char16_t character);
   xstring& operator+=(const xstring& other);
+  friend xstring operator+(xstring a, const xstring& b) { return std::move(a += b); }
 
   explicit operator const char*() const;
   explicit operator const char16_t*() const;

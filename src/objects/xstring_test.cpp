@@ -73,6 +73,7 @@ TEST(xstring, AppendsWithoutChangingCopies) {
   xstring nothing;
   nothing += "x";
   EXPECT_EQ(show(nothing), "x");
+  EXPECT_EQ(show(copy + "b" + xstring()), "ab");
   text += text.c_str();  // its own text
   EXPECT_EQ(text.GetLength(), 16);
 }

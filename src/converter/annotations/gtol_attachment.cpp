@@ -1,12 +1,17 @@
 #include "converter/annotations/gtol_attachment.h"
 
 #include <algorithm>
+#include <string>
 
 #include "converter/annotations/item.h"
+#include "converter/annotations/reference.h"
+#include "converter/entry/file.h"
 #include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
+#include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/markup.h"
+#include "structure/dvf/shape_add.h"
 
 namespace {
 
@@ -41,8 +46,9 @@ bool leadersUseSection(ZemGtolAttachment attachment) {
 }
 
 // Tolerances may hang on one another, in a damaged model even in a circle.
+constexpr int kMaxDepth = 50;
+
 bool toleranceUsesSection(const ZemModelitem* gtol, int depth) {
-  constexpr int kMaxDepth = 50;
   const dtarnGtolAttachment attachment(gtol);
   if (attachment.type == ZEM_GTOL_ON_LEADERS) return leadersUseSection(attachment.handle.data);
   ZemModelitem annotation = {};
@@ -55,12 +61,141 @@ bool toleranceUsesSection(const ZemModelitem* gtol, int depth) {
           toleranceUsesSection(&annotation, depth + 1));
 }
 
+// What it hangs on; id -1 when that can't be read.
+ZemModelitem carrierOf(const dtarnGtolAttachment& attachment) {
+  ZemModelitem carrier = {};
+  const auto get =
+      attachment.type == ZEM_GTOL_ON_DATUM ? ZemGtolAttachOnDatumGet : ZemGtolAttachOnAnnotationGet;
+  if (get(attachment.handle.data, &carrier) != 0) carrier.id = -1;
+  return carrier;
+}
+
+// ---- Places
+
+int findPlace(const dtarnFile* job, const ZemModelitem* gtol, const dtarnGtolAttachment& attachment,
+              dtarnGtolPlace* place, int depth);
+
+// A note without a plane gives none, and no failure.
+int findPlaneOfNote(const ZemModelitem* note, ZemAnnotationPlane* plane) {
+  dtarnOwnedPlacement placement;
+  if (ZemNotePlacementGet(note, &placement.data) != 0) {
+    dpgWarning(3, "ZemNotePlacementGet failed in dtarnGtolAttachAnnotPlaneGet\n");
+    return ZEM_TK_GENERAL_ERROR;
+  }
+  if (ZemNoteAttachPlaneGet(placement.data, plane) != 0) plane->id = -1;
+  return 0;
+}
+
+// Those of the annotation that the tolerance hangs on.
+int dtarnGtolAttachAnnotPlaneGet(const dtarnFile* job, const ZemModelitem* annotation,
+                                 dtarnGtolPlace* place, int depth) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
+             "dtarnGtolAttachAnnotPlaneGet Annotation type [%d], id [%d] \n", annotation->type,
+             annotation->id);
+  switch (annotation->type) {
+    case ZEM_ITEM_DIMENSION:
+    case ZEM_ITEM_REF_DIMENSION:
+      return ZemDimensionPlaneGet(annotation, &place->plane);
+    case ZEM_ITEM_NOTE:
+      return findPlaneOfNote(annotation, &place->plane);
+    case ZEM_ITEM_GTOL: {
+      const dtarnGtolAttachment attachment(annotation);
+      dtarnGtolPlace around;
+      if (attachment.type < 0 || depth >= kMaxDepth) return ZEM_TK_GENERAL_ERROR;
+      const int status = findPlace(job, annotation, attachment, &around, depth + 1);
+      place->plane = around.plane;
+      place->hasPoint = around.hasPoint;
+      std::copy_n(around.point, 3, place->point);
+      return status;
+    }
+    default:
+      dpgWarning(
+          1, "Unkown annotation element type in dtarnGtolAttachAnnotPlaneGet Annot %d: type %d \n",
+          annotation->id, annotation->type);
+      return ZEM_TK_GENERAL_ERROR;
+  }
+}
+
+// At a distance from something of the model. There is no plane.
+int findOffsetPoint(const dtarnFile* job, ZemGtolAttachment handle, dtarnGtolPlace* place) {
+  ZemSelection selection = nullptr;
+  double offset[3] = {};
+  int status = ZemGtolAttachOffsetItemGet(handle, &selection, offset);
+  if (status == 0) status = ZemSelectionModelitemGet(selection, &place->carrier);
+  if (status != 0) return status;
+  place->hasPoint = dtarnSelectionGetModelPoint(job, selection, place->point);
+  for (int i = 0; i < 3; i++) place->point[i] += offset[i];
+  return 0;
+}
+
+int findPlace(const dtarnFile* job, const ZemModelitem* gtol, const dtarnGtolAttachment& attachment,
+              dtarnGtolPlace* place, int depth) {
+  const ZemGtolAttachment handle = attachment.handle.data;
+  int kind = 0, status = 0;
+  switch (attachment.type) {
+    case ZEM_GTOL_ON_DATUM:
+      status = ZemGtolAttachOnDatumGet(handle, &place->carrier);
+      if (status != 0 || place->carrier.type != ZEM_ITEM_SET_DATUM_TAG) return status;
+      return ZemSetdatumtagPlaneGet(&place->carrier, &place->plane);
+    case ZEM_GTOL_ON_ANNOTATION:
+    case ZEM_GTOL_ON_ANNOTATION_2:
+      status = ZemGtolAttachOnAnnotationGet(handle, &place->carrier);
+      return status != 0 ? status
+                         : dtarnGtolAttachAnnotPlaneGet(job, &place->carrier, place, depth);
+    case ZEM_GTOL_FREE:
+      place->hasPoint = true;
+      return ZemGtolAttachFreeGet(handle, &place->plane, place->point);
+    case ZEM_GTOL_ON_LEADERS:
+      place->hasPoint = true;
+      status =
+          ZemGtolAttachLeadersGet(handle, &place->plane, &kind, &place->leaders.data, place->point);
+      if (!place->leaders.measure()) place->leaders.count = 0;
+      return status;
+    case ZEM_GTOL_OFFSET:
+      return findOffsetPoint(job, handle, place);
+    default:
+      dpgWarning(1, "ZemGtolAttachType [%d] not supprted for gtol %d (error %d)\n", attachment.type,
+                 gtol->id, 0);
+      return ZEM_TK_GENERAL_ERROR;
+  }
+}
+
 }  // namespace
 
 dtarnGtolAttachment::dtarnGtolAttachment(const ZemModelitem* gtol) {
-  if (ZemGtolAttachGet(gtol, &handle.data) != 0 || ZemGtolAttachTypeGet(handle.data, &type) != 0) {
-    type = -1;
+  status = ZemGtolAttachGet(gtol, &handle.data);
+  if (status == 0) status = ZemGtolAttachTypeGet(handle.data, &type);
+  if (status != 0) type = -1;
+}
+
+bool dtarnGtolHangsOn(int attachmentType) {
+  return attachmentType == ZEM_GTOL_ON_DATUM || isOnAnnotation(attachmentType);
+}
+
+int dtarnGtolFindPlace(const dtarnFile* job, const ZemModelitem* gtol,
+                       const dtarnGtolAttachment& attachment, dtarnGtolPlace* place) {
+  const int status = findPlace(job, gtol, attachment, place, 0);
+  if (status != 0) {
+    dpgWarning(1, "Failed to get additonal infro ZemGtolAttach for gtol %d (error %d)\n", gtol->id,
+               status);
   }
+  return status;
+}
+
+void dtarnGtolAssociate(const dtarnFile* job, const ZemModelitem* gtol) {
+  const dtarnGtolAttachment attachment(gtol);
+  if (!dtarnGtolHangsOn(attachment.type)) return;
+  const ZemModelitem carrier = carrierOf(attachment);
+  if (carrier.id < 0 || !dtarnItemIsAnnotation(&carrier)) return;
+  std::string ids[2];
+  dtarnAnnotationGetIdString(gtol, &ids[0], nullptr);
+  dtarnAnnotationGetIdString(&carrier, &ids[1], nullptr);
+  const dvfAssembly* node = job->model->node;
+  const dvfMarkup* child = dvfAssemblyFindAnnotationById(node, ids[0].c_str());
+  dvfMarkup* parent = dvfAssemblyFindAnnotationById(node, ids[1].c_str());
+  if (!child || !parent) return;
+  dpgAttrListSetAnnotationRelationship(&parent->attributes, "Postional");
+  dpgAttrListAddAnnotationChild(&parent->attributes, ids[0].c_str());
 }
 
 bool dtarnGtolAttachIsListed(const ZemModelitem* gtol, const ZemModelitem* items, int32_t count) {

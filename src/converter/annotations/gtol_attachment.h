@@ -4,13 +4,38 @@
 #include <cstdint>
 
 #include "converter/annotations/host_handle.h"
+#include "converter/entry/host_array.h"
+
+struct dtarnFile;
 
 struct dtarnGtolAttachment {
   explicit dtarnGtolAttachment(const ZemModelitem* gtol);
 
   dtarnHostHandle<ZemGtolAttachment, ZemGtolAttachFree> handle;
-  int type = -1;  // ZEM_GTOL_...; -1 when the host can't say
+  int type = -1;   // ZEM_GTOL_...; -1 when the host can't say
+  int status = 0;  // of the host, then
 };
+
+// What follows from it for the tolerance.
+struct dtarnGtolPlace {
+  ZemAnnotationPlane plane = {ZEM_ITEM_ANNOTATION_PLANE, -1, nullptr};  // id -1: none
+  bool hasPoint = false;
+  double point[3] = {};  // where its leaders meet it
+  ZemModelitem carrier = {-1, -1,
+                          nullptr};  // what it hangs on or keeps its distance from; id -1: nothing
+  dtarnHostArray<ZemGtolLeader> leaders;  // measured
+};
+
+// A status of the host, reported.
+int dtarnGtolFindPlace(const dtarnFile* job, const ZemModelitem* gtol,
+                       const dtarnGtolAttachment& attachment, dtarnGtolPlace* place);
+
+// On a datum tag or another annotation.
+bool dtarnGtolHangsOn(int attachmentType);
+
+// For viewers: the annotation that it hangs on and the tolerance name each other. Both have to be in
+// the node.
+void dtarnGtolAssociate(const dtarnFile* job, const ZemModelitem* gtol);
 
 // False for a tolerance on a dimension that isn't among the items.
 bool dtarnGtolAttachIsListed(const ZemModelitem* gtol, const ZemModelitem* items, int32_t count);

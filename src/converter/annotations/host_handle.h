@@ -27,3 +27,13 @@ struct dtarnHostHandle {
 using dtarnOwnedSelection = dtarnHostHandle<ZemSelection, ZemSelectionFree>;
 using dtarnOwnedTextStyle = dtarnHostHandle<ZemTextStyle, ZemTextStyleFree>;
 using dtarnOwnedPlacement = dtarnHostHandle<ZemNotePlacement, ZemNoteAttachRelease>;
+using dtarnOwnedAttachment = dtarnHostHandle<ZemDtlattach, ZemDtlattachFree>;
+using dtarnOwnedText = dtarnHostHandle<char16_t*, ZemWstringFree>;
+
+// An array of selections, which goes back as a whole.
+struct dtarnOwnedSelections : dtarnHostHandle<ZemSelection*, ZemSelectionarrayFree> {
+  int count = 0;  // after measure()
+
+  // False when the host can't say how long it is. Without an array there is nothing in it.
+  bool measure() { return !data || ZemArraySizeGet(data, &count) == 0; }
+};

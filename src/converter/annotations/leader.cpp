@@ -160,6 +160,27 @@ dvfMarkupLeader* dtarnMarkupAddLeaderRecord(dtarnFile* job, dvfMarkup* markup, u
   return leader;
 }
 
+void dtarnMarkupAddPlanarLeader(dtarnFile* job, dvfMarkup* markup, dtarnLeader leader,
+                                const ZemPlaneFrame& frame, bool projects, double size) {
+  double line[2][3];
+  vec3::copy(line[0], leader.points[0]);
+  if (projects) dtarnProjectToPlane(leader.points[0], frame.origin, frame.normal);
+  vec3::copy(line[1], leader.points[0]);
+  const int32_t count = leader.hasElbow ? 3 : 2;
+  if (dtarnFileHasLeaderRecords(job)) {
+    dtarnReferenceIds reference;
+    if (leader.selection) reference = dtarnSelectionGetReferenceIds(job, leader.selection);
+    dtarnMarkupAddLeaderRecord(job, markup,
+                               dtarnLeaderGetArrowType(job, leader.hostArrow, reference.itemType),
+                               count, leader.points, reference, projects ? line[0] : nullptr, size);
+    return;
+  }
+  if (projects) dtarnFileMarkupAddPlainLeader(job, markup, 2, line, frame.normal);
+  if (leader.selection) dtarnFileMarkupAddReference(job, markup, leader.selection, true, false);
+  dtarnFileMarkupAddLeader(job, markup, dtarnLeaderGetArrowType(job, leader.hostArrow, -1), 0,
+                           count, leader.points, frame.normal, size);
+}
+
 void dtarnFileMarkupAddLeader(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow,
                               uint8_t endArrow, int32_t pointCount, const double (*points)[3],
                               const double normal[3], double size) {

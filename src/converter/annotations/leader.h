@@ -8,6 +8,8 @@
 
 #include <cstdint>
 
+#include "host/interface/zem.h"
+
 struct dotGroup;
 struct dtarnFile;
 struct dtarnReferenceIds;
@@ -23,6 +25,20 @@ uint8_t dtarnLeaderGetArrowType(const dtarnFile* job, int32_t hostType, int32_t 
 
 // `size` is the height of the text.
 void dtarnLeaderArrowSizeSet(const dtarnFile* job, dvfMarkupLeader* leader, double size);
+
+// One from an annotation in a plane to something of the model.
+struct dtarnLeader {
+  double points[3][3];     // on the model, at the annotation, and where its elbow ends
+  bool hasElbow;           // the third point counts
+  ZemSelection selection;  // what it points at; may be null
+  int32_t hostArrow;       // kNoHostArrow for none
+};
+constexpr int32_t kNoHostArrow = 4;
+
+// Adds it in the form that the job's shape files have. With `projects` it ends in the plane, and a thin
+// line leads from there to the model.
+void dtarnMarkupAddPlanarLeader(dtarnFile* job, dvfMarkup* markup, dtarnLeader leader,
+                                const ZemPlaneFrame& frame, bool projects, double size);
 
 // A record in the current appearance. `projectedFrom`: the point on the model when the first point is
 // its projection into the plane, else null.

@@ -26,15 +26,10 @@
 #include "foundation/drcp/recipe.h"
 #include "geometry/dmd/vec3.h"
 #include "geometry/dmd/vector.h"
-#include "mesh/dot/group.h"
-#include "mesh/dot/lod.h"
-#include "mesh/dot/text/text_block.h"
-#include "mesh/dot/vertex.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/coordinates.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/markup.h"
-#include "structure/dvf/shape.h"
 #include "structure/dvf/shape_add.h"
 
 namespace {
@@ -258,12 +253,7 @@ class Converter {
       return;
     }
     dpgWarning(1, "ZemAnnotationplanePlaneGet failed in dtarnFileConvertNote (err %d)\n", status);
-    dvfMarkup* floating = dvfAnnotationCreate();
-    dpgAttrListCopy(&floating->attributes, &markup_->attributes);
-    dpgValueListCopy(&floating->properties, markup_->properties);
-    dvfMarkupCopyReferences(floating, markup_);
-    dvfMarkupDelete(markup_);
-    markup_ = floating;
+    markup_ = dtarnMarkupMakeFloating(markup_);
   }
 
   void setPoint(const dmdVector& point) {
@@ -335,34 +325,20 @@ class Converter {
   char elbowSide() const { return dot(dmdVector(frame_.xAxis), elbowDirection_) > 0 ? 'r' : 'l'; }
 
   void addLeader(ZemSelection selection, int hostArrow) {
-    double points[3][3], from[3];
-    if (!getLeaderPoint(selection, points[0])) return;
-    vec3::copy(from, points[0]);
-    const bool isProjected = setup_.forcesToPlane && drawType() == DVF_MARKUP_PLANAR;
-    if (isProjected) dtarnProjectToPlane(points[0], frame_.origin, frame_.normal);
-    position_.store(points[1]);
-    elbow_.store(points[2]);
-    const int32_t count = hasElbow_ ? 3 : 2;
-    monitor("Leader-line %d: %d (%g %g %g)\n", note_->id, hostArrow, points[0][0], points[0][1],
-            points[0][2]);
-
-    if (dtarnFileHasLeaderRecords(job_)) {
-      const dtarnReferenceIds reference = dtarnSelectionGetReferenceIds(job_, selection);
-      const bool isShort = hostArrow == 0 && isSame(points[0], points[1]);
-      const uint8_t arrow =
-          isShort ? 0 : dtarnLeaderGetArrowType(job_, hostArrow, reference.itemType);
-      dtarnMarkupAddLeaderRecord(job_, markup_, arrow, count, points, reference,
-                                 isProjected ? from : nullptr, setup_.text.height);
-      return;
+    dtarnLeader leader = {{}, hasElbow_, selection, hostArrow};
+    if (!getLeaderPoint(selection, leader.points[0])) return;
+    position_.store(leader.points[1]);
+    elbow_.store(leader.points[2]);
+    monitor("Leader-line %d: %d (%g %g %g)\n", note_->id, hostArrow, leader.points[0][0],
+            leader.points[0][1], leader.points[0][2]);
+    const bool projects = setup_.forcesToPlane && drawType() == DVF_MARKUP_PLANAR;
+    if (hostArrow == 0) {
+      double end[3];
+      vec3::copy(end, leader.points[0]);
+      if (projects) dtarnProjectToPlane(end, frame_.origin, frame_.normal);
+      if (isSame(end, leader.points[1])) leader.hostArrow = kNoHostArrow;
     }
-    if (isProjected) {
-      const double line[2][3] = {{from[0], from[1], from[2]},
-                                 {points[0][0], points[0][1], points[0][2]}};
-      dtarnFileMarkupAddPlainLeader(job_, markup_, 2, line, frame_.normal);
-    }
-    dtarnFileMarkupAddReference(job_, markup_, selection, true, usesSection_);
-    dtarnFileMarkupAddLeader(job_, markup_, dtarnLeaderGetArrowType(job_, hostArrow, -1), 0, count,
-                             points, frame_.normal, setup_.text.height);
+    dtarnMarkupAddPlanarLeader(job_, markup_, leader, frame_, projects, setup_.text.height);
   }
 
   static bool isSame(const double a[3], const double b[3]) {
@@ -415,12 +391,13 @@ class Converter {
     dtarnTextPropsGetAxes(setup_.text, screen, along, up);
     vec3::scale(along, setup_.text.width * kUnit);
     vec3::scale(up, setup_.text.height * kUnit);
-    const double width = measure(text, setup_.text.width * kUnit, setup_.text.height * kUnit);
+    const double width =
+        dtarnTextMeasure(text, setup_.text.width * kUnit, setup_.text.height * kUnit).width;
     const double left = setup_.text.horizontal == 'c'   ? -width / 2
                         : setup_.text.horizontal == 'r' ? -width
                                                         : 0;
     const double start[3] = {left, up[1] / 2, 0};
-    addTextStrokes(text, dtarnFileAddMarkupVertexAsIs(job_, start), along, up);
+    dtarnMarkupDrawText(job_, markup_, text, start, along, up);
   }
 
   void writePlanarText(const std::string& text) {
@@ -444,13 +421,7 @@ class Converter {
     start = start + kAboveLetters * dmdVector(up);
     double corner[3];
     start.store(corner);
-    addTextStrokes(text, dtarnFileAddMarkupVertex(job_, corner), along, up);
-  }
-
-  static double measure(const std::string& text, double width, double height) {
-    float size[2] = {};
-    dotTextGetCharSize(text.c_str(), static_cast<float>(width), static_cast<float>(height), size);
-    return size[0];
+    dtarnMarkupDrawText(job_, markup_, text, corner, along, up);
   }
 
   // The axes are directions of length 1 in space or on the screen.
@@ -475,22 +446,6 @@ class Converter {
     record->anchor = anchor;
     record->appearance = job_->file->context.appearance;
     dvfMarkupAddText(markup_, record);
-  }
-
-  // The axes have the size of a character. Nothing is drawn at an invalid point, a null `start`.
-  void addTextStrokes(const std::string& text, dotVertex* start, const double along[3],
-                      const double up[3]) {
-    if (!start) return;
-    float axes[2][3];
-    std::copy_n(along, 3, axes[0]);
-    std::copy_n(up, 3, axes[1]);
-    if (drawType() != DVF_MARKUP_SCREEN) {
-      for (float* axis : axes) dvfFileScaleVector(job_->file, axis);
-    }
-    dotLod* lod = dvfMarkupGetLod(markup_, DVF_MARKUP_LOD_TEXT, true);
-    dotGroupAddText(model_->node->shape->octree,
-                    dotLodGetGroup(lod, job_->file->context.appearance, DOT_VERTEX_PLAIN), start,
-                    axes[0], axes[1], text.c_str());
   }
 
   // ---- The host's layout of the text
@@ -541,7 +496,7 @@ class Converter {
         squaredLength(e.topRight - position_) < squaredLength(e.topLeft - position_);
     const double share = side == 'c' ? 0.5 : side == 'r' || (!side && isNearRight) ? 1 : 0;
     constexpr double kLineHeight = 0.8;  // of the lines before the first one that the host knows
-    const double width = measure(text, setup_.text.width, setup_.text.height);
+    const double width = dtarnTextMeasure(text, setup_.text.width, setup_.text.height).width;
     return e.topLeft + share * (e.topRight - e.topLeft) - share * width * dmdVector(along) +
            kLineHeight * e.firstLine * setup_.text.height * dmdVector(up);
   }

@@ -11,15 +11,6 @@ using testing::Pointwise;
 
 namespace {
 
-constexpr double kRounding = 1e-7;  // metres: of single precision at the size of the models here
-
-MATCHER_P3(IsAt, x, y, z,
-           "is at " +
-               testing::PrintToString(std::array<double, 3>{double(x), double(y), double(z)})) {
-  return std::fabs(arg[0] - x) < kRounding && std::fabs(arg[1] - y) < kRounding &&
-         std::fabs(arg[2] - z) < kRounding;
-}
-
 class Notes : public AnnotationTest {
  protected:
   static constexpr char kKinds[] = "convPlanarNote convFloatNote convScreenNote";
@@ -439,23 +430,12 @@ TEST_F(Notes, HaveTheParametersOfTheirElements) {
   EXPECT_THAT(find("N1").properties, IsEmpty());
 }
 
-// The first note meets the failure, the second one must not.
 TEST_F(Notes, AreConvertedWhenTheHostFailsWithAnother) {
-  const auto countCalls = [] {
-    std::map<std::string, int> calls;
-    for (const HostFunctionEntry& entry : host::functionTable()) {
-      const std::string name = entry.name;
-      if (!name.ends_with("_v")) continue;
-      host::Function* function = host::findFunction(name.substr(0, name.size() - 2));
-      calls[function->name] = function->calls;
-    }
-    return calls;
-  };
-  part(R"("units": "mm")");
-  const auto before = countCalls();
-  ASSERT_EQ(convert("part.prt"), 0);
-  const auto without = countCalls();
-  part(R"("planes": {"BASE": {"id": 70, "force": true, "follows": "face 11"}},
+  const std::string geometry = R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "features": [{"id": 5, "type": 917}],
+    "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}])";
+  failEachFunction(geometry + "}", geometry + R"(,
+    "planes": {"BASE": {"id": 70, "force": true, "follows": "face 11"}},
     "textstyles": {"OWN": {"height": 5, "justify": "right", "font": ["arial", "Bold"]}},
     "notes": [
       {"id": 1, "plane": "BASE", "style": "OWN", "at": [3, 4, 0], "url": "x",
@@ -463,35 +443,8 @@ TEST_F(Notes, AreConvertedWhenTheHostFailsWithAnother) {
        "element": {"id": 90, "feature": 5, "unique": 12, "references": ["face 11", ["face 11"]]},
        "leaders": [{"to": "face 11", "arrow": 1}], "elbow": {"length": 1, "direction": [1, 0, 0]}},
       {"id": 2, "plane": "BASE", "at": [3, 4, 0], "lines": ["b"],
-       "leaders": [{"to": "face 11", "arrow": 1}]}])");
-  ASSERT_EQ(convert("part.prt"), 0);
-  const Annotation whole = find("N2");
-  int count = 0;
-  for (const auto& [name, calls] : countCalls()) {
-    const bool isForNotes = without.at(name) == before.at(name) && calls > without.at(name);
-    const bool givesBack = name.ends_with("Free") || name.ends_with("Release");
-    if (!isForNotes || givesBack || name == "ZemMdlNoteVisit") continue;
-    SCOPED_TRACE(name);
-    count++;
-    host::Function* function = host::findFunction(name);
-    function->answers.assign(function->calls, 0);
-    function->answers.push_back(ZEM_TK_GENERAL_ERROR);
-    EXPECT_EQ(convert("part.prt"), 0) << messages_;
-    function->answers.clear();
-
-    const Annotation& second = find("N2");
-    EXPECT_EQ(second.texts.size(), 1);
-    EXPECT_EQ(second.point, whole.point);
-    EXPECT_EQ(second.lines, whole.lines);
-    EXPECT_EQ(second.references, whole.references);
-    EXPECT_THAT(messages_, testing::AnyOf(HasSubstr(name), testing::Truly([](const auto&) {
-                                            return annotations.size() == 2;
-                                          })));
-    for (const auto& [other, unused] : without) {
-      EXPECT_EQ(host::findFunction(other)->held, 0) << other;
-    }
-  }
-  EXPECT_GT(count, 30);
+       "leaders": [{"to": "face 11", "arrow": 1}]}]})",
+                   "N2");
 }
 
 }  // namespace

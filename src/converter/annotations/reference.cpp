@@ -203,6 +203,11 @@ bool dtarnSelectionGetModelPoint(const dtarnFile* job, ZemSelection selection, d
     dpgWarning(1, "Call to ZemSelectionPoint3dGet failed - %d\n", status);
     return false;
   }
+  dtarnSelectionLeaveComponent(job, selection, point);
+  return true;
+}
+
+void dtarnSelectionLeaveComponent(const dtarnFile* job, ZemSelection selection, double point[3]) {
   ZemAsmcomppath path = {};
   double down[16], up[16];
   if (ZemSelectionAsmcomppathGet(selection, &path) == 0 &&
@@ -210,5 +215,4 @@ bool dtarnSelectionGetModelPoint(const dtarnFile* job, ZemSelection selection, d
       ZemAsmcomppathTrfGet(&path, 0, down) == 0 && dmdMatrixInvert(up, down)) {
     dmdMatrixTransformPoint(point, point, up);
   }
-  return true;
 }

@@ -31,3 +31,6 @@ dtarnReferenceIds dtarnSelectionGetReferenceIds(dtarnFile* job, ZemSelection sel
 // Where the selection is, in the coordinates of the model that is being converted. False, reported,
 // when the host doesn't know.
 bool dtarnSelectionGetModelPoint(const dtarnFile* job, ZemSelection selection, double point[3]);
+
+// From the coordinates of the component that holds the selected item into the same ones.
+void dtarnSelectionLeaveComponent(const dtarnFile* job, ZemSelection selection, double point[3]);

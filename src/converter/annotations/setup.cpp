@@ -25,6 +25,7 @@
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
+#include "foundation/dpg/value.h"
 #include "foundation/drcp/recipe.h"
 #include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vec3.h"
@@ -362,6 +363,16 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
     dtarnMarkupAddParameters(markup, &element.item);
   }
   return markup;
+}
+
+dvfMarkup* dtarnMarkupMakeFloating(dvfMarkup* markup) {
+  dvfMarkup* floating = dvfAnnotationCreate();
+  floating->kind |= markup->kind & DVF_MARKUP_TYPE;
+  dpgAttrListCopy(&floating->attributes, &markup->attributes);
+  dpgValueListCopy(&floating->properties, markup->properties);
+  dvfMarkupCopyReferences(floating, markup);
+  dvfMarkupDelete(markup);
+  return floating;
 }
 
 bool dtarnMarkupHasTextAsLines(const dtarnFile* job, const dvfMarkup* markup) {

@@ -44,6 +44,10 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
                                     const dtarnAnnotationElement& element, ZemTextStyle style,
                                     dtarnAnnotationSetup* setup, bool isPlacement = false);
 
+// A floating annotation in the place of a markup whose plane the host doesn't know, with all that the
+// set-up gave it.
+dvfMarkup* dtarnMarkupMakeFloating(dvfMarkup* markup);
+
 // Texts of the kind that the recipe wants as lines.
 bool dtarnMarkupHasTextAsLines(const dtarnFile* job, const dvfMarkup* markup);
 

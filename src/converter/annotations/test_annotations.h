@@ -14,12 +14,23 @@
 #include <utility>
 #include <vector>
 
+#include "converter/entry/units.h"
+#include "converter/models/passes.h"
 #include "converter/models/test_convert.h"
 #include "foundation/dpg/value.h"
 #include "mesh/dot/primitive.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/markup.h"
 #include "structure/dvf/shape_walk.h"
+
+constexpr double kRounding = 1e-7;  // metres: of single precision at the size of the models here
+
+MATCHER_P3(IsAt, x, y, z,
+           "is at " +
+               testing::PrintToString(std::array<double, 3>{double(x), double(y), double(z)})) {
+  return std::fabs(arg[0] - x) < kRounding && std::fabs(arg[1] - y) < kRounding &&
+         std::fabs(arg[2] - z) < kRounding;
+}
 
 class AnnotationTest : public ConvertTest {
  protected:
@@ -36,7 +47,8 @@ class AnnotationTest : public ConvertTest {
       double height, angle;
       uint32_t anchor;
     };
-    std::vector<Text> texts;  // oldest first
+    std::vector<Text> texts;       // records, oldest first
+    std::vector<Text> drawnTexts;  // those among the meshes. The directions are a character long
     struct Leader {
       std::vector<Place> points;
       int arrow;
@@ -85,6 +97,26 @@ class AnnotationTest : public ConvertTest {
     return ConvertTest::convert(name);
   }
 
+  // One annotation of a part as its converter leaves it: texts among its meshes are texts yet.
+  static Annotation convertAlone(const std::string& text, ZemItemAction convert, int type, int id) {
+    const PartJob part(text);
+    dtarnModel* model = part->model;
+    EXPECT_EQ(dtarnUnitFactorGet(model->model, ZEM_UNIT_LENGTH, &model->unitScale, nullptr), 0);
+    dvfFileSetUnitScale(part->file, model->unitScale);
+    dtarnModelReadTextHeight(part.job);
+    model->node = dvfAssemblyCreate();
+    const ZemModelitem item = {type, id, model->model};
+    EXPECT_EQ(convert(&item, 0, part.job), 0);
+    Annotation found = {};
+    if (model->node->shape) {
+      dvfForEachContainer(model->node->shape, [&](const dvfContainer* container) {
+        if (container->annotations) found = look(container->annotations);
+      });
+    }
+    dvfAssemblyDelete(std::exchange(model->node, nullptr));
+    return found;
+  }
+
   // The first one with this id in the component.
   static const Annotation& find(const std::string& id, const std::string& path = "") {
     static const Annotation none = {};
@@ -101,7 +133,61 @@ class AnnotationTest : public ConvertTest {
     return all;
   }
 
+  // Each function of the host that `whole` needs and `without` doesn't fails at its first call there.
+  // Two annotations of a kind stand in `whole`: the second one, `id`, has to be as always, and the host
+  // gets everything back.
+  void failEachFunction(const std::string& without, const std::string& whole,
+                        const std::string& id) {
+    const auto callsFor = [this](const std::string& text) {
+      model("part.prt", text);
+      std::map<std::string, int> calls = countCalls();
+      EXPECT_EQ(convert("part.prt"), 0) << messages_;
+      for (const auto& [name, count] : countCalls()) calls[name] = count - calls[name];
+      return calls;
+    };
+    const std::map<std::string, int> before = callsFor(without);
+    const std::map<std::string, int> calls = callsFor(whole);
+    const Annotation expected = find(id);
+    const size_t count = annotations.size();
+    int failed = 0;
+    for (const auto& [name, needed] : calls) {
+      const bool givesBack = name.ends_with("Free") || name.ends_with("Release");
+      if (needed == 0 || before.at(name) > 0 || givesBack || name.ends_with("Visit")) continue;
+      SCOPED_TRACE(name);
+      failed++;
+      host::Function* function = host::findFunction(name);
+      function->answers.assign(function->calls, 0);
+      function->answers.push_back(ZEM_TK_GENERAL_ERROR);
+      EXPECT_EQ(convert("part.prt"), 0) << messages_;
+      function->answers.clear();
+
+      const Annotation& other = find(id);
+      EXPECT_EQ(other.point, expected.point);
+      EXPECT_EQ(other.lines, expected.lines);
+      EXPECT_EQ(other.references, expected.references);
+      EXPECT_EQ(other.texts.size(), expected.texts.size());
+      EXPECT_EQ(other.drawnTexts.size(), expected.drawnTexts.size());
+      // What is missing has been reported.
+      if (annotations.size() < count) { EXPECT_THAT(messages_, testing::HasSubstr("Warning")); }
+      for (const auto& [maker, unused] : calls) {
+        EXPECT_EQ(host::findFunction(maker)->held, 0) << maker;
+      }
+    }
+    EXPECT_GT(failed, 5);
+  }
+
  private:
+  static std::map<std::string, int> countCalls() {
+    std::map<std::string, int> calls;
+    for (const HostFunctionEntry& entry : host::functionTable()) {
+      const std::string name = entry.name;
+      if (!name.ends_with("_v")) continue;
+      const host::Function* function = host::findFunction(name.substr(0, name.size() - 2));
+      calls[function->name] = function->calls;
+    }
+    return calls;
+  }
+
   static inline std::map<const dvfAssembly*, std::vector<Annotation>> written;
   static inline dvfFinishStep structureWriter;
 
@@ -122,6 +208,11 @@ class AnnotationTest : public ConvertTest {
           annotation->triangles.push_back({placeOf(t->corners[0]->coord->pos),
                                            placeOf(t->corners[1]->coord->pos),
                                            placeOf(t->corners[2]->coord->pos)});
+        }
+        for (const dotText* text = group->texts; text; text = text->next) {
+          annotation->drawnTexts.insert(annotation->drawnTexts.begin(),
+                                        {text->text, placeOf(text->vertex->coord->pos),
+                                         placeOf(text->axis1), placeOf(text->axis2), 0, 0, 0});
         }
       }
     }
@@ -210,10 +301,12 @@ class AnnotationTest : public ConvertTest {
     a.path = path;
     if (a.drawType == DVF_MARKUP_SCREEN) return a;
     place(&a.point, matrices);
-    for (auto& text : a.texts) {
-      place(&text.point, matrices);
-      place(&text.along, matrices, true);
-      place(&text.up, matrices, true);
+    for (auto* texts : {&a.texts, &a.drawnTexts}) {
+      for (auto& text : *texts) {
+        place(&text.point, matrices);
+        place(&text.along, matrices, true);
+        place(&text.up, matrices, true);
+      }
     }
     for (auto& leader : a.leaders) {
       for (Place& point : leader.points) place(&point, matrices);

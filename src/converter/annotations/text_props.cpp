@@ -1,11 +1,23 @@
 #include "converter/annotations/text_props.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <iterator>
 
+#include "converter/annotations/setup.h"
 #include "converter/annotations/text_codes.h"
+#include "converter/entry/file.h"
 #include "geometry/dmd/quaternion.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/text/text_block.h"
+#include "mesh/dot/vertex.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/coordinates.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/shape.h"
 
 namespace {
 
@@ -48,4 +60,28 @@ uint32_t dtarnTextPropsGetAnchor(const dtarnTextProps& props) {
   const uint32_t column = props.horizontal == 'c' ? 1 : props.horizontal == 'r' ? 2 : 0;
   const uint32_t row = props.vertical == 'c' ? 1 : props.vertical == 'b' ? 2 : 0;
   return 1 + 3 * column + row;
+}
+
+dotText* dtarnMarkupDrawText(dtarnFile* job, dvfMarkup* markup, const std::string& text,
+                             const double corner[3], const double along[3], const double up[3]) {
+  const bool isOnScreen = dvfMarkupDrawType(markup) == DVF_MARKUP_SCREEN;
+  dotVertex* vertex = isOnScreen ? dtarnFileAddMarkupVertexAsIs(job, corner)
+                                 : dtarnFileAddMarkupVertex(job, corner);
+  if (!vertex) return nullptr;
+  float axes[2][3];
+  std::copy_n(along, 3, axes[0]);
+  std::copy_n(up, 3, axes[1]);
+  if (!isOnScreen) {
+    for (float* axis : axes) dvfFileScaleVector(job->file, axis);
+  }
+  dotLod* lod = dvfMarkupGetLod(markup, DVF_MARKUP_LOD_TEXT, true);
+  dotGroup* group = dotLodGetGroup(lod, job->file->context.appearance, DOT_VERTEX_PLAIN);
+  return dotGroupAddText(job->model->node->shape->octree, group, vertex, axes[0], axes[1],
+                         text.c_str());
+}
+
+dtarnTextSize dtarnTextMeasure(const std::string& text, double width, double height) {
+  float size[2] = {};
+  dotTextGetCharSize(text.c_str(), static_cast<float>(width), static_cast<float>(height), size);
+  return {size[0], size[1]};
 }

@@ -7,6 +7,10 @@
 
 #include "host/interface/zem.h"
 
+struct dotText;
+struct dtarnFile;
+struct dvfMarkup;
+
 // By the set-up (setup.h), from the annotation's text style.
 struct dtarnTextProps {
   double angle = 0;   // in degrees, in the plane
@@ -34,3 +38,15 @@ void dtarnTextPropsGetAxes(const dtarnTextProps& props, const ZemPlaneFrame& fra
 
 // As in dvfMarkupText: 1 to 9, columns from the left, each from the top down.
 uint32_t dtarnTextPropsGetAnchor(const dtarnTextProps& props);
+
+// The text as strokes in the meshes of a planar markup or one on the screen. `corner` is its top left
+// one, the axes are a character long; both in the model, or in the screen's frame. Null when the
+// corner isn't finite.
+dotText* dtarnMarkupDrawText(dtarnFile* job, dvfMarkup* markup, const std::string& text,
+                             const double corner[3], const double along[3], const double up[3]);
+
+// How wide and high it is then, in characters of this size.
+struct dtarnTextSize {
+  double width, height;
+};
+dtarnTextSize dtarnTextMeasure(const std::string& text, double width, double height);

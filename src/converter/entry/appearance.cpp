@@ -15,13 +15,17 @@
 #include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
-#include "converter/entry/pending.h"
+#include "driver/dvcon/texture.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "platform/plat/env.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/naming.h"
+#include "structure/dvf/source.h"
 
 namespace {
 
@@ -82,6 +86,7 @@ dappAppearance* getColour(dtarnFile* job, const double rgb[3]) {
 // Most faces of a model look the same, so the last answer is usually the next one.
 struct LastAppearance {
   ZemAppearanceProps props = {};
+  std::string picture;  // "" without a texture
   dappAppearance* appearance = nullptr;
 };
 
@@ -179,14 +184,47 @@ bool getTexture(const ZemModelitem* item, ZemTexturePlacement* placement, ZemTex
   return isFound;
 }
 
-struct MissingPictures {
-  std::set<std::string> names;
-};
+// Brings the picture from the host into the output, in a format that viewers of the job read.
+void convertPicture(dtarnFile* job, const char* name, const char* target) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE, "Added texture [%s] -> [%s]\n", name,
+             target);
+  if (dpgFileExists(target)) return;
+  char16_t path[ZEM_PATH_SIZE] = {};
+  int isTemporary = 0;
+  const int status = ZemTexturePathGet(dtarnWide(name).c_str(), 1, path, &isTemporary);
+  if (status != 0) {
+    dpgError(56303, 1,
+             "Call to ZemTexturePathGet failed for texture [%s] (error %d) -\n"
+             "    texture file [%s] cannot be generated\n",
+             name, status, target);
+    return;
+  }
+  const std::string source = dtarnNarrow(path);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE,
+             "Converting texture file [%s] -> [%s]\n", source.c_str(), target);
+  dvconTextureConv(job->file, source.c_str(), target);
+  if (!isTemporary) return;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE, "Removing temporary file [%s]\n",
+             source.c_str());
+  dpgRemove(source.c_str());
+}
 
-// Each picture once.
-void reportPicture(dtarnFile* job, const ZemTextureProps& texture) {
-  if (!job->record<MissingPictures>().names.insert(texture.fileName).second) return;
-  dtarnPendingReport("Pictures of textures", texture.fileName);
+// The texture of the table. Each picture is converted once, also when that fails.
+dappTexture* addTexture(dtarnFile* job, const char* name) {
+  dvfSource* source = dvfFileAddSource(job->file, DVF_SOURCE_TEXTURE_QUIET, name, nullptr, nullptr,
+                                       nullptr, nullptr);
+  if (source->converted) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE, "Already added texture [%s]\n",
+               name);
+  } else {
+    convertPicture(job, name, source->outputName);
+    source->converted = true;
+  }
+  dappTexture* texture = dappTextureCreate();
+  dappTextureSetName(texture, dpgFileNameSkipPath(source->outputName));
+  dappTexture* kept = dappFileAddTexture(job->file->appearances, texture);
+  if (kept != texture) dappTextureDelete(texture);
+  return kept;
 }
 
 bool isSolidWeld(const ZemModelitem* item) {
@@ -225,14 +263,18 @@ dtarnItemAppearancePtr dtarnItemAppearanceCopy(const dtarnItemAppearancePtr& rec
 dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* record) {
   if (!record) return nullptr;
   if (record->appearance) return record->appearance;
-  if (record->placement.projection != 0) reportPicture(job, record->texture);
 
   LastAppearance& last = job->record<LastAppearance>();
-  if (!last.appearance || memcmp(&last.props, &record->props, sizeof last.props) != 0) {
+  const char* picture =
+      job->textureFlags && record->placement.projection != 0 ? record->texture.fileName : "";
+  if (!last.appearance || last.picture != picture ||
+      memcmp(&last.props, &record->props, sizeof last.props) != 0) {
     dappAppearance* appearance = dappAppearanceCreate();
     appearance->material = addMaterial(job, record->props);
+    if (*picture) appearance->diffuseTexture = addTexture(job, picture);
     setName(job, appearance, record->props.name);
     last.props = record->props;
+    last.picture = picture;
     last.appearance = addAppearance(job, appearance);
   }
   record->appearance = last.appearance;

@@ -60,4 +60,45 @@ TEST_F(Appearance, AsksTheHostOnceForAnEntry) {
   }
 }
 
+class TexturePictures : public ConvertTest {};
+
+// A part whose top is textured with the picture `file`.
+std::string texturedPart(const std::string& file) {
+  return R"({"solids": [{"id": 10, "box": [40, 30, 10], "appearance": {
+    "colour": [1, 0, 0], "texture": {"repeat": [40, 40], "file": ")" +
+         file + R"("}}}]})";
+}
+
+TEST_F(TexturePictures, ComeIntoTheOutput) {
+  const std::string picture =
+      "GIF89a" + std::string({1, 0,      1, 0, 0, 0, 0, ',', 0, 0, 0,    0, 1, 0,  1,
+                              0, '\x80', 1, 2, 3, 4, 5, 6,   2, 2, 0x44, 1, 0, ';'});
+  folder.write("models/oak.gif", picture);
+  folder.write("models/broken.gif", picture.substr(0, 20));
+  const struct {
+    const char* name;
+    const char* file;
+    const char* formats;
+    const char* output;
+    size_t size;  // 0: there is none
+    const char* message;
+  } cases[] = {
+      {"copied", "oak.gif", "gif", "oak.gif", picture.size(), ""},
+      {"converted", "oak.gif", "tga", "oak.tga", 21, ""},
+      {"damaged", "broken.gif", "tga", "broken.tga", 0, "Failed to read texture file"},
+      {"missing", "elm.gif", "gif", "elm.gif", 0, "ZemTexturePathGet failed for texture [elm.gif]"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::filesystem::remove_all(folder.path + "output");
+    recipe(std::string("adapter/useTexture=1\nadapter/supportedTextureFormats=") + c.formats +
+           "\n");
+    model("textured.prt", texturedPart(c.file));
+    EXPECT_EQ(convert("textured.prt"), 0) << messages_;
+    EXPECT_THAT(messages_, testing::HasSubstr(c.message));
+    EXPECT_EQ(folder.read(std::string("output/") + c.output).size(), c.size);
+    EXPECT_TRUE(folder.has("models/oak.gif"));
+  }
+}
+
 }  // namespace

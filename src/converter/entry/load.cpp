@@ -282,7 +282,12 @@ int dtarnFileConvertLoad(dtarnFile* job) {
   if (form) return dtarnPendingReport("Simplified representations", form);
 
   // A model of the same name in another folder must not take its place.
-  if (!model->directory.empty() && dtarnDirectoryChange(model->directory.c_str()) != 0) return -1;
+  if (!model->directory.empty()) {
+    if (dtarnDirectoryChange(model->directory.c_str()) != 0) return -1;
+    if (job->textureFlags & DTARN_TEXTURE_MODIFY_PATH) {
+      dtarnTexturePathSet(model->directory.c_str());
+    }
+  }
 
   const std::string stage =
       "Loading " + model->modelName + "." + dtarnFileTypeName(model->fileType);

@@ -28,23 +28,6 @@ const struct {
     {DTARN_ATTR_PIPELINE, "Pipelines"},
 };
 
-// Kinds of annotations.
-const struct {
-  uint32_t flags;
-  const char* content;
-  const char* keys;
-} pendingAnnotations[] = {
-    {DTARN_PLANAR_DIMENSION | DTARN_PLANAR_REF_DIMENSION | DTARN_FLOAT_DIMENSION |
-         DTARN_FLOAT_REF_DIMENSION,
-     "Dimensions", "convPlanarDrvnDim, convPlanarRefDim, convFloatDrvnDim or convFloatRefDim"},
-    {DTARN_PLANAR_GTOL | DTARN_FLOAT_GTOL, "Geometric tolerances",
-     "convPlanarGTol or convFloatGTol"},
-    {DTARN_PLANAR_SET_DATUM, "Datum tags", "convPlanarSDTag or convPlanarSDTarget"},
-    {DTARN_PLANAR_SYMBOL | DTARN_SCREEN_SYMBOL, "Symbols", "convPlanarSymbol or convScreenSymbol"},
-    {DTARN_PLANAR_SURFACE_FINISH | DTARN_FLOAT_SURFACE_FINISH | DTARN_SCREEN_SURFACE_FINISH,
-     "Surface finishes", "convPlanarSurfFin, convFloatSurfFin or convScreenSurfFin"},
-};
-
 }  // namespace
 
 int dtarnPendingReport(const char* content, const char* reason) {
@@ -66,9 +49,6 @@ bool dtarnPendingCheckRecipe(const dtarnFile* job) {
   for (const auto& pending : pendingAttributes) {
     report(file->attributeFlags[job->attributes[pending.attribute]] != 0, pending.content,
            dtarnAttributeNames[pending.attribute]);
-  }
-  for (const auto& pending : pendingAnnotations) {
-    report(job->annotationFlags & pending.flags, pending.content, pending.keys);
   }
   report(job->convCables != 0, "Cables", "convCables");
   report(job->regenerateModel != 0, "Regenerated models", "regenerateModel");

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -29,11 +30,10 @@ struct dtarnAnnotationRecord {
   };
   std::vector<Feature> features;  // that the dimension belongs to
 
-  std::string symbol;       // by which texts name it; "" until asked
-  int32_t designation = 0;  // 0 none
-  uint8_t pass = 0;         // 1 found as a dimension, 4 as a reference dimension
+  std::optional<std::string>
+      symbol;  // by which texts name it, once somebody has asked; "" for none
   bool hasPlane = false;
-  bool found = false;
+  bool found = false;  // by a visit
   bool skip = false;
 };
 

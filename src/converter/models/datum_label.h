@@ -9,8 +9,8 @@
 
 struct dtarnFile;
 
-// Geometric tolerances on datums. Their conversion, which isn't written yet, comes first and leaves
-// their texts here.
+// Geometric tolerances on datums without a tag. Their conversion comes first and leaves their texts
+// here.
 struct dtarnDatumGtols {
   struct Entry {
     std::string text;

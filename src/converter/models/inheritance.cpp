@@ -102,10 +102,13 @@ void convertInherited(dtarnFile* job, dtarnInheritance* inheritance) {
     const char* name;
     int (*run)(dtarnFile* job);
   } passes[] = {
-      // Geometric tolerances, surface finishes and symbols.
+      {"dtarnModelConvertTolerance", dtarnModelConvertTolerance},
+      {"dtarnModelConvertSurfaceFinish", dtarnModelConvertSurfaceFinish},
       {"dtarnModelConvertNote", dtarnModelConvertNote},
       {"dtarnModelConvertFeature", dtarnModelConvertFeature},
-      // Dimensions, set datum tags, attached tolerances.
+      {"dtarnModelConvertDimension", dtarnModelConvertDimension},
+      {"dtarnModelConvertSetDatumTag", dtarnModelConvertSetDatumTag},
+      {"dtarnModelAssociateAttachedGtols", dtarnModelAssociateAttachedGtols},
   };
   dtarnModel* model = job->model;
   model->datumCurves.clear();

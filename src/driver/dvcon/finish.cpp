@@ -6,6 +6,7 @@
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
+#include "driver/dvcon/texture.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
@@ -40,7 +41,6 @@ bool stepsAreBuilt(const dvfFile* file) {
     return refuseStep("A package of the source files");
   }
   if (file->optionFlags & DVF_OPTION_PACKAGE) return refuseStep("A package of the output");
-  if (dvconTextures.children) return refuseStep("Texture files");
   for (const drcpKey key : {drcpKey("externalProcessPost"), drcpKey("externalProcessFinal")}) {
     if (*recipeText(file, key)) {
       return refuseStep(("What \"" + std::string(key.text()) + "\" does").c_str());
@@ -66,8 +66,18 @@ void makeThumbnail(const dvfFile* file) {
   if (wanted) dpgWarning(1, "Thumbnails can't be made yet\n");
 }
 
+// The job goes on without a picture that fails.
+void convertTextures(dvfFile* file) {
+  for (const dvconCommand* texture = dvconTextures.children; texture; texture = texture->next) {
+    dvconTextureConv(file, texture->file, texture->outputName);
+  }
+  dvconCommandListFree(dvconTextures.children);
+  dvconTextures.children = nullptr;
+}
+
 bool writeOutput(dvfFile* file) {
   if (!stepsAreBuilt(file)) return false;
+  convertTextures(file);
   if (file->overrideOrder) dvfFileOrderSubstitutes(file->rootDefinition);
   if (dvfFileGenerateOutput(file) != 1 || dpgErrors.jobFailed) return false;
   if (!dvconRunState.outputFile.empty() && dvconCommandIsTopLevel()) makeThumbnail(file);

@@ -109,11 +109,7 @@ void dvconOutputFileSet(const char* name) {
     file.clear();
   } else if (file.empty()) {
     file = name;
-    if (isChild()) {
-      childSend('O', file + "\n");
-    } else {
-      dvconMessageSend("Output file: %s\n", name);
-    }
+    if (isChild()) childSend('O', file + "\n");
   }
 }
 

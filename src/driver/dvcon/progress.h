@@ -16,6 +16,7 @@ void dvconProgressComplete();  // ends it with "COMPLETE"
 
 void dvconMessageSend(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
-// The file that the job answers with: the first one that is given counts. Null forgets it.
+// The file that the job answers with, and that the log names once it is there: the first one that is
+// given counts. Null forgets it.
 void dvconOutputFileSet(const char* name);
 const char* dvconOutputFileGet();

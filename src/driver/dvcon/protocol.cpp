@@ -1,7 +1,6 @@
 #include "driver/dvcon/protocol.h"
 
 #include <poll.h>
-#include <signal.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -10,6 +9,7 @@
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
+#include "platform/plat/pipe_signal.h"
 #include "platform/plat/process.h"
 
 namespace {
@@ -36,32 +36,6 @@ bool bytesFollow() {
   pollfd ready = {dvconRunState.input, POLLIN, 0};
   return poll(&ready, 1, kUnendedLineMs) != 0;
 }
-
-// Writing to a parent that is gone must not end the process by SIGPIPE: the host may handle the
-// signal for itself, so it is held back around the write alone.
-class PipeSignalHeld {
- public:
-  PipeSignalHeld() {
-    sigemptyset(&pipeSignal_);
-    sigaddset(&pipeSignal_, SIGPIPE);
-    sigset_t pending;
-    sigpending(&pending);
-    wasPending_ = sigismember(&pending, SIGPIPE) == 1;
-    pthread_sigmask(SIG_BLOCK, &pipeSignal_, &saved_);
-  }
-  ~PipeSignalHeld() {
-    const timespec noWait = {0, 0};
-    if (!wasPending_) sigtimedwait(&pipeSignal_, nullptr, &noWait);
-    pthread_sigmask(SIG_SETMASK, &saved_, nullptr);
-  }
-  PipeSignalHeld(const PipeSignalHeld&) = delete;
-  PipeSignalHeld& operator=(const PipeSignalHeld&) = delete;
-
- private:
-  sigset_t pipeSignal_;
-  sigset_t saved_;
-  bool wasPending_;
-};
 
 }  // namespace
 
@@ -135,7 +109,7 @@ void dvconChildWrite(const char* bytes, int length) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES, "dvconChildWrite %d [%s]\n", length,
                dvconMasked(bytes, static_cast<size_t>(length)).c_str());
   }
-  const PipeSignalHeld held;
+  const plat::PipeSignalHeld held;
   int done = 0;
   while (done < length) {
     const ssize_t count =

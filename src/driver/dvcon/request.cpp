@@ -10,6 +10,7 @@
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
+#include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
 #include "platform/plat/time.h"
 #include "structure/dvf/file.h"
@@ -178,7 +179,11 @@ void dvconChildCompleteCommand(int status) {
   if (run.runMode == DVF_RUN_WORKER && status != -1 && run.outputFile.empty()) {
     status = dpgError(13004, 1, "Output file name has not been specified\n");
   }
-  if (status == -1 || run.translationFailed) ++run.failures;
+  const bool failed = status == -1 || run.translationFailed;
+  if (failed) ++run.failures;
+  if (!failed && !run.outputFile.empty() && run.runMode != DVF_RUN_CHILD) {
+    dpgPrintStamped("Output file: %s\n", run.outputFile.c_str());
+  }
   if (run.runMode == DVF_RUN_CHILD) {
     dvconChildWrite(status == -1 ? "\1FE\n" : "\1FS\n", 4);
   } else if (run.runMode == DVF_RUN_WORKER) {

@@ -16,6 +16,7 @@
 #include "foundation/drcp/hooks.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
+#include "images/image.h"
 #include "platform/plat/time.h"
 #include "structure/dvf/file.h"
 
@@ -108,6 +109,7 @@ void dvconInit(const char* programName, const char* banner, const char* descript
     fillHooks();
     dpgInit();
     dvfInit();
+    dpiInit();
     program.module = dpgMonitorModuleRegister("dvcon");
     dpgMonitorModuleSetInfo(program.module, "Conversion Utility Library", DPG_VERSION);
   }

@@ -15,7 +15,9 @@
 #include "foundation/dpg/module.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/error.h"
 #include "platform/plat/file.h"
+#include "platform/plat/pipe_signal.h"
 #include "platform/plat/time.h"
 
 dpgMessageSettings dpgMessage;
@@ -61,6 +63,7 @@ size_t characterCount(const std::string& utf8) {
 
 void writeConsole(const std::string& text) {
   if (dpgMessage.console > 0) {
+    const plat::PipeSignalHeld held;  // a job goes on when nobody reads its messages
     dpgWrite(dpgMessage.console, text.data(), static_cast<int>(text.size()));
   }
 }
@@ -232,7 +235,8 @@ int dpgLogFileOpen(const char* name, uint32_t flags) {
   if (!logFile) {
     if (dpgMessage.console == DPG_CONSOLE_LOG_ONLY) dpgMessage.console = DPG_CONSOLE_NONE;
     if (!name) return 0;
-    dpgWarning(1, "Failed to open log file [%s]\n", path.c_str());
+    dpgWarning(1, "Failed to open log file [%s]: %s\n", path.c_str(),
+               plat::ErrorText(errno).c_str());
     return -1;
   }
   if (dpgMessage.console == DPG_CONSOLE_NONE) dpgMessage.console = DPG_CONSOLE_LOG_ONLY;

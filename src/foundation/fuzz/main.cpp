@@ -1,37 +1,18 @@
-// Feeds damaged input to the readers of outside data.
-//
-//   foundation_fuzz [ROUNDS [SEED]]
-//
-// Each round changes a valid sample at random and reads it with one reader. What is wrong shows as
-// a report of the sanitizers or as an alarm after ten seconds; the input then stays in the folder
-// that was printed first. The same seed gives the same inputs.
-#include <unistd.h>
-
-#include <cstdio>
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <random>
-#include <string>
-#include <vector>
+// Damaged input for the readers of the foundation: fuzz.h.
+#include "foundation/fuzz/fuzz.h"
 
 #include "foundation/dfu/parse.h"
 #include "foundation/dfu/xml.h"
 #include "foundation/dfu/zip.h"
-#include "foundation/dpg/message.h"
 #include "foundation/dpg/regex.h"
 #include "foundation/dreg/registry.h"
-#include "platform/plat/test_folder.h"
 
 namespace {
 
 namespace fs = std::filesystem;
+using fuzz::below, fuzz::folder, fuzz::randomBits;
 
-std::mt19937 randomBits;
-std::string folder;  // ends with '/'
-std::string input;   // the file that is read
-
-size_t below(size_t limit) { return limit == 0 ? 0 : randomBits() % limit; }
+std::string input;  // the file that is read
 
 void check(bool holds, const char* what) {
   if (holds) return;
@@ -39,21 +20,13 @@ void check(bool holds, const char* what) {
   abort();
 }
 
-void store(const std::string& bytes) {
-  fs::remove(input);  // some disks wait for a file that is written over, not for a new one
-  std::ofstream(input, std::ios::binary) << bytes;
-}
-
-std::string load() {
-  std::ifstream file(input, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
+void store(const std::string& bytes) { fuzz::store(input, bytes); }
 
 std::string compress(const std::string& text) {
   dfuFile* file = dfuFileOpenWrite(input.c_str(), DFU_COMPRESSED);
   dfuFileWriteString(file, text.c_str());
   dfuFileClose(file);
-  return load();
+  return fuzz::load(input);
 }
 
 // ---- Readers
@@ -128,21 +101,16 @@ void unpack(const std::string& bytes) {
 
 // ---- Samples
 
-struct Reader {
-  const char* name;
-  void (*read)(const std::string& bytes);
-  std::vector<std::string> samples;
-};
-
 std::string zipSample() {
   fs::create_directories(folder + "in/sub");
   std::ofstream(folder + "in/a.txt") << std::string(300, 'a') << "0123456789";
   std::ofstream(folder + "in/sub/b.txt") << "text";
   dfuZipCreate((folder + "in").c_str(), input.c_str());
-  return load();
+  return fuzz::load(input);
 }
 
-std::vector<Reader> makeReaders() {
+std::vector<fuzz::Reader> makeReaders() {
+  input = folder + "input";
   const std::string xml =
       "<?xml version=\"1.0\"?>\n<!-- a --><part id=\"&#65;&lt;1\" a=2>text &amp; more<a id=\"\"/>"
       "\n</part><a />";
@@ -162,59 +130,6 @@ std::vector<Reader> makeReaders() {
   };
 }
 
-// ---- Damage
-
-std::string damaged(const Reader& reader) {
-  std::string bytes = reader.samples[below(reader.samples.size())];
-  for (size_t changes = 1 + below(5); changes > 0; changes--) {
-    const size_t at = below(bytes.size() + 1);
-    const size_t length = below(std::min<size_t>(bytes.size() - at, 40) + 1);
-    switch (below(7)) {
-      case 0:  // another byte
-        if (at < bytes.size()) bytes[at] = static_cast<char>(randomBits());
-        break;
-      case 1:  // another bit
-        if (at < bytes.size()) bytes[at] ^= static_cast<char>(1 << below(8));
-        break;
-      case 2:
-        bytes.erase(at, length);
-        break;
-      case 3:
-        bytes.insert(at, bytes.substr(at, length));
-        break;
-      case 4:  // a piece from elsewhere in a sample
-        bytes.insert(at, reader.samples[0].substr(below(reader.samples[0].size()), length));
-        break;
-      case 5:  // an extreme number
-        if (at + 4 <= bytes.size())
-          bytes.replace(at, 4, below(2) ? "\xFF\xFF\xFF\x7F" : "\xFF\xFF\xFF\xFF");
-        break;
-      case 6:
-        if (below(4) == 0) bytes.resize(at);
-        break;
-    }
-  }
-  return bytes;
-}
-
 }  // namespace
 
-int main(int argc, char** argv) {
-  const int rounds = argc > 1 ? atoi(argv[1]) : 10000;
-  const unsigned seed = argc > 2 ? strtoul(argv[2], nullptr, 10) : 1;
-  const TestFolder ownFolder;
-  folder = ownFolder.path;
-  input = folder + "input";
-  printf("%d rounds with seed %u, input in %s\n", rounds, seed, input.c_str());
-  fflush(stdout);
-
-  dpgMessageSetConsole(DPG_CONSOLE_NONE);
-  randomBits.seed(seed);
-  const std::vector<Reader> readers = makeReaders();
-  for (int round = 0; round < rounds; round++) {
-    const Reader& reader = readers[round % readers.size()];
-    alarm(10);
-    reader.read(damaged(reader));
-  }
-  alarm(0);
-}
+int main(int argc, char** argv) { return fuzz::run(argc, argv, makeReaders); }

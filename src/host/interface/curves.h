@@ -51,6 +51,10 @@ struct ZemCurvedata {
       int32_t knotCount, pointCount;
     } bspline;
     struct {
+      ZemPoint3d* points;
+      int32_t pointCount;
+    } polygon;  // filled
+    struct {
       char16_t text[ZEM_PATH_SIZE];
       ZemPoint3d point;
       double angle;

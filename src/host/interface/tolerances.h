@@ -2,7 +2,9 @@
 #ifndef ZEM_TOLERANCES_H
 #define ZEM_TOLERANCES_H
 
+#include "host/interface/annotations.h"
 #include "host/interface/common.h"
+#include "host/interface/texts.h"
 
 using ZemGtolAttachment = struct ZemGtolAttachmentObject*;
 using ZemGtolLeader = struct ZemGtolLeaderObject*;
@@ -16,23 +18,111 @@ enum ZemGtolAttachType : int {
   ZEM_GTOL_OFFSET = 5,  // from an item
 };
 
+// The characteristic that is tolerated.
+enum ZemGtolType : int {
+  ZEM_GTOL_STRAIGHTNESS = 1,
+  ZEM_GTOL_FLATNESS = 2,
+  ZEM_GTOL_CIRCULARITY = 3,
+  ZEM_GTOL_CYLINDRICITY = 4,
+  ZEM_GTOL_LINE_PROFILE = 11,
+  ZEM_GTOL_SURFACE_PROFILE = 12,
+  ZEM_GTOL_ANGULARITY = 21,
+  ZEM_GTOL_PERPENDICULARITY = 22,
+  ZEM_GTOL_PARALLELISM = 23,
+  ZEM_GTOL_POSITION = 31,
+  ZEM_GTOL_CONCENTRICITY = 32,
+  ZEM_GTOL_SYMMETRY = 35,
+  ZEM_GTOL_CIRCULAR_RUNOUT = 41,
+  ZEM_GTOL_TOTAL_RUNOUT = 42,
+};
+
+// Boxes behind the first row of the frame.
+enum ZemGtolIndicator : int {
+  ZEM_GTOL_DIRECTION_FEATURE = 0,
+  ZEM_GTOL_COLLECTION_PLANE = 1,
+  ZEM_GTOL_INTERSECTION_PLANE = 2,
+  ZEM_GTOL_ORIENTATION_PLANE = 3,
+};
+
+enum ZemGtolSide : int { ZEM_GTOL_TOP = 1, ZEM_GTOL_BOTTOM = 2 };
+
 #endif
 #ifdef ZEM_FUNCTION
 
+ZEM_FUNCTION(ZemMdlGtolVisit, (ZemMdl, model), (ZemItemAction, action), (ZemItemFilter, filter),
+             (void*, data))
+ZEM_FUNCTION(ZemGtolTypeGet, (const ZemModelitem*, gtol), (int*, type))
 ZEM_FUNCTION(ZemGtolAttributesGet, (const ZemModelitem*, gtol), (int**, attributes))
+ZEM_FUNCTION(ZemGtolReferencesGet, (const ZemModelitem*, gtol),
+             (ZemAnnotationReference**, references))
+ZEM_FUNCTION(ZemGtolTextstyleGet, (const ZemModelitem*, gtol), (ZemTextStyle*, style))
+
+// Each fails for an attachment of another type. What they answer stays with the attachment, but for
+// the array of leaders.
 ZEM_FUNCTION(ZemGtolAttachGet, (const ZemModelitem*, gtol), (ZemGtolAttachment*, attachment))
 ZEM_FUNCTION(ZemGtolAttachFree, (ZemGtolAttachment, attachment))
 ZEM_FUNCTION(ZemGtolAttachTypeGet, (ZemGtolAttachment, attachment), (int*, type))
 ZEM_FUNCTION(ZemGtolAttachOnDatumGet, (ZemGtolAttachment, attachment), (ZemModelitem*, datum))
 ZEM_FUNCTION(ZemGtolAttachOnAnnotationGet, (ZemGtolAttachment, attachment),
              (ZemModelitem*, annotation))
+ZEM_FUNCTION(ZemGtolAttachFreeGet, (ZemGtolAttachment, attachment), (ZemAnnotationPlane*, plane),
+             (double*, point))
 ZEM_FUNCTION(ZemGtolAttachLeadersGet, (ZemGtolAttachment, attachment), (ZemAnnotationPlane*, plane),
              (int*, kind), (ZemGtolLeader**, leaders), (double*, point))
+ZEM_FUNCTION(ZemGtolAttachOffsetItemGet, (ZemGtolAttachment, attachment),
+             (ZemSelection*, selection), (double*, offset))
 ZEM_FUNCTION(ZemGtolleaderGet, (ZemGtolLeader, leader), (int*, arrowType),
              (ZemSelection*, selection))
+ZEM_FUNCTION(ZemGtolElbowlengthGet, (const ZemModelitem*, gtol), (double*, length),
+             (double*, direction))
+
+// The frame: a value for each row. Lists of datums may be shorter, and entries null. Texts go back one
+// by one, and then the arrays.
+ZEM_FUNCTION(ZemGtolCompositeStringsGet, (const ZemModelitem*, gtol), (int, option),
+             (char16_t***, values), (char16_t***, primary), (char16_t***, secondary),
+             (char16_t***, tertiary))
+// No arrays when there are none.
+ZEM_FUNCTION(ZemGtolIndicatorsGet, (const ZemModelitem*, gtol), (int**, kinds),
+             (char16_t***, symbols), (char16_t***, datums))
+// Where it begins and ends, along its text.
+ZEM_FUNCTION(ZemGtolLineEnvelopeGet, (const ZemModelitem*, gtol), (int, line), (double*, start),
+             (double*, end))
+ZEM_FUNCTION(ZemGtolBoundaryDisplayGet, (const ZemModelitem*, gtol), (int*, flag))
+ZEM_FUNCTION(ZemGtolAllAroundGet, (const ZemModelitem*, gtol), (int*, flag))
+ZEM_FUNCTION(ZemGtolAllOverGet, (const ZemModelitem*, gtol), (int*, flag))
+
+// Texts around the frame; ZEM_TK_E_NOT_FOUND for none. `side` is ZEM_GTOL_TOP or _BOTTOM.
+ZEM_FUNCTION(ZemGtolAddlTextBoxedGet, (const ZemModelitem*, gtol), (int, side), (int*, flag))
+ZEM_FUNCTION(ZemGtolTopTextGet, (const ZemModelitem*, gtol), (char16_t**, text))
+ZEM_FUNCTION(ZemGtolBottomTextGet, (const ZemModelitem*, gtol), (char16_t**, text))
+ZEM_FUNCTION(ZemGtolTopTextAndPositionGet, (const ZemModelitem*, gtol), (char16_t**, text),
+             (double*, point))
+ZEM_FUNCTION(ZemGtolBottomTextAndPositionGet, (const ZemModelitem*, gtol), (char16_t**, text),
+             (double*, point))
+ZEM_FUNCTION(ZemGtolLeftTextAndPositionGet, (const ZemModelitem*, gtol), (char16_t**, text),
+             (double*, point))
+ZEM_FUNCTION(ZemGtolRightTextAndPositionGet, (const ZemModelitem*, gtol), (char16_t**, text),
+             (double*, point))
+ZEM_FUNCTION(ZemGtolTopTextHorizJustificationGet, (const ZemModelitem*, gtol),
+             (int*, justification))
+ZEM_FUNCTION(ZemGtolBottomTextHorizJustificationGet, (const ZemModelitem*, gtol),
+             (int*, justification))
+
 ZEM_FUNCTION(ZemSolidSetdatumtagVisit, (ZemMdl, model), (ZemItemAction, action),
              (ZemItemFilter, filter), (void*, data))
+// The datum's id is -1 when the tag labels several things: the next function names them.
 ZEM_FUNCTION(ZemSetdatumtagReferenceGet, (const ZemModelitem*, tag), (ZemModelitem*, datum))
+ZEM_FUNCTION(ZemSetdatumtagReferencesGet, (const ZemModelitem*, tag),
+             (ZemAnnotationReference**, references))
+ZEM_FUNCTION(ZemSetdatumtagLabelGet, (const ZemModelitem*, tag), (char16_t**, label))
+// The tip of the triangle, and the way from there to the label.
+ZEM_FUNCTION(ZemSetdatumtagLocationGet, (const ZemModelitem*, tag), (double*, origin),
+             (double*, offset))
+ZEM_FUNCTION(ZemSetdatumtagElbowGet, (const ZemModelitem*, tag), (int*, flag))
+ZEM_FUNCTION(ZemSetdatumtagElbowlengthGet, (const ZemModelitem*, tag), (int, unused1),
+             (int, unused2), (double*, length), (double*, direction))
+ZEM_FUNCTION(ZemSetdatumtagPlaneGet, (const ZemModelitem*, tag), (ZemAnnotationPlane*, plane))
+ZEM_FUNCTION(ZemSetdatumtagTextstyleGet, (const ZemModelitem*, tag), (ZemTextStyle*, style))
 ZEM_FUNCTION(ZemSetdatumtagAttachmentGet, (const ZemModelitem*, tag), (ZemSelection*, selection))
 
 #endif

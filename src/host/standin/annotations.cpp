@@ -23,20 +23,6 @@ std::optional<int> readCodeIf(JsonObject& json, const char* key,
   return readCode(json, key, words);
 }
 
-// A number of the colour map, or red, green and blue.
-std::optional<ZemColor> readColor(JsonObject& json) {
-  if (!json.has("colour")) return std::nullopt;
-  ZemColor color = {};
-  if (json.at("colour").is_number_integer()) {
-    color.method = 1;
-    color.index = json.get<int>("colour");
-  } else {
-    color.method = 2;
-    answer(json.get<Point>("colour"), color.rgb);
-  }
-  return color;
-}
-
 // Things of the model that have names, such as planes: calls read(object, name) for each.
 template <class Read>
 void forEachNamed(JsonObject& json, const char* key, Read read) {
@@ -131,30 +117,6 @@ Stroke readStroke(JsonObject& json) {
   return stroke;
 }
 
-void readAnnotation(JsonObject& json, Model* model, Annotation* annotation) {
-  Annotations& common = model->record<Annotations>();
-  if (json.has("plane")) {
-    annotation->plane = lookUp(common.planes, json.get<std::string>("plane"));
-    if (!annotation->plane) json.fail("plane", "isn't there");
-  }
-  annotation->style = findTextStyle(json, model);
-  annotation->at = json.get("at", annotation->at);
-  annotation->elbow = readOffset(json, "elbow");
-  annotation->isOrphaned = json.get("orphaned", false);
-  annotation->isInactive = json.get("inactive", false);
-  annotation->usesSection = json.get("xsec", false);
-  annotation->security = json.get("security", 0);
-  if (json.has("element")) {
-    annotation->element = readElement(json.object("element"), model);
-    common.elements[annotation->element->id] = &*annotation->element;
-  }
-  json.forEach("leaders", [&](JsonObject& item) {
-    annotation->leaders.push_back({readPick(item, "to", *model), item.get("arrow", 0)});
-  });
-  json.forEach("graphics",
-               [&](JsonObject& item) { annotation->graphics.push_back(readStroke(item)); });
-}
-
 }  // namespace
 
 int host::annotationType(const std::string& list, JsonObject& item) {
@@ -178,10 +140,47 @@ const TextStyle* host::findTextStyle(JsonObject& json, Model* model) {
   return style;
 }
 
+std::optional<ZemColor> host::readColor(JsonObject& json) {
+  if (!json.has("colour")) return std::nullopt;
+  ZemColor color = {};
+  if (json.at("colour").is_number_integer()) {
+    color.method = 1;
+    color.index = json.get<int>("colour");
+  } else {
+    color.method = 2;
+    answer(json.get<Point>("colour"), color.rgb);
+  }
+  return color;
+}
+
 std::optional<Offset> host::readOffset(JsonObject& json, const char* key) {
   if (!json.has(key)) return std::nullopt;
   JsonObject offset = json.object(key);
   return Offset{offset.get<double>("length"), offset.get<Point>("direction")};
+}
+
+void host::readAnnotation(JsonObject& json, Model* model, Annotation* annotation) {
+  Annotations& common = model->record<Annotations>();
+  if (json.has("plane")) {
+    annotation->plane = lookUp(common.planes, json.get<std::string>("plane"));
+    if (!annotation->plane) json.fail("plane", "isn't there");
+  }
+  annotation->style = findTextStyle(json, model);
+  annotation->at = json.get("at", annotation->at);
+  annotation->elbow = readOffset(json, "elbow");
+  annotation->isOrphaned = json.get("orphaned", false);
+  annotation->isInactive = json.get("inactive", false);
+  annotation->usesSection = json.get("xsec", false);
+  annotation->security = json.get("security", 0);
+  if (json.has("element")) {
+    annotation->element = readElement(json.object("element"), model);
+    common.elements[annotation->element->id] = &*annotation->element;
+  }
+  json.forEach("leaders", [&](JsonObject& item) {
+    annotation->leaders.push_back({readPick(item, "to", *model), item.get("arrow", 0)});
+  });
+  json.forEach("graphics",
+               [&](JsonObject& item) { annotation->graphics.push_back(readStroke(item)); });
 }
 
 void host::readAnnotations(JsonObject& json, Model* model) {

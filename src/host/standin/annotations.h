@@ -129,6 +129,10 @@ inline ZemSelection handleOf(Selection* place) { return reinterpret_cast<ZemSele
 Pick readPick(JsonObject& json, const char* key, const Model& model);  // with "point" beside it
 const TextStyle* findTextStyle(JsonObject& json, Model* model);        // "style": a name
 std::optional<Offset> readOffset(JsonObject& json, const char* key);
+// "colour": a number of the colour map, or red, green and blue.
+std::optional<ZemColor> readColor(JsonObject& json);
+// The keys that annotations of all lists have.
+void readAnnotation(JsonObject& json, Model* model, Annotation* annotation);
 
 // Keys of the files, and the types of what they list. Reference dimensions have another type.
 inline constexpr std::pair<const char*, int> kAnnotationLists[] = {

@@ -1,4 +1,4 @@
-// Colours of models, components and faces, and the colour map.
+// Colours and textures of models, components and faces, and the colour map.
 
 #include "host/standin/appearances.h"
 
@@ -6,26 +6,52 @@
 #include <cstring>
 #include <map>
 
+#include "host/standin/geometry/placement.h"
 #include "host/standin/serve.h"
 #include "host/standin/session.h"
+#include "platform/plat/file.h"
+#include "platform/plat/text.h"
 
 using namespace host;
 
 namespace {
 
-const Color* colorOf(const ZemModelitem* item) {
+const Appearance* findAppearance(const ZemModelitem* item) {
   Model* model = modelOf(item->owner);
-  const Colors& colors = model->record<Colors>();
-  if (item->type == ZEM_ITEM_SURFACE) return lookUp(colors.faces, item->id);
-  if (model->findFeature(item->id)) return lookUp(colors.components, item->id);
-  return colors.model ? &*colors.model : nullptr;
+  const Appearances& appearances = model->record<Appearances>();
+  if (item->type == ZEM_ITEM_SURFACE) return lookUp(appearances.faces, item->id);
+  if (model->findFeature(item->id)) return lookUp(appearances.components, item->id);
+  return appearances.model ? &*appearances.model : nullptr;
+}
+
+const Texture* findTexture(const ZemModelitem* item) {
+  const Appearance* appearance = findAppearance(item);
+  return appearance && appearance->texture ? &*appearance->texture : nullptr;
+}
+
+Texture readTexture(JsonObject& json) {
+  enum TextureType : int32_t { PICTURE = 1, NAMED = 2 };
+  Texture texture;
+  const bool isNamed = json.has("name");
+  const std::string file = readFileName(json, isNamed ? "name" : "file");
+  char* to = isNamed ? texture.properties.textureName : texture.properties.fileName;
+  if (file.size() >= ZEM_PATH_SIZE) json.fail(isNamed ? "name" : "file", "is too long");
+  memcpy(to, file.c_str(), file.size());
+  texture.tile = json.get("repeat", std::array<double, 2>{1, 1});
+  if (texture.tile[0] <= 0 || texture.tile[1] <= 0) json.fail("repeat", "isn't above 0");
+
+  const Matrix frame = readFrame(json);
+  texture.placement.projection = json.get("projection", 1);
+  texture.placement.textureType = isNamed ? NAMED : PICTURE;
+  for (int i = 0; i < 3; i++) {
+    for (int axis = 0; axis < 3; axis++)
+      texture.placement.values[3 * i + axis] = frame[4 * axis + i];
+    texture.placement.values[9 + i] = frame[12 + i];
+  }
+  return texture;
 }
 
 }  // namespace
-
-void host::readColorOf(JsonObject& json, std::unordered_map<int, Color>* colors) {
-  if (json.has("colour")) (*colors)[json.get<int>("id")] = json.get<Color>("colour");
-}
 
 ZemAppearanceProps host::appearanceOf(const Color& color) {
   ZemAppearanceProps properties = {};
@@ -38,11 +64,50 @@ ZemAppearanceProps host::appearanceOf(const Color& color) {
   return properties;
 }
 
-void host::readColors(JsonObject& json, Model* model) {
-  Colors& colors = model->record<Colors>();
-  colors.model = json.getIf<Color>("colour");
-  json.forEach("components", [&](JsonObject& item) { readColorOf(item, &colors.components); });
-  json.forEach("faces", [&](JsonObject& item) { readColorOf(item, &colors.faces); });
+std::optional<Appearance> host::readAppearance(JsonObject& json) {
+  if (!json.has("appearance")) {
+    if (!json.has("colour")) return std::nullopt;
+    return Appearance{appearanceOf(json.get<Color>("colour")), std::nullopt};
+  }
+  JsonObject object = json.object("appearance");
+  Appearance appearance = {appearanceOf(object.get("colour", Color{1, 1, 1})), std::nullopt};
+  ZemAppearanceProps& properties = appearance.properties;
+  for (const auto& [key, value] : {std::pair{"ambient", &properties.ambient},
+                                   {"diffuse", &properties.diffuse},
+                                   {"highlight", &properties.highlight},
+                                   {"shininess", &properties.shininess},
+                                   {"transparency", &properties.transparency}}) {
+    *value = object.get(key, *value);
+  }
+  const auto highlight = object.get("highlightcolour", Color{1, 1, 1});
+  memcpy(properties.highlightColor, highlight.data(), sizeof(properties.highlightColor));
+  if (copyText(object.get<std::string>("name", ""), properties.name, ZEM_NAME_SIZE) != 0) {
+    object.fail("name", "is too long");
+  }
+  if (object.has("texture")) {
+    JsonObject texture = object.object("texture");
+    appearance.texture = readTexture(texture);
+  }
+  return appearance;
+}
+
+void host::readAppearanceOf(JsonObject& json, std::unordered_map<int, Appearance>* appearances) {
+  if (auto appearance = readAppearance(json)) (*appearances)[json.get<int>("id")] = *appearance;
+}
+
+const Texture* host::textureOf(const Face& face) {
+  const Appearances& appearances = face.model->record<Appearances>();
+  const Appearance* own = lookUp(appearances.faces, face.id);
+  if (!own && appearances.model) own = &*appearances.model;
+  return own && own->texture ? &*own->texture : nullptr;
+}
+
+void host::readAppearances(JsonObject& json, Model* model) {
+  Appearances& appearances = model->record<Appearances>();
+  appearances.model = readAppearance(json);
+  json.forEach("components",
+               [&](JsonObject& item) { readAppearanceOf(item, &appearances.components); });
+  json.forEach("faces", [&](JsonObject& item) { readAppearanceOf(item, &appearances.faces); });
 }
 
 void host::readColorMap(JsonObject& json) {
@@ -55,9 +120,9 @@ namespace serve {
 
 int ZemSurfaceSideAppearancepropsGet(const ZemModelitem* item, int,
                                      ZemAppearanceProps* properties) {
-  const Color* color = colorOf(item);
-  if (!color) return ZEM_TK_E_NOT_FOUND;
-  *properties = appearanceOf(*color);
+  const Appearance* appearance = findAppearance(item);
+  if (!appearance) return ZEM_TK_E_NOT_FOUND;
+  *properties = appearance->properties;
   return ZEM_TK_NO_ERROR;
 }
 
@@ -67,12 +132,12 @@ int ZemMdlAppliedSurfacepropsGet(ZemMdl handle, ZemAppliedItem** items,
                                  void** unknown) {
   std::vector<ZemAppliedItem> applied;
   std::vector<ZemAppearanceProps> appearances;
-  const Colors& colors = modelOf(handle)->record<Colors>();
+  const auto& known = modelOf(handle)->record<Appearances>().components;
   for (const Feature& feature : modelOf(handle)->features) {
-    const Color* color = lookUp(colors.components, feature.id);
-    if (!color) continue;
+    const Appearance* appearance = lookUp(known, feature.id);
+    if (!appearance) continue;
     applied.push_back({{ZEM_ITEM_FEATURE, feature.id, handle}, {}, {handle, {}, 0}});
-    appearances.push_back(appearanceOf(*color));
+    appearances.push_back(appearance->properties);
   }
   if (applied.empty()) return ZEM_TK_E_NOT_FOUND;
   *items = handOut(applied);
@@ -92,10 +157,42 @@ int ZemMdlVisibleSideAppearancepropsGet(const ZemModelitem*, const ZemAsmcomppat
                                         ZemAppearanceProps*) {
   return ZEM_TK_E_NOT_FOUND;
 }
-int ZemSurfaceSideTexturepropsGet(const ZemModelitem*, int, ZemTextureProps*) {
-  return ZEM_TK_E_NOT_FOUND;
+
+int ZemSurfaceSideTexturepropsGet(const ZemModelitem* item, int, ZemTextureProps* properties) {
+  const Texture* texture = findTexture(item);
+  if (!texture) return ZEM_TK_E_NOT_FOUND;
+  *properties = texture->properties;
+  return ZEM_TK_NO_ERROR;
 }
-int ZemSurfaceSideTextureplacementpropsGet(const ZemModelitem*, int, ZemTexturePlacement**) {
+
+int ZemSurfaceSideTextureplacementpropsGet(const ZemModelitem* item, int,
+                                           ZemTexturePlacement** placements) {
+  const Texture* texture = findTexture(item);
+  if (!texture) return ZEM_TK_E_NOT_FOUND;
+  *placements = handOutOne(texture->placement);
+  return ZEM_TK_NO_ERROR;
+}
+
+// From places on the plane to those in the picture.
+int ZemSurfpropsGetTextureMatrix(ZemMdl model, int type, int id, int, ZemPoint3d* matrix) {
+  const ZemModelitem item = {type, id, model};
+  const Texture* texture = findTexture(&item);
+  if (!texture) return ZEM_TK_E_NOT_FOUND;
+  for (int i = 0; i < 3; i++) {
+    for (int j = 0; j < 3; j++) matrix[i][j] = i != j ? 0 : i == 2 ? 1 : 1 / texture->tile[i];
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+// Pictures lie beside the models that show them.
+int ZemTexturePathGet(const char16_t* name, int, char16_t* path, int* isTemporary) {
+  for (const auto& [key, model] : session.models) {
+    const std::string file = model->directory + plat::ToUtf8(name);
+    struct stat information;
+    if (plat::Stat(file.c_str(), &information) != 0) continue;
+    *isTemporary = 0;
+    return copyText(file, path, ZEM_PATH_SIZE);
+  }
   return ZEM_TK_E_NOT_FOUND;
 }
 

@@ -1,25 +1,46 @@
-// Colours of a model, and of its components and faces by their ids.
+// How a model looks, and its components and faces by their ids.
 #pragma once
 
 #include <array>
 #include <optional>
+#include <string>
 #include <unordered_map>
 
 #include "host/interface/zem.h"
+#include "host/standin/geometry/matrix.h"
 #include "host/standin/json.h"
 
 namespace host {
 
+struct Face;
+
 using Color = std::array<double, 3>;
 
-struct Colors {
-  std::optional<Color> model;
-  std::unordered_map<int, Color> components, faces;
+// A picture that lies on the xy plane of its frame and goes on in tiles.
+struct Texture {
+  ZemTextureProps properties = {};
+  ZemTexturePlacement placement = {};
+  std::array<double, 2> tile;  // size
 };
 
-// "colour" of something with an "id", if it has one.
-void readColorOf(JsonObject& json, std::unordered_map<int, Color>* colors);
+struct Appearance {
+  ZemAppearanceProps properties;
+  std::optional<Texture> texture;
+};
+
+struct Appearances {
+  std::optional<Appearance> model;
+  std::unordered_map<int, Appearance> components, faces;
+};
+
+// "appearance", or "colour" for one that is nothing else.
+std::optional<Appearance> readAppearance(JsonObject& json);
+// That of something with an "id", if it has one.
+void readAppearanceOf(JsonObject& json, std::unordered_map<int, Appearance>* appearances);
 
 ZemAppearanceProps appearanceOf(const Color& color);
+
+// Of a face or the model that it belongs to; null without one.
+const Texture* textureOf(const Face& face);
 
 }  // namespace host

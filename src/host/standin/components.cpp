@@ -1,6 +1,6 @@
 // Components of an assembly, and paths down to them.
 
-#include <cstring>
+#include <algorithm>
 
 #include "host/standin/geometry/placement.h"
 #include "host/standin/inheritance.h"
@@ -109,7 +109,7 @@ int ZemAsmcomppathInit(ZemMdl model, const int* ids, int count, ZemAsmcomppath* 
   const int longest = sizeof(path->ids) / sizeof(path->ids[0]);
   if (count < 0 || count > longest) return ZEM_TK_BAD_INPUTS;
   *path = {model, {}, count};
-  memcpy(path->ids, ids, count * sizeof(int));
+  std::copy_n(ids, count, path->ids);
   return ZEM_TK_NO_ERROR;
 }
 

@@ -33,7 +33,7 @@ std::shared_ptr<Face::Mesh> copyMesh(const Face::Mesh& mesh, const Matrix& place
 }
 
 void addFaces(JsonObject& json, const Inherited& inherited, int feature, Model* model) {
-  const Colors& colors = inherited.model->record<Colors>();
+  const auto& appearances = inherited.model->record<Appearances>().faces;
   for (const Face& face : inherited.model->faces) {
     if (face.body != 0) continue;
     Face copy = {model, face.id + inherited.offset, nullptr};
@@ -45,8 +45,8 @@ void addFaces(JsonObject& json, const Inherited& inherited, int feature, Model* 
     if (!model->items[ZEM_ITEM_SURFACE].emplace(copy.id, item).second) {
       json.fail("offset", "leads to ids that other faces have");
     }
-    const Color* color = lookUp(colors.faces, face.id);
-    if (color) model->record<Colors>().faces[copy.id] = *color;
+    const Appearance* appearance = lookUp(appearances, face.id);
+    if (appearance) model->record<Appearances>().faces[copy.id] = *appearance;
     model->faces.push_back(std::move(copy));
   }
 }

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "host/standin/functions.h"
+#include "platform/plat/text.h"
 
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/lsan_interface.h>
@@ -96,6 +97,11 @@ void keep(void* piece) {
 char* handOutText(const std::string& text) {
   void* copy = newArray(static_cast<int>(text.size()) + 1, 1, 1);
   return static_cast<char*>(memcpy(copy, text.c_str(), text.size() + 1));
+}
+
+char16_t* handOutWide(const std::string& text) {
+  const std::u16string wide = plat::ToUtf16(text);
+  return handOut(std::vector<char16_t>(wide.c_str(), wide.c_str() + wide.size() + 1));
 }
 
 }  // namespace host

@@ -33,5 +33,6 @@ T* handOutOne(const T& record) {
 void keep(void* piece);
 
 char* handOutText(const std::string& text);
+char16_t* handOutWide(const std::string& text);
 
 }  // namespace host

@@ -218,11 +218,6 @@ int answerOffset(const std::optional<Offset>& offset, double* length, double* di
   return answer(offset->direction, direction);
 }
 
-char16_t* handOutWide(const std::string& text) {
-  const std::u16string wide = plat::ToUtf16(text);
-  return handOut(std::vector<char16_t>(wide.c_str(), wide.c_str() + wide.size() + 1));
-}
-
 // Behind a note that is called out stand its own runs. `path` leads to this one: a note may call
 // itself out.
 void collectRuns(const Line& line, std::vector<int>* path, std::vector<ZemTextRun>* runs) {

@@ -39,7 +39,7 @@ const Facet& facetOf(ZemFacet handle) { return *reinterpret_cast<const Facet*>(h
 
 void host::readQuilts(JsonObject& json, Model* model) {
   Quilts& quilts = model->record<Quilts>();
-  auto& colors = model->record<Colors>().faces;
+  auto& appearances = model->record<Appearances>().faces;
   json.forEach("quilts", [&](JsonObject& item) {
     const int id = addItem(item, ZEM_ITEM_QUILT, quilts.quilts.size(), model);
     quilts.quilts.push_back({model, id, item.get("backup", false), item.get("zone", false)});
@@ -47,7 +47,7 @@ void host::readQuilts(JsonObject& json, Model* model) {
     readFacesOf(item, id, model);
     readSolidsOf(item, id, model);
     if (model->faces.size() == first) item.fail("faces", "are missing");
-    item.forEach("faces", [&](JsonObject& face) { readColorOf(face, &colors); });
+    item.forEach("faces", [&](JsonObject& face) { readAppearanceOf(face, &appearances); });
     // Faces belong to the quilt's feature unless they have their own.
     auto& items = model->items[ZEM_ITEM_SURFACE];
     for (size_t i = first; i < model->faces.size(); i++) {
@@ -68,7 +68,7 @@ void host::readFacets(JsonObject& json, Model* model) {
     for (const auto& [a, b, c] : readTriangles(item, points.size())) {
       set.facets.push_back({{points[a], points[b], points[c]}});
     }
-    readColorOf(item, &model->record<Colors>().faces);
+    readAppearanceOf(item, &model->record<Appearances>().faces);
   });
 }
 

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <type_traits>
 
@@ -54,6 +55,14 @@ int answer(const std::array<double, size>& value, double* result) {
 }
 
 int answer(const Box& box, ZemPoint3d* corners);  // ZEM_TK_E_NOT_FOUND for an empty one
+
+// What a file leaves open has no answer.
+template <class From, class To>
+int answerIf(const std::optional<From>& value, To* result) {
+  if (!value) return ZEM_TK_E_NOT_FOUND;
+  *result = *value;
+  return ZEM_TK_NO_ERROR;
+}
 
 // ZEM_TK_LINE_TOO_LONG, and nothing copied, when the buffer is too small.
 int copyText(const std::string& text, char16_t* buffer, size_t size);

@@ -1,5 +1,7 @@
 // "solids": whole bodies, whose faces count up from their id. And how large a model is.
 
+#include <climits>
+
 #include "host/standin/appearances.h"
 #include "host/standin/faces.h"
 #include "host/standin/geometry/body.h"
@@ -56,18 +58,20 @@ void host::readAccuracy(JsonObject& json, Model* model) {
 }
 
 void host::readSolidsOf(JsonObject& json, int body, Model* model) {
-  Colors& colors = model->record<Colors>();
+  auto& appearances = model->record<Appearances>().faces;
   json.forEach("solids", [&](JsonObject& item) {
     std::vector<ExactFace> faces = readBody(item);
     int id = addItem(item, ZEM_ITEM_SURFACE, model->faces.size(), model);
+    const std::optional<Appearance> appearance = readAppearance(item);
     auto& items = model->items[ZEM_ITEM_SURFACE];
+    if (id > INT_MAX - static_cast<int>(faces.size())) item.fail("id", "is too large");
     for (size_t i = 0; i < faces.size(); i++, id++) {
       Item own = items[id - (i > 0)];
       own.index = model->faces.size();
       if (i > 0 && !items.try_emplace(id, own).second) {
         item.fail("id", "leads to face " + std::to_string(id) + ", which is there already");
       }
-      if (item.has("colour")) colors.faces[id] = item.get<Color>("colour");
+      if (appearance) appearances[id] = *appearance;
       Face face = {model, id, nullptr, std::make_shared<ExactFace>(std::move(faces[i]))};
       face.body = body;
       model->faces.push_back(std::move(face));

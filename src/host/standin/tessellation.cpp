@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "host/standin/appearances.h"
 #include "host/standin/mesh.h"
 #include "host/standin/serve.h"
 
@@ -21,10 +22,61 @@ Input& inputOf(ZemTessellationInput handle) { return *reinterpret_cast<Input*>(h
 struct Tessellation {
   std::shared_ptr<const Face::Mesh> mesh;
   std::vector<std::array<double, 2>> places;  // on the picture; empty without one
+  bool isClockwise = true;
 };
 
 const Tessellation& tessellationOf(ZemTessellation handle) {
   return **reinterpret_cast<Tessellation* const*>(handle);
+}
+
+void layPicture(const Matrix& frame, Tessellation* tessellation) {
+  Matrix inverse;
+  if (!invert(frame, &inverse)) return;
+  for (const Point& point : tessellation->mesh->points) {
+    const Point place = transform(inverse, point);
+    tessellation->places.push_back({place[0], place[1]});
+  }
+}
+
+ZemTessellation handOutMesh(Tessellation* tessellation) {
+  return reinterpret_cast<ZemTessellation>(handOutOne(tessellation));
+}
+
+// Whether the first three points run clockwise.
+bool beginsClockwise(const Face::Mesh& mesh) {
+  if (mesh.points.size() < 3) return false;
+  const Point &p = mesh.points[0], &q = mesh.points[1], &r = mesh.points[2], &n = mesh.normals[0];
+  double volume = 0;
+  for (int i = 0; i < 3; i++) {
+    const int j = (i + 1) % 3, k = (i + 2) % 3;
+    volume += n[i] * ((q[j] - p[j]) * (r[k] - p[k]) - (q[k] - p[k]) * (r[j] - p[j]));
+  }
+  return volume < 0;
+}
+
+Matrix frameOf(const ZemTexturePlacement& placement) {
+  Matrix frame = identity();
+  for (int i = 0; i < 3; i++) {
+    for (int axis = 0; axis < 3; axis++) frame[4 * axis + i] = placement.values[3 * i + axis];
+    frame[12 + i] = placement.values[9 + i];
+  }
+  return frame;
+}
+
+// What the current window shows, or a component of it; null when there is none.
+Model* findShown(const int* componentIds) {
+  int window;
+  ZemMdl model;
+  if (serve::ZemWindowCurrentGet(&window) != 0 || serve::ZemWindowMdlGet(window, &model) != 0) {
+    return nullptr;
+  }
+  ZemAsmcomppath path;
+  if (componentIds &&
+      (serve::ZemAsmcomppathInit(model, componentIds, arraySize(componentIds), &path) != 0 ||
+       serve::ZemAsmcomppathMdlGet(&path, &model) != 0)) {
+    return nullptr;
+  }
+  return modelOf(model);
 }
 
 }  // namespace
@@ -66,14 +118,8 @@ int ZemSurfaceTessellationGet(ZemSurface surface, ZemTessellationInput handle,
                               ZemTessellation* tessellation) {
   const Input& input = inputOf(handle);
   auto* made = new Tessellation{meshOf(*faceOf(surface), input.fineness), {}};
-  Matrix inverse;
-  if (input.projection && invert(*input.projection, &inverse)) {
-    for (const Point& point : made->mesh->points) {
-      const Point place = transform(inverse, point);
-      made->places.push_back({place[0], place[1]});
-    }
-  }
-  *tessellation = reinterpret_cast<ZemTessellation>(handOutOne(made));
+  if (input.projection) layPicture(*input.projection, made);
+  *tessellation = handOutMesh(made);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -94,10 +140,13 @@ int ZemTessellationParamsGet(ZemTessellation tessellation, ZemPoint2d** paramete
   return ZEM_TK_NO_ERROR;
 }
 
-// The plug-in wants them clockwise.
-int ZemTessellationFacetsGet(ZemTessellation tessellation, ZemTriangle** facets) {
-  std::vector<Triangle> triangles = tessellationOf(tessellation).mesh->triangles;
-  for (Triangle& triangle : triangles) std::swap(triangle[1], triangle[2]);
+// The plug-in wants them clockwise, but for those of ZemSolidTessellationTextureinfoGet.
+int ZemTessellationFacetsGet(ZemTessellation handle, ZemTriangle** facets) {
+  const Tessellation& tessellation = tessellationOf(handle);
+  std::vector<Triangle> triangles = tessellation.mesh->triangles;
+  for (Triangle& triangle : triangles) {
+    if (tessellation.isClockwise) std::swap(triangle[1], triangle[2]);
+  }
   *facets = reinterpret_cast<ZemTriangle*>(handOut(triangles));
   return ZEM_TK_NO_ERROR;
 }
@@ -105,6 +154,47 @@ int ZemTessellationFacetsGet(ZemTessellation tessellation, ZemTriangle** facets)
 int ZemTessellationFree(ZemTessellation tessellation) {
   delete &tessellationOf(tessellation);
   giveBack(tessellation);
+  return ZEM_TK_NO_ERROR;
+}
+
+// Each face's triangles run like the first three of its points.
+int ZemSolidTessellationTextureinfoGet(int, const int* componentIds, int** surfaceIds,
+                                       ZemTessellation** tessellations, ZemImage** images,
+                                       void** unknown, ZemTexturePlacement** placements) {
+  Model* model = findShown(componentIds);
+  if (!model) return ZEM_TK_E_NOT_FOUND;
+  std::vector<int> ids;
+  std::vector<ZemTessellation> meshes;
+  std::vector<ZemTexturePlacement> found;
+  for (const Face& face : model->faces) {
+    const Texture* texture = textureOf(face);
+    if (!texture) continue;
+    auto* made = new Tessellation{meshOf(face, {}), {}};
+    made->isClockwise = beginsClockwise(*made->mesh);
+    layPicture(frameOf(texture->placement), made);
+    ids.push_back(face.id);
+    meshes.push_back(handOutMesh(made));
+    found.push_back(texture->placement);
+  }
+  if (ids.empty()) return ZEM_TK_E_NOT_FOUND;
+  *surfaceIds = handOut(ids);
+  *tessellations = handOut(meshes);
+  *placements = handOut(found);
+  *images = nullptr;
+  *unknown = nullptr;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemTessellationArrayFree(ZemTessellation** tessellations) {
+  for (int i = 0; i < arraySize(*tessellations); i++) ZemTessellationFree((*tessellations)[i]);
+  giveBack(*tessellations);
+  *tessellations = nullptr;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemTextureplacementArrayFree(ZemTexturePlacement** placements) {
+  giveBack(*placements);
+  *placements = nullptr;
   return ZEM_TK_NO_ERROR;
 }
 

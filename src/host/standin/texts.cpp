@@ -10,14 +10,6 @@ const TextStyle& styleOf(ZemTextStyle handle) {
   return **reinterpret_cast<const TextStyle* const*>(handle);
 }
 
-// What a style leaves open has no answer.
-template <class From, class To>
-int answerIf(const std::optional<From>& value, To* result) {
-  if (!value) return ZEM_TK_E_NOT_FOUND;
-  *result = *value;
-  return ZEM_TK_NO_ERROR;
-}
-
 }  // namespace
 
 int host::handOutStyle(const TextStyle* style, ZemTextStyle* handle) {

@@ -10,6 +10,7 @@ enum : xint {
   kGeneric = 0x20,
   kSuppressed = 0x8000,
   kInterchange = 0x200000,
+  kUnplaced = 0x20000,
   kUnplacedTypes = 0x20A0000,
   kRequiredTypes = 0x12FA2CF6,
   kMemberTypes = 0x124A8002,
@@ -54,3 +55,8 @@ xbool ndIsUnplaced(const ndDependencyCode& code) {
 
 xbool ndIsGeneric(const ndDependencyCode& code) { return hasBit(code, kGeneric); }
 xbool ndIsInterchange(const ndDependencyCode& code) { return hasBit(code, kInterchange); }
+
+xint ndStateFlags(const ndDependencyCode& code) {
+  return code.flags | (hasBit(code, kSuppressed) ? kFlagSuppressed : 0) |
+         (hasBit(code, kUnplaced) ? kFlagUnplaced : 0);
+}

@@ -30,3 +30,6 @@ xbool ndIsSuppressed(const ndDependencyCode& code);
 xbool ndIsUnplaced(const ndDependencyCode& code);
 xbool ndIsGeneric(const ndDependencyCode& code);
 xbool ndIsInterchange(const ndDependencyCode& code);
+
+// The flags of a new dependency: those that its type stands for are set.
+xint ndStateFlags(const ndDependencyCode& code);

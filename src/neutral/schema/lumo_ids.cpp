@@ -6,10 +6,6 @@
 
 namespace {
 
-int compareNoCase(const xstring& a, const xstring& b) {
-  return strcmp(a.ToUpper().c_str(), b.ToUpper().c_str());
-}
-
 bool hasValue(const ndLumoId& id) {
   return xtryNarrow<ND_LumoIdInt_L05>(id) || xtryNarrow<ND_LumoIdStr_L05>(id);
 }
@@ -18,14 +14,20 @@ bool hasValue(const ndLumoId& id) {
 
 int lumoIdCompare(const ndLumoId& a, const ndLumoId& b) {
   if (a.isNull() || b.isNull()) return b.isNull() - a.isNull();
-  if (const int order = compareNoCase(a->getSpace(), b->getSpace())) return order;
+  if (const int order = compareNamesNoCase(a->getSpace(), b->getSpace())) return order;
   const auto numberA = xtryNarrow<ND_LumoIdInt_L05>(a), numberB = xtryNarrow<ND_LumoIdInt_L05>(b);
   const auto textA = xtryNarrow<ND_LumoIdStr_L05>(a), textB = xtryNarrow<ND_LumoIdStr_L05>(b);
-  if (numberA && numberB) {
-    return (numberA->getId() > numberB->getId()) - (numberA->getId() < numberB->getId());
-  }
-  if (textA && textB) return compareNoCase(textA->getId(), textB->getId());
+  if (numberA && numberB) { return lumoIdCompare(numberA->getId(), numberB->getId()); }
+  if (textA && textB) return compareNamesNoCase(textA->getId(), textB->getId());
   return numberA && textB ? -1 : textA && numberB ? 1 : 0;
+}
+
+int lumoIdCompare(xint a, xint b) { return (a > b) - (a < b); }
+int lumoIdCompare(xint a, const ndLumoId& b) {
+  return lumoIdCompare(a, lumoIdToHostInt(b, nullptr));
+}
+int lumoIdCompare(const ndLumoId& a, xint b) {
+  return lumoIdCompare(lumoIdToHostInt(a, nullptr), b);
 }
 
 xstring lumoIdToString(const ndLumoId& id) { return id.isNull() ? xstring("") : id->toString(); }
@@ -46,6 +48,19 @@ xstring ND_LumoId_L05_i::toString() {
     return xstring::Printf("%s:%s", getSpace().c_str(), text->getId().c_str());
   }
   return "";
+}
+
+ndLumoId makeLumoIdMX(xint id) { return xnew<ND_LumoIdMX_L05_i>("TARN", id); }
+
+xrchandle<ND_IdPath_L05> makeIdPathFromInts(const xrchandle<xintsequence>& ids) {
+  if (!xisobject(ids.get())) return nullptr;
+  const auto path = xnew<ND_IdPath_L05>();
+  for (const xint id : ids->copyElements()) path->append(makeLumoIdMX(id));
+  return path;
+}
+
+int compareNamesNoCase(const xstring& a, const xstring& b) {
+  return lumoIdCompare(strcmp(a.ToUpper().c_str(), b.ToUpper().c_str()), 0);
 }
 
 // ---- Maps between spaces

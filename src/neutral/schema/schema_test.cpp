@@ -159,6 +159,8 @@ TEST(ndTypes, UnionsSayWhichVariantIsInUse) {
     const auto label = [&] { return xint(type.getDiscriminator()->getValue(object)); };
     EXPECT_EQ(label(), c.freshLabel);
     EXPECT_EQ(type.getMemberCount(), c.variants);
+    type.getDiscriminator()->setter(object, 99);  // selects nothing, yet it is kept
+    EXPECT_TRUE(cipCompare(cipReadValue(cipWriteValue(xany(object))), xany(object)));
     for (int i = 0; i < type.getMemberCount(); i++) {
       EXPECT_EQ(type.getMemberDiscriminator(i), c.firstLabel + i);
       type.getMember(i)->setter(object, sample(type.getMember(i)->getType()));

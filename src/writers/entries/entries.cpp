@@ -47,5 +47,6 @@ void dvfWritersInit() {
   dvfWriters.olV7b = dvfOlWriteV7b;
   dvfWriters.olV8 = dvfOlWriteV8;
   dvfWriters.olV9 = dvfOlWriteV9;
+  dvfWriters.thumbnail = dvfOlWriteThumbnail;
   dvfWriters.structureContents = dvfEd2ReadContents;
 }

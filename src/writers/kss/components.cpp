@@ -51,7 +51,7 @@ bool writeAlternateShapes(Context* context, const dvfAssembly* node) {
   for (; rep; rep = rep->next) {
     Element element(&context->output, kAlternateShapeSource);
     element.text(0, "id", dapi(rep->id));
-    element.text(0, "file_name", dapi(rep->fileName));
+    element.text(0, "file_name", dapi(reference(*context, rep->fileName).c_str()));
     addBox(&element, rep->boundingBox);
     if (element.write()) continue;
     dpgError(11195, 1, "Failed to write component [%s] alternate shape source info\n", node->name);

@@ -38,6 +38,7 @@ struct Bytes {
   }
   uint32_t number(size_t size) {
     uint32_t value = 0;
+    if (size > sizeof value) throw Damaged();
     const std::string_view taken = take(size);
     for (size_t i = 0; i < size; i++) value |= uint32_t{static_cast<uint8_t>(taken[i])} << (8 * i);
     return value;
@@ -99,8 +100,8 @@ void readStructure(const std::string& section, const std::vector<std::string>& s
     const uint32_t code = word & 0x1FF;
     if (code == kComponent.code) contents->root = text(&body);
     if (code == kShapeSource.code) contents->shapes.push_back(text(&body));
-    if (isState(code)) {
-      text(&body);  // its name
+    if (code == kAlternateShapeSource.code || isState(code)) {
+      text(&body);  // its id or name
       contents->shapes.push_back(text(&body));
     }
   }
@@ -163,7 +164,10 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
     const std::string_view rest = text.substr(at);
     constexpr std::string_view kRoot = "<component name=\"", kFile = " file_name=\"";
     if (rest.starts_with(kRoot)) contents->root = value(rest, kRoot);
-    if (!rest.starts_with("<shape_source ") && !rest.starts_with("<model_")) continue;
+    if (!rest.starts_with("<shape_source ") && !rest.starts_with("<alternate_shape_source ") &&
+        !rest.starts_with("<model_")) {
+      continue;
+    }
     const size_t name = rest.substr(0, rest.find('\n')).find(kFile);  // an element is a line
     if (name != std::string_view::npos) contents->shapes.push_back(value(rest.substr(name), kFile));
   }

@@ -431,6 +431,13 @@ TEST_F(KssTest, TellsWhoseItIs) {
       EXPECT_FALSE(whole && flags) << length;                         // XML tells where it ends
     }
   }
+
+  // One plain section, whose component claims a length of seven bytes.
+  const std::string index("\x19\0\0\0\1\0\0\0\2\0\0\x0D\0\0\0", 15);
+  const std::string damaged = folder.write(
+      "damaged.kss", "KS-KSS0304" + index + std::string("\x20\x0E\4\0\0\0\0\0\0\6top", 13));
+  dvfStructureContents contents;
+  EXPECT_FALSE(dvfEd2ReadContents(damaged.c_str(), &contents));
 }
 
 }  // namespace

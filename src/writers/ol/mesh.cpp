@@ -1,5 +1,6 @@
 // Meshes: one numbered list of vertices for a whole LOD set, then the primitives as indices.
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
@@ -8,6 +9,8 @@
 #include "mesh/dot/primitive.h"
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/attribute_group.h"
 #include "writers/ol/context.h"
 #include "writers/ol/records/mesh.h"
 
@@ -204,7 +207,7 @@ void writeGroup(Context* context, const dotGroup* group) {
   MeshRecord mesh;
   mesh.decalOffset = group->decalOffset;
   mesh.appearance = reference(context, group->appearance);
-  mesh.vertexType = group->kind;
+  mesh.vertexType = context->thumbnail ? 0 : group->kind;
   open(output, mesh);
 
   // A group that nobody arranged has no records, only its plain lists.
@@ -229,6 +232,79 @@ void writeGroup(Context* context, const dotGroup* group) {
   close(output);
 }
 
+// ---- Results of an analysis
+
+// What the vertices of triangles have under this name, by their numbers; null for the others. Empty
+// when one of them lacks it, which is reported.
+std::vector<const dotVertexAttribute*> findResults(const dotLodSet* set, const char* name,
+                                                   size_t vertexCount) {
+  std::vector<const dotVertexAttribute*> results(vertexCount);
+  const dotVertexAttribute* first = nullptr;
+  bool complete = true;
+  const auto find = [&](const dotVertex* vertex) {
+    if (!complete) return;
+    const dotVertexAttribute* found = dotVertexGetAttribute(vertex, name);
+    if (!first) first = found;
+    complete = found && found->count == first->count && found->type == first->type;
+    if (complete) {
+      results[index(vertex)] = found;
+    } else {
+      dpgWarning(1, "Missing simulation attribute [%s] for vertex [%d]\n", name, vertex->degree);
+    }
+  };
+  forEachGroup(set, [&](const dotGroup* group) {
+    for (const dotTriangle* t = group->triangles; t; t = t->next) {
+      for (const dotVertex* corner : t->corners) find(corner);
+    }
+    for (const dotStrip* list : {group->fans, group->strips}) {
+      for (const dotStrip* strip = list; strip; strip = strip->next) {
+        for (uint32_t i = 0; i < strip->count; i++) find(strip->vertices[i]);
+      }
+    }
+  });
+  if (!first || !complete) return {};
+  if (first->type != 0) {
+    dpgWarning(1, "Can not write generic vertex attribute of type other than float\n");
+    return {};
+  }
+  return results;
+}
+
+void writeResults(Context* context, const dotLodSet* set, const dvfAttributeGroup* loadCase,
+                  size_t vertexCount) {
+  const std::vector<const dotVertexAttribute*> results =
+      findResults(set, loadCase->name, vertexCount);
+  const auto first = std::find_if(results.begin(), results.end(),
+                                  [](const dotVertexAttribute* result) { return result; });
+  if (first == results.end() || (*first)->count == 0) return;
+  const uint32_t stride = (*first)->count;
+  VertexAttributeRecord record;
+  record.flags = VertexAttributeRecord::MINIMUM | VertexAttributeRecord::MAXIMUM;
+  record.name = text(loadCase->name);
+  record.type = static_cast<int32_t>((*first)->components);
+  record.stride = static_cast<int32_t>(stride);
+  record.vertexCount = static_cast<int32_t>(vertexCount);
+  record.values.resize(stride * vertexCount);
+  double smallest = INFINITY, largest = -INFINITY;
+  for (size_t i = 0; i < vertexCount; i++) {
+    if (!results[i]) continue;
+    const std::span values(static_cast<const float*>(results[i]->data), stride);
+    std::copy(values.begin(), values.end(), record.values.begin() + i * stride);
+    double size = values[0];
+    if (stride > 1) {
+      size = 0;
+      for (const float value : values) size = std::hypot(size, value);
+    }
+    if (size < smallest) record.minimum.assign(values.begin(), values.end());
+    if (size > largest) record.maximum.assign(values.begin(), values.end());
+    smallest = std::min(smallest, size);
+    largest = std::max(largest, size);
+  }
+  open(&context->output, std::move(record));
+  context->attributes.writeUses(&context->output, loadCase->attributes);
+  close(&context->output);
+}
+
 }  // namespace
 
 void writeMeshes(Context* context, const dotLodSet* set) {
@@ -237,7 +313,7 @@ void writeMeshes(Context* context, const dotLodSet* set) {
   uint8_t type = 0;
   forEachGroup(set, [&](const dotGroup* group) { type |= group->kind; });
   if (type & DOT_VERTEX_NORMAL) type &= ~DOT_VERTEX_COLOUR;
-  if (context->compact) type = 0;
+  if (context->compact || context->thumbnail) type = 0;
 
   const std::vector<const dotVertex*> vertices = numberVertices(set, context->mode >= MODE_V7A);
   open(output, PolyformRecord{type, valuesOf(vertices, type)});
@@ -249,6 +325,10 @@ void writeMeshes(Context* context, const dotLodSet* set) {
       writeGroup(context, group);
     }
     close(output);
+  }
+  for (const dvfAttributeGroup* group = context->node->attributeGroups; group;
+       group = group->next) {
+    if (dvfIsLoadCaseName(group)) writeResults(context, set, group, vertices.size());
   }
   close(output);
 }

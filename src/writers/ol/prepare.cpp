@@ -1,8 +1,13 @@
+#include <algorithm>
+
 #include "foundation/dpg/driver_hooks.h"
+#include "geometry/dgl/edge.h"
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/edge_style.h"
 #include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/surface.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -12,6 +17,7 @@
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/curve_array.h"
+#include "structure/dvf/feature.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/shape.h"
@@ -20,12 +26,6 @@
 
 namespace ol {
 namespace {
-
-void use(Context* context, const dappAppearance* appearance) {
-  if (appearance && appearance->owner == context->file->appearances) {
-    context->appearances.emplace(appearance, 0);
-  }
-}
 
 void useOfMeshes(Context* context) {
   for (dotLodSet* set = context->shape->octree->lodSets; set; set = set->next) {
@@ -37,23 +37,39 @@ void useOfMeshes(Context* context) {
   }
 }
 
-// What this writer can't put into a file yet; null when there is nothing of it.
-const char* unsupported(const dvfShape* shape, const dvfContainer* container) {
-  if (shape->features) return "Shape files with a feature tree";
-  if (container->edgeLists) return "Shape files with wireframes";
-  if (container->points || container->datumAxes || container->datumCsyses) {
-    return "Shape files with datums";
+// The section with this number is needed.
+void addSection(Context* context, int32_t number) {
+  std::vector<Section>& sections = context->sections;
+  const auto place = std::find_if(sections.begin(), sections.end(),
+                                  [=](const Section& s) { return s.number >= number; });
+  if (place == sections.end() || place->number != number) sections.insert(place, {number});
+}
+
+void addGeometry(Context* context) { addSection(context, context->doubles ? 4 : 3); }
+
+void prepareEdge(Context* context, const dglMSCurve* edge) {
+  context->attributes.merge(edge->attributes);
+  if (edge->curve) addGeometry(context);
+}
+
+bool isSwept(const dglSurface* surface) {
+  return surface->type == DGL_SURFACE_EXTRUSION || surface->type == DGL_SURFACE_REVOLVE ||
+         surface->type == DGL_SURFACE_RULED;
+}
+
+void prepareSurface(Context* context, dglFace* face) {
+  addGeometry(context);
+  if (isSwept(face->surface) && context->file->outputFlags & DVF_OUTPUT_ANALYTICAL) {
+    context->faceForms.replaceByNurb(face);
+  } else if (isSwept(face->surface) || (!face->defaultLoop && !context->oneForm)) {
+    context->faceForms.addNurb(face);
   }
-  if (container->annotations) return "Shape files with annotations";
-  for (const dglFace* face = container->faces; face; face = face->next) {
-    if (face->surface) return "Shape files with exact surfaces";
-  }
-  for (const dvfCurveArray* a = container->curveArrays; a; a = a->next) {
-    for (int32_t i = 0; i < a->count; i++) {
-      if (a->curves[i]->curve) return "Shape files with exact curves";
+  context->faceForms.turnLoops(face);
+  for (const dglLoop* loop : loopsOf(face)) {
+    for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+      if (edge->edge) prepareEdge(context, edge->edge);
     }
   }
-  return nullptr;
 }
 
 void prepareContainer(Context* context, const dvfContainer* container) {
@@ -61,17 +77,37 @@ void prepareContainer(Context* context, const dvfContainer* container) {
     context->attributes.merge(a->attributes);
     use(context, a->appearance);
     if (a->lineStyle) context->lineStyles.emplace(a->lineStyle, -1);
-    for (int32_t i = 0; i < a->count; i++) context->attributes.merge(a->curves[i]->attributes);
+    for (int32_t i = 0; i < a->count; i++) prepareEdge(context, a->curves[i]);
   }
-  for (const dglFace* face = container->faces; face; face = face->next) {
+  for (const dglEdgeList* list = container->edgeLists; list; list = list->next) {
+    addSection(context, 2);
+    for (int32_t i = 0; i < list->count; i++) prepareEdge(context, list->curves[i]);
+  }
+  for (dglFace* face = container->faces; face; face = face->next) {
     context->attributes.merge(face->attributes);
     if (!context->firstAppearance) context->firstAppearance = face->appearance;
     use(context, face->appearance);
+    if (face->surface) prepareSurface(context, face);
   }
+  prepareDatums(context, container);
+  prepareMarkups(context, container);
   dpgDriver.progressUpdate();
 }
 
+void mergeFeatures(Context* context, const dvfFeature* first) {
+  for (const dvfFeature* feature = first; feature; feature = feature->next) {
+    context->attributes.merge(feature->attributes);
+    mergeFeatures(context, feature->firstChild);
+  }
+}
+
 }  // namespace
+
+void use(Context* context, const dappAppearance* appearance) {
+  if (appearance && appearance->owner == context->file->appearances) {
+    context->appearances.emplace(appearance, 0);
+  }
+}
 
 void AttributeTable::merge(const dpgAttrList& list) {
   for (int32_t i = list.count - 1; i >= 0; i--) {
@@ -104,26 +140,22 @@ void AttributeTable::writeUses(Output* output, const dpgAttrList& list) const {
 bool prepare(Context* context) {
   const dvfShape* shape = context->shape;
   useOfMeshes(context);
-  context->sections = {{0}};
+  mergeFeatures(context, shape->features);
+  addSection(context, 0);
   for (const dvfBody* body = shape->bodies; body; body = body->next) {
     context->attributes.merge(body->attributes);
     for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
-      if (context->sections.size() == 1) context->sections.push_back({1});
+      addSection(context, 1);
       for (const dvfContainer* container = lod->containers; container;
            container = container->next) {
-        if (const char* what = unsupported(shape, container)) {
-          dvfNotBuilt(what);
-          return false;
-        }
+        context->containers.push_back(container);
         prepareContainer(context, container);
       }
     }
   }
   for (const dvfAttributeGroup* group = context->node->attributeGroups; group;
        group = group->next) {
-    if (!dvfIsLoadCaseName(group)) continue;
-    dvfNotBuilt("Shape files with results of an analysis");
-    return false;
+    if (dvfIsLoadCaseName(group)) context->attributes.merge(group->attributes);
   }
   return true;
 }

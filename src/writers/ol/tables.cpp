@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
 #include "geometry/dgl/edge_style.h"
 #include "mesh/dot/octree.h"
@@ -10,7 +11,10 @@
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/body.h"
+#include "structure/dvf/dump.h"
+#include "structure/dvf/feature.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
 #include "structure/dvf/shape.h"
 #include "writers/ol/context.h"
 #include "writers/ol/records/tables.h"
@@ -151,6 +155,23 @@ void writeAttributes(Context* context) {
   }
 }
 
+void writeFeatures(Context* context, const dvfFeature* first) {
+  for (const dvfFeature* feature = first; feature; feature = feature->next) {
+    open(&context->output, FeatureRecord{feature->marker, text(feature->id), text(feature->name)});
+    context->attributes.writeUses(&context->output, feature->attributes);
+    writeFeatures(context, feature->firstChild);
+    close(&context->output);
+  }
+}
+
+void writeSymbols(Context* context) {
+  const auto& symbols = context->output.symbols;
+  if (symbols.empty()) return;
+  SymbolsRecord record{std::vector<Text>(symbols.size())};
+  for (const auto& [symbol, place] : symbols) record.texts[place] = symbol;
+  write(&context->output, std::move(record));
+}
+
 void writeMassProperties(Context* context) {
   if (!(context->file->outputFlags & DVF_OUTPUT_MASS_PROPS) ||
       !dvfShapeHasMassProperties(context->shape)) {
@@ -204,12 +225,35 @@ void writeBodies(Context* context) {
 
 }  // namespace
 
+void share(Context* context, const Text& text) {
+  constexpr size_t kShortest = 3;  // bytes; a shorter one takes no more room than its place
+  if (context->output.text || !text || text->size() < kShortest) return;
+  if (context->seenTexts.insert(*text).second) return;
+  auto& symbols = context->output.symbols;
+  const auto place = static_cast<uint32_t>(symbols.size());
+  symbols.emplace(*text, place);
+}
+
+void writeLineStyleUse(Context* context, const dglEdgeLineStyle* style) {
+  const auto used = context->lineStyles.find(style);
+  if (used == context->lineStyles.end() || used->second < 0) return;
+  write(&context->output, LineStyleUseRecord{used->second});
+}
+
 bool writeTables(Context* context) {
   if (!startSection(context)) return false;
   writeCopyrights(context);
   writeAppearances(context);
   writeLineStyles(context);
   writeAttributes(context);
+  if (dpgMonitorIsOn(dvfModule, DVF_MONITOR_SHAPE_RECORDS)) {
+    dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_RECORDS, "Writing feature tree:\n");
+    for (const dvfFeature* feature = context->shape->features; feature; feature = feature->next) {
+      dglFeatureDump(feature, 2);
+    }
+  }
+  writeFeatures(context, context->shape->features);
+  writeSymbols(context);
   writeMassProperties(context);
   writeTolerances(context);
   writeBodies(context);

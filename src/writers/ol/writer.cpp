@@ -7,6 +7,7 @@
 //       the sections, one gzip member each
 #include "writers/ol/writer.h"
 
+#include <algorithm>
 #include <cassert>
 #include <cerrno>
 #include <utility>
@@ -91,18 +92,35 @@ bool rewriteHeader(Context* context) {
   return true;
 }
 
+constexpr bool (*kSectionWriters[])(Context*) = {writeTables, writeTopology, writeWireframes,
+                                                 writeGeometry, writeGeometry};
+
 bool writeFile(Context* context) {
   if (!prepare(context) || !openFile(context)) return false;
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing header\n");
   writeHeader(context, -1);
-  if (!writeTables(context)) return false;
-  if (context->sections.size() > 1 && !writeTopology(context)) return false;
-  return context->output.text || rewriteHeader(context);
+  for (size_t i = 0; i < context->sections.size(); i++) {
+    if (!kSectionWriters[context->sections[i].number](context)) return false;
+  }
+  if (context->output.text) return true;
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Rewriting header\n");
+  return rewriteHeader(context);
 }
 
-std::string fileName(const dvfFile* file, const dvfAssembly* node) {
+std::string fileName(const dvfFile* file, const dvfAssembly* node, bool thumbnail) {
   std::string name = dvfFileOutputPath(file, node->shapeFileName, nullptr);
-  if (name.ends_with(".???")) name.replace(name.size() - 3, 3, "ol");
+  if (name.ends_with(".???")) name.replace(name.size() - 3, 3, thumbnail ? "kst" : "ol");
   return name;
+}
+
+// What the viewer can read that the files are for.
+Mode thumbnailMode(const dvfFile* file) {
+  const int32_t viewer = drcpFileGetInteger(file->recipe->adapter, "outputKStel", INT32_MAX);
+  if (viewer < 800) return MODE_V6;
+  if (viewer < 1000) return MODE_V7;
+  constexpr uint32_t kAnnotations =
+      DVF_OUTPUT_ANNOT_PLANAR | DVF_OUTPUT_ANNOT_FLOAT | DVF_OUTPUT_ANNOT_SCREEN;
+  return viewer >= 1200 && (file->outputFlags & kAnnotations) ? MODE_V9 : MODE_V8;
 }
 
 }  // namespace
@@ -113,10 +131,11 @@ bool startSection(Context* context) {
   Section& section = context->sections[started];
   if (!context->output.text &&
       dfuFileWriteReopenSection(context->output.file, DFU_COMPRESSED, -1, &section.offset) != 0) {
-    dpgError(11151 + section.number, 1, "Failed to start writing ol section\n");
+    dpgError(11151 + std::min(section.number, 3), 1, "Failed to start writing ol section\n");
     return false;
   }
   context->output.section = section.number;
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing section %d\n", section.number);
   open(&context->output, SectionRecord{section.number});
   return true;
 }
@@ -129,24 +148,31 @@ Text text(const char* text) {
 }  // namespace ol
 
 int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
-  assert(mode >= ol::MODE_V6 && mode <= ol::MODE_V9);
+  assert(mode >= ol::MODE_V6 && mode <= ol::MODE_THUMBNAIL);
   if (!node->shape) return -1;
   ol::Context context;
+  context.thumbnail = mode == ol::MODE_THUMBNAIL;
+  if (context.thumbnail) mode = ol::thumbnailMode(file);
+  if (mode >= ol::MODE_V8) dpgWriterCharSetSet(DPG_CHARSET_UTF8);
   context.file = file;
   context.node = node;
   context.shape = node->shape;
   context.mode = static_cast<ol::Mode>(mode);
   context.compact = drcpFileGetInteger(file->recipe->adapter, "compactOLSize", 0) != 0;
-  context.fileName = ol::fileName(file, node);
+  context.oneForm = drcpFileGetInteger(file->recipe->adapter, "skipSecondaryRep", 0) != 0;
+  context.fileName = ol::fileName(file, node, context.thumbnail);
   constexpr int kVersions[] = {6, 7, 7, 7, 8, 9};
   context.output.version = kVersions[mode - 1];
   context.output.text = (file->outputFlags & DVF_OUTPUT_ASCII_OL) != 0;
   context.doubles = (file->optionFlags & DVF_OPTION_DOUBLE_PRECISION) != 0;
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing OL id %d file -> [%s]\n", mode,
+             node->shapeFileName);
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES,
              "Writing Shape for Assembly [%s] to OL v6 file [%s]\n", node->name ? node->name : "",
              context.fileName.c_str());
 
   const bool good = ol::writeFile(&context);
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing complete\n");
   if (!context.output.file) return -1;
   if (dfuFileFinish(context.output.file, good)) return 0;
   if (errno == 0) return -1;  // what else was wrong has been reported
@@ -159,12 +185,8 @@ int dvfOlWriteV7(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, nod
 int dvfOlWriteV7a(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V7A); }
 int dvfOlWriteV7b(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V7B); }
 
-int dvfOlWriteV8(dvfFile* file, dvfAssembly* node) {
-  dpgWriterCharSetSet(DPG_CHARSET_UTF8);
-  return dvfOlWrite(file, node, ol::MODE_V8);
-}
-
-int dvfOlWriteV9(dvfFile* file, dvfAssembly* node) {
-  dpgWriterCharSetSet(DPG_CHARSET_UTF8);
-  return dvfOlWrite(file, node, ol::MODE_V9);
+int dvfOlWriteV8(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V8); }
+int dvfOlWriteV9(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V9); }
+int dvfOlWriteThumbnail(dvfFile* file, dvfAssembly* node) {
+  return dvfOlWrite(file, node, ol::MODE_THUMBNAIL);
 }

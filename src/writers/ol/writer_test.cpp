@@ -6,6 +6,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
+#include "foundation/dpg/value.h"
 #include "foundation/drcp/recipe.h"
 #include "geometry/dgl/edge_style.h"
 #include "geometry/dgl/face.h"
@@ -23,9 +24,14 @@
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/curve_array.h"
+#include "structure/dvf/datum.h"
+#include "structure/dvf/feature.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
 #include "structure/dvf/shape.h"
+#include "writers/ol/records/datums.h"
 #include "writers/ol/records/input.h"
+#include "writers/ol/records/markup.h"
 #include "writers/ol/records/mesh.h"
 #include "writers/ol/records/output.h"
 #include "writers/ol/records/tables.h"
@@ -255,6 +261,8 @@ void copyRecord(ol::Input* input, ol::Output* output) {
       return copyAs<ol::MassPropertyRecord>(input, output);
     case Tag::shapeTolerances:
       return copyAs<ol::TolerancesRecord>(input, output);
+    case Tag::feature:
+      return copyAs<ol::FeatureRecord>(input, output);
     case Tag::body:
       return copyAs<ol::BodyRecord>(input, output);
     case Tag::region:
@@ -267,6 +275,24 @@ void copyRecord(ol::Input* input, ol::Output* output) {
       return copyAs<ol::EdgeListRecord>(input, output);
     case Tag::edge:
       return copyAs<ol::EdgeRecord>(input, output);
+    case Tag::datumPointDouble:
+      return copyAs<ol::DatumPointRecord>(input, output);
+    case Tag::datumAxisDouble:
+      return copyAs<ol::DatumAxisRecord>(input, output);
+    case Tag::datumCsysDouble:
+      return copyAs<ol::DatumCsysRecord>(input, output);
+    case Tag::tolerance:
+      return copyAs<ol::AnnotationRecord>(input, output);
+    case Tag::markupText:
+      return copyAs<ol::MarkupTextRecord>(input, output);
+    case Tag::property:
+      return copyAs<ol::PropertyRecord>(input, output);
+    case Tag::reference:
+      return copyAs<ol::ReferenceRecord>(input, output);
+    case Tag::leaderLine:
+      return copyAs<ol::LeaderLineRecord>(input, output);
+    case Tag::vertexAttribute:
+      return copyAs<ol::VertexAttributeRecord>(input, output);
     case Tag::polyform:
       return copyAs<ol::PolyformRecord>(input, output);
     case Tag::lod:
@@ -276,6 +302,50 @@ void copyRecord(ol::Input* input, ol::Output* output) {
     default:
       return copyAs<ol::IndicesRecord>(input, output);
   }
+}
+
+void furnishFeatures(dvfShape* shape) {
+  for (const char* id : {"F1", "F2"}) {
+    dvfFeature* feature = dvfFeatureCreate();
+    dvfFeatureSetId(feature, id);
+    dvfFeatureSetName(feature, "B\u00d6DEN");
+    dpgAttrListSetName(&feature->attributes, id);
+    if (shape->features) {
+      dvfFeatureAddChild(shape->features, feature);
+    } else {
+      dvfContainerAddFeature(shape, feature);
+    }
+  }
+}
+
+void furnishDatums(dvfContainer* container, dappAppearance* red, dglEdgeLineStyle* style) {
+  const double point[3] = {0.1, 2, 3}, x[3] = {1, 0, 0}, z[3] = {0, 0, 1};
+  dvfPoint* datum = dvfPointCreate(point);
+  datum->appearance = red;
+  dvfContainerAddPoint(container, datum);
+  dvfDatumAxis* axis = dvfDatumAxisCreate(point, z, true);
+  dvfDatumAxisSetStyle(axis, style);
+  dpgAttrListSetName(&axis->attributes, "A_1");
+  dvfContainerAddDatumAxis(container, axis);
+  dvfContainerAddDatumCsys(container, dvfDatumCsysCreate(point, x, nullptr, z, false));
+}
+
+void furnishAnnotations(dvfShape* shape, dvfContainer* container, dappAppearance* red) {
+  const double points[2][3] = {{0, 0, 0}, {1, 2, 0.5}};
+  dvfMarkup* frame = dvfAnnotationCreate();
+  frame->kind |= DVF_MARKUP_TOLERANCE;
+  dvfAnnotationSetName(frame, "%[0.1%]");
+  dvfMarkupAddLeader(frame, 1, 0, red, 2, points);
+  dvfMarkup* note = dvfMarkupCreatePlanar(shape);
+  dvfMarkupText* text = dvfMarkupTextCreate();
+  dvfMarkupTextSetString(text, "two\nlines");
+  dvfMarkupAddText(note, text);
+  dvfAnnotationAddReference(note, "/40/7", "F1", false);
+  dpgValueListSet(&note->properties, "a", dpgValueCreateString("b"));
+  dpgValueListSet(&note->properties, "c", dpgValueCreateShort(0xFFFF));
+  dpgValueListSet(&note->properties, "d", dpgValueCreateDouble(0.1));
+  dpgValueListSet(&note->properties, "e", dpgValueCreateBoolean(true));
+  for (dvfMarkup* markup : {frame, note}) dvfContainerAddAnnotation(container, markup);
 }
 
 // The square with something for each kind of record.
@@ -322,6 +392,10 @@ void furnish(dvfFile* file, dvfAssembly* node, dappAppearance* red, dotGroup* gr
   dvfCurveArrayAdd(array, edge);
   dvfCurveArraySetStyle(array, style);
   dvfContainerAddCurveArray(body->lods->containers, array);
+
+  furnishFeatures(shape);
+  furnishDatums(body->lods->containers, red, style);
+  furnishAnnotations(shape, body->lods->containers, red);
 
   shape->massProperties.area = 1.5;
   shape->massProperties.centre[0] = 0.1;  // in single precision it would be another number
@@ -383,6 +457,33 @@ TEST_F(OlTest, TwoTrianglesMakeAStrip) {
   // The strip begins at a corner that only its first triangle has.
   EXPECT_NE(written().find("tristrip {\n                3, 1, 0, 2\n"), std::string::npos)
       << written();
+}
+
+TEST_F(OlTest, DatumsAsEachVersionKnowsThem) {
+  file.outputFlags = DVF_OUTPUT_ASCII_OL;
+  const float orange[3] = {1, 0.5, 0};
+  const double origin[3] = {0, 0, 0}, z[3] = {0, 0, 1};
+  dvfContainer* container = node->shape->bodies->lods->containers;
+  dvfContainerAddPoint(container, dvfPointCreate(origin));
+  dvfDatumAxis* axis = dvfDatumAxisCreate(origin, z, true);
+  axis->appearance = dappFileGetColourAppearance(file.appearances, orange);
+  dvfContainerAddDatumAxis(container, axis);
+  const struct {
+    int (*write)(dvfFile*, dvfAssembly*);
+    std::string point;
+    bool hasAxis;
+  } cases[] = {{dvfOlWriteV7, "", false},
+               {dvfOlWriteV7a, "geompoint {", true},
+               {dvfOlWriteV8, "datumPoint {", true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.point);
+    ASSERT_EQ(c.write(&file, node), 0);
+    const std::string text = written();
+    EXPECT_EQ(text.find("color { 255, 127, 0 }") != text.npos, c.hasAxis);
+    for (const char* point : {"geompoint {", "datumPoint {"}) {
+      EXPECT_EQ(text.find(point) != text.npos, point == c.point) << point;
+    }
+  }
 }
 
 TEST_F(OlTest, AFailureLeavesNoFile) {

@@ -180,7 +180,9 @@ Faces makeTorus(double radius, double tubeRadius) {
 template <size_t N>
 std::array<double, N> readSizes(JsonObject& json, const char* key, bool mayBeZero = false) {
   const auto sizes = json.get<std::array<double, N>>(key);
+  constexpr double kLargest = 1e12;
   for (double size : sizes) {
+    if (size > kLargest) json.fail(key, "has a size above 1e12");
     if (!(size > 0) && !(mayBeZero && size == 0)) json.fail(key, "has a size that isn't above 0");
   }
   return sizes;

@@ -61,7 +61,7 @@ double shareOf(const Curve& curve, const Point& point) {
   double best = 0, least = HUGE_VAL;
   const auto improve = [&](double share) {
     const double way = distance(pointAlong(curve, share), point);
-    if (way >= least) return false;
+    if (!(way < least)) return false;
     least = way;
     best = share;
     return true;

@@ -53,7 +53,9 @@ int main(int count, char** arguments) {
 
   const fs::path folder = arguments[1];
   fs::create_directories(folder);
-  bool isWritten = updateFile(folder / "tables.cpp", writeTables(schema));
+  bool isWritten = updateFile(folder / "tables.cpp", writeTables(schema)) &&
+                   updateFile(folder / "overlays.h", writeOverlayHeader(schema)) &&
+                   updateFile(folder / "overlays.cpp", writeOverlaySource(schema));
   for (const SchemaFile& file : schema.files) {
     isWritten &= updateFile(folder / (file.name + ".h"), writeHeader(schema, file)) &&
                  updateFile(folder / (file.name + ".cpp"), writeSource(schema, file));

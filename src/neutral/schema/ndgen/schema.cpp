@@ -12,8 +12,8 @@ const std::map<std::string, std::set<std::string>> kTypeMarks = {
     {"union", {"getters", "leaf", "editable", "empty"}},
     {"sequence", {}},
     {"dictionary", {"optional"}}};
-const std::set<std::string> kAttributeMarks = {"optional", "set",    "derived",
-                                               "lazy",     "shared", "direct"};
+const std::set<std::string> kAttributeMarks = {"optional", "set",    "derived", "lazy",
+                                               "shared",   "direct", "copied"};
 
 using Words = std::vector<std::string>;
 
@@ -148,6 +148,7 @@ class Reader {
       if (words.size() != 3 || (words[1] != "overlay" && words[1] != "copy")) {
         throw Mistake{"hand needs \"overlay\" or \"copy\" and a function"};
       }
+      (words[1] == "overlay" ? type_->handOverlay : type_->handCopy).insert(words[2]);
       return;
     }
 

@@ -22,9 +22,12 @@
 // `interface` has no data class, `uncounted` isn't counted, `getters` is a union whose interface
 // can't be written, `fresh N` the label of a new union.
 //
-// What the modifiable views of the model library need is checked here, but not used yet: the marks
-// `leaf`, `editable` and `empty` of types, `shared` and `direct` of attributes, and lines
-// `hand overlay FUNCTION` and `hand copy FUNCTION`.
+// Types that can be edited have an overlay and a copy (neutral/runtime/overlay.h). Marks of types:
+// `editable` holds overlays of its parts in the copy, `leaf` plain values; over nothing, `empty` builds
+// an empty copy. Marks of attributes: `shared` is held as it is although its type is editable;
+// `direct` hands out the overlay itself; `copied` is what the function ndCopied<Attribute> answers for
+// the original. The body of `hand overlay FUNCTION` or `hand copy FUNCTION` is written by hand, and the
+// copy keeps nothing for such a getter.
 #pragma once
 
 #include <map>
@@ -61,15 +64,17 @@ struct Type {
   Place place;
   Kind kind = structure;
   std::string module, prefix, name, comment;
-  std::string base;             // empty, "object" or a type
-  std::string element;          // of collections
-  std::string state;            // class of the hand-written bodies' own data
-  std::string fresh;            // of unions, empty: unset
-  std::set<std::string> marks;  // `optional`: the elements may be nil
+  std::string base;                             // empty, "object" or a type
+  std::string element;                          // of collections
+  std::string state;                            // class of the hand-written bodies' own data
+  std::string fresh;                            // of unions, empty: unset
+  std::set<std::string> marks;                  // `optional`: the elements may be nil
+  std::set<std::string> handOverlay, handCopy;  // functions that are written by hand
   std::vector<Attribute> attributes;
   std::vector<Operation> operations;
 
   bool is(const char* mark) const { return marks.contains(mark); }
+  bool hasOverlay() const { return is("leaf") || is("editable"); }
   bool isCollection() const { return kind == sequence || kind == dictionary; }
   std::string className() const { return prefix + name; }
 };

@@ -3,23 +3,9 @@
 #include <algorithm>
 #include <sstream>
 
-namespace {
+#include "neutral/schema/ndgen/code.h"
 
-// `format` with the texts in the place of its dollars.
-template <class... Texts>
-std::string fill(std::string_view format, const Texts&... texts) {
-  std::string result;
-  const std::string_view list[] = {texts..., ""};
-  const std::string_view* next = list;
-  for (const char c : format) {
-    if (c == '$') {
-      result += *next++;
-    } else {
-      result += c;
-    }
-  }
-  return result;
-}
+namespace {
 
 std::string join(const std::vector<std::string>& texts) {
   std::string result;
@@ -37,7 +23,7 @@ std::string commented(const std::string& comment, const char* indent) {
 // "ndTypes_states": the table of one file's types.
 std::string tableName(const SchemaFile& file) { return "ndTypes_" + file.name; }
 
-class Writer {
+class Writer : CodeWriter {
  public:
   Writer(const Schema& schema, const SchemaFile& file) : schema_(schema), file_(file) {}
 
@@ -45,27 +31,13 @@ class Writer {
   std::string source();
 
  private:
-  template <class... Texts>
-  void put(std::string_view format, const Texts&... texts) {
-    out_ += fill(format, texts...);
-  }
-
   // ---- Names
 
   std::string fileOf(const Type& type) const { return type.place.file; }
 
-  // What descriptors are made for, and what a collection is of: "xint", "ND_Style_L01".
-  std::string described(const std::string& type) const {
-    if (const Type* found = schema_.find(type)) return found->className();
-    const std::string value = basicValue(type);
-    return value.empty() ? basicCollection(type) : value;
-  }
-  // How a value is passed: "xint", "xrchandle<ND_Style_L01>".
-  std::string passed(const std::string& type) const {
-    const std::string name = described(type);
-    return basicValue(type).empty() ? "xrchandle<" + name + ">" : name;
-  }
-  // The same for operations, which may use "void" and types of hand-written headers.
+  std::string described(const std::string& type) const { return ::described(schema_, type); }
+  std::string passed(const std::string& type) const { return ::passed(schema_, type); }
+  // For operations, which may use "void" and types of hand-written headers.
   std::string passedToOperation(const std::string& type) const {
     if (type == "bool") return type;
     return described(type).empty() ? type : passed(type);
@@ -73,12 +45,6 @@ class Writer {
   // Leading underscores belong to the compiler.
   static std::string variable(const Attribute& attribute) {
     return attribute.name.substr(attribute.name.find_first_not_of('_'));
-  }
-  static std::string unset(const Attribute& attribute) {
-    if (attribute.type == "int") return " = xintNil";
-    if (attribute.type == "bool") return " = xboolNil";
-    if (attribute.type == "real") return " = xrealNil";
-    return "";
   }
   std::string field(const Attribute& attribute) const {
     return fill("  $ $_$;\n", passed(attribute.type), variable(attribute), unset(attribute));
@@ -140,7 +106,6 @@ class Writer {
 
   const Schema& schema_;
   const SchemaFile& file_;
-  std::string out_;
 };
 
 // Bases before what is built on them.
@@ -224,6 +189,14 @@ std::string Writer::header() {
   return std::move(out_);
 }
 
+// Generic code asks a class for its other forms.
+std::string relatives(const Type& type) {
+  std::string names = fill("  using Interface = $;\n", type.className());
+  if (!type.is("interface")) names += fill("  using Data = class $_i;\n", type.className());
+  if (type.hasOverlay()) names += fill("  using Overlay = class $_m;\n", type.className());
+  return names;
+}
+
 constexpr std::string_view kObject =
     "  static const xrtti& rtti();\n"
     "  const xrtti& getRtti() const override;\n"
@@ -232,8 +205,8 @@ constexpr std::string_view kObject =
 void Writer::structHeader(const Type& type) {
   const std::string name = type.className();
   const Type* base = schema_.find(type.base);
-  put("class $ : public virtual $ {\n public:\n$", name, base ? base->className() : "xobject",
-      kObject);
+  put("class $ : public virtual $ {\n public:\n$$", name, base ? base->className() : "xobject",
+      relatives(type), kObject);
   for (const Attribute& attribute : type.attributes) {
     put("$  virtual $ get$() = 0;\n", commented(attribute.comment, "  "), passed(attribute.type),
         attribute.name);
@@ -299,7 +272,7 @@ void Writer::operationsHeader(const Type& type) {
 void Writer::unionHeader(const Type& type) {
   const std::string name = type.className();
   const bool getters = type.is("getters");
-  put("class $ : public xobject {\n public:\n$", name, kObject);
+  put("class $ : public xobject {\n public:\n$$", name, relatives(type), kObject);
   put("  virtual xint getdiscr() = 0;  // the label of the variant in use\n");
   for (const Attribute& variant : type.attributes) {
     put("$  virtual $ get$() = 0;  // $\n", commented(variant.comment, "  "), passed(variant.type),
@@ -327,7 +300,7 @@ void Writer::collectionHeader(const Type& type) {
   const std::string name = type.className();
   put("class $\n    : public xtyped<$, xtc$<$>> {\n public:\n", name, name,
       type.kind == Type::sequence ? "sequence" : "dictionary", passed(type.element));
-  put("  static const xrtti& rtti();\n};\n");
+  put("  using xtyped::xtyped;\n  static const xrtti& rtti();\n};\n");
 }
 
 // ---- Source
@@ -450,8 +423,8 @@ void Writer::unionSource(const Type& type) {
   const char* labelling = getters ? "assign" : "set";
   const char* plain = getters ? "set" : "store";
   put("const xrtti& $::rtti() {\n", name);
-  put("  static constexpr xrttiattr discr{\"discr\", xrttiOf<xint>, false,\n");
-  put("                                   xattribute<&$::getdiscr>};\n", name);
+  put("  static constexpr xrttiattr discr =\n");
+  put("      xrttiRow<&$::getdiscr, &$_i::setdiscr>(\"discr\");\n", name, name);
   put("  static constexpr xrttimember members[] = {\n");
   for (const Attribute& variant : type.attributes) {
     put("      {$, xrttiRow<&$::get$, &$_i::$$>(\"$\", $)},\n", std::to_string(variant.label), name,

@@ -1,4 +1,5 @@
-// The C++ code of a schema: a header and a source for each schema file, and the list of all types.
+// The C++ code of a schema: a header and a source for each schema file, the list of all types, and the
+// overlays of those that can be edited.
 #pragma once
 
 #include "neutral/schema/ndgen/schema.h"
@@ -6,3 +7,5 @@
 std::string writeHeader(const Schema& schema, const SchemaFile& file);
 std::string writeSource(const Schema& schema, const SchemaFile& file);
 std::string writeTables(const Schema& schema);
+std::string writeOverlayHeader(const Schema& schema);
+std::string writeOverlaySource(const Schema& schema);

@@ -17,7 +17,7 @@
 // bytes where the file has single precision. A record that occurs under several tags has `tag` as a
 // member. What only some files hold stands behind an `if` on version() or on a field before it.
 //
-// The records: tables.h, topology.h, geometry.h, mesh.h, markup.h.
+// The records: tables.h, topology.h, datums.h, geometry.h, mesh.h, markup.h.
 #pragma once
 
 #include <array>
@@ -107,8 +107,8 @@ class Fields {
   ~Fields() = default;
 
   using Values =
-      std::variant<std::span<uint8_t>, std::span<uint16_t>, std::span<int32_t>, std::span<float>,
-                   std::span<double>, std::span<Text>, std::span<SharedText>>;
+      std::variant<std::span<uint8_t>, std::span<int16_t>, std::span<uint16_t>, std::span<int32_t>,
+                   std::span<float>, std::span<double>, std::span<Text>, std::span<SharedText>>;
 
   // Writes the values or reads them.
   virtual void transfer(Tag tag, Values values, Layout layout) = 0;

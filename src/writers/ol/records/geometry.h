@@ -5,6 +5,84 @@
 
 namespace ol {
 
+// One of the two forms in which a curve can be given.
+struct CurveForm {
+  enum Type : uint8_t { NONE, CIRCLE, COMPOSITE, DEGENERATE, ELLIPSE, LINE, NURB, POLYLINE };
+  enum { CLOSED = 0x2, BACKWARD = 0x4, RANGE = 0x8, MAPPING = 0x10 };
+  using Vector = std::array<double, 3>;
+
+  uint8_t type = NONE;
+  uint8_t flags = 0;
+  Vector point = {};
+  Vector axisX = {};
+  Vector axisY = {};
+  Vector direction = {};
+  std::vector<int32_t> members;  // of a composite, all with lower numbers
+  uint8_t rational = 0;
+  int32_t order = 0;
+  std::vector<double> knots;
+  std::vector<double> points;  // of a NURB curve each with its weight
+  std::array<double, 2> range = {};
+  std::array<double, 2> mapping = {};
+
+  // `flat`: in the parameters of a surface. Points have two coordinates then.
+  void describe(Fields& fields, Tag place, bool flat) {
+    static constexpr Tag kTypes[] = {Tag::none,    Tag::circle, Tag::composite, Tag::degenerate,
+                                     Tag::ellipse, Tag::line,   Tag::nurb,      Tag::polyline};
+    const int size = flat ? 2 : 3;
+    const auto vector = [&](Tag tag, Vector& value) {
+      if (!flat) return fields.value(tag, value);
+      std::array<double, 2> uv = {value[0], value[1]};
+      fields.value(tag, uv);
+      value = {uv[0], uv[1], 0};
+    };
+    fields.choice(place, kTypes, type);
+    if (type == NONE) return;
+    fields.value(Tag::curveFlag, flags);
+    switch (type) {
+      case CIRCLE:
+      case ELLIPSE:
+        vector(Tag::point, point);
+        vector(Tag::axisX, axisX);
+        vector(Tag::axisY, axisY);
+        break;
+      case COMPOSITE:
+        fields.list(flat ? Tag::pscurveCount : Tag::curveCount, flat ? Tag::pscurve : Tag::curve,
+                    members);
+        break;
+      case DEGENERATE:
+        vector(Tag::point, point);
+        break;
+      case LINE:
+        vector(Tag::point, point);
+        vector(Tag::direction, direction);
+        break;
+      case NURB:
+        fields.value(Tag::rational, rational);
+        fields.value(Tag::order, order);
+        fields.list(Tag::knotCount, Tag::knot, knots);
+        fields.list(Tag::controlPointCount, Tag::controlPoint, points, {.width = size + 1});
+        break;
+      case POLYLINE:
+        fields.list(Tag::pointCount, Tag::point, points, {.width = size});
+        break;
+    }
+    if (flags & RANGE) fields.value(Tag::range, range);
+    if (flags & MAPPING) fields.value(Tag::mapping, mapping);
+  }
+};
+
+struct CurveRecord {
+  Tag tag = Tag::curve;  // or pscurve: in the parameters of a surface
+  CurveForm primary;
+  CurveForm secondary;
+
+  void describe(Fields& fields) {
+    primary.describe(fields, Tag::primary, tag == Tag::pscurve);
+    secondary.describe(fields, Tag::secondary, tag == Tag::pscurve);
+  }
+};
+
 struct NurbSurface {
   uint8_t rational = 0;
   int32_t orderU = 0;
@@ -31,11 +109,19 @@ struct NurbSurface {
 // One of the two forms in which a surface is given.
 struct SurfaceForm {
   enum Type : uint8_t { NONE, CONE, CYLINDER, EXTRUDE, NURB, PLANE, REVOLVE, RULED, SPHERE, TORUS };
-  enum { OFFSET = 0x4, RANGE_U = 0x80, RANGE_V = 0x100, MAPPING_U = 0x200, MAPPING_V = 0x400 };
+  enum {
+    OFFSET = 0x4,
+    WHOLE_U = 0x8,  // closed: a shorter range is widened to the whole surface
+    WHOLE_V = 0x10,
+    RANGE_U = 0x80,
+    RANGE_V = 0x100,
+    MAPPING_U = 0x200,
+    MAPPING_V = 0x400
+  };
   using Vector = std::array<double, 3>;
 
   uint8_t type = NONE;
-  uint16_t flags = 0;  // which ranges and mappings there are, among others
+  uint16_t flags = 0;
   Vector point = {};
   Vector axisX = {};  // of a torus: the axes of the large circle
   Vector axisY = {};

@@ -1,9 +1,98 @@
-// Records of annotations.
+// Records of annotations. A floating one is a record of its own; others are faces (topology.h)
+// whose attribute "!ksType" tells that, with texts, leaders and the meshes of both.
 #pragma once
 
 #include "writers/ol/records/fields.h"
 
 namespace ol {
+
+struct AnnotationRecord {
+  Tag tag = Tag::note;  // or dimension, tolerance, surfaceFinish, datum...Label
+  std::array<float, 3> point = {};
+  uint8_t placement = 5;  // of the text at the point: 1 to 9, columns from the left
+  Text text;
+
+  void describe(Fields& fields) {
+    fields.value(Tag::point, point);
+    fields.value(Tag::placement, placement);
+    fields.value(Tag::text, text);
+  }
+};
+
+struct MarkupTextRecord {
+  static constexpr Tag tag = Tag::markupText;
+  std::array<float, 3> point = {};
+  std::array<float, 3> axisX = {};  // of the line
+  std::array<float, 3> axisY = {};  // up
+  float height = 0;
+  float rotation = 0;
+  int32_t appearance = -1;
+  uint8_t placement = 5;
+  Text text;
+
+  void describe(Fields& fields) {
+    fields.value(Tag::point, point);
+    fields.value(Tag::axisX, axisX);
+    fields.value(Tag::axisY, axisY);
+    fields.value(Tag::textHeight, height);
+    fields.value(Tag::rotationAngle, rotation);
+    fields.value(Tag::appearance, appearance);
+    fields.value(Tag::placement, placement);
+    fields.value(Tag::text, text);
+  }
+};
+
+struct PropertyRecord {
+  static constexpr Tag tag = Tag::property;
+  enum Type : uint8_t { TEXT, FLOAT, DOUBLE, BYTE, SHORT, INTEGER, BOOLEAN };
+  SharedText name;
+  uint8_t type = TEXT;
+  SharedText text;    // the value of TEXT
+  double number = 0;  // and that of the others
+
+  void describe(Fields& fields) {
+    fields.value(Tag::name, name);
+    fields.value(Tag::flags, type);
+    switch (type) {
+      case TEXT:
+        return fields.value(Tag::value, text);
+      case FLOAT:
+        return describeNumber<float>(fields);
+      case DOUBLE:
+        return fields.value(Tag::value, number);
+      case BYTE:
+      case BOOLEAN:
+        return describeNumber<uint8_t>(fields);
+      case SHORT:
+        return describeNumber<int16_t>(fields);
+      case INTEGER:
+        return describeNumber<int32_t>(fields);
+    }
+  }
+
+ private:
+  template <class T>
+  void describeNumber(Fields& fields) {
+    auto value = static_cast<T>(number);
+    fields.value(Tag::value, value);
+    number = value;
+  }
+};
+
+// What an annotation speaks of.
+struct ReferenceRecord {
+  static constexpr Tag tag = Tag::reference;
+  enum { PATH = 0x2, ID = 0x4 };
+  uint8_t flags = 0;  // which of the fields below there are, among others
+  SharedText path;    // to the component
+  SharedText ids;     // of items there: "F12,F13"
+
+  void describe(Fields& fields) {
+    fields.value(Tag::flags, flags);
+    if (flags & PATH) fields.value(Tag::path, path);
+    if (flags & ID) fields.value(Tag::id, ids);
+  }
+};
 
 struct LeaderLineRecord {
   static constexpr Tag tag = Tag::leaderLine;

@@ -2,6 +2,8 @@
 // and points as places in the list of vertices.
 #pragma once
 
+#include <algorithm>
+
 #include "writers/ol/records/fields.h"
 
 namespace ol {
@@ -51,6 +53,35 @@ struct MeshRecord {
     fields.value(Tag::appearanceLock, appearanceLock);
     fields.value(Tag::renderPlane, renderPlane);
     fields.value(Tag::vertexType, vertexType);
+  }
+};
+
+// Results of an analysis, such as stresses: some numbers for each vertex.
+struct VertexAttributeRecord {
+  static constexpr Tag tag = Tag::vertexAttribute;
+  enum { MINIMUM = 1, MAXIMUM = 2 };
+  uint8_t flags = 0;  // which of the last two there are
+  Text name;
+  int32_t type = 0;
+  int32_t dataType = 0;  // single precision
+  int32_t stride = 0;    // numbers of one vertex
+  int32_t vertexCount = 0;
+  std::vector<float> values;
+  std::vector<float> minimum;  // the values with the smallest length
+  std::vector<float> maximum;
+
+  void describe(Fields& fields) {
+    fields.value(Tag::flags, flags);
+    fields.value(Tag::id, name);
+    fields.value(Tag::type, type);
+    fields.value(Tag::dataType, dataType);
+    fields.count(Tag::stride, stride);
+    fields.count(Tag::vertexCount, vertexCount);
+    const int64_t size = std::min<int64_t>(int64_t{stride} * vertexCount, INT32_MAX);
+    fields.rows(Tag::value, values, 1, {.width = static_cast<int>(size), .numbered = false});
+    const Layout one = {.width = stride, .numbered = false};
+    if (flags & MINIMUM) fields.rows(Tag::minimum, minimum, 1, one);
+    if (flags & MAXIMUM) fields.rows(Tag::maximum, maximum, 1, one);
   }
 };
 

@@ -203,6 +203,30 @@ struct AttributeUseRecord {
 
 // ---- The shape
 
+// Features that belong to it stand within it.
+struct FeatureRecord {
+  static constexpr Tag tag = Tag::feature;
+  uint8_t type = 0;
+  Text id;
+  Text name;
+
+  void describe(Fields& fields) {
+    fields.value(Tag::type, type);
+    fields.value(Tag::id, id);
+    fields.value(Tag::name, name);
+  }
+};
+
+// The texts that other records share.
+struct SymbolsRecord {
+  static constexpr Tag tag = Tag::symbols;
+  std::vector<Text> texts;
+
+  void describe(Fields& fields) {
+    fields.list(Tag::valueCount, Tag::value, texts, {.numbered = false});
+  }
+};
+
 struct MassPropertyRecord {
   Tag tag = Tag::massProperty;  // or massPropertyDouble
   Text materialName;

@@ -1,4 +1,4 @@
-// Records of sections 1 and 2. They refer to appearances, surfaces, loops, curves and edges by
+// Records of bodies' faces, loops and edges. They refer to appearances, surfaces, loops, curves and edges by
 // number; -1: none.
 #pragma once
 
@@ -54,6 +54,38 @@ struct EdgeRecord {
   void describe(Fields& fields) {
     fields.value(Tag::curve, curve);
     fields.value(fields.doubles() ? Tag::curveRangeDouble : Tag::curveRange, range);
+  }
+};
+
+struct WireframeRecord {
+  static constexpr Tag tag = Tag::wireframe;
+  std::vector<int32_t> edges;
+
+  void describe(Fields& fields) { fields.list(Tag::edgeCount, Tag::edge, edges); }
+};
+
+struct LoopRecord {
+  enum : int32_t { UNKNOWN = -1, OUTER = -2 };
+
+  static constexpr Tag tag = Tag::loop;
+  int32_t outerLoop = UNKNOWN;  // of an inner loop: the number of the one around it
+
+  void describe(Fields& fields) { fields.value(Tag::outerLoop, outerLoop); }
+};
+
+// An edge as a loop uses it.
+struct CoedgeRecord {
+  static constexpr Tag tag = Tag::coedge;
+  int32_t edge = -1;
+  uint8_t edgeSense = 0;  // 1: the loop runs along the edge
+  int32_t primaryPSCurve = -1;
+  int32_t secondaryPSCurve = -1;
+
+  void describe(Fields& fields) {
+    fields.value(Tag::edge, edge);
+    fields.value(Tag::edgeSense, edgeSense);
+    fields.value(Tag::primaryPSCurve, primaryPSCurve);
+    fields.value(Tag::secondaryPSCurve, secondaryPSCurve);
   }
 };
 

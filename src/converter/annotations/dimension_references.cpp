@@ -1,0 +1,175 @@
+#include "converter/annotations/dimension_references.h"
+
+#include <cctype>
+#include <charconv>
+#include <string_view>
+
+#include "converter/annotations/dimension_value.h"
+#include "converter/annotations/note_text.h"
+#include "converter/annotations/text_symbols.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/models/parameters.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+
+namespace {
+
+void monitor(const char* format, auto... arguments) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DIMENSION, format, arguments...);
+}
+
+size_t nameLength(std::string_view text) {
+  size_t length = 0;
+  while (length < text.size() && (isalnum(static_cast<unsigned char>(text[length])) ||
+                                  text[length] == '-' || text[length] == '_')) {
+    length++;
+  }
+  return length;
+}
+
+// ---- Dimensions
+
+bool hasSymbol(dtarnAnnotationRecord* record, const std::string& name) {
+  if (!record->symbol) {
+    char16_t symbol[ZEM_NAME_SIZE] = {};
+    const bool isKnown = ZemDimensionSymbolGet(&record->item, symbol) == 0;
+    record->symbol = isKnown ? dtarnNarrow(symbol) : "";
+  }
+  return dpgStricmp(record->symbol->c_str(), name.c_str()) == 0;
+}
+
+bool getDimension(dtarnFile* job, const std::string& name, std::string* text) {
+  if (nameLength(name) != name.size()) {
+    monitor("Not Referenced dimension: %s\n", name.c_str());
+    return false;
+  }
+  monitor("Referenced dimension text: %s\n", name.c_str());
+  for (dtarnAnnotationRecord* r = job->model->annotationRecords.newest; r; r = r->next) {
+    if (!r->found || !hasSymbol(r, name)) continue;
+    if (!dtarnDimensionGetText(job, &r->item, text)) return false;
+    monitor("Referenced dimension: symbol = %s; value = %s;\n", name.c_str(), text->c_str());
+    return true;
+  }
+  return false;
+}
+
+// ---- Parameters
+
+struct ParameterReference {
+  std::string name, suppressedModel;
+  int modelId = -1, featureId = -1, decimals = -1;
+};
+
+ParameterReference parse(const std::string& reference) {
+  std::string_view rest = reference;
+  const auto skip = [&rest](std::string_view start) {
+    const bool isThere = rest.starts_with(start);
+    if (isThere) rest.remove_prefix(start.size());
+    return isThere;
+  };
+  const auto takeName = [&rest] {
+    const std::string name(rest.substr(0, nameLength(rest)));
+    rest.remove_prefix(name.size());
+    return name;
+  };
+  const auto takeNumber = [&rest](int* number) {
+    const char* end = std::from_chars(rest.data(), rest.data() + rest.size(), *number).ptr;
+    rest.remove_prefix(static_cast<size_t>(end - rest.data()));
+  };
+  monitor("Referenced parameter text: %s\n", reference.c_str());
+  ParameterReference result;
+  result.name = takeName();
+  while (!rest.empty()) {
+    const std::string unread(rest);
+    if (skip(":SUPP_")) {
+      result.suppressedModel = takeName();
+    } else if (skip(":FID_")) {
+      takeNumber(&result.featureId);
+    } else if (skip("[.")) {
+      takeNumber(&result.decimals);
+      skip("]");
+    } else if (rest.size() > 1 && rest[0] == ':' && isdigit(static_cast<unsigned char>(rest[1]))) {
+      skip(":");
+      takeNumber(&result.modelId);
+    } else {
+      dpgWarning(1, "Unexpected dimension parameter text \"%s\" (%s)\n", unread.c_str(),
+                 reference.c_str());
+      rest.remove_prefix(1);
+    }
+  }
+  return result;
+}
+
+// False after a report.
+bool findOwner(const dtarnFile* job, const ParameterReference& reference, ZemModelitem* owner) {
+  ZemMdl model = job->model->model;
+  if (reference.modelId > 0) {
+    if (ZemPostfixIdToSolid(reference.modelId, &model) != 0) {
+      dpgError(56148, 1, "ZemPostfixIdToSolid failed in dtarnFileGetRefParamValue\n");
+      return false;
+    }
+  } else if (!reference.suppressedModel.empty()) {
+    dpgWarning(1, "Unsupport for referencing parameter of a suppresed model [%s]\n",
+               reference.suppressedModel.c_str());
+    return false;
+  }
+  if (reference.featureId >= 0) {
+    *owner = {ZEM_ITEM_FEATURE, reference.featureId, model};
+  } else if (ZemMdlToModelitem(model, owner) != 0) {
+    dpgError(56149, 1, "ZemMdlToModelitem failed in dtarnFileGetRefParamValue\n");
+    return false;
+  }
+  return true;
+}
+
+std::string textOf(const ZemParamvalue& value, int decimals) {
+  constexpr int kFreeDecimals = 6;
+  std::string text;
+  switch (value.type) {
+    case ZEM_PARAM_DOUBLE:
+      return dtarnNumberText(value.number, decimals < 0 ? kFreeDecimals : decimals, decimals >= 0);
+    case ZEM_PARAM_BOOLEAN:
+      return value.boolean == 1 ? "TRUE" : "FALSE";
+    case ZEM_PARAM_STRING:
+      return dtarnNoteTextConvertSymbols(dtarnTextNarrow(value.line));
+    default:
+      dtarnParamvalueToString(&value, &text);
+      return text;
+  }
+}
+
+bool getParameter(const dtarnFile* job, const std::string& text, std::string* value) {
+  const ParameterReference reference = parse(text);
+  const char* name = reference.name.c_str();
+  monitor("Referenced parameter: name %s modelId %d modelName %s featId %d decimals %d\n", name,
+          reference.modelId, reference.suppressedModel.c_str(), reference.featureId,
+          reference.decimals);
+  ZemModelitem owner = {};
+  ZemParameter parameter = {};
+  ZemParamvalue record = {};
+  if (!findOwner(job, reference, &owner)) return false;
+  if (ZemParameterInit(&owner, dtarnWide(name).c_str(), &parameter) != 0) {
+    dpgWarning(3, "Failed to initialize parameter [%s] - not a parameter.\n", name);
+    return false;
+  }
+  if (ZemParameterValueGet(&parameter, &record) != 0) {
+    dpgError(56151, 1, "Failed to get value of parameter [%s]\n", name);
+    return false;
+  }
+  if (!ZemParamvalueTypeIsValid(record.type)) {
+    dpgError(56153, 1, "Unknown value's type of parameter [%s].\n", name);
+    return false;
+  }
+  *value = textOf(record, reference.decimals);
+  monitor("Referenced parameter: name = %s; value = %s;\n", name, value->c_str());
+  return true;
+}
+
+}  // namespace
+
+bool dtarnFileGetReferencedValue(dtarnFile* job, const std::string& reference, std::string* text) {
+  return getDimension(job, reference, text) || getParameter(job, reference, text);
+}

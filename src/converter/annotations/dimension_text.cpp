@@ -1,0 +1,380 @@
+// The host writes texts in a small language. Only groups are shown, "{0:...}", and in them
+//
+//   @D            the value, once in a line; a basic dimension has it in a box
+//   @S            the dimension's symbol in place of it
+//   @O            nothing in place of it
+//   @+ @- @#      superscript, subscript, back
+//   &name         the value of another dimension or of a parameter; it is all of its group
+//   }}            a brace
+//
+// "@[" and "@]" between the groups are a box.
+#include "converter/annotations/dimension_text.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "converter/annotations/dimension_references.h"
+#include "converter/annotations/dimension_value.h"
+#include "converter/annotations/text_codes.h"
+#include "converter/annotations/text_symbols.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/options.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+
+namespace {
+
+void monitor(const char* format, auto... arguments) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DIMENSION, format, arguments...);
+}
+
+// ---- The language
+
+// Takes "{0:" off the front.
+bool enterGroup(std::string_view* text) {
+  if (!text->starts_with('{')) return false;
+  const size_t colon = text->find_first_not_of("0123456789", 1);
+  if (colon == std::string_view::npos || colon == 1 || (*text)[colon] != ':') return false;
+  text->remove_prefix(colon + 1);
+  return true;
+}
+
+// Takes "&name}" off the front. "" when there is none.
+std::string_view takeReference(std::string_view* text) {
+  const size_t end = text->find('}');
+  if (!text->starts_with('&') || end == std::string_view::npos || end == 1) return "";
+  const std::string_view name = text->substr(1, end - 1);
+  text->remove_prefix(end + 1);
+  return name;
+}
+
+// Whether a value, or what stands in place of it, comes in the group that `text` begins in or in the
+// next one.
+bool valueFollows(std::string_view text) {
+  for (int group = 0; group < 2; group++) {
+    if (takeReference(&text).empty()) {
+      while (!text.empty() && (text.starts_with("}}") || text[0] != '}')) {
+        if (text[0] == '@') return true;
+        text.remove_prefix(text[0] == '}' ? 2 : 1);
+      }
+      if (!text.empty()) text.remove_prefix(1);
+    }
+    while (!enterGroup(&text)) {  // but for boxes and line breaks nothing may stand between groups
+      if (text.size() > 1 && text[0] == '@') {
+        text.remove_prefix(2);
+      } else if (!text.empty() && (text[0] == '\n' || text[0] == '{')) {
+        text.remove_prefix(1);
+      } else {
+        return false;
+      }
+    }
+  }
+  return false;
+}
+
+class LineWriter {
+ public:
+  LineWriter(dtarnFile* job, const ZemModelitem* dimension, const dtarnDimensionValue& value,
+             bool isBasic)
+      : job_(job), dimension_(dimension), value_(value), isBasic_(isBasic) {
+    char16_t prefix[ZEM_LINE_SIZE] = {}, suffix[ZEM_LINE_SIZE] = {};
+    if (!isBasic) return;
+    if (ZemDimensionPrefixGet(dimension, prefix) == 0) prefix_ = dtarnTextNarrow(prefix);
+    if (ZemDimensionSuffixGet(dimension, suffix) == 0) hasSuffix_ = suffix[0] != 0;
+  }
+
+  // False after a report.
+  bool write(std::string_view line) {
+    monitor("Dimension text: %s\n", std::string(line).c_str());
+    rest_ = line;
+    hasValue = isInSymbolFont_ = false;
+    opening_ = closing_ = NOT_YET;
+    while (!rest_.empty()) {
+      if (!enterGroup(&rest_)) {
+        if (!writeBetweenGroups()) return false;
+      } else if (!writeGroup()) {
+        return false;
+      }
+    }
+    setBox(false);
+    if (script_ != Script::NONE) endScript();
+    return true;
+  }
+
+  std::string text;       // of all lines
+  bool hasValue = false;  // the last one has it
+
+ private:
+  char take() {
+    const char c = rest_[0];
+    rest_.remove_prefix(1);
+    return c;
+  }
+
+  bool writeBetweenGroups() {
+    const char c = take();
+    if (c == '\n') return true;
+    if (c == '{') {
+      text += c;
+      return true;
+    }
+    if (c != '@') {
+      dpgError(56156, 1, "Unexpected format string %c\n", c);
+      return false;
+    }
+    if (rest_.empty()) {
+      text += c;
+      return true;
+    }
+    const char code = take();
+    if (code != '[' && code != ']') {
+      dpgError(56155, 1, "Unexpected format string @%c\n", code);
+      return false;
+    }
+    setBox(code == '[');
+    return true;
+  }
+
+  // From behind its colon to its end, or to that of the line.
+  bool writeGroup() {
+    if (isBasic_) beginGroupOfBasic();
+    if (writeReference()) return true;
+    while (!rest_.empty()) {
+      const char c = rest_[0];
+      if (c == '\x01' || c == '\x02') {
+        isInSymbolFont_ = c == '\x01';
+        take();
+      } else if (isInSymbolFont_) {
+        dtarnTextCharConvert(&rest_, &text);
+      } else if (dtarnTextSymbolCharConvert(&rest_, &text)) {
+        continue;
+      } else if (rest_.starts_with("}}")) {
+        text += '}';
+        rest_.remove_prefix(2);
+      } else if (c == '}') {
+        take();
+        if (closing_ == NEXT_GROUP) closeBoxOfValue();
+        return true;
+      } else if (c == '%') {
+        text += kCodePercent;
+        take();
+      } else if (c == '@' && rest_.size() > 1) {
+        take();
+        if (!writeEscape(take())) return false;
+      } else {
+        text += take();
+      }
+    }
+    return true;
+  }
+
+  bool writeReference() {
+    std::string_view behind = rest_;
+    const std::string_view name = takeReference(&behind);
+    std::string shown;
+    if (name.empty() || !dtarnFileGetReferencedValue(job_, std::string(name), &shown)) return false;
+    text += shown;
+    rest_ = behind;
+    return true;
+  }
+
+  bool writeEscape(char code) {
+    switch (code) {
+      case 'D':
+        return hasValue || writeValue();
+      case 'S':
+        return hasValue || writeSymbol();
+      case 'O':
+        hasValue = true;
+        return true;
+      case '+':
+        text += kCodeUpper;
+        script_ = Script::UPPER;
+        return true;
+      case '-':
+        if (text.size() == upperEnd_) {  // both stand one above the other
+          text.resize(text.size() - std::string_view(kCodeScriptEnd).size());
+          text += kCodeLower;
+        } else {
+          text += std::string(kCodeLower) + "%1C2";
+        }
+        script_ = Script::LOWER;
+        return true;
+      case '#':
+        endScript();
+        return true;
+      default:
+        text += {'@', code};
+        return true;
+    }
+  }
+
+  void endScript() {
+    text += kCodeScriptEnd;
+    if (script_ == Script::UPPER) upperEnd_ = text.size();
+    script_ = Script::NONE;
+  }
+
+  bool writeValue() {
+    const std::string shown = dtarnDimensionValueText(dimension_, value_);
+    if (shown.empty()) return false;
+    hasValue = true;
+    if (isBasic_ && prefix_.empty() && opening_ != DONE) openBoxOfValue();
+    text += shown;
+    if (!isBasic_) return true;
+    if (hasSuffix_) {
+      closing_ = BEFORE_GROUP;
+    } else {
+      closeBoxOfValue();
+    }
+    return true;
+  }
+
+  bool writeSymbol() {
+    char16_t symbol[ZEM_NAME_SIZE] = {};
+    if (ZemDimensionSymbolGet(dimension_, symbol) != 0) {
+      dpgError(56154, 1, "ZemDimensionSymbolGet failed in dtarnFileConvertDimensionTextLine\n");
+      return false;
+    }
+    hasValue = true;
+    text += dtarnTextNarrow(symbol);
+    return true;
+  }
+
+  // ---- The box of a basic dimension. It holds the prefix, the value and the suffix, which may be in
+  // groups of their own.
+
+  enum BoxState { NOT_YET, BEFORE_GROUP, NEXT_GROUP, DONE };
+
+  void beginGroupOfBasic() {
+    if (opening_ == NOT_YET) {
+      const bool isOtherText = !prefix_.empty() && !rest_.starts_with(prefix_);
+      if (isOtherText || valueFollows(rest_)) opening_ = BEFORE_GROUP;
+    }
+    if (!prefix_.empty()) {
+      if (opening_ == BEFORE_GROUP) openBoxOfValue();
+    } else if (opening_ == NEXT_GROUP) {
+      openBoxOfValue();
+    } else if (opening_ == BEFORE_GROUP) {
+      opening_ = NEXT_GROUP;
+    }
+    if (closing_ == BEFORE_GROUP) closing_ = NEXT_GROUP;
+  }
+
+  void openBoxOfValue() {
+    setBox(true);
+    opening_ = DONE;
+  }
+
+  void closeBoxOfValue() {
+    setBox(false);
+    closing_ = DONE;
+  }
+
+  // Texts may ask for the box that they get anyway.
+  void setBox(bool isOpen) {
+    if (isBoxOpen_ == isOpen) return;
+    isBoxOpen_ = isOpen;
+    text += isOpen ? kCodeBoxOpen : kCodeBoxClose;
+  }
+
+  dtarnFile* const job_;
+  const ZemModelitem* const dimension_;
+  const dtarnDimensionValue& value_;
+  const bool isBasic_;
+  std::string prefix_;  // these two of a basic dimension only
+  bool hasSuffix_ = false;
+
+  std::string_view rest_;  // of the line
+  bool isInSymbolFont_ = false;
+  BoxState opening_ = NOT_YET, closing_ = NOT_YET;
+  bool isBoxOpen_ = false;
+  enum class Script { NONE, UPPER, LOWER } script_ = Script::NONE;
+  size_t upperEnd_ = std::string::npos;  // where the last superscript was closed
+};
+
+// ---- What other annotations attach
+
+struct LabelPlacement {
+  enum { UNKNOWN, AT_END, UNDER_VALUE } place = UNKNOWN;
+};
+
+bool labelsStandUnderValue(dtarnFile* job) {
+  auto& place = job->record<LabelPlacement>().place;
+  if (place == LabelPlacement::UNKNOWN) {
+    std::string option;
+    if (dtarnConfigoptGet("tolerance_placement", &option) != 0) {
+      dpgWarning(1, "Failed to get gtol placement from Tarn configuration file\n");
+    }
+    const bool isUnder = dpgStricmp(option.c_str(), "under_value") == 0;
+    place = isUnder ? LabelPlacement::UNDER_VALUE : LabelPlacement::AT_END;
+  }
+  return place == LabelPlacement::UNDER_VALUE;
+}
+
+void addLabels(dtarnFile* job, const dtarnAnnotationRecord& record, dtarnDimensionText* text) {
+  if (!record.datumLabelText.empty()) {
+    size_t place = std::string::npos;
+    if (labelsStandUnderValue(job)) {
+      place = text->text.find('\n');
+      for (int i = 0; i < text->valueLine && place != std::string::npos; i++) {
+        place = text->text.find('\n', place + 1);
+      }
+    }
+    text->text.insert(std::min(place, text->text.size()), "\n" + record.datumLabelText);
+  }
+  // Its first line is a mark for others when it begins with the character 1.
+  const std::string& tag = record.setDatumTagText;
+  if (!tag.starts_with('\x01')) {
+    if (!tag.empty()) text->text += "\n" + tag;
+  } else if (const size_t end = tag.find('\n'); end != std::string::npos) {
+    text->text += tag.substr(end);
+  }
+}
+
+}  // namespace
+
+dtarnNotation dtarnDimensionGetNotation(const ZemModelitem* dimension) {
+  int flag = 0;
+  if (ZemDimensionIsBasic(dimension, &flag) == 0 && flag == 1) return DTARN_NOTATION_BASIC;
+  if (ZemDimensionIsInspection(dimension, &flag) == 0 && flag == 1) {
+    return DTARN_NOTATION_INSPECTION;
+  }
+  return DTARN_NOTATION_PLAIN;
+}
+
+bool dtarnDimensionGetLines(dtarnFile* job, const dtarnAnnotationRecord& record,
+                            const dtarnDimensionValue& value, dtarnNotation notation,
+                            dtarnDimensionText* text) {
+  const ZemModelitem* dimension = &record.item;
+  dtarnHostArray<ZemLine> lines;
+  const int status = ZemDimensionTextGet(dimension, &lines.data);
+  if ((status != 0 && status != ZEM_TK_E_NOT_FOUND) || !lines.measure()) {
+    dpgError(56157, 1, "ZemDimensionTextGet failed in dtarnFileConvertDimensionText(%d)\n", status);
+    return false;
+  }
+  LineWriter writer(job, dimension, value, notation == DTARN_NOTATION_BASIC);
+  const auto write = [&](const std::string& line) {
+    if (writer.write(line)) return true;
+    dpgError(56158, 1, "Failed to convert text for dimension %d\n", dimension->id);
+    return false;
+  };
+  if (status == ZEM_TK_E_NOT_FOUND && !write("{0:@D}")) return false;
+  for (int i = 0; i < lines.count; i++) {
+    if (i > 0) writer.text += '\n';
+    if (!write(dtarnTextNarrow(lines.data[i]))) return false;
+    if (writer.hasValue) text->valueLine = i;
+  }
+  if (writer.text.empty()) {
+    dpgError(56159, 1, "Failed to get text for Dimension %d\n", dimension->id);
+    return false;
+  }
+  if (notation == DTARN_NOTATION_INSPECTION) writer.text = "%(" + writer.text + "%)";
+  text->text = std::move(writer.text);
+  addLabels(job, record, text);
+  monitor("Converted dimension (id = %d): %s\n", dimension->id, text->text.c_str());
+  return true;
+}

@@ -1,0 +1,450 @@
+#include "converter/annotations/gtol.h"
+
+#include <cmath>
+#include <numbers>
+#include <string>
+#include <utility>
+
+#include "converter/annotations/gtol_attachment.h"
+#include "converter/annotations/gtol_text.h"
+#include "converter/annotations/host_drawing.h"
+#include "converter/annotations/host_handle.h"
+#include "converter/annotations/item.h"
+#include "converter/annotations/leader.h"
+#include "converter/annotations/reference.h"
+#include "converter/annotations/setup.h"
+#include "converter/annotations/text_codes.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/datum_label.h"
+#include "converter/models/feature.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/dpg/text.h"
+#include "foundation/dpg/value.h"
+#include "geometry/dmd/vector.h"
+#include "mesh/dot/primitive.h"
+#include "structure/dvf/file_attributes.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/shape_add.h"
+
+namespace {
+
+void monitor(const char* format, auto... arguments) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
+}
+
+// A text beside the frame.
+struct SideText {
+  std::string text;  // "" for none
+  dmdVector position = {0, 0, 0};
+};
+
+class Converter {
+ public:
+  Converter(dtarnFile* job, const ZemModelitem* gtol)
+      : job_(job), model_(job->model), gtol_(gtol) {}
+  Converter(const Converter&) = delete;
+  Converter& operator=(const Converter&) = delete;
+  ~Converter() {
+    if (markup_) dvfMarkupDelete(markup_);
+  }
+
+  void convert() {
+    dvconProgressUpdate();
+    if (!dtarnAnnotationIsDue(job_, gtol_, "GTol")) return;
+    if (dtarnGtolAttributesGet(gtol_) & DTARN_GTOL_DRAWING_ONLY) {
+      dpgWarning(1, "Gtol [%d] is displayed only for Drawing, skipping conversion\n", gtol_->id);
+      return;
+    }
+    const dtarnGtolAttachment attachment(gtol_);
+    attachType_ = attachment.type;
+    if (attachType_ < 0) {
+      if (attachment.status != ZEM_TK_E_NOT_FOUND) {
+        warnOfCall("ZemGtolAttachGet", attachment.status);
+      }
+      return;
+    }
+    if (dtarnGtolFindPlace(job_, gtol_, attachment, &place_) != 0) return;
+    if (attachType_ == ZEM_GTOL_ON_DATUM && place_.carrier.type != ZEM_ITEM_SET_DATUM_TAG) {
+      leaveToDatum();
+      return;
+    }
+    if (!createMarkup() || !makeContent()) return;
+    dtarnMarkupSetIds(model_, markup_, "G", gtol_->id, element_);
+    dtarnMarkupSetDesignation(markup_, element_, "gtol", gtol_->id);
+    dvfAssemblyAddAnnotation(job_->file, model_->node, std::exchange(markup_, nullptr));
+  }
+
+ private:
+  void warnOfCall(const char* function, int status) const {
+    dpgWarning(1, "%s failed for gtol %d (error %d)\n", function, gtol_->id, status);
+  }
+
+  // The label of a datum without a tag shows the frame.
+  void leaveToDatum() {
+    if (!dtarnAnnotationIsActive(gtol_, "dtarnFileVisitGtol")) return;
+    const std::string frame = dtarnGtolBuildText(job_, gtol_).text;
+    if (!frame.empty()) {
+      model_->record<dtarnDatumGtols>().list.push_back({frame, place_.carrier.id});
+    }
+  }
+
+  // ---- The markup
+
+  bool createMarkup() {
+    if (place_.plane.id < 0) {
+      if (!(job_->annotationFlags & DTARN_FLOAT_GTOL)) return false;
+      markup_ = dvfAnnotationCreate();
+      markup_->kind |= DVF_MARKUP_TOLERANCE;
+      dvfFileDeleteAttributeValue(job_->file, job_->attributes[DTARN_ATTR_LAYER]);
+      setup_.text.height = model_->textHeight;
+      setup_.text.width = kTextWidth * setup_.text.height;
+    } else {
+      if (!dtarnAnnotationElementFind(gtol_, "gtol", &element_)) return false;
+      dtarnOwnedTextStyle style;
+      if (ZemGtolTextstyleGet(gtol_, &style.data) != 0) style.data = nullptr;
+      markup_ = dtarnFileSetupAnnotation(job_, DVF_MARKUP_TOLERANCE, gtol_, place_.plane, element_,
+                                         style.data, &setup_);
+      if (!markup_) return false;
+    }
+    setup_.text.horizontal = 'l';
+    usesSection_ = dtarnAnnotationUsesSection(gtol_);
+    addReferences();
+    return true;
+  }
+
+  void addReferences() {
+    dtarnHostArray<ZemAnnotationReference> references;
+    const int status = ZemGtolReferencesGet(gtol_, &references.data);
+    if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+      warnOfCall("ZemGtolReferencesGet", status);
+    } else if (references.measure()) {
+      dtarnMarkUpAddAnnotationRef(job_, markup_, references.data, references.count, false,
+                                  usesSection_);
+    }
+  }
+
+  bool isPlanar() const { return dvfMarkupDrawType(markup_) == DVF_MARKUP_PLANAR; }
+
+  bool makeContent() {
+    const bool isDrawn = isPlanar() && job_->useTarnPlanarAnnotTess &&
+                         dtarnFileAnnotationTessellate(job_, markup_, gtol_) == 0;
+    if (!isDrawn) {
+      text_ = dtarnGtolBuildText(job_, gtol_);
+      if (text_.text.empty()) return false;
+      giveToDimension();
+    }
+    if (isPlanar() && job_->convPMISemantic) setCode();
+    double point[3];
+    std::copy_n(place_.point, 3, point);
+    dtarnModelPlacePoint(model_, point);
+    point_ = dmdVector(point);
+
+    if (isPlanar()) {
+      const int status = dtarnAnnotationPlaneGetFrame(model_, place_.plane, &frame_);
+      if (status != 0) {
+        dpgWarning(1, "ZemAnnotationplanePlaneGet failed in dtarnFileVisitGtol (err %d)\n", status);
+        if (isDrawn) return true;
+        markup_ = dtarnMarkupMakeFloating(markup_);
+      }
+    }
+    if (!isPlanar()) return writeFloating();
+    dtarnMarkupSetNormal(markup_, frame_.normal);
+    if (setup_.forcesToPlane && !isDrawn) {
+      dtarnProjectToPlane(point, frame_.origin, frame_.normal);
+      point_ = dmdVector(point);
+    }
+    if (attachType_ == ZEM_GTOL_ON_LEADERS) {
+      readElbow();
+      addLeaders(!isDrawn || dtarnFileHasLeaderRecords(job_));
+      if (!isDrawn && place_.leaders.count > 0) addCircles();
+      if (hasElbow_) point_ = elbow_;
+    }
+    if (!dtarnGtolHangsOn(attachType_)) setPoint();
+    return isDrawn || writePlanar();
+  }
+
+  void setPoint() {
+    point_.store(markup_->point);
+    markup_->kind |= DVF_MARKUP_HAS_POINT;
+  }
+
+  // The dimension leaves room for it.
+  void giveToDimension() {
+    const ZemModelitem& carrier = place_.carrier;
+    if (!dtarnGtolHangsOn(attachType_) || text_.frame.empty() ||
+        (carrier.type != ZEM_ITEM_DIMENSION && carrier.type != ZEM_ITEM_REF_DIMENSION)) {
+      return;
+    }
+    constexpr double kFrameHeight = 1.3;
+    dtarnAnnotationRecord* record = dtarnFileGetAnnotationRecord(
+        job_, carrier.type == ZEM_ITEM_DIMENSION ? carrier.id : ~carrier.id);
+    if (!record->gtolText.empty()) record->gtolText += '\n';
+    record->gtolText += text_.text;
+    record->gtolTextHeight = kFrameHeight * setup_.text.height;
+    record->gtolTextWidth = setup_.text.width;
+    monitor("Dim: id %d, Gtol text [%s]\n", carrier.id, record->gtolText.c_str());
+  }
+
+  void setCode() {
+    int type = 0;
+    const int code = ZemGtolTypeGet(gtol_, &type) == 0 ? dtarnGtolGetCode(type) : -1;
+    if (code >= 0) {
+      dpgValueListSet(&markup_->properties, "type", dpgValueCreateByte(static_cast<uint8_t>(code)));
+    }
+  }
+
+  // ---- Leaders
+
+  void readElbow() {
+    double length = 0, direction[3] = {};
+    if (ZemGtolElbowlengthGet(gtol_, &length, direction) != 0 || length == 0) return;
+    dtarnModelPlaceDirection(model_, direction);
+    elbow_ = point_ - length * dmdVector(direction);
+    hasElbow_ = true;
+  }
+
+  // `isWhole`: else only what they point at, as their lines are there.
+  void addLeaders(bool isWhole) {
+    for (int i = 0; i < place_.leaders.count; i++) {
+      dtarnLeader leader = {{}, hasElbow_, nullptr, 0};
+      if (!readLeader(i, &leader)) continue;
+      if (!isWhole) {
+        dtarnFileMarkupAddReference(job_, markup_, leader.selection, false, usesSection_);
+        continue;
+      }
+      if (!readLeaderPoint(leader.selection, leader.points[0])) continue;
+      point_.store(leader.points[1]);
+      elbow_.store(leader.points[2]);
+      dtarnMarkupAddPlanarLeader(job_, markup_, leader, frame_, setup_.forcesToPlane,
+                                 setup_.text.height);
+    }
+  }
+
+  bool readLeader(int i, dtarnLeader* leader) {
+    const int status =
+        ZemGtolleaderGet(place_.leaders.data[i], &leader->hostArrow, &leader->selection);
+    if (status == 0 && leader->selection) return true;
+    dpgWarning(1, "Call to ZemGtolleaderGet failed for gtol %d - %d\n", gtol_->id, status);
+    return false;
+  }
+
+  bool readLeaderPoint(ZemSelection selection, double point[3]) {
+    if (!dtarnSelectionGetModelPoint(job_, selection, point)) return false;
+    dtarnModelPlacePoint(model_, point);
+    monitor("Leader-line %d: (%g %g %g)\n", gtol_->id, point[0], point[1], point[2]);
+    return true;
+  }
+
+  // Round the elbow, for a tolerance of all faces round about or of all faces.
+  void addCircles() {
+    constexpr double kRadius = 0.3, kOuter = 1.5;  // of the text height; of the inner circle
+    const bool isAllOver = readFlag(ZemGtolAllOverGet, "ZemGtoldataAlloverGet");
+    if (!readFlag(ZemGtolAllAroundGet, "ZemGtoldataAllAroundGet") && !isAllOver) return;
+    const double radius = kRadius * setup_.text.height;
+    addCircle(radius);
+    if (isAllOver) addCircle(kOuter * radius);
+  }
+
+  bool readFlag(int (*get)(const ZemModelitem*, int*), const char* name) {
+    int flag = 0;
+    if (int status = get(gtol_, &flag)) {
+      dpgWarning(1, "GTol %d: %s failed (error %d)\n", gtol_->id, name, status);
+    }
+    return flag == 1;
+  }
+
+  void addCircle(double radius) {
+    constexpr int kSides = 24;
+    double points[kSides + 1][3];
+    for (int i = 0; i <= kSides; i++) {
+      const double angle = 2 * std::numbers::pi * (i % kSides) / kSides;
+      (point_ + radius * std::cos(angle) * dmdVector(frame_.xAxis) +
+       radius * std::sin(angle) * dmdVector(frame_.yAxis))
+          .store(points[i]);
+    }
+    dtarnFileMarkupAddLeader(job_, markup_, 0, 0, kSides + 1, points, frame_.normal,
+                             setup_.text.height);
+  }
+
+  // ---- In a plane
+
+  bool writePlanar() {
+    double axes[2][3];
+    dtarnTextPropsGetAxes(setup_.text, frame_, axes[0], axes[1]);
+    along_ = dmdVector(axes[0]);
+    up_ = dmdVector(axes[1]);
+    dmdVector start = point_;
+    if (!readEnvelope(&start)) return false;
+
+    const SideText left = readSide(ZemGtolLeftTextAndPositionGet, "ZemGtolLeftTextAndPositionGet");
+    const SideText right =
+        readSide(ZemGtolRightTextAndPositionGet, "ZemGtolRightTextAndPositionGet");
+    const bool hasFirst = !(isFlipped_ ? right : left).text.empty();
+    // Our letters may be narrower than the host's: the frame keeps to the side that counts.
+    const dmdVector slack = slack_ * along_;
+    const dmdVector none = {0, 0, 0};
+    const dmdVector towardsFrame = hasFirst ? none : isFlipped_ ? slack : -1 * slack;
+    drawSide(left, 'r', isFlipped_ ? towardsFrame : none);
+    drawSide(right, 'l', isFlipped_ ? none : towardsFrame);
+    dotText* frame = draw(coded(text_.text, 'l'), start + (hasFirst || isFlipped_ ? slack : none));
+    constexpr uint32_t kFrameStyle = 5;
+    if (frame) frame->style = kFrameStyle;
+
+    drawTextAt(ZEM_GTOL_TOP);
+    drawTextAt(ZEM_GTOL_BOTTOM);
+    return true;
+  }
+
+  // Where the frame begins, and how much wider it is for the host. False, reported, when nobody knows.
+  bool readEnvelope(dmdVector* start) {
+    double ends[2][3];
+    if (int status = ZemGtolLineEnvelopeGet(gtol_, 0, ends[0], ends[1])) {
+      warnOfCall("ZemGtolLineEnvelopeGet", status);
+      return place_.hasPoint;
+    }
+    for (double* end : ends) dtarnModelPlacePoint(model_, end);
+    const dmdVector first(ends[0]), last(ends[1]);
+    isFlipped_ = place_.hasPoint && squaredLength(point_ - last) < squaredLength(point_ - first);
+    if (!text_.hasIndicators) slack_ = length(last - first) - widthOf(coded(text_.frame, 'l'));
+    *start = first;
+    return true;
+  }
+
+  std::string coded(const std::string& text, char side) const {
+    dtarnTextProps props = setup_.text;
+    props.horizontal = side;
+    return dtarnTextPropsFormatCodes(props, text);
+  }
+
+  double widthOf(const std::string& text) const {
+    return dtarnTextMeasure(text, setup_.text.width, setup_.text.height).width;
+  }
+
+  // `corner` is the top left one.
+  dotText* draw(const std::string& text, const dmdVector& corner) {
+    double point[3], axes[2][3];
+    corner.store(point);
+    (setup_.text.width * along_).store(axes[0]);
+    (setup_.text.height * up_).store(axes[1]);
+    monitor("Creating Gtol: %d %d %d (%g %g %g) [%s]\n", gtol_->id, element_.item.id,
+            place_.plane.id, point[0], point[1], point[2], text.c_str());
+    return dtarnMarkupDrawText(job_, markup_, text, point, axes[0], axes[1]);
+  }
+
+  // ---- Texts around the frame. The host names the lower left end of their first lines.
+
+  using Get = int (*)(const ZemModelitem*, char16_t**, double*);
+
+  SideText readSide(Get get, const char* name) {
+    dtarnOwnedText wide;
+    double point[3] = {};
+    const int status = get(gtol_, &wide.data, point);
+    if (status != 0) {
+      if (status != ZEM_TK_E_NOT_FOUND) warnOfCall(name, status);
+      return {};
+    }
+    dtarnModelPlacePoint(model_, point);
+    return {dtarnGtolConvertText(job_, wide.data), dmdVector(point)};
+  }
+
+  // How much narrower the first line is than the widest one.
+  double indentOf(const std::string& text) const {
+    const size_t end = text.find(kCodeNewLine);
+    return end == std::string::npos ? 0 : widthOf(text) - widthOf(text.substr(0, end));
+  }
+
+  void drawSide(const SideText& side, char justification, const dmdVector& shift) {
+    if (side.text.empty()) return;
+    const std::string text = coded(side.text, justification);
+    const double indent = justification == 'r' ? indentOf(text) : 0;
+    draw(text, side.position + shift - indent * along_ + setup_.text.height * up_);
+  }
+
+  // Above or below, unless it is in a box of the frame.
+  void drawTextAt(ZemGtolSide where) {
+    if (dtarnGtolTextIsBoxed(gtol_, where)) return;
+    const bool isTop = where == ZEM_GTOL_TOP;
+    const SideText side =
+        isTop ? readSide(ZemGtolTopTextAndPositionGet, "ZemGtolTopTextAndPositionGet")
+              : readSide(ZemGtolBottomTextAndPositionGet, "ZemGtolBottomTextAndPositionGet");
+    if (side.text.empty()) return;
+    int code = ZEM_JUSTIFY_RIGHT;
+    const int status = isTop ? ZemGtolTopTextHorizJustificationGet(gtol_, &code)
+                             : ZemGtolBottomTextHorizJustificationGet(gtol_, &code);
+    if (status != 0) code = ZEM_JUSTIFY_RIGHT;
+    const char justification = code == ZEM_JUSTIFY_CENTRE  ? 'c'
+                               : code == ZEM_JUSTIFY_RIGHT ? 'r'
+                                                           : 'l';
+    const std::string text = coded(side.text, justification);
+    double shift = slack_;
+    if (justification != 'l' && text.find(kCodeNewLine) != std::string::npos) {
+      shift = -indentOf(text) * (justification == 'c' ? 0.5 : 1);
+    }
+    draw(text, side.position + shift * along_ + setup_.text.height * up_);
+  }
+
+  // ---- Facing the viewer
+
+  bool writeFloating() {
+    if (!place_.hasPoint && !readEnvelope(&point_)) return false;
+    ZemFeature feature = {};
+    const bool hasFeature =
+        place_.carrier.id >= 0 && ZemGeomitemFeatureGet(&place_.carrier, &feature) == 0;
+    dtarnFileSetLayerAttribute(job_, hasFeature ? &feature : nullptr, false);
+    if (!dtarnFileLayerAttrAddItem(job_, gtol_, gtol_->id, ZEM_ITEM_GTOL) &&
+        !job_->convInvisibleLayer) {
+      return true;  // something without a text
+    }
+    dvfAnnotationSetName(markup_, ("%f" + text_.text).c_str());
+    setPoint();
+    for (int i = 0; i < place_.leaders.count; i++) {
+      dtarnLeader leader = {};
+      if (!readLeader(i, &leader) || !readLeaderPoint(leader.selection, leader.points[0])) continue;
+      point_.store(leader.points[1]);
+      const uint8_t arrow = dtarnLeaderGetArrowType(job_, leader.hostArrow, -1);
+      dvfMarkupLeader* record = dvfMarkupAddLeader(markup_, arrow, 0, nullptr, 2, leader.points);
+      if (!dtarnFileHasLeaderRecords(job_)) {
+        dtarnFileMarkupAddReference(job_, markup_, leader.selection, true, usesSection_);
+        continue;
+      }
+      const dtarnReferenceIds reference = dtarnSelectionGetReferenceIds(job_, leader.selection);
+      dvfMarkupLeaderSetReference(record, dpgNullIfEmpty(reference.path),
+                                  dpgNullIfEmpty(reference.id));
+    }
+    return true;
+  }
+
+  dtarnFile* const job_;
+  dtarnModel* const model_;
+  const ZemModelitem* const gtol_;
+
+  int attachType_ = -1;  // ZEM_GTOL_...
+  dtarnGtolPlace place_;
+  dtarnAnnotationElement element_;
+  bool usesSection_ = false;
+  dtarnAnnotationSetup setup_;
+  dvfMarkup* markup_ = nullptr;  // until it belongs to the node
+  dtarnGtolText text_;           // unless the host has drawn it
+
+  ZemPlaneFrame frame_ = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
+  dmdVector point_ = {0, 0, 0};  // where the leaders meet it, then the end of the elbow
+  bool hasElbow_ = false;
+  dmdVector elbow_ = {0, 0, 0};
+  dmdVector along_ = {1, 0, 0}, up_ = {0, 1, 0};  // directions of the text, of length 1
+  bool isFlipped_ = false;                        // the leaders are at its right end
+  double slack_ = 0;
+};
+
+}  // namespace
+
+int dtarnFileVisitGtol(const ZemModelitem* gtol, int, void* job) {
+  return dpgGuard(-1, [=] {
+    Converter(static_cast<dtarnFile*>(job), gtol).convert();
+    return 0;
+  });
+}

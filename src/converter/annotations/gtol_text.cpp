@@ -1,0 +1,227 @@
+#include "converter/annotations/gtol_text.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "converter/annotations/host_handle.h"
+#include "converter/annotations/note_text.h"
+#include "converter/annotations/text_codes.h"
+#include "converter/annotations/text_symbols.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "foundation/dpg/error.h"
+
+namespace {
+
+// In the order of their codes in the output. The symbols are those of annotation texts.
+constexpr struct {
+  int type;
+  char symbol;
+} kCharacteristics[] = {
+    {ZEM_GTOL_STRAIGHTNESS, 'u'},    {ZEM_GTOL_FLATNESS, 'c'},
+    {ZEM_GTOL_CIRCULARITY, 'e'},     {ZEM_GTOL_CYLINDRICITY, 'g'},
+    {ZEM_GTOL_LINE_PROFILE, 'k'},    {ZEM_GTOL_SURFACE_PROFILE, 'd'},
+    {ZEM_GTOL_ANGULARITY, 'a'},      {ZEM_GTOL_PERPENDICULARITY, 'b'},
+    {ZEM_GTOL_PARALLELISM, 'f'},     {ZEM_GTOL_POSITION, 'j'},
+    {ZEM_GTOL_CONCENTRICITY, 'r'},   {ZEM_GTOL_SYMMETRY, 'i'},
+    {ZEM_GTOL_CIRCULAR_RUNOUT, 'h'}, {ZEM_GTOL_TOTAL_RUNOUT, 't'},
+};
+
+constexpr char kCircle[] = "%1Se";
+constexpr char kArrow[] =
+    "%1S\x02"
+    "2190";
+
+// Texts that the host handed out in an array. Some may be missing.
+struct Texts {
+  char16_t** data = nullptr;  // what the host's function fills
+  int count = 0;              // after measure()
+
+  Texts() = default;
+  Texts(const Texts&) = delete;
+  Texts& operator=(const Texts&) = delete;
+  ~Texts() {
+    for (int i = 0; i < count; i++) {
+      if (data[i]) ZemWstringFree(data[i]);
+    }
+    if (data) ZemArrayFree(&data);
+  }
+  void measure() {
+    if (!data || ZemArraySizeGet(data, &count) != 0) count = 0;
+  }
+  const char16_t* at(int i) const { return i < count ? data[i] : nullptr; }
+};
+
+class Writer {
+ public:
+  Writer(dtarnFile* job, const ZemModelitem* gtol) : job_(job), gtol_(gtol) {}
+
+  dtarnGtolText write() {
+    dtarnGtolText result;
+    result.text = boxedText(ZEM_GTOL_TOP);
+    if (!result.text.empty()) result.text += '\n';
+    int type = 0;
+    if (int status = ZemGtolTypeGet(gtol_, &type)) {
+      dpgWarning(1, "ZemGtolTypeGet failed for gtol %d (error %d)\n", gtol_->id, status);
+      return result;
+    }
+    writeFrame(type);
+    result.text += text_;
+    result.frame = text_;
+    result.hasIndicators = hasIndicators_;
+
+    int hasBoundary = 0;
+    if (int status = ZemGtolBoundaryDisplayGet(gtol_, &hasBoundary)) {
+      dpgWarning(1, "GTol %d: ZemGtoldataBoundaryGet failed (error %d)\n", gtol_->id, status);
+    } else if (hasBoundary == 1) {
+      result.text += "\nBOUNDARY";
+    }
+    const std::string below = boxedText(ZEM_GTOL_BOTTOM);
+    if (!below.empty()) result.text += "\n" + below;
+    return result;
+  }
+
+ private:
+  // "" when there is none, or when it stands outside of the frame.
+  std::string boxedText(int side) const {
+    if (!dtarnGtolTextIsBoxed(gtol_, side)) return "";
+    dtarnOwnedText text;
+    const bool isTop = side == ZEM_GTOL_TOP;
+    const int status =
+        isTop ? ZemGtolTopTextGet(gtol_, &text.data) : ZemGtolBottomTextGet(gtol_, &text.data);
+    if (status == 0) return kCodeBoxOpen + dtarnGtolConvertText(job_, text.data) + kCodeBoxClose;
+    if (status != ZEM_TK_E_NOT_FOUND) {
+      dpgWarning(1, "%s failed for gtol %d (error %d)\n",
+                 isTop ? "ZemGtolTopTextGet" : "ZemGtolBottomTextGet", gtol_->id, status);
+    }
+    return "";
+  }
+
+  void writeFrame(int type) {
+    Texts values, datums[3];
+    if (int status = ZemGtolCompositeStringsGet(gtol_, 1, &values.data, &datums[0].data,
+                                                &datums[1].data, &datums[2].data)) {
+      dpgWarning(1, "GTol %d: ZemGtolCompositeStringsGet failed (error %d)\n", gtol_->id, status);
+    }
+    values.measure();
+    for (Texts& list : datums) list.measure();
+
+    writeSymbol(type, values.count);
+    const bool hasRows = values.count > 1;
+    if (hasRows) text_ += std::string(kCodeRowsOpen) + kCodeBoxOpen;
+    for (int row = 0; row < values.count; row++) {
+      if (row > 0) text_ += std::string(kCodeNewLine) + kCodeBoxOpen;
+      text_ += dtarnGtolConvertText(job_, values.at(row));
+      writeDatums(datums, row);
+      // Indicators close the first row.
+      if (row > 0 || !writeIndicators()) text_ += kCodeBoxClose;
+    }
+    if (hasRows) text_ += kCodeRowsClose;
+    if (values.count == 0) text_ += kCodeBoxClose;
+  }
+
+  // In a box that the first row shares, or in the middle of several rows in one of its own.
+  void writeSymbol(int type, int rowCount) {
+    const auto* found = std::find_if(std::begin(kCharacteristics), std::end(kCharacteristics),
+                                     [type](const auto& known) { return known.type == type; });
+    const bool isKnown = found != std::end(kCharacteristics);
+    if (rowCount < 2) {
+      text_ += kCodeBoxOpen;
+      if (isKnown) text_ += std::string(kCodeSymbol) + found->symbol + kCodeBar;
+      return;
+    }
+    if (!isKnown) return;
+    // Half a line above and below for each row but the first.
+    const int halves = rowCount - 1;
+    const std::string number =
+        halves == 1 ? ".5" : (std::to_string(halves / 2) + (halves % 2 ? ".5" : ".0"));
+    const std::string size = "%" + std::to_string(number.size()) + "C" + number;
+    text_ += kCodeBoxOpen + size + " %n%c" + kCodeSymbol + found->symbol + size + "%n %c" +
+             kCodeBoxClose;
+  }
+
+  // A datum stays in its column when those before it are missing. Of the first two, a null leaves an
+  // empty compartment, an empty text none.
+  void writeDatums(const Texts (&datums)[3], int row) {
+    int bars = 0;
+    for (int column = 0; column < 3; column++) {
+      if (row >= datums[column].count) continue;
+      const char16_t* datum = datums[column].at(row);
+      const bool hasText = datum && *datum;
+      const int needed = hasText ? column + 1 : !datum && column < 2 ? bars + 1 : bars;
+      for (; bars < needed; bars++) text_ += kCodeBar;
+      if (hasText) text_ += dtarnGtolConvertText(job_, datum);
+    }
+  }
+
+  // Boxes behind the first row. False without any.
+  bool writeIndicators() {
+    dtarnHostArray<int> kinds;
+    Texts symbols, datums;
+    if (int status = ZemGtolIndicatorsGet(gtol_, &kinds.data, &symbols.data, &datums.data)) {
+      dpgWarning(1, "GTol %d: ZemGtolIndicatorsGet failed (error %d)\n", gtol_->id, status);
+    }
+    symbols.measure();
+    datums.measure();
+    if (!kinds.measure() || kinds.count == 0) return false;
+    hasIndicators_ = true;
+    text_ += kCodeBoxClose;
+    for (int i = 0; i < kinds.count; i++) {
+      const int kind = kinds.data[i];
+      text_ += " " + openingOf(kind) + dtarnWstringConvertSymbols(symbols.at(i)) + kCodeBar +
+               dtarnWstringConvertSymbols(datums.at(i));
+      text_ += kind == ZEM_GTOL_ORIENTATION_PLANE ? "%>|" : kCodeBoxClose;
+    }
+    return true;
+  }
+
+  static std::string openingOf(int kind) {
+    switch (kind) {
+      case ZEM_GTOL_DIRECTION_FEATURE:
+        return std::string(kArrow) + "%[<";
+      case ZEM_GTOL_COLLECTION_PLANE:
+        return std::string(kCircle) + "%[(";
+      case ZEM_GTOL_INTERSECTION_PLANE:
+      case ZEM_GTOL_ORIENTATION_PLANE:
+        return "%<|";
+      default:
+        return kCodeBoxOpen;
+    }
+  }
+
+  dtarnFile* const job_;
+  const ZemModelitem* const gtol_;
+  std::string text_;
+  bool hasIndicators_ = false;
+};
+
+}  // namespace
+
+dtarnGtolText dtarnGtolBuildText(dtarnFile* job, const ZemModelitem* gtol) {
+  return Writer(job, gtol).write();
+}
+
+bool dtarnGtolGetText(dtarnFile* job, const ZemModelitem* gtol, std::string* text) {
+  const dtarnGtolText built = dtarnGtolBuildText(job, gtol);
+  *text = built.text;
+  return !built.frame.empty();
+}
+
+std::string dtarnGtolConvertText(const dtarnFile* job, const char16_t* text) {
+  return job->model->symbolFont == 0 ? dtarnTextConvertSymbolCodes(dtarnTextNarrow(text))
+                                     : dtarnWstringConvertSymbols(text);
+}
+
+bool dtarnGtolTextIsBoxed(const ZemModelitem* gtol, int side) {
+  int flag = 0;
+  return ZemGtolAddlTextBoxedGet(gtol, side, &flag) == 0 && flag == 1;
+}
+
+int dtarnGtolGetCode(int type) {
+  const auto* found = std::find_if(std::begin(kCharacteristics), std::end(kCharacteristics),
+                                   [type](const auto& known) { return known.type == type; });
+  return found == std::end(kCharacteristics)
+             ? -1
+             : static_cast<int>(found - std::begin(kCharacteristics));
+}

@@ -1,0 +1,87 @@
+// The passes over annotations of a model. Those over its notes: model_notes.cpp.
+#include <string>
+
+#include "converter/annotations/adapter_mode.h"
+#include "converter/annotations/datum_tag.h"
+#include "converter/annotations/finish.h"
+#include "converter/annotations/gtol.h"
+#include "converter/annotations/gtol_attachment.h"
+#include "converter/annotations/symbol.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/inheritance.h"
+#include "converter/models/passes.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+constexpr uint32_t kGtols = DTARN_PLANAR_GTOL | DTARN_FLOAT_GTOL;
+
+using Visit = int (*)(ZemMdl, ZemItemAction, ZemItemFilter, void*);
+
+// 0, or -1 after a report with this code.
+int visitAll(dtarnFile* job, const char* what, Visit visit, const char* name, ZemItemAction convert,
+             int32_t code) {
+  const dtarnModel* model = job->model;
+  const auto monitor = [&](const char* verb) {
+    const std::string of = model->variant ? "Variant model of Feature id: " +
+                                                std::to_string(model->variant->feature.id)
+                                          : "base model";
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "%s %s of %s\n", verb, what,
+               of.c_str());
+  };
+  monitor("Converting");
+  job->file->context.bodyKind = DVF_BODY_DATUM;
+  if (visit(model->model, convert, nullptr, job) == ZEM_TK_GENERAL_ERROR) {
+    return dpgError(code, 2, "%s returned a general error\n", name);
+  }
+  monitor("Converted");
+  return 0;
+}
+
+int dtarnGtolAssociateAction(const ZemModelitem* gtol, int, void* job) {
+  return dpgGuard(-1, [=] {
+    dvconProgressUpdate();
+    dtarnGtolAssociate(static_cast<dtarnFile*>(job), gtol);
+    return 0;
+  });
+}
+
+}  // namespace
+
+int dtarnModelConvertTolerance(dtarnFile* job) {
+  if (!(job->annotationFlags & kGtols)) return 0;
+  const dtarnAdapterMode adapterMode;
+  return visitAll(job, "gtols", ZemMdlGtolVisit, "ZemMdlGtolVisit", dtarnFileVisitGtol, 56164);
+}
+
+int dtarnModelAssociateAttachedGtols(dtarnFile* job) {
+  if (!(job->annotationFlags & kGtols)) return 0;
+  return visitAll(job, "attached gtols", ZemMdlGtolVisit, "ZemMdlGtolVisit",
+                  dtarnGtolAssociateAction, 56164);
+}
+
+int dtarnModelConvertSetDatumTag(dtarnFile* job) {
+  if (!(job->annotationFlags & DTARN_PLANAR_SET_DATUM)) return 0;
+  return visitAll(job, "SetDatumTags", ZemSolidSetdatumtagVisit, "ZemSolidSetdatumtagVisit",
+                  dtarnFileConvertSetDatumTag, 56317);
+}
+
+int dtarnModelConvertSurfaceFinish(dtarnFile* job) {
+  constexpr uint32_t kFinishes =
+      DTARN_PLANAR_SURFACE_FINISH | DTARN_FLOAT_SURFACE_FINISH | DTARN_SCREEN_SURFACE_FINISH;
+  constexpr uint32_t kSymbols = DTARN_PLANAR_SYMBOL | DTARN_SCREEN_SYMBOL;
+  if ((job->annotationFlags & kFinishes) &&
+      visitAll(job, "surface finishes", ZemSolidSurffinishVisit, "ZemSolidSurffinishVisit",
+               dtarnFileConvertSurfFinish, 56304) != 0) {
+    return -1;
+  }
+  if (!(job->annotationFlags & kSymbols)) return 0;
+  return visitAll(job, "symbols", ZemSolidDtlsyminstVisit, "ZemSolidDtlsyminstVisit",
+                  dtarnFileConvertSymbol, 56305);
+}

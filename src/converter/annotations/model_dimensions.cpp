@@ -1,0 +1,118 @@
+// The dimensions of a model: they are collected before the first one is converted, as their texts
+// may show one another.
+#include <vector>
+
+#include "converter/annotations/dimension.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/models/inheritance.h"
+#include "converter/models/passes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+// For each kind, the classes that the recipe may want.
+constexpr struct {
+  int kind;  // of ZemSolidDimensionVisit
+  int32_t error;
+  uint32_t planar, floating;
+} kKinds[] = {{0, 56164, DTARN_PLANAR_DIMENSION, DTARN_FLOAT_DIMENSION},
+              {1, 56165, DTARN_PLANAR_REF_DIMENSION, DTARN_FLOAT_REF_DIMENSION}};
+
+void collect(dtarnFile* job, const ZemModelitem& dimension) {
+  const bool isReference = dimension.type == ZEM_ITEM_REF_DIMENSION;
+  dtarnAnnotationRecord* record =
+      dtarnFileGetAnnotationRecord(job, isReference ? ~dimension.id : dimension.id);
+  record->item = dimension;
+  record->found = true;
+  ZemAnnotationPlane plane = {};
+  record->hasPlane = ZemDimensionPlaneGet(&dimension, &plane) == 0 && plane.id >= 0;
+  const auto& kind = kKinds[isReference];
+  const bool isWanted = job->annotationFlags & (record->hasPlane ? kind.planar : kind.floating);
+  record->skip = !isWanted && record->datumLabelText.empty();
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Found dimension (id %d), type %d\n",
+             dimension.id, dimension.type);
+}
+
+int dtarnDimensionCollectAction(const ZemModelitem* dimension, int, void* job) {
+  return dpgGuard(-1, [=] {
+    collect(static_cast<dtarnFile*>(job), *dimension);
+    return 0;
+  });
+}
+
+// ---- Features
+
+struct FeatureVisit {
+  dtarnModel* model;
+  dtarnAnnotationRecord::Feature feature;
+};
+
+int dtarnDimensionFeatureAction(const ZemModelitem* dimension, int, void* data) {
+  return dpgGuard(-1, [=] {
+    const auto& [model, feature] = *static_cast<const FeatureVisit*>(data);
+    auto& records = model->annotationRecords.byKey;
+    const auto found = records.find(dimension->id);
+    if (found != records.end()) found->second.features.push_back(feature);
+    return 0;
+  });
+}
+
+void visitFeature(dtarnFile* job, const ZemFeature* feature) {
+  int type = 0, status = ZEM_FEAT_ACTIVE, isVisible = 1;
+  if (ZemFeatureTypeGet(feature, &type) != 0) {
+    dpgWarning(1, "ZemFeatureTypeGet failed\n");
+    return;
+  }
+  if (ZemFeatureStatusGet(feature, &status) != 0) dpgWarning(1, "ZemFeatureStatusGet failed\n");
+  if (status != ZEM_FEAT_ACTIVE) return;
+  if (ZemFeatureVisibilityGet(feature, &isVisible) != 0) {
+    dpgWarning(1, "ZemFeatureVisibilityGet failed\n");
+  }
+  if (isVisible != 1) return;
+  FeatureVisit visit = {job->model, {feature->id, type}};
+  if (const dtarnInheritance* variant = job->model->variant) {
+    visit.feature = {variant->feature.id, ZEM_FEAT_INHERITANCE};
+  }
+  if (ZemFeatureDimensionVisit(feature, dtarnDimensionFeatureAction, nullptr, &visit) ==
+      ZEM_TK_GENERAL_ERROR) {
+    dpgWarning(1, "ZemFeatureDimensionVisit failed\n");
+  }
+}
+
+int dtarnFeatureDimensionsVisitAction(const ZemFeature* feature, int, void* job) {
+  return dpgGuard(-1, [=] {
+    visitFeature(static_cast<dtarnFile*>(job), feature);
+    return 0;
+  });
+}
+
+}  // namespace
+
+int dtarnModelConvertDimension(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  const dtarnAnnotationRecords& records = model->annotationRecords;
+  const bool hasLabels = records.newest != nullptr;  // from other annotations
+  for (const auto& kind : kKinds) {
+    if (!hasLabels && !(job->annotationFlags & (kind.planar | kind.floating))) continue;
+    if (ZemSolidDimensionVisit(model->model, kind.kind, dtarnDimensionCollectAction, nullptr,
+                               job) == ZEM_TK_GENERAL_ERROR) {
+      return dpgError(kind.error, 2, "ZemSolidDimensionVisit returned a general error\n");
+    }
+  }
+  if (!records.newest) return 0;
+  if (ZemSolidFeatVisit(model->model, dtarnFeatureDimensionsVisitAction, nullptr, job) ==
+      ZEM_TK_GENERAL_ERROR) {
+    return dpgError(
+        56163, 2, "ZemSolidFeatVisit returned a general error in dtarnFileGetDimensionFeatures\n");
+  }
+  job->file->context.bodyKind = DVF_BODY_DATUM;
+  for (const dtarnAnnotationRecord* record = records.newest; record; record = record->next) {
+    if (record->found && !record->skip) dtarnFileConvertDimension(job, *record);
+  }
+  return 0;
+}

@@ -1,0 +1,96 @@
+// Symbols: what a definition draws, and where it is shown. Surface finishes have them, too.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "host/standin/annotations.h"
+
+namespace host {
+
+// ---- Definitions: symbol_definitions.cpp
+
+// A curve or a filled polygon.
+struct SymbolEntity {
+  int id;
+  std::shared_ptr<ZemCurvedata> curve;
+  std::vector<Point> polygon;  // the points of `curve`, if it is one
+  std::optional<ZemColor> color;
+};
+
+struct SymbolText {
+  std::string text;
+  double height;
+};
+using SymbolLine = std::vector<SymbolText>;
+
+// In inches, whatever the model's unit.
+struct SymbolNote {
+  int id;
+  Point at;
+  int justification;
+  std::vector<SymbolLine> lines;
+  std::optional<ZemColor> color;
+};
+
+struct SymbolGroup {
+  int id;  // in the model
+  std::string name;
+  std::vector<ZemModelitem> items;
+};
+
+struct SymbolDefinition {
+  int id;
+  std::string path;
+  double height;
+  int heightType;
+  int rim;  // the place of the entity at which leaders end; -1 none
+  std::vector<SymbolEntity> entities;
+  std::vector<SymbolNote> notes;
+  std::vector<SymbolGroup> groups;
+};
+
+struct SymbolDefinitions {
+  std::map<std::string, SymbolDefinition> byName;  // they stay where they are
+  int groupCount = 0;
+};
+
+// Items of definitions and groups have types of their own.
+constexpr int kSymbolDefinition = 67, kSymbolGroup = 77;
+constexpr double kInch = 0.0254;
+
+// What ZemDtlattach points at.
+struct SymbolAttachment {
+  int type;
+  Point location;
+  std::optional<Selection> selection;
+  int arrow;
+};
+ZemDtlattach handOutAttachment(const SymbolAttachment& attachment);
+
+// ---- Symbols
+
+// What ZemDtlsyminstdata points at.
+struct SymbolInstance {
+  Model* model;
+  const SymbolDefinition* definition;
+  Annotation place;  // plane, place, leaders and elbow
+  double scale = 1, angle = 0;
+  std::optional<Pick> on;
+  std::optional<ZemColor> color;
+  std::vector<std::pair<std::string, std::string>> texts;  // prompts and values
+  std::vector<std::string> groups;  // of the definition: those that are shown
+  bool isDatumTarget = false;
+};
+
+SymbolInstance readSymbol(JsonObject& json, const Annotation& place, Model* model);
+
+// By type and id of the annotation that shows them.
+struct SymbolInstances {
+  std::map<std::pair<int, int>, SymbolInstance> all;
+};
+SymbolInstance* symbolOf(const ZemModelitem* annotation);  // null for none
+
+}  // namespace host

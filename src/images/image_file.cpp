@@ -1,0 +1,161 @@
+#include "images/image_file.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <ctime>
+#include <string_view>
+#include <utility>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+#include "images/formats.h"
+#include "platform/plat/error.h"
+
+namespace {
+
+struct Format {
+  int (*load)(dpiImageFile* file);
+  int (*save)(dpiImageFile* target, const dpiImageFile* source);
+  int32_t writeError;
+};
+
+// By type.
+constexpr Format kFormats[] = {
+    {dpiTgaLoad, dpiTgaSave, 6046}, {dpiGifLoad, nullptr, 0},
+    {dpiTiffLoad, nullptr, 0},      {dpiJpegLoad, dpiJpegSave, 6015},
+    {dpiBmpLoad, dpiBmpSave, 6003}, {dpiSgiLoad, dpiSgiSave, 6028},
+    {dpiSvtLoad, dpiSvtSave, 6046}, {dpiVtxLoad, dpiVtxSave, 6046},
+    {dpiBslLoad, dpiBslSave, 6046}, {dpiTx3Load, dpiTx3Save, 6046},
+    {nullptr, nullptr, 0},          {nullptr, nullptr, 0},
+    {nullptr, dpiPngSave, 6015},
+};
+
+constexpr struct {
+  const char* extension;
+  dpiFileType type;
+} kExtensions[] = {
+    {"jpg", DPI_FILE_JPEG}, {"jpeg", DPI_FILE_JPEG}, {"tga", DPI_FILE_TGA}, {"gif", DPI_FILE_GIF},
+    {"tif", DPI_FILE_TIFF}, {"bmp", DPI_FILE_BMP},   {"dib", DPI_FILE_DIB}, {"pcx", DPI_FILE_PCX},
+    {"tx3", DPI_FILE_TX3},  {"tx4", DPI_FILE_TX3},   {"vtx", DPI_FILE_VTX}, {"rgba", DPI_FILE_SGI},
+    {"rgb", DPI_FILE_SGI},  {"inta", DPI_FILE_SGI},  {"int", DPI_FILE_SGI}, {"png", DPI_FILE_PNG},
+};
+
+// The stream is back at its start.
+dpiFileType identify(dfuFile* stream) {
+  std::string start;
+  while (start.size() < 8) {
+    const int byte = dfuFileReadChar(stream);
+    if (byte < 0) break;
+    start += static_cast<char>(byte);
+  }
+  if (dfuFileSeek(stream, 0, SEEK_SET) != 0) return DPI_FILE_UNKNOWN;
+  const auto begins = [&start](std::string_view magic) { return start.starts_with(magic); };
+  const std::string_view name = stream->name;
+
+  if (begins("GIF")) return DPI_FILE_GIF;
+  if (begins("BM")) return DPI_FILE_BMP;
+  if (begins("\x01\xDA")) return DPI_FILE_SGI;
+  if (begins("KVR-VTX2")) return DPI_FILE_VTX;
+  if (begins("KVR-BSL2")) return DPI_FILE_BSL;
+  if (name.ends_with("tga") || name.ends_with("TGA")) return DPI_FILE_TGA;  // has no mark
+  if (begins("II") || begins("MM")) return DPI_FILE_TIFF;
+  if (name.ends_with("svt") || name.ends_with("SVT")) return DPI_FILE_SVT;  // nor has this
+  if (begins("\xFF\xFF\xFF\xFF")) return DPI_FILE_TX3;
+  return dpiJpegIdentify(stream) ? DPI_FILE_JPEG : DPI_FILE_UNKNOWN;
+}
+
+bool isAccepted(const dpiImageFile& file, uint32_t accepted) {
+  const char* name = file.name.c_str();
+  if (file.type == DPI_FILE_VTX) return true;
+  if (file.type == DPI_FILE_SVT) {
+    if (accepted & DPI_ACCEPT_SVT) return true;
+    dpgError(6018, 1, "File [%s] is an svt texture file\n", name);
+    return false;
+  }
+  if (accepted & DPI_ACCEPT_OTHERS) return true;
+  dpgError(6017, 1, "File [%s] is not a kivor texture file\n", name);
+  return false;
+}
+
+std::unique_ptr<dpiImageFile> openToLoad(const char* name, uint32_t accepted) {
+  auto file = std::make_unique<dpiImageFile>(name);
+  file->stream = dfuFileOpenRead(name, nullptr, DFU_PLAIN);
+  if (!file->stream) {
+    dpgError(6016, 1, "Failed to open file [%s]\n", name);
+    return nullptr;
+  }
+  file->type = identify(file->stream);
+  if (file->type == DPI_FILE_UNKNOWN) {
+    dpgError(6023, 1, "File [%s] is an unrecognised file format\n", name);
+    return nullptr;
+  }
+  if (!isAccepted(*file, accepted)) return nullptr;
+  dpgMonitor(dpiModule, DPI_MONITOR_OPEN, "Open image file [%s] type: %d\n", name, file->type);
+  return file;
+}
+
+}  // namespace
+
+dpiImageFile::dpiImageFile(const char* fileName) : name(fileName) {
+  const time_t now = ::time(nullptr);
+  tm local = {};
+  localtime_r(&now, &local);
+  date[0] = static_cast<uint8_t>(local.tm_mday);
+  date[1] = static_cast<uint8_t>(local.tm_mon + 1);
+  date[2] = static_cast<uint8_t>(local.tm_year);
+  time[0] = static_cast<uint8_t>(local.tm_hour);
+  time[1] = static_cast<uint8_t>(local.tm_min);
+}
+
+dpiImageFile::~dpiImageFile() { dfuFileClose(stream); }
+
+int32_t dpiFileTypeFromExtension(const char* name) {
+  const char* dot = strrchr(name, '.');
+  const char* extension = dot ? dot + 1 : name;
+  for (const auto& known : kExtensions) {
+    if (dpgStricmp(known.extension, extension) == 0) return known.type;
+  }
+  return DPI_FILE_UNKNOWN;
+}
+
+int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted) {
+  dpiInit();
+  *out = nullptr;
+  std::unique_ptr<dpiImageFile> file = openToLoad(name, accepted);
+  if (!file || kFormats[file->type].load(file.get()) != 0) return -1;
+  dfuFileClose(file->stream);
+  file->stream = nullptr;
+
+  const dpiImage& image = file->image;
+  if (image.pixels.empty()) {
+    dpgMonitor(dpiModule, DPI_MONITOR_LOADED,
+               "Loaded image file [%s] FileType: %d (no image data)\n", name, file->type);
+  } else {
+    dpgMonitor(dpiModule, DPI_MONITOR_LOADED,
+               "Loaded image file [%s] FileType: %d image: %d %dx%dX%d\n", name, file->type,
+               image.kind, image.width, image.height, image.depth);
+    dpiDumpPicture(image);
+  }
+  *out = std::move(file);
+  return 0;
+}
+
+int dpiImageFileSave(const char* name, dpiImageFile* source, int32_t type) {
+  dpiInit();
+  if (type < 0 || type >= static_cast<int32_t>(std::size(kFormats)) || !kFormats[type].save) {
+    return dpgError(6020, 1, "Attempt to save an unknown file type for [%s]\n", name);
+  }
+  if (!source || source->image.pixels.empty()) return -1;
+  dpiImageFile target(name);
+  target.type = type;
+  target.stream = dfuFileOpenWrite(name, 0);
+  if (!target.stream) { return dpgError(6021, 1, "Failed to open file [%s] for writing\n", name); }
+  if (!(source->image.kind & (DPI_COLOUR | DPI_LIBRARY))) dpiImageToGrey(&source->image);
+
+  const bool isWritten = kFormats[type].save(&target, source) == 0;
+  if (dfuFileFinish(std::exchange(target.stream, nullptr), isWritten)) return 0;
+  if (!isWritten) return -1;
+  return dpgError(kFormats[type].writeError, 1, "Failed in writing to destination file [%s]: %s\n",
+                  name, plat::ErrorText(errno).c_str());
+}

@@ -1,0 +1,153 @@
+// JPEG pictures, through libjpeg.
+#include <cstdio>
+// jpeglib.h needs FILE.
+#include <jerror.h>
+#include <jpeglib.h>
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "images/error_exit.h"
+#include "images/formats.h"
+
+namespace {
+
+int quality = 90;
+int resolution = 0;
+
+void printMessage(j_common_ptr info) {
+  char text[JMSG_LENGTH_MAX];
+  info->err->format_message(info, text);
+  dpgPrint("%s\n", text);
+}
+
+[[noreturn]] void exitOnError(j_common_ptr info) {
+  printMessage(info);
+  longjmp(static_cast<dpiErrorExit*>(info->client_data)->back, 1);
+}
+
+// libjpeg fills what is damaged with grey and only warns. That is no picture to pass on.
+void refuseDamage(j_common_ptr info, int level) {
+  constexpr int kWarning = -1;
+  const auto damages = {JWRN_JPEG_EOF, JWRN_HIT_MARKER, JWRN_HUFF_BAD_CODE, JWRN_MUST_RESYNC};
+  const int code = info->err->msg_code;
+  if (level == kWarning && std::find(damages.begin(), damages.end(), code) != damages.end()) {
+    exitOnError(info);
+  }
+}
+
+// A compressor or decompressor. What the library holds goes with it, whatever way a step ended.
+template <class Info>
+struct Codec {
+  Codec() {
+    info.err = jpeg_std_error(&errors);
+    info.client_data = &exit;
+    errors.error_exit = exitOnError;
+    errors.emit_message = refuseDamage;
+    errors.output_message = printMessage;
+  }
+  ~Codec() { jpeg_destroy(reinterpret_cast<j_common_ptr>(&info)); }
+  Codec(const Codec&) = delete;
+
+  Info info = {};
+  jpeg_error_mgr errors;
+  dpiErrorExit exit;
+};
+
+bool readHeader(Codec<jpeg_decompress_struct>* codec, FILE* stream) {
+  jpeg_decompress_struct* info = &codec->info;
+  return stream && dpiAttempt(&codec->exit, [=] {
+           jpeg_create_decompress(info);
+           jpeg_stdio_src(info, stream);
+           jpeg_read_header(info, TRUE);
+         });
+}
+
+JSAMPROW allocateRow(j_common_ptr info, JDIMENSION width, int components) {
+  return info->mem->alloc_sarray(info, JPOOL_IMAGE, width * components, 1)[0];
+}
+
+// The rows come from the top down.
+void readRows(jpeg_decompress_struct* info, dpiImage* image) {
+  jpeg_start_decompress(info);
+  const int components = info->output_components;
+  JSAMPROW row = allocateRow(reinterpret_cast<j_common_ptr>(info), info->output_width, components);
+  while (info->output_scanline < info->output_height) {
+    if (jpeg_read_scanlines(info, &row, 1) != 1) continue;
+    dpiPixel* pixel = image->row(image->height - static_cast<int32_t>(info->output_scanline));
+    for (const uint8_t* sample = row; sample < row + image->width * components;
+         sample += components) {
+      *pixel++ = components == 1 ? dpiPixel{sample[0], sample[0], sample[0]}
+                                 : dpiPixel{sample[0], sample[1], sample[2]};
+    }
+  }
+  jpeg_finish_decompress(info);
+}
+
+void writeRows(jpeg_compress_struct* info, FILE* stream, const dpiImage& image) {
+  jpeg_create_compress(info);
+  jpeg_stdio_dest(info, stream);
+  info->image_width = image.width;
+  info->image_height = image.height;
+  info->input_components = 3;
+  info->in_color_space = JCS_RGB;
+  jpeg_set_defaults(info);
+  jpeg_set_quality(info, quality, TRUE);
+  if (resolution > 0) {
+    info->density_unit = 1;  // dots per inch
+    info->X_density = info->Y_density = static_cast<UINT16>(resolution);
+  }
+  jpeg_start_compress(info, TRUE);
+  JSAMPROW row = allocateRow(reinterpret_cast<j_common_ptr>(info), image.width, 3);
+  for (int32_t y = image.height - 1; y >= 0; y--) {
+    uint8_t* sample = row;
+    for (const dpiPixel* pixel = image.row(y); pixel < image.row(y) + image.width; pixel++) {
+      *sample++ = pixel->red;
+      *sample++ = pixel->green;
+      *sample++ = pixel->blue;
+    }
+    jpeg_write_scanlines(info, &row, 1);
+  }
+  jpeg_finish_compress(info);
+}
+
+}  // namespace
+
+void dpiJpegSetQuality(int value) { quality = value; }
+void dpiJpegSetResolution(int dpi) { resolution = dpi; }
+
+bool dpiJpegIdentify(dfuFile* stream) {
+  Codec<jpeg_decompress_struct> codec;
+  const bool isJpeg = readHeader(&codec, stream->stream);
+  return dfuFileSeek(stream, 0, SEEK_SET) == 0 && isJpeg;
+}
+
+int dpiJpegLoad(dpiImageFile* file) {
+  const auto fail = [file] {
+    return dpgError(6014, 1, "Read error while reading file [%s]\n", file->name.c_str());
+  };
+  Codec<jpeg_decompress_struct> codec;
+  jpeg_decompress_struct* info = &codec.info;
+  if (!readHeader(&codec, file->stream->stream)) return fail();
+  const bool isGrey = info->out_color_space == JCS_GRAYSCALE;
+  if (!isGrey && info->out_color_space != JCS_RGB) {
+    return dpiRefuse(file, "has colours of a kind that can't be read");
+  }
+  dpiImage* image = &file->image;
+  image->kind = isGrey ? 0 : DPI_COLOUR;
+  if (dpiImageAllocStorage(file, info->image_width, info->image_height, DPI_COMPRESSED) != 0) {
+    return -1;
+  }
+  return dpiAttempt(&codec.exit, [=] { readRows(info, image); }) ? 0 : fail();
+}
+
+int dpiJpegSave(dpiImageFile* target, const dpiImageFile* source) {
+  Codec<jpeg_compress_struct> codec;
+  if (dpiAttempt(&codec.exit,
+                 [&] { writeRows(&codec.info, target->stream->stream, source->image); })) {
+    return 0;
+  }
+  return dpgError(6015, 1, "Failed in writing to destination file [%s]\n", target->name.c_str());
+}

@@ -1,0 +1,75 @@
+// PNG pictures, through libpng: written only.
+#include <png.h>
+
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "images/error_exit.h"
+#include "images/formats.h"
+
+namespace {
+
+int resolution = 0;
+
+[[noreturn]] void exitOnError(png_structp png, png_const_charp message) {
+  dpgPrint("%s\n", message);
+  longjmp(static_cast<dpiErrorExit*>(png_get_error_ptr(png))->back, 1);
+}
+
+void printWarning(png_structp, png_const_charp message) { dpgPrint("%s\n", message); }
+
+struct Writer {
+  Writer() = default;
+  ~Writer() { png_destroy_write_struct(&png, &info); }
+  Writer(const Writer&) = delete;
+
+  png_structp png = nullptr;
+  png_infop info = nullptr;
+  dpiErrorExit exit;
+};
+
+void writePicture(Writer* writer, FILE* stream, const dpiImage& image, uint8_t* row) {
+  png_structp png = writer->png =
+      png_create_write_struct(PNG_LIBPNG_VER_STRING, &writer->exit, exitOnError, printWarning);
+  if (!png) longjmp(writer->exit.back, 1);
+  writer->info = png_create_info_struct(png);
+  if (!writer->info) png_error(png, "Not enough memory");
+
+  const bool hasAlpha = image.kind & DPI_ALPHA;
+  png_init_io(png, stream);
+  png_set_IHDR(png, writer->info, image.width, image.height, 8,
+               hasAlpha ? PNG_COLOR_TYPE_RGBA : PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
+               PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+  if (resolution > 0) {
+    const auto perMetre = static_cast<png_uint_32>(resolution / 0.0254);
+    png_set_pHYs(png, writer->info, perMetre, perMetre, PNG_RESOLUTION_METER);
+  }
+  png_write_info(png, writer->info);
+  for (int32_t y = image.height - 1; y >= 0; y--) {
+    uint8_t* to = row;
+    for (const dpiPixel* pixel = image.row(y); pixel < image.row(y) + image.width; pixel++) {
+      *to++ = pixel->red;
+      *to++ = pixel->green;
+      *to++ = pixel->blue;
+      if (hasAlpha) *to++ = pixel->alpha;
+    }
+    png_write_row(png, row);
+  }
+  png_write_end(png, nullptr);
+}
+
+}  // namespace
+
+void dpiPngSetResolution(int dpi) { resolution = dpi; }
+
+int dpiPngSave(dpiImageFile* target, const dpiImageFile* source) {
+  const dpiImage& image = source->image;
+  Writer writer;
+  std::vector<uint8_t> row(static_cast<size_t>(image.width) * 4);
+  if (dpiAttempt(&writer.exit,
+                 [&] { writePicture(&writer, target->stream->stream, image, row.data()); })) {
+    return 0;
+  }
+  return dpgError(6015, 1, "Failed in writing to destination file [%s]\n", target->name.c_str());
+}

@@ -1,0 +1,122 @@
+// SGI pictures with one byte for each channel. Numbers are big-endian.
+//
+//   header  512 bytes: 474, storage, dimension, width, height, channels as 16 bits each, then zeros
+//   table   run-length encoded files only: where each row begins, all rows of a channel together
+//   planes  for each channel its rows, from the bottom up
+//
+// The channels are grey or red, green, blue; alpha follows when there is one more.
+#include <algorithm>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "images/formats.h"
+
+namespace {
+
+constexpr uint16_t kMagic = 474;
+constexpr int64_t kHeaderSize = 512;
+enum Storage : uint16_t { RAW = 1, PACKED = 257 };
+
+struct Header {
+  uint16_t magic, storage, dimension, width, height, channels;
+};
+
+using Channel = uint8_t dpiPixel::*;
+
+Channel channelOf(int channel, int count) {
+  if (count == 2 && channel == 1) return &dpiPixel::alpha;
+  constexpr Channel kChannels[] = {&dpiPixel::red, &dpiPixel::green, &dpiPixel::blue,
+                                   &dpiPixel::alpha};
+  return kChannels[channel];
+}
+
+// Runs: a byte n and that many bytes; without 0x80 in n one byte that is repeated.
+bool unpackRow(dfuFile* stream, std::vector<uint8_t>* row) {
+  for (auto to = row->begin(); to != row->end();) {
+    const int head = dfuFileReadChar(stream);
+    if (head < 0) return false;
+    const int64_t count = std::min<int64_t>(head & 0x7F, row->end() - to);
+    if (count == 0) continue;
+    if (head & 0x80) {
+      if (dfuFileRead(stream, count, 1, &*to) != 0) return false;
+    } else {
+      const int value = dfuFileReadChar(stream);
+      if (value < 0) return false;
+      std::fill_n(to, count, static_cast<uint8_t>(value));
+    }
+    to += count;
+  }
+  return true;
+}
+
+int failRead(const dpiImageFile* file) {
+  return dpgError(6027, 1, "Read error while reading file [%s]\n", file->name.c_str());
+}
+
+}  // namespace
+
+int dpiSgiLoad(dpiImageFile* file) {
+  dfuFile* stream = file->stream;
+  dfuFileSetByteOrder(stream, DFU_SWAP);
+  Header header;
+  if (dfuFileRead(stream, 6, 2, &header) != 0) return failRead(file);
+  if (header.storage != RAW && header.storage != PACKED) {
+    return dpgError(6026, 1, "SGI file is of unknown type, cannot convert.\n");
+  }
+  if (header.channels < 1 || header.channels > 4) {
+    return dpiRefuse(file, "has a number of channels that can't be read");
+  }
+  if (dfuFileSeek(stream, kHeaderSize, SEEK_SET) != 0) return failRead(file);
+  const int64_t rowCount = int64_t{header.height} * header.channels;
+  std::vector<uint32_t> starts;
+  if (header.storage == PACKED) {
+    if (rowCount * 4 > dpiBytesLeft(stream)) return failRead(file);
+    starts.resize(rowCount);
+    if (dfuFileRead(stream, rowCount, 4, starts.data()) != 0) return failRead(file);
+  }
+
+  dpiImage& image = file->image;
+  image.kind = header.channels - 1;
+  // A run of two bytes makes 127 pixels; rows may share their runs.
+  const int64_t pixelsPerByte = header.storage == PACKED ? DPI_COMPRESSED : 1;
+  if (dpiImageAllocStorage(file, header.width, header.height, pixelsPerByte) != 0) return -1;
+  std::vector<uint8_t> row(image.width);
+  for (int64_t i = 0; i < rowCount; i++) {
+    const bool isRead =
+        header.storage == PACKED
+            ? dfuFileSeek(stream, starts[i], SEEK_SET) == 0 && unpackRow(stream, &row)
+            : dfuFileRead(stream, row.size(), 1, row.data()) == 0;
+    if (!isRead) return failRead(file);
+    const auto channel = static_cast<int>(i / image.height);
+    const Channel value = channelOf(channel, header.channels);
+    dpiPixel* pixels = image.row(static_cast<int32_t>(i % image.height));
+    for (int32_t x = 0; x < image.width; x++) {
+      pixels[x].*value = row[x];
+      if (channel == 0) pixels[x].green = pixels[x].blue = row[x];
+    }
+  }
+  return 0;
+}
+
+int dpiSgiSave(dpiImageFile* target, const dpiImageFile* source) {
+  const dpiImage& image = source->image;
+  if (image.width > UINT16_MAX || image.height > UINT16_MAX) {
+    return dpiRefuse(target, "can't be written: SGI has no pictures of that size");
+  }
+  const int channels = 1 + (image.kind & (DPI_ALPHA | DPI_COLOUR));
+  const Header header = {kMagic,
+                         RAW,
+                         3,
+                         static_cast<uint16_t>(image.width),
+                         static_cast<uint16_t>(image.height),
+                         static_cast<uint16_t>(channels)};
+  constexpr uint8_t kZeros[kHeaderSize - sizeof header] = {};
+  dfuFileSetByteOrder(target->stream, DFU_SWAP);
+  dfuFileWrite(target->stream, 6, 2, &header);
+  dfuFileWrite(target->stream, sizeof kZeros, 1, kZeros);
+  for (int channel = 0; channel < channels; channel++) {
+    const Channel value = channelOf(channel, channels);
+    for (const dpiPixel& pixel : image.pixels) dfuFileWriteByte(target->stream, pixel.*value);
+  }
+  return 0;
+}

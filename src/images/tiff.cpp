@@ -1,0 +1,79 @@
+// TIFF pictures, through libtiff: the first picture of a file, read only.
+#include <tiffio.h>
+
+#include <cstdarg>
+#include <cstdio>
+#include <memory>
+
+#include "foundation/dpg/error.h"
+#include "images/formats.h"
+#include "platform/plat/path.h"
+
+namespace {
+
+std::string textOf(const char* module, const char* format, va_list arguments) {
+  char text[1024];
+  vsnprintf(text, sizeof text, format, arguments);
+  return module ? std::string(module) + ":" + text : text;
+}
+
+// The answer 1 keeps the message from the handlers of the process, which are the host's.
+int reportError(TIFF*, void*, const char* module, const char* format, va_list arguments) {
+  dpgError(module ? 6035 : 6036, 2, "TIFF:%s.\n", textOf(module, format, arguments).c_str());
+  return 1;
+}
+
+int reportWarning(TIFF*, void*, const char* module, const char* format, va_list arguments) {
+  dpgWarning(2, "TIFF:%s.\n", textOf(module, format, arguments).c_str());
+  return 1;
+}
+
+struct CloseTiff {
+  void operator()(TIFF* tiff) const { TIFFClose(tiff); }
+};
+using Tiff = std::unique_ptr<TIFF, CloseTiff>;
+
+// `most` bytes are the largest piece of memory that the library may ask for, whatever the file says.
+Tiff openTiff(const std::string& name, int64_t most) {
+  TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
+  if (!options) return nullptr;
+  TIFFOpenOptionsSetMaxSingleMemAlloc(options, most);
+  TIFFOpenOptionsSetErrorHandlerExtR(options, reportError, nullptr);
+  TIFFOpenOptionsSetWarningHandlerExtR(options, reportWarning, nullptr);
+  Tiff tiff(TIFFOpenExt(plat::ExistingPath(name).c_str(), "r", options));
+  TIFFOpenOptionsFree(options);
+  return tiff;
+}
+
+int32_t kindOf(TIFF* tiff, int samples) {
+  if (samples >= 4) return DPI_COLOUR | DPI_ALPHA;
+  if (samples == 3) return DPI_COLOUR;
+  uint16_t* colours[3];
+  const bool hasMap = TIFFGetField(tiff, TIFFTAG_COLORMAP, &colours[0], &colours[1], &colours[2]);
+  return (hasMap ? DPI_COLOUR : 0) + (samples == 2 ? DPI_ALPHA : 0);
+}
+
+}  // namespace
+
+int dpiTiffLoad(dpiImageFile* file) {
+  const Tiff tiff =
+      openTiff(file->name, dpiBytesLeft(file->stream) * DPI_COMPRESSED * int64_t{sizeof(dpiPixel)});
+  if (!tiff) return -1;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  uint16_t samples = 1;
+  TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width);
+  TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height);
+  TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_SAMPLESPERPIXEL, &samples);
+
+  dpiImage& image = file->image;
+  image.kind = kindOf(tiff.get(), samples);
+  dpgMonitor(dpiModule, DPI_MONITOR_FORMAT, "TIF image info - width %u height %u, type %x:%x\n",
+             width, height, samples, image.kind);
+  if (dpiImageAllocStorage(file, width, height, DPI_COMPRESSED) != 0) return -1;
+  constexpr int kStopAtDamage = 1;
+  return TIFFReadRGBAImage(tiff.get(), width, height,
+                           reinterpret_cast<uint32_t*>(image.pixels.data()), kStopAtDamage)
+             ? 0
+             : -1;
+}

@@ -1,0 +1,79 @@
+#include "neutral/model/cluster_key.h"
+
+#include <charconv>
+#include <string>
+
+namespace {
+
+constexpr char kMark[] = "CLUSTERKEY&";
+
+struct Code {
+  const char *letter, *character;
+};
+// In this order: what one of them makes, the next one may change.
+constexpr Code kCodes[] = {{"H", "#"}, {"X", "!"},  {"b", "\\"}, {"f", "/"}, {"c", ":"}, {"s", "*"},
+                           {"q", "?"}, {"u", "\""}, {"l", "<"},  {"m", ">"}, {"p", "|"}};
+
+xstring replaceHashCodes(xstring text) {
+  for (const Code& code : kCodes) {
+    const bool isHash = code.character[0] == '#';
+    text.Substitute(xstring("#", code.letter), isHash ? "##" : code.character);
+  }
+  text.Substitute(" ", "%20");
+  return text;
+}
+
+xstring replaceHashCharacters(xstring text) {
+  for (const Code& code : kCodes) text.Substitute(xstring("#", code.character), code.letter);
+  return text;
+}
+
+// "%" always goes; two characters behind it that are no number, or 0, stay.
+std::u16string decodePercentEscapes(const std::u16string& text) {
+  std::u16string result;
+  for (size_t i = 0; i < text.size(); i++) {
+    if (text[i] != '%') {
+      result += text[i];
+      continue;
+    }
+    const std::u16string pair = text.substr(i + 1, 2);
+    const char digits[2] = {pair.size() == 2 && pair[0] < 128 ? char(pair[0]) : ' ',
+                            pair.size() == 2 && pair[1] < 128 ? char(pair[1]) : ' '};
+    unsigned char code = 0;
+    std::from_chars(digits, digits + 2, code, 16);
+    if (code == 0 || pair.find(u'%') != pair.npos) continue;
+    result += char16_t(code);
+    i += 2;
+  }
+  return result;
+}
+
+// The names in the order of the key.
+constexpr int kOrder[] = {0, 5, 6, 1, 7, 2, 3, 4};
+
+}  // namespace
+
+xstring makeClusterKey(const ndClusterNames& names) {
+  const auto& [a1, a2, a3, a4, a5, a6, a7, a8] = names;
+  xstring key(kMark);
+  for (const xstring& part :
+       {a1, xstring("&"), a6, xstring("&"), a7, xstring("!"), xstring(kMark), a2, xstring("&"), a8,
+        xstring("&"), a3, xstring("!"), a4, xstring(a4.IsEmpty() ? "" : "!"), a5}) {
+    key += part;
+  }
+  return replaceHashCodes(key);
+}
+
+bool parseClusterKey(const xstring& key, ndClusterNames& names) {
+  xstring text(decodePercentEscapes(replaceHashCharacters(key).wide()).c_str());
+  text.Substitute("!", "&");
+  text.Substitute(kMark, "");
+  std::u16string rest = text.wide();
+  for (const int place : kOrder) {
+    const size_t end = rest.find(u'&');
+    names[place] = rest.substr(0, end).c_str();
+    if (end == rest.npos) break;
+    rest.erase(0, end + 1);
+  }
+  return !names[0].IsEmpty() && !names[1].IsEmpty() && !names[2].IsEmpty();
+}

@@ -1,0 +1,73 @@
+// Dependencies of a model: their placements, and dependencies in another version of the schema.
+//
+//   const auto newer = convertDependency<ND_Dependency_L05>(older);
+//
+// Each version is made from the one before it, and the J03 version from all that extend it. What both
+// versions have is shared, except lists and what is converted; an instruction doesn't pass from L03 to
+// L05. Null gives null.
+#pragma once
+
+#include "neutral/model/elements.h"
+#include "neutral/model/make_from.h"
+#include "neutral/model/parameters.h"
+#include "neutral/schema/dependencies.h"
+#include "neutral/schema/dependency_kind.h"
+#include "neutral/schema/lumo_ids.h"
+#include "neutral/schema/models.h"
+
+// ---- Placements
+
+// The axes, then the origin times `scale`. `normalise` divides the axes by the length of the first one.
+void getPlacementArray(const xrchandle<ND_CompMatrix>& matrix, double scale, double result[12],
+                       bool normalise);
+
+// Moves components: a converter for the dependencies of an L01 model. A scale that isn't above 0 takes
+// the placements away. A dependency without a placement comes back itself.
+struct ScaleCompMatrixL01 {
+  double scale;
+  bool normalise;
+  xrchandle<ND_Dependency_L01> operator()(const xrchandle<ND_Dependency_L01>& dependency) const;
+};
+
+// ---- Other versions
+
+template <class To>
+xrchandle<To> convertComponent(const xrchandle<ND_Component_J03>& component) {
+  const auto result = ndMakeFrom<To>(component);
+  if (!result.isNull()) result->setId(makeLumoIdMX(component->getId()));
+  return result;
+}
+
+template <class To, class From>
+xrchandle<typename To::Data> convertDependency(const xrchandle<From>& dependency) {
+  using Old = typename From::Interface;
+  const auto result = ndMakeFrom<To>(dependency);
+  if (result.isNull()) return nullptr;
+  result->setFlags(ndStateFlags(*result));
+  if constexpr (std::is_same_v<Old, ND_Dependency_L01> && std::is_same_v<To, ND_Dependency_L03>) {
+    const auto parameters = dependency->getParameters();
+    result->setParameters(nullptr);
+    if (xisobject(parameters.get())) result->setParameters_K01(toParamSetK01(parameters));
+  }
+  if constexpr (std::is_same_v<Old, ND_Dependency_L03> && !std::is_base_of_v<To, Old>) {
+    using Component = typename decltype(result->getComponent())::element_type;
+    result->setComponent(convertComponent<Component>(dependency->getComponent()));
+    result->setIndirectMember(makeIdPathFromInts(dependency->getIndirectMember()));
+  }
+  return result;
+}
+
+// With a new list of new dependencies.
+template <class To, class From>
+xrchandle<typename To::Data> convertModelDependencies(const xrchandle<From>& dependencies) {
+  if (!xisobject(dependencies.get())) return nullptr;
+  const auto result = xnew<typename To::Data>();
+  using List = typename decltype(result->getDependencies())::element_type;
+  using Dependency = typename List::ElemType::element_type;
+  const auto list = xnew<List>();
+  for (const auto& dependency : ndElements(dependencies->getDependencies())) {
+    list->append(convertDependency<Dependency>(dependency));
+  }
+  result->setDependencies(list);
+  return result;
+}

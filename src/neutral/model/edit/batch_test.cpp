@@ -1,0 +1,288 @@
+// Whole batches of edits: the model editor, and data for the bill of material.
+#include <gtest/gtest.h>
+
+#include "neutral/model/edit/bom.h"
+#include "neutral/model/edit/editor.h"
+#include "neutral/model/models.h"
+#include "neutral/model/values.h"
+
+namespace {
+
+template <class Model>
+auto text(const char* name, const char* value) {
+  if constexpr (ndHasJ03Parameters<Model>) {
+    return makeStringParameterJ03(name, value);
+  } else {
+    return makeStringParameterK01(name, value);
+  }
+}
+template <class Model>
+auto real(const char* name, double value) {
+  if constexpr (ndHasJ03Parameters<Model>) {
+    return makeRealParameterJ03(name, value);
+  } else {
+    return toParameterK01(makeRealParameterJ03(name, value));
+  }
+}
+
+template <class Set, class... Parameters>
+xrchandle<Set> setOf(const Parameters&... parameters) {
+  const auto list = xnew<typename decltype(xrchandle<Set>()->getParameters())::element_type>();
+  (list->append(parameters), ...);
+  return xnew<typename Set::Data>(list);
+}
+
+// "name=value" for each.
+template <class Set>
+std::string texts(const xrchandle<Set>& set) {
+  std::string result;
+  for (const auto& parameter : ndElements(set.isNull() ? nullptr : set->getParameters())) {
+    const auto value = parameter->getValue()->getValue();
+    result += parameter->getDefinition()->getTarnName().c_str();
+    result += value->getdiscr() == ND_STRING ? std::string("=") + value->getString().c_str()
+              : value->getdiscr() == ND_REAL ? '=' + std::to_string(value->getReal())
+                                             : '=' + std::to_string(value->getBool());
+    result += ' ';
+  }
+  return result;
+}
+
+// ---- The editor
+
+template <class Model>
+class EditorTest : public testing::Test {};
+using EditorModels = testing::Types<ND_Model_J03, ND_Model_L01, ND_Model_L03, ND_Model_L05>;
+TYPED_TEST_SUITE(EditorTest, EditorModels);
+
+template <class Model>
+using StorageOf =
+    std::conditional_t<std::is_same_v<Model, ND_Model_J03>, ND_Storage_J03,
+                       std::conditional_t<std::is_same_v<Model, ND_Model_L01>, ND_Storage_L01,
+                                          std::conditional_t<std::is_same_v<Model, ND_Model_L03>,
+                                                             ND_Storage_L03, ND_Storage_L05>>>;
+
+// Keeps models by their keys.
+template <class Model>
+struct Storage : StorageOf<Model> {
+  using Named = named_model_xrchandle<Model>;
+  using Models = xrchandle<xtcsequence<Named>>;
+
+  Models retrieve(const xrchandle<xstringsequence>& names) {
+    const auto found = xnew<xtcsequence<Named>>();
+    for (const xstring& name : names->copyElements()) {
+      found->append(Named(models[name.c_str()], name));
+    }
+    return found;
+  }
+  bool storeModels(Models changed) override {
+    stored = changed;
+    return true;
+  }
+
+  std::map<std::string, xrchandle<Model>> models;
+  Models stored;
+};
+struct StorageJ03 : Storage<ND_Model_J03> {
+  NamedModels_J03 retrieveModels(xrchandle<xstringsequence> names) override {
+    return retrieve(names);
+  }
+};
+struct StorageL01 : Storage<ND_Model_L01> {
+  NamedModels_L01 retrieveModelsL01(xrchandle<xstringsequence> names) override {
+    return retrieve(names);
+  }
+};
+struct StorageL03 : Storage<ND_Model_L03> {
+  NamedModels_L03 retrieveModelsL03(xrchandle<xstringsequence> names) override {
+    return retrieve(names);
+  }
+};
+struct StorageL05 : Storage<ND_Model_L05> {
+  NamedModels_L05 retrieveModelsL05(xrchandle<xstringsequence> names) override {
+    return retrieve(names);
+  }
+};
+
+template <class Model>
+auto makeStorage() {
+  if constexpr (std::is_same_v<Model, ND_Model_J03>) return xnew<StorageJ03>();
+  if constexpr (std::is_same_v<Model, ND_Model_L01>) return xnew<StorageL01>();
+  if constexpr (std::is_same_v<Model, ND_Model_L03>) return xnew<StorageL03>();
+  if constexpr (std::is_same_v<Model, ND_Model_L05>) return xnew<StorageL05>();
+}
+
+TYPED_TEST(EditorTest, ChangesModelsAndTheirInstances) {
+  using Model = TypeParam;
+  using Set = typename decltype(xrchandle<Model>()->getParameters())::element_type;
+  using Table = typename decltype(xrchandle<Model>()->getFamTable())::element_type;
+  using Instance = typename decltype(xrchandle<Table>()->getTopParent())::element_type;
+
+  const auto locked = text<Model>("LOCKED", "a");
+  locked->getDefinition()->getAccessTbl()->put("2", 1);
+  const auto verified = text<Model>(kQMVerified, "");
+  verified->getValue()->getValue()->setBool(true);
+  const auto modelNamed = [&](const char* name, const char* library) {
+    const auto model = xnew<typename Model::Data>();
+    model->setDescriptor(xnew<ND_ModelDescriptor_J03_i>(name, library, "PRT", nullptr, 0));
+    model->setParameters(
+        setOf<Set>(text<Model>("SIZE", "1"), text<Model>("OTHER", "2"), locked, verified));
+    return model;
+  };
+  // G declares the column SIZE; A has a cell for it, B inherits.
+  const auto generic = modelNamed("G", nullptr), a = modelNamed("A", "G"), b = modelNamed("B", "G");
+  const auto top = xnew<typename Instance::Data>();
+  top->setName("G");
+  addItem(*top, xnew<ND_Item_J03_i>("SIZE", 1, nullptr, 3));
+  for (const char* name : {"A", "B"}) {
+    const auto child = xnew<typename Instance::Data>();
+    child->setName(name);
+    if (*name == 'A') addCellValue(*child, "SIZE", text<Model>("", "1")->getValue());
+    addChild(*top, xrchandle<Instance>(child));
+  }
+  generic->setFamTable(xnew<typename Table::Data>(top));
+  const auto storage = makeStorage<Model>();
+  storage->models = {{"G.PRT", generic}, {"A<G>.PRT", a}, {"B<G>.PRT", b}};
+
+  const auto editor = makeModelEditor(2);
+  const auto base = xrchandle<StorageOf<Model>>(storage);
+  const named_model_xrchandle<Model> named(generic);
+  const auto values = [](const char* name, const char* value) {
+    const auto values = xnew<ND_SimpleValueDict_J03>();
+    values->put(name, text<ND_Model_J03>("", value)->getValue()->getValue());
+    return values;
+  };
+  const auto path = [](const char* name) {
+    const auto path = xnew<xstringsequence>();
+    path->append(name);
+    return path;
+  };
+  EXPECT_FALSE(editor->applyAssignments(base));
+  EXPECT_TRUE(editor->canModifyParameter(named, nullptr, "NEW"));
+  EXPECT_FALSE(editor->canModifyParameter(named, nullptr, "LOCKED"));
+  EXPECT_TRUE(editor->canModifyParameter(named, path("A"), "SIZE"));
+  EXPECT_FALSE(editor->canModifyParameter(named, path("A"), "OTHER"));
+  EXPECT_FALSE(editor->assignParameters(named, nullptr, values("NEW", "9")));
+  EXPECT_FALSE(editor->assignParameters(named, path("C"), values("SIZE", "9")));
+  EXPECT_FALSE(editor->addParameter(named, text<Model>("LOCKED", "9")));
+  editor->reset();
+  EXPECT_EQ(editor->getModelNames()->getarraysize(), 0);
+
+  ASSERT_TRUE(editor->assignParameters(named, path("B"), values("SIZE", "5")));
+  ASSERT_TRUE(editor->assignParameters(named, nullptr, values("SIZE", "7")));
+  ASSERT_TRUE(editor->addParameter(named, text<Model>("NEW", "3")));
+  ASSERT_TRUE(editor->applyAssignments(base));
+  std::map<std::string, xrchandle<Model>> stored;
+  for (const auto& model : storage->stored->copyElements()) {
+    stored[model->getDescriptor()->getName().c_str()] = model.model;
+  }
+  const std::string rest = "OTHER=2 LOCKED=a QM_VERIFIED=0 NEW=3 ";
+  EXPECT_EQ(texts(stored["G"]->getParameters()), "SIZE=7 " + rest);
+  EXPECT_EQ(texts(stored["A"]->getParameters()), "SIZE=1 " + rest);
+  EXPECT_EQ(texts(stored["B"]->getParameters()), "SIZE=7 " + rest);
+  EXPECT_EQ(texts(generic->getParameters()), "SIZE=1 OTHER=2 LOCKED=a QM_VERIFIED=1 ");
+
+  const auto children = stored["G"]->getFamTable()->getTopParent()->getChildren();
+  const auto cell = [&](int child) {
+    typename decltype(children->get(0)->getCellValues())::element_type::ElemType value;
+    const auto cells = children->get(child)->getCellValues();
+    return xisobject(cells.get()) && cells->get("SIZE", &value) ? value->getValue()->getString()
+                                                                : "";
+  };
+  EXPECT_EQ(cell(0), "1");
+  EXPECT_EQ(cell(1), "7");
+  EXPECT_EQ(children->get(1)->getVerifyStatus(), 3);
+  EXPECT_TRUE(top->getChildren()->get(1)->getCellValues().isNull());
+}
+
+// ---- Bill of material
+
+template <class Model>
+class BOM : public testing::Test {};
+using BOMModels =
+    testing::Types<ND_Model_J03, ND_Model_L01, ND_Model_L03, ND_Model_L05, ND_Model_P50>;
+TYPED_TEST_SUITE(BOM, BOMModels);
+
+TYPED_TEST(BOM, IsTakenOutAndPutBack) {
+  using Model = TypeParam;
+  using Set = typename decltype(xrchandle<Model>()->getParameters())::element_type;
+  const auto host = xnew<typename Model::Data>();
+  using List = typename decltype(host->getDependencies())::element_type;
+  using Dependencies = typename decltype(xrchandle<List>()->getDependencies())::element_type;
+  using Dependency = typename Dependencies::ElemType::element_type;
+  const auto list = xnew<Dependencies>();
+  int id = 0;
+  for (const char* subType : {"BULK", "bulk"}) {
+    const auto dependency = xnew<typename Dependency::Data>();
+    using Component = typename decltype(dependency->getComponent())::element_type;
+    const auto component = xnew<typename Component::Data>();
+    if constexpr (std::is_same_v<decltype(component->getId()), xint>) {
+      component->setId(id++);
+    } else {
+      component->setId(makeLumoIdMX(id++));
+    }
+    dependency->setComponent(component);
+    dependency->setToModelDescriptor(
+        xnew<ND_ModelDescriptor_J03_i>("BOLT", "FAMILY", "PRT", subType, 0));
+    const auto set =
+        setOf<Set>(text<Model>("KEPT", "k"), real<Model>(kReportQuantity, 2.5),
+                   text<Model>(kBulkItemUnit, "kg"), text<Model>(kComponentCommonName, "bolt"));
+    if constexpr (requires { dependency->setParameters_K01(set); }) {
+      dependency->setParameters_K01(set);
+    } else {
+      dependency->setParameters(set);
+    }
+    list->append(dependency);
+  }
+  host->setDescriptor(xnew<ND_ModelDescriptor_J03_i>("M", nullptr, "ASM", nullptr, 0));
+  host->setParameters(setOf<Set>(text<Model>("KEPT", "k"), text<Model>(kCommonName, "model"),
+                                 text<Model>(kBulkItemQuantityType, "mass")));
+  host->setDependencies(xnew<typename List::Data>(list));
+
+  const auto componentTexts = [](const xrchandle<Model>& model, int place) {
+    const auto dependency = model->getDependencies()->getDependencies()->get(place);
+    if constexpr (requires { dependency->getParameters_K01(); }) {
+      return texts(dependency->getParameters_K01());
+    } else {
+      return texts(dependency->getParameters());
+    }
+  };
+  const std::string all = "KEPT=k BOM_REPORT_QUANTITY=2.500000 ZOK_BULKITEM_COMP_UNIT=kg ";
+  ndBOMData data;
+  const auto stripped = stripBOMParameters<Model>(host, &data);
+  EXPECT_EQ(texts(stripped->getParameters()), "KEPT=k ");
+  EXPECT_EQ(componentTexts(stripped, 0), "KEPT=k ");
+  EXPECT_EQ(componentTexts(stripped, 1), ndHasJ03Parameters<Model> ? all : "KEPT=k ");
+  EXPECT_EQ(data.quantityType, "mass");
+  EXPECT_EQ(data.quantities->count(), ndHasJ03Parameters<Model> ? 1 : 2);
+  EXPECT_EQ(stripBOMParameters<Model>(stripped), stripped);
+
+  constexpr double unscaled = ndHasJ03Parameters<Model> ? 1 : 0;
+  const auto names = xnew<xstringdictionary>();
+  names->put("BOLT<FAMILY>.PRT", "bolt");
+  const auto applied = applyBOMParameters<Model>(stripped, data, names, unscaled);
+  EXPECT_EQ(texts(applied->getParameters()),
+            ndHasJ03Parameters<Model>
+                ? "KEPT=k ZOK_COMMON_NAME=model ZOK_BULKITEM_QUANTITY_TYPE=mass "
+                : "KEPT=k ZOK_BULKITEM_QUANTITY_TYPE=mass ZOK_COMMON_NAME=model ");
+  for (int place : {0, 1}) {
+    EXPECT_EQ(componentTexts(applied, place), all + "ZOK_COMP_COMMON_NAME=bolt ");
+    EXPECT_EQ(componentTexts(host, place), all + "ZOK_COMP_COMMON_NAME=bolt ");
+  }
+  EXPECT_EQ(applyBOMParameters<Model>(stripped, {}, nullptr, unscaled), stripped);
+}
+
+TEST(BOMScale, PassesThroughMetres) {
+  const auto host = xnew<ND_Model_L01_i>();
+  host->setDescriptor(xnew<ND_ModelDescriptor_J03_i>("M", nullptr, "ASM", nullptr, 0));
+  host->setBoundingBox(xnew<ND_BoundingBoxMatrix_i>(0, 0, 0, 1000, 0, 0));
+  host->setParameters(setOf<ND_ParamSet_J03>(makeRealParameterJ03(kLengthToSI, 0.001)));
+  double factor;
+  const auto inMetres = stripBOMParameters<ND_Model_L01>(host, nullptr, &factor);
+  EXPECT_EQ(factor, 0.001);
+  EXPECT_EQ(inMetres->getBoundingBox()->getB_10(), 1);
+  EXPECT_EQ(texts(inMetres->getParameters()), "");
+  const auto back = applyBOMParameters(inMetres, {}, nullptr, factor);
+  EXPECT_EQ(back->getBoundingBox()->getB_10(), 1000);
+}
+
+}  // namespace

@@ -1,0 +1,384 @@
+#include "neutral/model/edit/editor.h"
+
+#include <algorithm>
+
+#include "neutral/model/edit/family_table.h"
+#include "neutral/model/edit/parameters.h"
+#include "neutral/model/models.h"
+#include "neutral/runtime/ndhooks.h"
+
+namespace {
+
+using Path = xrchandle<xstringsequence>;
+using Values = xrchandle<ND_SimpleValueDict_J03>;
+
+bool isGiven(const Path& path) { return xisobject(path.get()) && path->getarraysize() > 0; }
+
+Path appendToPath(const Path& path, const xstring& name) {
+  const auto longer = xnew<xstringsequence>();
+  if (isGiven(path)) longer->insertSequence(0, *path);
+  longer->append(name);
+  return longer;
+}
+
+// What is to happen to one model, or to one instance in its family table.
+struct Record {
+  Path path;
+  Values values;                               // to assign, or
+  xrchandle<ND_ParamArray> parameters;         // to add to models of J03 and L01, or
+  xrchandle<ND_ParamArray_K01> parametersK01;  // to later ones
+  Values newCells;                // those of `values` that the instance has no cell for yet
+  int model = -1, instance = -1;  // places in the list of names; -1: none
+  bool isTop = true;              // asked for, not passed on to an instance below
+};
+
+// ---- Checks
+
+bool isModifiable(const xrchandle<ND_ParameAccessTbl>& access, uint32_t level) {
+  int right;
+  return (!getAccessValue(0, access, &right) && !getAccessValue(level, access, &right)) ||
+         right > 1;
+}
+
+template <class Model>
+auto topOf(const Model& model) {
+  const auto table = model->getFamTable();
+  using Instance = decltype(table->getTopParent());
+  return xisobject(table.get()) ? table->getTopParent() : Instance();
+}
+
+// A cell of the instance's own, whose column it didn't declare.
+template <class Instance>
+bool hasInheritedColumn(const xrchandle<Instance>& instance, const xstring& name) {
+  const auto cells = instance->getCellValues();
+  return xisobject(cells.get()) && cells->get(name, nullptr) &&
+         !hasItemNamed(name, instance->getItems());
+}
+
+// Which names are new to the instance; null when none is.
+template <class Instance>
+Values splitPlainValues(const xrchandle<Instance>& instance, const Values& values) {
+  const auto plain = xnew<ND_SimpleValueDict_J03>();
+  for (const auto& [name, value] : ndEntries(values)) {
+    if (!hasInheritedColumn(instance, name)) plain->put(name, value);
+  }
+  return plain->count() > 0 ? plain : nullptr;
+}
+
+// Which parameters may be changed, in the order of the names. `acceptsNew` lets names pass that the model
+// doesn't have.
+template <class Model>
+std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, const Path& path,
+                                  const std::vector<xstring>& names, bool acceptsNew,
+                                  uint32_t level) {
+  if (!xisobject(model.get()) || !xisobject(model->getDescriptor().get())) return {};
+  enum Answer { unknown, refused, allowed };
+  const auto known = xnew<xintdictionary>();
+  const auto set = model->getParameters();
+  if (xisobject(set.get())) {
+    for (const auto& parameter : ndElements(set->getParameters())) {
+      const auto definition = parameter->getDefinition();
+      if (!xisobject(definition.get()) || definition->getTarnName().IsNull()) continue;
+      if (known->get(definition->getTarnName(), nullptr)) continue;
+      known->put(definition->getTarnName(),
+                 isModifiable(definition->getAccessTbl(), level) ? allowed : refused);
+    }
+  }
+  xrchandle<ND_ItemSeq_J03> columns;
+  const auto instance = findFamilyInstance(model->getFamTable(), path, columns);
+  std::vector<bool> answers;
+  for (const xstring& name : names) {
+    int answer = unknown;
+    if (!name.IsNull()) known->get(name, &answer);
+    bool passes = answer == allowed || (answer == unknown && acceptsNew && !isGiven(path));
+    if (passes && isGiven(path) && !instance.isNull()) {  // only columns differ between instances
+      passes = xisobject(columns.get()) ? hasItemNamed(name, columns)
+                                        : hasInheritedColumn(instance, name);
+    }
+    answers.push_back(passes);
+  }
+  return answers;
+}
+
+bool allTrue(const std::vector<bool>& answers) {
+  return !answers.empty() && std::all_of(answers.begin(), answers.end(), [](bool a) { return a; });
+}
+
+// A new parameter must be of the same type as the column of its name.
+template <class Model, class Parameters>
+bool fitsColumns(const Model& model, const Parameters& parameters) {
+  const auto top = topOf(model);
+  for (const auto& parameter : parameters) {
+    const auto value = parameter->getValue();
+    const auto simple = xisobject(value.get()) ? value->getValue() : nullptr;
+    const xstring name = parameter->getDefinition()->getTarnName();
+    const auto declaring = findInstanceByItemName(top, name);
+    if (!xisobject(simple.get()) || declaring.isNull()) continue;
+    const auto cells = declaring->getCellValues();
+    typename decltype(declaring->getCellValues())::element_type::ElemType cell;
+    if (!xisobject(cells.get()) || !cells->get(name, &cell) || !xisobject(cell.get())) continue;
+    const auto old = cell->getValue();
+    if (xisobject(old.get()) && old->getdiscr() != simple->getdiscr()) return false;
+  }
+  return true;
+}
+
+// ---- Applying a record to overlays of the models
+
+template <class Overlay>
+bool applyRecord(const Record& record, const std::vector<xrchandle<Overlay>>& models) {
+  constexpr bool isJ03 =
+      std::is_base_of_v<ND_Model_J03, Overlay> || std::is_base_of_v<ND_Model_L01, Overlay>;
+  using ValueDict = std::conditional_t<isJ03, ND_ValueDict_J03, ND_ValueDict_K01>;
+  const bool isInstance = record.instance >= 0;
+  const auto at = [&](int place) { return place < 0 ? xrchandle<Overlay>() : models[place]; };
+  const auto target = at(isInstance ? record.instance : record.model), generic = at(record.model);
+  const auto isMissing = [](const auto& model) {
+    return model.isNull() || !xisobject(model->getCurrent().get());
+  };
+  if (isMissing(target) || (record.model >= 0 && isMissing(generic))) return false;
+
+  if (record.parameters || record.parametersK01) {
+    const auto& added = [&]() -> const auto& {
+      if constexpr (isJ03) {
+        return record.parameters;
+      } else {
+        return record.parametersK01;
+      }
+    }
+    ();
+    if (added.isNull() || !addParameters(*target, added)) return false;
+  } else {
+    // A null value gives the instance that of its generic; a new cell starts with it.
+    const auto inherited = xnew<ND_SimpleValueDict_J03>();
+    const auto cells = xnew<ValueDict>();
+    const auto set = isInstance && generic ? generic->getParameters() : nullptr;
+    for (const auto& parameter : ndElements(set.isNull() ? nullptr : set->getParameters())) {
+      const auto definition = parameter->getDefinition();
+      const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
+      xrchandle<ND_SimpleValue_J03> value;
+      if (name.IsNull() || !record.values->get(name, &value)) continue;
+      const auto old = parameter->getValue();
+      if (!xisobject(value.get())) {
+        if (xisobject(old.get())) inherited->put(name, old->getValue());
+      } else if (record.newCells && record.newCells->get(name, nullptr)) {
+        cells->put(name, old);
+      }
+    }
+    xrchandle<ND_ItemSeq_J03> columns;
+    const bool hasCells = record.isTop && cells->count() > 0;
+    if (hasCells && findFamilyInstance(generic->getFamTable(), record.path, columns).isNull()) {
+      return false;
+    }
+    bool isChanged = assignParameterValues(*target, record.values);
+    isChanged |= assignParameterValues(*target, xrchandle<ND_SimpleValueDict_J03>(inherited));
+    if (!isChanged) return false;
+    if (generic.isNull()) return true;
+    if (hasCells) {
+      if (ndtracer* tracer = ndGetTracer()) {
+        tracer->trace(ND_TRACE_LINE, "assignInstCellValues:");
+        tracer->dumpObject(ND_TRACE_OBJECT, cells);
+      }
+      setCellValues(*generic, record.path, xrchandle<ValueDict>(cells));
+    }
+    assignCellValuesAtPath(*generic, record.path, record.values);
+  }
+  if (!generic.isNull()) setVerifyStatusAtPath(*generic, record.path);
+  return true;
+}
+
+// ---- The storages
+
+auto retrieve(ND_Storage_J03& storage, const Path& names) { return storage.retrieveModels(names); }
+auto retrieve(ND_Storage_L01& storage, const Path& names) {
+  return storage.retrieveModelsL01(names);
+}
+auto retrieve(ND_Storage_L03& storage, const Path& names) {
+  return storage.retrieveModelsL03(names);
+}
+auto retrieve(ND_Storage_L05& storage, const Path& names) {
+  return storage.retrieveModelsL05(names);
+}
+
+// ---- The editor
+
+class Editor : public virtual ND_ModelEditor_L05 {
+ public:
+  explicit Editor(uint32_t level) : level_(level) {}
+
+  Path getModelNames() override { return names_; }
+  void reset() override {
+    names_ = xnew<xstringsequence>();  // clients may hold the old list
+    places_->removeAll();
+    records_.clear();
+  }
+
+ protected:
+  template <class Model>
+  std::vector<bool> check(const Model& model, const Path& path, const std::vector<xstring>& names,
+                          bool acceptsNew) const {
+    return checkParameters(model, path, names, acceptsNew, level_);
+  }
+
+  template <class Model>
+  bool assign(const Model& model, const Path& path, const Values& values) {
+    std::vector<xstring> names;
+    for (const auto& entry : ndEntries(values)) names.push_back(entry.first);
+    if (!allTrue(check(model, path, names, false))) return false;
+    xrchandle<ND_ItemSeq_J03> columns;
+    const auto instance = findFamilyInstance(model->getFamTable(), path, columns);
+    const xstring last = isGiven(path) ? path->get(path->getarraysize() - 1) : xstring();
+    if (isGiven(path) && (instance.isNull() || last.IsEmpty())) return false;
+    Record record;
+    record.path = path;
+    record.values = values;
+    record.model = indexOfKey(makeModelKey(model));
+    if (isGiven(path)) {
+      record.instance = indexOfKey(makeModelKey(model, last));
+      record.newCells = splitPlainValues(instance, values);
+    }
+    records_.push_back(record);
+    passOn(model, instance, record);
+    return true;
+  }
+
+  template <class Model, class ParamArray>
+  bool add(const Model& model, const xrchandle<ParamArray>& parameters) {
+    auto list = ndElements(parameters);
+    std::vector<xstring> names;
+    for (const auto& parameter : list) {
+      if (!xisobject(parameter->getDefinition().get())) return false;
+      names.push_back(parameter->getDefinition()->getTarnName());
+    }
+    if (!allTrue(check(model, nullptr, names, true)) || !fitsColumns(model, list)) return false;
+    Record record;
+    if constexpr (std::is_same_v<ParamArray, ND_ParamArray>) {
+      record.parameters = parameters;
+    } else {
+      record.parametersK01 = parameters;
+    }
+    record.model = indexOfKey(makeModelKey(model));
+    records_.push_back(record);
+    passOn(model, topOf(model), record);
+    return true;
+  }
+
+  template <class Storage>
+  bool apply(const xrchandle<Storage>& storage) {
+    if (records_.empty() || !xisobject(storage.get())) return false;
+    const auto retrieved = retrieve(*storage, names_);
+    if (!xisobject(retrieved.get()) || retrieved->getarraysize() < names_->getarraysize()) {
+      return false;
+    }
+    using Named = typename decltype(retrieved)::element_type::ElemType;
+    using Overlay = typename decltype(Named().model)::element_type::Overlay;
+    std::vector<xrchandle<Overlay>> models;
+    for (const Named& model : retrieved->copyElements()) models.push_back(new Overlay(model.model));
+
+    std::vector<bool> isChanged(models.size());
+    for (const Record& record : records_) {
+      if (!applyRecord(record, models)) continue;
+      if (record.model >= 0) isChanged[record.model] = true;
+      if (record.instance >= 0) isChanged[record.instance] = true;
+    }
+    const auto isVerified = xnew<ND_SimpleValue_J03_i>();
+    isVerified->setBool(false);
+    const auto changed = xnew<xtcsequence<Named>>();
+    for (size_t i = 0; i < models.size(); i++) {
+      if (!isChanged[i]) continue;
+      assignParameterValue(*models[i], kQMVerified, xrchandle<ND_SimpleValue_J03>(isVerified));
+      constexpr bool isNamed = !std::is_same_v<Storage, ND_Storage_J03>;
+      changed->append({models[i]->getCurrent(),
+                       isNamed ? retrieved->get(static_cast<int>(i)).name : xstring()});
+    }
+    if (changed->getarraysize() == 0) return false;
+    storage->storeModels(xrchandle<xtcsequence<Named>>(changed));
+    return true;
+  }
+
+ private:
+  int indexOfKey(const xstring& key) {
+    int place = -1;
+    if (key.IsEmpty() || places_->get(key, &place)) return place;
+    place = names_->getarraysize();
+    places_->put(key, place);
+    names_->append(key);
+    return place;
+  }
+
+  // To all instances below that don't have values of their own.
+  template <class Model, class Instance>
+  void passOn(const Model& model, const xrchandle<Instance>& instance, const Record& record) {
+    if (!xisobject(instance.get())) return;
+    for (const auto& child : ndElements(instance->getChildren())) {
+      Record passed = record;
+      passed.isTop = false;
+      passed.newCells = nullptr;
+      if (record.values) passed.values = splitPlainValues(child, record.values);
+      if (record.values && !passed.values) continue;
+      passed.path = appendToPath(record.path, child->getName());
+      passed.instance = indexOfKey(makeModelKey(model, child->getName()));
+      records_.push_back(passed);
+      passOn(model, child, passed);
+    }
+  }
+
+  const uint32_t level_;
+  Path names_ = xnew<xstringsequence>();                       // keys of models and instances
+  xrchandle<xintdictionary> places_ = xnew<xintdictionary>();  // where each stands there
+  std::vector<Record> records_;
+};
+
+// The operations for one version of models, on top of those for others.
+template <class Base, class Model, class Parameter, class ParamArray, class Storage>
+class EditorFor : public Base {
+ public:
+  using Base::Base;
+
+  bool canModifyParameter(Model model, Path path, xstring name) override {
+    const auto answers = this->check(model, path, {name}, true);
+    if (answers.empty()) cipXInvalidSeqIndex::Throw(xany::nil(), 0);
+    return answers[0];
+  }
+  xrchandle<xboolsequence> canModifyParameters(Model model, Path path, Path names) override {
+    const auto answers = xnew<xboolsequence>();
+    if (!xisobject(names.get())) return answers;
+    for (const bool answer : this->check(model, path, names->copyElements(), true)) {
+      answers->append(answer);
+    }
+    return answers;
+  }
+  bool assignParameter(Model model, Path path, xstring name,
+                       xrchandle<ND_SimpleValue_J03> value) override {
+    const auto values = xnew<ND_SimpleValueDict_J03>();
+    values->put(name, value);
+    return this->assign(model, path, values);
+  }
+  bool assignParameters(Model model, Path path, Values values) override {
+    return this->assign(model, path, values);
+  }
+  bool addParameter(Model model, xrchandle<Parameter> parameter) override {
+    const auto parameters = xnew<ParamArray>();
+    parameters->append(parameter);
+    return this->add(model, parameters);
+  }
+  bool addParameters(Model model, xrchandle<ParamArray> parameters) override {
+    return this->add(model, parameters);
+  }
+  bool applyAssignments(xrchandle<Storage> storage) override { return this->apply(storage); }
+};
+
+using EditorJ03 =
+    EditorFor<Editor, NamedModel_J03, ND_Parameter_J03, ND_ParamArray, ND_Storage_J03>;
+using EditorL01 =
+    EditorFor<EditorJ03, NamedModel_L01, ND_Parameter_J03, ND_ParamArray, ND_Storage_L01>;
+using EditorL03 =
+    EditorFor<EditorL01, NamedModel_L03, ND_Parameter_K01, ND_ParamArray_K01, ND_Storage_L03>;
+using EditorL05 =
+    EditorFor<EditorL03, NamedModel_L05, ND_Parameter_K01, ND_ParamArray_K01, ND_Storage_L05>;
+
+}  // namespace
+
+xrchandle<ND_ModelEditor_L05> makeModelEditor(uint32_t accessLevel) {
+  return xnew<EditorL05>(accessLevel);
+}

@@ -1,0 +1,98 @@
+#include "neutral/model/edit/j01.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+
+namespace {
+
+xrchandle<ND_ModelDescriptor_J01> descriptor(const char* name, const char* library = nullptr,
+                                             const char* type = "PRT") {
+  return xnew<ND_ModelDescriptor_J01_i>(name, library, type, nullptr);
+}
+
+xrchandle<ND_ParamValue_J01> number(int value) {
+  const auto result = xnew<ND_ParamValue_J01_i>();
+  result->assignIntValue(value);
+  return result;
+}
+
+xrchandle<ND_Parameter_J01> parameter(const std::string& name, int value) {
+  return xnew<ND_Parameter_J01_i>(name.c_str(), number(value), false, false, false);
+}
+
+std::map<std::string, int> valuesOf(const xrchandle<ND_Model_J01>& model) {
+  std::map<std::string, int> values;
+  if (model->getParameters().isNull()) return values;
+  for (const auto& [name, parameter] : ndEntries(model->getParameters()->getParameters())) {
+    values[name.c_str()] = parameter->getValue()->getIntValue();
+  }
+  return values;
+}
+
+TEST(J01Edits, OfParametersDoWhatAMapDoes) {
+  const auto host = xnew<ND_Model_J01_i>();
+  std::map<std::string, int> expected;
+  std::mt19937 random(5);
+  for (int round = 0; round < 10; round++) {
+    const auto model = xnew<ND_Model_J01_m>(host);
+    const auto before = expected;
+    for (int step = 0; step < 50; step++) {
+      const std::string name(1, static_cast<char>('a' + random() % 8));
+      const int value = static_cast<int>(random() % 100);
+      switch (random() % 3) {
+        case 0:
+          ASSERT_EQ(addParameter(*model, parameter(name, value)), !expected.contains(name));
+          expected.emplace(name, value);
+          break;
+        case 1:
+          removeParameter(*model, name.c_str());
+          expected.erase(name);
+          break;
+        default:
+          ASSERT_EQ(setParameterValue(*model, name.c_str(), number(value)),
+                    expected.contains(name));
+          if (expected.contains(name)) expected[name] = value;
+      }
+      ASSERT_EQ(valuesOf(model), expected);
+    }
+    ASSERT_EQ(valuesOf(host), before);
+    host->setParameters(model->getParameters());
+  }
+}
+
+TEST(J01Edits, OfDependenciesGoByTheModel) {
+  const auto model = xnew<ND_Model_J01_m>(xnew<ND_Model_J01_i>());
+  int id = -1;
+  for (const auto& target :
+       {descriptor("A"), descriptor("A", "L"), descriptor("B"), descriptor("A")}) {
+    const auto dependency = xnew<ND_Dependency_J01_i>();
+    dependency->setToModelDescriptor(target);
+    dependency->setComponentId(id++);
+    ASSERT_TRUE(addDependency(*model, dependency));
+  }
+  const auto texts = [&] {
+    std::string texts;
+    for (const auto& dependency : ndElements(dependenciesOf(*model)->getCurrent())) {
+      const auto target = dependency->getToModelDescriptor();
+      texts += std::string(target->getName().c_str()) + target->getLibraryName().c_str() + ' ';
+    }
+    return texts;
+  };
+
+  const auto parameters = xnew<xtcdictionary<xrchandle<ND_Parameter_J01>>>();
+  for (const char* key : {"-1", "1"}) parameters->put(key, parameter("P", 1));
+  EXPECT_TRUE(addComponentParameters(*model, parameters));
+  const auto shown = dependenciesOf(*model)->getCurrent();
+  EXPECT_TRUE(shown->get(0)->getParameters().isNull());
+  EXPECT_EQ(shown->get(2)->getParameters()->count(), 1);
+
+  EXPECT_TRUE(retargetDependency(*model, "L", descriptor("M")));
+  EXPECT_TRUE(retargetDependency(*model, "B", descriptor("C", nullptr, "ASM")));
+  EXPECT_EQ(texts(), "A AM B A ");
+  EXPECT_TRUE(removeDependency(*model, descriptor("A")));
+  EXPECT_EQ(texts(), "AM B ");
+}
+
+}  // namespace

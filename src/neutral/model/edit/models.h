@@ -1,0 +1,29 @@
+// Editing whole models (see access.h).
+#pragma once
+
+#include "neutral/model/dependencies.h"
+#include "neutral/model/edit/dependencies.h"
+#include "neutral/model/edit/family_table.h"
+
+// A null library keeps the old one. The generic in the model's family table is renamed too, in capital
+// letters.
+template <class X>
+bool renameModel(X& x, const xstring& name, const xstring& library) {
+  const auto model = modified(x);
+  if (model.isNull()) return false;
+  const auto table = model->getFamTable();
+  const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
+  if (xisobject(top.get()) && !top->getName().IsNull()) {
+    renameInstance(*model->FamTable, top->getName(), name.ToUpper());
+  }
+  const auto descriptor = model->Descriptor->getModified();
+  if (descriptor.isNull()) return false;
+  descriptor->setName(name);
+  if (!library.IsNull()) descriptor->setLibraryName(library);
+  return true;
+}
+
+bool setBoundingBox(ND_Model_L01_m& model, const xrchandle<ND_BoundingBoxMatrix>& box);
+
+// The box and the places of the components. A factor that isn't above 0 takes them away.
+void scaleModelL01(ND_Model_L01_m& model, double factor, bool normalise);

@@ -1,0 +1,96 @@
+// Editing the parameters of a model, a dependency or a set (see access.h).
+//
+// A name may stand there more than once: adding doesn't look for it, removing takes the first one.
+// J03 sets are made when they are missing; K01 sets aren't, and then nothing is added.
+#pragma once
+
+#include "neutral/model/edit/access.h"
+
+template <class X, class Parameter>
+bool addParameter(X& x, const xrchandle<Parameter>& parameter) {
+  const auto parameters = parametersOf(x, std::is_base_of_v<ND_Parameter_J03, Parameter>);
+  if (parameters.isNull()) return false;
+  parameters->append(xnew<ndOverlayIn<decltype(parametersOf(x))>>(parameter));
+  return true;
+}
+
+template <class X, class ParamArray>
+bool addParameters(X& x, const xrchandle<ParamArray>& added) {
+  constexpr bool makeMissing = std::is_same_v<ParamArray, ND_ParamArray>;
+  if (parametersOf(x, makeMissing).isNull()) return false;
+  for (const auto& parameter : ndElements(added)) addParameter(x, parameter);
+  return true;
+}
+
+template <class X>
+bool removeParameter(X& x, const xstring& name) {
+  const auto parameters = parametersOf(x);
+  if (parameters.isNull()) return false;
+  const auto shown = parameters->getCurrent();
+  for (int i = 0; i < shown->getarraysize(); i++) {
+    const auto parameter = shown->get(i);
+    const auto definition = xisobject(parameter.get()) ? parameter->getDefinition() : nullptr;
+    if (!xisobject(definition.get()) || !(definition->getTarnName() == name)) continue;
+    parameters->removeRange(i, i + 1);
+    return true;
+  }
+  return false;
+}
+
+// False without a set of parameters.
+template <class X>
+bool removeParameters(X& x, const xrchandle<xstringsequence>& names) {
+  if (parametersOf(x).isNull()) return false;
+  for (const xstring& name : names->copyElements()) {
+    if (!name.IsNull()) removeParameter(x, name);
+  }
+  return true;
+}
+
+// ---- Values
+
+// Keeps the tolerance and the unit.
+template <class Parameter>
+void setValue(Parameter& x, const xrchandle<ND_SimpleValue_J03>& value) {
+  const auto parameter = modified(x);
+  if (parameter.isNull()) return;
+  using Overlay = typename decltype(parameter->Value)::element_type;
+  if (!xisobject(parameter->Value->getCurrent().get())) {
+    parameter->Value = xnew<Overlay>(xnew<typename Overlay::Data>());
+  }
+  parameter->Value->setValue(value);
+}
+// Shares the value, with its tolerance and unit.
+template <class Parameter>
+void setValue(Parameter& x, const xrchandle<ND_Value_K01>& value) {
+  const auto parameter = modified(x);
+  if (!parameter.isNull()) parameter->Value = xnew<ND_Value_K01_m>(value);
+}
+
+// Gives every parameter whose name is a key the value there. True when there was one. `values` is a
+// dictionary of simple values or, for K01 parameters, of values.
+template <class X, class Dictionary>
+bool assignParameterValues(X& x, const xrchandle<Dictionary>& values) {
+  const auto parameters = parametersOf(x);
+  if (parameters.isNull() || !xisobject(values.get())) return false;
+  bool isChanged = false;
+  const auto shown = parameters->getCurrent();
+  for (int i = 0; i < shown->getarraysize(); i++) {
+    const auto parameter = shown->get(i);
+    const auto definition = xisobject(parameter.get()) ? parameter->getDefinition() : nullptr;
+    if (!xisobject(definition.get()) || definition->getTarnName().IsNull()) continue;
+    typename Dictionary::ElemType value;
+    if (!values->get(definition->getTarnName(), &value)) continue;
+    setValue(*parameters->get(i), value);
+    isChanged = true;
+  }
+  return isChanged;
+}
+
+template <class X, class Value>
+bool assignParameterValue(X& x, const xstring& name, const xrchandle<Value>& value) {
+  constexpr bool isWhole = std::is_base_of_v<ND_Value_K01, Value>;
+  const auto values = xnew<std::conditional_t<isWhole, ND_ValueDict_K01, ND_SimpleValueDict_J03>>();
+  values->put(name, value);
+  return assignParameterValues(x, values);
+}

@@ -1,0 +1,31 @@
+// What is in a collection that may be missing, or hold nothing at some of its places.
+#pragma once
+
+#include <utility>
+
+#include "objects/xcontainers.h"
+
+// The objects of a sequence.
+template <class Sequence>
+std::vector<typename Sequence::ElemType> ndElements(const xrchandle<Sequence>& sequence) {
+  if (!xisobject(sequence.get())) return {};
+  auto elements = sequence->copyElements();
+  std::erase_if(elements, [](const auto& element) { return !xisobject(element.get()); });
+  return elements;
+}
+
+// The entries of a dictionary in the order of its slots, without those that have an empty key.
+template <class Dictionary>
+std::vector<std::pair<xstring, typename Dictionary::ElemType>> ndEntries(
+    const xrchandle<Dictionary>& dictionary) {
+  std::vector<std::pair<xstring, typename Dictionary::ElemType>> entries;
+  const int slots = xisobject(dictionary.get()) ? dictionary->capacity() : 0;
+  for (int slot = 0; slot < slots; slot++) {
+    xstring key;
+    typename Dictionary::ElemType value{};
+    if (dictionary->keyAt(slot, &key) && !key.IsEmpty() && dictionary->valueAt(slot, &value)) {
+      entries.emplace_back(key, value);
+    }
+  }
+  return entries;
+}

@@ -1,0 +1,98 @@
+#include "neutral/model/family_table.h"
+
+#include "neutral/model/make_from.h"
+#include "neutral/model/values.h"
+
+namespace {
+
+constexpr uint8_t kKeepStatus = 128;
+
+// What both versions do: items and simple values are shared, collections are new.
+template <class To, class From>
+xrchandle<typename To::Data> convertInstance(const xrchandle<From>& instance) {
+  const auto result = ndMakeFrom<To>(instance);
+  if (result.isNull()) return nullptr;
+  result->setItems(nullptr);
+  result->setCellComments(nullptr);
+  for (const auto& item : ndElements(instance->getItems())) addItem(*result, item);
+  for (const auto& [column, value] : ndEntries(instance->getCellValues())) {
+    using Cells = typename decltype(result->getCellValues())::element_type;
+    using Value = typename Cells::ElemType::element_type;
+    if (xisobject(value.get())) addCellValue(*result, column, ndMakeFrom<Value>(value));
+  }
+  for (const auto& child : ndElements(instance->getChildren())) {
+    const auto converted = convertInstance<To>(child);
+    addChild(*result, converted);
+  }
+  if constexpr (std::is_same_v<To, ND_Instance_J03>) {
+    if (result->getAsStoredName().IsEmpty()) result->setAsStoredName(result->getName());
+  } else {
+    for (const auto& [column, comment] : ndEntries(instance->getCellComments())) {
+      if (!comment.IsEmpty()) addCellComment(*result, column, comment);
+    }
+  }
+  return result;
+}
+
+}  // namespace
+
+bool hasItemNamed(const xstring& name, const xrchandle<ND_ItemSeq_J03>& items) {
+  for (const auto& item : ndElements(items)) {
+    if (item->getName() == name) return true;
+  }
+  return false;
+}
+
+// ---- Filling
+
+void addCellValue(ND_Instance_J03_i& instance, const xstring& column,
+                  const xrchandle<ND_Value_J03>& value) {
+  if (instance.getCellValues().isNull()) instance.setCellValues(xnew<ND_ValueDict_J03>());
+  instance.getCellValues()->put(column, value);
+}
+void addCellValue(ND_Instance_L03_i& instance, const xstring& column,
+                  const xrchandle<ND_Value_K01>& value) {
+  if (instance.getCellValues().isNull()) instance.setCellValues(makeEmptyValueDictK01());
+  instance.getCellValues()->put(column, value);
+}
+void addChild(ND_Instance_J03_i& instance, const xrchandle<ND_Instance_J03>& child) {
+  if (instance.getChildren().isNull()) instance.setChildren(xnew<ND_InstanceSeq_J03>());
+  instance.getChildren()->append(child);
+}
+void addChild(ND_Instance_L03_i& instance, const xrchandle<ND_Instance_L03>& child) {
+  if (instance.getChildren().isNull()) instance.setChildren(xnew<ND_InstanceSeq_L03>());
+  instance.getChildren()->append(child);
+}
+
+// ---- Copies
+
+xrchandle<ND_Instance_L03_i> copyInstance(const xrchandle<ND_Instance_L03>& instance,
+                                          uint8_t verifyStatus) {
+  const auto result = ndMakeFrom<ND_Instance_L03>(instance);
+  if (result.isNull()) return nullptr;
+  result->setChildren(nullptr);
+  result->setModelIncr(nullptr);
+  result->setSysParamsIncr(nullptr);
+  if (verifyStatus != kKeepStatus) result->setVerifyStatus(verifyStatus);
+  return result;
+}
+
+xrchandle<ND_Instance_L03> convertInstanceJ03ToL03(const xrchandle<ND_Instance_J03>& instance) {
+  return convertInstance<ND_Instance_L03>(instance);
+}
+xrchandle<ND_Instance_J03> convertInstanceL03ToJ03(const xrchandle<ND_Instance_L03>& instance) {
+  return convertInstance<ND_Instance_J03>(instance);
+}
+
+xrchandle<ND_FamilyTable_L03> convertFamilyTableJ03ToL03(
+    const xrchandle<ND_FamilyTable_J03>& table) {
+  const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
+  if (!xisobject(top.get())) return nullptr;
+  return xnew<ND_FamilyTable_L03_i>(convertInstanceJ03ToL03(top));
+}
+xrchandle<ND_FamilyTable_J03> convertFamilyTableL03ToJ03(
+    const xrchandle<ND_FamilyTable_L03>& table) {
+  const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
+  if (!xisobject(top.get())) return nullptr;
+  return xnew<ND_FamilyTable_J03_i>(convertInstanceL03ToJ03(top));
+}

@@ -1,0 +1,86 @@
+// Family tables: finding instances, filling new ones, and tables in the other version.
+//
+// A path names instances from the children of the top one down; without a name it means the top one.
+// Editing a table: neutral/model/edit/family_table.h.
+#pragma once
+
+#include "neutral/model/elements.h"
+#include "neutral/schema/models.h"
+#include "neutral/schema/values.h"
+
+// ---- Finding: the first one, null when there is none
+
+bool hasItemNamed(const xstring& name, const xrchandle<ND_ItemSeq_J03>& items);
+
+// The place of a child, -1 when there is none of that name.
+template <class InstanceSeq>
+int indexOfInstance(const xrchandle<InstanceSeq>& instances, const xstring& name) {
+  const int count = xisobject(instances.get()) ? instances->getarraysize() : 0;
+  for (int i = 0; i < count; i++) {
+    const auto instance = instances->get(i);
+    if (xisobject(instance.get()) && instance->getName() == name) return i;
+  }
+  return -1;
+}
+
+// `columns` gets those that the last instance above the wanted one declares.
+template <class FamilyTable>
+auto findFamilyInstance(const xrchandle<FamilyTable>& table, const xrchandle<xstringsequence>& path,
+                        xrchandle<ND_ItemSeq_J03>& columns) {
+  auto instance = xisobject(table.get()) ? table->getTopParent() : nullptr;
+  const int depth = xisobject(path.get()) ? path->getarraysize() : 0;
+  for (int i = 0; i < depth && xisobject(instance.get()); i++) {
+    columns = instance->getItems();
+    const auto children = instance->getChildren();
+    const int place = indexOfInstance(children, path->get(i));
+    instance = place < 0 ? nullptr : children->get(place);
+  }
+  return instance;
+}
+
+// The topmost instance that declares the column `name`.
+template <class Instance>
+xrchandle<Instance> findInstanceByItemName(const xrchandle<Instance>& instance,
+                                           const xstring& name) {
+  if (!xisobject(instance.get()) || hasItemNamed(name, instance->getItems())) return instance;
+  for (const auto& child : ndElements(instance->getChildren())) {
+    if (const auto found = findInstanceByItemName(child, name); !found.isNull()) return found;
+  }
+  return nullptr;
+}
+
+// ---- Filling a data object: a collection that is missing is made
+
+template <class Instance>
+void addItem(Instance& instance, const xrchandle<ND_Item_J03>& item) {
+  if (instance.getItems().isNull()) instance.setItems(xnew<ND_ItemSeq_J03>());
+  instance.getItems()->append(item);
+}
+template <class Instance>
+void addCellComment(Instance& instance, const xstring& column, const xstring& comment) {
+  if (instance.getCellComments().isNull()) instance.setCellComments(xnew<xstringdictionary>());
+  instance.getCellComments()->put(column, comment);
+}
+void addCellValue(ND_Instance_J03_i& instance, const xstring& column,
+                  const xrchandle<ND_Value_J03>& value);
+void addCellValue(ND_Instance_L03_i& instance, const xstring& column,
+                  const xrchandle<ND_Value_K01>& value);
+void addChild(ND_Instance_J03_i& instance, const xrchandle<ND_Instance_J03>& child);
+void addChild(ND_Instance_L03_i& instance, const xrchandle<ND_Instance_L03>& child);
+
+// ---- Copies and the other version
+
+// Shares the cells, comments and columns, without children and increments. The status 128 keeps the
+// old one.
+xrchandle<ND_Instance_L03_i> copyInstance(const xrchandle<ND_Instance_L03>& instance,
+                                          uint8_t verifyStatus);
+
+// With all descendants. Empty comments are dropped on the way up; comments, units and increments on
+// the way down.
+xrchandle<ND_Instance_L03> convertInstanceJ03ToL03(const xrchandle<ND_Instance_J03>& instance);
+xrchandle<ND_Instance_J03> convertInstanceL03ToJ03(const xrchandle<ND_Instance_L03>& instance);
+// Null without a top instance.
+xrchandle<ND_FamilyTable_L03> convertFamilyTableJ03ToL03(
+    const xrchandle<ND_FamilyTable_J03>& table);
+xrchandle<ND_FamilyTable_J03> convertFamilyTableL03ToJ03(
+    const xrchandle<ND_FamilyTable_L03>& table);

@@ -1,0 +1,25 @@
+// A data object with the values of another object, which may be of another version of the type.
+//
+//   const auto newer = ndMakeFrom<ND_Dependency_L05>(older);
+//
+// It takes over every attribute that both types have under one name, unless their types differ.
+// Objects are shared, not copied. Null gives null.
+#pragma once
+
+#include "objects/xany.h"
+
+struct ndCommonAttribute {
+  xany (*get)(xobject* from);
+  void (*set)(xobject* to, const xany& value);
+};
+
+std::vector<ndCommonAttribute> ndCommonAttributes(const xrtti& from, const xrtti& to);
+
+template <class To, class From>
+xrchandle<typename To::Data> ndMakeFrom(const xrchandle<From>& from) {
+  static const auto attributes = ndCommonAttributes(From::rtti(), To::rtti());
+  if (!xisobject(from.get())) return nullptr;
+  auto to = xnew<typename To::Data>();
+  for (const ndCommonAttribute& attribute : attributes) attribute.set(to, attribute.get(from));
+  return to;
+}

@@ -1,0 +1,44 @@
+// Structured relations: trees that compute a value from literals and parameters.
+//
+// A relation that can't be computed has no value, which is null: operands of different kinds, an
+// unknown operation, a parameter without a value, a relation that contains itself.
+#pragma once
+
+#include "neutral/schema/models.h"
+#include "neutral/schema/parameters.h"
+#include "neutral/schema/values.h"
+
+using ndRelation = xrchandle<ND_StructRelation_L03>;
+using ndValueL03 = xrchandle<ND_Value_L03>;
+
+// What a relation may refer to. Both answer null for a parameter that isn't there.
+class RelationResolver {
+ public:
+  virtual xrchandle<ND_ParameterDef_L03> findParameterDef(const xstring& name) = 0;
+  virtual ndValueL03 findValue(const xstring& name) = 0;
+
+ protected:
+  ~RelationResolver() = default;
+};
+
+// Units and tolerances play no part. Less and greater follow the order of the enumeration that a
+// referred parameter is restricted to.
+ndValueL03 evaluateRelation(const ndRelation& relation, RelationResolver& resolver);
+
+// ---- Building
+
+enum ndUnaryOperation : xint { ND_DEFINED, ND_NOT };
+enum ndBinaryOperation : xint { ND_PLUS = 1, ND_EQUAL, ND_LESS, ND_GREATER, ND_OR, ND_AND };
+
+ndRelation makeLiteral(bool value);
+ndRelation makeLiteral(xint value);
+ndRelation makeLiteral(const xstring& value);
+ndRelation makeLiteral(const char* value);  // else a pointer would pass for a truth
+ndRelation makeReference(const xstring& parameter);
+ndRelation makeUnOperation(xint operation, const ndRelation& operand);
+ndRelation makeBinOperation(xint operation, const ndRelation& left, const ndRelation& right);
+ndRelation makeSwitch(const ndRelation& condition, const ndRelation& whenTrue,
+                      const ndRelation& whenFalse);
+
+// The parameter "RELEASE_STATUS", which says whether the release level has reached "Released".
+xrchandle<ND_ParameterDef_L03> buildReleaseStatusDef();

@@ -1,0 +1,62 @@
+// Values of parameters and table cells.
+#pragma once
+
+#include "neutral/schema/models.h"
+#include "neutral/schema/parameters.h"
+#include "neutral/schema/values.h"
+
+// Tolerances that the library writes.
+inline constexpr double kRealEpsilon = 1e-9, kTextEpsilon = -1;
+
+// The variants of a simple value, which are also the value types of parameter definitions.
+enum ndValueType : xint {
+  ND_BOOL = 1,
+  ND_INTEGER,
+  ND_REAL,
+  ND_STRING,
+  ND_TIME_STRING,
+  ND_ICON,
+  ND_LINK,
+  ND_USER,
+};
+
+// A value with its simple value made by one of the setters of ND_SimpleValue_J03:
+// makeValue<ND_Value_K01>(&ND_SimpleValue_J03::setReal, 2.5, kRealEpsilon).
+template <class Value, class Content>
+xrchandle<typename Value::Data> makeValue(void (ND_SimpleValue_J03::*setter)(Content),
+                                          std::type_identity_t<Content> content, double epsilon) {
+  const auto simple = xnew<ND_SimpleValue_J03_i>();
+  (simple.get()->*setter)(content);
+  const auto value = xnew<typename Value::Data>();
+  value->setValue(simple);
+  value->setDoubleEpsilon(epsilon);
+  return value;
+}
+
+// `unit` may be null.
+xrchandle<ND_Value_K01> makeRealValueK01(double value, double epsilon,
+                                         const xrchandle<ND_UnitDef_K01>& unit);
+
+// The simple value is shared, there is no unit.
+xrchandle<ND_Value_K01> convertValueJ03ToK01(const xrchandle<ND_Value_J03>& value);
+
+// The simple value of `value` when it is of that type, else null.
+xrchandle<ND_SimpleValue_J03> ndSimpleValue(const xrchandle<ND_Value_J03>& value, ndValueType type);
+
+// ---- Texts as values of a dictionary, by the same keys
+
+xrchandle<ND_ValueDict_J03> makeValueDictJ03(const xrchandle<xstringdictionary>& texts);
+xrchandle<ND_ValueDict_K01> makeValueDictK01(const xrchandle<xstringdictionary>& texts);
+// Other values than texts are left out; null when none is left.
+xrchandle<xstringdictionary> makeStringDictJ03(const xrchandle<ND_ValueDict_J03>& values);
+xrchandle<xstringdictionary> makeStringDictK01(const xrchandle<ND_ValueDict_K01>& values);
+
+// ---- Settings of the library, for the whole process. Both setters answer the old one
+
+// So many entries a new dictionary of K01 values has room for, which decides on their order.
+int setValueDictDefaultSize(int size);
+xrchandle<ND_ValueDict_K01> makeEmptyValueDictK01(int expected = 0);
+
+// Kept for clients; the library doesn't read it.
+bool getModelLibraryFlag();
+bool setModelLibraryFlag(int flag);

@@ -1,0 +1,14 @@
+// Named views and designated items.
+#pragma once
+
+#include "neutral/schema/assembly.h"
+#include "neutral/schema/views.h"
+
+// A matrix that is null becomes the identity.
+xrchandle<ND_NamedView_L01> makeNamedView(int id, int type, const xstring& name,
+                                          const xrchandle<ND_ViewMatrix>& view,
+                                          const xrchandle<ND_PanZoomMatrix>& panZoom);
+
+// Appends to the list, which is made when it is missing.
+void addItem(ND_DesignateData_K01_i& data, const xrchandle<ND_DsgntItem_K01>& item);
+void addItem(ND_DesignateData_L05_i& data, const xrchandle<ND_DsgntItem_L05>& item);

@@ -1,0 +1,21 @@
+#include "neutral/schema/copied.h"
+
+#include "neutral/schema/overlays.h"
+
+xstring ndCopiedInstanceName(ND_GenericInstanceRelationship_J01& relationship) {
+  const auto instance = relationship.getInstance();
+  const auto descriptor = instance.isNull() ? nullptr : instance->getDescriptor();
+  return descriptor.isNull() ? relationship.getInstanceName() : descriptor->getName();
+}
+
+// ---- Getters of overlays and copies
+
+// This version carries its parameters as Parameters_K01.
+xrchandle<ND_ParamSet_J03> ND_Dependency_L03_m::getParameters() { return nullptr; }
+xrchandle<ND_ParamSet_J03> ND_Dependency_L03_mi::getParameters() { return nullptr; }
+
+// Reading it makes the copy.
+xreal ND_Value_K01_m::getDoubleEpsilon() {
+  const auto copy = getModified();
+  return copy.isNull() ? xrealNil : copy->getDoubleEpsilon();
+}

@@ -1,0 +1,117 @@
+// Exact geometry in shape files.
+#include <gtest/gtest.h>
+
+#include "foundation/dpg/pool.h"
+#include "foundation/drcp/recipe.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/surface.h"
+#include "platform/plat/test_folder.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/shape.h"
+#include "writers/ol/writer.h"
+
+namespace {
+
+constexpr double kOrigin[3] = {0, 0, 0}, kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
+
+// A node with two faces, of which each is bounded by all sides of its surface: a cylinder, and a
+// straight wall on a line.
+struct OlGeometry : testing::Test {
+  OlGeometry() {
+    dvfInit();
+    file.recipe = &recipe;
+    file.outputDirectory = folder.path.c_str();
+    file.appearances = dappFileCreate();
+    file.outputFlags = DVF_OUTPUT_ANALYTICAL;
+    file.optionFlags = DVF_OPTION_HOST_EDGES;
+    node = dvfAssemblyCreate();
+    dvfAssemblySetShapeFileName(node, "exact.???");
+    dvfBody* body = dvfShapeFindBody(dvfAssemblyCreateShape(node), DVF_BODY_SOLID, 0, nullptr);
+    container = dvfBodyLodGetContainer(dvfBodyGetLod(body, 0), 0);
+    wall = addFace(dglSurfaceCreateExtrusion(dglCurveCreateLine(kOrigin, kX), kZ, 1));
+    cylinder = addFace(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
+  }
+  ~OlGeometry() override {
+    dvfAssemblyDelete(node);
+    dappFileDelete(file.appearances);
+    dpgPurge();
+  }
+
+  dglFace* addFace(dglSurface* surface) {
+    dglFace* face = dglFaceCreate();
+    dglFaceSetSurface(face, surface);
+    dglLoop* loop = dglLoopCreate();
+    dglLoopBuildDefault(face, loop);
+    loop->type = DGL_LOOP_OUTER;
+    dglFaceAddLoop(face, loop);
+    dvfContainerAddFace(container, face);
+    return face;
+  }
+  std::string written() {
+    EXPECT_EQ(dvfOlWriteV8(&file, node), 0);
+    return folder.read("exact.ol");
+  }
+
+  TestFolder folder;
+  drcpFile recipe = {};
+  dvfFile file = {};
+  dvfAssembly* node;
+  dvfContainer* container;
+  dglFace* cylinder;
+  dglFace* wall;
+};
+
+int countOf(const std::string& text, const std::string& part) {
+  int count = 0;
+  for (size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) count++;
+  return count;
+}
+
+TEST_F(OlGeometry, TheModelStaysAsItWas) {
+  const dglEdge* first = wall->loops->edges;
+  const std::string once = written();
+  EXPECT_EQ(written(), once);
+  EXPECT_EQ(wall->surface->type, DGL_SURFACE_EXTRUSION);
+  EXPECT_EQ(cylinder->secondarySurface, nullptr);
+  EXPECT_EQ(wall->loops->edges, first);
+  EXPECT_EQ(first->secondaryPSCurve, nullptr);
+  EXPECT_TRUE(dglCurveIsForward(first->primaryPSCurve));
+}
+
+// Swept surfaces become NURB surfaces, others have one beside them.
+TEST_F(OlGeometry, SurfacesInTheFormsThatTheRecipeWants) {
+  file.outputFlags |= DVF_OUTPUT_ASCII_OL;
+  const std::string text = written();
+  EXPECT_EQ(countOf(text, "primary { nurb }\n    surfaceFlag"), 1);
+  EXPECT_EQ(countOf(text, "primary { extrude }"), 0);
+  EXPECT_EQ(countOf(text, "primary { cylinder }"), 1);
+  EXPECT_EQ(countOf(text, "secondary { nurb }"), 1);
+  EXPECT_EQ(countOf(text, "outerLoop { -2 }"), 2);
+  // A seam has one edge for both sides.
+  EXPECT_EQ(countOf(text, " edge ("), 4 + 3);
+  EXPECT_EQ(countOf(text, " coedge {"), 8);
+}
+
+// Edges that the wireframe has already are numbered there, before those of the loops.
+TEST_F(OlGeometry, WireframesShareTheEdgesOfFaces) {
+  file.outputFlags |= DVF_OUTPUT_ASCII_OL;
+  file.optionFlags |= DVF_OPTION_DOUBLE_PRECISION;
+  dglEdgeListAddFaceEdges(dvfContainerGetEdgeList(container), wall);
+  const std::string text = written();
+  const size_t wireframes = text.find("sectionNumber { 2 }"),
+               exact = text.find("sectionNumber { 4 }");
+  ASSERT_LT(wireframes, exact);
+  ASSERT_NE(exact, std::string::npos);
+  EXPECT_EQ(countOf(text.substr(wireframes, exact - wireframes), "curveRange {"), 4);
+  EXPECT_EQ(countOf(text.substr(exact), "curveRangeDouble {"), 3);
+}
+
+}  // namespace
