@@ -120,6 +120,95 @@ xany::operator xobject*() const {
   return xuninit<xobject>();
 }
 
+// ---- The plain form
+
+xany::xany(const __xany_c& value) {
+  switch (value.kind) {
+    case XANY_UNINIT:
+      break;
+    case XANY_NIL:
+      value_ = Nil{};
+      break;
+    case XANY_INT:
+      value_ = value.asInt;
+      break;
+    case XANY_LONG:
+      value_ = value.asLong;
+      break;
+    case XANY_BYTE:
+      value_ = value.asByte;
+      break;
+    case XANY_SHORT:
+      value_ = value.asShort;
+      break;
+    case XANY_BOOL:
+      value_ = value.asBool;
+      break;
+    case XANY_REAL:
+      value_ = value.asReal;
+      break;
+    case XANY_STRING:
+      value_ = xstring(value.asString, true);
+      break;
+    case XANY_ENUM:
+      value_ = value.asEnum;
+      break;
+    case XANY_OBJECT:
+      *this = xany(value.asObject);
+      break;
+    default:
+      xabort("Can not be here.", "xany::operator =");
+  }
+}
+
+__xany_c xany::getxany_c() const {
+  __xany_c plain = {};
+  plain.kind = getKind();
+  switch (getKind()) {
+    case XANY_UNINIT:
+    case XANY_NIL:
+      break;
+    case XANY_INT:
+      plain.asInt = std::get<xint>(value_);
+      break;
+    case XANY_LONG:
+      plain.asLong = std::get<xlong>(value_);
+      break;
+    case XANY_BYTE:
+      plain.asByte = std::get<xbyte>(value_);
+      break;
+    case XANY_SHORT:
+      plain.asShort = std::get<xshort>(value_);
+      break;
+    case XANY_BOOL:
+      plain.asBool = std::get<xbool>(value_);
+      break;
+    case XANY_REAL:
+      plain.asReal = std::get<xreal>(value_);
+      break;
+    case XANY_ENUM:
+      plain.asEnum = std::get<Enum>(value_);
+      break;
+    case XANY_STRING:
+      plain.asString = std::get<xstring>(value_).getxstring_c();
+      break;
+    case XANY_OBJECT:
+      plain.asObject = std::get<xrchandle<xobject>>(value_).get();
+      xrcattach(plain.asObject);
+      break;
+  }
+  return plain;
+}
+
+void xany_c_release(__xany_c* value) {
+  const __xany_c last = std::exchange(*value, {});
+  if (last.kind == XANY_STRING) {
+    const xstring text(last.asString, false);
+  } else if (last.kind == XANY_OBJECT) {
+    xrcrelease(last.asObject);
+  }
+}
+
 // ---- Type
 
 const xrtti& xany::getRtti() const {

@@ -26,6 +26,28 @@ enum xanykind : uint32_t {
   XANY_OBJECT,
 };
 
+// The plain form. It holds references of its own, which its receiver releases.
+struct __xany_c {
+  struct Enum {
+    xint value;
+    const xrttienum* type;
+  };
+
+  uint32_t kind;  // xanykind, which tells the member in use
+  union {
+    xint asInt;
+    xlong asLong;
+    xbyte asByte;
+    xshort asShort;
+    xbool asBool;
+    xreal asReal;
+    __xstring_c asString;
+    Enum asEnum;
+    xobject* asObject;
+  };
+};
+void xany_c_release(__xany_c* value);
+
 class xany {
  public:
   static const xrtti& rtti();  // "any"
@@ -41,6 +63,7 @@ class xany {
   xany(const xstring& text);
   xany(xint value, const xrttienum& type);
   xany(xobject* object);
+  explicit xany(const __xany_c& value);  // takes references of its own
   template <class T>
   xany(const xrchandle<T>& object) : xany(xrchandle<xobject>(object).get()) {}
   xany(bool) = delete;  // an xbool has four values
@@ -64,6 +87,8 @@ class xany {
   explicit operator xreal() const;
   explicit operator xstring() const;
   explicit operator xobject*() const;  // no reference is added
+
+  __xany_c getxany_c() const;
 
   xanykind getKind() const { return static_cast<xanykind>(value_.index()); }
   const xrtti& getRtti() const;  // "any" for nil and uninit
@@ -100,10 +125,7 @@ class xany {
  private:
   struct Uninit {};
   struct Nil {};
-  struct Enum {
-    xint value;
-    const xrttienum* type;
-  };
+  using Enum = __xany_c::Enum;
 
   bool is(xanykind kind) const { return getKind() <= XANY_NIL || getKind() == kind; }
   template <class T>

@@ -244,6 +244,34 @@ TEST(xany, AssigningAPartOfWhatItHoldsIsSafe) {
   EXPECT_EQ(static_cast<xstring>(value), "kept");
 }
 
+TEST(xany, PlainFormKeepsEveryKind) {
+  static constexpr const char* names[] = {"red", "green"};
+  static constexpr xrttienum color("test::Color", names);
+  int living = 0;
+  {
+    const xany values[] = {{},         xany::nil(), xint(-5),         xlong(1) << 40,
+                           xbyte(-3),  xshort(300), xbool(1),         2.5,
+                           xany("añ"), {1, color},  new Node(&living)};
+    for (uint32_t kind = 0; kind < std::size(values); kind++) {
+      SCOPED_TRACE(kind);
+      __xany_c plain = values[kind].getxany_c();
+      EXPECT_EQ(plain.kind, kind);
+      const xany back(plain);
+      xany_c_release(&plain);
+      EXPECT_EQ(plain.kind, XANY_UNINIT);
+      EXPECT_TRUE(back == values[kind]);
+    }
+    EXPECT_EQ(xrcrefcount(static_cast<xobject*>(values[XANY_OBJECT])), 1);
+  }
+  EXPECT_EQ(living, 0);
+
+  const CatchAborts catcher;
+  __xany_c unknown = {};
+  unknown.kind = 11;
+  EXPECT_TRUE(xany(unknown).isUninit());
+  EXPECT_EQ(reports, std::vector<std::string>{"Can not be here."});
+}
+
 // A getter that hands out a marker would crash its caller.
 TEST(xany, NoValueIsANullHandle) {
   EXPECT_TRUE(xvalueOf<xrchandle<Node>>(xany()).isNull());

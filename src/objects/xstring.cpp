@@ -112,6 +112,20 @@ xstring::xstring(const xstring& a, const char16_t* b)
 xstring::xstring(const std::stringstream& stream)
     : text_(makeText(std::string_view(stream.str().c_str()))) {}
 
+xstring xstring::inLocale(const char* text, bool* isOutside) {
+  if (!isText(text) || plat::IsUtf8(text)) return text;
+  if (isOutside) *isOutside = true;
+  return "<<<OUT OF LOCALE>>>";
+}
+
+xstring xstring::inLocale(const char16_t* text, bool* isOutside) {
+  if (!isText(text)) return text;
+  const std::string narrow = plat::ToUtf8(text);
+  if (plat::IsUtf8(narrow) && plat::ToUtf16(narrow) == text) return text;
+  if (isOutside) *isOutside = true;
+  return u"<<<OUT OF LOCALE>>>";
+}
+
 xstring::xstring(const __xstring_c& text, bool attach)
     : text_(text.buffer ? text.buffer : markerOf(text.narrow)) {
   if (attach && isText(text_)) text_->count.fetch_add(1, std::memory_order_relaxed);

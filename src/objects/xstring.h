@@ -48,6 +48,10 @@ class xstring {
   xstring(const __xstring_c& text, bool attach);  // without `attach` its reference is taken over
   explicit xstring(const std::stringstream& stream);
   static xstring uninit();
+  // As the constructors, but a text that isn't valid Unicode, which the other form can't show, gives
+  // "<<<OUT OF LOCALE>>>" and sets `isOutside`, which may be null.
+  static xstring inLocale(const char* text, bool* isOutside = nullptr);
+  static xstring inLocale(const char16_t* text, bool* isOutside = nullptr);
   xstring(const xstring& other);
   xstring(xstring&& other) noexcept : text_(std::exchange(other.text_, nullptr)) {}
   ~xstring() { release(text_); }
@@ -92,6 +96,9 @@ class xstring {
   // Words are runs of characters outside the set `separators`. A word that isn't there is empty.
   int GetNWords(const xstring& separators) const;
   xstring GetWord(int index, const xstring& separators) const;
+  // The characters from `*position` up to the next separator, none when one stands there. `*position`
+  // moves behind that separator, which `separator` receives; at the end of the text it gets nil.
+  xstring GetToken(int* position, const xstring& separators, xstring* separator) const;
   // '?' is one character, '*' any run, "[a-z_]" a set, '\' makes the next character plain.
   bool Match(const xstring& pattern) const;
   int Pos(const xstring& part) const;  // -1 when it isn't there

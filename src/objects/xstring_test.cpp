@@ -147,6 +147,41 @@ TEST(xstring, FindsWordsAndParts) {
   EXPECT_EQ(xstring().Pos(""), -1);
 }
 
+TEST(xstring, IsCutIntoTokens) {
+  for (const xstring& text : {xstring("añ,;b,"), xstring(u"añ,;b,")}) {
+    std::string tokens;
+    int position = 0;
+    xstring separator;
+    do {
+      tokens += '[' + show(text.GetToken(&position, ";,", &separator)) + ']';
+      tokens += show(separator);
+    } while (!separator.IsNull());
+    EXPECT_EQ(tokens, "[añ],[];[b],[]<nil>");
+    EXPECT_EQ(position, 6);
+  }
+  int position = 1;
+  xstring separator = "old";
+  EXPECT_EQ(show(xstring("abc").GetToken(&position, ",", &separator)), "bc");
+  EXPECT_EQ(position, 3);
+  EXPECT_TRUE(separator.IsNull());
+}
+
+TEST(xstring, ReplacesTextOutsideOfTheLocale) {
+  const auto make = [](auto text) {
+    bool isOutside = false;
+    const xstring made = xstring::inLocale(text, &isOutside);
+    return show(made) + (isOutside ? " outside" : "");
+  };
+  EXPECT_EQ(make("añ"), "añ");
+  EXPECT_EQ(make(u"añ😀"), "añ😀");
+  EXPECT_EQ(make(kNil), "<nil>");
+  EXPECT_EQ(make("a\xF1"), "<<<OUT OF LOCALE>>> outside");
+  // Half a pair, and two halves whose bytes would make a letter.
+  for (const char16_t* text : {u"a\xD83D", u"\xDCC3\xDCB1"}) {
+    EXPECT_EQ(make(text), "<<<OUT OF LOCALE>>> outside");
+  }
+}
+
 TEST(xstring, ReadsWholeNumbersOnly) {
   const struct {
     const char* text;

@@ -20,16 +20,19 @@ View<Char> firstCharacter(View<Char> text) {
   return text.substr(0, xtextStep(text));
 }
 
+template <class Char>
+bool startsWithOneOf(View<Char> text, View<Char> characters) {
+  const View<Char> first = firstCharacter(text);
+  for (; !characters.empty(); characters.remove_prefix(xtextStep(characters))) {
+    if (firstCharacter(characters) == first) return true;
+  }
+  return false;
+}
+
 // Word number `index`, and in `count` how many words there are up to it.
 template <class Char>
 View<Char> findWord(View<Char> text, View<Char> separators, int index, int* count) {
-  const auto isSeparator = [&](size_t at) {
-    const View<Char> character = firstCharacter(text.substr(at));
-    for (View<Char> rest = separators; !rest.empty(); rest.remove_prefix(xtextStep(rest))) {
-      if (firstCharacter(rest) == character) return true;
-    }
-    return false;
-  };
+  const auto isSeparator = [&](size_t at) { return startsWithOneOf(text.substr(at), separators); };
   size_t end = 0;
   for (*count = 0;; ++*count) {
     size_t start = end;
@@ -39,6 +42,24 @@ View<Char> findWord(View<Char> text, View<Char> separators, int index, int* coun
     while (end < text.size() && !isSeparator(end)) end += xtextStep(text.substr(end));
     if (*count == index) return text.substr(start, end - start);
   }
+}
+
+template <class Char>
+xstring takeToken(View<Char> text, View<Char> separators, int* position, xstring* separator) {
+  text.remove_prefix(xtextOffset(text, *position));
+  size_t size = 0;
+  while (size < text.size() && !startsWithOneOf(text.substr(size), separators)) {
+    size += xtextStep(text.substr(size));
+    ++*position;
+  }
+  const xstring token = std::basic_string<Char>(text.substr(0, size)).c_str();
+  if (size < text.size()) {
+    *separator = std::basic_string<Char>(firstCharacter(text.substr(size))).c_str();
+    ++*position;
+  } else {
+    *separator = {};
+  }
+  return token;
 }
 
 // Takes one element other than '*' from the front of `pattern`; true when `character` fits it.
@@ -156,6 +177,13 @@ xstring xstring::GetWord(int index, const xstring& separators) const {
     return std::u16string(word).c_str();
   }
   return std::string(findWord<char>(text_->narrow, separators.c_str(), index, &count)).c_str();
+}
+
+xstring xstring::GetToken(int* position, const xstring& separators, xstring* separator) const {
+  if (!IsNull() && text_->isWide) {
+    return takeToken<char16_t>(text_->wide, separators.wide(), position, separator);
+  }
+  return takeToken<char>(c_str(), separators.c_str(), position, separator);
 }
 
 bool xstring::Match(const xstring& pattern) const {

@@ -59,9 +59,11 @@ class Drawing {
     if (!text.starts_with(kCodeBoxOpen)) margin_ = kMargin * unit_;
     const dtarnTextSize size =
         dtarnTextMeasure(dtarnTextPropsFormatCodes(props, text), props.width, props.height);
+    // The middle of the value is at its point, also between two tolerances.
+    const size_t upper = text.find(kCodeUpper);
     const bool isStack =
-        dimension_.value.toleranceType == ZEM_TOLERANCE_LIMITS && dimension_.text.valueLine == 0;
-    rise_ = isStack ? props.height : (dimension_.text.valueLine + 0.5) * props.height;
+        upper != std::string::npos && text.find(kCodeLower, upper) != std::string::npos;
+    rise_ = (dimension_.text.valueLine + (isStack ? 1 : 0.5)) * props.height;
     width_ = size.width + margin_;
     height_ = size.height + margin_;
     if (!record.gtolText.empty()) {

@@ -201,6 +201,19 @@ TEST_F(Dimensions, LieWhereTheHostShowsThem) {
   }
 }
 
+TEST_F(Dimensions, OfInheritedModelsMoveWithThem) {
+  model("inner.prt", textOfPart(R"({"id": 7, "feature": 5, "plane": "BASE", "value": 40,
+    "at": [20, -12, 0], "witness": [[0, 0, 0], [40, 0, 0]],
+    "arrows": [[0, -12, 0], [40, -12, 0]]})"));
+  model("part.prt", R"({"features": [{"id": 20, "type": 1238, "inherits": "inner.prt",
+    "offset": 1000, "at": [0, 0, 7], "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]]}]})");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  const Annotation& dimension = find("F20_D7");
+  EXPECT_THAT(dimension.point, IsAt(0.012, 0.02, 0.007));
+  EXPECT_THAT(dimension.attributes.at("!ksRId"), ElementsAre("F20_F20"));
+  EXPECT_GT(dimension.lines.size(), 4);
+}
+
 TEST_F(Dimensions, LeaveRoomForTheirTexts) {
   const char* cases[] = {
       R"("at": [20, -12, 0], "witness": [[0, 0, 0], [40, 0, 0]],
@@ -249,6 +262,26 @@ TEST_F(Dimensions, LeaveRoomForTheirTexts) {
         EXPECT_FALSE(isInside(p)) << testing::PrintToString(p);
       }
     }
+  }
+}
+
+TEST_F(Dimensions, HaveTheMiddleOfTheValueAtTheirPoint) {
+  const struct {
+    const char* keys;
+    double halfLines;  // above the point
+  } cases[] = {
+      {R"("value": 4)", 1},
+      {R"("text": ["{0:ABOVE}", "{0:@D}"])", 3},
+      {R"("tolerance": {"type": "limits", "upper": 1})", 2},
+      {R"("tolerance": {"type": "deviations", "upper": 1, "lower": 1})", 2},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.keys);
+    const Annotation dimension = convertSeventh(
+        R"({"id": 7, "plane": "BASE", "at": [20, -12, 0], )" + std::string(c.keys) + "}");
+    ASSERT_EQ(dimension.drawnTexts.size(), 1);
+    const double line = dimension.drawnTexts[0].up[1];
+    EXPECT_NEAR(dimension.drawnTexts[0].point[1], -0.012 + c.halfLines * line / 2, kRounding);
   }
 }
 

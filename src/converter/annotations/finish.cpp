@@ -1,11 +1,10 @@
 #include "converter/annotations/finish.h"
 
-#include <charconv>
 #include <cmath>
-#include <iterator>
 #include <string>
 #include <utility>
 
+#include "converter/annotations/dimension_value.h"
 #include "converter/annotations/host_handle.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/reference.h"
@@ -29,16 +28,6 @@ namespace {
 
 void monitor(const char* format, auto... arguments) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
-}
-
-// "3.2", "5", "0.5": six decimals at most.
-std::string textOf(double value) {
-  char buffer[400];
-  const auto end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, 6);
-  std::string text(buffer, end.ptr);
-  text.erase(text.find_last_not_of('0') + 1);
-  if (text.ends_with('.')) text.pop_back();
-  return text;
 }
 
 class Converter {
@@ -124,7 +113,7 @@ class Converter {
       warnOfCall("ZemSurffinishValueGet", status);
       return false;
     }
-    const std::string text = status == 0 ? textOf(value) : "";
+    const std::string text = status == 0 ? dtarnNumberText(value, 6, false) : "";
     ZemModelitem face = {};
     const int failure = ZemSelectionModelitemGet(references_.data[0], &face);
     if (failure != 0) warnOfCall("ZemSelectionModelitemGet", failure);

@@ -55,7 +55,7 @@ xrchandle<ND_Parameter_K01> makeLengthToSIParameter(double factor) {
 bool getAccessValue(uint32_t level, const xrchandle<ND_ParameAccessTbl>& table, int* value) {
   int found = 0;
   const bool isThere =
-      level < 5 && xisobject(table.get()) && table->get(std::to_string(level).c_str(), &found);
+      level < 5 && xisobject(table.get()) && table->get(intToXString(level).c_str(), &found);
   if (value) *value = found;
   return isThere;
 }

@@ -46,6 +46,8 @@ xrchandle<ND_SimpleValue_J03> ndSimpleValue(const xrchandle<ND_Value_J03>& value
 
 // ---- Dictionaries
 
+xstring intToXString(int id) { return xstring::Printf("%d", id); }
+
 xrchandle<ND_ValueDict_J03> makeValueDictJ03(const xrchandle<xstringdictionary>& texts) {
   const auto values = xnew<ND_ValueDict_J03>();
   putTexts<ND_Value_J03>(texts, *values);

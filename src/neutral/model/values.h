@@ -43,6 +43,9 @@ xrchandle<ND_Value_K01> convertValueJ03ToK01(const xrchandle<ND_Value_J03>& valu
 // The simple value of `value` when it is of that type, else null.
 xrchandle<ND_SimpleValue_J03> ndSimpleValue(const xrchandle<ND_Value_J03>& value, ndValueType type);
 
+// An integer id as the key of a dictionary.
+xstring intToXString(int id);
+
 // ---- Texts as values of a dictionary, by the same keys
 
 xrchandle<ND_ValueDict_J03> makeValueDictJ03(const xrchandle<xstringdictionary>& texts);

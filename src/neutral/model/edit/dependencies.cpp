@@ -1,6 +1,7 @@
 #include "neutral/model/edit/dependencies.h"
 
 #include "neutral/model/edit/j01.h"
+#include "neutral/model/values.h"
 
 namespace {
 
@@ -28,7 +29,7 @@ bool sameComponentId(const ndLumoId& a, const ndLumoId& b) {
          (!lumoIdToString(a).IsEmpty() && !lumoIdToString(b).IsEmpty() && lumoIdCompare(a, b) == 0);
 }
 
-xstring componentKey(xint id) { return std::to_string(id).c_str(); }
+xstring componentKey(xint id) { return intToXString(id); }
 xstring componentKey(const ndLumoId& id) { return lumoIdToString(id); }
 
 bool ensureComponent(ND_Dependency_J03_m& dependency) {
