@@ -159,17 +159,8 @@ class Converter {
                  tag_->id, datum_.id, status);
       return;
     }
-    for (int i = 0; i < references.count; i++) {
-      const ZemAnnotationReference& reference = references.data[i];
-      if (reference.kind == ZEM_REFERENCE_SINGLE) {
-        dtarnMarkUpAddAnnotationRef(job_, markup_, &reference, 1, true, usesSection_);
-      } else {
-        dpgWarning(2,
-                   "Not processing reference type other than ZEM_ANNOT_REF_SINGLE for Datum tags, "
-                   "type - %d\n",
-                   reference.kind);
-      }
-    }
+    dtarnMarkupAddSingleReferences(job_, markup_, references.data, references.count, "Datum tags",
+                                   usesSection_);
   }
 
   // ---- Box, leader and triangle

@@ -180,17 +180,8 @@ class Converter {
                    side == 0 ? "ZEM_DIM_REF_FIRST" : "ZEM_DIM_REF_SECOND", status);
         continue;
       }
-      for (int i = 0; i < references.count; i++) {
-        const ZemAnnotationReference& reference = references.data[i];
-        if (reference.kind == ZEM_REFERENCE_SINGLE) {
-          dtarnMarkUpAddAnnotationRef(job_, markup_, &reference, 1, true, usesSection_);
-        } else {
-          dpgWarning(2,
-                     "Not processing reference type other than ZEM_ANNOT_REF_SINGLE for Driven "
-                     "Dimension, type - %d\n",
-                     reference.kind);
-        }
-      }
+      dtarnMarkupAddSingleReferences(job_, markup_, references.data, references.count,
+                                     "Driven Dimension", usesSection_);
     }
   }
 

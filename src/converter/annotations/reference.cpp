@@ -185,6 +185,20 @@ void dtarnMarkUpAddAnnotationRef(dtarnFile* job, dvfMarkup* markup,
   }
 }
 
+void dtarnMarkupAddSingleReferences(dtarnFile* job, dvfMarkup* markup,
+                                    const ZemAnnotationReference* references, int32_t count,
+                                    const char* annotations, bool usesSection) {
+  for (int32_t i = 0; i < count; i++) {
+    if (references[i].kind == ZEM_REFERENCE_SINGLE) {
+      dtarnMarkUpAddAnnotationRef(job, markup, &references[i], 1, true, usesSection);
+    } else {
+      dpgWarning(
+          2, "Not processing reference type other than ZEM_ANNOT_REF_SINGLE for %s, type - %d\n",
+          annotations, references[i].kind);
+    }
+  }
+}
+
 dtarnReferenceIds dtarnSelectionGetReferenceIds(dtarnFile* job, ZemSelection selection) {
   ZemModelitem item = {};
   if (!getItem(job, selection, &item)) return {};

@@ -20,6 +20,12 @@ void dtarnMarkUpAddAnnotationRef(dtarnFile* job, dvfMarkup* markup,
                                  const ZemAnnotationReference* references, int32_t count,
                                  bool isLeader, bool usesSection);
 
+// Those that name a single thing; others are reported and left out. They mark what the annotation
+// points at. `annotations` names its kind in messages.
+void dtarnMarkupAddSingleReferences(dtarnFile* job, dvfMarkup* markup,
+                                    const ZemAnnotationReference* references, int32_t count,
+                                    const char* annotations, bool usesSection);
+
 // For dvfMarkupLeaderSetReference. Both texts are empty for what can't be referred to.
 struct dtarnReferenceIds {
   std::string path;       // "/40/7": to the component that holds the item; "" in the model itself
