@@ -34,9 +34,7 @@ namespace {
 constexpr uint32_t kDimensions = DTARN_PLANAR_REF_DIMENSION | DTARN_PLANAR_DIMENSION |
                                  DTARN_FLOAT_REF_DIMENSION | DTARN_FLOAT_DIMENSION;
 
-void monitor(const char* format, auto... arguments) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
 
 class Converter {
  public:

@@ -11,9 +11,7 @@
 
 namespace {
 
-void monitor(const char* format, auto... arguments) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
 
 // From the host's points into the converted model.
 class Placement {

@@ -17,9 +17,7 @@
 
 namespace {
 
-void monitor(const char* format, auto... arguments) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DIMENSION, format, arguments...);
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DIMENSION};
 
 size_t nameLength(std::string_view text) {
   size_t length = 0;

@@ -33,9 +33,7 @@
 
 namespace {
 
-void monitor(const char* format, auto... arguments) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
 
 // A text beside the frame.
 struct SideText {

@@ -17,9 +17,7 @@
 
 namespace {
 
-void monitor(const char* format, auto... arguments) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
 
 // The process steps convert their notes themselves.
 bool isOfProcessStep(const dtarnFile* job, const ZemModelitem& owner) {

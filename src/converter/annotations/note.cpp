@@ -34,9 +34,7 @@
 
 namespace {
 
-void monitor(const char* format, auto... arguments) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, format, arguments...);
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
 
 // What the leaders of a note point at, and their arrow types.
 struct Leaders {

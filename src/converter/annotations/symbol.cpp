@@ -27,9 +27,7 @@ namespace {
 
 constexpr double kInch = 0.0254;  // metres
 
-void monitor(const char* format, auto... arguments) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_COLOUR, format, arguments...);
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_COLOUR};
 
 void warnOfCall(const char* function, int status) {
   dpgWarning(1, "%s failed (error %d)\n", function, status);

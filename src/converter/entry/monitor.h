@@ -28,3 +28,14 @@ enum dtarnMonitorBit : uint32_t {
   DTARN_MONITOR_PIPE = 0x1000000,   // what pipelines connect
   DTARN_MONITOR_STATE = 0x1000000,  // what author states consist of
 };
+
+// For files whose lines all belong to one bit:
+//
+//   constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
+//   monitor("%d leaders\n", count);
+struct dtarnMonitorLine {
+  dtarnMonitorBit bit;
+  void operator()(const char* format, auto... arguments) const {
+    dpgMonitor(DPG_MONITOR_APPLICATION, bit, format, arguments...);
+  }
+};

@@ -97,8 +97,9 @@ struct Context {
   CurveTable trims;   // in the parameters of surfaces
 };
 
+void prepare(Context* context);
+
 // Each returns false after reporting what failed.
-bool prepare(Context* context);
 bool writeTables(Context* context);      // section 0
 bool writeTopology(Context* context);    // section 1
 bool writeWireframes(Context* context);  // section 2

@@ -137,7 +137,7 @@ void AttributeTable::writeUses(Output* output, const dpgAttrList& list) const {
   }
 }
 
-bool prepare(Context* context) {
+void prepare(Context* context) {
   const dvfShape* shape = context->shape;
   useOfMeshes(context);
   mergeFeatures(context, shape->features);
@@ -157,7 +157,6 @@ bool prepare(Context* context) {
        group = group->next) {
     if (dvfIsLoadCaseName(group)) context->attributes.merge(group->attributes);
   }
-  return true;
 }
 
 int32_t reference(const Context* context, const dappAppearance* appearance) {

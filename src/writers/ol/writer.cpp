@@ -96,7 +96,8 @@ constexpr bool (*kSectionWriters[])(Context*) = {writeTables, writeTopology, wri
                                                  writeGeometry, writeGeometry};
 
 bool writeFile(Context* context) {
-  if (!prepare(context) || !openFile(context)) return false;
+  prepare(context);
+  if (!openFile(context)) return false;
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing header\n");
   writeHeader(context, -1);
   for (size_t i = 0; i < context->sections.size(); i++) {
