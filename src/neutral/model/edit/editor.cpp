@@ -126,62 +126,70 @@ bool fitsColumns(const Model& model, const Parameters& parameters) {
 // ---- Applying a record to overlays of the models
 
 template <class Overlay>
+constexpr bool kIsJ03 =
+    std::is_base_of_v<ND_Model_J03, Overlay> || std::is_base_of_v<ND_Model_L01, Overlay>;
+
+template <class Overlay>
+bool addRecorded(const Record& record, Overlay& target) {
+  if constexpr (kIsJ03<Overlay>) {
+    return !record.parameters.isNull() && addParameters(target, record.parameters);
+  } else {
+    return !record.parametersK01.isNull() && addParameters(target, record.parametersK01);
+  }
+}
+
+// `generic` has the family table; it is null for a model without a key.
+template <class Overlay>
+bool assignRecorded(const Record& record, Overlay& target, const xrchandle<Overlay>& generic) {
+  using ValueDict = std::conditional_t<kIsJ03<Overlay>, ND_ValueDict_J03, ND_ValueDict_K01>;
+  // A null value gives the instance that of its generic; a new cell starts with it.
+  const auto inherited = xnew<ND_SimpleValueDict_J03>();
+  const auto cells = xnew<ValueDict>();
+  const auto set = record.instance >= 0 && generic ? generic->getParameters() : nullptr;
+  for (const auto& parameter : ndElements(set.isNull() ? nullptr : set->getParameters())) {
+    const auto definition = parameter->getDefinition();
+    const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
+    xrchandle<ND_SimpleValue_J03> value;
+    if (name.IsNull() || !record.values->get(name, &value)) continue;
+    const auto old = parameter->getValue();
+    if (!xisobject(value.get())) {
+      if (xisobject(old.get())) inherited->put(name, old->getValue());
+    } else if (record.newCells && record.newCells->get(name, nullptr)) {
+      cells->put(name, old);
+    }
+  }
+  xrchandle<ND_ItemSeq_J03> columns;
+  const bool hasCells = record.isTop && cells->count() > 0;
+  if (hasCells && findFamilyInstance(generic->getFamTable(), record.path, columns).isNull()) {
+    return false;
+  }
+  bool isChanged = assignParameterValues(target, record.values);
+  isChanged |= assignParameterValues(target, xrchandle<ND_SimpleValueDict_J03>(inherited));
+  if (!isChanged || generic.isNull()) return isChanged;
+  if (hasCells) {
+    if (ndtracer* tracer = ndGetTracer()) {
+      tracer->trace(ND_TRACE_LINE, "assignInstCellValues:");
+      tracer->dumpObject(ND_TRACE_OBJECT, cells);
+    }
+    setCellValues(*generic, record.path, xrchandle<ValueDict>(cells));
+  }
+  assignCellValuesAtPath(*generic, record.path, record.values);
+  return true;
+}
+
+template <class Overlay>
 bool applyRecord(const Record& record, const std::vector<xrchandle<Overlay>>& models) {
-  constexpr bool isJ03 =
-      std::is_base_of_v<ND_Model_J03, Overlay> || std::is_base_of_v<ND_Model_L01, Overlay>;
-  using ValueDict = std::conditional_t<isJ03, ND_ValueDict_J03, ND_ValueDict_K01>;
-  const bool isInstance = record.instance >= 0;
   const auto at = [&](int place) { return place < 0 ? xrchandle<Overlay>() : models[place]; };
-  const auto target = at(isInstance ? record.instance : record.model), generic = at(record.model);
+  const auto generic = at(record.model);
+  const auto target = record.instance >= 0 ? at(record.instance) : generic;
   const auto isMissing = [](const auto& model) {
     return model.isNull() || !xisobject(model->getCurrent().get());
   };
   if (isMissing(target) || (record.model >= 0 && isMissing(generic))) return false;
 
-  if (record.parameters || record.parametersK01) {
-    const auto& added = [&]() -> const auto& {
-      if constexpr (isJ03) {
-        return record.parameters;
-      } else {
-        return record.parametersK01;
-      }
-    }
-    ();
-    if (added.isNull() || !addParameters(*target, added)) return false;
-  } else {
-    // A null value gives the instance that of its generic; a new cell starts with it.
-    const auto inherited = xnew<ND_SimpleValueDict_J03>();
-    const auto cells = xnew<ValueDict>();
-    const auto set = isInstance && generic ? generic->getParameters() : nullptr;
-    for (const auto& parameter : ndElements(set.isNull() ? nullptr : set->getParameters())) {
-      const auto definition = parameter->getDefinition();
-      const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
-      xrchandle<ND_SimpleValue_J03> value;
-      if (name.IsNull() || !record.values->get(name, &value)) continue;
-      const auto old = parameter->getValue();
-      if (!xisobject(value.get())) {
-        if (xisobject(old.get())) inherited->put(name, old->getValue());
-      } else if (record.newCells && record.newCells->get(name, nullptr)) {
-        cells->put(name, old);
-      }
-    }
-    xrchandle<ND_ItemSeq_J03> columns;
-    const bool hasCells = record.isTop && cells->count() > 0;
-    if (hasCells && findFamilyInstance(generic->getFamTable(), record.path, columns).isNull()) {
-      return false;
-    }
-    bool isChanged = assignParameterValues(*target, record.values);
-    isChanged |= assignParameterValues(*target, xrchandle<ND_SimpleValueDict_J03>(inherited));
-    if (!isChanged) return false;
-    if (generic.isNull()) return true;
-    if (hasCells) {
-      if (ndtracer* tracer = ndGetTracer()) {
-        tracer->trace(ND_TRACE_LINE, "assignInstCellValues:");
-        tracer->dumpObject(ND_TRACE_OBJECT, cells);
-      }
-      setCellValues(*generic, record.path, xrchandle<ValueDict>(cells));
-    }
-    assignCellValuesAtPath(*generic, record.path, record.values);
+  const bool isAddition = record.parameters || record.parametersK01;
+  if (!(isAddition ? addRecorded(record, *target) : assignRecorded(record, *target, generic))) {
+    return false;
   }
   if (!generic.isNull()) setVerifyStatusAtPath(*generic, record.path);
   return true;
