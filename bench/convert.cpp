@@ -1,16 +1,17 @@
 // Whole conversions: the stand-in host and the plug-in in this process, models made in memory.
 //
 // The yardstick is zlib: `per_deflate` says how many times longer the conversion takes than
-// compressing the same sections with zlib alone, `in_deflate` is the share that zlib would take.
-// Both should be judged together, since both suffer from a busy machine. Aims:
-//   per_deflate at most 3, ten times the parts in ten times the time and the same memory,
-//   some microseconds for an instance of a part that is known already.
+// compressing the same sections with zlib alone on one core. Both suffer from a busy machine alike.
+// `cpu_per_deflate` says the same of the processor time of all cores. Aims:
+//   per_deflate at most 1.5 for 40 parts, ten times the parts in ten times the time and the same
+//   memory, some microseconds for an instance of a part that is known already.
 //
-// Times are those of the processor. `memory` is what the peak adds to the models in the host.
+// `memory` is what the peak adds to the models in the host.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 #include <zlib.h>
 
+#include <chrono>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -126,7 +127,8 @@ host::Feature& addFeature(host::Model* model, int id, int type) {
 
 void addPart(const TestFolder& folder, int number, const Meshes& meshes) {
   host::Model* model = addModel(folder, partName(number));
-  model->record<host::Colors>().model = {0.5, number % 100 / 100.0, number / 100 % 100 / 100.0};
+  model->record<host::Appearances>().model = {
+      host::appearanceOf({0.5, number % 100 / 100.0, number / 100 % 100 / 100.0}), {}};
   addFeature(model, 5, ZEM_FEAT_PROTRUSION);
   model->items[ZEM_ITEM_FEATURE][5].name = "BODY";
   for (const auto& mesh : meshes) {
@@ -152,8 +154,8 @@ void addAssembly(const TestFolder& folder, const std::vector<Meshes>& meshes, in
     component->placement[13] = 110 * (i / 100);
     const int id = 10 + i;
     if (i % 10 == 0) {
-      model->record<host::Colors>().components[id] = {1, i / 10 % 100 / 100.0,
-                                                      i / 1000 % 100 / 100.0};
+      model->record<host::Appearances>().components[id] = {
+          host::appearanceOf({1, i / 10 % 100 / 100.0, i / 1000 % 100 / 100.0}), {}};
     }
     addFeature(model, id, ZEM_FEAT_COMPONENT).component = std::move(component);
   }
@@ -228,21 +230,26 @@ double measureDeflate(const std::string& folder) {
 
 // ---- Benchmarks
 
-void assembly(benchmark::State& state) {
+double now() {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+void measure(benchmark::State& state, const std::string& settings) {
   const auto parts = static_cast<int>(state.range(0)), instances = static_cast<int>(state.range(1));
   const Shape shape = {static_cast<int>(state.range(2)), static_cast<int>(state.range(3))};
   const std::vector<Meshes> meshes = makeMeshes(shape);
   const TestFolder folder;
   fs::create_directory(folder.path + "output");
-  double seconds = 0, deflated = 0, peak = 0;
+  double seconds = 0, processor = 0, deflated = 0, peak = 0;
   for (auto _ : state) {
     addAssembly(folder, meshes, parts, instances);
     malloc_trim(0);
     const double before = memory("VmRSS");
     resetPeak();
-    const double begin = processorTime();
-    const bool isGood = convert(folder);
-    const double time = processorTime() - begin;
+    const double begin = now(), processorBegin = processorTime();
+    const bool isGood = convert(folder, settings);
+    const double time = now() - begin;
+    processor += processorTime() - processorBegin;
     peak = std::max(peak, memory("VmHWM") - before);
     state.SetIterationTime(time);
     seconds += time;
@@ -256,10 +263,13 @@ void assembly(benchmark::State& state) {
   state.counters["triangles"] =
       benchmark::Counter(passes * parts * shape.triangles(), benchmark::Counter::kIsRate);
   state.counters["per_deflate"] = seconds / deflated;
-  state.counters["in_deflate"] = deflated / seconds;
+  state.counters["cpu_per_deflate"] = processor / deflated;
+  state.counters["cpu_ms"] = processor / passes * 1000;
   state.counters["memory"] = benchmark::Counter(peak * 1024 * 1024, benchmark::Counter::kDefaults,
                                                 benchmark::Counter::kIs1024);
 }
+
+void assembly(benchmark::State& state) { measure(state, ""); }
 BENCHMARK(assembly)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
@@ -272,6 +282,14 @@ BENCHMARK(assembly)
     // Many small parts, and a large one.
     ->Args({200, 200, 4, 1})
     ->Args({2000, 2000, 4, 1})
+    ->Args({1, 1, 63, 5});
+
+void levels(benchmark::State& state) { measure(state, "-r" INSTALLATION "/recipe/levels.rcp\n"); }
+BENCHMARK(levels)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->ArgNames({"parts", "instances", "faces", "squares"})
+    ->Args({40, 40, 20, 5})
     ->Args({1, 1, 63, 5});
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include <map>
 #include <string>
 
+#include "foundation/dfu/zip.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
@@ -324,13 +325,27 @@ TEST_F(Results, TheMainOutputIsThereWithItsShapes) {
   }
 }
 
-TEST_F(Results, APackageThatFailsTakesOnlyItsOwnFolderAway) {
+TEST_F(Results, APackageHoldsTheWholeProductOrIsNotMade) {
+  ASSERT_EQ(run("frame.asm"), 0) << log_;
+  const Files loose = written();
+  fs::remove_all(folder_.path + "out");
   folder_.write("out/notes", "mine");
-  EXPECT_NE(run("lid.prt", "-Dradapter/outputKsz 1"), 0);
-  EXPECT_THAT(written(), UnorderedElementsAre(Key("notes")));
+  ASSERT_EQ(run("frame.asm", "-Dradapter/outputKsz 1"), 0) << log_;
+  EXPECT_THAT(written(), UnorderedElementsAre(Key("notes"), Key("frame.ksz")));
+  EXPECT_THAT(log_, HasSubstr("Output file: " + folder_.path + "out/frame.ksz\n"));
+  const Files before = written();
+  // It fails when the files are there, but not yet packed.
+  EXPECT_NE(run("frame.asm", "-Dradapter/outputKsz 1 -Dradapter/externalProcessPost /bin/false"),
+            0);
+  EXPECT_TRUE(written() == before) << "that of the earlier job";
   for (const auto& entry : fs::recursive_directory_iterator(folder_.path + "out")) {
     EXPECT_FALSE(entry.is_directory()) << entry.path();
   }
+  fs::remove_all(folder_.path + "out");
+  ASSERT_EQ(dfuUnzip(folder_.write("frame.ksz", before.at("frame.ksz")).c_str(),
+                     (folder_.path + "out").c_str(), nullptr, nullptr),
+            1);
+  EXPECT_TRUE(written() == loose);
 }
 
 }  // namespace

@@ -8,8 +8,10 @@
 
 #include <filesystem>
 #include <map>
+#include <sstream>
 #include <string>
 
+#include "foundation/dfu/zip.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
@@ -249,6 +251,82 @@ TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
 }
 
 // With so few descriptors that a job which keeps one ends them all.
+// Whatever kinds of jobs come one after the other, each gets its own answer, and the result that it has
+// alone.
+TEST_F(Run, AWorkersDay) {
+  const std::string& at = folder_.path;
+  write("later.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "loaded": false},
+                                        {"id": 42, "model": "lid.prt", "loaded": false}]})");
+  const auto jobFile = [&](const std::string& name, const std::string& input,
+                           const std::string& output) {
+    return folder_.write(name,
+                         "<publish><input " + input + " /><output " + output + " /></publish>\n");
+  };
+  const std::string plain =
+      jobFile("jobs.d/plain.paj", "path=\"" + at + "models\" filename=\"frame.asm\"",
+              "path=\"" + at + "plain\" rcpname=\"levels.rcp\"");
+  const std::string secret =
+      jobFile("jobs.d/secret.paj", "filename=\"a.asm\" workspace=\"wsname:x:hdws::passwd:s3cret\"",
+              "path=\"" + at + "secret\"");
+  const std::string cut = folder_.write("jobs.d/cut.paj", "<publish><input filename=\"lid.prt />");
+  folder_.write("pack/job.paj", "<publish><input filename=\"lid.prt\" /></publish>");
+  folder_.write("pack/lid.prt", folder_.read("models/lid.prt"));
+  const std::string archive = at + "jobs.d/sent/job.zip";
+  fs::create_directories(at + "jobs.d/sent");
+  ASSERT_EQ(dfuZipCreate((at + "pack").c_str(), archive.c_str()), 0);
+
+  const std::string run1 = "$RUN$ later asm master_rep - " + at + "models " + at;
+  EXPECT_EQ(run("-EW CAD -CP -vl" + at + "log -vmdvcon 7fffffff",
+                "$SERVER$ hqn 1000\n" + run1 + "one\n$JOB$ " + plain + "\n$JOB$ " + secret +
+                    "\n$JOB$ " + archive + "\n$JOB$ " + cut + "\n$JOB$ " + at +
+                    "none.paj\n$RUN$ missing prt\n" + run1 + "two\n$EXIT$\n"),
+            1);
+  std::string answers;
+  std::istringstream lines(output_);
+  for (std::string line; std::getline(lines, line);) {
+    if (line.find("$DONE$") != 0 && line.find("$ERROR$") != 0) continue;
+    answers += line.substr(0, line.find(at)) +
+               (line.find(at) == std::string::npos ? "" : line.substr(line.find(at) + at.size())) +
+               "\n";
+  }
+  EXPECT_EQ(answers,
+            "$DONE$ one/later.kss\n"
+            "$DONE$ plain/frame.kss\n"
+            "$ERROR$ No method of accessing Halden dataset - cannot convert [a.asm]. Probably file "
+            "sync is not enabled on worker side.\n"
+            "$DONE$ jobs.d/sent/output.zip\n"
+            "$ERROR$ Failed to process job file [jobs.d/cut.paj]\n"
+            "$ERROR$ Failed to process job file [none.paj]\n"
+            "$ERROR$ Failed to find source file [missing.prt]\n"
+            "$DONE$ two/later.kss\n");
+  EXPECT_THAT(written("one"), testing::SizeIs(3));
+  EXPECT_TRUE(written("one") == written("two"));
+  EXPECT_THAT(written("jobs.d/sent"),
+              testing::UnorderedElementsAre(testing::Key("job.zip"), testing::Key("output.zip"),
+                                            testing::Key("job.paj"), testing::Key("lid.prt")));
+  ASSERT_EQ(
+      dfuUnzip((at + "jobs.d/sent/output.zip").c_str(), (at + "sent").c_str(), nullptr, nullptr),
+      1);
+  EXPECT_THAT(written("sent"),
+              testing::UnorderedElementsAre(testing::Key("lid.kss"), testing::Key("lid.ol")));
+  for (const std::string& text :
+       {errors_, output_, folder_.read("log"), folder_.read("jobs.d/secret.paj")}) {
+    EXPECT_THAT(text, testing::Not(HasSubstr("s3cret")));
+  }
+}
+
+TEST_F(Run, SeveralFilesBecomeOneProduct) {
+  const std::string& at = folder_.path;
+  const std::string options = "-Dradapter/outputAsciiED 1 -p" + at + "out -oall ";
+  EXPECT_EQ(run(options + model("wedge.prt") + " " + model("frame.asm")), 0) << errors_;
+  const auto files = written("out");
+  EXPECT_THAT(files, testing::UnorderedElementsAre(testing::Key("all.kss"), testing::Key("all.ol"),
+                                                   testing::Key("all_2.ol")));
+  EXPECT_THAT(files.at("all.kss"), HasSubstr("name=\"frame\""));
+  EXPECT_EQ(run(options + model("wedge.prt") + " " + model("missing.prt")), 1);
+  EXPECT_TRUE(written("out") == files) << "the earlier one stays";
+}
+
 TEST_F(Run, AWorkerStaysAsFreshAsAtFirst) {
   const std::string& at = folder_.path;
   EXPECT_EQ(run("-p" + at + "alone " + model("frame.asm") + " " + model("lid.prt")), 0) << errors_;

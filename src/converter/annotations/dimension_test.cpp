@@ -265,6 +265,26 @@ TEST_F(Dimensions, LeaveRoomForTheirTexts) {
   }
 }
 
+TEST_F(Dimensions, HaveWitnessLinesWithJogsAndBreaks) {
+  const Annotation dimension = convertSeventh(R"({"id": 7, "plane": "BASE", "value": 40,
+    "at": [20, 50, 0], "witness": [[0, 0, 0], [40, 0, 0]], "arrows": [[0, 50, 0], [40, 50, 0]],
+    "paths": [[["clip", [0, 2, 0]], ["jog", [0, 10, 0]], ["break", [5, 20, 0]],
+               ["go on", [5, 30, 0]], ["end", [5, 45, 0]]],
+              [["jog", [40, 10, 0]]]]})");
+  const auto has = [&](const Place& a, const Place& b) {
+    return std::any_of(dimension.lines.begin(), dimension.lines.end(), [&](const auto& line) {
+      return testing::Value(line.first, IsAt(a[0] / 1000, a[1] / 1000, 0)) &&
+             testing::Value(line.second, IsAt(b[0] / 1000, b[1] / 1000, 0));
+    });
+  };
+  EXPECT_TRUE(has({0, 2}, {0, 10}));
+  EXPECT_TRUE(has({0, 10}, {5, 20}));
+  EXPECT_FALSE(has({5, 20}, {5, 30}));
+  EXPECT_TRUE(has({5, 30}, {5, 45}));
+  EXPECT_TRUE(has({40, 0.402 * 3.5}, {40, 10}));
+  EXPECT_TRUE(has({40, 10}, {40, 50 + 0.67 * 3.5}));
+}
+
 TEST_F(Dimensions, HaveTheMiddleOfTheValueAtTheirPoint) {
   const struct {
     const char* keys;

@@ -53,12 +53,13 @@ class Converter {
 
   void convert() {
     dvconProgressUpdate();
-    if (!dtarnAnnotationIsDue(job_, gtol_, "GTol")) return;
+    if (!dtarnAnnotationIsWanted(job_, gtol_, "GTol")) return;
+    const dtarnGtolAttachment attachment(gtol_);
+    if (!isForLabel(attachment) && dtarnFileAnnotationDefer(job_, gtol_)) return;
     if (dtarnGtolAttributesGet(gtol_) & DTARN_GTOL_DRAWING_ONLY) {
       dpgWarning(1, "Gtol [%d] is displayed only for Drawing, skipping conversion\n", gtol_->id);
       return;
     }
-    const dtarnGtolAttachment attachment(gtol_);
     attachType_ = attachment.type;
     if (attachType_ < 0) {
       if (attachment.status != ZEM_TK_E_NOT_FOUND) {
@@ -82,7 +83,15 @@ class Converter {
     dpgWarning(1, "%s failed for gtol %d (error %d)\n", function, gtol_->id, status);
   }
 
-  // The label of a datum without a tag shows the frame.
+  // The label of a datum without a tag shows the frame. Labels are made before combined states have
+  // their turn, so such a tolerance doesn't wait for its state.
+  static bool isForLabel(const dtarnGtolAttachment& attachment) {
+    ZemModelitem datum = {};
+    return attachment.type == ZEM_GTOL_ON_DATUM &&
+           ZemGtolAttachOnDatumGet(attachment.handle.data, &datum) == 0 &&
+           datum.type != ZEM_ITEM_SET_DATUM_TAG;
+  }
+
   void leaveToDatum() {
     if (!dtarnAnnotationIsActive(gtol_, "dtarnFileVisitGtol")) return;
     const std::string frame = dtarnGtolBuildText(job_, gtol_).text;

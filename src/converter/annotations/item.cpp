@@ -11,7 +11,6 @@
 #include "converter/models/item_id.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/hash.h"
 #include "foundation/dpg/string_table.h"
 #include "structure/dvf/markup.h"
 
@@ -78,28 +77,39 @@ bool dtarnItemIsAnnotation(const ZemModelitem* item) {
 
 // ---- Whether it is converted, now
 
+void dtarnDeferral::end() {
+  mode = 0;
+  isReplaying = false;
+  if (pending.data) ZemArrayFree(&pending.data);
+  pending.data = nullptr;
+}
+
 bool dtarnFileAnnotationDefer(dtarnFile* job, const ZemModelitem* annotation) {
   dtarnDeferral& deferral = job->record<dtarnDeferral>();
-  if (deferral.mode == 0) return false;
+  if (deferral.mode == 0 || deferral.isReplaying) return false;
   return !deferral.pending.data || ZemArrayObjectAdd(&deferral.pending.data, 1, annotation) == 0;
 }
 
 bool dtarnAnnotationIsReferenced(const dtarnFile* job, const ZemModelitem* annotation) {
   if (job->convAllStateAnnotsOnly == 0) return true;
-  if (!annotation || !job->referencedAnnotations) return false;
+  if (!annotation) return false;
   std::string id, owner;
   dtarnAnnotationGetIdString(annotation, &id, &owner);
-  return dpgHashFind(job->referencedAnnotations, (id + "_" + owner).c_str()) != nullptr;
+  return job->referencedAnnotations.contains(id + "_" + owner);
+}
+
+bool dtarnAnnotationIsWanted(const dtarnFile* job, const ZemModelitem* annotation,
+                             const char* kind) {
+  if (dtarnAnnotationIsReferenced(job, annotation)) return true;
+  dpgWarning(2, "Skip converting orphan %s (not reffered by view state):  %d\n", kind,
+             annotation->id);
+  return false;
 }
 
 bool dtarnAnnotationIsDue(dtarnFile* job, const ZemModelitem* annotation, const char* kind,
                           bool hasSecurityMarking) {
-  if (!hasSecurityMarking && !dtarnAnnotationIsReferenced(job, annotation)) {
-    dpgWarning(2, "Skip converting orphan %s (not reffered by view state):  %d\n", kind,
-               annotation->id);
-    return false;
-  }
-  return job->record<dtarnDeferral>().isReplaying || !dtarnFileAnnotationDefer(job, annotation);
+  return (hasSecurityMarking || dtarnAnnotationIsWanted(job, annotation, kind)) &&
+         !dtarnFileAnnotationDefer(job, annotation);
 }
 
 bool dtarnAnnotationIsActive(const ZemModelitem* annotation, const char* caller) {

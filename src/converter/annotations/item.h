@@ -21,7 +21,10 @@ struct dtarnDeferral {
   int32_t mode = 0;                      // 0 nothing waits; 1, 2: "allstateActivateMode"
   bool isReplaying = false;              // those that waited are converted now
   dtarnHostArray<ZemModelitem> pending;  // null: none is kept
-};                                       // job->record<dtarnDeferral>()
+
+  // From now on nothing waits, and what waited is forgotten.
+  void end();
+};  // job->record<dtarnDeferral>()
 
 // True when the annotation waits, and isn't to be converted now.
 bool dtarnFileAnnotationDefer(dtarnFile* job, const ZemModelitem* annotation);
@@ -29,7 +32,11 @@ bool dtarnFileAnnotationDefer(dtarnFile* job, const ZemModelitem* annotation);
 // False when the job wants only annotations that its states refer to, and this is none of them.
 bool dtarnAnnotationIsReferenced(const dtarnFile* job, const ZemModelitem* annotation);
 
-// Both tests, with the message of the first; `kind` is "Note". A security marking isn't left out.
+// The same with a message; `kind` is "Note".
+bool dtarnAnnotationIsWanted(const dtarnFile* job, const ZemModelitem* annotation,
+                             const char* kind);
+
+// Both tests. A security marking isn't left out.
 bool dtarnAnnotationIsDue(dtarnFile* job, const ZemModelitem* annotation, const char* kind,
                           bool hasSecurityMarking = false);
 

@@ -320,7 +320,10 @@ class Converter {
   }
 
   // The text is on the far side of it.
-  char elbowSide() const { return dot(dmdVector(frame_.xAxis), elbowDirection_) > 0 ? 'r' : 'l'; }
+  char elbowSide() const {
+    const bool isBehind = dot(dmdVector(frame_.xAxis), elbowDirection_) > 0;
+    return isBehind != setup_.text.isMirrored ? 'r' : 'l';
+  }
 
   void addLeader(ZemSelection selection, int hostArrow) {
     dtarnLeader leader = {{}, hasElbow_, selection, hostArrow};

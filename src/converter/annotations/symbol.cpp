@@ -29,10 +29,6 @@ constexpr double kInch = 0.0254;  // metres
 
 constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_COLOUR};
 
-void warnOfCall(const char* function, int status) {
-  dpgWarning(1, "%s failed (error %d)\n", function, status);
-}
-
 void scaleRows(double matrix[16], double factor) {
   for (int row = 0; row < 3; row++) vec3::scale(matrix + 4 * row, factor);
 }
@@ -112,7 +108,7 @@ class Converter {
     ZemModelitem definition = {};
     ZemDtlsymdefdata definitionData = nullptr;
     if (int status = ZemDtlsyminstdataDefGet(data_, &definition)) {
-      warnOfCall("ZemDtlsyminstdataDefGet", status);
+      dtarnSymbolWarn("ZemDtlsyminstdataDefGet", status);
       return false;
     }
     usesSection_ = dtarnAnnotationUsesSection(symbol_);
@@ -165,7 +161,7 @@ class Converter {
     ZemSelection selection = nullptr;
     if (status == 0) status = ZemDtlattachGet(attachment.data, &type, &view, point, &selection);
     if (status != 0) {
-      warnOfCall("ZemDtlsyminstdataAttachmentGet", status);
+      dtarnSymbolWarn("ZemDtlsyminstdataAttachmentGet", status);
       return false;
     }
     if (type == ZEM_ATTACH_PARAMETRIC && selection) {
@@ -197,7 +193,7 @@ class Converter {
     constexpr double kScale = 0.8;
     double* notes = drawing->notes;
     if (int status = ZemDtlsyminstdataTransformGet(data_, notes)) {
-      warnOfCall("ZemDtlsyminstdataTransformGet", status);
+      dtarnSymbolWarn("ZemDtlsyminstdataTransformGet", status);
       std::copy_n(dmdIdentity, 16, notes);
       anchor_.store(notes + 12);
     }
@@ -214,11 +210,11 @@ class Converter {
   bool placeOnPlane(ZemDtlsymdefdata definition, dtarnSymbolData* drawing) {
     ZemAnnotationPlane plane = {};
     if (int status = ZemDtlsyminstdataPlaneGet(data_, &plane)) {
-      warnOfCall("ZemDtlsyminstdataPlaneGet", status);
+      dtarnSymbolWarn("ZemDtlsyminstdataPlaneGet", status);
       return false;
     }
     if (int status = dtarnAnnotationPlaneGetFrame(model_, plane, &frame_)) {
-      warnOfCall("ZemAnnotationplanePlaneGet", status);
+      dtarnSymbolWarn("ZemAnnotationplanePlaneGet", status);
       return false;
     }
     dtarnMarkupSetNormal(markup_, frame_.normal);
@@ -229,7 +225,7 @@ class Converter {
 
     double* notes = drawing->notes;
     if (int status = ZemDtlsyminstdataTransformGet(data_, notes)) {
-      warnOfCall("ZemDtlsyminstdataTransformGet", status);
+      dtarnSymbolWarn("ZemDtlsyminstdataTransformGet", status);
       std::copy_n(dmdIdentity, 16, notes);
       const double* rows[] = {frame_.xAxis, frame_.yAxis, frame_.normal, point};
       for (int row = 0; row < 4; row++) vec3::copy(notes + 4 * row, rows[row]);
@@ -263,12 +259,12 @@ class Converter {
     dtarnHostArray<ZemDtlattach> leaders;
     const int status = ZemDtlsyminstdataLeadersCollect(data_, &leaders.data);
     if (status != 0 || !leaders.measure()) {
-      if (status != ZEM_TK_E_NOT_FOUND) warnOfCall("ZemDtlsyminstdataLeadersCollect", status);
+      if (status != ZEM_TK_E_NOT_FOUND) dtarnSymbolWarn("ZemDtlsyminstdataLeadersCollect", status);
       return;
     }
     double elbow = 0;
     if (int failure = ZemDtlsyminstdataElbowlengthGet(data_, &elbow)) {
-      warnOfCall("ZemDtlsyminstdataElbowlengthGet", failure);
+      dtarnSymbolWarn("ZemDtlsyminstdataElbowlengthGet", failure);
       elbow = 0;
     }
     for (int i = 0; i < leaders.count; i++) {
@@ -284,7 +280,7 @@ class Converter {
     dtarnLeader line = {};
     auto& [points, hasElbow, selection, hostArrow] = line;
     if (int status = ZemDtlattachGet(leader, &type, &view, points[0], &selection)) {
-      warnOfCall("ZemDtlattachGet", status);
+      dtarnSymbolWarn("ZemDtlattachGet", status);
       return;
     }
     const bool isForced = forcesToPlane_ || type == ZEM_ATTACH_OFFSET;

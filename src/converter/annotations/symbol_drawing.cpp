@@ -38,10 +38,6 @@ namespace {
 
 constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_COLOUR};
 
-void warnOfCall(const char* function, int status) {
-  dpgWarning(1, "%s failed (error %d)\n", function, status);
-}
-
 using ItemKey = std::pair<bool, int32_t>;  // whether it is a note, and its id
 ItemKey keyOf(const ZemModelitem& item) { return {item.type == ZEM_ITEM_NOTE, item.id}; }
 
@@ -51,7 +47,7 @@ std::set<ItemKey> itemsOf(const ZemModelitem* symbol, ZemSymbolGroups which) {
   dtarnHostArray<ZemModelitem> groups;
   const int status = ZemDtlsyminstSymgroupsCollect(symbol, which, &groups.data);
   if (status != 0 || !groups.measure()) {
-    if (status != ZEM_TK_E_NOT_FOUND) warnOfCall("ZemDtlsyminstSymgroupsCollect", status);
+    if (status != ZEM_TK_E_NOT_FOUND) dtarnSymbolWarn("ZemDtlsyminstSymgroupsCollect", status);
     return found;
   }
   monitor("Processing %d %s groups\n", groups.count,
@@ -60,9 +56,9 @@ std::set<ItemKey> itemsOf(const ZemModelitem* symbol, ZemSymbolGroups which) {
     ZemDtlsymgroupdata data = nullptr;
     dtarnHostArray<ZemModelitem> items;
     if (int failure = ZemDtlsymgroupDataGet(&groups.data[i], &data)) {
-      warnOfCall("ZemDtlsymgroupDataGet", failure);
+      dtarnSymbolWarn("ZemDtlsymgroupDataGet", failure);
     } else if ((failure = ZemDtlsymgroupdataGroupitemsCollect(data, &items.data)) != 0) {
-      warnOfCall("ZemDtlsymgroupdataItemsCollect", failure);
+      dtarnSymbolWarn("ZemDtlsymgroupdataItemsCollect", failure);
     } else if (items.measure()) {
       for (int k = 0; k < items.count; k++) found.insert(keyOf(items.data[k]));
     }
@@ -193,7 +189,7 @@ class Drawing {
   void drawLine(const ZemCurvedata& curve) {
     double ends[2][3];
     if (int status = ZemLinedataGet(&curve, ends[0], ends[1])) {
-      warnOfCall("ZemLinedataGet", status);
+      dtarnSymbolWarn("ZemLinedataGet", status);
       return;
     }
     drawPolyline(addVertices(2, ends, symbol_.lines));
@@ -248,12 +244,12 @@ class Drawing {
     double point[3] = {};
     ZemSelection selection = nullptr;
     if (int status = ZemDtlattachGet(attachment.data, &type, &view, point, &selection)) {
-      warnOfCall("ZemDtlsyminstdataAttachmentGet", status);
+      dtarnSymbolWarn("ZemDtlsyminstdataAttachmentGet", status);
       return false;
     }
     if (type == ZEM_ATTACH_PARAMETRIC && selection) {
       if (int status = ZemSelectionPoint3dGet(selection, point)) {
-        warnOfCall("ZemSelectionPoint3dGet", status);
+        dtarnSymbolWarn("ZemSelectionPoint3dGet", status);
         return false;
       }
     } else if (type != ZEM_ATTACH_FREE) {
@@ -269,7 +265,7 @@ class Drawing {
     dtarnHostArray<ZemDtlnoteline> lines;
     const int status = ZemDtlnotedataLinesCollect(data, &lines.data);
     if (status != 0 || !lines.measure()) {
-      warnOfCall("ZemDtlnotedataLinesCollect", status);
+      dtarnSymbolWarn("ZemDtlnotedataLinesCollect", status);
       return false;
     }
     for (int i = 0; i < lines.count; i++) {
@@ -277,7 +273,7 @@ class Drawing {
       dtarnHostArray<ZemDtlnotetext> texts;
       const int failure = ZemDtlnotelineTextsCollect(lines.data[i], &texts.data);
       if (failure != 0 || !texts.measure()) {
-        warnOfCall("ZemDtlnotelineTextsCollect", failure);
+        dtarnSymbolWarn("ZemDtlnotelineTextsCollect", failure);
         continue;
       }
       for (int k = 0; k < texts.count; k++) readRun(texts.data[k], note);
@@ -367,11 +363,15 @@ int dtarnFileConvertSymbolNote(const ZemModelitem* definition, const ZemModelite
 
 }  // namespace
 
+void dtarnSymbolWarn(const char* function, int status) {
+  dpgWarning(1, "%s failed (error %d)\n", function, status);
+}
+
 void dtarnSymbolReadTexts(ZemDtlsyminstdata data, std::map<std::string, std::string>* texts) {
   dtarnHostArray<ZemDtlvartext> found;
   const int status = ZemDtlsyminstdataVartextsCollect(data, &found.data);
   if (status != 0 || !found.measure()) {
-    if (status != ZEM_TK_E_NOT_FOUND) warnOfCall("ZemDtlsyminstdataVartextsCollect", status);
+    if (status != ZEM_TK_E_NOT_FOUND) dtarnSymbolWarn("ZemDtlsyminstdataVartextsCollect", status);
     return;
   }
   for (int i = 0; i < found.count; i++) {
@@ -379,7 +379,7 @@ void dtarnSymbolReadTexts(ZemDtlsyminstdata data, std::map<std::string, std::str
     owned.data = found.data[i];
     dtarnOwnedText prompt, value;
     if (int failure = ZemDtlvartextDataGet(found.data[i], &prompt.data, &value.data)) {
-      warnOfCall("ZemDtlvartextDataGet", failure);
+      dtarnSymbolWarn("ZemDtlvartextDataGet", failure);
       continue;
     }
     const std::string name = dtarnTextNarrow(prompt.data), text = dtarnTextNarrow(value.data);
@@ -399,10 +399,10 @@ void dtarnSymbolDraw(const dtarnSymbolData& symbol, const ZemModelitem* item,
   const ZemMdl model = symbol.job->model->model;
   if (ZemSolidDtlsymdefEntityVisit(model, definition, dtarnFileConvertSymbolEntity, nullptr,
                                    &drawing) == ZEM_TK_GENERAL_ERROR) {
-    warnOfCall("ZemSolidDtlsymdefEntityVisit", ZEM_TK_GENERAL_ERROR);
+    dtarnSymbolWarn("ZemSolidDtlsymdefEntityVisit", ZEM_TK_GENERAL_ERROR);
   }
   if (ZemSolidDtlsymdefNoteVisit(model, definition, dtarnFileConvertSymbolNote, nullptr,
                                  &drawing) == ZEM_TK_GENERAL_ERROR) {
-    warnOfCall("ZemSolidDtlsymdefNoteVisit", ZEM_TK_GENERAL_ERROR);
+    dtarnSymbolWarn("ZemSolidDtlsymdefNoteVisit", ZEM_TK_GENERAL_ERROR);
   }
 }

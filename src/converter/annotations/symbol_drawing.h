@@ -19,6 +19,9 @@ struct dtarnSymbolData {
   std::map<std::string, std::string> texts;  // by the prompts that stand for them
 };
 
+// For calls of the host about symbols that fail.
+void dtarnSymbolWarn(const char* function, int status);
+
 void dtarnSymbolReadTexts(ZemDtlsyminstdata data, std::map<std::string, std::string>* texts);
 
 // All of the definition but the groups that the symbol doesn't show.

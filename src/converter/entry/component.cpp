@@ -3,16 +3,17 @@
 #include <algorithm>
 #include <string>
 
+#include "converter/drawings/drawing.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/load.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
-#include "converter/entry/pending.h"
 #include "converter/entry/session.h"
 #include "converter/models/convert.h"
 #include "converter/models/passes.h"
+#include "converter/states/shown_annotations.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
@@ -66,10 +67,7 @@ class ProgressLine {
 
 bool convertModel(dtarnFile* job) {
   dtarnModel* model = job->model;
-  if (isDrawingType(model->fileType)) {
-    dtarnPendingReport("Drawings", model->fileName.c_str());
-    return false;
-  }
+  if (isDrawingType(model->fileType)) return dtarnFileConvertDrawing(job);
   if (!dtarnModelIsAssembly(model) && !dtarnModelIsPart(model) &&
       !dtarnFileTypeIsForeign(model->fileType)) {
     dpgError(56129, 1, "Internal: Unexpected type given to dtarnFileConvertComponent (%d)\n",
@@ -89,7 +87,6 @@ bool convertComponent(dtarnFile* job) {
   const bool isJobModel = job->depth == 1;
   if (!isJobModel && dpgErrors.jobFailed) return false;  // nobody will see it
   if (isJobModel) {
-    if (!dtarnPendingCheckRecipe(job)) return false;
     if (!model->model) {
       if (dtarnFileConvertLoad(job) != 0 || dpgErrors.jobFailed) return false;
       if (!model->model) {
@@ -100,6 +97,7 @@ bool convertComponent(dtarnFile* job) {
     }
     const int32_t fileType = dtarnModelFileTypeGet(model->model);
     if (fileType != -1) model->fileType = fileType;
+    if (dvconLevelGet() == 1) dtarnShownAnnotationsCollect(job);
   }
 
   ProgressLine line(model->modelName + "." + dtarnFileTypeName(model->fileType));

@@ -7,7 +7,6 @@
 #include <cstdint>
 
 enum dtarnError : int32_t {
-  DTARN_ERROR_PENDING = 56400,       // content that can't be converted yet
   DTARN_ERROR_MISSING_FILE = 56401,  // of a component that isn't loaded
   DTARN_ERROR_TOO_DEEP = 56402,
   DTARN_ERROR_COMPONENT = 56403,
@@ -20,4 +19,5 @@ enum dtarnError : int32_t {
   DTARN_ERROR_MACRO = 56410,
   DTARN_ERROR_CUT_SHORT = 56411,
   DTARN_ERROR_SURFACE = 56412,  // the exact form of a face, which has triangles instead
+  DTARN_ERROR_AUTHENTICATION = 56413,
 };

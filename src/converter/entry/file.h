@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "converter/entry/record_owner.h"
@@ -13,7 +14,6 @@
 #include "host/interface/zem.h"
 
 struct dappAppearance;
-struct dpgHash;
 struct dvfFile;
 
 // Author-state content that the recipe asks for.
@@ -54,6 +54,9 @@ enum dtarnTextureFlag : uint32_t {
   DTARN_TEXTURE_USE = 0x1,
   DTARN_TEXTURE_MODIFY_PATH = 0x2,
 };
+
+// What started the conversions at work: dtarnProcess::jobFlags.
+enum dtarnProcessFlag : uint32_t { DTARN_PROCESS_COMMAND_LINE = 0x1 };
 
 enum dtarnContextFlag : uint32_t {
   DTARN_JOB_DUMMY_DOCUMENT = 0x1,
@@ -131,9 +134,8 @@ struct dtarnFile : dtarnRecordOwner {
   uint32_t jobFlags = 0;                       // DTARN_JOB_...
   dappAppearance* colourAppearance = nullptr;  // of the host's background colour
   uint32_t layerMarks = 0;                     // DTARN_MARK_...
-  dpgHash* substitutions = nullptr;            // model name to component ids
   int32_t convAllStateAnnotsOnly = 0;          // 1: only annotations in `referencedAnnotations`
-  dpgHash* referencedAnnotations = nullptr;    // by id text and owner
+  std::unordered_set<std::string> referencedAnnotations;  // ID_OWNER
 
   int32_t depth = 0;  // conversions of this job at work: 1 for its own model, more for components
 };
@@ -150,7 +152,7 @@ struct dtarnProcess {
   int32_t closeRemaining = 0;
   int32_t eraseNotDisplayed = 0;
   int32_t displayState = 0;  // 1 model windows are used, -1 not, 0 undecided
-  uint32_t jobFlags = 0;     // 0x1 from the command-line entry
+  uint32_t jobFlags = 0;     // DTARN_PROCESS_...
   bool saveAs = false;
 
   ZemMdl firstModel = nullptr;  // first one loaded since the last erase

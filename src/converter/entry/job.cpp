@@ -2,15 +2,17 @@
 
 #include <string>
 
+#include "converter/documents/documents.h"
 #include "converter/entry/component.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
-#include "converter/entry/pending.h"
 #include "converter/entry/session.h"
 #include "converter/entry/start.h"
+#include "converter/entry/workspace.h"
+#include "driver/ddpl/file.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
@@ -32,23 +34,6 @@ bool endsTheApplication() {
     dtarnState.terminateOnExit = dpgGetenv("KSTEL_TARN2KS_NOEXIT") ? 0 : 1;
   }
   return dtarnState.terminateOnExit == 1;
-}
-
-bool isDescription(const char* file) {
-  const std::string name = file ? file : "";
-  return name.size() > 4 && dpgStricmp(name.c_str() + name.size() - 4, ".xml") == 0;
-}
-
-// Tells whoever started the host how the run went; the plug-in has no other way to say so.
-void writeResult() {
-  const int32_t waiting = dvconCommandsWaitingGet();
-  if (waiting > 0) {
-    dpgError(DTARN_ERROR_CUT_SHORT, 1, "The run was cut short: %d jobs never ran\n", waiting);
-  }
-  const std::string comment = "tarn2ks finished, " +
-                              std::to_string(dvconJobNumberGet() - 1 + waiting) + " jobs, " +
-                              std::to_string(dvconFailureCountGet() + waiting) + " failed";
-  ZemTrailfileCommentWrite(dtarnWide(comment.c_str()).c_str());
 }
 
 // The host couldn't erase its models: it does so itself once it is idle, and then calls the command
@@ -77,11 +62,9 @@ Pass convertNext() {
 
   int status = 0;
   dvfFile* structureFile = nullptr;
-  if (isDescription(file)) {
-    dtarnPendingReport("Product-link descriptions", file);
-  } else if (dvconInputTypeGet() != DVCON_CONTENT_NONE ||
-             dvconOutputTypeGet() != DVCON_CONTENT_NONE) {
-    dtarnPendingReport("Documents of other systems", file);
+  if (ddplFileIs(file)) {
+    status = ddplFileConvert(recipe, file, workspace, part, form, outputName, outputPath);
+    if (status == -1) monitorJob("dtarnFileConvertMain: ddplFileConvert returned error\n");
   } else {
     status = dtarnFileConvertStart(recipe, file, workspace, part, form, outputName, outputPath,
                                    &structureFile);
@@ -124,6 +107,18 @@ void monitorSession() {
 
 }  // namespace
 
+// The plug-in has no other way to tell whoever started the host.
+void dtarnResultWrite() {
+  const int32_t waiting = dvconCommandsWaitingGet();
+  if (waiting > 0) {
+    dpgError(DTARN_ERROR_CUT_SHORT, 1, "The run was cut short: %d jobs never ran\n", waiting);
+  }
+  const std::string comment = "tarn2ks finished, " +
+                              std::to_string(dvconJobNumberGet() - 1 + waiting) + " jobs, " +
+                              std::to_string(dvconFailureCountGet() + waiting) + " failed";
+  ZemTrailfileCommentWrite(dtarnWide(comment.c_str()).c_str());
+}
+
 int dtarnFileConvertContinue(int, void*) {
   static bool entered = false;
   if (entered) {
@@ -139,7 +134,7 @@ void dtarnFileConvertMain() {
   Pass pass = PASS_NEXT;
   while (pass == PASS_NEXT) pass = dpgGuard(PASS_LEAVE, convertNext);
   if (pass == PASS_REENTER) return;
-  writeResult();
+  dtarnResultWrite();
   if (endsTheApplication()) zem_term();
 }
 
@@ -152,7 +147,17 @@ int dtarnFileConvertStart(const char* recipe, const char* file, const char* work
   if (!job) return 0;
   if (!job->model->model && dtarnState.firstModel) dtarnModelCloseAll(false);
   if (dvconLevelGet() == 1) dtarnState.subAssemblySimpreps = false;
-  const int status = dtarnFileConvertComponent(job);
+  int status = 0;
+  switch (dpgGuard(dtarnDocumentResult::kFailed, [job] { return dtarnDocumentConvert(job); })) {
+    case dtarnDocumentResult::kGoOn:
+      status = dtarnFileConvertComponent(job);
+      break;
+    case dtarnDocumentResult::kDone:
+      status = 1;
+      break;
+    case dtarnDocumentResult::kFailed:
+      break;
+  }
   if (status == 1) {
     *structureFile = job->file;
     job->file = nullptr;
@@ -179,6 +184,7 @@ int dtarnFileConvertComplete() {
   } else {
     dtarnState.closeStatus = dtarnModelCloseAll(true);
   }
+  dtarnWorkspaceClose();
   dtarnState.copyrightNotice.clear();
   if (dtarnState.simprepData) ZemSimprepdataFree(&dtarnState.simprepData);
   dtarnState.lastDisplayedModel = nullptr;

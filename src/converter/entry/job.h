@@ -25,6 +25,9 @@ int dtarnFileConvertStart(const char* recipe, const char* file, const char* work
                           const char* part, const char* form, const char* outputName,
                           const char* outputPath, dvfFile** structureFile);
 
+// Writes into the host's trail file how many jobs there were and how many failed.
+void dtarnResultWrite();
+
 // The end of every job: takes its models out of the session. 0 always.
 int dtarnFileConvertComplete();
 

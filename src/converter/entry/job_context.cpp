@@ -14,8 +14,9 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
-#include "converter/entry/pending.h"
 #include "converter/entry/session.h"
+#include "converter/entry/session_model.h"
+#include "converter/states/steps.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/charset.h"
@@ -56,8 +57,8 @@ constexpr Switch switches[] = {
     {"regenerateModel", 0, &dtarnFile::regenerateModel},
     {"regenerateDrawing", 1, &dtarnFile::regenerateDrawing},
     {"drawingKeepSize", 0, &dtarnFile::drawingKeepSize},
-    {"drawingSizeX", 0, &dtarnFile::drawingSizeX},
-    {"drawingSizeY", 0, &dtarnFile::drawingSizeY},
+    {"drawingSizeX", 600, &dtarnFile::drawingSizeX},
+    {"drawingSizeY", 600, &dtarnFile::drawingSizeY},
     {"convPMISemantic", 0, &dtarnFile::convPMISemantic},
     {"useDefExportProfile", 0, &dtarnFile::useDefExportProfile},
 };
@@ -231,8 +232,8 @@ bool endsWithExtension(const std::string& name, const std::string& extension) {
 
 // The file name that an instance of a family would have, in lower case: its generic's extension is
 // added when it has none. "" without a part, and for one of another type.
-std::string instanceFileName(const char* part, const std::string& extension) {
-  std::string name = dpgLowered(given(part));
+std::string instanceFileName(const std::string& part, const std::string& extension) {
+  std::string name = dpgLowered(part);
   if (name.empty() || endsWithExtension(name, extension)) return name;
   if (dtarnFileTypeFromExt(name.c_str() + name.rfind('.') + 1) == -1) return name + "." + extension;
   dpgWarning(1, "Strange part name given [%s] - ignoring\n", name.c_str());
@@ -284,18 +285,23 @@ void monitorRequest(const char* file, const char* workspace, const char* part, c
              shown(file), masked, shown(part), shown(form), shown(outputName), shown(outputPath));
 }
 
-// Requests that name a model of the running session, not a file.
-bool refuseSessionModel(const char* file, const char* workspace, const char* part) {
-  if (part && strncmp(part, ":SubComp:", 9) == 0) {
-    dtarnPendingReport("Components inside a model of the session", part);
-  } else if (!file) {
-    dtarnPendingReport("The session's current model", "no file is named");
-  } else if (workspace && strncmp(workspace, "KS", 2) == 0) {
-    dtarnPendingReport("Models of the running session", file);
-  } else {
-    return false;
-  }
-  return true;
+// A model of the session is converted as its user sees it.
+void takeSessionModel(dtarnFile* job, const dtarnSessionModel& found) {
+  dtarnModel* model = job->model;
+  model->model = model->secondModel = found.model;
+  model->path = found.path;
+  int modelType = 0;
+  if (ZemMdlTypeGet(found.model, &modelType) == 0) model->modelType = modelType;
+}
+
+// What a loaded model is asked for before its conversion (load.cpp does so for the others).
+void prepareSessionModel(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  if (dvconLevelGet() == 1 && model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
+  dtarnModelDisplay(job);
+  if (!dtarnModelIsAssembly(model)) return;
+  dtarnAssemblyTestForFeature(job);
+  if (model->featureFlags & DTARN_FEATURE_PROCESS) dtarnProcessPrepare(job);
 }
 
 }  // namespace
@@ -330,16 +336,19 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
                                 const char* part, const char* form, const char* outputName,
                                 const char* outputPath) {
   monitorRequest(file, workspace, part, form, outputName, outputPath);
-  if (refuseSessionModel(file, workspace, part)) return nullptr;
+  dtarnRequest request = {given(file), given(workspace), given(part), given(form)};
+  dtarnSessionModel inSession;
+  if (!dtarnSessionModelFind(&request, &inSession)) return nullptr;
 
-  const FileName name = splitName(file);
+  const FileName name = splitName(request.file);
   const std::string extension = dpgLowered(name.extension);
   const std::string whole = name.name + (name.extension.empty() ? "" : "." + name.extension);
   const std::string path = name.directory + dtarnFileNameLowered(name.directory, whole);
-  const std::string partName = instanceFileName(part, extension);
+  const std::string partName = instanceFileName(request.part, extension);
 
-  dvfFile* structureFile = dvfFileInit(recipe, path.c_str(), workspace, dpgNullIfEmpty(partName),
-                                       form, outputName, outputPath);
+  dvfFile* structureFile =
+      dvfFileInit(recipe, path.c_str(), dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(partName),
+                  dpgNullIfEmpty(request.form), outputName, outputPath);
   if (!structureFile) return nullptr;
   if (!dvfFileHasOutputs(structureFile)) {
     dvfFileDelete(structureFile);
@@ -350,15 +359,19 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
   const dvfSource* source = structureFile->rootSource;
   const std::string found = source && source->path ? source->path : path;
   nameModel(model, found, partName);
-  if (!workspace) warnOfOtherVersion(file, found.c_str());
+  if (request.workspace.empty() && !inSession.model) warnOfOtherVersion(file, found.c_str());
   model->node = structureFile->rootDefinition;
   nameTopNodes(job);
 
-  if (model->mode == DTARN_MODE_MINIMUM && dtarnModelIsPart(model)) dtarnComponentFindModel(model);
+  if (inSession.model) {
+    takeSessionModel(job, inSession);
+  } else if (model->mode == DTARN_MODE_MINIMUM && dtarnModelIsPart(model)) {
+    dtarnComponentFindModel(model);
+  }
   if (dtarnState.displayState == 0) {
     const bool shown = model->model ? dvconLevelGet() == 1 : model->fileType == ZEM_MDL_UNUSED;
     dtarnState.displayState = shown ? 1 : -1;
   }
-  if (model->model) dtarnModelDisplay(job);
+  if (model->model) prepareSessionModel(job);
   return job;
 }

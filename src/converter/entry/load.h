@@ -1,8 +1,13 @@
 // Brings the job's source model into the host's session.
 #pragma once
 
+#include <cstdint>
+
 struct dtarnFile;
 
 // 0 with the model in `job->model`; 0 without one when nothing is left to convert; -1 when the job
 // failed, which has been reported.
 int dtarnFileConvertLoad(dtarnFile* job);
+
+// Whether a job's source may have this type, of ZEM_MDL_... and the foreign ones.
+bool dtarnFileTypeIsLoadable(int32_t fileType);

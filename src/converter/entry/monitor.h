@@ -14,7 +14,7 @@ enum dtarnMonitorBit : uint32_t {
   DTARN_MONITOR_FEATURE = 0x80,  // features of an assembly, and the components among them
   DTARN_MONITOR_ROUTE = 0x100,   // how each component is converted
   DTARN_MONITOR_PART = 0x200,    // a part's own geometry, or why the depth limit leaves it out
-  DTARN_MONITOR_MATRIX = 0x400,  // where components and datums are
+  DTARN_MONITOR_MATRIX = 0x400,  // where components and datums are, and cable segments
   DTARN_MONITOR_DRAWING = 0x800,
   DTARN_MONITOR_FACE = 0x1000,        // each face and quilt
   DTARN_MONITOR_DETAIL = 0x2000,      // annotations and their options

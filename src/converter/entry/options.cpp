@@ -26,7 +26,8 @@ void toBackslashes(std::u16string& path) {
 }
 
 bool enableThickDisplay(const char* option, bool* enabled, int32_t errorCode, const char* what) {
-  const bool everyTime = dvconRunModeGet() == DVF_RUN_INTERACTIVE || (dtarnState.jobFlags & 0x1);
+  const bool everyTime = dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
+                         (dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE);
   if (*enabled && !everyTime) return true;
   if (dtarnConfigoptSet(option, "yes") != 0) {
     dpgError(errorCode, 1, "Call to ZemConfigoptSet to enable thick %s failed\n", what);

@@ -1,5 +1,6 @@
 #include "converter/entry/session.h"
 
+#include <algorithm>
 #include <climits>
 #include <cstdio>
 #include <string>
@@ -10,7 +11,10 @@
 #include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "driver/dvcon/jobs/output_variants.h"
+#include "driver/dvcon/request.h"
 #include "driver/dvcon/settings.h"
+#include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
 #include "platform/plat/file.h"
 #include "structure/dvf/file.h"
@@ -90,21 +94,31 @@ void eraseType(int type, Sweep* sweep) {
   }
 }
 
+// A product whose drawings go into a PDF beside it is shown too.
+bool wantsPdf() {
+  const dvconOutputVariants* variants = dvconOutputVariantsGet();
+  return variants && dvconRunState.singleLevelMode != DVCON_LEVELS_VIEW_SINGLE &&
+         std::any_of(variants->begin(), variants->end(), [](const dvconOutputVariant& variant) {
+           return dvconOutputVariantFormat(variant) == "PDF";
+         });
+}
+
 bool needsWindow(const dtarnFile* job) {
   const dtarnModel* model = job->model;
   if (!dtarnModelIsAssembly(model) && !dtarnModelIsPart(model)) return true;
   const dvfSource* source = job->file->rootSource;
-  return job->annotationFlags != 0 || job->textureFlags != 0 || (source && source->form);
+  return job->annotationFlags != 0 || job->textureFlags != 0 || (source && source->form) ||
+         wantsPdf();
 }
 
 // A worker shows the model beside what its host already shows. False, reported, when the host opens
 // no window for it.
 bool openWindow(const dtarnModel* model) {
-  constexpr uint32_t kFromCommandLine = 0x1;
   int shown = 0;
   ZemMdl shownModel = nullptr;
-  if (dvconRunModeGet() == DVF_RUN_INTERACTIVE || dtarnState.jobFlags & kFromCommandLine ||
-      ZemWindowCurrentGet(&shown) != 0 || shown <= 0 || ZemWindowMdlGet(shown, &shownModel) != 0) {
+  if (dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
+      (dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE) || ZemWindowCurrentGet(&shown) != 0 ||
+      shown <= 0 || ZemWindowMdlGet(shown, &shownModel) != 0) {
     return true;
   }
   int& window = dtarnState.modelWindow;

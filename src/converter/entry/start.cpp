@@ -5,6 +5,7 @@
 #include <string>
 
 #include "converter/entry/client.h"
+#include "converter/entry/commands.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -12,6 +13,9 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
+#include "converter/entry/workspace.h"
+#include "converter/products/outputs.h"
+#include "driver/ddpl/file.h"
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/settings.h"
@@ -24,13 +28,13 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/option.h"
 #include "foundation/dpg/system.h"
+#include "readers/load/load.h"
 #include "structure/dvf/assembly.h"
 #include "writers/entries/entries.h"
 
 namespace {
 
 constexpr char kProgram[] = "tarn2ks";
-constexpr char16_t kMessageFile[] = u"tarn2ks.txt";
 
 void monitorStart(const char* line) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_START, "%s", line);
@@ -106,7 +110,9 @@ void user_terminate() {}
 void dtarnBannerInit(const char* programName) {
   dvconInit(programName, nullptr, "Convert Tarn files to Lumo View file formats.\n",
             "Release " DPG_VERSION);
+  dvfReadersInit();
   dvfWritersInit();
+  ddplInit(dtarnDplFileConvert);
   dvfRelease.hostModelKey = free;
   dvfRelease.hostHandle = free;
   if (const char* language = dpgGetenv("ZEM_LANG")) {
@@ -136,34 +142,20 @@ int dtarnAdapterInit() {
     return 0;
   }
   if (dvconRunModeGet() == DVF_RUN_INTERACTIVE) {
-    dpgWarning(1, "The commands for interactive use aren't available yet\n");
+    dtarnInteractiveCommandsAdd(dvconRecipeNameGet(), dvconOutputPathGet());
     return 0;
   }
-  if (dvconWorkerSetup(fileCount, files) != 0 || dtarnConvertCommandAdd() != 0) {
+  if (dvconWorkerSetup(fileCount, files) != 0 ||
+      !dtarnButtonCommandAdd("TARN2KS", dtarnFileConvertContinue, "tarn2ks", 56091, 56092)) {
     zem_term();
     return 0;
   }
   dvconProgressComplete();
-  if (dpgGetenv("KSTEL_TARN2KS_OFFLINE")) {
-    dpgWarning(1, "Offline data management isn't available yet\n");
+  if (const char* alias = dpgGetenv("KSTEL_TARN2KS_OFFLINE")) {
+    dtarnOfflineAliasSet(alias);
+    dpgPrint("Halden offline mode enabled - server alias \"%s\"\n", alias);
   }
   enterJobLoop();
-  return 0;
-}
-
-int dtarnConvertCommandAdd() {
-  constexpr char kCommand[] = "TARN2KS";
-  int command = 0;
-  int status = ZemCmdActionAdd(kCommand, dtarnFileConvertContinue, 5, nullptr, 1, 1, &command);
-  if (status != 0) {
-    return dpgError(56091, 1, "Unable to add tarn2ks menu action - %d\n", status);
-  }
-  status =
-      ZemMenubarmenuPushbuttonAdd("Utilities", kCommand, kCommand, "Lumo View to Lumo Zem Adapter",
-                                  "Utilities.util_aux", 1, command, kMessageFile);
-  if (status != 0) {
-    return dpgError(56092, 1, "Unable to add tarn2ks menu button - %d\n", status);
-  }
   return 0;
 }
 

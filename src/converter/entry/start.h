@@ -11,8 +11,6 @@ int dtarnAdapterInit();  // 0 always
 // Starts the conversion driver and the libraries that every conversion needs.
 void dtarnBannerInit(const char* programName);
 
-int dtarnConvertCommandAdd();  // "TARN2KS" with its button: 0 or -1 (reported)
-
 // ---- Macros, run by the host when it is idle. False when it refuses (reported).
 
 bool dtarnMacroReenter();  // the next jobs

@@ -20,6 +20,7 @@
 #include "converter/models/layer.h"
 #include "converter/models/parameters.h"
 #include "converter/models/passes.h"
+#include "converter/models/representation.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/request.h"
@@ -160,6 +161,9 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   }
   if (parent->mode == DTARN_MODE_FULL) return inPlace("FULL mode");
   if (job->file->outputFlags & DVF_OUTPUT_LINK) return later("linked component");
+  if (dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path)) {
+    return inPlace("simprep sub-asm");
+  }
   return take(Route::kLibrary, "library", "normal component", DTARN_MONITOR_ROUTE);
 }
 
@@ -345,7 +349,12 @@ void printMatrix(const char* title, const double* m) {
 void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dtarnModel* parent = job->model;
   const bool substitute = isSubstitute(feature);
-  if (substitute && !convertsSubstitutes(job)) {
+  ZemAsmcomppath path = parent->path;
+  const bool fits = path.count < static_cast<int32_t>(std::size(path.ids));  // else told below
+  if (fits) path.ids[path.count++] = feature->id;
+  const bool isShown = !dtarnState.simprepNamed ? !substitute || convertsSubstitutes(job)
+                                                : !fits || dtarnComponentIsInRepresentation(path);
+  if (!isShown) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
                "Got Component Feature %d - Not visible\n", feature->id);
     return;
@@ -381,7 +390,10 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
 
   Route route = chooseRoute(job, parent, &child, substitute);
-  if (route == Route::kLibrary && !sharesLook(job, &child)) route = Route::kInline;
+  // Another occurrence may show what this one hides.
+  if (route == Route::kLibrary && (!child.hiddenBelow.empty() || !sharesLook(job, &child))) {
+    route = Route::kInline;
+  }
   if (route == Route::kInline && !child.model && !child.fabUnit &&
       dtarnComponentExcludeRetrieve(job, parent, feature, &child) != 0) {
     route = Route::kLater;

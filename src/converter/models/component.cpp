@@ -144,8 +144,11 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
   child->path = parent->path;
   child->path.ids[child->path.count++] = feature->id;
   if (job->file->outputLevel < DVF_LEVEL_ED_V3B) child->appearance = parent->appearance;
-  child->componentAppearance = parent->componentAppearance;
   child->mode = parent->mode;
+  // Below a shared model, its other occurrences would show the colour of this one too.
+  if (child->mode == DTARN_MODE_FULL || child->mode == DTARN_MODE_INLINE) {
+    child->componentAppearance = parent->componentAppearance;
+  }
   child->bulkItem = dtarnComponentIs(ZemAsmcompIsBulkitem, feature);
   int placed = 1;
   child->unplaced = parent->unplaced || (ZemAsmcompIsPlaced(feature, &placed) == 0 && placed == 0);
@@ -183,6 +186,14 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
   }
   child->hiddenByLayer = parent->hiddenByLayer ||
                          dtarnComponentIsOnHiddenLayer(parent, feature->id) || isHidden(feature);
+  for (const std::vector<int32_t>& path : parent->hiddenBelow) {
+    if (path[0] != feature->id) continue;
+    if (path.size() == 1) {
+      child->hiddenByLayer = true;
+    } else {
+      child->hiddenBelow.emplace_back(path.begin() + 1, path.end());
+    }
+  }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
              "Got Component info: %x [%s] [%s] [%s] [%s] [%s] [%s] %d %d %d %d\n",
              static_cast<unsigned>(reinterpret_cast<uintptr_t>(child->model)),

@@ -18,13 +18,6 @@
 
 namespace {
 
-constexpr char kGroupName[] = "Cable Parameters";
-constexpr uint32_t kSingleCables = 0x10;  // of "Cable": a node for each
-
-bool convertsSingleCables(const dtarnFile* job) {
-  return dtarnAttributeFlags(job, DTARN_ATTR_CABLE) & kSingleCables;
-}
-
 using Values = std::vector<std::pair<std::string, std::string>>;
 
 Values readTable(const ZemNamedParamvalue* table) {
@@ -55,9 +48,9 @@ void collectParameters(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* 
                status);
     return;
   }
-  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(node, kGroupName);
+  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(node, dtarnCableParameterGroup);
   dtarnConvertConnectorParam(job, group, parameters.data, parameters.count);
-  dtarnAttachGroup(node, group, kGroupName);
+  dtarnAttachGroup(node, group, dtarnCableParameterGroup);
 }
 
 // The node of a component below that of an assembly; null when it isn't there.
@@ -73,6 +66,11 @@ dvfAssembly* dtarnAssemblyFindNodeByPath(dvfAssembly* node, const ZemAsmcomppath
 
 }  // namespace
 
+bool dtarnConvertsSingleCables(const dtarnFile* job) {
+  constexpr uint32_t kSingleCables = 0x10;
+  return dtarnAttributeFlags(job, DTARN_ATTR_CABLE) & kSingleCables;
+}
+
 void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
                                 const ZemConnectorParameter* parameters, int count) {
   std::string lastTable;
@@ -87,7 +85,7 @@ void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
     const std::string name = dtarnNarrow(parameter.name);
     std::string value;
     if (parameter.kind == 0 && dtarnParamvalueToString(&parameter.value, &value)) add(name, value);
-    if (parameter.kind != 1 || !convertsSingleCables(job)) continue;
+    if (parameter.kind != 1 || !dtarnConvertsSingleCables(job)) continue;
 
     if (std::exchange(lastTable, name) != name) number = 0;
     const Values values = readTable(parameter.table);
@@ -103,7 +101,7 @@ void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
 
 void dtarnComponentSetConnector(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* node) {
   int flag = 0;
-  if (convertsSingleCables(job) && dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS) &&
+  if (dtarnConvertsSingleCables(job) && dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS) &&
       ZemAsmcompIsConnector(path, &flag) == 0 && flag == 1) {
     collectParameters(job, path, node);
   }
@@ -112,7 +110,7 @@ void dtarnComponentSetConnector(dtarnFile* job, const ZemAsmcomppath* path, dvfA
 int dtarnAssemblyConvertConnectors(dtarnFile* job) {
   const dtarnModel* model = job->model;
   if (!dtarnModelIsAssembly(model) || !(job->file->outputFlags & DVF_OUTPUT_SUB_COMPONENT) ||
-      !dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS) || convertsSingleCables(job)) {
+      !dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS) || dtarnConvertsSingleCables(job)) {
     return 0;
   }
   dtarnHostArray<ZemAsmcomppath> connectors;

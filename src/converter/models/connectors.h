@@ -1,4 +1,4 @@
-// Connectors of cables: components that have parameters of their own.
+// Parameters of cables, and of their connectors, which are components.
 #pragma once
 
 #include "host/interface/zem.h"
@@ -6,6 +6,11 @@
 struct dtarnFile;
 struct dvfAssembly;
 struct dvfAttributeGroup;
+
+inline constexpr char dtarnCableParameterGroup[] = "Cable Parameters";
+
+// Whether the recipe wants a node for each cable of a harness.
+bool dtarnConvertsSingleCables(const dtarnFile* job);
 
 // "Cable Parameters" of a component, when harnesses are converted cable by cable.
 void dtarnComponentSetConnector(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* node);

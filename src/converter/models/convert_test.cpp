@@ -81,6 +81,18 @@ TEST_F(Convert, TakesColoursFromFacePartAndComponent) {
   EXPECT_EQ(blue, 2);
 }
 
+// Older structure files hold the colours in the components, which occurrences of an assembly share.
+TEST_F(Convert, AnAssemblyIsRedOnlyWhereItIsPainted) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", R"({"components": [{"id": 1, "model": "wedge.prt"},
+                                       {"id": 2, "model": "wedge.prt", "colour": [0, 0, 1]}]})");
+  model("top.asm", R"({"components": [{"id": 43, "model": "pair.asm", "colour": [1, 0, 0]},
+                                      {"id": 44, "model": "pair.asm"}]})");
+  recipe("adapter/outputKStel=950\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(colours, ElementsAre("43 red", "43/2 blue", "44/2 blue"));
+}
+
 TEST_F(Convert, NamesWhatFailsAndGoesOnWithTheNextJob) {
   model("wedge.prt", kWedge);
   model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "at": [0, 0, 5]}]})");
@@ -216,24 +228,6 @@ TEST_F(Convert, StopsWherePathsEnd) {
   EXPECT_EQ(convert("a0.asm"), 1);
   EXPECT_THAT(messages_, HasSubstr("Component 40 of "));
   EXPECT_THAT(messages_, HasSubstr("a25.asm lies more than 25 levels deep"));
-}
-
-TEST_F(Convert, RefusesWhatItCantConvertYet) {
-  model("wedge.prt", kWedge);
-  const struct {
-    const char* setting;
-    const char* message;
-  } cases[] = {
-      {"adapter/outputSource=1", "Source files can't be converted yet (outputSource)"},
-      {"adapter/regenerateModel=1", "Regenerated models can't be converted yet"},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.setting);
-    recipe(std::string(c.setting) + "\n");
-    EXPECT_EQ(convert("wedge.prt"), 1);
-    EXPECT_THAT(messages_, HasSubstr(c.message));
-    EXPECT_THAT(triangles, IsEmpty());
-  }
 }
 
 }  // namespace

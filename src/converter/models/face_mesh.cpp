@@ -13,6 +13,7 @@
 #include "converter/models/face.h"
 #include "converter/models/face_texture.h"
 #include "converter/models/item_id.h"
+#include "converter/models/tessellation_input.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve.h"
@@ -31,40 +32,23 @@
 
 namespace {
 
-// Radians, when only the chord height is limited: even the smallest hole keeps 13 sides.
-constexpr double kDefaultAngle = 0.5;
-
 const char* modelName(const dtarnFile* job) { return job->model->fileName.c_str(); }
-
-// How finely to tessellate: the largest distance between face and triangles in units of the model,
-// 0 for any, and the largest angle at an edge.
-void getLimits(const dvfFile* file, double* chordHeight, double* angle) {
-  const bool limited =
-      (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && dglLimits.maxChordHeight < kNoLimit;
-  *chordHeight = limited ? dvfFileGetChordHeight(file) : 0;
-  *angle = dglLimits.maxEdgeAngle;
-  if (*angle == 0 && *chordHeight > 0) *angle = kDefaultAngle;
-}
 
 // False after a report of what the host refuses, or without one when it gives an unusable mesh.
 bool tessellate(dtarnFile* job, int32_t faceId, ZemSurface surface,
                 const dtarnItemAppearance* textured, dtarnMesh* mesh) {
-  ZemTessellationInput input = nullptr;
-  int status = ZemSurfacetessellationinputAlloc(&input);
+  dtarnTessellationInput input;
+  int status = input.allocate();
   if (status != 0) {
     dpgWarning(1, "Failed to Allocate input data for Tessellation for surface id %d: [err=%d]\n",
                faceId, status);
     return false;
   }
-  double chordHeight, angle;
-  getLimits(job->file, &chordHeight, &angle);
-  ZemSurfacetessellationinputAnglecontrolSet(input, angle);
-  ZemSurfacetessellationinputChordheightSet(input, chordHeight);
-  ZemSurfacetessellationinputStepsizeSet(input, -1.0);
-  if (textured) dtarnSetTextureProjection(input, textured->placement);
+  input.setLimits(job->file);
+  ZemSurfacetessellationinputStepsizeSet(input.handle, -1.0);
+  if (textured) dtarnSetTextureProjection(input.handle, textured->placement);
   ZemTessellation tessellation = nullptr;
-  status = ZemSurfaceTessellationGet(surface, input, &tessellation);
-  ZemSurfacetessellationinputFree(input);
+  status = ZemSurfaceTessellationGet(surface, input.handle, &tessellation);
   if (status != 0) {
     dpgWarning(1, "Failed to compute tesselation for %d: [err=%d]\n", faceId, status);
     return false;
@@ -117,11 +101,7 @@ void addTriangles(dtarnFile* job, int32_t faceId, dglFace* face, dtarnMesh* mesh
   const int32_t leftOut = dtarnFileAddTriangleSet(
       job, face, mesh->vertices.count, mesh->vertices.data, mesh->normals.data, places,
       mesh->triangles.count, mesh->triangles.data, mesh->winding);
-  if (leftOut > 0) {
-    dpgError(DTARN_ERROR_GEOMETRY, 1,
-             "Face %d of %s has %d triangles with corners that don't exist\n", faceId,
-             modelName(job), leftOut);
-  }
+  dtarnReportLeftOut(job, "Face", faceId, leftOut);
 }
 
 // ---- Exact faces that the geometry kernel is to divide
@@ -158,6 +138,19 @@ bool divideByHost(void* data, dglFace* face) {
 }
 
 }  // namespace
+
+// Chord heights are in units of the model, and angles in radians.
+void dtarnTessellationInput::setLimits(const dvfFile* file) {
+  // When only the chord height is limited: even the smallest hole keeps 13 sides.
+  constexpr double kDefaultAngle = 0.5;
+  const bool limited =
+      (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && dglLimits.maxChordHeight < kNoLimit;
+  const double chordHeight = limited ? dvfFileGetChordHeight(file) : 0;
+  const bool isOpen = dglLimits.maxEdgeAngle == 0 && chordHeight > 0;
+  ZemSurfacetessellationinputAnglecontrolSet(handle,
+                                             isOpen ? kDefaultAngle : dglLimits.maxEdgeAngle);
+  ZemSurfacetessellationinputChordheightSet(handle, chordHeight);
+}
 
 dtarnFaceHelp::dtarnFaceHelp(dtarnFile* job) : job_(job) { dvfFaceHelper = {divideByHost, job}; }
 

@@ -74,28 +74,6 @@ bool isCurveOfHiddenPattern(const dtarnModel* model, const ZemModelitem* item) {
          ZemModelitemIsHidden(&leader, &hidden) == 0 && hidden;
 }
 
-// From a feature to the group that it belongs to, or else to the leader of its pattern. False when
-// there is neither.
-bool goToLeader(ZemFeature* feature) {
-  ZemModelitem group = {};
-  if (ZemFeatureGroupGet(feature, &group) == 0) {
-    if (group.id == feature->id) {
-      feature->type = ZEM_ITEM_FEATURE;
-    } else if (group.id > 0) {
-      *feature = group;
-      return true;
-    }
-  }
-  ZemPattern pattern = nullptr;
-  ZemFeature leader = {};
-  if (ZemFeaturePatternGet(feature, 1, &pattern) != 0 ||
-      ZemPatternHeaderGet(pattern, &leader) != 0 || leader.id == feature->id || leader.id <= 0) {
-    return false;
-  }
-  *feature = leader;
-  return true;
-}
-
 }  // namespace
 
 void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, bool naming) {
@@ -182,6 +160,27 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
   return false;
 }
 
+bool dtarnFeatureGetLeader(const ZemFeature* feature, ZemFeature* leader) {
+  const ZemFeature member = {ZEM_ITEM_FEATURE, feature->id, feature->owner};
+  ZemModelitem group = {};
+  const int status = ZemFeatureGroupGet(feature, &group);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "Call to ZemFeatureGroupGet failed\n");
+  }
+  if (status == 0 && group.id > 0 && group.id != member.id) {
+    *leader = group;
+    return true;
+  }
+  ZemPattern pattern = nullptr;
+  ZemFeature first = {};
+  if (ZemFeaturePatternGet(&member, 1, &pattern) != 0 ||
+      ZemPatternHeaderGet(pattern, &first) != 0 || first.id <= 0 || first.id == member.id) {
+    return false;
+  }
+  *leader = first;
+  return true;
+}
+
 bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, bool byLayer) {
   const dtarnModel* model = job->model;
   clearAttribute(job, DTARN_ATTR_LAYER);
@@ -197,6 +196,6 @@ bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, boo
                                                  model->runningFeatureId, ZEM_ITEM_FEATURE);
     if (!shown || !feature) return shown;
     tested.insert(leader.id);
-    if (!goToLeader(&leader) || tested.count(leader.id)) return true;
+    if (!dtarnFeatureGetLeader(&leader, &leader) || tested.count(leader.id)) return true;
   }
 }

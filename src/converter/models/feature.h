@@ -21,6 +21,10 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
 // converted, for a model without layers and without `byLayer`.
 bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, bool byLayer = true);
 
+// What the feature hangs on: the head of its group, else the leader of its pattern. False when there is
+// neither.
+bool dtarnFeatureGetLeader(const ZemFeature* feature, ZemFeature* leader);
+
 // Puts what is converted next on a layer that viewers know; `mark` (DTARN_MARK_...) makes the
 // structure file write it.
 void dtarnFileAddLayer(dtarnFile* job, const char* name, uint32_t mark);

@@ -7,6 +7,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/board.h"
+#include "converter/models/feature.h"
 #include "converter/models/item_id.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
@@ -20,23 +21,6 @@ namespace {
 struct FeatureTree {
   std::unordered_map<const char*, dvfFeature*> entries;
 };
-
-// The feature that this one hangs on: its group, else the leader of its pattern. -1 for none.
-int32_t leaderOf(const ZemFeature* feature) {
-  ZemModelitem group = {};
-  const int status = ZemFeatureGroupGet(feature, &group);
-  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
-    dpgWarning(1, "Call to ZemFeatureGroupGet failed\n");
-  }
-  if (status == 0 && group.id > 0 && group.id != feature->id) return group.id;
-  ZemPattern pattern = nullptr;
-  ZemFeature leader = {};
-  if (ZemFeaturePatternGet(feature, 1, &pattern) == 0 &&
-      ZemPatternHeaderGet(pattern, &leader) == 0 && leader.id > 0 && leader.id != feature->id) {
-    return leader.id;
-  }
-  return -1;
-}
 
 dvfFeature* makeEntry(dtarnModel* model, const ZemFeature* feature, int featureType) {
   dvfFeature* entry =
@@ -55,7 +39,8 @@ dvfFeature* makeEntry(dtarnModel* model, const ZemFeature* feature, int featureT
 
 void dtarnFileAddFeature(dtarnFile* job, const ZemFeature* feature, int featureType) {
   dtarnModel* model = job->model;
-  const int32_t leaderId = leaderOf(feature);
+  ZemFeature leading = {};
+  const int32_t leaderId = dtarnFeatureGetLeader(feature, &leading) ? leading.id : -1;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got Feature %d, type %d, parent %d\n",
              feature->id, featureType, leaderId);
   dvfFeature* entry = makeEntry(model, feature, featureType);

@@ -4,6 +4,8 @@
 #include <initializer_list>
 #include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -41,20 +43,9 @@ struct LayerContent {
   }
 };
 
-// Components are known by the whole way to them.
-uint64_t componentKey(int32_t id, const ZemAsmcomppath* path) {
-  uint64_t key = dtarnLayerKey(ZEM_ITEM_COMPONENT_PATH, id) + 1;
-  for (int32_t i = 0; path && i < path->count; i++) {
-    key += static_cast<uint64_t>(static_cast<int64_t>(path->ids[i]));
-  }
-  return key;
-}
-
 bool holdsComponent(const dtarnLayer& layer, int32_t featureId) {
-  for (const uint64_t key :
-       {componentKey(featureId, nullptr), dtarnLayerKey(ZEM_ITEM_PART, featureId),
-        dtarnLayerKey(ZEM_ITEM_FEATURE, featureId)}) {
-    if (dpgHashFindEntry(layer.items, dpgHashIntKey(key))) return true;
+  for (const int32_t type : {ZEM_ITEM_COMPONENT_PATH, ZEM_ITEM_PART, ZEM_ITEM_FEATURE}) {
+    if (dpgHashFindEntry(layer.items, dpgHashIntKey(dtarnLayerKey(type, featureId)))) return true;
   }
   return false;
 }
@@ -131,13 +122,15 @@ void addCurveMembers(const LayerContent& content, int32_t id) {
   }
 }
 
-void addItem(const LayerContent& content, const ZemLayerItem& item) {
-  if (item.type == ZEM_ITEM_COMPONENT_PATH) {
-    content.add(componentKey(item.id, item.hasPath ? &item.path : nullptr));
+void addItem(const LayerContent& content, const ZemLayerItem& item, bool isShown) {
+  // What lies in a component isn't the model's own, which may have the same ids.
+  if (item.hasPath && item.path.count > 0) {
+    if (isShown || item.type != ZEM_ITEM_COMPONENT_PATH) return;
+    std::vector<int32_t> path(item.path.ids, item.path.ids + item.path.count);
+    path.push_back(item.id);
+    content.model->hiddenBelow.push_back(std::move(path));
     return;
   }
-  // What lies in a component isn't the model's own, which may have the same ids.
-  if (item.hasPath && item.path.count > 0) return;
   if (item.type == ZEM_ITEM_FEATURE) addFeatureMembers(content, item.id);
   if (item.type == ZEM_ITEM_CURVE) addCurveMembers(content, item.id);
   content.add("", item.type, item.id);
@@ -193,7 +186,7 @@ void addLayer(dtarnFile* job, const ZemLayer* item) {
     dvfFileSetSkipName(job->file, layer.name, isShown);
   }
   const LayerContent content = {model, layer.items};
-  for (int i = 0; i < items.count; i++) addItem(content, items.data[i]);
+  for (int i = 0; i < items.count; i++) addItem(content, items.data[i], isShown);
 }
 
 int dtarnModelLayerVisitAction(const ZemLayer* layer, int, void* data) {

@@ -115,6 +115,8 @@ struct dtarnModel : dtarnRecordOwner {
   // The look that the assembly gives this component.
   dtarnItemAppearancePtr componentAppearance;
   std::vector<dtarnLayer> layers;
+  // Paths of deeper components that assemblies above or this one have on hidden layers.
+  std::vector<std::vector<int32_t>> hiddenBelow;
 
   // What part conversion is at. `itemIdPos` is where item ids are written in `itemIdBuffer`, behind
   // the ids of enclosing inheritance features.

@@ -17,6 +17,7 @@
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/spaces/parameter_map.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/transform.h"
 #include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vector.h"
@@ -69,6 +70,20 @@ void place(dglSurface* surface, const ZemSurfacedata* data) {
   matrix[15] = 1;
   dglSurfaceTransform(surface, matrix, 0);
   if (!dglSurfaceIsForward(surface)) dglSurfaceFlipSense(surface);
+}
+
+// How far the surface is from the host's own at a place inside the face; 0 when the host can't tell.
+double distanceToHost(ZemSurface host, const ZemSurfacedata* data, const dglSurface* surface,
+                      const dtarnMapping& mapping) {
+  constexpr double kShare[2] = {0.3, 0.4};  // nowhere special
+  double uv[2], mapped[2], expected[3], point[3];
+  for (int i = 0; i < 2; i++) uv[i] = std::lerp(data->uvMin[i], data->uvMax[i], kShare[i]);
+  if (ZemSurfaceXyzdataEval(host, uv, expected) != 0) return 0;
+  if (!dtarnMapParameters(host, mapping, uv, mapped) ||
+      dglSurfaceGetPoint(surface, mapped, point) != 0) {
+    return HUGE_VAL;
+  }
+  return length(dmdVector(point) - expected);
 }
 
 // ---- Surfaces of a frame and a few numbers
@@ -173,28 +188,44 @@ dglSurface* createRevolved(dtarnFile* job, const ZemSurfacedata* data, dtarnMapp
   return surface;
 }
 
-// The host measures the angles of such a curve about +z, whichever way its normal points.
-void turnUpwards(dglCurve* curve) {
+bool looksDownwards(const dglCurve* curve) {
   constexpr double kDownwards = -0.001;
-  if (curve->type != DGL_CURVE_CIRCLE && curve->type != DGL_CURVE_ELLIPSE) return;
+  return (curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE) &&
+         static_cast<const dglCurveEllipse*>(curve->data)->axisZ[2] < kDownwards;
+}
+
+void turnOver(dglCurve* curve) {
   auto* ellipse = static_cast<dglCurveEllipse*>(curve->data);
-  if (ellipse->axisZ[2] >= kDownwards) return;
   for (double* axis : {ellipse->axisY, ellipse->axisZ}) {
     for (int i = 0; i < 3; i++) axis[i] = -axis[i];
   }
 }
 
-dglSurface* createExtruded(dtarnFile* job, const ZemSurfacedata* data, dtarnMapping* mapping) {
+dglSurface* extrude(dglCurve* curve, const ZemSurfacedata* data) {
+  dglSurface* surface = dglSurfaceCreateExtrusion(curve, kAlongZ, 1);
+  place(surface, data);
+  return surface;
+}
+
+dglSurface* createExtruded(dtarnFile* job, ZemSurface host, const ZemSurfacedata* data,
+                           dtarnMapping* mapping) {
   const Curve curve = convertCurve(job, &data->frame.curves[0]);
   if (!curve) {
     dpgError(56274, 2, "dtarnConvertTabCyl failed\n");
     return nullptr;
   }
   if (!dtarnSurfaceCheckCurveRange(curve.get(), data, 0, mapping)) return nullptr;
-  turnUpwards(curve.get());
-  dglSurface* surface = dglSurfaceCreateExtrusion(curve.get(), kAlongZ, 1);
-  place(surface, data);
-  return surface;
+  if (!looksDownwards(curve.get())) return extrude(curve.get(), data);
+  // Hosts may measure the angles of such a curve about +z, or about its own normal.
+  const Curve other = convertCurve(job, &data->frame.curves[0]);
+  turnOver(other.get());
+  dglSurface* plain = extrude(curve.get(), data);
+  dglSurface* turned = extrude(other.get(), data);
+  if (distanceToHost(host, data, plain, *mapping) < distanceToHost(host, data, turned, *mapping)) {
+    std::swap(plain, turned);
+  }
+  dglSurfaceRelease(plain);
+  return turned;
 }
 
 // ---- NURB surfaces
@@ -259,14 +290,20 @@ dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnM
   dglSurface* converted = dtarnConvertNurbSurface(nurb.record);
   if (!converted) return nullptr;
   if (data) {
-    const double boxU[2] = {data->uvMin[0], data->uvMax[0]};
-    const double boxV[2] = {data->uvMin[1], data->uvMax[1]};
+    double boxU[2] = {data->uvMin[0], data->uvMax[0]};
+    double boxV[2] = {data->uvMin[1], data->uvMax[1]};
     const bool differsU = differs(boxU, converted->rangeU);
     const bool differsV = differs(boxV, converted->rangeV);
     mapping->byMatrix = differsU || differsV;
     dglMatrixSetIdentity(mapping->matrix);
     if (differsU) dglSurfaceMapRangeU(mapping->matrix, boxU, converted->rangeU);
     if (differsV) dglSurfaceMapRangeV(mapping->matrix, boxV, converted->rangeV);
+    // Or the knots go on beyond the face, with its own parameters.
+    if (mapping->byMatrix && distanceToHost(surface, data, converted, {}) <
+                                 distanceToHost(surface, data, converted, *mapping)) {
+      *mapping = {};
+      dglSurfaceSetRange(converted, boxU, boxV);
+    }
   }
   if (nurb.record->orientation < 0) dglSurfaceFlipSense(converted);
   return converted;
@@ -275,7 +312,8 @@ dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnM
 // ---- All of them
 
 // Null for what only the host can convert.
-dglSurface* convertInFrame(dtarnFile* job, const ZemSurfacedata* data, dtarnMapping* mapping) {
+dglSurface* convertInFrame(dtarnFile* job, ZemSurface host, const ZemSurfacedata* data,
+                           dtarnMapping* mapping) {
   const bool hasFrame = handOf(data) != 0;
   // Edges of the host lie on its own NURB form of surfaces that are made from curves.
   const bool takesCurves = hasFrame && !job->useTarnEdge;
@@ -290,7 +328,7 @@ dglSurface* convertInFrame(dtarnFile* job, const ZemSurfacedata* data, dtarnMapp
     case ZEM_SURFACE_REVOLVED:
       return takesCurves ? createRevolved(job, data, mapping) : nullptr;
     case ZEM_SURFACE_TABULATED_CYLINDER:
-      return takesCurves ? createExtruded(job, data, mapping) : nullptr;
+      return takesCurves ? createExtruded(job, host, data, mapping) : nullptr;
     // Kinds that exist as NURB surfaces only.
     case -3:
     case 39:
@@ -337,7 +375,7 @@ dglSurface* dtarnConvertSurface(dtarnFile* job, ZemSurface surface, const ZemSur
       converted = nullptr;
     }
   } else {
-    converted = convertInFrame(job, data, mapping);
+    converted = convertInFrame(job, surface, data, mapping);
   }
   if (!converted) return convertByHost(surface, data, mapping);
 

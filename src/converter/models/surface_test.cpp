@@ -4,6 +4,7 @@
 #include <functional>
 #include <numbers>
 
+#include "converter/entry/host_data.h"
 #include "converter/models/test_convert.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
@@ -276,6 +277,81 @@ TEST_F(Surfaces, AreRefusedWhenTheirDataIsWrong) {
     EXPECT_FALSE(convert(quarter.data));
     EXPECT_THAT(testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr(),
                 HasSubstr(c.message));
+  }
+}
+
+class SurfacesOfModels : public ConvertTest {};
+
+// Every kind that a model file can have, also with generating curves that run backwards or whose
+// normal points down. Each is asked for as its kind and as a NURB surface.
+TEST_F(SurfacesOfModels, AgreeWithTheHostsOwnPoints) {
+  constexpr char kArc[] =
+      R"({"arc": [[9, 0], 3, -60, 200], "axes": [[1, 0, 0], [0, 0, 1], [0, -1, 0]]})";
+  const std::string forms[] = {
+      R"("plane": true}, "range": [-3, 4, 1, 2])",
+      R"("cylinder": 5}, "range": [30, 330, -2, 9])",
+      R"("cone": 25}, "range": [-100, 100, 2, 9])",
+      R"("torus": [9, 2]}, "range": [10, 200, -170, 100])",
+      R"("sphere": 6}, "range": [-90, 200, -90, 90])",
+      R"("ruled": [{"line": [[0, 0, 0], [5, 0, 0]]}, {"arc": [[0, 9], 3, 200, 10]}]}, "range": [0, 1, 0.2, 1])",
+      R"("ruled": [{"line": [[0, 0, 0], [5, 0, 1]]}, {"ellipse": [[0, 9], 3, 5, 20, 90]}]}, "range": [0, 1, 0, 1])",
+      std::string(R"("revolved": )") + kArc + R"(}, "range": [20, 300, 0.1, 0.9])",
+      R"("revolved": {"line": [[3, 1, 0], [8, 0, 4]]}}, "range": [20, 300, 0, 0.5])",
+      R"("revolved": {"through": [[3, 0, 0], [5, 0, 2], [4, 0, 6]]}}, "range": [0, 90, 0, 1])",
+      R"("revolved": {"ellipse": [[9, 0], 3, 2, 0, 180], "axes": [[1, 0, 0], [0, 0, 1], [0, -1, 0]]}},
+         "range": [0, 90, 0, 1])",
+      R"("extruded": {"arc": [[1, 2], 4, 30, 290]}}, "range": [0.1, 0.8, -3, 5])",
+      R"("extruded": {"arc": [[1, 2], 4, 290, 30]}}, "range": [0.1, 0.8, -3, 5])",
+      R"("extruded": {"arc": [[1, 2], 4, 30, 290], "axes": [[1, 0, 0], [0, -1, 0], [0, 0, -1]]}},
+         "range": [0.1, 0.8, -3, 5])",
+      R"("extruded": {"ellipse": [[1, 2], 4, 2, 30, 290], "axes": [[1, 0, 0], [0, -1, 0], [0, 0, -1]]}},
+         "range": [0.1, 0.8, -3, 5])",
+      R"("extruded": {"circle": [[1, 2], 4]}}, "range": [0.1, 0.4, -3, 5])",
+      R"("extruded": {"spline": {"degree": 2, "knots": [0, 0, 0, 2, 3, 3, 3],
+          "points": [[0, 0, 0], [3, 1, 0], [4, 5, 0], [9, 5, 0]], "weights": [1, 2, 1, 0.5]}}},
+         "range": [0.5, 2.5, 0, 1])",
+      R"("nurbs": {"degrees": [1, 2], "knots": [[0, 0, 1, 2, 2], [5, 5, 5, 7, 7, 7]],
+          "points": [[[0, 0, 0], [0, 4, 1], [0, 9, 0]], [[3, 0, 0], [3, 4, 2], [3, 9, 0]],
+                     [[7, 0, 1], [7, 4, 0], [7, 9, 3]]],
+          "weights": [[1, 2, 1], [1, 1, 3], [2, 1, 1]]}}, "range": [0.5, 1.5, 5, 6.5])"};
+  std::string faces;
+  int id = 0;
+  for (const std::string& form : forms) {
+    for (const char* kind : {"", R"("type": 46, )"}) {
+      faces += std::string(id ? "," : "") + R"({"id": )" + std::to_string(id + 1) +
+               R"(, "surface": {)" + kind + form +
+               R"(, "at": [3, -2, 7], "axes": [[0.6, 0.8, 0], [-0.8, 0.6, 0], [0, 0, 1]]})";
+      id++;
+    }
+  }
+  for (const int useTarnEdge : {0, 1}) {
+    PartJob part(R"({"units": "mm", "faces": [)" + faces + "]}");
+    part->useTarnEdge = useTarnEdge;
+    for (int i = 1; i <= id; i++) {
+      SCOPED_TRACE(forms[(i - 1) / 2] + (useTarnEdge ? ", edges of the host" : ""));
+      ZemSurface surface = nullptr;
+      ASSERT_EQ(ZemSurfaceInit(part->model->model, i, &surface), 0);
+      dtarnHostData<ZemGeomitemdata> data;
+      ASSERT_EQ(ZemSurfaceDataGet(surface, &data.record), 0);
+      const ZemSurfacedata& record = *data.record->surface;
+      dtarnMapping mapping;
+      dglSurface* converted = dtarnConvertSurface(part.job, surface, &record, &mapping);
+      ASSERT_TRUE(converted);
+      double worst = 0;
+      for (int j = 0; j < 25; j++) {
+        const double u = (j % 5) / 4.0, v = (j / 5) / 4.0;
+        const double uv[2] = {std::lerp(record.uvMin[0], record.uvMax[0], u),
+                              std::lerp(record.uvMin[1], record.uvMax[1], v)};
+        double mapped[2], expected[3], point[3] = {NAN, NAN, NAN};
+        ASSERT_EQ(ZemSurfaceXyzdataEval(surface, uv, expected), 0);
+        dtarnMapParameters(surface, mapping, uv, mapped);
+        dglSurfaceGetPoint(converted, mapped, point);
+        const double away = length(dmdVector(point) - expected);
+        worst = away <= worst ? worst : away;
+      }
+      EXPECT_LT(worst, 1e-6) << "surface " << i;
+      dglSurfaceRelease(converted);
+    }
   }
 }
 

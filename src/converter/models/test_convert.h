@@ -64,6 +64,7 @@ class ConvertTest : public testing::Test {
   static inline std::vector<std::string> triangles;  // "40/7 red (x y z) (x y z) (x y z)", in um
   static inline std::vector<std::string> nodes;      // "40 WEDGE > wedge.prt"
   static inline std::vector<std::string> overrides;  // "42 red"
+  static inline std::vector<std::string> colours;    // of components: "42 red"
   std::string messages_;
 
   // The host starts the plug-in once, for the tests of all files.
@@ -164,12 +165,14 @@ class ConvertTest : public testing::Test {
     triangles.clear();
     nodes.clear();
     overrides.clear();
+    colours.clear();
   }
 
   static bool start() {
     for (const char* name : {"text", "models", "output"}) {
       std::filesystem::create_directory(folder.path + name);
     }
+    folder.write("text/resource/zem2ks_ribbonui.rbn", "");
     setenv("KSTEL_HOME", folder.path.c_str(), 1);
     host::session.directory = folder.path + "models/";
     const auto& table = host::functionTable();
@@ -243,6 +246,7 @@ class ConvertTest : public testing::Test {
         nodes.push_back(childPath + " " + child->name +
                         (child->instanceOf ? std::string(" > ") + child->instanceOf->name : "") +
                         (child->displayFlags == 3 ? ", hidden" : ""));
+        if (child->appearance) colours.push_back(childPath + " " + colourName(child->appearance));
         noteNode(child, childPath, matrices);
       }
     }

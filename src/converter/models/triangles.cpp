@@ -109,3 +109,9 @@ int32_t dtarnFileAddTriangleSet(dtarnFile* job, dglFace* face, int32_t vertexCou
   }
   return leftOut;
 }
+
+void dtarnReportLeftOut(const dtarnFile* job, const char* what, int32_t id, int32_t leftOut) {
+  if (leftOut == 0) return;
+  dpgError(DTARN_ERROR_GEOMETRY, 1, "%s %d of %s has %d triangles with corners that don't exist\n",
+           what, id, job->model->fileName.c_str(), leftOut);
+}

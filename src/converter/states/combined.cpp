@@ -11,6 +11,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
 #include "converter/entry/names.h"
+#include "converter/states/deferral.h"
 #include "converter/states/views.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
@@ -119,10 +120,15 @@ bool getHostView(ZemMdl model, const char* name, double matrix[16], double panZo
   return ZemViewMatrixGet(model, view, matrix) == 0 || fail("matrix");
 }
 
-void setCamera(const dtarnFile* job, dvfStateView* camera, const char* name) {
+void setCamera(dtarnFile* job, const dvfState* state, dvfStateView* camera, const char* name) {
   double matrix[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
   double panZoom[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-  if (!getHostView(job->model->model, name, matrix, panZoom)) return;
+  if (const dtarnCombStateView* shown = dtarnCombStateFindView(job, state->name, name)) {
+    std::copy(shown->matrix, shown->matrix + 16, matrix);
+    std::copy(shown->panZoom, shown->panZoom + 16, panZoom);
+  } else if (!getHostView(job->model->model, name, matrix, panZoom)) {
+    return;
+  }
   double at[3], scale[3];
   dmdMatrixDecompose(at, nullptr, scale, matrix);
   const double zoom = panZoom[0];
@@ -162,7 +168,7 @@ void dtarnCombStateSetView(dtarnFile* job, dvfState* state, const dvfViewState* 
     std::copy(rotation, rotation + 4, camera->orientation);
     camera->flags |= DVF_STATE_VIEW_ORIENTATION;
   }
-  setCamera(job, camera, view->name);
+  setCamera(job, state, camera, view->name);
   dvfStateNodeAddView(dvfStateFindByName(state, nullptr, true), camera);
 }
 

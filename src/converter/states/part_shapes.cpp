@@ -14,6 +14,7 @@
 #include "foundation/dpg/error.h"
 #include "structure/dvf/alt_rep.h"
 #include "structure/dvf/assembly.h"
+#include "structure/dvf/output.h"
 
 namespace {
 
@@ -166,7 +167,8 @@ int convertShape(const ZemModelitem* simprep, int, void* data) {
              dtarnNarrow(name).c_str(), simprep->id);
   dvfAssembly* node = model->node;
   const ShapeScope scope(model, shown);
-  if (dtarnFileConvertPart(job) != 0 || !scope.node->shapeFileName) {
+  const bool converted = dtarnFileConvertPart(job) == 0;
+  if (!dvfFileFinishShapes(job->file) || !converted || !scope.node->shapeFileName) {
     dpgWarning(1, "Part rep [%d - %s] of [%s] has no shape\n", simprep->id,
                dtarnNarrow(name).c_str(), dtarnNarrow(partName).c_str());
     return 0;

@@ -23,6 +23,7 @@
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/output_selection.h"
+#include "structure/dvf/source.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_node.h"
@@ -134,17 +135,30 @@ void setRepresentation(dvfStateNode* entry, int32_t id, int32_t type) {
   dvfStateNodeDetailsMake(entry)->substituteType = type;
 }
 
-// The shape that dtarnModelConvertPartReps made of a part's representation.
-const dvfAltRep* findShape(const dvfAssembly* part, int32_t representation) {
+// Whether dtarnModelConvertPartReps made a shape of the part's representation.
+bool hasShape(const dvfAssembly* part, int32_t representation) {
   const std::string id = std::to_string(representation);
   const dvfAltRep* shape = dvfAssemblyDetailsGet(part).altReps;
   while (shape && (!shape->id || id != shape->id)) shape = shape->next;
   return shape;
 }
 
-void setShape(dvfStateNode* entry, const dvfAltRep* shape) {
-  dvfStateNodeSetAltShapeSource(entry, shape->id);
+// `id` is the part's representation, by which its node names the shape.
+void setShape(dvfStateNode* entry, int32_t id) {
+  dvfStateNodeSetAltShapeSource(entry, std::to_string(id).c_str());
   dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
+}
+
+dvfAssembly* findNode(const dtarnFile* job, const ZemAsmcomppath& path, int32_t depth) {
+  return drcpTreeFindIdPath(job->model->node->firstChild, depth, path.ids, 1);
+}
+
+// Whether the component, or an assembly above it, is converted into a structure file of its own.
+bool isInOtherFile(const dtarnFile* job, const ZemAsmcomppath& path) {
+  const dvfAssembly* node = nullptr;
+  for (int32_t depth = path.count; depth > 0 && !node; depth--) node = findNode(job, path, depth);
+  const dvfAssembly* definition = node ? node->instanceOf : nullptr;
+  return definition && definition->source && definition->source->kind == DVF_SOURCE_SEPARATE;
 }
 
 // A reduced shape of the part: one of the alternate representations of its node.
@@ -159,8 +173,11 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
     return;
   }
   const ZemAsmcomppath path = pathOf(*visit, item);
-  dvfAssembly* node =
-      drcpTreeFindIdPath(visit->job->model->node->firstChild, path.count, path.ids, 1);
+  if (isInOtherFile(visit->job, path)) {
+    setShape(entry, id);
+    return;
+  }
+  const dvfAssembly* node = findNode(visit->job, path, path.count);
   if (!node) {
     std::string ids;
     for (int i = 0; i < path.count; i++) ids += "/" + std::to_string(path.ids[i]);
@@ -168,13 +185,11 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
              ids.c_str());
     return;
   }
-  const dvfAltRep* shape = findShape(node, id);
-  if (!shape && node->instanceOf) shape = findShape(node->instanceOf, id);
-  if (!shape) {
+  if (!hasShape(node, id) && !(node->instanceOf && hasShape(node->instanceOf, id))) {
     dpgWarning(1, "Failed to get alternate shape source for repId[%d]\n", id);
     return;
   }
-  setShape(entry, shape);
+  setShape(entry, id);
 }
 
 bool isAbove(const Visit& visit, const ZemSimprep& simprep) {

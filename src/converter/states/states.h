@@ -10,6 +10,7 @@
 //   combined.h           combined states, which bring the others together
 //   steps.h              the steps of a process assembly
 //   annotations.h        the annotations that a combined state shows
+//   deferral.h           those that are converted while one is active (two passes)
 //   build.h, filter.h    what all of these use
 //
 // Paths of components start at the job's model. What a state says of a component goes into an entry

@@ -231,6 +231,7 @@ class States : public ConvertTest {
     writer_ = dvfWriters.edV3d;
     dvfWriters.edV3d = dvfWriters.edV3a = dvfWriters.edV2a = note;
     forget();
+    shapes.clear();
     settings("");
   }
   ~States() override { dvfWriters.edV3d = dvfWriters.edV3a = dvfWriters.edV2a = writer_; }
@@ -246,7 +247,8 @@ class States : public ConvertTest {
   static inline std::map<std::string, std::string> texts;
   // By state, each with the component: "41/7 shape 3", "40 N5".
   static inline std::map<std::string, std::vector<std::string>> substitutes, annotations;
-  static inline std::vector<std::string> shapes;  // alternate ones: "wedge.prt 3 LIGHT"
+  // Alternate ones of all files that were written: "wedge.prt 3 LIGHT".
+  static inline std::vector<std::string> shapes;
 
   static std::string list() {
     std::string text;
@@ -262,7 +264,6 @@ class States : public ConvertTest {
     texts.clear();
     substitutes.clear();
     annotations.clear();
-    shapes.clear();
   }
 
   static void noteEntries(const std::string& state, const dvfStateNode* entry,
@@ -611,6 +612,16 @@ TEST_F(States, PartsHaveShapesOfTheirOwn) {
     EXPECT_THAT(substitutes[state], ElementsAre("41/7 shape 3")) << state;
     EXPECT_FALSE(scenes[state]["41/8"].isVisible) << state;
   }
+
+  // With a file for each model, the part's own one has the shape.
+  settings("adapter/outputLink=1\n");
+  shapes.clear();
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, Not(HasSubstr("Error")));
+  EXPECT_THAT(shapes, testing::Contains("wedge.prt 3 LIGHT"));
+  for (const char* state : {"SMALL", "ALL"}) {
+    EXPECT_THAT(substitutes[state], ElementsAre("41/7 shape 3")) << state;
+  }
 }
 
 // A note of a part is shown wherever the part is.
@@ -625,6 +636,25 @@ TEST_F(States, AnnotationsStandWithTheirComponents) {
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
   EXPECT_THAT(annotations["ALL"],
               testing::UnorderedElementsAre(" N3", "40 N5", "41/7 N5", "41/8 N5"));
+}
+
+// Also what representations of sub-assemblies hide, there and in no other occurrence.
+TEST_F(States, AJobMayNameARepresentation) {
+  model("wedge.prt", kWedge);
+  model("pair.asm",
+        R"({"components": [{"id": 7, "model": "wedge.prt"}, {"id": 8, "model": "wedge.prt"}],
+    "representations": [{"id": 5, "name": "HALF", "rules": {"8": "exclude"}}]})");
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "pair.asm"}, {"id": 41, "model": "pair.asm"},
+      {"id": 42, "model": "pair.asm"}, {"id": 43, "model": "wedge.prt"}],
+    "representations": [{"id": 6, "name": "SMALL",
+      "rules": {"41": {"representation": "HALF"}, "42/7": "exclude", "43": "exclude"}}]})");
+  recipe("adapter/formName=SMALL\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  std::set<std::string> parts;
+  for (const std::string& triangle : triangles)
+    parts.insert(triangle.substr(0, triangle.find(' ')));
+  EXPECT_THAT(parts, ElementsAre("40/7", "40/8", "41/7", "42/8"));
 }
 
 TEST_F(States, AProcessIsASequence) {
@@ -651,6 +681,17 @@ TEST_F(States, AProcessIsASequence) {
                         "Assigned\n\nITEM REFERENCED\n    Part pair\n"
                         "    Surface with id 11 in Part wedge\n"));
   EXPECT_FALSE(scenes["STEP 3: check"]["40"].isVisible);
+
+  model("top.asm", "{" + components + R"(
+    "steps": [{"id": 200, "type": "assemble", "components": ["41"]}, {"id": 201, "type": "check", "items": []}],
+    "notes": [{"id": 1, "owner": "feature 200", "plane": "P", "lines": ["mind the gap"]}, {"id": 2, "lines": ["of the whole"]}],
+    "planes": {"P": {"id": 70}}})");
+  recipe(
+      "adapter/outputAuthorState=1\nadapter/outputAnnotPlanar=1\nadapter/attrFlag/ProcStep=16\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(nodes, testing::Contains("200 STEP 1: Assemble"));
+  EXPECT_THAT(nodes, Not(testing::Contains(HasSubstr("STEP 2"))));
+  EXPECT_TRUE(scenes["STEP 1: Assemble"]["200"].isVisible);
 
   const std::pair<const char*, const char*> failures[] = {
       {"ZemProcstepVisit", "Failed to visit process steps (err = -1)"},

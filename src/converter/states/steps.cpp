@@ -11,6 +11,9 @@
 #include <string>
 #include <vector>
 
+#include "converter/annotations/adapter_mode.h"
+#include "converter/annotations/item.h"
+#include "converter/annotations/note.h"
 #include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -18,11 +21,18 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/units.h"
+#include "converter/models/feature.h"
+#include "converter/models/node_scope.h"
 #include "converter/states/build.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
 #include "geometry/dmd/matrix.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/body.h"
 #include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/output.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_node.h"
@@ -338,6 +348,69 @@ bool showComponents(Process* process) {
   return true;
 }
 
+// ---- Notes of a step
+
+struct StepNote {
+  dtarnFile* job;
+  int32_t step;
+};
+
+bool isShownNoteOf(const StepNote& wanted, const ZemModelitem* note) {
+  ZemModelitem owner = {};
+  if ((!dtarnAnnotationIsActive(note, "dtarnProcessConvertStepNote") &&
+       !dtarnAnnotationUsesSection(note)) ||
+      ZemNoteOwnerGet(note, &owner) != 0 || owner.id != wanted.step) {
+    return false;
+  }
+  dtarnFileSetLayerAttribute(wanted.job, nullptr, false);
+  dvfFileDeleteAttributeValue(wanted.job->file, wanted.job->attributes[DTARN_ATTR_LAYER]);
+  return dtarnFileLayerAttrAddItem(wanted.job, note, note->id, ZEM_ITEM_NOTE) ||
+         wanted.job->convInvisibleLayer;
+}
+
+// The first one that can be converted is enough.
+int dtarnProcessConvertStepNote(const ZemModelitem* note, int, void* data) {
+  return dpgGuard(0, [=] {
+    const auto* wanted = static_cast<const StepNote*>(data);
+    if (!isShownNoteOf(*wanted, note)) return 0;
+    dtarnFileConvertNote(wanted->job, note);
+    return wanted->job->model->node->shape ? -1 : 0;
+  });
+}
+
+// A component of its own that is there during the step.
+void addNote(Process* process, const ZemFeature& step, const std::string& title) {
+  dtarnFile* job = process->job;
+  if (!(job->model->featureFlags & DTARN_FEATURE_STEP_NOTES)) return;
+  dvfFile* file = job->file;
+  const dtarnNodeScope scope(job->model);
+  dvfAssembly* node = job->model->node = dvfAssemblyCreate();
+  file->context.bodyKind = DVF_BODY_DATUM;
+  StepNote wanted = {job, step.id};
+  {
+    const dtarnAdapterMode adapterMode;
+    ZemMdlNoteVisit(job->model->model, dtarnProcessConvertStepNote, nullptr, &wanted);
+  }
+  if (!node->shape) {
+    dvfAssemblyDelete(node);
+    return;
+  }
+  dvfAssemblySetId(node, std::to_string(step.id).c_str());
+  dvfAssemblySetName(node, title.c_str());
+  dvfAssemblyAddChild(scope.node(), node);
+  // The step shows it, whatever viewers do with notes.
+  constexpr char kNoteLayer[] = "ksDatumNote";
+  const bool isSkipped = !dvfFileNameNotSkipped(file, kNoteLayer);
+  if (isSkipped) dvfFileSetSkipName(file, kNoteLayer, true);
+  dvfFileOutputAssemblyShape(file, node);
+  if (isSkipped) dvfFileSetSkipName(file, kNoteLayer, false);
+
+  dvfStateNode* before = dvfStateFindChildById(process->before, step.id, true);
+  setDefaultPlace(before);
+  before->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
+  hideAfterStep(dvfStateFindChildById(process->after, step.id, true), false);
+}
+
 // ---- Steps
 
 // Makes the host show the model as the step has it.
@@ -438,6 +511,7 @@ bool convertStep(Process* process, const ZemFeature& step) {
       "\n\nCOST ESTIMATE\n    " + (cost.isThere ? format("%.4f", cost.value) : "Not Assigned") +
       (process->type == ZEM_STEP_GENERAL ? "\n\nITEM REFERENCED\n" : "\n\nCOMPONENTS\n");
   if (!readComponents(process, step, &text) || !showComponents(process)) return false;
+  addNote(process, step, title);
   dtarnStateAddText(state, text);
   return true;
 }

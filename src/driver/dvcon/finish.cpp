@@ -3,21 +3,31 @@
 #include <cassert>
 #include <string>
 
+#include "driver/dvcon/jobs/component_files.h"
+#include "driver/dvcon/jobs/job_request.h"
+#include "driver/dvcon/libraries/data_management.h"
+#include "driver/dvcon/packages/source_archive.h"
+#include "driver/dvcon/programs/external.h"
+#include "driver/dvcon/programs/shape_variants.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "driver/dvcon/texture.h"
+#include "foundation/dfu/zip.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/file_copy.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output.h"
+#include "structure/dvf/output_selection.h"
 
 namespace {
 
@@ -25,46 +35,7 @@ const char* recipeText(const dvfFile* file, const drcpKey& key) {
   return drcpFileGetString(file->recipe->adapter, key, "");
 }
 
-// A step that a job asks for and that isn't built: the job fails, since its output would lack it.
-bool refuseStep(const char* what) {
-  dpgError(13052, 1, "%s can't be made yet\n", what);
-  return false;
-}
-
-// What this version can't do is refused before anything else is written.
-bool stepsAreBuilt(const dvfFile* file) {
-  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) {
-    dpgError(13009, 1, "Failed to condense to a single shape file\n");
-    return refuseStep("A single shape file of a whole assembly");
-  }
-  if ((file->outputFlags & DVF_OUTPUT_SOURCE) && file->sourceOutputPath) {
-    return refuseStep("A package of the source files");
-  }
-  if (file->optionFlags & DVF_OPTION_PACKAGE) return refuseStep("A package of the output");
-  for (const drcpKey key : {drcpKey("externalProcessPost"), drcpKey("externalProcessFinal")}) {
-    if (*recipeText(file, key)) {
-      return refuseStep(("What \"" + std::string(key.text()) + "\" does").c_str());
-    }
-  }
-  return true;
-}
-
-// A missing thumbnail never fails a job.
-void makeThumbnail(const dvfFile* file) {
-  constexpr uint32_t kKinds = DVF_OUTPUT_SOURCE | DVF_OUTPUT_DRAWING | DVF_OUTPUT_SUB_COMPONENT;
-  const bool sourceOnly =
-      (file->outputFlags & kKinds) == DVF_OUTPUT_SOURCE && file->shapeWriterCount == 0;
-  const std::string& output = dvconRunState.outputFile;
-  const bool suits =
-      output.ends_with(".kss") || output.ends_with(".ksz") || output.ends_with(".ed");
-  if (sourceOnly || !suits) return;
-
-  const std::string properties = std::string(file->outputDirectory) + "/thumbnail.properties";
-  const bool wanted = dvconRunState.runMode == DVF_RUN_WORKER
-                          ? dpgFileExists(properties.c_str())
-                          : drcpFileGetInteger(file->recipe->adapter, "outputThumbnail", 0) != 0;
-  if (wanted) dpgWarning(1, "Thumbnails can't be made yet\n");
-}
+bool isPackage(const dvfFile* file) { return file->optionFlags & DVF_OPTION_PACKAGE; }
 
 // The job goes on without a picture that fails.
 void convertTextures(dvfFile* file) {
@@ -75,22 +46,101 @@ void convertTextures(dvfFile* file) {
   dvconTextures.children = nullptr;
 }
 
+// Those that the command line names travel with the output, but never replace anything.
+void copyAdditionalFiles(dvfFile* file) {
+  for (const std::string& source : dvconRunState.additionalFiles) {
+    const std::string path = dvfFileOutputPath(file, dpgFileNameSkipPath(source.c_str()), nullptr);
+    const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, path);
+    if (!started.empty()) dpgFileCopy(started.c_str(), source.c_str());
+  }
+}
+
 bool writeOutput(dvfFile* file) {
-  if (!stepsAreBuilt(file)) return false;
   convertTextures(file);
+  copyAdditionalFiles(file);
+  dvconComponentFilesApply(file);
+  if ((file->outputFlags & DVF_OUTPUT_SOURCE) && file->sourceOutputPath &&
+      !dvconSourceArchiveCreate(file)) {
+    return false;
+  }
   if (file->overrideOrder) dvfFileOrderSubstitutes(file->rootDefinition);
-  if (dvfFileGenerateOutput(file) != 1 || dpgErrors.jobFailed) return false;
-  if (!dvconRunState.outputFile.empty() && dvconCommandIsTopLevel()) makeThumbnail(file);
+  return dvfFileGenerateOutput(file) == 1 && !dpgErrors.jobFailed;
+}
+
+// Puts the files of the whole job into place. What the parent is told must be there.
+bool moveOutput(dvfFile* file) {
+  std::string main = dvconRunState.outputFile;
+  if (dvconJobIsArchive()) dvconJobOutputWatch(file->outputDirectory.get());
+  if (!dvfFileMoveOutputs(file, &main)) return false;
+  if (file->outputLevel == DVF_LEVEL_EXTERNAL && !dpgFileExists(main.c_str())) {
+    dpgError(13058, 1, "The external writer left no file [%s]\n", main.c_str());
+    return false;
+  }
+  if (main != dvconRunState.outputFile && !isPackage(file)) {
+    dvconOutputFileSet(nullptr);
+    dvconOutputFileSet(main.c_str());
+  }
   return true;
+}
+
+bool runProcess(const dvfFile* file, const drcpKey& key) {
+  const char* command = recipeText(file, key);
+  return !*command || dvconExternalProcessRun(file, command) == 1;
+}
+
+// What happens to files that are complete and in their place.
+bool workOnOutput(const dvfFile* file) {
+  if (dvconRunState.outputFile.empty()) return true;
+  const bool processed = runProcess(file, "externalProcessPost");
+  dvconMultiFidelityOutput(file);
+  if (!processed) return false;
+  dvconThumbnailCreate(file);
+  return runProcess(file, "externalProcessFinal");
+}
+
+// The folder of a package, which lies in the folder where the package goes.
+std::string packageFolder(const dvfFile* file) {
+  assert(file->outputSubDirectory);  // else it would be the whole output folder
+  const dpgOwned<char> folder(dpgFileNameCreateInOlfiles(
+      file->outputDirectory, file->useSubDirectories, file->outputSubDirectory, nullptr, nullptr));
+  return folder.get();
+}
+
+bool packOutput(const dvfFile* file) {
+  const bool external = file->finishStepCount == 1 && *recipeText(file, "outputExternFormat");
+  const char* name = file->alternateName ? file->alternateName : file->outputName;
+  const dpgOwned<char> package(
+      dpgFileNameBuild(file->packageDirectory, name, external ? "zip" : "ksz"));
+  if (dfuZipCreate(packageFolder(file).c_str(), package.get()) != 0) return false;
+  dvconOutputFileSet(nullptr);
+  dvconOutputFileSet(package.get());
+  return true;
+}
+
+void replaceInRequests(const dvfFile* file, dvfFile* with) {
+  for (dvconCommand* command = dvconCurrent; command; command = command->parent) {
+    if (command->structureFile == file) command->structureFile = with;
+  }
 }
 
 // Frees the file, which requests still name.
 void deleteStructureFile(dvfFile* file) {
   if (!file) return;
-  for (dvconCommand* command = dvconCurrent; command; command = command->parent) {
-    if (command->structureFile == file) command->structureFile = nullptr;
-  }
+  replaceInRequests(file, nullptr);
   dvfFileDelete(file);
+}
+
+// Puts the product as a single shape in place of the file.
+bool condense(dvfFile** file) {
+  const dvfFile* whole = *file;
+  dvfFile* condensed = dvfFileCopyCollapsed(*file, true);
+  if (!condensed) {
+    dpgError(13009, 1, "Failed to condense to a single shape file\n");
+    return false;
+  }
+  replaceInRequests(whole, condensed);
+  *file = condensed;
+  return true;
 }
 
 // Drops what a failed job still had to do. The top-level request becomes the current one.
@@ -103,27 +153,13 @@ void unwindCommands(const dvfFile* file) {
   }
 }
 
-// Puts the files of the whole job into place. What the parent is told must be there.
-bool moveOutput(dvfFile* file) {
-  std::string main = dvconRunState.outputFile;
-  if (!dvfFileMoveOutputs(file, &main)) return false;
-  if (main != dvconRunState.outputFile) {
-    dvconOutputFileSet(nullptr);
-    dvconOutputFileSet(main.c_str());
-  }
-  return true;
-}
-
 // The folders that this job made for itself. Whatever was there before it stays.
 void cleanUp(const dvfFile* file, bool succeeded) {
-  if ((file->optionFlags & DVF_OPTION_PACKAGE) && file->packageFolderMade) {
-    assert(file->outputSubDirectory);  // else it would be the whole output folder
-    const dpgOwned<char> folder(
-        dpgFileNameCreateInOlfiles(file->outputDirectory, file->useSubDirectories,
-                                   file->outputSubDirectory, nullptr, nullptr));
-    dpgDirectoryRemoveTree(folder.get());
+  if (isPackage(file) && file->packageFolderMade) {
+    dpgDirectoryRemoveTree(packageFolder(file).c_str());
   }
-  if (!file->sourceOutputPath || !file->sourceOutputPathMade) return;
+  const bool sourcesMade = file->sourceOutputPathMade || dvconRunState.packageSyncDirectoryMade;
+  if (!file->sourceOutputPath || !sourcesMade) return;
   enum { REMOVE_AFTER_SUCCESS = 1, REMOVE_AFTER_FAILURE = 2 };
   const int remove = *recipeText(file, "sourceOutputPath")
                          ? drcpFileGetInteger(file->recipe->adapter, "sourceOutputRemove", 0)
@@ -135,6 +171,7 @@ void cleanUp(const dvfFile* file, bool succeeded) {
 
 // The end of a top-level request. False when the callback wants to stop: the answer goes out first.
 bool completeJob(bool succeeded, dvconCompleteFunction complete) {
+  dvconFileSyncClose();
   const bool goesOn = !complete || complete() != -1;
   if (dpgErrors.pendingAction == DPG_ABORT_RESTART) {
     dvconServerRestart();
@@ -152,16 +189,26 @@ bool completeJob(bool succeeded, dvconCompleteFunction complete) {
 
 int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction complete,
                    bool nested) {
+  // The parts of a job are written one by one, and come into place together.
+  const bool isWhole = nested || dvconCommandIsTopLevel();
+  const auto finish = [&] {
+    const bool isSingle = structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
+    if ((isSingle && !condense(&structureFile)) || !writeOutput(structureFile)) return false;
+    if (!isWhole) return true;
+    if (dvconRunState.partFailed || !moveOutput(structureFile)) return false;
+    return workOnOutput(structureFile) && (!isPackage(structureFile) || packOutput(structureFile));
+  };
   bool succeeded = status == 1 && !dpgErrors.jobFailed;
-  if (succeeded && structureFile) {
-    succeeded = dpgGuard(false, [=] { return writeOutput(structureFile); });
-  }
-  if (succeeded && structureFile && !nested && dvconCommandIsTopLevel()) {
-    succeeded =
-        !dvconRunState.partFailed && dpgGuard(false, [=] { return moveOutput(structureFile); });
-  }
+  if (succeeded && structureFile) succeeded = dpgGuard(false, finish);
   if (!succeeded && !nested) unwindCommands(structureFile);
   if (structureFile) {
+    if (isWhole && dvconJobIsArchive()) {
+      if (succeeded) {
+        dvconServerTell("Generated Viewable " + std::string(structureFile->outputName) +
+                        ".kss successfully");
+      }
+      succeeded = dvconJobOutputPack(structureFile->outputDirectory.get(), succeeded);
+    }
     cleanUp(structureFile, succeeded);
     deleteStructureFile(structureFile);
   }

@@ -5,33 +5,58 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "driver/dvcon/test_home.h"
+#include "foundation/dfu/zip.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
+#include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/writers.h"
 
 namespace {
 
-std::string steps;  // what happened, in order
+std::string steps;       // what happened, in order
+std::string components;  // of the product
+dvconUpdatedFiles packageExport;
 
 int convert(const char* recipe, const char* file, const char* workspace, const char* part,
             const char* form, const char* outputName, const char* outputDirectory,
             dvfFile** structureFile) {
   *structureFile = dvfFileInit(recipe, file, workspace, part, form, outputName, outputDirectory);
-  return *structureFile ? 1 : 0;
+  if (!*structureFile) return 0;
+  dvfAssemblySetName((*structureFile)->rootDefinition, (*structureFile)->outputName);
+  if ((*structureFile)->outputFlags & DVF_OUTPUT_SOURCE) {
+    const dpgOwned<char> folder(dvfFileSourceOutputPath(*structureFile));
+    for (const char* name : {"good.prt", "bolt.prt", "other"}) {
+      std::ofstream(std::string(folder.get()) + name) << name;
+    }
+    if (!packageExport.empty()) {
+      (*structureFile)->stateFlags |= DVF_STATE_PACKAGE_EXPORT;
+      dvconPackageSyncListSet(packageExport);
+    }
+  }
+  return 1;
 }
 
-// Writes "good.kss"; any other name is a fault.
+// Writes "good.kss" and "good.ol"; any other name is a fault.
 int writeStructure(dvfFile* file) {
   const std::string name(file->outputName);
   steps += "write " + name + ", ";
+  const std::string shape = dvfFileOutputPath(file, name.c_str(), "ol");
+  std::ofstream(dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, shape)) << "shape";
   const std::string path = dvfFileOutputPath(file, name.c_str(), "kss");
   std::ofstream(dvfFileStartOutput(file, DVF_OUTPUT_FILE_STRUCTURE, path)) << name;
+  for (dvfAssembly* node = file->rootDefinition->firstChild; node; node = node->nextSibling) {
+    components += std::string(node->instanceOf ? node->instanceOf->name : "?") + " ";
+  }
   if (name == "partial") return 0;
   if (name == "flagged") dpgError(56225, 1, "A face is missing\n");
   return name == "broken" ? -1 : 1;
@@ -47,6 +72,8 @@ class Finish : public testing::Test {
   void SetUp() override {
     testHome.writeRecipe(settings_);
     steps.clear();
+    components.clear();
+    std::filesystem::remove_all(testHome.path + "out");
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
     dvfWriters.edV3d = writeStructure;
   }
@@ -67,6 +94,24 @@ class Finish : public testing::Test {
     return dvconMain(static_cast<int>(arguments.size()), vector.data(), convert, closeModels);
   }
 
+  static std::string filesIn(const std::string& folder) {
+    std::set<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(testHome.path + folder)) {
+      names.insert(entry.path().filename());
+    }
+    std::string all;
+    for (const std::string& name : names) all += name + " ";
+    return all;
+  }
+
+  // Of an archive.
+  static std::string contents(const std::string& archive) {
+    const std::string unpacked = testHome.path + "unpacked/";
+    std::filesystem::remove_all(unpacked);
+    EXPECT_EQ(dfuUnzip((testHome.path + archive).c_str(), unpacked.c_str(), nullptr, nullptr), 1);
+    return filesIn("unpacked");
+  }
+
   const std::string settings_ =
       "adapter/outputAssembly=1\nadapter/failErrorList=56225\nadapter/outputShape=0\n";
 };
@@ -79,35 +124,153 @@ TEST_F(Finish, AFailedJobIsCountedAndTheNextOneRuns) {
   EXPECT_FALSE(dpgErrors.jobFailed);
 }
 
-TEST_F(Finish, WhatIsNotBuiltFailsBeforeAnythingIsWritten) {
+TEST_F(Finish, ASingleShapeTakesThePlaceOfTheProduct) {
+  testHome.writeRecipe(settings_ + "adapter/outputSingleShape=1\n");
+  EXPECT_EQ(run({"good", "good2"}, {"-oall"}), 0);
+  EXPECT_EQ(steps, "write all, close, ");
+  EXPECT_EQ(components, "");
+}
+
+TEST_F(Finish, SeveralFilesBecomeOneProduct) {
+  EXPECT_EQ(run({"good", "good2"}, {"-oall"}), 0);
+  EXPECT_EQ(steps, "write all, close, ");
+  EXPECT_EQ(components, "good good2 ");
+}
+
+TEST_F(Finish, OneMissingFileFailsTheProduct) {
+  EXPECT_EQ(run({"good", "missing"}, {"-oall"}), 1);
+  EXPECT_FALSE(testHome.has("out/all.kss"));
+}
+
+TEST_F(Finish, TheOutputNameBelongsToTheOneFile) {
+  EXPECT_EQ(run({"good"}, {"-oother.kss"}), 0);
+  EXPECT_EQ(steps, "write other, close, ");
+}
+
+// The last word decides, and without one how the program ended.
+TEST_F(Finish, ProgramsWorkOnTheOutput) {
   const struct {
-    const char* setting;
-    const char* message;
+    const char* name;
+    const char* lines;
+    int failures;
+    const char* log;
   } cases[] = {
-      {"externalProcessPost=/bin/true", "What \"externalProcessPost\" does can't be made yet"},
-      {"externalProcessFinal=/bin/true", "What \"externalProcessFinal\" does can't be made yet"},
-      {"outputSingleShape=1", "Failed to condense to a single shape file"},
+      {"well", R"(read line <"$1"; echo "read $line"; echo EXITSTATUS:0; sleep 100)", 0,
+       "post: read good"},
+      {"failed", "echo EXITSTATUS:7; exit 0", 1, "External process \"post\" failed, returned 7"},
+      {"crashed", "kill -SEGV $$", 1, "External process \"post\" failed, returned 139"},
+      {"hangs", "sleep 1000", 1, "was silent"},
+      {"no program", nullptr, 0, "Failed to launch external process"},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.setting);
-    testHome.writeRecipe(settings_ + "adapter/" + c.setting + "\n");
-    steps.clear();
-    EXPECT_EQ(run({"good"}), 1);
-    EXPECT_EQ(steps, "close, ");
-    EXPECT_THAT(testHome.read("log"), testing::HasSubstr(c.message));
+    SCOPED_TRACE(c.name);
+    const std::string program =
+        c.lines ? testHome.writeProgram("my tools/post", c.lines) : "/no/such/program";
+    testHome.writeRecipe(settings_ +
+                         "adapter/timeoutLong=2\nadapter/externalProcessPost=" + program + "\n");
+    EXPECT_EQ(run({"good"}), c.failures);
+    EXPECT_THAT(testHome.read("log"), testing::HasSubstr(c.log));
     dvconReset();
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
   }
 }
 
-TEST_F(Finish, SeveralFilesInOneWaitForTheirMerge) {
-  EXPECT_EQ(run({"good", "good2"}, {"-oall"}), -1);
-  EXPECT_EQ(steps, "");
+TEST_F(Finish, APackageTakesTheFilesAlong) {
+  const std::string note = testHome.write("notes/note.txt", "For you");
+  // It sees the files before they are packed.
+  const std::string program =
+      testHome.writeProgram("stamp", R"x(echo seen >"$(dirname "$1")/stamp")x");
+  testHome.writeRecipe(settings_ + "adapter/outputKsz=1\nadapter/externalProcessFinal=" + program +
+                       "\n");
+  EXPECT_EQ(run({"good", "broken"}, {"-a" + note}), 1);
+  EXPECT_EQ(contents("out/good.ksz"), "good.kss good.ol note.txt stamp ");
+  EXPECT_EQ(filesIn("out"), "good.ksz ") << "nothing of the failed one, no folder";
 }
 
-TEST_F(Finish, TheOutputNameBelongsToTheOneFile) {
-  EXPECT_EQ(run({"good"}, {"-oother"}), 0);
-  EXPECT_EQ(steps, "write other, close, ");
+TEST_F(Finish, TheSourcesTravelInAnArchive) {
+  const std::string gathered = testHome.path + "gathered";
+  const struct {
+    const char* name;
+    const char* list;     // of a package export
+    const char* archive;  // what is in it
+    const char* setting;
+    const char* left;
+  } cases[] = {
+      {"all", nullptr, "bolt.prt good.prt other ", "", "bolt.prt good.prt other "},
+      {"removed", nullptr, "bolt.prt good.prt other ", "adapter/sourceOutputRemove=1\n", nullptr},
+      {"those of a package", "good.prt\nnut & bolt\n", "bolt.prt good.prt ksoa_manifest.xml ", "",
+       "bolt.prt good.prt ksoa_manifest.xml other "},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::filesystem::remove_all(gathered);
+    testHome.writeRecipe(settings_ + "adapter/outputSource=1\nadapter/sourceOutputPath=" +
+                         gathered + "\n" + c.setting);
+    if (c.list) {
+      testHome.write("out/pkgsync", c.list);
+      packageExport = {{"good.prt", "bolt.prt"}, {}};
+    }
+    EXPECT_EQ(run({"good"}), 0);
+    EXPECT_EQ(contents("out/good.kso"), c.archive);
+    EXPECT_EQ(std::filesystem::exists(gathered), c.left != nullptr);
+    if (c.left) { EXPECT_EQ(filesIn("gathered"), c.left); }
+  }
+  packageExport.clear();
+  EXPECT_EQ(testHome.read("unpacked/ksoa_manifest.xml"),
+            "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<SynchedContents>\n"
+            "   <contentHolder name=\"good.prt\">\n"
+            "      <contentItem>good.prt</contentItem>\n"
+            "      <contentItem>bolt.prt</contentItem>\n"
+            "   </contentHolder>\n"
+            "   <contentHolder name=\"nut &amp; bolt\">\n"
+            "   </contentHolder>\n"
+            "</SynchedContents>\n");
+}
+
+// Two of them differ by name alone; the third comes from the installation's program.
+TEST_F(Finish, AJobFileAsksForMoreVersionsOfTheShapes) {
+  testHome.writeProgram("bin/kssoptimize", R"x([ "$1 $3" = "-p -r" ] && echo noise >"$2/run1.log"
+cp "$(dirname "$5")/kstel_kssoptimize_overlay.rcp" "$2/fine.ol")x");
+  testHome.write("recipe/kssoptimize_as_ksschange.rcp", "");
+  testHome.write("good.prt", "{}");
+  const std::string job = testHome.write("job.paj", R"(<publish><input filename="good.prt" />
+      <output typename="ALTFILE">
+        <file type="OL" output-prefix="lo" /><file type="ol" output-suffix="../rev" />
+        <file type="OL"><option name="Adapter/LOD" value="fine" /><option name="x" value="" /></file>
+        <file type="PDF" />
+      </output></publish>)");
+  for (int round = 0; round < 2; round++) {  // the second archive replaces the first one
+    EXPECT_EQ(run({}, {"-j", job}), 0);
+    EXPECT_EQ(filesIn("out"), "good.ksoa good.kss good.ol ");
+    EXPECT_EQ(contents("out/good.ksoa"), "good_.._rev_ol.zip good_ol.zip lo_good_ol.zip ");
+    dvconReset();
+    dvconInit("tarn2ks", nullptr, nullptr, nullptr);
+  }
+  std::filesystem::copy(testHome.path + "unpacked", testHome.path + "archives");
+  EXPECT_EQ(contents("archives/lo_good_ol.zip"), "good.ol ");
+  EXPECT_EQ(contents("archives/good_ol.zip"), "fine.ol ");
+  EXPECT_EQ(testHome.read("unpacked/fine.ol"),
+            "file=kssoptimize-rcp\nver=5\nadapter/outputAssembly=0\nadapter/loadshape=1\n"
+            "adapter/lod=fine\n");
+}
+
+TEST_F(Finish, AThumbnailIsNoReasonToFail) {
+  const struct {
+    const char* name;
+    const char* lines;
+    const char* log;
+  } cases[] = {
+      {"made", R"(printf '\001Olittle.jpg\n\001FS\n')", "Generating thumbnail : COMPLETE"},
+      {"failed", R"(printf '\001FE\n')", "Thumbnail generation failed"},
+      {"crashed", "kill -SEGV $$", "Thumbnail generation failed"},
+  };
+  testHome.writeRecipe(settings_ + "adapter/outputThumbnail=1\n");
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    testHome.writeProgram("bin/kssthumb", c.lines);
+    EXPECT_EQ(run({"good"}), 0);
+    EXPECT_THAT(testHome.read("log"), testing::HasSubstr(c.log));
+  }
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/option.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 
 namespace {
@@ -57,10 +58,10 @@ void startWorker(const char* type) {
   dvconTimeoutsSet(nullptr);
 }
 
-// An option that needs something which isn't built.
-void refuse(const char* option) {
-  dpgError(13053, 1, "Option -%s can't be used yet\n", option);
-  dvconRunStop();
+void setOutputName(const char* text) {
+  std::string name = text;
+  if (dpgLowered(name).ends_with(".kss")) name.resize(name.size() - 4);
+  dvconRunState.outputName = name;
 }
 
 // What an option does with its values; null for one that isn't used any more.
@@ -95,10 +96,10 @@ const Option builtInOptions[] = {
     {{"d", DPG_OPTION_VALUE, 21}, EFFECT(dvconRunState.startDepth = dvconRunState.depth = atoi(a))},
     {{"qavconnect", DPG_OPTION_FLAG, 22}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_COLLABORATION))},
     {{"mockup", DPG_OPTION_FLAG, 23}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_MOCKUP))},
-    {{"jzip", DPG_OPTION_FLAG, 24}, EFFECT(refuse("jzip"))},
-    {{"j", DPG_OPTION_FLAG, 25}, EFFECT(refuse("j"))},
-    {{"attrxml", DPG_OPTION_VALUE, 26}, EFFECT(refuse("attrxml"))},
-    {{"o", DPG_OPTION_VALUE, OPTION_OUTPUT_NAME}, EFFECT(dvconRunState.outputName = a)},
+    {{"jzip", DPG_OPTION_FLAG, 24}, EFFECT(dvconRunState.jobFiles = dvconRunState.jobArchives = true)},
+    {{"j", DPG_OPTION_FLAG, 25}, EFFECT(dvconRunState.jobFiles = true)},
+    {{"attrxml", DPG_OPTION_VALUE, 26}, EFFECT(dvconRunState.attributeFile = fileNameFrom(a))},
+    {{"o", DPG_OPTION_VALUE, OPTION_OUTPUT_NAME}, EFFECT(setOutputName(a))},
     {{"p", DPG_OPTION_VALUE, OPTION_OUTPUT_PATH}, EFFECT(dvconRunState.outputPath = fileNameFrom(a))},
     {{"r", DPG_OPTION_VALUE, 29}, EFFECT(dvconRunState.recipeName = a)},
     {{"vc1", DPG_OPTION_FLAG, 30}, EFFECT(setConsole(DPG_CONSOLE_OUTPUT))},
@@ -116,7 +117,7 @@ const Option builtInOptions[] = {
     {{"vT", DPG_OPTION_FLAG, 41}, EFFECT(dpgMessage.stampMode = DPG_STAMP_ELAPSED)},
     {{"vt", DPG_OPTION_FLAG, 42}, EFFECT(dpgMessage.stampMode = DPG_STAMP_DATE)},
     {{"vw", DPG_OPTION_JOINED_OPTIONAL, 43}, EFFECT(changeLevel(&dpgMessage.warningLevel, a))},
-    {{"a", DPG_OPTION_VALUE, 44}, EFFECT(refuse("a"))},
+    {{"a", DPG_OPTION_VALUE, 44}, EFFECT(dvconRunState.additionalFiles.push_back(fileNameFrom(a)))},
     {{"Smiley", DPG_OPTION_FLAG, 1000}, EFFECT(dvconRunState.smileySpinner = true)},
 };
 // clang-format on
@@ -134,7 +135,7 @@ bool applyOption(int32_t code, const char* first, const char* second, Channel* c
     return true;
   }
   if (code != DVCON_OPTION_FILTER) return false;
-  refuse("filtercompxml");
+  dvconRunState.filterFile = fileNameFrom(first);
   return true;
 }
 

@@ -37,6 +37,14 @@ bool bytesFollow() {
   return poll(&ready, 1, kUnendedLineMs) != 0;
 }
 
+std::string oneLine(std::string text) {
+  while (text.ends_with('\n')) text.pop_back();
+  for (char& byte : text) {
+    if (static_cast<unsigned char>(byte) < ' ') byte = ' ';
+  }
+  return text;
+}
+
 }  // namespace
 
 int32_t dvconCommsGet() { return dvconRunState.channel; }
@@ -136,12 +144,13 @@ int dvconServerMessageSend(int length, const char* text) {
   return 0;
 }
 
+void dvconServerTell(const std::string& text) {
+  const std::string line = "$MSG$ " + oneLine(text) + "\n";
+  dvconServerMessageSend(static_cast<int>(line.size()), line.c_str());
+}
+
 void dvconServerLineSend(const std::string& line) {
-  std::string sent = line;
-  while (sent.ends_with('\n')) sent.pop_back();
-  for (char& byte : sent) {
-    if (static_cast<unsigned char>(byte) < ' ') byte = ' ';
-  }
+  std::string sent = oneLine(line);
   if (dvconRunState.serverVersion >= DVCON_LINE_SERVER_VERSION) sent += '\n';
   dvconChildWrite(sent.c_str(), static_cast<int>(sent.size()));
 }

@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "driver/dvcon/finish.h"
+#include "driver/dvcon/jobs/job_request.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
@@ -190,6 +191,7 @@ void dvconChildCompleteCommand(int status) {
     answerServer(status);
   }
 
+  dvconJobValuesClear();
   run.outputFile.clear();
   run.partFailed = run.translationFailed = false;
   ++run.jobsCompleted;

@@ -10,6 +10,7 @@
 #include <cstring>
 #include <sstream>
 
+#include "driver/dvcon/jobs/job_request.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
@@ -25,9 +26,7 @@ constexpr int kLineBytes = 32768;            // room for every field of a reques
 constexpr int32_t kJobServerVersion = 1000;  // of servers that don't introduce themselves
 constexpr int32_t kRunServerVersion = 700;
 
-struct Request {
-  std::string recipe, file, workspace, part, form, outputName, outputDirectory;
-};
+using Request = dvconRequestTexts;
 
 enum LineState { LINE_LOST, LINE_WHOLE, LINE_UNUSABLE };
 
@@ -80,13 +79,10 @@ void readServer(const std::string& line) {
   dvconProgramState.encodingSent = dvconServerMessageSend(strlen(kEncoding), kEncoding) == 0;
 }
 
-// Job files come with their own reader; until then each one is answered as failed.
-int readJob(const std::string& line) {
+int readJob(const std::string& line, Request* request) {
   assumeServerVersion(kJobServerVersion);
   const std::string file = line.size() > 6 ? line.substr(6) : "";
-  dpgPrint("Job files can't be read yet\n");
-  dpgError(13035, 1, "Failed to process job file [%s]\n", file.c_str());
-  return refuse();
+  return dvconJobRequestRead(file, false, request) ? 1 : refuse();
 }
 
 // How the second field of a "$RUN$" line changes the request.
@@ -198,7 +194,7 @@ int readFromServer(Request* request) {
       line.erase(0, run);
     }
     if (line.starts_with("$RUN$")) return readRun(line, request);
-    if (line.starts_with("$JOB$")) return readJob(line);
+    if (line.starts_with("$JOB$")) return readJob(line, request);
     if (line.starts_with("$EXIT$")) {
       dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read $EXIT$\n");
       return 0;

@@ -178,7 +178,7 @@ TEST_F(ParentLine, UnusableRequestsAreAnsweredAndTheNextOneIsRead) {
       {"too long", "$RUN$ a prt - - /" + std::string(40000, 'x') + " $RUN$ b prt", "too long"},
       {"a zero inside", std::string("$RUN$ a prt\0 - /m", 17), "damaged"},
       {"no type", "$RUN$ a", "without a name and a type"},
-      {"job files wait", "$JOB$ /jobs/1.paj", "Failed to process job file [/jobs/1.paj]"},
+      {"no such job file", "$JOB$ /jobs/1.paj", "Failed to process job file [/jobs/1.paj]"},
   };
   int failures = 0;
   for (const auto& c : cases) {
@@ -379,7 +379,7 @@ TEST_F(Worker, StopsWhenItMustNotRun) {
   } cases[] = {
       {"unknown option", {"-x", "one.prt"}, ""},
       {"help", {"-h", "one.prt"}, "Command Line : tarn2ks [options] <files>"},
-      {"not built", {"-jzip", "one.zip"}, ""},
+      {"no such archive", {"-jzip", "one.zip"}, ""},
       {"no files", {}, ""},
   };
   for (const auto& c : cases) {

@@ -72,7 +72,6 @@ int dvconServerRestart() {
                     lastError.c_str());
   }
   const std::string text = "Cannot restart adapter, helper returned \"" + reply + "\"";
-  const std::string message = "$MSG$ " + text + "\n";
-  dvconServerMessageSend(static_cast<int>(message.size()), message.c_str());
+  dvconServerTell(text);
   return dpgError(13027, 1, "%s\n", text.c_str());
 }

@@ -65,6 +65,9 @@ bool dvconErrorFlagGet() { return dvconRunState.translationFailed; }
 void dvconPackageSyncReset() {
   dvconRunState.packageSync = false;
   dvconRunState.packageSyncDirectory.clear();
+  dvconRunState.packageSyncDirectoryMade = false;
+  dvconRunState.updatedFiles.clear();
+  dvconRunState.updatedFilesKnown = false;
 }
 
 const char* dvconPackageSyncDirGet() { return dpgNullIfEmpty(dvconRunState.packageSyncDirectory); }

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "driver/dvcon/options.h"
+#include "driver/dvcon/programs/program.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
 #include "structure/dvf/names/output_files.h"
@@ -19,6 +20,7 @@ void terminate(int number) {
   const char digits[] = {static_cast<char>('0' + number / 10),
                          static_cast<char>('0' + number % 10)};
   const int skipped = number < 10 ? 1 : 0;
+  dvconProgramsKill();
   constexpr char kEnding[] = ", terminating\n";
   const iovec pieces[] = {{opening, openingLength},
                           {const_cast<char*>(digits) + skipped, sizeof digits - skipped},

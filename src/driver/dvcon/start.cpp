@@ -4,6 +4,10 @@
 
 #include <cstdlib>
 
+#include "driver/ddpl/file.h"
+#include "driver/dvcon/jobs/job_request.h"
+#include "driver/dvcon/libraries/data_management.h"
+#include "driver/dvcon/libraries/external_writer.h"
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/state.h"
@@ -11,16 +15,27 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/init.h"
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/hooks.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
 #include "images/image.h"
 #include "platform/plat/time.h"
+#include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/source.h"
 
 namespace {
+
+// At the end of the process.
+void terminateLibraries() {
+  dvconFileSyncTerminate();
+  dvconExternalWriterRelease();
+}
 
 void fillHooks() {
   dpgDriver.messageSend = dvconMessageSend;
@@ -49,6 +64,13 @@ void fillHooks() {
   dvfDriver.packageSyncFlagSet = [] { dvconRunState.packageSync = true; };
   dvfDriver.packageSyncFlagGet = [] { return dvconRunState.packageSync; };
   dvfDriver.packageSyncDirGet = dvconPackageSyncDirGet;
+  dvfDriver.packageExportAdd = [](const char* target, const char* source) {
+    dvconSyncedFilesCopy(source, target, nullptr);
+  };
+  dvfDriver.dataManagementOpen = dvconHaldenAccess;
+  dvfDriver.externalWriterLoad = dvconExternalWriterLoad;
+  dvfDriver.externalExtensionGet = dvconExternalWriterExtensionGet;
+  dpgMessage.exitHook = terminateLibraries;
 }
 
 std::string hostName() {
@@ -81,19 +103,90 @@ bool registerWorker() {
   return true;
 }
 
-// One request for a file of the command line, which may be a source name with tagged parts.
-void addFileRequest(drcpFile* recipe, const char* argument) {
-  char *file, *workspace, *part, *form;
-  dpgSourceNameParse(argument, &file, nullptr, &workspace, &part, &form);
-  if (file && !workspace) {
-    if (char* found = drcpFileFindSourceFile(recipe, file, nullptr)) {
-      free(file);
-      file = found;
-    }
+// A file of the command line, which may be a source name with tagged parts.
+class SourceArgument {
+ public:
+  SourceArgument(drcpFile* recipe, const char* argument) {
+    char *file, *workspace, *part, *form;
+    dpgSourceNameParse(argument, &file, nullptr, &workspace, &part, &form);
+    this->file.reset(file);
+    this->workspace.reset(workspace);
+    this->part.reset(part);
+    this->form.reset(form);
+    char* found = file && !workspace ? drcpFileFindSourceFile(recipe, file, nullptr) : nullptr;
+    if (found) this->file.reset(found);
   }
-  dvconCommandFileAdd(&dvconRoot, nullptr, file, workspace, part, form, nullptr, nullptr, 1, false,
-                      nullptr);
-  for (char* text : {file, workspace, part, form}) free(text);
+
+  dpgOwned<char> file, workspace, part, form;
+};
+
+void addRequest(const SourceArgument& source) {
+  dvconCommandFileAdd(&dvconRoot, nullptr, source.file.get(), source.workspace.get(),
+                      source.part.get(), source.form.get(), nullptr, nullptr, 1, false, nullptr);
+}
+
+// A component for one of several files. Its model has a request of its own, which joins the
+// product.
+void addComponent(dvfFile* file, const char* argument, int number) {
+  const SourceArgument source(file->recipe, argument);
+  dvfAssembly* node = dvfAssemblyCreate();
+  node->flags |= DVF_ASSEMBLY_INPUT_FILE;
+  dvfAssemblySetId(node, std::to_string(number).c_str());
+  dvfAssemblyAddChild(file->rootDefinition, node);
+  const dvfAssembly* definition = dvfAssemblyReferenceLibrary(
+      file, node, DVF_SOURCE_SEPARATE, source.file.get(), source.workspace.get(), source.part.get(),
+      source.form.get(), nullptr);
+  if (definition->source->kind == DVF_SOURCE_MISSING) {
+    dpgError(13059, 1, "Failed to find source file [%s]\n", source.file.get());
+    dvconRunState.partFailed = true;
+  }
+  char* base = nullptr;
+  dpgFileNameSplit(source.part ? source.part.get() : source.file.get(), nullptr, &base, nullptr);
+  const dpgOwned<char> name(base);
+  dvfAssemblySetName(node, name.get());
+}
+
+// All files become components of one product.
+int joinFiles(int fileCount, char** files) {
+  dvconRun& run = dvconRunState;
+  if (!run.attributeFile.empty()) {
+    dpgWarning(1, "\"-attrxml\" Option is not supported while converting more than one files\n");
+  }
+  if (!run.filterFile.empty()) {
+    dpgWarning(
+        1, "\"-filtercompxml \" Option is not supported while converting more than one files\n");
+  }
+  run.attributeFile.clear();
+  run.filterFile.clear();
+  dvconCommandFileAdd(&dvconRoot, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, 1,
+                      false, nullptr);
+  const char *recipe, *file, *workspace, *part, *form, *outputName, *outputDirectory;
+  if (dvconChildMultiFileCommandCurrent(&recipe, &file, &workspace, &part, &form, &outputName,
+                                        &outputDirectory) != 0) {
+    return dpgError(13008, 1, "Internal error at file %s line %d\n", "start.cpp", __LINE__);
+  }
+  dvfFile* product =
+      dvfFileInit(recipe, nullptr, nullptr, nullptr, nullptr, outputName, outputDirectory);
+  if (!product) {
+    dvconChildMultiFileCommandComplete(0, nullptr, nullptr);
+    return -1;
+  }
+  dvfAssemblySetName(product->rootDefinition, outputName);
+  for (int i = 0; i < fileCount; i++) addComponent(product, files[i], i + 1);
+  return dvconChildMultiFileCommandComplete(1, product, nullptr);
+}
+
+// The model of a job file in place of a model.
+int addJob(const char* jobFile) {
+  dvconRequestTexts request;
+  if (!dvconJobRequestRead(jobFile, dvconRunState.jobArchives, &request)) {
+    dvconChildCompleteCommand(-1);
+    return -1;
+  }
+  dvconCommandFileAdd(&dvconRoot, nullptr, dpgNullIfEmpty(request.file),
+                      dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(request.part),
+                      dpgNullIfEmpty(request.form), nullptr, nullptr, 1, false, nullptr);
+  return 0;
 }
 
 }  // namespace
@@ -137,12 +230,12 @@ int dvconWorkerSetup(int fileCount, char** files) {
                         1, false, nullptr);
     return 0;
   }
-  if (fileCount > 1 && !run.outputName.empty()) {
-    return dpgError(13051, 1, "Several files can't be written into one structure file yet\n");
-  }
+  if (run.jobFiles && fileCount > 1) return refuseSetup("Give one job file at a time\n");
+  if (run.jobFiles) return addJob(files[0]);
+  if (fileCount > 1 && !run.outputName.empty()) return joinFiles(fileCount, files);
   drcpFile* recipe = dvconRecipeLoad();
   if (!recipe) return refuseSetup("Failed to load recipe file.\n");
-  for (int i = 0; i < fileCount; i++) addFileRequest(recipe, files[i]);
+  for (int i = 0; i < fileCount; i++) addRequest(SourceArgument(recipe, files[i]));
   drcpFileClose(recipe);
   return 0;
 }
@@ -169,8 +262,10 @@ int dvconJobsRun(dvconConvertFunction convert, dvconCompleteFunction complete) {
   while (dvconChildMultiFileCommandGet(&recipe, &file, &workspace, &part, &form, &outputName,
                                        &outputDirectory) == 1) {
     dvfFile* structureFile = nullptr;
-    const int status =
-        convert(recipe, file, workspace, part, form, outputName, outputDirectory, &structureFile);
+    const int status = ddplFileIs(file) ? ddplFileConvert(recipe, file, workspace, part, form,
+                                                          outputName, outputDirectory)
+                                        : convert(recipe, file, workspace, part, form, outputName,
+                                                  outputDirectory, &structureFile);
     if (dvconChildMultiFileCommandComplete(status, structureFile, complete) != 0) break;
   }
   return dvconRunState.failures;

@@ -2,9 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "driver/dvcon/command.h"
+#include "driver/dvcon/jobs/output_variants.h"
+#include "driver/dvcon/packages/package_export.h"
 #include "driver/dvcon/protocol.h"
 #include "driver/dvcon/request.h"
 #include "driver/dvcon/settings.h"
@@ -15,6 +19,7 @@ enum dvconMonitorBit : uint32_t {
   DVCON_MONITOR_REQUESTS = 0x2,
   DVCON_MONITOR_QUEUE = 0x4,
   DVCON_MONITOR_COMPLETION = 0x10,
+  DVCON_MONITOR_DETAILS = 0x200,
   DVCON_MONITOR_STRUCTURE_FILES = 0x8000000,
 };
 
@@ -29,6 +34,26 @@ struct dvconProgram {
 };
 extern dvconProgram dvconProgramState;
 
+// What a job file says, until the job is complete.
+struct dvconJobValues {
+  std::string file;     // the job file itself; "" for a job without one
+  std::string archive;  // that it came in
+  std::string inputPath;
+  std::string fileName;
+  std::string workspace;  // may hold ":passwd:" and a password
+  std::string part;
+  std::string form;
+
+  // Of a job that came in an archive, whose output is packed as well.
+  std::optional<std::vector<std::string>> earlierFiles;  // in the output folder before it came
+  bool outputFolderMade = false;
+  std::string thumbnailOrder;  // a file that was put there for the job
+
+  // Of the run, which the job file may replace for the time of the job.
+  std::string recipeBefore;
+  std::string outputPathBefore;
+};
+
 // One run, from dvconArgumentsParse to dvconReset. Texts that are empty are absent.
 struct dvconRun {
   int32_t runMode = DVF_RUN_NONE;
@@ -38,6 +63,11 @@ struct dvconRun {
   std::string outputName;
   std::string workerAlias;
   std::string workerType;
+  std::string attributeFile;  // jobs/component_files.h
+  std::string filterFile;
+  std::vector<std::string> additionalFiles;  // that travel with the output
+  bool jobFiles = false;                     // the file arguments are job files
+  bool jobArchives = false;                  // in archives
   bool smileySpinner = false;
   bool newLogPerJob = false;
   bool consoleChosen = false;
@@ -63,6 +93,9 @@ struct dvconRun {
   int32_t failures = 0;
 
   // The job at work.
+  dvconJobValues job;
+  dvconOutputVariants variants;
+  std::string variantArchive;  // that was begun in this job
   std::string outputFile;
   bool partFailed = false;  // a request that it asked for
   bool translationFailed = false;
@@ -74,8 +107,11 @@ struct dvconRun {
   int32_t outputType = DVCON_CONTENT_NONE;
   bool dummyDocument = false;
   int32_t testFlags = 0;
-  bool packageSync = false;
+  bool packageSync = false;  // a package export (packages/package_export.h)
   std::string packageSyncDirectory;
+  bool packageSyncDirectoryMade = false;
+  dvconUpdatedFiles updatedFiles;
+  bool updatedFilesKnown = false;
 };
 extern dvconRun dvconRunState;
 
@@ -103,6 +139,9 @@ std::string dvconMasked(const char* text, size_t length);
 
 // The first version of a server that takes "$MSG$ LOGID:" lines and "\n" at the end of each line.
 constexpr int32_t DVCON_LINE_SERVER_VERSION = 800;
+
+// "$MSG$ TEXT", when a server listens.
+void dvconServerTell(const std::string& text);
 
 // Lines for a server, with "\n" where it takes that. Control characters inside become blanks, so
 // that no name or message can pass for a line of its own.

@@ -15,5 +15,12 @@ struct TestHome : TestFolder {
   void writeRecipe(const std::string& settings) const {
     write("recipe/tarn2ks.ksr", "file=tarn2ks-ksr\nver=5\n" + settings);
   }
+
+  // A shell script that can be run. Its full name.
+  std::string writeProgram(const std::string& name, const std::string& lines) const {
+    const std::string program = write(name, "#!/bin/bash\n" + lines + "\n");
+    std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+    return program;
+  }
 };
 inline const TestHome testHome;

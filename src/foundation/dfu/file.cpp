@@ -134,6 +134,7 @@ int dfuFileClose(dfuFile* file) {
   if (!file) return -1;
   dpgMonitor(dfuModule, DFU_MONITOR_OPEN, "Closing file \"%s\"\n", file->name);
 
+  dfuFileEndSection(file);
   int error = file->writeError;
   const auto check = [&error](bool good) {
     if (!good && error == 0) error = errno ? errno : EIO;

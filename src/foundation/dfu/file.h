@@ -10,6 +10,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <string>
 
 struct gzFile_s;
 struct z_stream_s;
@@ -69,6 +70,7 @@ struct dfuFile {
   FILE* stream;          // null while a named file is written as gzip
   void* source;          // of the read-source hooks
   gzFile_s* gzip;
+  std::string* section;  // of a file written in sections: what will be compressed when it ends
   z_stream_s* inflate;
   int64_t bufferStart;
   int32_t bufferCursor;  // -1 for a character held in front of the buffer
@@ -141,6 +143,12 @@ int dfuFileReadReopenSource(dfuFile* file, int mode, int64_t offset, int64_t lim
 // ---- Writing. 0, or -1 when not everything was written.
 
 int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer);
+
+// All of a section at once, without copying it. The text should come from dfuTakeBuffer, which is
+// empty but has room: fresh memory would cost more time than what is written there.
+int dfuFileWriteSection(dfuFile* file, std::string bytes);
+std::string dfuTakeBuffer();
+
 int dfuFileWriteByte(dfuFile* file, uint8_t byte);
 int dfuFileWriteChar(dfuFile* file, char character);
 int dfuFileWriteShort(dfuFile* file, int16_t number);
@@ -155,7 +163,7 @@ int dfuFilePrintf(dfuFile* file, const char* format, ...) __attribute__((format(
 void dfuFileSetByteOrder(dfuFile* file, uint32_t flags);  // big-endian with DFU_SWAP
 
 // Ends the section and starts another one at `offset` (-1: the end): a gzip member with
-// DFU_COMPRESSED in `flags`, else plain, also over what is there. `sizeOut`, when given, gets the
+// DFU_COMPRESSED in `flags`, which stays in memory until it ends, else plain, also over what is there. `sizeOut`, when given, gets the
 // length of the file so far. The second form keeps the file open between sections and starts gzip
 // members always at the end.
 int dfuFileWriteReopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut);

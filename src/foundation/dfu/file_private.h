@@ -23,5 +23,9 @@ bool dfuFileDetectSection(dfuFile* file);
 // Ends what decompresses the current section.
 void dfuFileEndInflate(dfuFile* file);
 
+// Compresses and writes the section that was collected in memory, if any. A failure stays in
+// file->writeError.
+void dfuFileEndSection(dfuFile* file);
+
 // A duplicate of the stream's descriptor, or -1. It shares the position and isn't inherited.
 int dfuDuplicate(FILE* stream);

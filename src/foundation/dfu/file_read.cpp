@@ -86,7 +86,7 @@ bool startInflate(dfuFile* file, int windowBits, int64_t limit) {
 // Returns -1, the count of bytes for damaged data.
 int failInflate(dfuFile* file, bool seeking, int code) {
   file->readFailed = true;
-  return dpgError(seeking ? 2004 : 2013, 1, "inflate failed %d\n", code);
+  return dpgError(seeking ? 2004 : 2013, 1, "inflate failed %d in file [%s]\n", code, file->name);
 }
 
 // Decompresses into the buffer. Returns the count of bytes, 0 at the end, -1 for data that is

@@ -1,11 +1,15 @@
-#include <fcntl.h>
-#include <unistd.h>
+#include <libdeflate.h>
 #include <zlib.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdarg>
 #include <cstring>
+#include <memory>
+#include <mutex>
+#include <new>
+#include <utility>
+#include <vector>
 
 #include "foundation/dfu/file.h"
 #include "foundation/dfu/file_private.h"
@@ -23,7 +27,10 @@ bool fail(dfuFile* file) {
 
 bool put(dfuFile* file, const void* data, size_t size) {
   size_t done = 0;
-  if (file->gzip) {
+  if (file->section) {
+    file->section->append(static_cast<const char*>(data), size);
+    done = size;
+  } else if (file->gzip) {
     const char* bytes = static_cast<const char*>(data);
     while (done < size) {
       // gzwrite answers with an int.
@@ -50,6 +57,7 @@ int putNumber(dfuFile* file, T number) {
 
 // Ends a running gzip member. A failure stays in file->writeError.
 void endMember(dfuFile* file) {
+  dfuFileEndSection(file);
   if (!file->gzip) return;
   if (gzclose(file->gzip) != Z_OK) fail(file);
   file->gzip = nullptr;
@@ -75,28 +83,7 @@ bool storeSize(dfuFile* file, int64_t* sizeOut) {
   return true;
 }
 
-// A gzip member over the descriptor of the caller's stream, or at a place within the file.
-bool startMemberAt(dfuFile* file, int64_t offset) {
-  bool callers = file->flags & DFU_CALLERS_STREAM;
-  int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDWR);
-  if (descriptor < 0) return failReopen(file, 2016);
-  // A pipe has one place only.
-  if (lseek(descriptor, std::max<int64_t>(offset, 0), offset < 0 ? SEEK_END : SEEK_SET) < 0 &&
-      errno != ESPIPE) {
-    close(descriptor);
-    return failReopen(file, 2016);
-  }
-  if ((file->gzip = gzdopen(descriptor, "wb"))) return true;
-  close(descriptor);
-  return failReopen(file, 2017);
-}
-
-bool startMember(dfuFile* file, int64_t offset) {
-  if (offset >= 0 || (file->flags & DFU_CALLERS_STREAM)) return startMemberAt(file, offset);
-  return (file->gzip = dfuGzOpen(file->name, "ab")) || failReopen(file, 2017);
-}
-
-bool startPlain(dfuFile* file, int64_t offset) {
+bool startSection(dfuFile* file, int64_t offset) {
   if (!file->stream && !(file->stream = plat::Fopen(file->name, "rb+"))) {
     return failReopen(file, 2018);
   }
@@ -119,13 +106,51 @@ bool reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, boo
 
   if (sizeOut && !storeSize(file, sizeOut)) return false;
   if (!keepStream && !closeStream(file)) return false;
-  if (!(flags & DFU_COMPRESSED)) return startPlain(file, offset);
-  if (!startMember(file, keepStream ? -1 : offset)) return false;
+  const bool isCompressed = flags & DFU_COMPRESSED;
+  if (!startSection(file, isCompressed && keepStream ? -1 : offset)) return false;
+  if (!isCompressed) return true;
+  file->section = new std::string;
   file->flags |= DFU_COMPRESSED;
   return true;
 }
 
+// Buffers that were used before, for all threads.
+std::mutex buffersLock;
+std::vector<std::string> buffers;
+
+void giveBuffer(std::string buffer) {
+  constexpr size_t kMost = 8, kLargest = 4 << 20;
+  buffer.clear();
+  const std::lock_guard held(buffersLock);
+  if (buffers.size() < kMost && buffer.capacity() <= kLargest) buffers.push_back(std::move(buffer));
+}
+
 }  // namespace
+
+std::string dfuTakeBuffer() {
+  const std::lock_guard held(buffersLock);
+  if (buffers.empty()) return {};
+  std::string buffer = std::move(buffers.back());
+  buffers.pop_back();
+  return buffer;
+}
+
+void dfuFileEndSection(dfuFile* file) {
+  if (!file->section) return;
+  constexpr int kLevel = 6;  // as zlib's
+  const std::unique_ptr<std::string> section(std::exchange(file->section, nullptr));
+  const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> compressor(
+      libdeflate_alloc_compressor(kLevel), libdeflate_free_compressor);
+  if (!compressor) throw std::bad_alloc();
+  const size_t room = libdeflate_gzip_compress_bound(compressor.get(), section->size());
+  std::string member = dfuTakeBuffer();
+  member.resize(room);
+  const size_t size = libdeflate_gzip_compress(compressor.get(), section->data(), section->size(),
+                                               member.data(), room);
+  if (fwrite(member.data(), 1, size, file->stream) != size) fail(file);
+  giveBuffer(std::move(member));
+  giveBuffer(std::move(*section));
+}
 
 int dfuFileWriteError(const dfuFile* file) { return file ? file->writeError : EBADF; }
 
@@ -147,6 +172,15 @@ int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer)
     from += items * size;
     count -= items;
   }
+  return 0;
+}
+
+int dfuFileWriteSection(dfuFile* file, std::string bytes) {
+  if (!file->section || !file->section->empty()) {
+    return dfuStatus(put(file, bytes.data(), bytes.size()));
+  }
+  *file->section = std::move(bytes);
+  file->written += static_cast<int64_t>(file->section->size());
   return 0;
 }
 

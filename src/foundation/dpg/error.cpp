@@ -6,6 +6,7 @@
 
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/message_line.h"
+#include "foundation/dpg/message_record.h"
 
 dpgErrorPolicy dpgErrors;
 
@@ -46,6 +47,10 @@ int dpgError(int32_t code, int32_t severity, const char* format, ...) {
   va_start(arguments, format);
   const std::string text = dpgMessageFormat(format, arguments);
   va_end(arguments);
+  if (dpgKeptMessages) {
+    dpgKeptMessages->add([=] { dpgError(code, severity, "%s", text.c_str()); });
+    return -1;
+  }
   lastCode = code;
   lastText = text;
 
@@ -75,6 +80,10 @@ int dpgWarning(int32_t level, const char* format, ...) {
   va_start(arguments, format);
   const std::string text = dpgMessageFormat(format, arguments);
   va_end(arguments);
+  if (dpgKeptMessages) {
+    dpgKeptMessages->add([=] { dpgWarning(level, "%s", text.c_str()); });
+    return 1;
+  }
   dpgMessageWrite(true, std::string(dpgProgramNameGet()) + " Warning: " + text);
   warningCount++;
   return 1;

@@ -12,6 +12,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/message_line.h"
+#include "foundation/dpg/message_record.h"
 #include "foundation/dpg/module.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
@@ -22,6 +23,7 @@
 
 dpgMessageSettings dpgMessage;
 uint32_t dpgProcessVerbosity;
+constinit thread_local dpgMessageRecord* dpgKeptMessages = nullptr;
 
 namespace {
 
@@ -116,6 +118,7 @@ std::string dpgMessageFormat(const char* format, va_list arguments) {
 }
 
 void dpgMessageWrite(bool stamped, const std::string& text) {
+  if (dpgKeptMessages) return dpgKeptMessages->add([=] { dpgMessageWrite(stamped, text); });
   if (dpgMessage.console == DPG_CONSOLE_NONE) return;
   const std::string backspaces(statusLength, '\b');
   statusLength = 0;

@@ -1,7 +1,10 @@
 #include "foundation/dpg/pool.h"
 
+#include <atomic>
 #include <cassert>
 #include <cstring>
+#include <mutex>
+#include <vector>
 
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/memory.h"
@@ -23,14 +26,32 @@ struct Link {
   Link* next;
 };
 
-struct SizeClass {
-  Link* chunks;
-  Link* free;
-  uint32_t live;
+struct List {
+  Link* first;
+  uint32_t count;
 };
 
-SizeClass classes[kPoolClasses];
-bool bulk = false;
+struct SizeClass {
+  List free;
+  List full;     // what was set aside when `free` had become long
+  int32_t live;  // taken less freed by this thread
+};
+
+// What a thread works with. The arrays lie in the program, so that the main one needs no set-up.
+SizeClass mainClasses[kPoolClasses];
+constinit thread_local SizeClass* classes = mainClasses;
+
+// A list of so many blocks is set aside, and passed on when there is one already: else what one
+// thread frees would never come back to the one that takes.
+constexpr uint32_t kLongList = 4096;
+
+std::atomic<bool> bulk = false;
+
+std::mutex lock;  // of what all threads share
+Link* chunks;
+std::vector<List> passedOn[kPoolClasses];
+int32_t endedLive[kPoolClasses];  // SizeClass::live of threads that are gone
+std::atomic<int> threads = 0;     // beside the main one
 
 // Blocks above the largest class: each one has this in front of it.
 struct alignas(16) LargeBlock {
@@ -42,33 +63,63 @@ LargeBlock* largeBlocks = nullptr;
 uint32_t largeLive = 0;
 
 // Classes that few records use stay small, the others ask the heap seldom.
-uint32_t chunkBlocks(uint32_t live) {
+uint32_t chunkBlocks(int32_t live) {
   if (live < 256) return 64;
   if (live <= 512) return 128;
   if (live <= 1024) return 256;
   return bulk ? 8192 : 512;
 }
 
-// Adds a chunk to the class and hands out its first block.
-void* grow(SizeClass* pool, size_t size) {
-  uint32_t count = chunkBlocks(pool->live);
+void addChunk(SizeClass* pool, size_t size) {
+  const uint32_t count = chunkBlocks(pool->live);
   Link* chunk = static_cast<Link*>(dpgMalloc(sizeof(Link) + count * size));
-  chunk->next = pool->chunks;
-  pool->chunks = chunk;
-
-  char* first = reinterpret_cast<char*>(chunk + 1);
-  for (uint32_t i = 1; i < count; i++) {
-    Link* block = reinterpret_cast<Link*>(first + i * size);
-    block->next = pool->free;
-    pool->free = block;
+  {
+    const std::lock_guard held(lock);
+    chunk->next = chunks;
+    chunks = chunk;
   }
-  ASAN_POISON_MEMORY_REGION(first + size, (count - 1) * size);
-  return first;
+  char* first = reinterpret_cast<char*>(chunk + 1);
+  for (uint32_t i = count; i-- > 0;) {
+    Link* block = reinterpret_cast<Link*>(first + i * size);
+    block->next = pool->free.first;
+    pool->free.first = block;
+  }
+  pool->free.count = count;
+  ASAN_POISON_MEMORY_REGION(first, count * size);
+}
+
+// Fills the empty free list.
+void refill(SizeClass* pool, uint32_t words) {
+  if (pool->full.first) {
+    pool->free = pool->full;
+    pool->full = {};
+    return;
+  }
+  {
+    const std::lock_guard held(lock);
+    std::vector<List>& lists = passedOn[words];
+    if (!lists.empty()) {
+      pool->free = lists.back();
+      lists.pop_back();
+      return;
+    }
+  }
+  addChunk(pool, size_t{words} * 8);
+}
+
+void setAside(SizeClass* pool, uint32_t words) {
+  if (pool->full.first) {
+    const std::lock_guard held(lock);
+    passedOn[words].push_back(pool->full);
+  }
+  pool->full = pool->free;
+  pool->free = {};
 }
 
 void* largeAlloc(size_t size, bool zero) {
   size += sizeof(LargeBlock);
   LargeBlock* block = static_cast<LargeBlock*>(zero ? dpgCalloc(1, size) : dpgMalloc(size));
+  const std::lock_guard held(lock);
   block->previous = nullptr;
   block->next = largeBlocks;
   if (largeBlocks) largeBlocks->previous = block;
@@ -78,11 +129,14 @@ void* largeAlloc(size_t size, bool zero) {
 }
 
 void largeFree(void* memory) {
-  assert(largeLive > 0);
   LargeBlock* block = static_cast<LargeBlock*>(memory) - 1;
-  (block->previous ? block->previous->next : largeBlocks) = block->next;
-  if (block->next) block->next->previous = block->previous;
-  largeLive--;
+  {
+    const std::lock_guard held(lock);
+    assert(largeLive > 0);
+    (block->previous ? block->previous->next : largeBlocks) = block->next;
+    if (block->next) block->next->previous = block->previous;
+    largeLive--;
+  }
   free(block);
 }
 
@@ -94,15 +148,13 @@ void* dpgPoolAlloc(uint32_t words, bool zero) {
   if (words >= kPoolClasses) return largeAlloc(size, zero);
 
   SizeClass* pool = &classes[words];
+  if (!pool->free.first) refill(pool, words);
+  Link* block = pool->free.first;
+  ASAN_UNPOISON_MEMORY_REGION(block, size);
+  pool->free.first = block->next;
+  pool->free.count--;
   pool->live++;
-  void* block = pool->free;
-  if (block) {
-    ASAN_UNPOISON_MEMORY_REGION(block, size);
-    pool->free = pool->free->next;
-    __builtin_prefetch(pool->free);  // the next caller's block, often long out of the cache
-  } else {
-    block = grow(pool, size);
-  }
+  __builtin_prefetch(pool->free.first);  // the next caller's block, often long out of the cache
   if (zero) memset(block, 0, size);
   return block;
 }
@@ -112,16 +164,39 @@ void dpgPoolFree(void* block, uint32_t words) {
   if (words >= kPoolClasses) return largeFree(block);
 
   SizeClass* pool = &classes[words];
-  assert(pool->live > 0);  // else the block is of another class, or was freed before
+  // Else the block is of another class, or was freed before.
+  assert(threads > 0 || pool->live + endedLive[words] > 0);
   Link* link = static_cast<Link*>(block);
-  link->next = pool->free;
-  pool->free = link;
+  link->next = pool->free.first;
+  pool->free.first = link;
   pool->live--;
   ASAN_POISON_MEMORY_REGION(block, size_t{words} * 8);
+  if (++pool->free.count >= kLongList) setAside(pool, words);
 }
 
 uint32_t dpgPoolLiveCount(uint32_t words) {
-  return words < kPoolClasses ? classes[words].live : largeLive;
+  return words < kPoolClasses ? mainClasses[words].live + endedLive[words] : largeLive;
+}
+
+dpgPoolThread::dpgPoolThread() {
+  classes = new SizeClass[kPoolClasses]();
+  const std::lock_guard held(lock);
+  threads++;
+}
+
+// The main thread inherits everything.
+dpgPoolThread::~dpgPoolThread() {
+  const std::lock_guard held(lock);
+  for (uint32_t words = 1; words < kPoolClasses; words++) {
+    const SizeClass& own = classes[words];
+    for (const List& list : {own.free, own.full}) {
+      if (list.first) passedOn[words].push_back(list);
+    }
+    endedLive[words] += own.live;
+  }
+  threads--;
+  delete[] classes;
+  classes = mainClasses;
 }
 
 void dpgPoolBulkSet(bool on) { bulk = on; }
@@ -130,15 +205,17 @@ bool dpgPoolBulkGet() { return bulk; }
 void dpgPurge() {
   dpgStringTableFree();
 
+  assert(threads == 0);
   int freed = 0;
-  for (SizeClass& pool : classes) {
-    while (pool.chunks) {
-      Link* chunk = pool.chunks;
-      pool.chunks = chunk->next;
-      free(chunk);
-      freed++;
-    }
-    pool = {};
+  while (Link* chunk = chunks) {
+    chunks = chunk->next;
+    free(chunk);
+    freed++;
+  }
+  for (uint32_t words = 0; words < kPoolClasses; words++) {
+    mainClasses[words] = {};
+    passedOn[words].clear();
+    endedLive[words] = 0;
   }
   for (; largeBlocks; freed++) largeFree(largeBlocks + 1);
 

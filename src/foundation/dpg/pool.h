@@ -3,6 +3,9 @@
 // Blocks come from large chunks and go back to the free list of their class, never to the heap.
 // dpgPurge throws all of them away at once between jobs, with every shared string and attribute
 // key: nothing that a job leaves behind may point at one.
+//
+// Each thread has free lists of its own. A block may be freed by another thread than the one that
+// took it.
 #pragma once
 
 #include <cstddef>
@@ -19,15 +22,23 @@ void* dpgPoolAlloc(uint32_t words, bool zero);
 // `words` must be what the block was taken with. Null is ignored.
 void dpgPoolFree(void* block, uint32_t words);
 
-// The blocks of one class that are in use.
+// The blocks of one class that are in use. For the main thread while it is the only one.
 uint32_t dpgPoolLiveCount(uint32_t words);
+
+// Lives as long as a thread beside the main one that uses the pools.
+class dpgPoolThread {
+ public:
+  dpgPoolThread();
+  ~dpgPoolThread();
+  dpgPoolThread(const dpgPoolThread&) = delete;
+};
 
 // With bulk on, a class with more than 1,024 live blocks grows by 8,192 blocks at a time.
 void dpgPoolBulkSet(bool bulk);
 bool dpgPoolBulkGet();
 
 // Frees every pooled block, shared string and attribute key of the process, then makes new empty
-// tables. The owners must have been torn down before.
+// tables. The owners must have been torn down before, and other threads have ended.
 void dpgPurge();
 
 template <class T>

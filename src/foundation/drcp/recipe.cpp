@@ -1,6 +1,7 @@
 // Opening, merging and closing recipes.
 #include "foundation/drcp/recipe.h"
 
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -33,6 +34,31 @@ struct CloseRegistry {
   void operator()(dregNode* root) const { dregClose(root); }
 };
 using Registry = std::unique_ptr<dregNode, CloseRegistry>;
+
+// Says so of a name that no code reads: it is misspelt.
+void warnOfUnknown(const dregNode* node, const std::string& place, const char* file) {
+  for (const dregValue* value = node->firstValue; value; value = value->next) {
+    const std::string path = place + value->name;
+    if (!drcpSettingFind(path.c_str())) {
+      dpgWarning(1, "There is no setting \"%s\": it is ignored in [%s]\n", path.c_str(), file);
+    }
+  }
+  for (const dregNode* child = node->firstChild; child; child = child->next) {
+    warnOfUnknown(child, place + child->name + "/", file);
+  }
+}
+
+// Once for each file, however many jobs use it.
+bool isNewFile(const std::string& path) {
+  static std::set<std::string> known;
+  return known.insert(path).second;
+}
+
+void checkNames(const std::string& path) {
+  if (!isNewFile(path)) return;
+  const Registry contents(dregOpen(nullptr, path.c_str()));
+  if (contents) warnOfUnknown(contents.get(), "", path.c_str());
+}
 
 // The folder of the recipes with a '/' at its end; empty without an installation (reported).
 std::string recipeDirectory(const char* programName) {
@@ -120,8 +146,8 @@ void takeNodes(drcpFile* recipe) {
   recipe->split = dregNodeGetCreateChildFromName(recipe->root, "split", recipe->addSplit);
 }
 
-// Leaves of an overlay that came along with a model what can do no harm: settings that are known and
-// name or choose neither file nor folder nor program.
+// Leaves of an overlay that came along with a model what can do no harm: settings that are known
+// and name or choose neither file nor folder nor program.
 void keepHarmlessSettings(dregNode* node, const std::string& place, const char* overlay) {
   dregValue* next = nullptr;
   for (dregValue* value = node->firstValue; value; value = next) {
@@ -172,9 +198,12 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
     return nullptr;
   }
 
+  checkNames(path);
+
   if (const char* mode = modeName()) {
     path = directory + program + "_" + mode + ".rcp";
     if (!mergeMode(root.get(), program, mode, path)) return nullptr;
+    checkNames(path);
   }
 
   if (userOverlay) {
@@ -186,6 +215,7 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
       return nullptr;
     }
     if (!mergeUser(root.get(), program, path)) return nullptr;
+    checkNames(path);
   }
 
   for (const auto& [valuePath, value] : forcedValues) {
@@ -249,6 +279,7 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
                     "Overlay recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
                     path.c_str());
   }
+  if (isNewFile(path)) warnOfUnknown(overlay.get(), "", path.c_str());
   keepHarmlessSettings(overlay.get(), "", path.c_str());
   idregNodeMerge(recipe->root, overlay.get());
   recipe->sourceOverlay = true;
@@ -267,6 +298,7 @@ void drcpFileSetCharSets(const drcpFile* recipe) {
 
 void drcpGlobalSetValue(const char* path, const char* value) {
   dpgMonitor(drcpModule, DRCP_MONITOR_GLOBAL, "drcpGlobalSetValue adding [%s] [%s]\n", path, value);
+  if (!drcpSettingFind(path)) dpgWarning(1, "There is no setting \"%s\": it is ignored\n", path);
   forcedValues.emplace_back(path, value);
 }
 

@@ -97,6 +97,18 @@ TEST_F(drcpTest, WhatIsNoRecipeIsRefused) {
   EXPECT_EQ(dpgErrorGetLastCode(), 10001);
 }
 
+TEST_F(drcpTest, AMisspeltSettingIsNamedOnce) {
+  folder.write("user.rcp", "file=*-rcp\nver=*\nadapter/outputShapes=1\nadapter/attrFlag/My=1\n");
+  testing::internal::CaptureStderr();
+  open("user.rcp");
+  open("user.rcp");
+  EXPECT_EQ(
+      testing::internal::GetCapturedStderr(),
+      "<unknown program> Warning: There is no setting \"adapter/outputShapes\": it is ignored "
+      "in [" +
+          folder.path + "user.rcp]\n");
+}
+
 TEST_F(drcpTest, Numbers) {
   const struct {
     const char* text;

@@ -20,7 +20,8 @@ struct dmAttribute {
   void* value;
   uint64_t tag : 8;
   uint64_t pooled : 1;  // made by dmAttributeAdd; otherwise part of the record in `value`
-  uint64_t link : 55;
+  uint64_t mark : 1;    // at the disposal of that record
+  uint64_t link : 54;
 };
 
 // A new node at the front.

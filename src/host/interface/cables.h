@@ -21,6 +21,22 @@ static_assert(sizeof(ZemConnectorParameter) == 248);
 
 ZEM_FUNCTION(ZemHarnessCheck, (ZemMdl, model), (int*, flag))
 ZEM_FUNCTION(ZemCablingIsHarness, (ZemMdl, model), (int*, flag))
+ZEM_FUNCTION(ZemAssemblyHarnessesCollect, (ZemMdl, assembly), (ZemMdl**, harnesses))
+// Cables and their segments are features.
+ZEM_FUNCTION(ZemHarnessCablesCollect, (ZemMdl, harness), (ZemFeature**, cables))
+ZEM_FUNCTION(ZemCableNameGet, (const ZemFeature*, cable), (char16_t*, name))
+ZEM_FUNCTION(ZemCableTypeGet, (const ZemFeature*, cable), (int*, type))  // 0: a bundle
+ZEM_FUNCTION(ZemCableLengthGet, (const ZemFeature*, cable), (double*, length))
+ZEM_FUNCTION(ZemCableColorGet, (const ZemFeature*, cable), (ZemColor*, color))
+ZEM_FUNCTION(ZemCableParametersCollect, (ZemMdl, harness), (const ZemFeature*, cable),
+             (ZemConnectorParameter**, parameters))
+ZEM_FUNCTION(ZemFeatureIsCableCosmetic, (const ZemFeature*, feature), (int*, flag))
+// Of a cable or a segment. Both functions tell of the same surfaces in the same order.
+ZEM_FUNCTION(ZemCableSurfacesTessellationsGet, (const ZemFeature*, cable),
+             (ZemTessellationInput, input), (ZemSurface**, surfaces),
+             (ZemTessellation**, tessellations))
+ZEM_FUNCTION(ZemCableSurfacesColorsGet, (const ZemFeature*, cable), (ZemSurface**, surfaces),
+             (ZemColor**, colors))
 ZEM_FUNCTION(ZemAssemblyConnectorsGet, (ZemMdl, assembly), (ZemAsmcomppath**, paths))
 ZEM_FUNCTION(ZemConnectorParamsCollect, (const ZemAsmcomppath*, path),
              (ZemConnectorParameter**, parameters))

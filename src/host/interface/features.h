@@ -52,6 +52,7 @@ ZEM_FUNCTION(ZemFeatureInit, (ZemMdl, model), (int, id), (ZemFeature*, feature))
 ZEM_FUNCTION(ZemFeatureTypeGet, (const ZemFeature*, feature), (int*, type))
 ZEM_FUNCTION(ZemFeatureStatusGet, (const ZemFeature*, feature), (int*, status))
 ZEM_FUNCTION(ZemFeatureVisibilityGet, (const ZemFeature*, feature), (int*, visible))
+ZEM_FUNCTION(ZemFeatureParentsGet, (const ZemFeature*, feature), (int**, ids))
 ZEM_FUNCTION(ZemFeatureGroupGet, (const ZemFeature*, feature), (ZemModelitem*, group))
 ZEM_FUNCTION(ZemGroupFeaturesCollect, (const ZemFeature*, group), (ZemFeature**, features))
 ZEM_FUNCTION(ZemFeaturePatternGet, (const ZemFeature*, feature), (int, kind),

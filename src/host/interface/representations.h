@@ -80,6 +80,8 @@ ZEM_FUNCTION(ZemSimprepdataitemAdd, (ZemSimprepdata*, data), (const ZemSimprepda
 ZEM_FUNCTION(ZemSimprepdataFree, (ZemSimprepdata**, data))
 ZEM_FUNCTION(ZemAssemblySimprepMdlnameRetrieve, (const char16_t*, name), (int, type),
              (const char16_t*, simprepName), (const ZemSimprepdata*, data), (ZemMdl*, model))
+ZEM_FUNCTION(ZemAssemblySimprepRetrieve, (const char16_t*, name), (const char16_t*, simprepName),
+             (const ZemSimprepdata*, data), (ZemMdl*, model))
 ZEM_FUNCTION(ZemSimprepSubstitutionNameGet, (const ZemSimprep*, simprep),
              (const ZemSimprepdataItem*, item), (char16_t*, name))
 // A part in one of its representations, as a model of its own.

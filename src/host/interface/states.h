@@ -14,11 +14,17 @@ ZEM_FUNCTION(ZemMdlCombstatesGet, (ZemMdl, model), (ZemModelitem**, states))
 ZEM_FUNCTION(ZemCombstateIsPublished, (const ZemModelitem*, state), (int*, flag))
 ZEM_FUNCTION(ZemCombstateIsDefault, (const ZemModelitem*, state), (int*, flag))
 ZEM_FUNCTION(ZemCombstateActiveGet, (ZemMdl, model), (ZemModelitem*, state))
+ZEM_FUNCTION(ZemCombstateActivate, (ZemMdl, model), (const ZemModelitem*, state))
+ZEM_FUNCTION(ZemMdlCombStateCreate, (ZemMdl, model), (const char16_t*, name),
+             (const ZemModelitem*, items), (int, unused1), (int, unused2), (ZemModelitem*, state))
+ZEM_FUNCTION(ZemCombstateDelete, (const ZemModelitem*, state))
 // A section option above 1 flips the section.
 ZEM_FUNCTION(ZemCombstateDataGet, (const ZemModelitem*, state), (char16_t*, name),
              (ZemModelitem**, items), (int*, sectionOption), (int*, explodeShown))
 ZEM_FUNCTION(ZemCombstateAnnotationsGet, (const ZemModelitem*, state),
              (ZemModelitem**, annotations), (int**, annotationStates))
+ZEM_FUNCTION(ZemCombstateAnnotationsAdd, (const ZemModelitem*, state),
+             (const ZemModelitem*, annotations), (const int*, annotationStates))
 ZEM_FUNCTION(ZemCombstateAnnotationsStateGet, (const ZemModelitem*, state), (int*, controlled))
 ZEM_FUNCTION(ZemCombstateSupplGeomStateGet, (const ZemModelitem*, state), (int*, flag))
 

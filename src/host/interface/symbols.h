@@ -99,8 +99,13 @@ ZEM_FUNCTION(ZemDtlentitydataColorGet, (ZemDtlentitydata, data), (ZemColor*, col
 // The curve stays with the data.
 ZEM_FUNCTION(ZemDtlentitydataCurveGet, (ZemDtlentitydata, data), (ZemCurvedata**, curve))
 
-ZEM_FUNCTION(ZemDtlnoteDataGet, (const ZemModelitem*, note), (const ZemModelitem*, definition),
+// `definition` is the item of a symbol's definition, or null for a note of a drawing.
+ZEM_FUNCTION(ZemDtlnoteDataGet, (const ZemModelitem*, note), (const void*, definition),
              (int, option), (ZemDtlnotedata*, data))
+ZEM_FUNCTION(ZemDtlnoteModify, (const ZemModelitem*, note), (const void*, definition),
+             (ZemDtlnotedata, data))
+ZEM_FUNCTION(ZemDtlnoteErase, (const ZemModelitem*, note))
+ZEM_FUNCTION(ZemDtlnoteShow, (const ZemModelitem*, note))
 ZEM_FUNCTION(ZemDtlnotedataColorGet, (ZemDtlnotedata, data), (ZemColor*, color))
 ZEM_FUNCTION(ZemDtlnotedataAttachmentGet, (ZemDtlnotedata, data), (ZemDtlattach*, attachment))
 ZEM_FUNCTION(ZemDtlnotedataJustifGet, (ZemDtlnotedata, data), (int*, horizontal), (int*, vertical))
@@ -108,6 +113,7 @@ ZEM_FUNCTION(ZemDtlnotedataLinesCollect, (ZemDtlnotedata, data), (ZemDtlnoteline
 ZEM_FUNCTION(ZemDtlnotelineTextsCollect, (ZemDtlnoteline, line), (ZemDtlnotetext**, texts))
 ZEM_FUNCTION(ZemDtlnotetextHeightGet, (ZemDtlnotetext, text), (double*, height))
 ZEM_FUNCTION(ZemDtlnotetextStringGet, (ZemDtlnotetext, text), (char16_t*, line))
+ZEM_FUNCTION(ZemDtlnotetextStringSet, (ZemDtlnotetext, text), (const char16_t*, line))
 
 // `view` isn't used. The selection stays with the attachment; null for none.
 ZEM_FUNCTION(ZemDtlattachGet, (ZemDtlattach, attachment), (int*, type), (ZemView*, view),

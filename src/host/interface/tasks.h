@@ -7,7 +7,7 @@
 using ZemToolkitDll = struct ZemToolkitDllObject*;
 
 struct ZemTaggedValue {
-  int32_t kind;
+  int32_t kind;  // ZEM_VALUE_... (steps.h)
   union {
     int32_t integer;
     int32_t flag;

@@ -174,7 +174,7 @@ void host::readAnnotation(JsonObject& json, Model* model, Annotation* annotation
   annotation->security = json.get("security", 0);
   if (json.has("element")) {
     annotation->element = readElement(json.object("element"), model);
-    common.elements[annotation->element->id] = &*annotation->element;
+    common.elements[annotation->element->id] = annotation;
   }
   json.forEach("leaders", [&](JsonObject& item) {
     annotation->leaders.push_back({readPick(item, "to", *model), item.get("arrow", 0)});
@@ -231,6 +231,15 @@ double host::textHeightOf(Model* model, const TextStyle* style) {
   return style ? style->height.value_or(standard) : standard;
 }
 
+TextAxes host::textAxesOf(const Annotation& annotation) {
+  const TextStyle style = annotation.style ? *annotation.style : TextStyle();
+  const AnnotationPlane plane = annotation.plane ? *annotation.plane : AnnotationPlane();
+  const double angle = style.angle.value_or(0) * kPi / 180;
+  const Point x = unit(plane.x), y = unit(plane.y);
+  return {cos(angle) * x + sin(angle) * y, cos(angle) * y + -sin(angle) * x,
+          style.isMirrored.value_or(false)};
+}
+
 namespace {
 
 const AnnotationPlane* planeOf(const ZemAnnotationPlane* item) {
@@ -240,9 +249,14 @@ const AnnotationPlane* planeOf(const ZemAnnotationPlane* item) {
   return nullptr;
 }
 
-const AnnotationElement* elementOf(const ZemAnnotationElement* item) {
+const Annotation* annotationOfElement(const ZemAnnotationElement* item) {
   const auto* found = lookUp(modelOf(item->owner)->record<Annotations>().elements, item->id);
   return found ? *found : nullptr;
+}
+
+const AnnotationElement* elementOf(const ZemAnnotationElement* item) {
+  const Annotation* annotation = annotationOfElement(item);
+  return annotation ? &*annotation->element : nullptr;
 }
 
 // What ZemGraphicentity points at.
@@ -281,8 +295,10 @@ int ZemAnnotationElementOrSAElementGet(const ZemModelitem* item, ZemAnnotationEl
 }
 
 int ZemAnnotationelemHasMissingrefs(const ZemAnnotationElement* item, int, int, int, int* flag) {
-  const AnnotationElement* element = elementOf(item);
-  return element ? answer(element->lacksReferences, flag) : ZEM_TK_BAD_INPUTS;
+  const Annotation* annotation = annotationOfElement(item);
+  if (!annotation) return ZEM_TK_BAD_INPUTS;
+  const bool isShown = isShownByState({annotation->type, annotation->id, item->owner});
+  return answer(annotation->element->lacksReferences && !isShown, flag);
 }
 
 int ZemAnnotationelemFeatureGet(const ZemAnnotationElement* item, ZemFeature* feature) {
@@ -310,7 +326,8 @@ int ZemDesignateInfoGet(const ZemAnnotationElement* item, int, int* designation,
 
 int ZemAnnotationIsInactive(const ZemModelitem* item, int* flag) {
   const Annotation* annotation = annotationOf(item);
-  return annotation ? answer(annotation->isInactive, flag) : ZEM_TK_BAD_INPUTS;
+  if (!annotation) return ZEM_TK_BAD_INPUTS;
+  return answer(annotation->isInactive && !isShownByState(*item), flag);
 }
 
 // Also asked about other items.

@@ -89,8 +89,8 @@ struct Annotation {
 };
 
 struct Annotations {
-  std::map<std::pair<int, int>, Annotation> all;     // by type and id
-  std::map<int, const AnnotationElement*> elements;  // theirs, by id
+  std::map<std::pair<int, int>, Annotation> all;  // by type and id
+  std::map<int, const Annotation*> elements;      // those that have one, by its id
   std::map<std::string, AnnotationPlane> planes;
   std::map<std::string, TextStyle> styles;
   std::map<std::string, std::string> details;  // options of the model's texts and arrows
@@ -108,6 +108,14 @@ std::optional<ZemModelitem> itemOf(Model* model, const Reference& reference);
 
 // How high the letters of a text are.
 double textHeightOf(Model* model, const TextStyle* style);
+
+// Where its lines and the top of its letters point, of length 1. A mirrored text covers the same place
+// as another one, but reads against `along`.
+struct TextAxes {
+  Point along, up;
+  bool isMirrored;
+};
+TextAxes textAxesOf(const Annotation& annotation);
 
 // ---- What goes to the plug-in. Both count as held until they come back.
 

@@ -51,7 +51,7 @@ std::string instanceFile(const std::string& instance, const std::string& file) {
 }  // namespace
 
 void host::readComponents(JsonObject& json, Model* model) {
-  if (model->type != ZEM_MDL_ASSEMBLY && json.has("components")) {
+  if (model->type != ZEM_MDL_ASSEMBLY && model->type != ZEM_MDL_MFG && json.has("components")) {
     json.fail("components", "belong in an assembly");
   }
   json.forEach("components", [&](JsonObject& item) {

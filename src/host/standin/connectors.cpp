@@ -1,5 +1,7 @@
 // Connectors of cables: components with parameters of their own, some of which are tables.
 
+#include "host/standin/connectors.h"
+
 #include <iterator>
 #include <map>
 
@@ -10,19 +12,8 @@ using namespace host;
 
 namespace {
 
-// The plug-in reads tables where they are. They stay the host's.
 struct Connectors {
-  std::map<int, std::vector<ZemConnectorParameter>> of;  // by component
-
-  Connectors() = default;
-  Connectors(const Connectors&) = delete;
-  ~Connectors() {
-    for (auto& [id, parameters] : of) {
-      for (ZemConnectorParameter& parameter : parameters) {
-        if (parameter.kind == 1) giveBack(parameter.table);
-      }
-    }
-  }
+  std::map<int, ConnectorParameters> of;  // by component
 };
 
 ZemConnectorParameter makeParameter(const std::string& name) {
@@ -43,22 +34,6 @@ void addTable(const std::string& name, JsonObject table, std::vector<ZemConnecto
   keep(parameter.table);
 }
 
-// An object is a table, a list several tables of one name.
-std::vector<ZemConnectorParameter> readConnector(JsonObject json) {
-  std::vector<ZemConnectorParameter> list;
-  for (const auto& [name, value] : json.items()) {
-    if (value.is_object()) {
-      addTable(name, json.object(name.c_str()), &list);
-    } else if (value.is_array()) {
-      json.forEach(name.c_str(), [&](JsonObject& table) { addTable(name, table, &list); });
-    } else {
-      list.push_back(makeParameter(name));
-      list.back().value = readParameterValue(json, name.c_str());
-    }
-  }
-  return list;
-}
-
 // Below a model, in the order of its features.
 void collect(Model* model, const ZemAsmcomppath& above, std::vector<ZemAsmcomppath>* paths) {
   const auto& of = model->record<Connectors>().of;
@@ -72,7 +47,7 @@ void collect(Model* model, const ZemAsmcomppath& above, std::vector<ZemAsmcomppa
   }
 }
 
-const std::vector<ZemConnectorParameter>* find(const ZemAsmcomppath* path) {
+const ConnectorParameters* find(const ZemAsmcomppath* path) {
   Path ids = idsOf(*path);
   if (ids.empty()) return nullptr;
   const int component = ids.back();
@@ -83,10 +58,34 @@ const std::vector<ZemConnectorParameter>* find(const ZemAsmcomppath* path) {
 
 }  // namespace
 
+// The plug-in reads tables where they are. They stay the host's.
+ConnectorParameters host::readConnectorParameters(JsonObject json) {
+  const auto free = [](std::vector<ZemConnectorParameter>* list) {
+    for (const ZemConnectorParameter& parameter : *list) {
+      if (parameter.kind == 1) giveBack(parameter.table);
+    }
+    delete list;
+  };
+  const std::shared_ptr<std::vector<ZemConnectorParameter>> list(
+      new std::vector<ZemConnectorParameter>, free);
+  for (const auto& [name, value] : json.items()) {
+    if (value.is_object()) {
+      addTable(name, json.object(name.c_str()), list.get());
+    } else if (value.is_array()) {
+      json.forEach(name.c_str(), [&](JsonObject& table) { addTable(name, table, list.get()); });
+    } else {
+      list->push_back(makeParameter(name));
+      list->back().value = readParameterValue(json, name.c_str());
+    }
+  }
+  return list;
+}
+
 void host::readConnectors(JsonObject& json, Model* model) {
   json.forEach("components", [&](JsonObject& item) {
     if (!item.has("connector")) return;
-    model->record<Connectors>().of[item.get<int>("id")] = readConnector(item.object("connector"));
+    model->record<Connectors>().of[item.get<int>("id")] =
+        readConnectorParameters(item.object("connector"));
   });
 }
 
@@ -105,9 +104,9 @@ int ZemAssemblyConnectorsGet(ZemMdl assembly, ZemAsmcomppath** paths) {
 }
 
 int ZemConnectorParamsCollect(const ZemAsmcomppath* path, ZemConnectorParameter** parameters) {
-  const std::vector<ZemConnectorParameter>* found = find(path);
+  const ConnectorParameters* found = find(path);
   if (!found) return ZEM_TK_E_NOT_FOUND;
-  *parameters = handOut(*found);
+  *parameters = handOut(**found);
   return ZEM_TK_NO_ERROR;
 }
 

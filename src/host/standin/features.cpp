@@ -77,6 +77,7 @@ namespace serve {
 
 int ZemSolidFeatVisit(ZemMdl model, ZemItemAction action, ZemItemFilter filter, void* data) {
   for (const Feature& feature : modelOf(model)->features) {
+    if (!modelOf(model)->findFeature(feature.id)) continue;  // deleted
     const ZemFeature item = {ZEM_ITEM_FEATURE, feature.id, model};
     if (int result = show(&item, action, filter, data)) return result;
   }
@@ -102,6 +103,13 @@ int ZemFeatureStatusGet(const ZemFeature* item, int* status) {
 int ZemFeatureVisibilityGet(const ZemFeature* item, int* visible) {
   const Feature* feature = featureOf(item);
   return feature ? answer(feature->isVisible, visible) : ZEM_TK_BAD_INPUTS;
+}
+
+int ZemFeatureParentsGet(const ZemFeature* item, int** ids) {
+  const Feature* feature = featureOf(item);
+  if (!feature) return ZEM_TK_BAD_INPUTS;
+  *ids = handOut(feature->parents);
+  return ZEM_TK_NO_ERROR;
 }
 
 int ZemFeatureGroupGet(const ZemFeature* item, ZemModelitem* group) {

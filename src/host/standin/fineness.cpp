@@ -165,6 +165,8 @@ const Strips& stripsOf(Model* model, const Fineness& fineness) {
 
 }  // namespace
 
+int stepsAlong(const Curve& curve, const Fineness& fineness) { return stepsOf(curve, fineness); }
+
 int stepsOn(Model* model, const Side& side, const Fineness& fineness) {
   if (!side.edge) return stepsOf(side.curve, fineness);
   const Strips& strips = stripsOf(model, fineness);

@@ -15,6 +15,7 @@ struct Fineness {
   bool operator==(const Fineness&) const = default;
 };
 
+int stepsAlong(const Curve& curve, const Fineness& fineness);
 int stepsOn(Model* model, const Side& side, const Fineness& fineness);
 // Along u and along v, for a face whose triangles stand in rows (isGrid).
 std::array<int, 2> stepsAcross(const Face& face, const Fineness& fineness);

@@ -36,7 +36,11 @@ bool isMissing(T argument) {
   if constexpr (Handle<T>) return !argument;
   return false;
 }
-bool isMissing(ZemView) { return false; }  // null is the current view
+bool isMissing(ZemView) { return false; }                      // null is the current view
+bool isMissing(ZemOutputBrepRepresentation) { return false; }  // null: as the host is set
+bool isMissing(ZemOutputInclusion) { return false; }
+bool isMissing(ZemServercheckoutopts) { return false; }
+bool isMissing(ZemServerImpexopts) { return false; }
 bool isMissing(const ZemModelitem* item) { return !item || !item->owner; }
 
 // What every host function does around its work. `P` are the parameters after the application id.
@@ -47,6 +51,11 @@ int call(Function* function, int (*work)(P...), P... arguments) {
   function->calls++;
   trace::begin(function->name.c_str(), arguments...);
   int status = answerAsTold(*function);
+  if (status == kIdle) {
+    trace::end(function->name.c_str(), ZEM_TK_NO_ERROR);
+    running = caller;
+    return ZEM_TK_NO_ERROR;
+  }
   if (status == 0 && (isMissing(arguments) || ...)) status = ZEM_TK_BAD_INPUTS;
   if (status == 0) status = work ? work(arguments...) : ZEM_TK_GENERAL_ERROR;
   trace::end(function->name.c_str(), status, arguments...);
@@ -106,18 +115,22 @@ const bool isFilled = fillEntries();
 
 }  // namespace
 
-// "ZemMdlErase": -4 (always), [-4, 0] (the first calls) or "absent" (not in the table).
+// "ZemMdlErase": -4 (always), [-4, 0] (the first calls), "idle" (0 and nothing done; also in a list)
+// or "absent" (not in the table).
 void readAnswers(JsonObject& json) {
   for (auto& [name, answer] : json.get<std::map<std::string, nlohmann::json>>("answers", {})) {
     try {
       Function* function = findFunction(name);
+      const auto status = [](const nlohmann::json& one) {
+        return one == "idle" ? kIdle : one.get<int>();
+      };
       if (answer == "absent") {
         function->isAbsent = true;
-      } else if (answer.is_number_integer()) {
-        function->answers = {answer.get<int>()};
-        function->answersAlways = true;
+      } else if (answer.is_array()) {
+        for (const nlohmann::json& one : answer) function->answers.push_back(status(one));
       } else {
-        function->answers = answer.get<std::vector<int>>();
+        function->answers = {status(answer)};
+        function->answersAlways = true;
       }
     } catch (const std::exception& e) { json.fail("answers", e.what()); }
   }

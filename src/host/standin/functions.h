@@ -14,6 +14,8 @@
 
 namespace host {
 
+constexpr int kIdle = 1 << 30;  // in place of a status: success, and nothing done
+
 struct Function {
   std::string name;
   bool isServed = false;

@@ -189,8 +189,8 @@ TEST_F(Host, AFunctionThatIsAbsentFailsWithAWarning) {
 TEST_F(Host, ReportsWhatWasKeptAndAskedInVain) {
   EXPECT_EQ(run("wedge.prt", R"(, "keep": "yes")"), 0);
   EXPECT_EQ(errors_,
-            "never given back: 1 of ZemHostDisplaydatecodeGet\n"
-            "asked in vain: ZemMfgAssemGet (1 calls)\n");
+            "asked in vain: ZemBoardSurfacetypeGet (1 calls)\n"
+            "never given back: 1 of ZemHostDisplaydatecodeGet\n");
 }
 
 TEST_F(Host, FailsWithoutAWordAboutTheJobs) {

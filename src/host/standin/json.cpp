@@ -7,13 +7,17 @@ using nlohmann::json;
 
 namespace host {
 
-JsonFile::JsonFile(const std::string& name, const json& changes) : name_(name) {
-  std::ifstream stream(name, std::ios::binary);
-  if (!stream) throw std::runtime_error(name + ": can't be opened");
+json readJson(const std::string& file) {
+  std::ifstream stream(file, std::ios::binary);
+  if (!stream) throw std::runtime_error(file + ": can't be opened");
   const std::string text(std::istreambuf_iterator<char>(stream), {});
   try {
-    json_ = json::parse(text);
-  } catch (const json::exception& e) { throw std::runtime_error(name + ": " + e.what()); }
+    return json::parse(text);
+  } catch (const json::exception& e) { throw std::runtime_error(file + ": " + e.what()); }
+}
+
+JsonFile::JsonFile(const std::string& name, const json& changes)
+    : name_(name), json_(readJson(name)) {
   if (!changes.is_null()) json_.merge_patch(changes);
 }
 

@@ -13,6 +13,8 @@ namespace host {
 
 class JsonObject;
 
+nlohmann::json readJson(const std::string& file);  // throws std::runtime_error
+
 class JsonFile {
  public:
   // `changes` go into the file's keys: members of objects one by one, all else replaced, null

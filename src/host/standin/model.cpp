@@ -8,6 +8,44 @@
 
 namespace host {
 
+namespace {
+
+struct FileType {
+  const char* extension;
+  int fileType;
+  int type;
+};
+
+constexpr FileType kFileTypes[] = {
+    {".asm", ZEM_MDL_ASSEMBLY, ZEM_MDL_ASSEMBLY},
+    {".prt", ZEM_MDL_PART, ZEM_MDL_PART},
+    {".drw", ZEM_MDL_DRAWING, ZEM_MDL_DRAWING},
+    {".sec", ZEM_MDL_SECTION_3D, ZEM_MDL_SECTION_3D},
+    {".lay", ZEM_MDL_LAYOUT, ZEM_MDL_LAYOUT},
+    {".frm", ZEM_MDL_DWGFORM, ZEM_MDL_DWGFORM},
+    {".mfg", ZEM_MDL_MFG, ZEM_MDL_MFG},
+    {".dgm", ZEM_MDL_DIAGRAM, ZEM_MDL_DIAGRAM},
+    {".yqac", 737, ZEM_MDL_ASSEMBLY},
+    {".yqpc", 740, ZEM_MDL_PART},
+    {".model", 819, ZEM_MDL_PART},
+    {".ipt", 881, ZEM_MDL_PART},
+    {".iam", 882, ZEM_MDL_ASSEMBLY},
+    {".sldprt", 886, ZEM_MDL_PART},
+    {".sldasm", 890, ZEM_MDL_ASSEMBLY},
+    {".catpart", 1013, ZEM_MDL_PART},
+    {".catproduct", 1014, ZEM_MDL_ASSEMBLY},
+    {".cgr", 1015, ZEM_MDL_PART},
+};
+
+}  // namespace
+
+const char* extensionOf(int fileType) {
+  for (const FileType& known : kFileTypes) {
+    if (known.fileType == fileType) return known.extension;
+  }
+  return "";
+}
+
 const Item* Model::findItem(int itemType, int id) const {
   const auto* all = lookUp(items, itemType);
   return all ? lookUp(*all, id) : nullptr;
@@ -35,8 +73,13 @@ void readName(const std::string& file, Model* model) {
   }
   model->name = path.stem().string();
   model->extension = lowered(path.extension().string());
+  model->type = model->fileType = ZEM_MDL_PART;
+  for (const FileType& known : kFileTypes) {
+    if (model->extension != known.extension) continue;
+    model->type = known.type;
+    model->fileType = known.fileType;
+  }
   model->extension.erase(0, 1);
-  model->type = model->extension == "asm" ? ZEM_MDL_ASSEMBLY : ZEM_MDL_PART;
 }
 
 std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& changes) {

@@ -68,12 +68,13 @@ struct Feature {
 
 struct Model {
   std::string name;       // as the file is spelt, without extension
-  std::string extension;  // "prt" or "asm"
+  std::string extension;  // "prt"
   std::string directory;  // with a "/" at its end
   std::string file;       // full name, with a version if the file has one
   int version = 0;
   std::string fileName() const { return name + "." + extension; }  // without the version
-  int type;                  // ZEM_MDL_PART or ZEM_MDL_ASSEMBLY
+  int type;                  // ZEM_MDL_...; that of a foreign part is ZEM_MDL_PART
+  int fileType;              // tells foreign ones apart
   int users = 0;             // components of the session that show it, and instances of its family
   Model* generic = nullptr;  // of an instance: the head of its family, whose file it has
   std::string key;           // in the session
@@ -99,8 +100,10 @@ struct Model {
   std::map<std::type_index, std::shared_ptr<void>> records_;
 };
 
-// Takes a file name apart: the first members of the record up to `type`.
+// Takes a file name apart: the first members of the record up to `fileType`.
 void readName(const std::string& file, Model* model);
+
+const char* extensionOf(int fileType);  // ".prt"; "" for one without files
 
 // Throws std::runtime_error with a message that names the file and the key. `changes`: as JsonFile.
 std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& changes = nullptr);

@@ -165,15 +165,12 @@ int justificationOf(const Annotation& annotation, const Point& along) {
   return dot(annotation.elbow->direction, along) > 0 ? ZEM_JUSTIFY_RIGHT : ZEM_JUSTIFY_LEFT;
 }
 
-// The corners of a line, in the order of ZemNoteLineEnvelopeGet. The note's place is that corner or
+// The corners of a line as one reads it, in the order of ZemNoteLineEnvelopeGet. The note's place is that corner or
 // middle of its text which the justification names. Leaders end at half the height of the first line.
 std::array<Point, 4> layOut(Model* model, const Annotation& annotation, const Note& note,
                             size_t line) {
   const TextStyle style = annotation.style ? *annotation.style : TextStyle();
-  const AnnotationPlane plane = annotation.plane ? *annotation.plane : AnnotationPlane();
-  const double angle = style.angle.value_or(0) * kPi / 180;
-  const Point along = cos(angle) * plane.x + sin(angle) * plane.y;
-  const Point up = cos(angle) * plane.y + -sin(angle) * plane.x;
+  const auto [along, up, isMirrored] = textAxesOf(annotation);
 
   const double height = textHeightOf(model, annotation.style);
   const double pitch = (1 + style.spacing.value_or(kLineSpacing)) * height;
@@ -186,10 +183,9 @@ std::array<Point, 4> layOut(Model* model, const Annotation& annotation, const No
   if (!style.vertical && !annotation.leaders.empty()) y = height / 2;
   y -= pitch * static_cast<double>(line);
 
-  const auto at = [&](double right, double above) {
-    return annotation.at + right * along + above * up;
-  };
-  return {at(x, y), at(x + width, y), at(x, y - height), at(x + width, y - height)};
+  Point first = annotation.at + x * along + y * up, last = first + width * along;
+  if (isMirrored) std::swap(first, last);
+  return {first, last, first - height * up, last - height * up};
 }
 
 // ---- Handles

@@ -120,6 +120,32 @@ std::vector<Parameter> host::readParameterList(JsonObject& json, const char* key
   return readParameterList(members);
 }
 
+bool host::addParameter(const ZemModelitem* owner, const Parameter& parameter) {
+  if (find(owner, parameter.name)) return false;
+  modelOf(owner->owner)->record<Parameters>().of[{owner->type, owner->id}].push_back(parameter);
+  return true;
+}
+
+Parameter* host::ownParameter(const ZemParameter* parameter) {
+  const ZemModelitem& owner = parameter->owner;
+  auto* list = lookUp(modelOf(owner.owner)->record<Parameters>().of, {owner.type, owner.id});
+  if (!list) return nullptr;
+  const std::string name = plat::ToUtf8(parameter->name);
+  for (Parameter& one : *list) {
+    if (one.name == name) return &one;
+  }
+  return nullptr;
+}
+
+bool host::removeParameter(const ZemParameter* parameter) {
+  const Parameter* found = ownParameter(parameter);
+  if (!found) return false;
+  const ZemModelitem& owner = parameter->owner;
+  auto& list = modelOf(owner.owner)->record<Parameters>().of[{owner.type, owner.id}];
+  list.erase(list.begin() + (found - list.data()));
+  return true;
+}
+
 void host::readParameters(JsonObject& json, Model* model) {
   auto& of = model->record<Parameters>().of;
   of[{model->type, 0}] = readParameterList(json, "parameters");

@@ -26,4 +26,9 @@ ZemParamvalue readParameterValue(JsonObject& json, const char* key);
 ZemParamvalue valueOf(double number);
 ZemParamvalue valueOf(const std::string& text);  // of at most 80 characters
 
+// Changes to the parameters of an item. False or null when it has one of that name already, or none.
+bool addParameter(const ZemModelitem* owner, const Parameter& parameter);
+Parameter* ownParameter(const ZemParameter* parameter);
+bool removeParameter(const ZemParameter* parameter);
+
 }  // namespace host

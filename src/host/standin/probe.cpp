@@ -124,9 +124,9 @@ int run(int, void*) {
   bool isGood = probeModel(option(u"probe"));
   if (option(u"keep") == "yes") {
     char* text;
-    ZemMdl assembly;
+    int type;
     ZemHostDisplaydatecodeGet(&text);
-    ZemMfgAssemGet(nullptr, &assembly);
+    ZemBoardSurfacetypeGet(nullptr, nullptr, &type);
   }
   if (option(u"silent") != "yes") {
     ZemTrailfileCommentWrite(isGood ? u"probe ended, 1 jobs, 0 failed"

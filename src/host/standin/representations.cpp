@@ -92,6 +92,100 @@ ZemSimprepdataItem itemOf(const RepresentationRule& rule, Model* model) {
   return item;
 }
 
+// ---- What is shown
+
+bool includes(int action, int others) {
+  if (action == ZEM_SIMPREP_DEFAULT) return others != ZEM_SIMPREP_EXCLUDE;
+  if (action == ZEM_SIMPREP_REVERSE) return others == ZEM_SIMPREP_EXCLUDE;
+  return action != ZEM_SIMPREP_EXCLUDE;
+}
+
+bool leadsThrough(const Path& path, const Path& above) {
+  return path.size() >= above.size() && std::equal(above.begin(), above.end(), path.begin());
+}
+
+// The rule of the longest path counts. An assembly is there for whatever is shown below it.
+bool shows(const Representation& representation, const Model& model, const Path& path) {
+  const RepresentationRule* nearest = nullptr;
+  for (const RepresentationRule& rule : representation.rules) {
+    if (!rule.component.empty() && leadsThrough(rule.component, path)) return true;
+    if (rule.path.size() > path.size() && leadsThrough(rule.path, path) &&
+        includes(rule.action, representation.others)) {
+      return true;
+    }
+    const bool isNearer = !nearest || rule.path.size() > nearest->path.size();
+    if (leadsThrough(path, rule.path) && isNearer) nearest = &rule;
+  }
+  const Component* component = componentAt(model, path);
+  if (component && component->isSubstitute) return false;  // it takes nobody's place here
+  if (!nearest) return representation.others != ZEM_SIMPREP_EXCLUDE;
+  if (nearest->action != ZEM_SIMPREP_SUBSTITUTE) {
+    return includes(nearest->action, representation.others);
+  }
+  if (!nearest->component.empty()) return false;
+  const Component* above = componentAt(model, nearest->path);
+  const Representation* own =
+      above && above->model ? findRepresentation(*above, nearest->representation) : nullptr;
+  const Path below(path.begin() + static_cast<long>(nearest->path.size()), path.end());
+  return below.empty() || !own || shows(*own, *above->model, below);
+}
+
+// ---- Assemblies without some of their components
+
+int actionFor(const Feature& feature, int others, const ZemSimprepdataItem* items, int count) {
+  for (int i = 0; i < count; i++) {
+    if (items[i].pathLength == 1 && items[i].path[0] == feature.id) return items[i].action.type;
+  }
+  return others;
+}
+
+// Components that aren't shown leave the session, unless another assembly has them.
+int show(Model* assembly, int others, const ZemSimprepdataItem* items, int count) {
+  for (Feature& feature : assembly->features) {
+    if (!feature.component) continue;
+    const int action = actionFor(feature, others, items, count);
+    if (action != ZEM_SIMPREP_EXCLUDE) {
+      if (feature.status == ZEM_FEAT_SIMPREP_SUPPRESSED) feature.status = ZEM_FEAT_ACTIVE;
+      if (int status = loadComponent(assembly, &feature)) return status;
+    } else if (feature.component->model && feature.status == ZEM_FEAT_ACTIVE) {
+      Model* model = feature.component->model;
+      feature.status = ZEM_FEAT_SIMPREP_SUPPRESSED;
+      dropComponent(&feature);
+      if (model->users == 0) eraseModel(model, true);
+    }
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+// Data that name components add these to what is there.
+int showData(Model* assembly, const ZemSimprepdata& data) {
+  const int count = data.items ? arraySize(data.items) : 0;
+  if (count == 0) return show(assembly, data.defaultAction, nullptr, 0);
+  for (Feature& feature : assembly->features) {
+    if (!feature.component) continue;
+    if (actionFor(feature, ZEM_SIMPREP_EXCLUDE, data.items, count) == ZEM_SIMPREP_EXCLUDE) continue;
+    if (feature.status == ZEM_FEAT_SIMPREP_SUPPRESSED) feature.status = ZEM_FEAT_ACTIVE;
+    if (int status = loadComponent(assembly, &feature)) return status;
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+int activate(ZemMdl handle, const Representation& representation) {
+  Model* model = modelOf(handle);
+  model->record<States>().activeRepresentation = representation.id;
+  if (model->type != ZEM_MDL_ASSEMBLY) return ZEM_TK_NO_ERROR;
+  std::vector<ZemSimprepdataItem> items;
+  for (const RepresentationRule& rule : representation.rules) items.push_back(itemOf(rule, model));
+  return show(model, representation.others, items.data(), static_cast<int>(items.size()));
+}
+
+int retrieveAs(const char16_t* name, int type, const char16_t* representation, ZemMdl* assembly) {
+  if (int status = serve::ZemMdlnameRetrieve(name, type, assembly)) return status;
+  const auto& list = modelOf(*assembly)->record<States>().representations;
+  const Representation* found = findByName(list, plat::ToUtf8(representation));
+  return found ? activate(*assembly, *found) : ZEM_TK_E_NOT_FOUND;
+}
+
 }  // namespace
 
 void host::readRepresentations(JsonObject& json, Model* model) {
@@ -145,9 +239,8 @@ int ZemSimprepActiveGet(ZemMdl model, ZemSimprep* simprep) {
 }
 
 int ZemSimprepActivate(ZemMdl model, const ZemSimprep* simprep) {
-  if (!find(simprep)) return ZEM_TK_E_NOT_FOUND;
-  modelOf(model)->record<States>().activeRepresentation = simprep->id;
-  return ZEM_TK_NO_ERROR;
+  const Representation* found = find(simprep);
+  return found ? activate(model, *found) : ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemSimprepTypeGet(const ZemSimprep* simprep, int* type) {
@@ -158,6 +251,12 @@ int ZemSimprepIsDefault(const ZemSimprep* simprep, int* flag) {
   const Representation* found = find(simprep);
   if (!found) return ZEM_TK_E_NOT_FOUND;
   return answer(strcasecmp(found->name.c_str(), "DEFAULT REP") == 0, flag);
+}
+
+int ZemAsmcompVisibilityGet(const ZemAsmcomppath* path, const ZemSimprep* simprep, int* visible) {
+  const Representation* found = find(simprep);
+  if (!found) return ZEM_TK_E_NOT_FOUND;
+  return answer(shows(*found, *modelOf(simprep->owner), idsOf(*path)), visible);
 }
 
 int ZemSimprepdataGet(const ZemSimprep* simprep, ZemSimprepdata** data) {
@@ -179,6 +278,48 @@ int ZemSimprepdataFree(ZemSimprepdata** data) {
   giveBack(*data);
   *data = nullptr;
   return ZEM_TK_NO_ERROR;
+}
+
+int ZemSimprepdataAlloc(const char16_t* name, int isTemporary, int defaultAction,
+                        ZemSimprepdata** data) {
+  ZemSimprepdata record = {
+      {}, isTemporary, defaultAction, handOut(std::vector<ZemSimprepdataItem>())};
+  copyText(plat::ToUtf8(name), record.name, ZEM_NAME_SIZE);
+  *data = handOutOne(record);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSimprepdataitemAdd(ZemSimprepdata* data, const ZemSimprepdataItem* item) {
+  void* items = data->items;
+  appendToArray(&items, 1, item);
+  data->items = static_cast<ZemSimprepdataItem*>(items);
+  return ZEM_TK_NO_ERROR;
+}
+
+// Only what is shown changes: the representation keeps its own rules.
+int ZemSimprepdataSet(const ZemSimprep* simprep, const ZemSimprepdata* data) {
+  Model* model = modelOf(simprep->owner);
+  return model->type == ZEM_MDL_ASSEMBLY ? showData(model, *data) : ZEM_TK_NO_ERROR;
+}
+
+int ZemAssemblySimprepMdlnameRetrieve(const char16_t* name, int type, const char16_t* simprepName,
+                                      const ZemSimprepdata* data, ZemMdl* model) {
+  if (simprepName) return retrieveAs(name, type, simprepName, model);
+  const int status = ZemMdlnameRetrieve(name, type, model);
+  return status == 0 && data ? showData(modelOf(*model), *data) : status;
+}
+
+int ZemAssemblySimprepRetrieve(const char16_t* name, const char16_t* simprepName,
+                               const ZemSimprepdata*, ZemMdl* model) {
+  return retrieveAs(name, ZEM_MDL_ASSEMBLY, simprepName, model);
+}
+
+// Graphics and geometry are all that these models have.
+int ZemGraphicsSimprepRetrieve(const char16_t* name, ZemMdl* model) {
+  return ZemMdlnameRetrieve(name, ZEM_MDL_ASSEMBLY, model);
+}
+int ZemGeomSimprepRetrieve(const char16_t* name, ZemMdl* model) {
+  return ZemMdlnameRetrieve(name, ZEM_MDL_ASSEMBLY, model);
 }
 
 int ZemSimprepSubstitutionNameGet(const ZemSimprep*, const ZemSimprepdataItem* item,

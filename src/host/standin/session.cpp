@@ -7,6 +7,7 @@
 #include <cctype>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <optional>
 #include <stdexcept>
 #include <utility>
@@ -47,17 +48,6 @@ struct Family {
 struct Revision {
   std::optional<int> number;
 };
-
-const char* extensionOf(int type) {
-  switch (type) {
-    case ZEM_MDL_ASSEMBLY:
-      return ".asm";
-    case ZEM_MDL_PART:
-      return ".prt";
-    default:
-      return "";
-  }
-}
 
 // An instance of a family is asked for as "wedge_l<wedge>.prt" or, once it is in session, as
 // "wedge_l.prt".
@@ -191,6 +181,20 @@ Model* loadChanged(const Model& assembly, const Feature& feature, Loading* loadi
 
 }  // namespace
 
+// Models that are there before the plug-in, the "current" one in a window.
+void readLoaded(JsonObject& json) {
+  const auto retrieve = [&json](const char* key, const std::string& file) {
+    Model name, *model = nullptr;
+    readName(file, &name);
+    if (retrieveModel(name.name, name.fileType, &model) != 0) json.fail(key, "can't be retrieved");
+    return model;
+  };
+  for (const std::string& file : json.get("loaded", std::vector<std::string>())) {
+    retrieve("loaded", file);
+  }
+  if (json.has("current")) displayModel(retrieve("current", json.get<std::string>("current")));
+}
+
 void readFamily(JsonObject& json, Model* model) {
   model->record<Revision>().number = json.getIf<int>("revision");
   if (!json.has("instances")) return;
@@ -205,14 +209,18 @@ Model* findModel(const std::string& name, int type) { return findLoaded(name + e
 int retrieveModel(const std::string& name, int type, Model** model) {
   std::string fileName = name + extensionOf(type);
   assert(session.directory.ends_with('/'));
+  const std::string& workspace = session.workspaceDirectory;
+  const std::string& first = familyName(fileName).generic;
+  const bool isInWorkspace =
+      !workspace.empty() && !findFile(workspace, first.empty() ? fileName : first).empty();
+  const std::string directory = isInWorkspace ? workspace : session.directory;
   try {
     Loading loading;
-    *model = load(session.directory, fileName, &loading);
+    *model = load(directory, fileName, &loading);
     return ZEM_TK_NO_ERROR;
   } catch (const std::exception& e) {
     fprintf(stderr, "host: can't retrieve %s\n  %s\n", fileName.c_str(), e.what());
-    return findFile(session.directory, fileName).empty() ? ZEM_TK_E_NOT_FOUND
-                                                         : ZEM_TK_GENERAL_ERROR;
+    return findFile(directory, fileName).empty() ? ZEM_TK_E_NOT_FOUND : ZEM_TK_GENERAL_ERROR;
   }
 }
 
@@ -243,6 +251,43 @@ int eraseModel(Model* model, bool withComponents) {
 
 void eraseAll() { session.models.clear(); }
 
+int renameModel(Model* model, const std::string& name) {
+  const std::string key = name + "." + model->extension;
+  if (session.models.contains(key)) return ZEM_TK_E_FOUND;
+  auto entry = session.models.extract(model->key);
+  renameDisplayed(model->key, key);
+  entry.key() = model->key = key;
+  model->name = name;
+  session.models.insert(std::move(entry));
+  return ZEM_TK_NO_ERROR;
+}
+
+bool forgetFamily(Model* generic) {
+  auto& instances = generic->record<Family>().instances;
+  const bool isFamily = !instances.empty();
+  instances.clear();
+  return isFamily;
+}
+
+int loadComponent(Model* assembly, Feature* feature) {
+  Component* component = feature->component.get();
+  if (!component || component->model) return ZEM_TK_NO_ERROR;
+  try {
+    Loading loading;
+    component->model = load(assembly->directory, component->file, &loading);
+    component->model->users++;
+    return ZEM_TK_NO_ERROR;
+  } catch (const std::exception& e) {
+    fprintf(stderr, "host: %s\n", e.what());
+    return ZEM_TK_E_NOT_FOUND;
+  }
+}
+
+void dropComponent(Feature* feature) {
+  if (!feature->component || !feature->component->model) return;
+  std::exchange(feature->component->model, nullptr)->users--;
+}
+
 }  // namespace host
 
 // ---- Host functions
@@ -263,9 +308,23 @@ int ZemDirectoryChange(const char16_t* path) {
   return ZEM_TK_NO_ERROR;
 }
 
-int ZemFileSubtypeGet(const char16_t*, const void*, const void*, int* subtype) {
-  *subtype = 0;
-  return ZEM_TK_NO_ERROR;
+// An assembly that a manufacturing model of its name lies beside belongs to that.
+int ZemFileSubtypeGet(const char16_t* name, const void*, const void*, int* subtype) {
+  constexpr int kPlain = 0, kManufacturing = 14;
+  const std::filesystem::path file = session.directory + lowered(plat::ToUtf8(name));
+  const bool isMade = file.extension() == ".asm" &&
+                      std::filesystem::exists(std::filesystem::path(file).replace_extension("mfg"));
+  return answer(isMade ? kManufacturing : kPlain, subtype);
+}
+
+int ZemMfgAssemGet(ZemMdl model, ZemMdl* assembly) {
+  for (const Feature& feature : modelOf(model)->features) {
+    Model* part = feature.component ? feature.component->model : nullptr;
+    if (!part || part->type != ZEM_MDL_ASSEMBLY) continue;
+    *assembly = handleOf(part);
+    return ZEM_TK_NO_ERROR;
+  }
+  return ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemMdlnameRetrieve(const char16_t* name, int type, ZemMdl* model) {
@@ -273,6 +332,10 @@ int ZemMdlnameRetrieve(const char16_t* name, int type, ZemMdl* model) {
   int status = retrieveModel(plat::ToUtf8(name), type, &found);
   *model = handleOf(found);
   return status;
+}
+
+int ZemMdlRetrieve(const char16_t* name, int type, ZemMdl* model) {
+  return ZemMdlnameRetrieve(name, type, model);
 }
 
 int ZemMdlnameInit(const char16_t* name, int type, ZemMdl* model) {
@@ -300,6 +363,18 @@ int ZemMdlErase(ZemMdl model) { return eraseModel(modelOf(model), false); }
 
 int ZemMdlEraseAll(ZemMdl model) { return eraseModel(modelOf(model), true); }
 
+int ZemMdlEraseNotDisplayed() {
+  const auto isIdle = [](const auto& entry) {
+    return entry.second->users == 0 && !isDisplayed(*entry.second);
+  };
+  auto idle = session.models.begin();
+  while ((idle = std::find_if(session.models.begin(), session.models.end(), isIdle)) !=
+         session.models.end()) {
+    eraseModel(idle->second.get(), true);
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
 int ZemFaminstanceGenericGet(ZemMdl model, int, ZemMdl* generic) {
   *generic = handleOf(modelOf(model)->generic);
   return *generic ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
@@ -312,7 +387,9 @@ int ZemMdlTypeGet(ZemMdl model, int* type) {
   return ZEM_TK_NO_ERROR;
 }
 
-int ZemMdlFiletypeGet(ZemMdl model, int* fileType) { return ZemMdlTypeGet(model, fileType); }
+int ZemMdlFiletypeGet(ZemMdl model, int* fileType) {
+  return answer(modelOf(model)->fileType, fileType);
+}
 
 int ZemMdlMdlnameGet(ZemMdl model, char16_t* mdlname) {
   return copyText(modelOf(model)->name, mdlname, ZEM_MDLNAME_SIZE);
@@ -323,8 +400,12 @@ int ZemMdlExtensionGet(ZemMdl model, char16_t* name) {
 }
 
 int ZemMdlDirectoryPathGet(ZemMdl model, char16_t* path) {
-  return copyText(modelOf(model)->directory, path, ZEM_PATH_SIZE);
+  const std::string& directory = modelOf(model)->directory;
+  const bool isInWorkspace = directory == session.workspaceDirectory;
+  return copyText(isInWorkspace ? session.workspacePlace : directory, path, ZEM_PATH_SIZE);
 }
+
+int ZemMdlNameGet(ZemMdl model, char16_t* mdlname) { return ZemMdlMdlnameGet(model, mdlname); }
 
 int ZemMdlOriginGet(ZemMdl model, char16_t* path) {
   return copyText(modelOf(model)->file, path, ZEM_PATH_SIZE);
@@ -341,6 +422,7 @@ int ZemFileMdlnameParse(const char16_t* fullName, char16_t* directory, char16_t*
 }
 
 // A model as an item has the id 0, which no feature has.
+int ZemMdlIdGet(ZemMdl, int* id) { return answer(0, id); }
 int ZemMdlToModelitem(ZemMdl model, ZemModelitem* item) {
   *item = {modelOf(model)->type, 0, model};
   return ZEM_TK_NO_ERROR;

@@ -20,9 +20,14 @@ struct Session {
   std::string build = "2019010";
   std::string dateCode = "M010";
   int locale = 0;
-  std::map<int, Color> colors;  // the colour map
+  int runMode = 0;
+  std::map<int, std::string> languages;  // of locales: values of their variable
+  std::string resourceDirectory;         // of the plug-in
+  std::map<int, Color> colors;           // the colour map
 
-  std::string directory;  // where models are looked for; ends in "/"
+  std::string directory;           // where models are looked for; ends in "/"
+  std::string workspaceDirectory;  // of the active workspace, which is searched first; "" for none
+  std::string workspacePlace;      // how the plug-in knows it: "hdws://ALIAS/NAME/"
   std::map<std::string, std::unique_ptr<Model>, ByFileName> models;  // "plate.prt"
 
   bool isEnding = false;    // the plug-in asked to be ended
@@ -50,5 +55,20 @@ Model* retrieveChanged(const Model& part, const std::string& name, const nlohman
 int eraseModel(Model* model, bool withComponents);
 
 void eraseAll();
+
+// ---- Changes
+
+int renameModel(Model* model, const std::string& name);  // ZEM_TK_E_FOUND when the name is taken
+bool forgetFamily(Model* generic);                       // false when it has no instances
+int loadComponent(Model* assembly, Feature* component);
+void dropComponent(Feature* component);
+
+// ---- Windows
+
+// In the current window. False without a screen.
+bool displayModel(Model* model);
+bool isDisplayed(const Model& model);
+void renameDisplayed(const std::string& key, const std::string& newKey);
+void closeWindows();
 
 }  // namespace host

@@ -7,6 +7,7 @@
 #include "host/standin/geometry/body.h"
 #include "host/standin/geometry/measure.h"
 #include "host/standin/serve.h"
+#include "host/standin/tubes.h"
 
 using namespace host;
 
@@ -30,6 +31,7 @@ const Box& outline(Model* model) {
       box.add(boxOf(*face.exact));
     }
   }
+  box.add(boxOfTubes(model));
   for (const Feature& feature : model->features) {
     const Component* component = feature.component.get();
     if (!component || !component->model) continue;

@@ -7,6 +7,7 @@
 #include "host/standin/appearances.h"
 #include "host/standin/layers.h"
 #include "host/standin/serve.h"
+#include "platform/plat/text.h"
 
 using namespace host;
 
@@ -266,6 +267,19 @@ ZemModelitem* handOutItems(const std::vector<Reference>& references, Model* mode
 
 }  // namespace
 
+bool host::isShownByState(const ZemModelitem& annotation) {
+  for (const CombinedState& state : modelOf(annotation.owner)->record<States>().combined) {
+    if (!state.isActive) continue;
+    for (const auto& [shown, isShown] : state.annotations) {
+      if (isShown && shown.path.empty() && shown.type == annotation.type &&
+          shown.id == annotation.id) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
 ZemAsmcomppath host::pathOf(Model* model, const Path& ids) {
   ZemAsmcomppath path = {handleOf(model), {}, static_cast<int32_t>(ids.size())};
   std::copy(ids.begin(), ids.end(), path.ids);
@@ -300,6 +314,50 @@ int ZemCombstateActiveGet(ZemMdl model, ZemModelitem* item) {
   return ZEM_TK_E_NOT_FOUND;
 }
 
+// Brings the state's representation and its exploded components with it.
+int ZemCombstateActivate(ZemMdl model, const ZemModelitem* item) {
+  States& states = modelOf(model)->record<States>();
+  if (!findById(states.combined, item->id)) return ZEM_TK_E_NOT_FOUND;
+  for (CombinedState& state : states.combined) {
+    state.isActive = state.id == item->id;
+    if (!state.isActive) continue;
+    for (const StateItem& part : state.items) {
+      if (part.type == ZEM_ITEM_SIMPREP) states.activeRepresentation = part.id;
+      if (part.type == ZEM_ITEM_EXPLODE_STATE) states.activeExplode = part.option ? part.id : -1;
+    }
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemMdlCombStateCreate(ZemMdl model, const char16_t* name, const ZemModelitem* items, int, int,
+                          ZemModelitem* item) {
+  std::vector<CombinedState>& list = modelOf(model)->record<States>().combined;
+  CombinedState state;
+  state.name = plat::ToUtf8(name);
+  if (findByName(list, state.name)) return ZEM_TK_E_FOUND;
+  state.id = 1;
+  for (const CombinedState& other : list) state.id = std::max(state.id, other.id + 1);
+  for (int i = 0; i < arraySize(items); i++) {
+    StateItem part;
+    part.type = items[i].type;
+    part.id = items[i].id;
+    state.items.push_back(part);
+  }
+  list.push_back(state);
+  *item = {ZEM_ITEM_COMBINED_STATE, state.id, model};
+  return ZEM_TK_NO_ERROR;
+}
+
+// Not the one that the host shows.
+int ZemCombstateDelete(const ZemModelitem* item) {
+  const CombinedState* state = combinedOf(item);
+  if (!state) return ZEM_TK_E_NOT_FOUND;
+  if (state->isActive) return ZEM_TK_E_IN_USE;
+  std::erase_if(modelOf(item->owner)->record<States>().combined,
+                [item](const CombinedState& other) { return other.id == item->id; });
+  return ZEM_TK_NO_ERROR;
+}
+
 int ZemCombstateDataGet(const ZemModelitem* item, char16_t* name, ZemModelitem** items,
                         int* sectionOption, int* explodeShown) {
   const CombinedState* state = combinedOf(item);
@@ -329,6 +387,19 @@ int ZemCombstateAnnotationsGet(const ZemModelitem* item, ZemModelitem** annotati
   *annotations = handOut(items);
   *states = handOut(shown);
   return ZEM_TK_NO_ERROR;
+}
+
+int ZemCombstateAnnotationsAdd(const ZemModelitem* item, const ZemModelitem* annotations,
+                               const int* states) {
+  for (CombinedState& state : modelOf(item->owner)->record<States>().combined) {
+    if (state.id != item->id) continue;
+    state.controlsAnnotations = true;
+    for (int i = 0; i < arraySize(annotations); i++) {
+      state.annotations.push_back({{{}, annotations[i].type, annotations[i].id}, states[i] == 0});
+    }
+    return ZEM_TK_NO_ERROR;
+  }
+  return ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemCombstateAnnotationsStateGet(const ZemModelitem* item, int* controlled) {
@@ -386,7 +457,16 @@ int ZemAssemblyIsExploded(ZemMdl model, int* flag) {
 }
 
 int ZemAssemblyUnexplode(ZemMdl model) {
-  modelOf(model)->record<States>().activeExplode = -1;
+  States& states = modelOf(model)->record<States>();
+  if (states.activeExplode != -1) states.lastExplode = states.activeExplode;
+  states.activeExplode = -1;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemAssemblyExplode(ZemMdl model) {
+  States& states = modelOf(model)->record<States>();
+  if (states.lastExplode == -1) return ZEM_TK_E_NOT_FOUND;
+  states.activeExplode = states.lastExplode;
   return ZEM_TK_NO_ERROR;
 }
 

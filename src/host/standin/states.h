@@ -146,7 +146,8 @@ struct States {
 
   // What the host shows; -1: the model as it is.
   int activeRepresentation = -1, activeExplode = -1;
-  int activeStep = -1;  // in `steps`
+  int lastExplode = -1;  // that was taken back
+  int activeStep = -1;   // in `steps`
 };
 
 // ---- What a path leads to, once the components are loaded
@@ -164,6 +165,9 @@ Matrix placementOf(const Component& component, const Move& move);
 Matrix placementIn(const Explode& explode, const Path& path, const Component& component);
 // The same for the one that the host shows, if any.
 Matrix placementNow(const States& states, const Path& path, const Component& component);
+
+// Whether the combined state that the host shows has it among its annotations.
+bool isShownByState(const ZemModelitem& annotation);
 
 ZemAsmcomppath pathOf(Model* model, const Path& ids);
 inline Path idsOf(const ZemAsmcomppath& path) { return {path.ids, path.ids + path.count}; }

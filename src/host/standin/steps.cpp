@@ -153,11 +153,16 @@ int readStateName(const std::vector<T>& states, JsonObject& json, const char* ke
 
 }  // namespace
 
+// Before the notes, which may belong to a step.
+void host::readStepFeatures(JsonObject& json, Model* model) {
+  json.forEach("steps", [&](JsonObject& item) { addFeature(item, ZEM_FEAT_PROCESS_STEP, model); });
+}
+
 void host::readSteps(JsonObject& json, Model* model) {
   States& states = model->record<States>();
   json.forEach("steps", [&](JsonObject& item) {
     Step step;
-    step.id = addFeature(item, ZEM_FEAT_PROCESS_STEP, model).id;
+    step.id = item.get<int>("id");
     const auto type = item.get<std::string>("type");
     const auto known = std::find_if(std::begin(kTypes), std::end(kTypes),
                                     [&](const auto& entry) { return type == entry.first; });

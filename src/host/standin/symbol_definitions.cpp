@@ -6,6 +6,7 @@
 #include "host/standin/geometry_data.h"
 #include "host/standin/symbols.h"
 #include "host/standin/units.h"
+#include "platform/plat/text.h"
 
 using namespace host;
 
@@ -90,6 +91,10 @@ SymbolDefinition readDefinition(JsonObject& json, Model* model) {
   return definition;
 }
 
+struct DrawingNotes {
+  std::vector<SymbolNote> list;
+};
+
 // ---- Handles
 
 const SymbolDefinition* definitionOf(const ZemModelitem* item) {
@@ -122,6 +127,22 @@ int visit(const std::vector<Thing>& things, int type, const ZemModelitem* defini
 }
 
 }  // namespace
+
+// Notes of drawings: "texts" by their ids.
+std::vector<SymbolNote>& host::drawingNotesOf(ZemMdl drawing) {
+  return modelOf(drawing)->record<DrawingNotes>().list;
+}
+
+void host::readDrawingNotes(JsonObject& json, Model* model) {
+  for (const auto& [id, text] : json.get("texts", std::map<std::string, std::string>())) {
+    SymbolNote note = {};
+    note.id = atoi(id.c_str());
+    SymbolText line = {};
+    line.text = text;
+    note.lines.push_back({line});
+    drawingNotesOf(handleOf(model)).push_back(note);
+  }
+}
 
 void host::readSymbolDefinitions(JsonObject& json, Model* model) {
   if (!json.has("definitions")) return;
@@ -195,9 +216,10 @@ int ZemDtlentitydataCurveGet(ZemDtlentitydata data, ZemCurvedata** curve) {
 
 // ---- Its notes
 
-int ZemDtlnoteDataGet(const ZemModelitem* item, const ZemModelitem* definition, int,
-                      ZemDtlnotedata* data) {
-  const SymbolNote* note = findById(definitionOf(definition)->notes, item->id);
+int ZemDtlnoteDataGet(const ZemModelitem* item, const void* owner, int, ZemDtlnotedata* data) {
+  const auto* definition = static_cast<const ZemModelitem*>(owner);
+  const SymbolNote* note = findById(
+      definition ? definitionOf(definition)->notes : drawingNotesOf(item->owner), item->id);
   if (!note) return ZEM_TK_BAD_INPUTS;
   *data = handleTo<ZemDtlnotedata>(*note);
   return ZEM_TK_NO_ERROR;
@@ -240,6 +262,25 @@ int ZemDtlnotetextHeightGet(ZemDtlnotetext text, double* height) {
 
 int ZemDtlnotetextStringGet(ZemDtlnotetext text, char16_t* line) {
   return copyText(reinterpret_cast<const SymbolText*>(text)->text, line, ZEM_LINE_SIZE);
+}
+
+int ZemDtlnotetextStringSet(ZemDtlnotetext text, const char16_t* line) {
+  reinterpret_cast<SymbolText*>(text)->text = plat::ToUtf8(line);
+  return ZEM_TK_NO_ERROR;
+}
+
+// Texts change at once, and nothing is drawn.
+int ZemDtlnoteModify(const ZemModelitem*, const void*, ZemDtlnotedata) { return ZEM_TK_NO_ERROR; }
+int ZemDtlnoteErase(const ZemModelitem*) { return ZEM_TK_NO_ERROR; }
+int ZemDtlnoteShow(const ZemModelitem*) { return ZEM_TK_NO_ERROR; }
+
+int ZemDrawingDtlnotesCollect(ZemMdl drawing, ZemModelitem** notes) {
+  std::vector<ZemModelitem> items;
+  for (const SymbolNote& note : drawingNotesOf(drawing)) {
+    items.push_back({ZEM_ITEM_NOTE, note.id, drawing});
+  }
+  *notes = handOut(items);
+  return ZEM_TK_NO_ERROR;
 }
 
 // ---- Groups

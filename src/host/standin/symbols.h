@@ -57,6 +57,8 @@ struct SymbolDefinitions {
   int groupCount = 0;
 };
 
+std::vector<SymbolNote>& drawingNotesOf(ZemMdl drawing);
+
 // Items of definitions and groups have types of their own.
 constexpr int kSymbolDefinition = 67, kSymbolGroup = 77;
 constexpr double kInch = 0.0254;

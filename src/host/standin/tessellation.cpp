@@ -1,5 +1,7 @@
 // Triangles of faces, and where flat pictures lie on them.
 
+#include "host/standin/tessellation.h"
+
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -80,6 +82,12 @@ Model* findShown(const int* componentIds) {
 }
 
 }  // namespace
+
+const Fineness& host::finenessOf(ZemTessellationInput input) { return inputOf(input).fineness; }
+
+ZemTessellation host::handOutTriangles(std::shared_ptr<const Face::Mesh> mesh) {
+  return handOutMesh(new Tessellation{std::move(mesh), {}});
+}
 
 namespace serve {
 

@@ -1,5 +1,8 @@
 // Geometric tolerances, and how the host lays out their frames.
 
+#include <algorithm>
+#include <sstream>
+
 #include "host/standin/annotations.h"
 #include "host/standin/geometry/vector.h"
 #include "platform/plat/text.h"
@@ -123,7 +126,8 @@ Tolerance readTolerance(JsonObject& json, Model* model) {
   return tolerance;
 }
 
-// ---- Layout. The frame begins at the tolerance's place, and hangs below it.
+// ---- Layout. The frame hangs below the tolerance's place, which is its left corner, unless it is
+// mirrored: then it begins at the other end.
 
 Tolerance* toleranceOf(const ZemModelitem* item) {
   if (item->type != ZEM_ITEM_GTOL) return nullptr;
@@ -144,7 +148,7 @@ struct Frame {
 
 Frame layOut(const ZemModelitem* item) {
   const Annotation& annotation = *annotationOf(item);
-  const AnnotationPlane plane = annotation.plane ? *annotation.plane : AnnotationPlane();
+  const auto [along, up, isMirrored] = textAxesOf(annotation);
   const double height = textHeightOf(modelOf(item->owner), annotation.style);
   constexpr double kLetterWidth = 0.9;  // of the text's height
   size_t widest = 0;
@@ -153,15 +157,17 @@ Frame layOut(const ZemModelitem* item) {
     for (const Text& text : row) letters += 1 + lengthOf(text.value_or(""));
     widest = std::max(widest, letters);
   }
-  return {annotation.at, unit(plane.x), unit(plane.y),
-          kLetterWidth * height * static_cast<double>(widest), 2 * height};
+  const double width = kLetterWidth * height * static_cast<double>(widest);
+  if (isMirrored) return {annotation.at + width * along, -1 * along, up, width, 2 * height};
+  return {annotation.at, along, up, width, 2 * height};
 }
 
 // Where leaders meet the frame, or its elbow: at half the height of the first row.
 Point anchorOf(const ZemModelitem* item) {
   const Frame frame = layOut(item);
-  const auto& elbow = annotationOf(item)->elbow;
-  const Point side = frame.start - frame.rowHeight / 2 * frame.up;
+  const Annotation& annotation = *annotationOf(item);
+  const Point side = annotation.at - frame.rowHeight / 2 * frame.up;
+  const auto& elbow = annotation.elbow;
   return elbow ? side + elbow->length * elbow->direction : side;
 }
 
@@ -171,12 +177,45 @@ int answerText(const std::optional<FrameText>& text, char16_t** wide) {
   return ZEM_TK_NO_ERROR;
 }
 
-// At its lower left end.
+// At the lower left end of its first line.
 int answerText(const std::optional<FrameText>& text, const ZemModelitem* item, double right,
                double up, char16_t** wide, double* point) {
   const Frame frame = layOut(item);
   if (text) answer(frame.start + right * frame.along + up * frame.up, point);
   return answerText(text, wide);
+}
+
+struct Block {
+  double width = 0;   // of the widest line
+  double indent = 0;  // of the first one
+  double rise = 0;    // from the last line to the first one
+};
+
+Block measure(const std::optional<FrameText>& text, double height, int justification) {
+  constexpr double kLetterWidth = 0.75, kPitch = 1.5;  // of the text's height
+  if (!text) return {};
+  Block block;
+  std::optional<double> first;
+  std::istringstream lines(text->text);
+  for (std::string line; std::getline(lines, line);) {
+    const double width = kLetterWidth * height * static_cast<double>(lengthOf(line));
+    block.width = std::max(block.width, width);
+    if (first) {
+      block.rise += kPitch * height;
+    } else {
+      first = width;
+    }
+  }
+  const double slack = block.width - first.value_or(0);
+  if (justification == ZEM_JUSTIFY_RIGHT) block.indent = slack;
+  if (justification == ZEM_JUSTIFY_CENTRE) block.indent = slack / 2;
+  return block;
+}
+
+// Above or below the frame. Without a justification it ends at the right.
+Block measure(const std::optional<FrameText>& text, const Frame& frame) {
+  const int justification = text ? text->justification.value_or(ZEM_JUSTIFY_RIGHT) : 0;
+  return measure(text, frame.rowHeight / 2, justification);
 }
 
 int answerJustification(const std::optional<FrameText>& text, int* justification) {
@@ -397,27 +436,36 @@ int ZemGtolBottomTextGet(const ZemModelitem* item, char16_t** text) {
 }
 
 int ZemGtolTopTextAndPositionGet(const ZemModelitem* item, char16_t** text, double* point) {
-  return answerText(toleranceOf(item)->top, item, 0, layOut(item).rowHeight / 4, text, point);
+  const Frame frame = layOut(item);
+  const auto& top = toleranceOf(item)->top;
+  const Block block = measure(top, frame);
+  return answerText(top, item, block.indent, frame.rowHeight / 4 + block.rise, text, point);
 }
 
 int ZemGtolBottomTextAndPositionGet(const ZemModelitem* item, char16_t** text, double* point) {
+  const Frame frame = layOut(item);
+  const auto& bottom = toleranceOf(item)->bottom;
   const double rows = static_cast<double>(toleranceOf(item)->rows.size());
-  return answerText(toleranceOf(item)->bottom, item, 0, -(rows + 0.75) * layOut(item).rowHeight,
+  return answerText(bottom, item, measure(bottom, frame).indent, -(rows + 0.75) * frame.rowHeight,
                     text, point);
 }
 
+// Those at its sides have their middle at that of the first row.
 int ZemGtolLeftTextAndPositionGet(const ZemModelitem* item, char16_t** text, double* point) {
   const Frame frame = layOut(item);
+  const double height = frame.rowHeight / 2;
   const auto& left = toleranceOf(item)->left;
-  const double letters = left ? static_cast<double>(lengthOf(left->text) + 1) : 0;
-  return answerText(left, item, -letters * frame.rowHeight / 2, -0.75 * frame.rowHeight, text,
-                    point);
+  const Block block = measure(left, height, ZEM_JUSTIFY_RIGHT);
+  return answerText(left, item, block.indent - block.width - height, block.rise / 2 - 1.5 * height,
+                    text, point);
 }
 
 int ZemGtolRightTextAndPositionGet(const ZemModelitem* item, char16_t** text, double* point) {
   const Frame frame = layOut(item);
-  return answerText(toleranceOf(item)->right, item, frame.width + frame.rowHeight / 2,
-                    -0.75 * frame.rowHeight, text, point);
+  const double height = frame.rowHeight / 2;
+  const auto& right = toleranceOf(item)->right;
+  const Block block = measure(right, height, ZEM_JUSTIFY_LEFT);
+  return answerText(right, item, frame.width + height, block.rise / 2 - 1.5 * height, text, point);
 }
 
 int ZemGtolTopTextHorizJustificationGet(const ZemModelitem* item, int* justification) {

@@ -1,6 +1,7 @@
 #include "host/standin/trace.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <string>
 
 #include "host/standin/curves.h"
@@ -15,6 +16,7 @@ namespace {
 
 int depth = 0;
 bool isLineOpen = false;
+int wideTextsToPassword = 0;  // which of the function's wide texts is one, counted down; 0 none
 const char* separator = "";
 
 void indent() {
@@ -36,6 +38,10 @@ std::string nameOf(ZemMdl handle) {
 }  // namespace
 
 void open(const char* function) {
+  const std::string name = function;
+  wideTextsToPassword = name == "ZemBrowserAuthenticate"          ? 2
+                        : name == "ZemServerImpexoptsPasswordSet" ? 1
+                                                                  : 0;
   if (isLineOpen) fputs(") …\n", file);
   indent();
   fprintf(file, "%s(", function);
@@ -59,6 +65,25 @@ void endLine() {
   isLineOpen = false;
 }
 
+Line::Line() : traced_(file) {
+  file = open_memstream(&text_, &size_);
+  if (!file) abort();
+  separator = "";
+}
+
+Line::~Line() {
+  fclose(file);
+  file = traced_;
+  separator = ", ";
+  free(text_);
+}
+
+std::string Line::text() {
+  fputs(")\n", file);
+  fflush(file);
+  return text_;
+}
+
 void showIn(int value) { add(std::to_string(value)); }
 void showIn(double value) {
   char text[32];
@@ -66,7 +91,15 @@ void showIn(double value) {
   add(text);
 }
 void showIn(const char* text) { add(text ? quote(text) : "none"); }
-void showIn(const char16_t* text) { add(text ? quote(plat::ToUtf8(text)) : "none"); }
+void showIn(const char16_t* text) {
+  const bool isPassword = wideTextsToPassword > 0 && --wideTextsToPassword == 0;
+  if (isPassword) return add("***");
+  std::string shown = text ? plat::ToUtf8(text) : "";
+  const std::string marker = ":passwd:";
+  const size_t password = shown.find(marker);
+  if (password != std::string::npos) shown.replace(password + marker.size(), shown.size(), "***");
+  add(text ? quote(shown) : "none");
+}
 void showIn(ZemMdl model) { add(nameOf(model)); }
 void showIn(ZemSurface surface) {
   if (!surface) return add("none");

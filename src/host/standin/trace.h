@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdio>
+#include <string>
 
 #include "host/interface/zem.h"
 
@@ -53,6 +54,28 @@ void end(const char* function, int status, P... arguments) {
   close(function, status);
   if (status == 0) (showOut(arguments), ...);
   endLine();
+}
+
+// The line of one call, without an answer: what exported files hold.
+class Line {
+ public:
+  Line();
+  ~Line();
+  Line(const Line&) = delete;
+  std::string text();
+
+ private:
+  FILE* traced_;
+  char* text_ = nullptr;
+  size_t size_ = 0;
+};
+
+template <class... P>
+std::string describe(const char* function, P... arguments) {
+  Line line;
+  fprintf(file, "%s(", function);
+  (showIn(arguments), ...);
+  return line.text();
 }
 
 }  // namespace host::trace

@@ -68,6 +68,10 @@ LengthUnit host::lengthUnitOf(Model* model) {
   return {name, find(name)->scale};
 }
 
+void host::setLengthUnit(Model* model, const std::string& name) {
+  model->record<Units>().length = name;
+}
+
 void host::readUnits(JsonObject& json, Model* model) {
   Units& units = model->record<Units>();
   units.length = json.get("units", units.length);

@@ -19,5 +19,6 @@ struct LengthUnit {
   double metres;
 };
 LengthUnit lengthUnitOf(Model* model);
+void setLengthUnit(Model* model, const std::string& name);
 
 }  // namespace host

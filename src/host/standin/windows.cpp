@@ -1,5 +1,6 @@
 // Windows: nothing is drawn, but each knows the model that it shows. There is none at the start.
 
+#include <algorithm>
 #include <cstring>
 #include <map>
 
@@ -12,7 +13,7 @@ using namespace host;
 namespace {
 
 struct Windows {
-  std::map<int, std::string> models;  // the files of what they show, "" for none
+  std::map<int, std::string> models;  // keys of what they show, "" for none
   int last = 0, current = 0;
   bool haveScreen = true;
 };
@@ -36,18 +37,39 @@ int giveMatrix(int window, double scale, double* matrix) {
 
 void host::readScreen(JsonObject& json) { windows.haveScreen = json.get("screen", true); }
 
+bool host::displayModel(Model* model) {
+  if (!windows.haveScreen) return false;
+  if (!isOpen(windows.current)) windows.current = open();
+  windows.models[windows.current] = model->key;
+  return true;
+}
+
+bool host::isDisplayed(const Model& model) {
+  return std::any_of(windows.models.begin(), windows.models.end(),
+                     [&](const auto& window) { return window.second == model.key; });
+}
+
+void host::renameDisplayed(const std::string& key, const std::string& newKey) {
+  for (auto& [id, shown] : windows.models) {
+    if (shown == key) shown = newKey;
+  }
+}
+
+void host::closeWindows() { windows.models.clear(); }
+
 namespace serve {
 
 int ZemMdlDisplay(ZemMdl model) {
-  if (!windows.haveScreen) return ZEM_TK_GENERAL_ERROR;
-  if (!isOpen(windows.current)) windows.current = open();
-  windows.models[windows.current] = modelOf(model)->fileName();
-  return ZEM_TK_NO_ERROR;
+  return displayModel(modelOf(model)) ? ZEM_TK_NO_ERROR : ZEM_TK_GENERAL_ERROR;
+}
+
+int ZemMdlCurrentGet(ZemMdl* model) {
+  return isOpen(windows.current) ? ZemWindowMdlGet(windows.current, model) : ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemMdlWindowGet(ZemMdl model, int* window) {
-  for (const auto& [id, file] : windows.models) {
-    if (file == modelOf(model)->fileName()) return answer(id, window);
+  for (const auto& [id, key] : windows.models) {
+    if (key == modelOf(model)->key) return answer(id, window);
   }
   return ZEM_TK_E_NOT_FOUND;
 }

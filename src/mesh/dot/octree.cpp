@@ -14,14 +14,7 @@
 #include "geometry/dm/init.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/vertex.h"
-
-namespace {
-
-// Nobody sees such a difference: 0.006 degrees of a normal, a fraction of a step of 8-bit colour,
-// half a pixel of a texture that is 5,000 wide.
-constexpr float kSameValue = 0.0001f;
-
-}  // namespace
+#include "mesh/dot/vertex_index.h"
 
 void dotInit() {
   static int32_t module;
@@ -45,6 +38,7 @@ void dotOctreeDelete(dotOctree* octree) {
     octree->looseCoords = coord->next;
     dotCoordFree(octree, coord);
   }
+  delete octree->crowded;
   free(octree->nodeStack);
   free(octree->childStack);
   dpgPoolDelete(octree);
@@ -76,7 +70,7 @@ namespace {
 
 bool same(const float* a, const float* b, int count) {
   for (int i = 0; i < count; i++) {
-    if (std::fabs(a[i] - b[i]) > kSameValue) return false;
+    if (std::fabs(a[i] - b[i]) > kSameVertexValue) return false;
   }
   return true;
 }
@@ -140,6 +134,10 @@ void dotOctreeForgetRecent(dotOctree* octree) {
   octree->recent = nullptr;
 }
 
+void dotOctreeForgetVertices(dotOctree* octree, const dotCoord* coord) {
+  if (octree->crowded) octree->crowded->forget(coord);
+}
+
 dotCoord* dotOctreeAddCoord(dotOctree* octree, const float pos[3]) {
   if (!std::isfinite(pos[0]) || !std::isfinite(pos[1]) || !std::isfinite(pos[2])) return nullptr;
   dotCoord** slot = recentSlot(octree, pos);
@@ -162,10 +160,23 @@ dotCoord* dotOctreeAddCoord(dotOctree* octree, const float pos[3]) {
 dotVertex* dotCoordAddVertex(dotOctree* octree, dotCoord* coord, uint8_t format,
                              const float normal[3], const float colour[4], const float uv[2],
                              const float extra[3]) {
-  for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
+  constexpr int kCrowded = 32;  // vertices up to which they are compared one by one
+  const bool isWhole = (normal || !(format & DOT_VERTEX_NORMAL)) &&
+                       (colour || !(format & DOT_VERTEX_COLOUR)) &&
+                       (uv || !(format & DOT_VERTEX_UV)) && (extra || !(format & DOT_VERTEX_EXTRA));
+  int compared = 0;
+  dotVertex* vertex = coord->vertices;
+  for (; vertex && !(isWhole && compared == kCrowded); vertex = vertex->next, compared++) {
     if (dotVertexMatches(vertex, format, normal, colour, uv, extra)) return vertex;
   }
-  return addVertex(octree, coord, format, normal, colour, uv, extra);
+  if (!vertex) return addVertex(octree, coord, format, normal, colour, uv, extra);
+
+  if (!octree->crowded) octree->crowded = new dotVertexIndex;
+  vertex = octree->crowded->find(coord, format, normal, colour, uv, extra);
+  if (vertex) return vertex;
+  vertex = addVertex(octree, coord, format, normal, colour, uv, extra);
+  octree->crowded->add(coord, vertex);
+  return vertex;
 }
 
 dotVertex* dotOctreeInsertVertex(dotOctree* octree, uint8_t format, const float pos[3],

@@ -21,6 +21,7 @@ struct dmAttribute;
 struct dotCoord;
 struct dotLodSet;
 struct dotVertex;
+class dotVertexIndex;
 
 constexpr int32_t kOctreeLeafSize = 10;  // positions; one more splits the leaf
 
@@ -43,6 +44,7 @@ struct dotOctree {
   dotOctreeNode* root;
   dotLodSet* lodSets;
   dotCoord** recent;          // positions by hash, for quick finding; see octree.cpp
+  dotVertexIndex* crowded;    // vertices of positions that have many; null until there are such
   dotCoord* looseCoords;      // positions outside the tree
   float bbox[6];              // every position ever entered; empty: minimum above maximum
   uint32_t coordCount;        // positions in the tree
@@ -51,6 +53,7 @@ struct dotOctree {
   uint32_t droppedTriangles;  // refused: two corners on one position
   uint16_t extraHeight;       // see dotOctreeBalance
   uint8_t farFirst;           // the walks over LOD distances run from far to near
+  uint8_t neighboursLinked;   // see triangle.h
 
   // Triangle index
   uint8_t triangleIndexBuilt;
@@ -145,6 +148,9 @@ void dotBoxExtend(float box[6], const float pos[3]);
 
 // Must be called before a position is freed.
 void dotOctreeForgetRecent(dotOctree* octree);
+
+// Must be called before a vertex of the position is freed, changed or linked by hand.
+void dotOctreeForgetVertices(dotOctree* octree, const dotCoord* coord);
 
 // Registers the libraries "dm" and "dot" once.
 void dotInit();

@@ -59,6 +59,31 @@ TEST(dotOctree, SharesVerticesThatAreAlike) {
   }
 }
 
+// The tip of a cone. What is found must be what a walk over all vertices finds, from the newest on.
+TEST(dotOctree, ManyVerticesAtOnePositionAreFoundAgain) {
+  TestMesh mesh;
+  std::mt19937 random(3);
+  const float tip[3] = {1, 2, 3};
+  dotCoord* coord = dotOctreeAddCoord(mesh.octree, tip);
+  int found = 0;
+  for (int i = 0; i < 3000; i++) {
+    const double angle = random() % 700 * 0.009 + random() % 3 * 4e-5;
+    const float normal[3] = {float(std::cos(angle)), float(std::sin(angle)), 0.5f};
+    const float uv[2] = {0, float(random() % 2)};
+    const uint8_t format = random() % 2 ? DOT_VERTEX_NORMAL : DOT_VERTEX_NORMAL | DOT_VERTEX_UV;
+    dotVertex* expected = coord->vertices;
+    while (expected && !dotVertexMatches(expected, format, normal, nullptr, uv, nullptr)) {
+      expected = expected->next;
+    }
+    dotVertex* vertex = dotCoordAddVertex(mesh.octree, coord, format, normal, nullptr, uv, nullptr);
+    ASSERT_EQ(vertex, expected ? expected : coord->vertices);
+    found += expected != nullptr;
+    if (i % 500 == 499) dotVertexDelete(mesh.octree, vertex);
+  }
+  EXPECT_GT(found, 500);
+  EXPECT_EQ(meshFault(mesh.octree), "");
+}
+
 TEST(dotOctree, RefusesPositionsThatAreNotFinite) {
   TestMesh mesh;
   const float bad[3] = {0, std::numeric_limits<float>::quiet_NaN(), 0};

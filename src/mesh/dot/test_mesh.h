@@ -22,7 +22,8 @@ struct TestMesh {
   dotLodSet* set = dotLodSetCreate();
   dotGroup* group;
 
-  TestMesh() {
+  explicit TestMesh(bool knowsNeighbours = true) {
+    if (knowsNeighbours) dotOctreeLinkNeighbours(octree);
     dotOctreeAddLodSet(octree, set);
     group = groupAt(0);
   }
@@ -124,6 +125,10 @@ inline std::string meshFault(const dotOctree* octree, bool isCrowded = false) {
   });
 
   for (const dotTriangle* t : triangles) {
+    if (!octree->neighboursLinked) {
+      expect(!t->neighbours, "neighbours that nobody asked for");
+      continue;
+    }
     NeighbourSet linked;
     for (const dotNeighbour* n = t->neighbours; n; n = n->next) {
       linked.insert({n->neighbour, n->edge, n->flags});

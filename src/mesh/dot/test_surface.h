@@ -41,7 +41,8 @@ inline double volumeOf(const dotOctree* octree) {
 }
 
 // Edges without exactly one neighbour that runs the other way. A closed solid has none.
-inline int countOpenEdges(const dotOctree* octree) {
+inline int countOpenEdges(dotOctree* octree) {
+  dotOctreeLinkNeighbours(octree);
   int count = 0;
   forEachTriangle(octree, [&](const dotTriangle* t) {
     int sound[3] = {}, other[3] = {};

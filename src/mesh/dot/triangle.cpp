@@ -9,6 +9,7 @@
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
+#include "mesh/dot/stages/stage.h"
 #include "mesh/dot/vertex.h"
 
 // Neighbours of a new triangle
@@ -45,6 +46,8 @@ bool sameLevel(const dotGroup* group, const dotGroup* other) {
   return other && other->lod && other->lod->nearDist == group->lod->nearDist;
 }
 
+bool isLinked(const dotTriangle* triangle) { return triangle->refs[0].mark; }
+
 constexpr size_t kMostShared = 16;  // links of a new triangle at one edge
 
 // Whether some edge had as many since the process began. Spares the others a search.
@@ -59,7 +62,7 @@ void forEachShared(const dotCoord* a, const dotCoord* b, const dotGroup* group, 
       if (ref->tag != DOT_REF_TRIANGLE) continue;
       dotTriangle* triangle = static_cast<dotTriangle*>(ref->value);
       const int cornerB = dotTriangleCornerAt(triangle, b);
-      if (cornerB < 0 || !sameLevel(group, triangle->group)) continue;
+      if (cornerB < 0 || !isLinked(triangle) || !sameLevel(group, triangle->group)) continue;
       if (!use(triangle, static_cast<int>(ref - triangle->refs), cornerB)) return;
     }
   }
@@ -148,6 +151,33 @@ void dotTriangleBuildNeighbours(dotTriangle* triangle) {
   for (int edge : {2, 0, 1}) linkEdge(triangle, edge);
 }
 
+// As if each triangle came now, in the order in which they did.
+void dotOctreeLinkNeighbours(dotOctree* octree) {
+  if (octree->neighboursLinked) return;
+  octree->neighboursLinked = 1;
+  std::vector<dotGroup*> groups;
+  dotForEachGroup(octree, kLodEvery, [&](dotGroup* group) { groups.push_back(group); });
+  for (auto group = groups.rbegin(); group != groups.rend(); group++) {
+    dotTriangle* triangle = (*group)->triangles;
+    while (triangle && triangle->next) triangle = triangle->next;
+    for (; triangle; triangle = triangle->prev) {
+      if (isLinked(triangle)) continue;
+      triangle->refs[0].mark = 1;
+      dotTriangleBuildNeighbours(triangle);
+    }
+  }
+}
+
+void dotOctreeForgetNeighbours(dotOctree* octree, float distance) {
+  octree->neighboursLinked = 0;
+  dotForEachGroup(octree, distance, [](dotGroup* group) {
+    for (dotTriangle* triangle = group->triangles; triangle; triangle = triangle->next) {
+      triangle->refs[0].mark = 0;
+      dotTriangleFreeNeighbours(triangle);
+    }
+  });
+}
+
 dotNeighbour* dotTriangleAddNeighbour(dotTriangle* triangle, dotTriangle* neighbour, uint8_t edge,
                                       uint8_t flags) {
   dotNeighbour* entry =
@@ -198,7 +228,7 @@ void dotTriangleCalcNormal(dotTriangle* triangle) {
          corners[2]->coord != corners[0]->coord);
   dotCalcNormal(triangle->normal, corners[0]->coord->pos, corners[1]->coord->pos,
                 corners[2]->coord->pos);
-  dotTriangleBuildNeighbours(triangle);
+  if (isLinked(triangle)) dotTriangleBuildNeighbours(triangle);
   for (int i = 0; i < 3; i++) {
     dmAttributeLink(&corners[i]->refs, &triangle->refs[i], DOT_REF_TRIANGLE, triangle);
     corners[i]->coord->corners++;
@@ -233,6 +263,7 @@ dotTriangle* dotTriangleCreate(dotOctree* octree, dotGroup* group, dotVertex* a,
   triangle->corners[0] = a;
   triangle->corners[1] = b;
   triangle->corners[2] = c;
+  triangle->refs[0].mark = octree->neighboursLinked;
 
   triangle->next = group->triangles;
   if (group->triangles) group->triangles->prev = triangle;

@@ -1,5 +1,8 @@
 // Triangles and their neighbours.
 //
+// Neighbours are there from dotOctreeLinkNeighbours on: whoever needs them calls it first, so that a
+// mesh that is only entered and written goes without.
+//
 // The low level: these operations keep a triangle, its corners and its neighbours consistent, but
 // leave the strip records of its group alone. Build meshes with group.h.
 #pragma once
@@ -37,16 +40,25 @@ struct dotTriangle {
   dotNeighbour* neighbours;  // in LODs of the same near distance
   float normal[3];           // unit; zero for a triangle without area
   uint32_t mark;             // scratch
-  dmAttribute refs[3];       // its nodes in the corners' reference lists
+  dmAttribute refs[3];       // its nodes in the corners' reference lists; the first one is marked
+                             // when the triangle has its neighbours
 };
+
+// Finds the neighbours of all triangles in the octree's LODs, unless they are known. From then on
+// they are kept up to date.
+void dotOctreeLinkNeighbours(dotOctree* octree);
+
+// Before work that changes many triangles and asks for no neighbours: those in the LODs of one near
+// distance lose theirs, and new ones get none until somebody asks again. kLodNone: only new ones.
+void dotOctreeForgetNeighbours(dotOctree* octree, float distance);
 
 // Null, counted in the octree, when two corners lie on one position.
 dotTriangle* dotTriangleCreate(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b,
                                dotVertex* c);
 void dotTriangleDelete(dotTriangle* triangle);
 
-// Sets the normal and enters the triangle among its neighbours and at its corners, afresh when it
-// was there.
+// Sets the normal and enters the triangle at its corners and, when these are known, among its
+// neighbours, afresh when it was there.
 void dotTriangleCalcNormal(dotTriangle* triangle);
 
 // The reverse: off its neighbours and corners. It stays in its group.

@@ -41,9 +41,11 @@ void expectNeighbours(const dotTriangle* t, dotVertex* const corners[3], Lists* 
 }  // namespace
 
 // Three fans on one hub, of two kinds of vertices, in random order and windings: many triangles
-// share each spoke, and the hub is searched from the rim.
-TEST(dotTriangle, NeighboursComeInTheOrderOfTheReferencesAtHubs) {
-  TestMesh mesh;
+// share each spoke, and the hub is searched from the rim. Whether they are linked one by one or all
+// at the end makes no difference.
+void expectNeighboursAtHub(bool fromTheStart) {
+  SCOPED_TRACE(fromTheStart);
+  TestMesh mesh(fromTheStart);
   constexpr int kSegments = 60;
   std::vector<std::array<int, 2>> order;
   for (int i = 0; i < 3 * kSegments; i++) order.push_back({i % kSegments, i / kSegments});
@@ -74,6 +76,7 @@ TEST(dotTriangle, NeighboursComeInTheOrderOfTheReferencesAtHubs) {
     }
   }
 
+  dotOctreeLinkNeighbours(mesh.octree);
   for (const dotTriangle* t = mesh.group->triangles; t; t = t->next) {
     std::vector<Entry> linked;
     for (const dotNeighbour* n = t->neighbours; n; n = n->next) {
@@ -82,6 +85,11 @@ TEST(dotTriangle, NeighboursComeInTheOrderOfTheReferencesAtHubs) {
     ASSERT_EQ(linked, expected[t]);
   }
   EXPECT_EQ(meshFault(mesh.octree), "");
+}
+
+TEST(dotTriangle, NeighboursComeInTheOrderOfTheReferencesAtHubs) {
+  expectNeighboursAtHub(true);
+  expectNeighboursAtHub(false);
 }
 
 TEST(dotTriangle, ReplacingACornerMovesOrDeletes) {
@@ -139,12 +147,13 @@ TEST(dotPrimitive, ReplacingAVertexMovesPointsAndTextsButCollapsesLines) {
 TEST(dotMesh, StaysConsistentUnderRandomEdits) {
   for (uint32_t seed = 1; seed <= 8; seed++) {
     SCOPED_TRACE(seed);
-    TestMesh mesh;
+    TestMesh mesh(seed % 2 == 0);
     std::mt19937 random(seed);
     const auto pick = [&](uint32_t count) { return static_cast<int>(random() % count); };
     const auto vertex = [&] { return mesh.normal(pick(3), pick(3), pick(3), pick(2)); };
     dotGroup* groups[] = {mesh.groupAt(0), mesh.groupAt(0, 1), mesh.groupAt(10)};
     for (int step = 0; step < 1200; step++) {
+      if (step == 600) dotOctreeLinkNeighbours(mesh.octree);
       dotGroup* group = groups[pick(3)];
       dotTriangle* triangle = group->triangles;
       for (int i = pick(4); triangle && triangle->next && i; i--) triangle = triangle->next;

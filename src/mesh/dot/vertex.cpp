@@ -59,6 +59,7 @@ void dotVertexUnlink(dotVertex* vertex) {
 namespace {
 
 void freeVertex(dotOctree* octree, dotVertex* vertex) {
+  dotOctreeForgetVertices(octree, vertex->coord);
   dotVertexUnlink(vertex);
   dotVertexDataTableFree(vertex->attributes);
   dpgPoolDelete(vertex);

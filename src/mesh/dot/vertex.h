@@ -61,7 +61,12 @@ struct dotVertexAttribute {
 dotVertex* dotVertexCreate();  // on no position yet
 dotCoord* dotCoordCreate();
 
-// Whether a vertex has this format and, for each of its data, values within 0.0001. Null passes.
+// Nobody sees such a difference: 0.006 degrees of a normal, a fraction of a step of 8-bit colour,
+// half a pixel of a texture that is 5,000 wide.
+constexpr float kSameVertexValue = 0.0001f;
+
+// Whether a vertex has this format and, for each of its data, values that differ by no more than
+// kSameVertexValue. Null passes.
 bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float normal[3],
                       const float colour[4], const float uv[2], const float extra[3]);
 

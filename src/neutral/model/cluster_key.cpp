@@ -19,7 +19,7 @@ xstring replaceHashCodes(xstring text) {
     const bool isHash = code.character[0] == '#';
     text.Substitute(xstring("#", code.letter), isHash ? "##" : code.character);
   }
-  text.Substitute(" ", "%20");
+  escapeBlanks(text);
   return text;
 }
 
@@ -77,3 +77,5 @@ bool parseClusterKey(const xstring& key, ndClusterNames& names) {
   }
   return !names[0].IsEmpty() && !names[1].IsEmpty() && !names[2].IsEmpty();
 }
+
+void escapeBlanks(xstring& text) { text.Substitute(" ", "%20"); }

@@ -15,3 +15,6 @@ using ndClusterNames = std::array<xstring, 8>;  // a1 to a8
 xstring makeClusterKey(const ndClusterNames& names);
 // Leaves names that the key doesn't reach as they are. False when a1, a2 or a3 is empty then.
 bool parseClusterKey(const xstring& key, ndClusterNames& names);
+
+// Blanks become "%20".
+void escapeBlanks(xstring& text);

@@ -5,12 +5,14 @@
 
 #include "objects/xcontainers.h"
 
-// The objects of a sequence.
+// The texts or objects of a sequence.
 template <class Sequence>
 std::vector<typename Sequence::ElemType> ndElements(const xrchandle<Sequence>& sequence) {
   if (!xisobject(sequence.get())) return {};
   auto elements = sequence->copyElements();
-  std::erase_if(elements, [](const auto& element) { return !xisobject(element.get()); });
+  if constexpr (requires { elements[0].get(); }) {
+    std::erase_if(elements, [](const auto& element) { return !xisobject(element.get()); });
+  }
   return elements;
 }
 

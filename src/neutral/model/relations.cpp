@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unordered_map>
 
 #include "neutral/model/values.h"
 
@@ -176,9 +177,12 @@ class Evaluator {
         std::find(path_.begin(), path_.end(), relation.get()) != path_.end()) {
       return nullptr;
     }
+    const auto known = values_.find(relation);
+    if (known != values_.end()) return known->second.value;
     path_.push_back(relation);
     ndValueL03 value = evaluateNode(*relation);
     path_.pop_back();
+    values_.emplace(relation, Known{relation, value});
     return value;
   }
 
@@ -261,6 +265,12 @@ class Evaluator {
 
   RelationResolver& resolver_;
   std::vector<ND_StructRelation_L03*> path_;  // from the root to the relation at hand
+  // Relations may share parts, which would double the work with each level.
+  struct Known {
+    ndRelation relation;  // held, or another one could get its address
+    ndValueL03 value;
+  };
+  std::unordered_map<ND_StructRelation_L03*, Known> values_;
 };
 
 // ---- Building

@@ -113,13 +113,17 @@ TEST(Relations, TellTheReleaseStatus) {
   EXPECT_EQ(textOf(evaluateRelation(relation, resolver)), "\"Released to customers\"");
 }
 
-TEST(Relations, ThatContainThemselvesHaveNoValue) {
+TEST(Relations, MaySharePartsButNotContainThemselves) {
   Resolver resolver;
   const ndRelation loop = makeUnOperation(ND_NOT, nullptr);
   loop->setBinOper(xnew<ND_SR_BinOperation_L03_i>(ND_PLUS, xnew<ND_RelOperand_L03_i>(loop),
                                                   xnew<ND_RelOperand_L03_i>(loop)));
   EXPECT_EQ(textOf(evaluateRelation(loop, resolver)), "none");
   loop->setBinOper(nullptr);  // lets go of itself
+
+  ndRelation shared = makeLiteral(true);
+  for (int i = 0; i < 100; i++) shared = makeBinOperation(ND_AND, shared, shared);
+  EXPECT_EQ(textOf(evaluateRelation(shared, resolver)), "true");
 
   ndRelation deep = makeLiteral(0);
   for (int i = 0; i < 5000; i++) deep = makeBinOperation(ND_PLUS, deep, makeLiteral(1));

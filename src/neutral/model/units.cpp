@@ -1,8 +1,8 @@
 #include "neutral/model/units.h"
 
-#include <cmath>
 #include <optional>
 
+#include "neutral/model/dimensions.h"
 #include "neutral/model/values.h"
 #include "neutral/runtime/ndhooks.h"
 
@@ -12,36 +12,10 @@ using Quantity = xrchandle<ND_QuantType_K01>;
 using Unit = xrchandle<ND_UnitDef_K01>;
 using System = xrchandle<ND_UnitSystemDef_L03>;
 
-struct Dimension {
-  const char* siName;
-  xint (ND_QuantType_K01::*exponent)();
-  void (ND_QuantType_K01_i::*setExponent)(xint);
-  Unit (ND_UnitSystemDefCustom_L03::*unit)();
-  void (ND_UnitSystemDefCustom_L03_i::*setUnit)(Unit);
-};
-#define DIMENSION(siName, name)                                                                    \
-  {                                                                                                \
-    siName, &ND_QuantType_K01::get##name, &ND_QuantType_K01_i::set##name,                          \
-        &ND_UnitSystemDefCustom_L03::getUnit_##name, &ND_UnitSystemDefCustom_L03_i::setUnit_##name \
-  }
-constexpr Dimension kLength = DIMENSION("m", Length), kTime = DIMENSION("sec", Time),
-                    kMass = DIMENSION("kg", Mass), kTemperature = DIMENSION("K", Temperature),
-                    kCurrent = DIMENSION("A", Current), kLuminosity = DIMENSION("cd", Luminosity),
-                    kAngle = DIMENSION("rad", Angle);
-#undef DIMENSION
-
-// The order of the schema, of names of SI units and of names made from a system's units.
-constexpr const Dimension* kDimensions[] = {&kLength,  &kTime,       &kMass, &kTemperature,
-                                            &kCurrent, &kLuminosity, &kAngle};
-constexpr const Dimension* kOrderInSIName[] = {&kLength,  &kMass,       &kTime, &kTemperature,
-                                               &kCurrent, &kLuminosity, &kAngle};
-constexpr const Dimension* kOrderInSystemName[] = {&kLength,      &kMass,    &kTime,      &kAngle,
-                                                   &kTemperature, &kCurrent, &kLuminosity};
+using Dimension = ndDimension;
 
 enum : xint { kSystemIsCode = 1, kSystemIsDefinition = 2 };  // labels of ND_UnitSystemDef_L03
 enum : xint { kCodeSI = 0, kCodeInch = 1 };
-
-constexpr xint kOwnSystem = 0;  // of units that can be converted
 
 xint exponentOf(const Quantity& quantity, const Dimension& dimension) {
   const xint exponent = (quantity.get()->*dimension.exponent)();
@@ -58,17 +32,20 @@ Unit makeSIUnit(const Quantity& quantity) {
   return makeUnit(quantity, 1, 0, name, name);
 }
 
-// Scales are written with nine digits or more, so a unit this near to SI is meant to be SI.
-constexpr double kTolerance = 1e-9;
-
 bool isSI(const Unit& unit) {
-  return std::abs(unit->getScale() - 1) <= kTolerance && std::abs(unit->getOffset()) <= kTolerance;
+  return std::abs(unit->getScale() - 1) <= kUnitTolerance &&
+         std::abs(unit->getOffset()) <= kUnitTolerance;
 }
 
 std::optional<double> realOf(const xrchandle<ND_Value_K01>& value) {
   const auto real = ndSimpleValue(value, ND_REAL);
   if (real.isNull()) return std::nullopt;
   return real->getReal();
+}
+
+// Without one, numbers can't pass through it.
+bool hasScale(const Unit& unit) {
+  return xisobject(unit.get()) && unit->getScale() != 0 && unit->getScale() != xrealNil;
 }
 
 // ---- Names of units in a custom system
@@ -143,8 +120,7 @@ Unit createSystemUnitDef(const Quantity& quantity, const System& system) {
     const Unit unit = (units.get()->*dimension->unit)();
     if (!xisobject(unit.get())) return nullptr;
     name.add(termOf(unit, exponent), exponent);
-    // A scale of nearly 0 is one that was never given.
-    if (std::abs(unit->getScale()) >= kTolerance) scale *= std::pow(unit->getScale(), exponent);
+    scale *= std::pow(ndFactorOf(*unit), exponent);
   }
   return makeUnit(quantity, scale, 0, name.text().c_str(), name.text().c_str());
 }
@@ -208,7 +184,7 @@ bool convertValueToSI(const xrchandle<ND_Value_K01>& value, xrchandle<ND_Value_K
   }
   const xstring name = makeSIUnitName(unit->getType());
   const auto number = realOf(value);
-  if (name.IsEmpty() || !number) return false;
+  if (name.IsEmpty() || !number || !hasScale(unit)) return false;
   result = makeRealValueK01(*number * unit->getScale() + unit->getOffset(),
                             value->getDoubleEpsilon(), makeUnit(unit->getType(), 1, 0, "", name));
   return true;
@@ -222,7 +198,7 @@ bool convertValueToUnitSystem(const xrchandle<ND_Value_K01>& value, const System
   }
   const Unit unit = xisobject(value.get()) ? value->getunit() : nullptr;
   const auto number = realOf(value);
-  if (system->getdiscr() != kSystemIsDefinition || !xisobject(unit.get()) || !number) return false;
+  if (system->getdiscr() != kSystemIsDefinition || !hasScale(unit) || !number) return false;
   Unit target;
   const double converted = convertFromSI(*number * unit->getScale() + unit->getOffset(),
                                          unit->getType(), system, target);
@@ -233,7 +209,7 @@ bool convertValueToUnitSystem(const xrchandle<ND_Value_K01>& value, const System
 bool convertValueToUnit(const xrchandle<ND_Value_K01>& value, const Unit& unit,
                         xrchandle<ND_Value_K01>& result) {
   const auto number = realOf(value);
-  if (!number || !xisobject(unit.get()) || unit->getScale() == 0) return false;
+  if (!number || !hasScale(unit)) return false;
   const Unit old = value->getunit();
   if (xisobject(old.get()) && old->getScale() > 0 && !isSI(old)) return false;
   if (isSI(unit) && sameUnit(old, unit)) return false;
@@ -243,6 +219,6 @@ bool convertValueToUnit(const xrchandle<ND_Value_K01>& value, const Unit& unit,
 
 double convertFromSI(double number, const Quantity& quantity, const System& system, Unit& unit) {
   unit = createSystemUnitDef(quantity, system);
-  if (unit.isNull() || unit->getScale() == 0) return number;
+  if (!hasScale(unit)) return number;
   return (number - unit->getOffset()) / unit->getScale();
 }

@@ -32,6 +32,7 @@ enum dvfAssemblyFlag : uint32_t {
   DVF_ASSEMBLY_UNRESOLVED = 0x200,     // likewise
   DVF_ASSEMBLY_SHAPE_WRITTEN = 0x400,  // its shape is in its file and mostly freed
   DVF_ASSEMBLY_INPUT_FILE = 0x800,     // stands for one of several input files
+  DVF_ASSEMBLY_NO_TRIANGLES = 0x1000,  // its shape was written, but is missing among .gbf files
   DVF_ASSEMBLY_SHAPE_SUPPRESSED = 0x2000,
   DVF_ASSEMBLY_MERGE_SOURCE = 0x4000,  // the shape of an instance becomes part of another one
 };

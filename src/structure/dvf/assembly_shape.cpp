@@ -7,10 +7,14 @@
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/output.h"
+#include "structure/dvf/readers.h"
 #include "structure/dvf/shape.h"
 #include "structure/dvf/shape_box.h"
 #include "structure/dvf/shape_optimise.h"
 #include "structure/dvf/tolerance.h"
+
+dvfReaderTable dvfReaders = {};
 
 void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node) {
   double size = 0;
@@ -49,6 +53,27 @@ bool isItsShape(const dvfAssembly* child) {
   return true;
 }
 
+void forget(const std::vector<dvfAssembly*>& written) {
+  std::for_each(written.begin(), written.end(), dvfAssemblyDeleteShape);
+}
+
+// Brings shapes back that were written, with all that is in their files and the layers that are
+// hidden there. False, and none is back, when one fails, which has been reported.
+bool recall(dvfFile* file, const std::vector<dvfAssembly*>& written, uint32_t options) {
+  if (written.empty()) return true;
+  if (!dvfReaders.loadShape) return dvfNotBuilt("Merges of shapes that were written before");
+  const uint32_t optionFlags = file->optionFlags, stateFlags = file->stateFlags;
+  file->optionFlags |= DVF_OPTION_NODE_LAYERS;
+  file->stateFlags |= DVF_STATE_KEEP_DATUMS;
+  const bool good = std::all_of(written.begin(), written.end(), [=](dvfAssembly* node) {
+    return node->shape || dvfReaders.loadShape(file, node, options) == 1;
+  });
+  file->optionFlags = optionFlags;
+  file->stateFlags = stateFlags;
+  if (!good) forget(written);
+  return good;
+}
+
 void hideLayersToo(const dvfFile* file, dvfAssembly* node, const dvfAssembly* merged) {
   const auto& layers = dvfAssemblyDetailsGet(merged).hiddenLayers;
   if (!layers) return;
@@ -66,25 +91,25 @@ void dvfAssemblyKeepForMerge(const dvfAssembly* node) {
   node->instanceOf->flags |= DVF_ASSEMBLY_MERGE_SOURCE;
 }
 
-void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t) {
+void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode) {
   if (!file || !node) return;
   const dvfAssembly* source = node->firstChild ? node : node->instanceOf;
   if (!source || !source->firstChild || !dvfAssemblyGetMergeFlag(node)) return;
+  if (!dvfFileFinishShapes(file)) return;
 
-  bool isReadable = !wasWritten(node);
+  std::vector<dvfAssembly*> written;
+  if (wasWritten(node)) written.push_back(node);
   bool hasShapes = false;
   for (dvfAssembly* child = source->firstChild; child; child = child->nextSibling) {
     if (!isItsShape(child)) return;
-    isReadable &= !wasWritten(shapeOwner(child));
-    hasShapes |= shapeOwner(child)->shape != nullptr;
+    dvfAssembly* owner = shapeOwner(child);
+    if (wasWritten(owner)) written.push_back(owner);
+    hasShapes |= owner->shape || wasWritten(owner);
   }
-  if (!isReadable) {
-    dvfNotBuilt("Merges of shapes that were written before");
-    return;
-  }
-  if (!hasShapes) return;
+  if (!hasShapes || !recall(file, written, mode)) return;
 
   if (!node->shape) dvfAssemblyCreateShape(node);
+  std::erase(written, node);
   for (dvfAssembly* child = source->firstChild; child; child = child->nextSibling) {
     dvfAssembly* owner = shapeOwner(child);
     if (!owner->shape) continue;
@@ -93,6 +118,8 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t) {
     hideLayersToo(file, node, owner);
     if (owner->parent == node) dvfAssemblyDeleteShape(owner);  // no one else shows it
   }
+  forget(written);
+  node->shape->massProperties.valid &= DVF_MASS_DENSITY;  // there is more of it now
   node->secondFlags |= DVF_ASSEMBLY_CHILDREN_MERGED;
   node->flags &= ~DVF_ASSEMBLY_SHAPE_WRITTEN;
 }

@@ -4,6 +4,7 @@
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "foundation/dpg/string_table.h"
@@ -11,6 +12,8 @@
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/overrides.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
 
 namespace {
 
@@ -67,34 +70,71 @@ dvfAssembly* childrenOf(const dvfAssembly* node) {
   return node->firstChild || !node->instanceOf ? node->firstChild : node->instanceOf->firstChild;
 }
 
-// The paths of overrides name components by their ids, "5:7:12", and have to follow them.
-class OverridePaths {
+// What names components by their ids and has to follow them: the paths of overrides, "5:7:12", and if
+// wanted the entries of author states.
+class Names {
  public:
+  explicit Names(bool inStates) : inStates_(inStates) {}
+
   void collect(dvfAssembly* owner) {
     if (!owner || !owners_.insert(owner).second) return;
     dvfComponentOverride* o = dvfAssemblyDetailsGet(owner).componentOverrides;
     for (; o; o = o->next) {
-      std::vector<const dvfAssembly*> nodes;
-      if (o->path && follow(owner, o->path, &nodes)) paths_.push_back({owner, o, nodes});
+      Nodes nodes;
+      if (o->path && follow(owner, o->path, &nodes)) overrides_.push_back({owner, o, nodes});
+    }
+    const dvfStateItem* item = inStates_ ? dvfAssemblyDetailsGet(owner).stateItems : nullptr;
+    for (; item; item = item->next) {
+      dvfState* state = item->group ? item->group->states : nullptr;
+      for (; state; state = dvfStateNext(state)) {
+        for (dvfStateNode* root = state->nodes.first; root; root = root->next) {
+          collectEntry(root, owner, owner);
+        }
+      }
     }
   }
 
   void rewrite() const {
-    for (const Path& path : paths_) {
-      std::string text;
-      for (const dvfAssembly* node : path.nodes) text += (text.empty() ? "" : ":") + idOf(node);
-      path.override->path = dpgStringShare(text.c_str());
-      dvfComponentOverridesRelinked(path.owner);
+    for (const Override& override : overrides_) {
+      override.record->path = dpgStringShare(pathOf(override.nodes).c_str());
+      dvfComponentOverridesRelinked(override.owner);
+    }
+    for (const auto& [entry, node] : entries_) dvfStateNodeSetName(entry, node->id);
+    for (const auto& [entry, nodes] : substitutes_) {
+      dvfStateNodeSetSubstitutePath(entry, pathOf(nodes).c_str());
     }
   }
 
  private:
+  using Nodes = std::vector<const dvfAssembly*>;
   using Siblings = std::unordered_map<std::string, const dvfAssembly*>;
-  struct Path {
+  struct Override {
     dvfAssembly* owner;
-    dvfComponentOverride* override;
-    std::vector<const dvfAssembly*> nodes;
+    dvfComponentOverride* record;
+    Nodes nodes;
   };
+
+  // An entry of `node`, and those below it.
+  void collectEntry(dvfStateNode* entry, const dvfAssembly* node, const dvfAssembly* owner) {
+    Nodes nodes;
+    const char* substitute = dvfStateNodeDetailsGet(entry).substitutePath;
+    if (substitute && follow(owner, substitute, &nodes)) substitutes_.push_back({entry, nodes});
+    const Siblings& components = siblings(childrenOf(node));
+    for (dvfStateNode* child = entry->children.first; child; child = child->next) {
+      char buffer[DVF_STATE_ID_SIZE];
+      const char* name = dvfStateNodeGetName(child, buffer);
+      const auto found = components.find(name ? name : "");
+      if (found == components.end()) continue;
+      entries_.push_back({child, found->second});
+      collectEntry(child, found->second, owner);
+    }
+  }
+
+  static std::string pathOf(const Nodes& nodes) {
+    std::string text;
+    for (const dvfAssembly* node : nodes) text += (text.empty() ? "" : ":") + idOf(node);
+    return text;
+  }
 
   static std::string idOf(const dvfAssembly* node) { return node->id ? node->id : ""; }
 
@@ -108,8 +148,7 @@ class OverridePaths {
   }
 
   // False when the path leads nowhere.
-  bool follow(const dvfAssembly* owner, const std::string& path,
-              std::vector<const dvfAssembly*>* nodes) {
+  bool follow(const dvfAssembly* owner, const std::string& path, Nodes* nodes) {
     const dvfAssembly* node = owner;
     for (size_t begin = 0, end; begin <= path.size(); begin = end + 1) {
       end = std::min(path.find(':', begin), path.size());
@@ -123,24 +162,27 @@ class OverridePaths {
 
   std::unordered_set<const dvfAssembly*> owners_;
   std::unordered_map<const dvfAssembly*, Siblings> siblings_;  // by the first of them
-  std::vector<Path> paths_;
+  const bool inStates_;
+  std::vector<Override> overrides_;
+  std::vector<std::pair<dvfStateNode*, const dvfAssembly*>> entries_;
+  std::vector<std::pair<dvfStateNode*, Nodes>> substitutes_;
 };
 
 }  // namespace
 
-void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName) {
+void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName, bool inStates) {
   // Definitions are met once for each instance.
   std::unordered_set<const dvfAssembly*> seen;
   std::vector<dvfAssembly*> chains = {firstSibling};
-  OverridePaths paths;
+  Names names(inStates);
   for (size_t i = 0; i < chains.size(); i++) {
     for (dvfAssembly* node = chains[i]; node; node = node->nextSibling) {
-      paths.collect(node);
-      paths.collect(node->instanceOf);
+      names.collect(node);
+      names.collect(node->instanceOf);
       dvfAssembly* children = childrenOf(node);
       if (children && seen.insert(children).second) chains.push_back(children);
     }
   }
   for (dvfAssembly* first : chains) setIds(first, attributeName);
-  paths.rewrite();
+  names.rewrite();
 }

@@ -41,4 +41,6 @@ dvfDriverHooks dvfDriver = {
     .textureInfoRead = nullptr,
     .dataManagementOpen = nullptr,
     .packageExportAdd = nullptr,
+    .externalWriterLoad = [](dvfFile*, const char*, dvfExternalWriter*) { return false; },
+    .externalExtensionGet = noText,
 };

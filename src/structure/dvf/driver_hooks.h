@@ -6,6 +6,7 @@
 #include <cstdint>
 
 struct drcpFile;
+struct dvfAssembly;
 struct dvfFile;
 
 enum dvfRunMode : int32_t {
@@ -15,6 +16,8 @@ enum dvfRunMode : int32_t {
   DVF_RUN_WORKER = 3,
   DVF_RUN_RESTARTING = 4,  // a worker that finishes and ends
 };
+
+constexpr int32_t DVF_LEVELS_VIEW_SINGLE = 3;  // `singleLevelModeGet`: one level, to look at
 
 enum dvfOrientation : int32_t {
   DVF_ORIENTATION_STANDARD = 0,
@@ -37,6 +40,12 @@ enum dvfDriverFlag : uint32_t {
 enum dvfServerType : int32_t { DVF_SERVER_NONE = 0, DVF_SERVER_HELPER = 1, DVF_SERVER_HQN = 2 };
 
 enum dvfStageKind : int32_t { DVF_STAGE_SHORT = 1, DVF_STAGE_LONG = 2 };  // time-out of the stage
+
+// A library that writes another format. It writes into the output folder at once.
+struct dvfExternalWriter {
+  int (*structure)(dvfFile* file);  // null without a library
+  int (*shape)(dvfFile* file, dvfAssembly* node);
+};
 
 struct dvfDriverHooks {
   // How the process runs
@@ -75,7 +84,11 @@ struct dvfDriverHooks {
   // `directory` are replaced by new texts; below 1 the job fails.
   int (*dataManagementOpen)(drcpFile* recipe, char** source, char** workspace, const char* part,
                             const char* form, char** directory, int32_t* workspaceState);
-  // Registers a source folder with the package export list.
+  // Gathers the files of a source folder for a package export.
   void (*packageExportAdd)(const char* outputPath, const char* sourceDirectory);
+
+  // dvconExternalWriterLoad: false when there is none for the format (reported).
+  bool (*externalWriterLoad)(dvfFile* file, const char* format, dvfExternalWriter* writer);
+  const char* (*externalExtensionGet)();  // of its files, with the '.'
 };
 extern dvfDriverHooks dvfDriver;

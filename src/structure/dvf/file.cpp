@@ -16,6 +16,8 @@
 
 void dvfFileDelete(dvfFile* file) {
   if (!file) return;
+  file->leveling.reset();  // with what failed and wasn't waited for
+  file->writing.reset();
   if (file->copyFiles) dpgHashFree(file->copyFiles);
   dvfFileClearNameLists(file);
   dvfAssemblyDeleteTree(file->libraries);

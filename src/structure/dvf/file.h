@@ -10,6 +10,8 @@
 // files), naming.h, output_selection.h.
 #pragma once
 
+#include <memory>
+
 #include "foundation/dpg/attributes.h"
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/geometry_context.h"
@@ -24,6 +26,7 @@ struct dvfAssembly;
 struct dvfSource;
 struct dvfSourceIndex;
 struct dvfViewState;
+class dpgPipeline;
 
 // Pointers are owned unless said.
 struct dvfFile : dvfFileSettings {
@@ -58,6 +61,10 @@ struct dvfFile : dvfFileSettings {
   uint32_t* attributeFlags;  // bit k: values go to list k
   int32_t* attributeIcons;
   int32_t* levelIcons;  // by depth, set by dvfFileAttrListPath
+
+  // Shapes in other threads (output.h): at their levels of detail, and at their files.
+  std::shared_ptr<dpgPipeline> leveling;
+  std::shared_ptr<dpgPipeline> writing;
 
   dpgHash* copyFiles;  // files that travel with the output
   dpgHash* nameLists;  // dvfStringArray by name

@@ -285,16 +285,13 @@ std::string mainExtension(const dvfFile* file) {
   const dvfWriterTable& w = dvfWriters;
   if (file->finishStepCount > 0) {
     const dvfFinishStep step = file->finishSteps[0];
+    if (file->outputLevel == DVF_LEVEL_EXTERNAL && file->finishStepCount == 1) {
+      return dpgEmptyIfNull(dvfDriver.externalExtensionGet());
+    }
     if (step == w.edV1 || step == w.edV1a) return ".ed";
     return step == w.vdiV3 || step == w.vdiV4 ? ".vdi" : ".kss";
   }
-  if (file->shapeWriterCount > 0) {
-    const dvfShapeWriter writer = file->shapeWriters[0];
-    if (writer == w.thumbnail) return ".kst";
-    if (writer == w.bgf) return ".bgf";
-    if (writer == w.gbf) return ".gbf";
-    return writer == w.hpglShape ? ".plt" : file->shapeExtension;
-  }
+  if (file->shapeWriterCount > 0) { return dvfFileShapeExtension(file, file->shapeWriters[0]); }
   if (isWorker()) return ".kss";
   return file->outputFlags & DVF_OUTPUT_SOURCE ? ".kso" : "";
 }

@@ -98,6 +98,17 @@ dvfAssembly* dvfAssemblyFindOrCreatePath(dvfAssembly* node, const char* path) {
   return node;
 }
 
+void dvfAssemblySetLevelIcons(const dvfFile* file, const dvfAssembly* start, dvfAssembly* end) {
+  int32_t depth = -1;
+  for (dvfAssembly* level = end; level != start; level = level->parent) depth++;
+  for (dvfAssembly* level = end; level != start; level = level->parent) {
+    // A value with a '/' makes more levels than there are attributes.
+    const int32_t icon = depth < file->attributeCount ? file->levelIcons[depth] : 0;
+    level->iconCode = static_cast<uint8_t>(icon);
+    depth--;
+  }
+}
+
 dvfAssembly* dvfAssemblyCreateLevelPath(dvfFile* file, dvfAssembly* node) {
   dpgOwned<char> path(dvfFileAttrListPath(file, DVF_ATTRIBUTES_LEVEL));
   if (!*path) return node;
@@ -106,14 +117,7 @@ dvfAssembly* dvfAssemblyCreateLevelPath(dvfFile* file, dvfAssembly* node) {
   if (dpgStrcmp(mapped, path.get())) return dvfAssemblyFindOrCreatePath(node, mapped);
 
   dvfAssembly* end = dvfAssemblyFindOrCreatePath(node, path.get());
-  int32_t depth = -1;
-  for (dvfAssembly* level = end; level != node; level = level->parent) depth++;
-  for (dvfAssembly* level = end; level != node; level = level->parent) {
-    // A value with a '/' makes more levels than there are attributes.
-    const int32_t icon = depth < file->attributeCount ? file->levelIcons[depth] : 0;
-    level->iconCode = static_cast<uint8_t>(icon);
-    depth--;
-  }
+  dvfAssemblySetLevelIcons(file, node, end);
   return end;
 }
 

@@ -20,6 +20,9 @@ dvfAssembly* dvfAssemblyFindOrCreatePath(dvfAssembly* node, const char* path);
 // The same for the level path that the recipe builds of the file's attributes; `node` without one.
 dvfAssembly* dvfAssemblyCreateLevelPath(dvfFile* file, dvfAssembly* node);
 
+// Gives each level from below `start` down to `end` the icon that the last level path had there.
+void dvfAssemblySetLevelIcons(const dvfFile* file, const dvfAssembly* start, dvfAssembly* end);
+
 // Every node of the tree (siblings of `subtree` included) that is an instance of `from` becomes one
 // of `to`.
 void dvfAssemblyReplaceInstance(dvfAssembly* subtree, const dvfAssembly* from, dvfAssembly* to);

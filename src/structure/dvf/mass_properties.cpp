@@ -158,6 +158,7 @@ void dvfMassPropsAddTriangle(dvfMassPropsAccum* accum, const dotTriangle* triang
 }
 
 int dvfMassPropsAddLodSet(dvfMassPropsAccum* accum, const dotLodSet* set) {
+  if (set->octree) dotOctreeLinkNeighbours(set->octree);
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {
     if (lod->nearDist != 0) continue;
     for (const dotGroup* group = lod->groups; group; group = group->next) {

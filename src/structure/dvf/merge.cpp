@@ -4,33 +4,20 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "geometry/dgl/edge_style.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/appearance_merge.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/file_copy.h"
 #include "structure/dvf/library.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/source.h"
-#include "structure/dvf/view_state.h"
 
 namespace {
 
 const char* nameOf(const dvfAssembly* node) { return dpgShown(node ? node->name : nullptr); }
-
-// Each record of `other` forwards to that of the same model in `base`.
-void mergeSources(dvfFile* base, dvfFile* other) {
-  for (dvfSource* source = other->sources; source; source = source->next) {
-    source->forward = source->kind == DVF_SOURCE_EXTERNAL
-                          ? dvfFileAddExternalReference(base, source->path, source->outputName)
-                          : dvfFileFindSource(base, source->kind, source->path, source->workspace,
-                                              source->part, source->form, nullptr, true);
-    if (!source->forward->outputName) source->forward->outputName = dpgStrdup(source->outputName);
-    dpgMonitor(dvfModule, DVF_MONITOR_CHECKS, "Source %x %d [%s] merged to %x %d\n", dvfTag(source),
-               source->kind, dpgShown(source->path), dvfTag(source->forward),
-               source->forward->kind);
-  }
-}
 
 // Instances of `library`, or of its definition, become instances of `target`.
 void replace(dvfFile* file, const dvfAssembly* library, dvfAssembly* target) {
@@ -69,14 +56,29 @@ void mergeLibrary(dvfFile* base, dvfFile* other, dvfAssembly* library) {
 
 }  // namespace
 
+void dvfFileForwardSources(dvfFile* base, dvfFile* other) {
+  for (dvfSource* source = other->sources; source; source = source->next) {
+    source->forward = source->kind == DVF_SOURCE_EXTERNAL
+                          ? dvfFileAddExternalReference(base, source->path, source->outputName)
+                          : dvfFileFindSource(base, source->kind, source->path, source->workspace,
+                                              source->part, source->form, nullptr, true);
+    if (!source->forward->outputName) source->forward->outputName = dpgStrdup(source->outputName);
+    dpgMonitor(dvfModule, DVF_MONITOR_CHECKS, "Source %x %d [%s] merged to %x %d\n", dvfTag(source),
+               source->kind, dpgShown(source->path), dvfTag(source->forward),
+               source->forward->kind);
+  }
+}
+
 void dvfFileMerge(dvfFile* base, dvfFile* other) {
   dpgMonitor(dvfModule, DVF_MONITOR_ORDER, "Merging [%s] into [%s]\n",
              nameOf(other->rootDefinition), nameOf(base->rootDefinition));
-  mergeSources(base, other);
+  dvfFileForwardSources(base, other);
   dvfFileMergeAppearances(base, other);
-  while (dvfViewState* view = other->views) {
-    dvfViewStateDetach(view);
-    dvfFileAddState(base, view);
+  dvfFileMoveStates(base, other);
+  // Shapes that aren't written yet refer to them.
+  while (dglEdgeLineStyle* style = other->edgeStyles ? other->edgeStyles->head : nullptr) {
+    dglEdgeLineStyleDetach(style);
+    dglEdgeLineStyleListAppend(base->edgeStyles, style);
   }
   for (dvfAssembly* library = other->libraries; library;) {
     dvfAssembly* next = library->nextSibling;

@@ -10,3 +10,7 @@ void dvfFileMerge(dvfFile* base, dvfFile* other);
 
 // The tables of appearances alone. `other` keeps its tree, which refers to those of `base` now.
 void dvfFileMergeAppearances(dvfFile* base, dvfFile* other);
+
+// Inside the library: each source record of `other` forwards to that of the same model in `base`,
+// made when there is none.
+void dvfFileForwardSources(dvfFile* base, dvfFile* other);

@@ -2,13 +2,19 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
+#include <utility>
+#include <vector>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/pipeline.h"
 #include "foundation/drcp/recipe.h"
 #include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/stages/orient.h"
 #include "mesh/dot/stages/strip.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
@@ -47,24 +53,12 @@ void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
   }
 }
 
-void prepareShape(dvfFile* file, dvfAssembly* node) {
-  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Optimising shape for Assembly [%s]\n",
-             node->name ? node->name : "");
-  if (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) {
-    // Raw geometry stays as it is, but writers still need strips, fans and polylines.
-    dotGroupOptimise(node->shape->octree, kLodEvery);
-  } else {
-    dvfShapeOptimise(file, node);
-  }
-}
-
-// A shape that waited is written with the layers hidden that were so when it was complete.
+// While it lives, the layers are hidden that were so when the shape was complete.
 class HiddenLayers {
  public:
-  HiddenLayers(dvfFile* file, dvfAssembly* node) : file_(file), names_(file->hiddenNames) {
-    if (!dvfAssemblyDetailsGet(node).hiddenLayers) return;
-    file->hiddenNames = *node->details->hiddenLayers;
-    node->details->hiddenLayers.reset();
+  HiddenLayers(dvfFile* file, std::vector<const char*> names)
+      : file_(file), names_(std::move(names)) {
+    file->hiddenNames.swap(names_);
   }
   ~HiddenLayers() { file_->hiddenNames.swap(names_); }
   HiddenLayers(const HiddenLayers&) = delete;
@@ -73,6 +67,14 @@ class HiddenLayers {
   dvfFile* file_;
   std::vector<const char*> names_;
 };
+
+// A shape that waited for others knows its own.
+std::vector<const char*> hiddenLayersOf(const dvfFile* file, dvfAssembly* node) {
+  if (!dvfAssemblyDetailsGet(node).hiddenLayers) return file->hiddenNames;
+  std::vector<const char*> names = std::move(*node->details->hiddenLayers);
+  node->details->hiddenLayers.reset();
+  return names;
+}
 
 // Runs all writers. 1 when one of them still needs the shape, -1 when one failed.
 int runShapeWriters(dvfFile* file, dvfAssembly* node) {
@@ -94,30 +96,88 @@ int runShapeWriters(dvfFile* file, dvfAssembly* node) {
 
 }  // namespace
 
+namespace {
+
+// What comes after the levels of detail.
+int writeShape(dvfFile* file, dvfAssembly* node) {
+  int status = 0;
+  if (node->shape) {
+    status = runShapeWriters(file, node);
+  } else {
+    dvfAssemblySetShapeFileName(node, nullptr);
+  }
+  if (status != 1) dvfAssemblyDeleteShape(node);
+  if (status >= 0) return 0;
+  file->shapeFailed = dpgErrors.jobFailed = true;
+  return -1;
+}
+
+// A shape that other threads give its levels of detail. Its node has none meanwhile, just as after
+// the writing.
+class Leveled {
+ public:
+  Leveled(dvfFile* file, dvfAssembly* node)
+      : file_(file),
+        node_(node),
+        shape_(std::exchange(node->shape, nullptr)),
+        hiddenLayers_(file->hiddenNames),
+        job_(file, shape_) {}
+  ~Leveled() {
+    if (shape_) dvfShapeDelete(shape_);
+  }
+  Leveled(const Leveled&) = delete;
+
+  void run() { job_.run(); }
+  void write() {
+    if (file_->shapeFailed) return;  // the job ends soon
+    const HiddenLayers hidden(file_, std::move(hiddenLayers_));
+    node_->shape = std::exchange(shape_, nullptr);
+    job_.report(file_, node_);
+    dvfShapeTidy(file_, node_);
+    writeShape(file_, node_);
+  }
+
+ private:
+  dvfFile* file_;
+  dvfAssembly* node_;
+  dvfShape* shape_;
+  std::vector<const char*> hiddenLayers_;
+  dvfLodJob job_;
+};
+
+}  // namespace
+
 int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   if (!node->shape ||
       (node->flags & (DVF_ASSEMBLY_SHAPE_WRITTEN | DVF_ASSEMBLY_SHAPE_SUPPRESSED))) {
     return 0;
   }
-  const HiddenLayers hidden(file, node);
-  int status = 0;
-  if (file->shapeWriterCount > 0) {
-    if (!node->shapeFileName && needsShapeFileName(file)) {
-      node->shapeFileName = dvfFileNameShapeFile(file, node, "???");
-    }
-    prepareShape(file, node);
-    if (node->shape) {
-      status = runShapeWriters(file, node);
-    } else {
-      dvfAssemblySetShapeFileName(node, nullptr);
-    }
-  }
-  // Once, whatever came of it: a second try would find the shape half prepared.
+  // Once, whatever comes of it: a second try would find the shape half prepared.
   node->flags |= DVF_ASSEMBLY_SHAPE_WRITTEN;
-  if (status != 1) dvfAssemblyDeleteShape(node);
-  if (status >= 0) return 0;
-  file->shapeFailed = dpgErrors.jobFailed = true;
-  return -1;
+  const HiddenLayers hidden(file, hiddenLayersOf(file, node));
+  if (file->shapeWriterCount == 0) {
+    dvfAssemblyDeleteShape(node);
+    return 0;
+  }
+  if (!node->shapeFileName && needsShapeFileName(file)) {
+    node->shapeFileName = dvfFileNameShapeFile(file, node, "???");
+  }
+  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Optimising shape for Assembly [%s]\n",
+             node->name ? node->name : "");
+  if (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) {
+    // Raw geometry stays as it is, but writers still need strips, fans and polylines.
+    dotGroupOptimise(node->shape->octree, kLodEvery);
+  } else if (file->leveling) {
+    dvfShapeTessellate(file, node);
+    const size_t size = node->shape->octree->coordCount;
+    const auto shape = std::make_shared<Leveled>(file, node);
+    file->leveling->add(
+        size, [=] { shape->run(); }, [=] { shape->write(); });
+    return 0;
+  } else {
+    dvfShapeOptimise(file, node);
+  }
+  return writeShape(file, node);
 }
 
 namespace {
@@ -139,10 +199,24 @@ bool waitsForMerge(const dvfAssembly* node) {
           !(parent->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED));
 }
 
-// While the model is converted. What waits for a merge is written at the end, when the names of its
-// hidden layers are gone.
+// Shapes go through other threads from now on, until dvfFileFinishShapes.
+void startThreads(dvfFile* file) {
+  constexpr size_t kLeveled = 100000;    // positions: of ten parts with 20,000 triangles, or of one
+  constexpr size_t kWritten = 16 << 20;  // bytes before compression
+  const bool hasLevels = file->lodSettings.lodEnabled || file->lodSettings.prepEnabled;
+  if (hasLevels && !file->leveling && !(file->optionFlags & DVF_OPTION_BORROWED_RECIPE) &&
+      !dotFlipIsAsked()) {
+    file->leveling = std::make_shared<dpgPipeline>(dpgCoreCount(), kLeveled);
+  }
+  if (!file->writing) file->writing = std::make_shared<dpgPipeline>(1, kWritten);
+}
+
+// While the model is converted. What becomes part of another shape is written at the end, when the
+// names of its hidden layers are gone.
 int writeEarly(dvfFile* file, dvfAssembly* node) {
-  if (!node->shape || !waitsForMerge(node)) return dvfFileWriteNodeShape(file, node);
+  startThreads(file);
+  const bool waits = (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) || waitsForMerge(node);
+  if (!node->shape || !waits) return dvfFileWriteNodeShape(file, node);
   auto& layers = dvfAssemblyDetailsMake(node)->hiddenLayers;
   if (!layers) layers = file->hiddenNames;
   return 0;
@@ -155,18 +229,23 @@ int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling) {
 }
 
 int dvfFileWriteAllShapes(dvfFile* file) {
+  startThreads(file);
   const int libraries = dvfFileWriteShapes(file, file->libraries);
   const int top = dvfFileWriteShapes(file, file->top);
-  return libraries || top ? -1 : 0;
+  return dvfFileFinishShapes(file) && !libraries && !top ? 0 : -1;
 }
 
-int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) {
-  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) return 0;
-  return writeEarly(file, node);
+bool dvfFileFinishShapes(dvfFile* file) {
+  for (std::shared_ptr<dpgPipeline>* line : {&file->leveling, &file->writing}) {
+    if (*line) (*line)->finish();
+    line->reset();
+  }
+  return !file->shapeFailed;
 }
+
+int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) { return writeEarly(file, node); }
 
 int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node) {
-  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) return 0;
   const int own = writeEarly(file, node);
   const int below = writeAll(file, node->firstChild, writeEarly);
   return own || below ? -1 : 0;
@@ -206,18 +285,19 @@ void dvfFileClearFinishSteps(dvfFile* file) { file->finishStepCount = 0; }
 
 namespace {
 
-bool finishStructure(dvfFile* file) {
+void finishStructure(dvfFile* file) {
   dvfFileOrderLibraries(file);
-  if (dvfGetSwitch(file->recipe, "substituteRepModifyKsa")) {
-    return dvfNotBuilt("Substituted components in states (\"substituteRepModifyKsa\")");
+  const drcpFile* recipe = file->recipe;
+  const bool hasStates =
+      dvfGetSwitch(recipe, "simplifiedReps", 1) || dvfGetSwitch(recipe, "convAllStates", 1);
+  if (hasStates && dvfGetSwitch(recipe, "substituteRepModifyKsa") &&
+      dvfDriver.singleLevelModeGet() != DVF_LEVELS_VIEW_SINGLE) {
+    dvfFileMarkSubstituteStates(file);
   }
-  const char* idAttribute = drcpFileGetString(file->recipe->adapter, "compIdParam", nullptr);
-  if (!idAttribute || !*idAttribute) return true;
-  if (dvfGetSwitch(file->recipe, "updateAuthorStateIds")) {
-    return dvfNotBuilt("New component ids in states (\"updateAuthorStateIds\")");
-  }
-  dvfFileUniquifyIds(file->rootDefinition, idAttribute);
-  return true;
+  const char* idAttribute = drcpFileGetString(recipe->adapter, "compIdParam", nullptr);
+  if (!idAttribute || !*idAttribute) return;
+  dvfFileUniquifyIds(file->rootDefinition, idAttribute,
+                     dvfGetSwitch(recipe, "updateAuthorStateIds") != 0);
 }
 
 void setIcon(dvfFile* file) {
@@ -242,10 +322,11 @@ int writeStructure(dvfFile* file) {
 }
 
 int generateOutput(dvfFile* file) {
-  if (!finishStructure(file)) return -1;
+  dvfFileFinishShapes(file);  // while their nodes are as they were
+  finishStructure(file);
   if (!(file->optionFlags & DVF_OPTION_NO_SHAPES)) dvfFileWriteAllShapes(file);
   // A structure file that names shapes which aren't there would look like a good one.
-  if (file->shapeFailed) return -1;
+  if (!dvfFileFinishShapes(file)) return -1;
   return dvfDriver.flagsGet() & DVF_DRIVER_STRUCTURE ? writeStructure(file) : 1;
 }
 

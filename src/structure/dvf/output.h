@@ -1,8 +1,12 @@
 // Turning a structure file into files.
 //
 // The converter calls dvfFileWriteAssemblyShapes as soon as the geometry of a part is complete: its
-// shapes are optimised, written and freed, so that memory holds one part at a time. At the end
+// shapes are optimised, written and freed, so that memory holds few parts at a time. At the end
 // dvfFileGenerateOutput writes what is left and the structure file itself.
+//
+// Levels of detail are made in other threads, as many as there are cores, and finished files are
+// compressed and written in one more: such a shape has left its node, but its file isn't there yet.
+// dvfFileFinishShapes waits for all. Names and messages come in the order in which the shapes did.
 //
 // A shape that can't be written sets file->shapeFailed, whoever asked for it: the job has failed
 // then, and ends soon.
@@ -25,6 +29,10 @@ int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node);  // with all b
 int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node);
 int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling);  // with all below them
 int dvfFileWriteAllShapes(dvfFile* file);
+
+// Until every shape that was to be written is in its file. Before a file is read, and before a node
+// goes whose shape was to be written. False when one failed.
+bool dvfFileFinishShapes(dvfFile* file);
 
 // ---- Writers (writers.h). Each is called once, in the order of registration. False for one too
 // many (reported).
@@ -49,7 +57,13 @@ bool dvfFileWriteTicket(dvfFile* file);
 
 // Every node that has the attribute, itself, in a group or by its definition, gets its value as its
 // id. Siblings of one value get VALUE, VALUE_0, VALUE_1 ..., never an id that another sibling has.
-void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName);
+// With `inStates`, author states know the components by their new ids.
+void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName,
+                        bool inStates = false);
+
+// Hides components that only stand in for others, in every representation and combined state that says
+// nothing about them.
+void dvfFileMarkSubstituteStates(dvfFile* file);
 
 // Appearances that nodes give to components below them, in the order in which viewers apply them:
 // those of sub-assemblies, of parts, of components without a definition. Ones that lead nowhere are

@@ -65,6 +65,8 @@ struct Formats {
   int viewer;  // by version: 1500 and above is the current one
   int mockup;
   int collaboration;
+  const char* externalName;
+  dvfExternalWriter external;
 };
 
 // A writer for every version of the viewer from `version` on, up to the next entry.
@@ -111,6 +113,7 @@ bool select(dvfFile* file, const char* name, dvfShapeWriter writer) {
   return dvfFileAddShapeWriter(file, writer);
 }
 
+// The viewer's format decides what is converted: further formats beside it don't change its files.
 bool selectStructure(dvfFile* file, const Formats& formats) {
   const dvfWriterTable& w = dvfWriters;
   const Entry<dvfFinishStep> viewers[] = {
@@ -131,11 +134,17 @@ bool selectStructure(dvfFile* file, const Formats& formats) {
   if (formats.mockup > 0) {
     const bool v4 = formats.mockup >= 700;
     if (!select(file, v4 ? "vdi v4" : "vdi v3", v4 ? w.vdiV4 : w.vdiV3)) return false;
-    file->outputLevel = DVF_LEVEL_VDI;
+    if (formats.viewer <= 0) file->outputLevel = DVF_LEVEL_VDI;
   }
   if (formats.collaboration > 0) {
     if (!select(file, "_ps", w.ps)) return false;
-    file->outputLevel = DVF_LEVEL_PS;
+    if (formats.viewer <= 0) file->outputLevel = DVF_LEVEL_PS;
+  }
+  if (formats.external.structure) {
+    dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating output to external format %s files\n",
+               formats.externalName);
+    if (!dvfFileAddFinishStep(file, formats.external.structure)) return false;
+    file->outputLevel = DVF_LEVEL_EXTERNAL;
   }
   return true;
 }
@@ -167,13 +176,17 @@ bool selectShapes(dvfFile* file, const Formats& formats) {
       break;
     }
   }
+  if (formats.external.shape) {
+    if (!dvfFileAddShapeWriter(file, formats.external.shape)) return false;
+    file->shapeFormat = DVF_SHAPE_EXTERNAL;
+  }
   if (formats.mockup > 0) {
     if (!select(file, "bgf shape", w.bgf)) return false;
-    file->shapeFormat = DVF_SHAPE_BGF;
+    if (formats.viewer <= 0) file->shapeFormat = DVF_SHAPE_BGF;
   }
   if (formats.collaboration > 0) {
     if (!select(file, "gbf shape", w.gbf)) return false;
-    file->shapeFormat = DVF_SHAPE_GBF;
+    if (formats.viewer <= 0) file->shapeFormat = DVF_SHAPE_GBF;
   }
   return true;
 }
@@ -182,16 +195,18 @@ bool selectShapes(dvfFile* file, const Formats& formats) {
 
 int dvfFileSelectOutputs(dvfFile* file) {
   file->outputFlags = 0;
-  const Formats formats = {dvfGetSwitch(file->recipe, "outputKStel", kNewest),
-                           dvfGetSwitch(file->recipe, "outputMockup"),
-                           dvfGetSwitch(file->recipe, "outputQAVConnect")};
-  const char* external = drcpFileGetString(file->recipe->adapter, "outputExternFormat", "");
-  if (*external) {
-    // Nothing loads the libraries that write other formats yet.
+  Formats formats = {dvfGetSwitch(file->recipe, "outputKStel", kNewest),
+                     dvfGetSwitch(file->recipe, "outputMockup"),
+                     dvfGetSwitch(file->recipe, "outputQAVConnect"),
+                     drcpFileGetString(file->recipe->adapter, "outputExternFormat", ""),
+                     {}};
+  if (*formats.externalName &&
+      !dvfDriver.externalWriterLoad(file, formats.externalName, &formats.external)) {
     dpgWarning(1, "Failed to load & initialize external writer (%s) skipping conversion type\n",
-               external);
+               formats.externalName);
   }
-  if (formats.viewer <= 0 && formats.mockup <= 0 && formats.collaboration <= 0) {
+  if (formats.viewer <= 0 && formats.mockup <= 0 && formats.collaboration <= 0 &&
+      !formats.external.structure) {
     dpgError(NO_OUTPUT_FORMAT, 1, "No output format has been selected.\n");
   }
   if (!makeFolders(file, formats)) return -1;
@@ -238,6 +253,14 @@ bool dvfFileHasOutputs(const dvfFile* file) {
            "The recipe selects no output: \"outputAssembly\" and \"outputShape\" are 0, or "
            "\"outputKStel\" is\n");
   return false;
+}
+
+const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer) {
+  const dvfWriterTable& w = dvfWriters;
+  if (writer == w.thumbnail) return ".kst";
+  if (writer == w.bgf) return file->outputFlags & DVF_OUTPUT_ASCII_OL ? ".vgf" : ".bgf";
+  if (writer == w.gbf) return ".gbf";
+  return writer == w.hpglShape ? ".plt" : file->shapeExtension;
 }
 
 bool dvfFileIsKStelOutput(const dregNode* adapter) {

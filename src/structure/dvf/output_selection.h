@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "structure/dvf/settings.h"
+
 struct dregNode;
 struct dvfFile;
 
@@ -39,6 +41,9 @@ int dvfFileSelectOutputs(dvfFile* file);
 
 // False when the recipe asks for neither structure nor shapes (reported): the job can only fail.
 bool dvfFileHasOutputs(const dvfFile* file);
+
+// ".ol", ".bgf" ...: what stands for the ".???" in the name of a shape, by the writer of its file.
+const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer);
 
 // Whether the recipe asks for the current viewer format with its author states.
 bool dvfFileIsKStelOutput(const dregNode* adapter);

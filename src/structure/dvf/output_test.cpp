@@ -30,6 +30,8 @@
 #include "structure/dvf/shape.h"
 #include "structure/dvf/shape_add.h"
 #include "structure/dvf/shape_optimise.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
 #include "structure/dvf/test_file.h"
 #include "structure/dvf/writers.h"
 
@@ -360,6 +362,61 @@ TEST(dvfFileUniquifyIds, KeepsTheColoursOfComponents) {
   EXPECT_STREQ(dvfAssemblyDetailsGet(file->top).componentOverrides->path, "group:child");
 }
 
+// A component of a sub-assembly, and what stands in for it.
+class StatesOfComponents : public testing::Test {
+ protected:
+  StatesOfComponents() {
+    group_ = addNode(file_->rootDefinition, "group", "7");
+    child_ = addNode(group_, "child", "9");
+    addNode(group_, "other", "10")->relation = 4;
+  }
+
+  dvfAssembly* addNode(dvfAssembly* parent, const char* name, const char* id) {
+    dvfAssembly* node = file_.addNode(parent, name);
+    dvfAssemblySetId(node, id);
+    dpgAttrListSetValue(&node->attributes, dpgAttrKeyFromName("Code", true), dpgStringShare(name));
+    return node;
+  }
+  // The root entry of a new state.
+  dvfStateNode* addState(dvfStateKind kind) {
+    dvfState* state = dvfStateCreate();
+    state->type = DVF_STATE_TYPE_SET;
+    dvfStateItem* item = dvfStateItemCreate();
+    item->kind = kind;
+    item->group = dvfStateGroupCreate();
+    dvfStateListAppend(item->group, state);
+    dvfStateAddItem(file_->rootDefinition, item);
+    return dvfStateFindByName(state, nullptr, true);
+  }
+
+  dvfTestFile file_;
+  dvfAssembly *group_, *child_;
+};
+
+TEST_F(StatesOfComponents, FollowTheirNewIds) {
+  dvfStateNode* root = addState(DVF_STATE_KIND_COMBINED);
+  dvfStateNode* entry = dvfStateFindChild(dvfStateFindChild(root, "7", true), "9", true);
+  dvfStateNodeSetSubstitutePath(entry, "7:10");
+  dvfStateNode* lost = dvfStateFindChild(root, "8", true);
+  dvfFileUniquifyIds(file_->rootDefinition, "Code", true);
+  EXPECT_EQ(dvfStateFindChild(dvfStateFindChild(root, "group", false), "child", false), entry);
+  EXPECT_STREQ(dvfStateNodeDetailsGet(entry).substitutePath, "group:other");
+  EXPECT_EQ(dvfStateFindChild(root, "8", false), lost);
+}
+
+TEST_F(StatesOfComponents, HideWhatOnlyStandsIn) {
+  const int32_t ids[] = {7, 10};
+  dvfStateNode* silent = addState(DVF_STATE_KIND_REPRESENTATION);
+  dvfStateNode* shown = dvfStateNodeFindPath(addState(DVF_STATE_KIND_COMBINED), ids, 2, true);
+  shown->flags = DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
+  dvfStateNode* exploded = addState(DVF_STATE_KIND_EXPLODE);
+  dvfFileMarkSubstituteStates(file_.get());
+  EXPECT_EQ(dvfStateNodeFindPath(silent, ids, 2, false)->flags,
+            DVF_STATE_NODE_HAS_PARENT | DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_CHILDREN_SET);
+  EXPECT_TRUE(shown->flags & DVF_STATE_NODE_SELF_VISIBLE);
+  EXPECT_FALSE(exploded->children.first);
+}
+
 TEST(dvfFileOrderSubstitutes, PutsSubAssembliesFirstAndDropsWhatLeadsNowhere) {
   dvfTestFile file;
   const float colour[] = {0, 1, 0};
@@ -472,6 +529,35 @@ TEST(dvfFileMoveOutputs, MovesAllFilesOrNone) {
   EXPECT_EQ(file.read("out/frame.ini"), "old");
   EXPECT_FALSE(file.temporary.has("out/one.ol"));
   EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+}
+
+// Scenes have shapes of their own kind: those of the viewer neither take their names nor go with them.
+TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
+  const dvfWriterTable table = dvfWriters;
+  dvfWriters.bgf = writeShape;
+  dvfWriters.vdiV4 = [](dvfFile*) { return 1; };
+  dvfTestJob job("outputAssembly=1\noutputShape=1\noutputKStel=0\noutputMockup=700");
+  job.write("out/frame.ol", "of the viewer");
+  const auto run = [&](std::vector<std::pair<const char*, dvfOutputKind>> files) {
+    dvfFile* file = job.open("frame.asm");
+    const dpgOwned<char> shape(dvfFileNameShapeFile(file, nullptr, "???"));
+    EXPECT_STREQ(shape.get(), "frame.\?\?\?");
+    for (const auto& [extension, kind] : files) {
+      std::ofstream(dvfFileStartOutput(file, kind, dvfFileOutputPath(file, "frame", extension)));
+    }
+    std::string mainOutput;
+    EXPECT_TRUE(dvfFileMoveOutputs(file, &mainOutput));
+    EXPECT_EQ(mainOutput, job.folder + "/out/frame.vdi");
+  };
+  run({{"bgf", DVF_OUTPUT_FILE_SHAPE},
+       {"bmf", DVF_OUTPUT_FILE_COMPANION},
+       {"vdi", DVF_OUTPUT_FILE_STRUCTURE}});
+  EXPECT_TRUE(job.temporary.has("out/frame.bmf"));
+  run({{"bgf", DVF_OUTPUT_FILE_SHAPE}, {"vdi", DVF_OUTPUT_FILE_STRUCTURE}});
+  EXPECT_FALSE(job.temporary.has("out/frame.bmf"));
+  EXPECT_TRUE(job.temporary.has("out/frame.bgf"));
+  EXPECT_EQ(job.read("out/frame.ol"), "of the viewer");
+  dvfWriters = table;
 }
 
 TEST(dvfFileNameShapeFile, LeavesTheNamesOfJobsThatRunAtTheSameTime) {

@@ -14,10 +14,8 @@
 #include "mesh/dot/stages/weld.h"
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/walk.h"
-#include "structure/dvf/file.h"
 #include "structure/dvf/levels/lod_generate.h"
 #include "structure/dvf/levels/lod_settings.h"
-#include "structure/dvf/limits.h"
 
 namespace {
 
@@ -71,17 +69,18 @@ void prepare(const dvfLodSettings& settings, dotOctree* octree, float distance) 
     doubles.emplace(octree, distance);
   }
   if (settings.rtht || settings.rsmt) {
-    dotGroupSetThinTriangleTolerance(dvfChordHeights(settings.rsmtSize), settings.rsmtMaxPerc);
+    dotGroupSetThinTriangleTolerance(settings.chordHeight * settings.rsmtSize,
+                                     settings.rsmtMaxPerc);
   }
   if (settings.rtht) dotGroupRemoveThinTriangles(octree, distance);
   if (settings.rsmt) dotGroupRemoveSmallTriangles(octree, distance);
   if (settings.edgeWeld) {
-    dotGroupSetEdgeWeldTolerance(dvfChordHeights(settings.edgeWeldDist));
+    dotGroupSetEdgeWeldTolerance(settings.chordHeight * settings.edgeWeldDist);
     dotGroupEdgeWeldTriangles(octree, distance);
   }
   if (settings.weld) {
-    dotGroupSetWeldParameters(dvfChordHeights(settings.weldDist),
-                              dvfChordHeights(settings.weldJoinDist), settings.weldICos,
+    dotGroupSetWeldParameters(settings.chordHeight * settings.weldDist,
+                              settings.chordHeight * settings.weldJoinDist, settings.weldICos,
                               settings.weldCCos);
     dotGroupWeldTriangles(octree, distance);
   }
@@ -103,8 +102,8 @@ void prepare(const dvfLodSettings& settings, dotOctree* octree, float distance) 
 
 }  // namespace
 
-void dvfShapeRunPrepStages(dvfFile* file, dotOctree* octree, float distance) {
+void dvfShapeRunPrepStages(const dvfLodSettings& settings, dotOctree* octree, float distance) {
   for (; distance != kLodNone; distance = dotOctreeGetNextLodDistance(octree, distance)) {
-    prepare(file->lodSettings, octree, distance);
+    prepare(settings, octree, distance);
   }
 }

@@ -67,6 +67,7 @@ enum dvfOptionFlag : uint32_t {
 };
 
 enum dvfStateFlag : uint32_t {
+  DVF_STATE_KEEP_DATUMS = 0x1,  // in shapes that are read, whatever the recipe wants
   DVF_STATE_SIZE_SET = 0x4,
   DVF_STATE_PACKAGE_EXPORT = 0x8,
 };

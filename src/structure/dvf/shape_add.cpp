@@ -12,6 +12,7 @@
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
+#include "mesh/dot/polygon.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/coordinates.h"
@@ -254,6 +255,14 @@ int dvfAssemblyAddMeshTristrip(dvfFile* file, dvfAssembly* node, int32_t count,
   dotGroup* group = dvfAssemblyGetCurrentMeshGroup(file, node);
   dotGroupAddTristrip(node->shape->octree, group, count, vertices);
   return 0;
+}
+
+int dvfAssemblyAddMeshPolygon(dvfFile* file, dvfAssembly* node, int32_t count,
+                              dotVertex* const* vertices) {
+  dotGroup* group = dvfAssemblyGetCurrentMeshGroup(file, node);
+  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);  // these triangles aren't among them
+  return dotPolygonTriangulate(node->shape->octree, 0, group, count, vertices, nullptr, nullptr,
+                               nullptr);
 }
 
 dotText* dvfAssemblyAddMeshText(dvfFile* file, dvfAssembly* node, dotVertex* vertex,

@@ -91,6 +91,11 @@ int dvfAssemblyAddMeshTrifan(dvfFile* file, dvfAssembly* node, int32_t count,
 int dvfAssemblyAddMeshTristrip(dvfFile* file, dvfAssembly* node, int32_t count,
                                dotVertex* const* vertices);
 
+// A plane polygon, counter-clockwise seen from outside, without holes. 0, or -1 for one that can't be
+// cut into triangles.
+int dvfAssemblyAddMeshPolygon(dvfFile* file, dvfAssembly* node, int32_t count,
+                              dotVertex* const* vertices);
+
 // A text at `vertex`; the axes give direction and size of its width and height.
 dotText* dvfAssemblyAddMeshText(dvfFile* file, dvfAssembly* node, dotVertex* vertex,
                                 const float widthAxis[3], const float heightAxis[3],

@@ -6,6 +6,8 @@
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/ms_curve.h"
+#include "geometry/dm/matrix.h"
+#include "mesh/dot/octree.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/curve_array.h"
@@ -101,4 +103,21 @@ int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]) {
   std::fill_n(box, 3, double{DVF_BOX_LIMIT});
   std::fill_n(box + 3, 3, -double{DVF_BOX_LIMIT});
   return dvfShapeAddBox(shape, mode, box);
+}
+
+// All eight corners count: two alone don't hold a box that is turned.
+void dvfShapeGetMeshBox(const dvfShape* shape, float box[6]) {
+  dotBoxClear(box);
+  const float* whole = shape->octree->bbox;
+  if (whole[0] > whole[3]) return;
+  for (const dvfBody* body = shape->bodies; body; body = body->next) {
+    for (int corner = 0; corner < 8; corner++) {
+      float point[3];
+      for (int axis = 0; axis < 3; axis++) {
+        point[axis] = whole[corner >> axis & 1 ? axis + 3 : axis];
+      }
+      dmMatrixTransformPoint(point, point, body->transform);
+      dotBoxExtend(box, point);
+    }
+  }
 }

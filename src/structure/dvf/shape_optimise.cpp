@@ -8,7 +8,6 @@
 #include "geometry/dgl/face_check.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/settings.h"
-#include "geometry/dm/matrix.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -25,6 +24,7 @@
 #include "structure/dvf/markup.h"
 #include "structure/dvf/markup_stroke.h"
 #include "structure/dvf/mass_properties.h"
+#include "structure/dvf/shape_box.h"
 #include "structure/dvf/shape_walk.h"
 
 namespace {
@@ -141,23 +141,9 @@ void setSides(const dvfFile* file, dvfShape* shape) {
 
 // ---- Bounding box
 
-bool isEmptyBox(const float box[6]) { return box[0] > box[3]; }
-
-// All eight corners count: two alone don't hold a box that is turned.
 void setBoundingBox(dvfAssembly* node) {
-  const float* box = node->shape->octree->bbox;
-  if (!isEmptyBox(node->boundingBox) || isEmptyBox(box)) return;
-  for (const dvfBody* body = node->shape->bodies; body; body = body->next) {
-    for (int corner = 0; corner < 8; corner++) {
-      float point[3];
-      for (int axis = 0; axis < 3; axis++) point[axis] = box[corner >> axis & 1 ? axis + 3 : axis];
-      dmMatrixTransformPoint(point, point, body->transform);
-      for (int axis = 0; axis < 3; axis++) {
-        node->boundingBox[axis] = std::min(node->boundingBox[axis], point[axis]);
-        node->boundingBox[axis + 3] = std::max(node->boundingBox[axis + 3], point[axis]);
-      }
-    }
-  }
+  if (node->boundingBox[0] > node->boundingBox[3])
+    dvfShapeGetMeshBox(node->shape, node->boundingBox);
 }
 
 // A recipe can leave nothing even of the first level, and so nothing of the heads.
@@ -219,6 +205,12 @@ bool dvfFaceTessellateForOutput(dvfFile* file, dvfAssembly* node, dglFace* face)
 }
 
 void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
+  dvfShapeTessellate(file, node);
+  dvfAssemblyGenerateLods(file, node);
+  dvfShapeTidy(file, node);
+}
+
+void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
   dvfShape* shape = node->shape;
   if ((file->toleranceFlags & DVF_TOLERANCE_RELATIVE) && !(file->stateFlags & DVF_STATE_SIZE_SET)) {
     dvfAssemblyComputeModelSize(file, node);
@@ -236,8 +228,10 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
   dvfShapeTagDatums(file, shape);
   setSides(file, shape);
   setBoundingBox(node);
+}
 
-  dvfAssemblyGenerateLods(file, node);
+void dvfShapeTidy(dvfFile* file, dvfAssembly* node) {
+  dvfShape* shape = node->shape;
   forgetLostHeads(shape);
   if (file->outputFlags & DVF_OUTPUT_MASS_PROPS) dvfAssemblyCalcMassProps(file, node);
 

@@ -17,6 +17,9 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node);
 
 // ---- Its steps
 
+void dvfShapeTessellate(dvfFile* file, dvfAssembly* node);  // up to the bounding box
+void dvfShapeTidy(dvfFile* file, dvfAssembly* node);        // after the levels of detail
+
 // Faces and curve arrays back in the order in which they were added. Once for a node.
 void dvfAssemblyRestoreOrder(dvfAssembly* node);
 

@@ -104,6 +104,22 @@ TEST(dvfShape, TrianglesGoToTheFaceOfTheCurrentLook) {
   EXPECT_EQ(count(file->top->shape->bodies), 2);
 }
 
+TEST(dvfShape, PolygonsBecomeTriangles) {
+  dvfTestFile file;
+  const float outline[][3] = {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {1, 1, 0}, {1, 2, 0}, {0, 2, 0}};
+  std::vector<dotVertex*> corners;
+  for (const auto& point : outline) {
+    corners.push_back(
+        dvfAssemblyAddVertex(file.get(), file->top, 0, point, nullptr, nullptr, nullptr));
+  }
+  file.addTriangle(file->top, 1, 1);
+  EXPECT_EQ(dvfAssemblyAddMeshPolygon(file.get(), file->top, 6, corners.data()), 0);
+  const dotGroup* group = dvfAssemblyGetCurrentMeshGroup(file.get(), file->top);
+  EXPECT_EQ(group->triangleCount, 1 + 4u);
+  EXPECT_FALSE(group->singleTriangles) << "writers would take the one triangle for all";
+  EXPECT_EQ(dvfAssemblyAddMeshPolygon(file.get(), file->top, 2, corners.data()), -1);
+}
+
 TEST(dvfShape, CurvesOfOneLookShareAnArray) {
   dvfTestFile file;
   const double point[] = {0, 0, 0};

@@ -1,4 +1,4 @@
-// Inside the library: walks over the content of a shape.
+// Walks over the content of a shape.
 #pragma once
 
 #include "geometry/dgl/edge_list.h"

@@ -25,3 +25,8 @@ uint8_t findUnit(const Table& factors, double value) {
 uint8_t dvfLengthUnitCode(double metres) { return findUnit(kMetres, metres); }
 
 uint8_t dvfMassUnitCode(double kilograms) { return findUnit(kKilograms, kilograms); }
+
+double dvfLengthUnitMetres(uint8_t code) {
+  if (code == 1 || code == 2) return 1;
+  return code >= 3 && code - 3u < std::size(kMetres) ? kMetres[code - 3] : 0;
+}

@@ -34,3 +34,5 @@ enum dvfMassUnit : uint8_t {
 // The unit whose factor lies within a thousandth.
 uint8_t dvfLengthUnitCode(double metres);
 uint8_t dvfMassUnitCode(double kilograms);
+
+double dvfLengthUnitMetres(uint8_t code);  // 0 for none or an unknown one

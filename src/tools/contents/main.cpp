@@ -75,8 +75,15 @@ bool list(const fs::path& name, const std::string& ending) {
     const std::vector<Component> components = readProduct(file);
     std::map<std::string, Shape> shapes;
     std::vector<Row> rows = {kHeads};
-    uint64_t places = 0, triangles = 0, bytes = file.size();
+    uint64_t places = 0, triangles = 0, bytes = file.size(), drawings = 0;
+    bool isCounted = false;  // some files don't tell
     for (const Component& component : components) {
+      for (const std::string& drawing : component.drawings) {
+        current = name.parent_path() / drawing;
+        bytes += readFile(current).size();
+        rows.push_back({component.name, "", "", "", drawing});
+        drawings++;
+      }
       if (component.shape.empty()) continue;
       current = name.parent_path() / component.shape;
       auto known = shapes.find(component.shape);
@@ -88,15 +95,18 @@ bool list(const fs::path& name, const std::string& ending) {
       const int64_t count = known->second.triangles;
       places += component.places;
       if (count > 0) triangles += component.places * static_cast<uint64_t>(count);
+      isCounted |= count >= 0;
       rows.push_back({component.name, std::to_string(component.places),
                       count < 0 ? "" : std::to_string(count), sizeOf(component), component.shape});
     }
     std::sort(rows.begin() + 1, rows.end());
     printTable(rows);
-    printf("%s in %s, %s, %ju kB in %s%s\n", counted(rows.size() - 1, "part").c_str(),
-           counted(places, "place").c_str(), counted(triangles, "triangle").c_str(),
-           uintmax_t{(bytes + 999) / 1000}, counted(shapes.size() + 1, "file").c_str(),
-           ending.c_str());
+    const uint64_t parts = rows.size() - 1 - drawings;
+    std::string totals = counted(parts, "part") + " in " + counted(places, "place");
+    if (isCounted) totals += ", " + counted(triangles, "triangle");
+    if (drawings > 0) { totals = counted(drawings, "drawing") + (parts > 0 ? ", " + totals : ""); }
+    printf("%s, %ju kB in %s%s\n", totals.c_str(), uintmax_t{(bytes + 999) / 1000},
+           counted(shapes.size() + drawings + 1, "file").c_str(), ending.c_str());
     return true;
   } catch (const std::runtime_error& error) {
     fprintf(stderr, "%s %s\n", current.c_str(), error.what());

@@ -82,7 +82,7 @@ Texts readSymbols(Reader section) {
 }
 
 void readStructure(Reader section, const Texts& symbols, Components* components) {
-  enum { COMPONENT = 0x20, INSTANCE = 0x21, PROXY = 0x22, SHAPE = 0x23 };
+  enum { COMPONENT = 0x20, INSTANCE = 0x21, PROXY = 0x22, SHAPE = 0x23, DRAWING = 0x24 };
   enum { HAS_BOX = 1 };
   while (!section.data.empty()) {
     const uint32_t word = section.number(2);
@@ -106,6 +106,10 @@ void readStructure(Reader section, const Texts& symbols, Components* components)
           memcpy(box.data(), body.take(sizeof box).data(), sizeof box);
           components->back().box = box;
         }
+        break;
+      case DRAWING:
+        if (components->empty()) throw std::runtime_error("has a drawing outside of any component");
+        components->back().drawings.push_back(body.text(symbols));
         break;
     }
   }
@@ -173,6 +177,8 @@ Components readXml(std::string_view file) {
                  &box[5]) == 6) {
         components.back().box = box;
       }
+    } else if (rest.starts_with("<drawing_source ") && !components.empty()) {
+      components.back().drawings.push_back(attribute(rest, "file_name"));
     }
   }
   return components;

@@ -16,9 +16,10 @@ struct Component {
   std::string name;
   std::string shape;  // its shape file; "" without one
   std::optional<std::array<float, 6>>
-      box;                         // of the shape: least corner, greatest corner, in metres
-  std::vector<uint32_t> children;  // a component that is placed twice stands here twice
-  uint64_t places = 0;             // in the whole product
+      box;                            // of the shape: least corner, greatest corner, in metres
+  std::vector<std::string> drawings;  // their files
+  std::vector<uint32_t> children;     // a component that is placed twice stands here twice
+  uint64_t places = 0;                // in the whole product
 };
 
 // Children stand before those that place them, the product itself last.

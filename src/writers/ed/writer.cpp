@@ -43,6 +43,7 @@
 #include "structure/dvf/view_state.h"
 #include "structure/dvf/viewable.h"
 #include "writers/kss/state_file.h"
+#include "writers/shared/tree.h"
 
 namespace {
 
@@ -329,15 +330,6 @@ class Writer {
 
   // ---- The tree
 
-  bool writeChildren(const dvfAssembly* node, int32_t component) {
-    if (node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED) return true;  // in its own shape
-    for (dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
-      if (child->secondFlags & DVF_ASSEMBLY_EXCLUDED) continue;
-      if (!writeComponent(child, component)) return false;
-    }
-    return true;
-  }
-
   bool writeComponent(dvfAssembly* node, int32_t parent) {
     dvfAssembly* target = node->instanceOf;
     const int32_t component = ++records_;
@@ -367,12 +359,12 @@ class Writer {
     if (target) putAllAttributes(target, component);
 
     if (target && (target->flags & DVF_ASSEMBLY_LIBRARY)) putLibrary(target, component);
-    for (; target; target = target->instanceOf) {
-      if (!target->firstChild) continue;
-      if (target->instanceOf) dpgWarning(1, "Template of a template found with children\n");
-      if (!writeChildren(target, component)) return false;
+    for (const auto& children : writers::childListsOf(node, target)) {
+      for (dvfAssembly* child : children) {
+        if (!writeComponent(child, component)) return false;
+      }
     }
-    return good_ && writeChildren(node, component);
+    return good_;
   }
 
   dvfFile* const file_;

@@ -4,8 +4,15 @@
 #include "structure/dvf/module.h"
 #include "structure/dvf/writers.h"
 #include "writers/ed/writer.h"
+#include "writers/gbf/writer.h"
+#include "writers/hpgl/writer.h"
+#include "writers/ksg/writer.h"
 #include "writers/kss/writer.h"
+#include "writers/listing/writer.h"
 #include "writers/ol/writer.h"
+#include "writers/ol4/writer.h"
+#include "writers/vdi/writer.h"
+#include "writers/viz2/writer.h"
 
 namespace {
 
@@ -19,6 +26,11 @@ int writeEd(dvfFile* file, int mode, const char* version) {
   return dvfEd1Write(file, mode);
 }
 
+int writeScene(dvfFile* file, int version) {
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating vdi v%d assembly files\n", version);
+  return dvfVdiWrite(file, version);
+}
+
 int dvfEd1WriteV1(dvfFile* file) { return writeEd(file, 1, "v1"); }
 int dvfEd1WriteV1a(dvfFile* file) { return writeEd(file, 2, "v1a"); }
 int dvfEd2WriteV2(dvfFile* file) { return writeKss(file, 2, "v2"); }
@@ -28,6 +40,8 @@ int dvfEd2WriteV3a(dvfFile* file) { return writeKss(file, 5, "v3a"); }
 int dvfEd2WriteV3b(dvfFile* file) { return writeKss(file, 6, "v3b"); }
 int dvfEd2WriteV3c(dvfFile* file) { return writeKss(file, 7, "v3c"); }
 int dvfEd2WriteV3d(dvfFile* file) { return writeKss(file, 8, "v3d"); }
+int dvfVdiWriteV3(dvfFile* file) { return writeScene(file, 3); }
+int dvfVdiWriteV4(dvfFile* file) { return writeScene(file, 4); }
 
 }  // namespace
 
@@ -41,12 +55,20 @@ void dvfWritersInit() {
   dvfWriters.edV3b = dvfEd2WriteV3b;
   dvfWriters.edV3c = dvfEd2WriteV3c;
   dvfWriters.edV3d = dvfEd2WriteV3d;
+  dvfWriters.vdiV3 = dvfVdiWriteV3;
+  dvfWriters.vdiV4 = dvfVdiWriteV4;
+  dvfWriters.ps = dvfPsWrite;
+  dvfWriters.olV4 = dvfOlWriteV4;
   dvfWriters.olV6 = dvfOlWriteV6;
   dvfWriters.olV7 = dvfOlWriteV7;
   dvfWriters.olV7a = dvfOlWriteV7a;
   dvfWriters.olV7b = dvfOlWriteV7b;
   dvfWriters.olV8 = dvfOlWriteV8;
   dvfWriters.olV9 = dvfOlWriteV9;
+  dvfWriters.ksg = dvfKsgShapeWrite;
+  dvfWriters.bgf = dbgfShapeWrite;
+  dvfWriters.gbf = dvfGbfShapeWrite;
+  dvfWriters.hpglShape = dvfHpglShapeWrite;
   dvfWriters.thumbnail = dvfOlWriteThumbnail;
   dvfWriters.structureContents = dvfEd2ReadContents;
 }

@@ -1,5 +1,5 @@
-// What an older structure file says of itself: whose it is, and which shapes and states it names. Its layout
-// stands in writer.cpp and encoding.h. The file may come from anywhere.
+// What an older structure file says of itself: whose it is, and which shapes, states and drawings it
+// names. Its layout stands in writer.cpp and encoding.h. The file may come from anywhere.
 #include <cstdlib>
 #include <memory>
 #include <stdexcept>
@@ -99,7 +99,9 @@ void readStructure(const std::string& section, const std::vector<std::string>& s
     Bytes body{bytes.take(length)};
     const uint32_t code = word & 0x1FF;
     if (code == kComponent.code) contents->root = text(&body);
-    if (code == kShapeSource.code) contents->shapes.push_back(text(&body));
+    if (code == kShapeSource.code || code == kDrawingSource.code) {
+      contents->shapes.push_back(text(&body));
+    }
     if (code == kAlternateShapeSource.code || isState(code)) {
       text(&body);  // its id or name
       contents->shapes.push_back(text(&body));
@@ -165,7 +167,7 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
     constexpr std::string_view kRoot = "<component name=\"", kFile = " file_name=\"";
     if (rest.starts_with(kRoot)) contents->root = value(rest, kRoot);
     if (!rest.starts_with("<shape_source ") && !rest.starts_with("<alternate_shape_source ") &&
-        !rest.starts_with("<model_")) {
+        !rest.starts_with("<drawing_source ") && !rest.starts_with("<model_")) {
       continue;
     }
     const size_t name = rest.substr(0, rest.find('\n')).find(kFile);  // an element is a line

@@ -12,8 +12,8 @@
 
 #include "foundation/dpg/attributes.h"
 #include "writers/ol/face_forms.h"
+#include "writers/ol/file.h"
 #include "writers/ol/records/geometry.h"
-#include "writers/ol/records/output.h"
 
 struct dappAppearance;
 struct dglCurve;
@@ -28,8 +28,6 @@ struct dvfFile;
 struct dvfShape;
 
 namespace ol {
-
-enum Mode : int32_t { MODE_V6 = 1, MODE_V7, MODE_V7A, MODE_V7B, MODE_V8, MODE_V9, MODE_THUMBNAIL };
 
 // Every attribute of the shape with all its values, each value once. Other records refer to both by
 // their places here.
@@ -61,29 +59,20 @@ class CurveTable {
   std::vector<const dglCurve*> curves_;
 };
 
-struct Section {
-  int32_t number;
-  int64_t offset = -1;
-};
-
-struct Context {
+struct Context : File {
   dvfFile* file;
   dvfAssembly* node;
   dvfShape* shape;
-  Mode mode;
   bool compact;            // vertices are positions only
   bool thumbnail = false;  // the same, and meshes say so
   bool doubles;            // exact values in double precision
   bool oneForm;            // no NURB surfaces beside planes, cylinders and so on
-  std::string fileName;
-  Output output;
 
   // In use, with their places once the table is written. The first face's one heads it.
   std::unordered_map<const dappAppearance*, int32_t> appearances;
   const dappAppearance* firstAppearance = nullptr;
   AttributeTable attributes;
   std::unordered_set<std::string> seenTexts;  // by share()
-  std::vector<Section> sections;
   size_t startedSections = 0;
   std::unordered_map<const dglEdgeLineStyle*, int32_t> lineStyles;  // -1 until it has its place
 

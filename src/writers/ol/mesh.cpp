@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/memory.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/primitive.h"
@@ -13,28 +12,17 @@
 #include "structure/dvf/attribute_group.h"
 #include "writers/ol/context.h"
 #include "writers/ol/records/mesh.h"
+#include "writers/shared/meshes.h"
 
 namespace ol {
 namespace {
 
-template <class Action>
-void forEachGroup(const dotLodSet* set, Action action) {
-  for (const dotLod* lod = set->lods; lod; lod = lod->next) {
-    for (const dotGroup* group = lod->groups; group; group = group->next) action(group);
-  }
-}
+using writers::forEachGroup;
 
 // In the order in which vertices are numbered.
 template <class Action>
 void forEachVertex(const dotGroup* group, bool points, Action action) {
-  for (const dotTriangle* t = group->triangles; t; t = t->next) {
-    for (dotVertex* corner : t->corners) action(corner);
-  }
-  for (const dotStrip* first : {group->fans, group->strips}) {
-    for (const dotStrip* strip = first; strip; strip = strip->next) {
-      for (uint32_t i = 0; i < strip->count; i++) action(strip->vertices[i]);
-    }
-  }
+  writers::forEachCorner(group, action);
   for (const dotLine* line = group->lines; line; line = line->next) {
     for (dotVertex* end : line->ends) action(end);
   }
@@ -71,24 +59,11 @@ std::vector<const dotVertex*> numberVertices(const dotLodSet* set, bool points) 
 
 uint32_t index(const dotVertex* vertex) { return static_cast<uint32_t>(vertex->degree - 1); }
 
-// In the layout of `type`. A vertex that lacks something gets a default.
+// In the layout of `type`.
 std::vector<float> valuesOf(const std::vector<const dotVertex*>& vertices, uint8_t type) {
-  constexpr float kNormal[3] = {0, 0, 1};
-  constexpr float kColour[4] = {0, 0, 0, 1};
-  constexpr float kUv[2] = {0, 0};
-  std::vector<float> values(vertices.size() * PolyformRecord::floatsPerVertex(type));
-  auto end = values.begin();
-  for (const dotVertex* vertex : vertices) {
-    end = std::copy_n(vertex->coord->pos, 3, end);
-    const auto has = [&](uint8_t data) { return (vertex->format & data) != 0; };
-    if (type & DOT_VERTEX_NORMAL) {
-      end = std::copy_n(has(DOT_VERTEX_NORMAL) ? vertex->normal : kNormal, 3, end);
-    }
-    if (type & DOT_VERTEX_COLOUR) {
-      end = std::copy_n(has(DOT_VERTEX_COLOUR) ? vertex->colour : kColour, 4, end);
-    }
-    if (type & DOT_VERTEX_UV) end = std::copy_n(has(DOT_VERTEX_UV) ? vertex->uv : kUv, 2, end);
-  }
+  std::vector<float> values;
+  values.reserve(vertices.size() * PolyformRecord::floatsPerVertex(type));
+  for (const dotVertex* vertex : vertices) writers::appendVertex(&values, vertex, type);
   return values;
 }
 
@@ -186,11 +161,8 @@ void writeStrips(Output* output, const dotStrip* first, Tag tag) {
 }
 
 void writePolyline(Output* output, const dotPolyline* polyline) {
-  dotVertex** vertices;
-  const int count = dotLineChainPolyline(polyline, &vertices);
-  const dpgOwned<dotVertex*> owned(vertices);
   std::vector<uint32_t> indices;
-  for (int i = 0; i < count; i++) indices.push_back(index(vertices[i]));
+  for (const dotVertex* vertex : writers::verticesOf(polyline)) indices.push_back(index(vertex));
   writeIndices(output, Tag::polyline, std::move(indices));
 }
 
@@ -252,16 +224,7 @@ std::vector<const dotVertexAttribute*> findResults(const dotLodSet* set, const c
       dpgWarning(1, "Missing simulation attribute [%s] for vertex [%d]\n", name, vertex->degree);
     }
   };
-  forEachGroup(set, [&](const dotGroup* group) {
-    for (const dotTriangle* t = group->triangles; t; t = t->next) {
-      for (const dotVertex* corner : t->corners) find(corner);
-    }
-    for (const dotStrip* list : {group->fans, group->strips}) {
-      for (const dotStrip* strip = list; strip; strip = strip->next) {
-        for (uint32_t i = 0; i < strip->count; i++) find(strip->vertices[i]);
-      }
-    }
-  });
+  forEachGroup(set, [&](const dotGroup* group) { writers::forEachCorner(group, find); });
   if (!first || !complete) return {};
   if (first->type != 0) {
     dpgWarning(1, "Can not write generic vertex attribute of type other than float\n");

@@ -1,15 +1,8 @@
-// Binary layout, little-endian:
-//   8   "KVR-OL08", or "KVR+OL08" with copyright notices
-//   2   "BL"
-//       header: sections + 1; for each section 0x01000000 + number and its offset; 0x00FFFFFF and
-//       the length of the file
-//       version 8 and 9: a version record
-//       the sections, one gzip member each
 #include "writers/ol/writer.h"
 
-#include <algorithm>
 #include <cassert>
 #include <cerrno>
+#include <memory>
 #include <utility>
 
 #include "foundation/dfu/file.h"
@@ -17,6 +10,7 @@
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/pipeline.h"
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/assembly.h"
@@ -29,36 +23,6 @@
 
 namespace ol {
 namespace {
-
-constexpr int64_t kHeaderOffset = 10;  // behind the magic
-constexpr int32_t kSectionWord = 0x01000000;
-constexpr int32_t kEndWord = 0x00FFFFFF;
-
-void writeVersion(Context* context) {
-  VersionRecord version;
-  version.majorVersion = static_cast<uint8_t>(context->output.version);
-  version.minorVersion = 2;
-  write(&context->output, version);
-}
-
-// First with offsets of -1, which stay in an ASCII file, and again when all sections are written.
-void writeHeader(Context* context, int64_t end) {
-  Output* output = &context->output;
-  const bool first = end < 0;
-  const bool version = first && context->mode >= MODE_V8;
-  HeaderRecord header;
-  for (const Section& section : context->sections) {
-    header.sections.push_back(first ? section.number : kSectionWord + section.number);
-    header.sections.push_back(static_cast<int32_t>(section.offset));
-  }
-  header.sections.push_back(output->text ? -1 : kEndWord);
-  header.sections.push_back(static_cast<int32_t>(end));
-  open(output, std::move(header));
-  // The version stands within the braces of an ASCII header, but behind a binary one.
-  if (version && output->text) writeVersion(context);
-  close(output);
-  if (version && !output->text) writeVersion(context);
-}
 
 bool openFile(Context* context) {
   Output* output = &context->output;
@@ -77,25 +41,11 @@ bool openFile(Context* context) {
   return true;
 }
 
-bool rewriteHeader(Context* context) {
-  int64_t end = 0;
-  if (dfuFileWriteReopenSection(context->output.file, 0, kHeaderOffset, &end) != 0) {
-    dpgError(11150, 1, "Failed to rewrite ol header\n");
-    return false;
-  }
-  if (end > INT32_MAX) {
-    dpgError(11150, 1, "Failed to rewrite ol header: [%s] is larger than it can tell\n",
-             context->fileName.c_str());
-    return false;
-  }
-  writeHeader(context, end);
-  return true;
-}
-
 constexpr bool (*kSectionWriters[])(Context*) = {writeTables, writeTopology, writeWireframes,
                                                  writeGeometry, writeGeometry};
 
-bool writeFile(Context* context) {
+// The header with the sections of an ASCII file; those of a binary one are left in memory.
+bool writeContent(Context* context) {
   prepare(context);
   if (!openFile(context)) return false;
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing header\n");
@@ -103,9 +53,7 @@ bool writeFile(Context* context) {
   for (size_t i = 0; i < context->sections.size(); i++) {
     if (!kSectionWriters[context->sections[i].number](context)) return false;
   }
-  if (context->output.text) return true;
-  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Rewriting header\n");
-  return rewriteHeader(context);
+  return true;
 }
 
 std::string fileName(const dvfFile* file, const dvfAssembly* node, bool thumbnail) {
@@ -130,10 +78,9 @@ bool startSection(Context* context) {
   assert(context->startedSections < context->sections.size());
   const size_t started = context->startedSections++;
   Section& section = context->sections[started];
-  if (!context->output.text &&
-      dfuFileWriteReopenSection(context->output.file, DFU_COMPRESSED, -1, &section.offset) != 0) {
-    dpgError(11151 + std::min(section.number, 3), 1, "Failed to start writing ol section\n");
-    return false;
+  if (!context->output.text) {
+    section.bytes = dfuTakeBuffer();
+    context->output.memory = &section.bytes;
   }
   context->output.section = section.number;
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing section %d\n", section.number);
@@ -172,13 +119,21 @@ int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
              "Writing Shape for Assembly [%s] to OL v6 file [%s]\n", node->name ? node->name : "",
              context.fileName.c_str());
 
-  const bool good = ol::writeFile(&context);
+  const bool good = ol::writeContent(&context);
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing complete\n");
   if (!context.output.file) return -1;
-  if (dfuFileFinish(context.output.file, good)) return 0;
-  if (errno == 0) return -1;  // what else was wrong has been reported
-  return dpgError(11144, 1, "Failed to write output file [%s]: %s\n", context.fileName.c_str(),
-                  plat::ErrorText(errno).c_str());
+  if (!good || context.output.text || !file->writing) return ol::finish(&context, good) ? 0 : -1;
+
+  size_t size = 0;
+  for (const ol::Section& section : context.sections) size += section.bytes.size();
+  const auto rest = std::make_shared<ol::File>(std::move(context));
+  const auto written = std::make_shared<bool>();
+  file->writing->add(
+      size, [=] { *written = ol::finish(rest.get(), true); },
+      [=] {
+        if (!*written) file->shapeFailed = dpgErrors.jobFailed = true;
+      });
+  return 0;
 }
 
 int dvfOlWriteV6(dvfFile* file, dvfAssembly* node) { return dvfOlWrite(file, node, ol::MODE_V6); }

@@ -38,9 +38,9 @@ void reportTooFine() {
   return !grid.crossings[direction][0].empty() || !grid.crossings[direction][1].empty();
 }
 
-// Whether all polygons lie inside of the outermost lines.
-[[maybe_unused]] bool surrounds(const std::vector<int64_t> lines[2],
-                                const std::vector<dglTrimPolygon>& polygons) {
+// Whether all polygons lie inside of the outermost lines. Loops that make no sense can be repaired
+// into others that don't.
+bool surrounds(const std::vector<int64_t> lines[2], const std::vector<dglTrimPolygon>& polygons) {
   return std::all_of(polygons.begin(), polygons.end(), [=](const dglTrimPolygon& polygon) {
     return lines[0].front() < polygon.low[0] && polygon.high[0] < lines[0].back() &&
            lines[1].front() < polygon.low[1] && polygon.high[1] < lines[1].back();
@@ -70,7 +70,9 @@ int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
     assert(std::is_sorted(line.begin(), line.end()));
     assert(line.back() - line.front() < kMostQuanta);
   }
-  assert(surrounds(lines, context->polygons));
+  if (!surrounds(lines, context->polygons)) {
+    return dpgError(DGL_ERROR_GEOMETRY, 2, "A face reaches beyond its surface\n");
+  }
 
   const size_t rows = lines[1].size();
   if (lines[0].size() > kMostGridSquares / rows) {

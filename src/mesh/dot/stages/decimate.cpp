@@ -11,7 +11,7 @@
 
 namespace {
 
-dotDecimateParameters settings = {0, 0, 0, 0, 0.9962f};  // 5 degrees
+constinit thread_local dotDecimateParameters settings = {0, 0, 0, 0, 0.9962f};  // 5 degrees
 
 // Whether a candidate is removed now. If not, it is queued when the flags say so.
 bool isNext(float cost, uint32_t flags, dotQueue* queue) {
@@ -41,7 +41,9 @@ int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord
   float cost;
   dotFan* fans = dotCoordDecimateCost(distance, coord, flags, run->parameters, &cost);
   if (!fans) return -1;
-  if (!isNext(cost, flags, &run->queue)) {
+  // Another turn in the queue, with another measurement, isn't worth a twentieth of the tolerance.
+  constexpr float kSameCost = 0.05f;
+  if (!isNext(cost - kSameCost, flags, &run->queue)) {
     dotFanListReset(&fans);
     return postpone(coord, cost, flags, &run->queue);
   }
@@ -120,6 +122,7 @@ void dotGroupDecimateTriangles(dotOctree* octree, float distance) {
   const dotStageScope stage(DOT_STAGE_DECIMATE);
   dotStageReport("dotGroupDecimateTriangles with %d triangles (%g) - ", static_cast<int>(run.count),
                  run.parameters.above);
+  dotOctreeForgetNeighbours(octree, distance);
   dotOctreeClearTriangleMarks(octree, distance);
   decimate(dotCoordDecimateTriangles, octree, distance, &run);
 }

@@ -14,7 +14,7 @@
 
 namespace {
 
-float lengthTolerance = 0;
+constinit thread_local float lengthTolerance = 0;
 
 // The nearest of several positions within the tolerance; the first one among equals.
 class Nearest {
@@ -250,6 +250,7 @@ void dotGroupEdgeReduceTriangles(dotOctree* octree, float distance) {
   if (count == 0) return;
   const dotStageScope stage(DOT_STAGE_REDUCE_EDGES);
   dotStageReport("dotGroupEdgeReduceTriangles with %d triangles - ", count);
+  dotOctreeForgetNeighbours(octree, distance);
   reduce(kTriangles, octree, distance);
 }
 

@@ -18,7 +18,7 @@ constexpr double kSearched = 5;       // times the tolerance: the radius
 constexpr double kClear = 5;          // times the gap: no other position is so near
 constexpr double kShortestEdge = 50;  // times the gap
 
-float tolerance = 0.0005f;
+constinit thread_local float tolerance = 0.0005f;
 
 struct Nearest {
   dotCoord* coord;  // null when nothing is within the tolerance

@@ -35,17 +35,30 @@ class Spokes {
     for (const dmAttribute* ref = centre->refs; ref; ref = ref->next) {
       auto* triangle = static_cast<dotTriangle*>(ref->value);
       if (ref->tag != DOT_REF_TRIANGLE || triangle->group != group) continue;
-      spokes_.push_back({outer(triangle, centre, side), spokes_.size(), triangle});
+      const Spoke spoke = {outer(triangle, centre, side), count_, triangle};
+      if (count_ < kFew) {
+        few_[count_] = spoke;
+      } else {
+        if (count_ == kFew) many_.assign(few_, few_ + kFew);
+        many_.push_back(spoke);
+      }
+      count_++;
     }
-    std::sort(spokes_.begin(), spokes_.end());
+    std::sort(many_.begin(), many_.end());
   }
 
   // The first one that is in no fan, or null.
   dotTriangle* find(const dotVertex* outer) const {
-    auto spoke = std::lower_bound(spokes_.begin(), spokes_.end(), Spoke{outer, 0, nullptr});
-    while (spoke != spokes_.end() && spoke->outer == outer) {
-      if (spoke->triangle->mark == DOT_FAN_FREE) return spoke->triangle;
-      spoke++;
+    const Spoke* spoke = few_;
+    const Spoke* end = few_ + count_;
+    if (!many_.empty()) {
+      end = many_.data() + count_;
+      spoke = std::lower_bound<const Spoke*>(many_.data(), end, Spoke{outer, 0, nullptr});
+    }
+    for (; spoke != end; spoke++) {
+      const bool isThere = spoke->outer == outer;
+      if (isThere && spoke->triangle->mark == DOT_FAN_FREE) return spoke->triangle;
+      if (!isThere && !many_.empty()) return nullptr;  // behind the last one
     }
     return nullptr;
   }
@@ -57,7 +70,11 @@ class Spokes {
     dotTriangle* triangle;
     auto operator<=>(const Spoke&) const = default;
   };
-  std::vector<Spoke> spokes_;
+  static constexpr size_t kFew = 16;
+
+  Spoke few_[kFew];
+  std::vector<Spoke> many_;  // all, sorted, when they aren't few
+  size_t count_ = 0;
 };
 
 bool spanSameLine(const dotFan* a, const dotFan* b) {
@@ -78,8 +95,9 @@ bool continues(const dotVertex* a, const dotVertex* b, const dotVertex* c, const
 }
 
 void buildPolygon(dotFan* fan) {
-  free(fan->polygon);
-  fan->polygon = static_cast<dotVertex**>(dpgMalloc(fan->polyCount * sizeof(dotVertex*)));
+  dpgPoolFree(fan->polygon, fan->polygonRoom);
+  fan->polygonRoom = fan->polyCount;
+  fan->polygon = static_cast<dotVertex**>(dpgPoolAlloc(fan->polygonRoom, false));
   dotVertex** next = fan->polygon;
   for (const dotTriangle* t = fan->first; t; t = t->stripNext) {
     *next++ = outer(t, fan->centre, START);
@@ -87,11 +105,23 @@ void buildPolygon(dotFan* fan) {
   if (!fan->closed) *next = fan->boundaryEnd;
 }
 
+// Whether all normals lie within a third of the angle from that at the centre: then none is a crease
+// to its neighbours. That is so at most vertices, and quickly found out.
+bool isSmooth(const dotFan* fan, float cosine) {
+  const float third = 1 - (1 - cosine) / 9;  // its cosine, for small angles
+  const float* n = fan->centre->normal;
+  return std::all_of(fan->polygon, fan->polygon + fan->polyCount, [=](const dotVertex* vertex) {
+    const float* other = vertex->normal;
+    return n[0] * other[0] + n[1] * other[1] + n[2] * other[2] >= third;
+  });
+}
+
 // Creases through the outer vertices of a fan, as their indices: at most two. False for more.
 bool findCreases(const dotFan* fan, float cosine, int32_t creases[2], int* count) {
   const int32_t n = fan->polyCount;
   const int32_t begin = fan->closed ? 0 : 1, end = fan->closed ? n : n - 1;
   *count = 0;
+  if (isSmooth(fan, cosine)) return true;
   for (int32_t i = begin; i < end; i++) {
     const dotVertex* before = fan->polygon[i > 0 ? i - 1 : n - 1];
     const dotVertex* at = fan->polygon[i];

@@ -24,11 +24,12 @@ struct dotFan {
   dotTriangle* last;
   dotVertex* boundaryStart;  // outer vertices where it begins and ends
   dotVertex* boundaryEnd;
-  dotVertex** polygon;  // owned: the outer vertices in order; null until evaluated
-  double normal[3];     // of the plane through the polygon
-  float cost;           // of the removal, in tolerances; above 1 it isn't allowed
-  int32_t count;        // triangles
-  int32_t polyCount;    // outer vertices
+  dotVertex** polygon;   // owned: the outer vertices in order; null until evaluated
+  double normal[3];      // of the plane through the polygon
+  float cost;            // of the removal, in tolerances; above 1 it isn't allowed
+  int32_t count;         // triangles
+  int32_t polyCount;     // outer vertices
+  uint32_t polygonRoom;  // in `polygon`
   bool closed;
 };
 

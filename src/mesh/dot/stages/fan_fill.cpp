@@ -107,30 +107,46 @@ bool areNeighbours(const dotFan* fan, int32_t a, int32_t b) {
   return apart == 1 || (fan->closed && apart == fan->polyCount - 1);
 }
 
+// The triangles of a level on an edge, but for one of them.
+struct EdgeUse {
+  int stay = 0, made = 0;
+  bool isReversed = false;  // one that stays runs the edge the same way
+  bool isRepeated = false;  // one that stays has all three corners
+};
+
+EdgeUse findUse(const dotTriangle* triangle, int edge) {
+  const dotCoord* from = triangle->corners[edge]->coord;
+  const dotCoord* to = triangle->corners[(edge + 1) % 3]->coord;
+  const dotCoord* third = triangle->corners[(edge + 2) % 3]->coord;
+  const bool atEnd = to->corners < from->corners;
+  const dotLod* lod = triangle->group->lod;
+  EdgeUse use;
+  for (const dotTriangle* other :
+       dotTrianglesAt(atEnd ? to : from, lod ? lod->nearDist : kLodEvery)) {
+    const int end = dotTriangleCornerAt(other, atEnd ? from : to);
+    if (end < 0 || other == triangle) continue;
+    if (other->mark == kNew) {
+      use.made++;
+      continue;
+    }
+    use.stay++;
+    use.isReversed |= (other->corners[(end + 1) % 3]->coord == (atEnd ? to : from)) == atEnd;
+    use.isRepeated |= dotTriangleHasCoord(other, third);
+  }
+  return use;
+}
+
 // Whether a new triangle leaves the mesh a surface. Edges that weren't there before may get no
 // third triangle, and the triangle must not lie back to back with one that stays.
 bool keepsSurface(const dotFan* fan, const dotTriangle* triangle) {
-  struct {
-    int stay, made;
-    bool reversed;
-  } edges[3] = {};
-  for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
-    auto& edge = edges[n->edge];
-    if (n->neighbour->mark == kNew) {
-      edge.made++;
-      continue;
-    }
-    edge.stay++;
-    edge.reversed |= n->flags & DOT_NEIGHBOUR_REVERSED;
-    if (dotTriangleHasCoord(n->neighbour, triangle->corners[(n->edge + 2) % 3]->coord)) {
-      return false;
-    }
-  }
   for (int i = 0; i < 3; i++) {
-    const auto& edge = edges[i];
-    if (edge.stay == 0 || (edge.stay + edge.made == 1 && !edge.reversed)) continue;
     const int32_t from = triangle->corners[i]->degree, to = triangle->corners[(i + 1) % 3]->degree;
-    if (!areNeighbours(fan, from, to)) return false;
+    const bool wasThere = areNeighbours(fan, from, to);
+    if (wasThere && (fan->polyCount > 3 || i > 0)) continue;  // another edge tells as much
+    const EdgeUse use = findUse(triangle, i);
+    if (use.isRepeated) return false;
+    if (wasThere || use.stay == 0 || (use.stay + use.made == 1 && !use.isReversed)) continue;
+    return false;
   }
   return true;
 }
@@ -167,7 +183,7 @@ void forEachTriangle(const dotFan* fans, Visit visit) {
 void freeFans(dotFan** fans) {
   while (dotFan* fan = *fans) {
     *fans = fan->next;
-    free(fan->polygon);
+    dpgPoolFree(fan->polygon, fan->polygonRoom);
     dpgPoolDelete(fan);
   }
 }
@@ -176,7 +192,7 @@ void freeFans(dotFan** fans) {
 
 int dotFanListTriangulate(dotOctree* octree, const dotFan* fans, uint32_t flags,
                           const dotDecimateParameters& parameters) {
-  forEachTriangle(fans, dotTriangleUnlink);  // or the new ones would become their neighbours
+  forEachTriangle(fans, dotTriangleUnlink);  // or the new ones would find them on their edges
   dotTriangle* made = nullptr;
   bool isSound = true;
   for (const dotFan* fan = fans; fan && isSound; fan = fan->next) {

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr double kNoDirection = 1e-6;  // a shorter sum of normals is rounding
-float cosSame = 0.9962f;
+constinit thread_local float cosSame = 0.9962f;
 
 struct Candidate {
   dotVertex* vertex;

@@ -16,7 +16,7 @@ namespace {
 
 enum Mark : uint32_t { FREE = 0, TAKEN = 1 };  // of triangles: whether a fan has them
 
-float smoothCosine = 0.34202f;
+constinit thread_local float smoothCosine = 0.34202f;
 
 bool needsNormal(const dotVertex* vertex) {
   return !(vertex->format & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR));
@@ -85,6 +85,7 @@ dotVertex* addVertexWithNormal(dotOctree* octree, const dotVertex* plain, const 
       return v;
     }
   }
+  dotOctreeForgetVertices(octree, plain->coord);
   dotVertex* vertex = dotVertexCreate();
   vertex->coord = plain->coord;
   vertex->format = format;
@@ -154,6 +155,7 @@ void dotTriangleGrowNormalFan(dotOctree* octree, float distance, dotTriangle* tr
     dotVertex*& corner = t->corners[dotTriangleCornerAt(t, coord)];
     if (!needsNormal(corner)) continue;
     if (corner != shared && belongsToFan(corner, distance)) {
+      dotOctreeForgetVertices(octree, coord);
       corner->format |= DOT_VERTEX_NORMAL;
       std::copy_n(normal, 3, corner->normal);
     } else {
@@ -166,6 +168,7 @@ void dotTriangleGrowNormalFan(dotOctree* octree, float distance, dotTriangle* tr
 }
 
 int dotCoordNormalise(dotOctree* octree, float distance, dotCoord* coord) {
+  dotOctreeLinkNeighbours(octree);
   std::vector<dotTriangle*> triangles;
   triangles.reserve(coord->corners);
   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {

@@ -12,7 +12,7 @@
 #include "mesh/dot/stages/stage.h"
 #include "mesh/dot/walk.h"
 
-uint32_t dotLogicFlipMode = 0;
+constinit thread_local uint32_t dotLogicFlipMode = 0;
 
 namespace {
 
@@ -98,11 +98,11 @@ bool facesInward(const dotTriangle* section) {
 
 }  // namespace
 
+bool dotFlipIsAsked() { return dpgMonitorIsOn(dpgMonitorModuleRegister("dot"), DOT_MONITOR_FLIP); }
+
 void dotGroupSetLogicFlipMode(bool convex) {
   dotLogicFlipMode = DOT_FLIP_PROGRESS;
-  if (dpgMonitorIsOn(dpgMonitorModuleRegister("dot"), DOT_MONITOR_FLIP)) {
-    dotLogicFlipMode |= DOT_FLIP_ASK;
-  }
+  if (dotFlipIsAsked()) dotLogicFlipMode |= DOT_FLIP_ASK;
   if (convex) dotLogicFlipMode |= DOT_FLIP_CONVEX;
 }
 
@@ -148,6 +148,7 @@ bool dotTriangleOrientStep(dotTriangle* triangle, dotTriangle** tail) {
 
 int dotTriangleOrientSection(dotOctree* octree, dotTriangle* seed, uint32_t mode) {
   assert(seed->mark == UNSEEN);
+  dotOctreeLinkNeighbours(octree);
   seed->mark = SAME;
   seed->stripNext = nullptr;
   dotStageProgress progress;

@@ -17,8 +17,11 @@ enum dotFlipMode : uint32_t {
   DOT_FLIP_ASK = 0x8,       // ask the operator for each section
 };
 
-// DOT_FLIP_... for the whole process, at first 0: as most triangles of the section are wound.
-extern uint32_t dotLogicFlipMode;
+// Whether the operator decides about each section: then one thread does everything.
+bool dotFlipIsAsked();
+
+// DOT_FLIP_... of this thread, at first 0: as most triangles of the section are wound.
+extern constinit thread_local uint32_t dotLogicFlipMode;
 void dotGroupSetLogicFlipMode(bool convex);
 
 void dotGroupLogicFlipTriangles(dotOctree* octree, float distance);

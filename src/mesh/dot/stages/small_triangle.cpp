@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kRefused = 3;  // mark of triangles that can't be removed
 
-struct {
+constinit thread_local struct {
   float tolerance = 1e-4f;
   float squared = 1e-8f;
   float maxPercent = 10;
@@ -139,6 +139,7 @@ int dotTriangleCollapseThin(dotOctree* octree, dotTriangle* triangle, uint32_t f
                             dotTriangle** next) {
   const int edge = shortEdge(triangle);
   if (edge < 0) return 0;
+  dotOctreeLinkNeighbours(octree);
   dotCoord* a = triangle->corners[edge]->coord;
   dotCoord* b = triangle->corners[(edge + 1) % 3]->coord;
   const dotTriangle* behindB = dotTriangleGetNeighbour(triangle, (edge + 1) % 3);
@@ -286,6 +287,7 @@ int dotTriangleCollapseSmall(dotOctree* octree, float distance, dotTriangle* tri
   int32_t longest;
   const float bound = measureOf(triangle, &longest);
   if (bound >= settings.squared) return 0;
+  dotOctreeLinkNeighbours(octree);
   const float* normal = triangle->normal;
   const bool hasArea = normal[0] != 0 || normal[1] != 0 || normal[2] != 0;
 

@@ -8,6 +8,7 @@
 
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/message.h"
+#include "foundation/dpg/message_record.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pool.h"
 #include "mesh/dot/module.h"
@@ -28,7 +29,10 @@ void dotStageReport(const char* format, ...) {
   dpgPrint("%s", text);
 }
 
-void dotStageProgress::update() { dpgDriver.progressUpdate(); }
+// In other threads the main one does it while it waits for them.
+void dotStageProgress::update() {
+  if (!dpgKeptMessages) dpgDriver.progressUpdate();
+}
 
 dotQueue::~dotQueue() {
   for (const Entry& entry : heap_) dpgPoolDelete(entry.candidate);

@@ -2,9 +2,9 @@
 // triangles at a position, and the queue of candidates.
 //
 // A stage takes an octree and a near distance and treats the LODs of that distance, or all for
-// kLodEvery. Its parameters are values of the whole process, set before by its own dotGroupSet...,
+// kLodEvery. Its parameters are set before by its own dotGroupSet..., for the thread that calls it,
 // and stay until they are set again. Stages only read them; what changes while one runs belongs to
-// the run. Still one thread at a time: the pools that records come from (dpg/pool.h) have no lock.
+// the run. So several threads can be at work, each on an octree of its own.
 //
 //   dotStageScope stage(DOT_STAGE_WELD);
 //   dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);

@@ -78,6 +78,7 @@ TEST(dotStage, SurvivesAnything) {
       dotGroupSetEdgeReduceTolerance(seed % 2 ? 1e-4f : 1.2f);
       dotGroupSetDecimateParameters(seed % 4, 80, 0.3f, seed % 5 - 1.0f, 0.9962f);
       stage.run(mesh.octree, seed % 3 ? 0 : kLodEvery);
+      dotOctreeLinkNeighbours(mesh.octree);
       ASSERT_EQ(meshFault(mesh.octree), "");
       EXPECT_EQ(dotOptimiseStage, DOT_STAGE_NONE);
     }

@@ -34,7 +34,7 @@ struct Settings {
   int32_t stripSize = 60;
   int32_t fanSize = 10;
 };
-Settings settings;
+constinit thread_local Settings settings;
 
 struct Candidate {
   std::vector<dotTriangle*> triangles;
@@ -227,9 +227,10 @@ void dotSetOptimiseParameters(uint8_t fans, uint8_t strips, uint8_t polylines, i
 
 void dotGroupOptimise(dotOctree* octree, float distance) {
   dotStageReport("dotGroupOptimise triangles and lines - ");
-  dotForEachGroup(octree, distance, [](dotGroup* group) {
+  dotForEachGroup(octree, distance, [octree](dotGroup* group) {
     if (!(group->flags & DOT_GROUP_TRIANGLES_RECORDED) && group->triangleCount != 0) {
       dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
+      dotOctreeLinkNeighbours(octree);
       dotGroupBuildTriangleRecords(group);
     }
     if (!(group->flags & DOT_GROUP_LINES_RECORDED) && group->lines) {

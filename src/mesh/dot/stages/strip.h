@@ -14,7 +14,7 @@ struct dotStrip;
 struct dotTriangle;
 struct dotVertex;
 
-// Of the whole process. A `stripSize` of n gives strips of about n - 2 triangles; `fanSize` is what
+// Of this thread. A `stripSize` of n gives strips of about n - 2 triangles; `fanSize` is what
 // a fan of the first pass needs at least. At first 1, 1, 1, 60, 10.
 void dotSetOptimiseParameters(uint8_t fans, uint8_t strips, uint8_t polylines, int32_t stripSize,
                               int32_t fanSize);

@@ -16,7 +16,7 @@ namespace {
 
 constexpr float kCosCovering = 0.9f;  // 26 degrees: normals of triangles that cover each other
 
-dotWeldParameters settings;
+constinit thread_local dotWeldParameters settings;
 
 bool runsAlong(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q) {
   return triangle->corners[(dotTriangleCornerAt(triangle, p) + 1) % 3]->coord == q;

@@ -1,10 +1,14 @@
 // Whole batches of edits: the model editor, and data for the bill of material.
 #include <gtest/gtest.h>
 
+#include <cstdarg>
+
 #include "neutral/model/edit/bom.h"
 #include "neutral/model/edit/editor.h"
+#include "neutral/model/edit/storage.h"
 #include "neutral/model/models.h"
 #include "neutral/model/values.h"
+#include "neutral/runtime/ndhooks.h"
 
 namespace {
 
@@ -194,6 +198,55 @@ TYPED_TEST(EditorTest, ChangesModelsAndTheirInstances) {
   EXPECT_TRUE(top->getChildren()->get(1)->getCellValues().isNull());
 }
 
+// What a tracer is told.
+struct Tracer : ndtracer {
+  Tracer() { ndSetTracer(this); }
+  ~Tracer() override { ndSetTracer(nullptr); }
+  void trace(int, const char* format, ...) override {
+    char line[1000];
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(line, sizeof line, format, arguments);
+    va_end(arguments);
+    text += line;
+  }
+  void dumpObject(int, xobject*) override {}
+  std::string text;
+};
+
+// A client that knows J03 models only edits L01 models through copies.
+TEST(EditorStorage, ServesL01ModelsAsJ03Ones) {
+  const auto host = xnew<ND_Model_L01_i>();
+  host->setDescriptor(xnew<ND_ModelDescriptor_J03_i>("M", nullptr, "PRT", nullptr, 0));
+  host->setParameters(setOf<ND_ParamSet_J03>(text<ND_Model_L01>("SIZE", "1")));
+  const auto sources = xnew<xtcsequence<NamedModel_L01>>();
+  sources->append(NamedModel_L01(host, "PRT"));
+  const auto storage = xnew<ND_Storage_J03_aux>(sources);
+
+  const auto editor = makeModelEditor(0);
+  const auto value = text<ND_Model_J03>("", "5")->getValue()->getValue();
+  ASSERT_TRUE(editor->assignParameter(NamedModel_L01(host), nullptr, "SIZE", value));
+  Tracer tracer;
+  ASSERT_TRUE(editor->applyAssignments(xrchandle<ND_Storage_J03>(storage)));
+  const auto stored = storage->getStoredModels();
+  ASSERT_EQ(stored->getarraysize(), 1);
+  EXPECT_EQ(texts(stored->get(0)->getParameters()), "SIZE=5 ");
+  EXPECT_EQ(texts(host->getParameters()), "SIZE=1 ");
+  EXPECT_EQ(tracer.text, R"(InstancePath = nil
+valdict = nd_value_j03::SimpleValueDict_J03
+{
+  "SIZE" : nd_value_j03::SimpleValue_J03
+  {
+    discr : 4
+    String : "5"
+  }
+}
+newcells = nil
+top_gen_name_id = 0
+inst_name_id = -1 (top)
+)");
+}
+
 // ---- Bill of material
 
 template <class Model>
@@ -272,17 +325,34 @@ TYPED_TEST(BOM, IsTakenOutAndPutBack) {
 }
 
 TEST(BOMScale, PassesThroughMetres) {
+  const auto component = xnew<ND_Component_J03_i>();
+  component->setId(1);
+  component->setMatrix(xnew<ND_CompMatrix_i>(1, 0, 0, 0, 1, 0, 0, 0, 1, 500, 0, 0));
+  const auto dependency = xnew<ND_Dependency_L01_i>();
+  dependency->setToModelDescriptor(xnew<ND_ModelDescriptor_J03_i>("B", nullptr, "PRT", "BULK", 0));
+  dependency->setComponent(component);
+  dependency->setParameters(setOf<ND_ParamSet_J03>(makeRealParameterJ03(kReportQuantity, 2)));
+  const auto list = xnew<ND_DependencySet_L01>();
+  list->append(dependency);
   const auto host = xnew<ND_Model_L01_i>();
   host->setDescriptor(xnew<ND_ModelDescriptor_J03_i>("M", nullptr, "ASM", nullptr, 0));
   host->setBoundingBox(xnew<ND_BoundingBoxMatrix_i>(0, 0, 0, 1000, 0, 0));
   host->setParameters(setOf<ND_ParamSet_J03>(makeRealParameterJ03(kLengthToSI, 0.001)));
+  host->setDependencies(xnew<ND_ModelDependencies_L01_i>(list));
+
+  const auto textOf = [](const xrchandle<ND_Model_L01>& model) {
+    const auto dependency = model->getDependencies()->getDependencies()->get(0);
+    return std::to_string(model->getBoundingBox()->getB_10()) + ' ' +
+           std::to_string(dependency->getComponent()->getMatrix()->getE_30()) + ' ' +
+           texts(dependency->getParameters()) + texts(model->getParameters());
+  };
+  ndBOMData data;
   double factor;
-  const auto inMetres = stripBOMParameters<ND_Model_L01>(host, nullptr, &factor);
+  const auto inMetres = stripBOMParameters<ND_Model_L01>(host, &data, &factor);
   EXPECT_EQ(factor, 0.001);
-  EXPECT_EQ(inMetres->getBoundingBox()->getB_10(), 1);
-  EXPECT_EQ(texts(inMetres->getParameters()), "");
-  const auto back = applyBOMParameters(inMetres, {}, nullptr, factor);
-  EXPECT_EQ(back->getBoundingBox()->getB_10(), 1000);
+  EXPECT_EQ(textOf(inMetres), "1.000000 0.500000 ");
+  EXPECT_EQ(textOf(applyBOMParameters(inMetres, data, nullptr, factor)),
+            "1000.000000 500.000000 BOM_REPORT_QUANTITY=2.000000 ");
 }
 
 }  // namespace

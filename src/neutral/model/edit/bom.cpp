@@ -91,13 +91,24 @@ xrchandle<xstringdictionary> readCommonNames(Model& model) {
   return names;
 }
 
-// One parameter of all components that have it. `removed` gets its name for each; null when no component
-// has one of that type.
+// What a model has, and where.
+struct Found {
+  ndBOMData data;
+  std::vector<xrchandle<xstringdictionary>> components;  // names of parameters that they lose
+  double lengthToSI = 0;                                 // L01
+
+  bool isEmpty() const {
+    return components.empty() && data.commonNames->count() == 0 && data.quantityType.IsNull() &&
+           lengthToSI == 0;
+  }
+};
+
+// One parameter of all components that have it; null when none has one of that type.
 template <class Dictionary, class Model, class Content>
 xrchandle<Dictionary> readComponents(Model& model, const char* name, ndValueType type,
-                                     Content (ND_SimpleValue_J03::*content)(),
-                                     xstringdictionary& removed) {
+                                     Content (ND_SimpleValue_J03::*content)(), Found& found) {
   const auto values = xnew<Dictionary>();
+  const auto names = xnew<xstringdictionary>();
   for (const auto& dependency : ndElements(dependencyList(model))) {
     const xstring key = componentKeyOf(*dependency);
     if (key.IsEmpty()) continue;
@@ -105,12 +116,45 @@ xrchandle<Dictionary> readComponents(Model& model, const char* name, ndValueType
         !isBulkItemDescriptor(dependency->getToModelDescriptor())) {
       continue;
     }
-    const auto found = findSimpleValue(parametersOfComponent(*dependency), name, type);
-    if (found.isNull()) continue;
-    values->put(key, (found.get()->*content)());
-    removed.put(key, name);
+    const auto value = findSimpleValue(parametersOfComponent(*dependency), name, type);
+    if (value.isNull()) continue;
+    values->put(key, (value.get()->*content)());
+    names->put(key, name);
   }
-  return values->count() > 0 ? values : nullptr;
+  if (values->count() == 0) return nullptr;
+  found.components.push_back(names);
+  return values;
+}
+
+template <class Model>
+Found readAll(Model& model) {
+  constexpr auto text = &ND_SimpleValue_J03::getString;
+  constexpr auto real = &ND_SimpleValue_J03::getReal;
+  Found found;
+  ndBOMData& data = found.data;
+  data.commonNames = readCommonNames(model);
+  data.quantityType = getParameterString(model.getParameters(), kBulkItemQuantityType);
+  data.quantities = readComponents<xrealdictionary>(model, kReportQuantity, ND_REAL, real, found);
+  data.units = readComponents<xstringdictionary>(model, kBulkItemUnit, ND_STRING, text, found);
+  data.quantityTypes =
+      readComponents<xstringdictionary>(model, kBulkItemQuantityType, ND_STRING, text, found);
+  readComponents<xstringdictionary>(model, kComponentCommonName, ND_STRING, text, found);
+  if constexpr (std::is_same_v<Model, ND_Model_L01>) {
+    const auto factor = findSimpleValue(model.getParameters(), kLengthToSI, ND_REAL);
+    if (!factor.isNull()) found.lengthToSI = factor->getReal();
+  }
+  return found;
+}
+
+template <class Overlay>
+void removeAll(Overlay& model, const Found& found) {
+  if (found.data.commonNames->count() > 0) {
+    removeColumn(model, kCommonName);
+    removeParameter(model, kCommonName);
+  }
+  for (const auto& names : found.components) removeComponentParameters(model, names);
+  if (!found.data.quantityType.IsNull()) removeParameter(model, kBulkItemQuantityType);
+  if (found.lengthToSI > 0) removeParameter(model, kLengthToSI);
 }
 
 // ---- Putting in
@@ -152,6 +196,36 @@ xrchandle<xstringdictionary> commonNamesOfComponents(Model& model,
   return result;
 }
 
+// A column of the family table, and the model's own name.
+template <class Model>
+void addCommonNames(typename Model::Overlay& model, const xrchandle<xstringdictionary>& names) {
+  if (!isPresent(names)) return;
+  const auto column = xnew<ND_Item_J03_i>(kCommonName, 1, "", 3);
+  if constexpr (ndHasJ03Parameters<Model>) {
+    insertFamilyItem(model, column, makeValueDictJ03(names));
+  } else {
+    insertFamilyItem(model, column, makeValueDictK01(names));
+  }
+  const xstring name = model.getDescriptor()->getName();
+  xstring commonName;
+  if (!name.IsEmpty() && names->get(name, &commonName)) {
+    addParameter(model, makeParameter<Model>(kCommonName, commonName));
+  }
+}
+
+// Their order in the model's set depends on the version. Only later ones keep the factor.
+template <class Model>
+void addToModel(typename Model::Overlay& model, const ndBOMData& data, double lengthToSI) {
+  if (ndHasJ03Parameters<Model>) addCommonNames<Model>(model, data.commonNames);
+  if (!data.quantityType.IsNull()) {
+    addParameter(model, makeParameter<Model>(kBulkItemQuantityType, data.quantityType));
+  }
+  if constexpr (!ndHasJ03Parameters<Model>) {
+    if (lengthToSI != 0) addParameter(model, makeLengthToSIParameter(lengthToSI));
+    addCommonNames<Model>(model, data.commonNames);
+  }
+}
+
 }  // namespace
 
 bool isBulkItemDescriptor(const xrchandle<ND_ModelDescriptor_J03>& descriptor) {
@@ -161,48 +235,17 @@ bool isBulkItemDescriptor(const xrchandle<ND_ModelDescriptor_J03>& descriptor) {
 // ---- All versions
 
 template <class Model>
-xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* found,
+xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* data,
                                     double* lengthToSI) {
-  constexpr bool isL01 = std::is_same_v<Model, ND_Model_L01>;
-  using Reals = xrealdictionary;
-  using Texts = xstringdictionary;
-  constexpr auto text = &ND_SimpleValue_J03::getString;
-  const xrchandle<Texts> lists[] = {xnew<Texts>(), xnew<Texts>(), xnew<Texts>(), xnew<Texts>()};
-  ndBOMData data;
-  data.commonNames = readCommonNames(*model);
-  data.quantityType = getParameterString(model->getParameters(), kBulkItemQuantityType);
-  data.quantities = readComponents<Reals>(*model, kReportQuantity, ND_REAL,
-                                          &ND_SimpleValue_J03::getReal, *lists[0]);
-  data.units = readComponents<Texts>(*model, kBulkItemUnit, ND_STRING, text, *lists[1]);
-  data.quantityTypes =
-      readComponents<Texts>(*model, kBulkItemQuantityType, ND_STRING, text, *lists[2]);
-  readComponents<Texts>(*model, kComponentCommonName, ND_STRING, text, *lists[3]);
-  double factor = 0;
-  if constexpr (isL01) {
-    const auto real = findSimpleValue(model->getParameters(), kLengthToSI, ND_REAL);
-    if (!real.isNull()) factor = real->getReal();
-  }
-  if (found) *found = data;
-  if (lengthToSI && isL01) *lengthToSI = factor;
-
-  const bool hasLists = std::any_of(std::begin(lists), std::end(lists),
-                                    [](const auto& list) { return list->count() > 0; });
-  if (!hasLists && data.commonNames->count() == 0 && factor == 0 && data.quantityType.IsNull()) {
-    return model;
-  }
+  const Found found = readAll(*model);
+  if (data) *data = found.data;
+  if (std::is_same_v<Model, ND_Model_L01> && lengthToSI) *lengthToSI = found.lengthToSI;
+  if (found.isEmpty()) return model;
   const auto result = xnew<typename Model::Overlay>(model);
-  if constexpr (isL01) {
-    if (factor > 0) removeParameter(*result, kLengthToSI);
-    if (factor > 0 && lengthToSI) scaleModelL01(*result, factor, true);
+  if constexpr (std::is_same_v<Model, ND_Model_L01>) {
+    if (found.lengthToSI > 0 && lengthToSI) scaleModelL01(*result, found.lengthToSI, true);
   }
-  if (data.commonNames->count() > 0) {
-    removeColumn(*result, kCommonName);
-    removeParameter(*result, kCommonName);
-  }
-  for (const auto& list : lists) {
-    if (list->count() > 0) removeComponentParameters(*result, list);
-  }
-  if (!data.quantityType.IsNull()) removeParameter(*result, kBulkItemQuantityType);
+  removeAll(*result, found);
   return result;
 }
 
@@ -229,30 +272,7 @@ xrchandle<Model> applyBOMParameters(const xrchandle<Model>& model, const ndBOMDa
   addToComponents<Model>(*result, kBulkItemUnit, data.units);
   addToComponents<Model>(*result, kBulkItemQuantityType, data.quantityTypes);
   addToComponents<Model>(*result, kComponentCommonName, names);
-
-  const auto addCommonName = [&] {
-    const xstring name = model->getDescriptor()->getName();
-    xstring commonName;
-    if (!isPresent(data.commonNames)) return;
-    const auto item = xnew<ND_Item_J03_i>(kCommonName, 1, "", 3);
-    if constexpr (ndHasJ03Parameters<Model>) {
-      insertFamilyItem(*result, item, makeValueDictJ03(data.commonNames));
-    } else {
-      insertFamilyItem(*result, item, makeValueDictK01(data.commonNames));
-    }
-    if (!name.IsEmpty() && data.commonNames->get(name, &commonName)) {
-      addParameter(*result, makeParameter<Model>(kCommonName, commonName));
-    }
-  };
-  // Their order in the model's set differs.
-  if (ndHasJ03Parameters<Model>) addCommonName();
-  if (!data.quantityType.IsNull()) {
-    addParameter(*result, makeParameter<Model>(kBulkItemQuantityType, data.quantityType));
-  }
-  if constexpr (!ndHasJ03Parameters<Model>) {
-    if (hasData && lengthToSI != 0) addParameter(*result, makeLengthToSIParameter(lengthToSI));
-    addCommonName();
-  }
+  addToModel<Model>(*result, data, hasData ? lengthToSI : 0);
   return result;
 }
 

@@ -16,11 +16,11 @@ struct ndBOMData {
   xrchandle<xstringdictionary> units;
 };
 
-// Models of J03, L01, L03, L05 and P50. `found` may be null, and so may `lengthToSI`, which only L01
+// Models of J03, L01, L03, L05 and P50. `data` may be null, and so may `lengthToSI`, which only L01
 // writes: the metres in the model's unit, 0 when it doesn't say. Whoever asks for them gets the model in
 // metres.
 template <class Model>
-xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* found = nullptr,
+xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* data = nullptr,
                                     double* lengthToSI = nullptr);
 
 // `componentNames` has common names by the full names of the components' models: "BOLT<FAMILY>.PRT".

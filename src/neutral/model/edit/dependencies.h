@@ -36,7 +36,7 @@ xstring componentKeyOf(Dependency& dependency) {
 template <class X, class Dependency>
 bool addDependency(X& x, const xrchandle<Dependency>& dependency) {
   const auto dependencies = dependenciesOf(x, true);
-  if (dependencies.isNull()) return false;
+  if (dependencies.isNull() || !xisobject(dependency.get())) return false;
   dependencies->append(xnew<ndOverlayIn<decltype(dependenciesOf(x))>>(dependency));
   return true;
 }
@@ -149,7 +149,8 @@ bool retargetDependencies(X& x, const xrchandle<xtcdictionary<xrchandle<Descript
     if (!xisobject(old.get())) return false;
     const auto find = [&](const xstring& name) -> xrchandle<Descriptor> {
       xrchandle<Descriptor> found;
-      if (name.IsNull() || !renamed->get(name, &found) || !xisobject(found.get())) return nullptr;
+      if (!xisobject(renamed.get()) || name.IsNull()) return nullptr;
+      if (!renamed->get(name, &found) || !xisobject(found.get())) return nullptr;
       return found->getType() == old->getType() ? found : nullptr;
     };
     if (const auto model = find(old->getName()); !model.isNull()) {

@@ -145,6 +145,25 @@ TYPED_TEST(ModelEdits, OfDependenciesChangeTheNamedOneOnly) {
   }
 }
 
+TYPED_TEST(ModelEdits, OfNothingChangeNothing) {
+  using Model = TypeParam;
+  const auto host = xnew<typename Model::Data>();
+  using Set = typename decltype(host->getParameters())::element_type::Data;
+  host->setParameters(xnew<Set>());
+  const auto model = xnew<typename Model::Overlay>(host);
+  using Dependency = typename decltype(dependenciesOf(*model))::element_type::Overlay::Interface;
+  using Parameter = typename decltype(makeParameter<Model>("", ""))::element_type;
+  using Renamed = xtcdictionary<xrchandle<ND_ModelDescriptor_J03>>;
+  EXPECT_FALSE(addDependency(*model, xrchandle<Dependency>()));
+  EXPECT_FALSE(addParameter(*model, xrchandle<Parameter>()));
+  EXPECT_TRUE(removeParameters(*model, nullptr));
+  EXPECT_FALSE(retargetDependencies(*model, xrchandle<Renamed>()));
+  EXPECT_FALSE(renameInstances(*model, nullptr));
+  EXPECT_FALSE(renameModel(*model, "NUT", nullptr));  // without a descriptor
+  EXPECT_TRUE(parameterTexts(*model).empty());
+  EXPECT_EQ(dependenciesOf(*model, true)->getarraysize(), 0);
+}
+
 // ---- Family tables
 
 using Cells = std::map<std::string, std::map<std::string, double>>;
@@ -251,6 +270,18 @@ TYPED_TEST(TableEdits, OfCellsDoWhatAMapDoes) {
   EXPECT_EQ(shown->getChildren()->get(0)->getChildren()->get(0)->getName(), "A");
 }
 
+TEST(TableEdits, FillAnEmptyCell) {
+  const auto host = xnew<ND_Instance_L03_i>();
+  addCellValue(*host, "x", nullptr);
+  const auto instance = xnew<ND_Instance_L03_m>(host);
+  const auto values = xnew<ND_SimpleValueDict_J03>();
+  values->put("x", makeStringParameterJ03("", "5")->getValue()->getValue());
+  EXPECT_TRUE(assignCellValuesAtPath(*instance, nullptr, values));
+  xrchandle<ND_Value_K01> cell;
+  ASSERT_TRUE(instance->getCellValues()->get("x", &cell));
+  EXPECT_EQ(cell->getValue()->getString(), "5");
+}
+
 TEST(ModelEdits, RenameTheModelAndItsGeneric) {
   const auto host = xnew<ND_Model_L01_i>();
   const auto top = xnew<ND_Instance_J03_i>();
@@ -265,6 +296,22 @@ TEST(ModelEdits, RenameTheModelAndItsGeneric) {
   EXPECT_EQ(model->getFamTable()->getTopParent()->getName(), "NUT");
   EXPECT_EQ(host->getDescriptor()->getName(), "bolt");
   EXPECT_EQ(top->getName(), "BOLT");
+
+  ASSERT_TRUE(renameModel(*model->getModified(), "washer", "DIN"));
+  EXPECT_EQ(model->getDescriptor()->getName(), "washer");
+  EXPECT_EQ(model->getDescriptor()->getLibraryName(), "DIN");
+  EXPECT_EQ(model->getFamTable()->getTopParent()->getName(), "NUT");
+}
+
+TEST(TableEdits, GiveATableAnotherTop) {
+  const auto old = xnew<ND_Instance_L03_i>(), top = xnew<ND_Instance_L03_i>();
+  top->setName("NUT");
+  const auto host = xnew<ND_FamilyTable_L03_i>(old);
+  const auto table = xnew<ND_FamilyTable_L03_m>(host);
+  EXPECT_TRUE(setTopParent(*table, xrchandle<ND_Instance_L03>(top)));
+  EXPECT_EQ(table->getTopParent()->getName(), "NUT");
+  EXPECT_EQ(host->getTopParent(), old.get());
+  EXPECT_FALSE(setTopParent(*xnew<ND_FamilyTable_L03_m>(nullptr), xrchandle<ND_Instance_L03>(top)));
 }
 
 TEST(ModelEdits, ScaleBoxesAndPlacements) {

@@ -1,11 +1,13 @@
 #include "neutral/model/edit/editor.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "neutral/model/edit/family_table.h"
 #include "neutral/model/edit/parameters.h"
 #include "neutral/model/models.h"
 #include "neutral/runtime/ndhooks.h"
+#include "objects/traverser.h"
 
 namespace {
 
@@ -31,6 +33,19 @@ struct Record {
   int model = -1, instance = -1;  // places in the list of names; -1: none
   bool isTop = true;              // asked for, not passed on to an instance below
 };
+
+std::string textOf(const Record& record) {
+  std::ostringstream text;
+  text << "InstancePath = ";
+  cipPrint(record.path, text);
+  text << "\nvaldict = ";
+  cipPrint(record.values, text);
+  text << "\nnewcells = ";
+  cipPrint(record.newCells, text);
+  text << "\ntop_gen_name_id = " << record.model << "\ninst_name_id = " << record.instance
+       << (record.isTop ? " (top)\n" : "\n");
+  return text.str();
+}
 
 // ---- Checks
 
@@ -285,6 +300,9 @@ class Editor : public virtual ND_ModelEditor_L05 {
 
     std::vector<bool> isChanged(models.size());
     for (const Record& record : records_) {
+      if (ndtracer* tracer = ndGetTracer()) {
+        tracer->trace(ND_TRACE_OBJECT, "%s", textOf(record).c_str());
+      }
       if (!applyRecord(record, models)) continue;
       if (record.model >= 0) isChanged[record.model] = true;
       if (record.instance >= 0) isChanged[record.instance] = true;

@@ -23,6 +23,15 @@ auto instanceAt(X& x, const xrchandle<xstringsequence>& path, xrchandle<ND_ItemS
   return instance;
 }
 
+// A new top instance for a table.
+template <class Table, class Instance>
+bool setTopParent(Table& x, const xrchandle<Instance>& top) {
+  const auto table = modified(x);
+  if (table.isNull()) return false;
+  table->TopParent = xnew<typename decltype(table->TopParent)::element_type>(top);
+  return true;
+}
+
 // ---- Cells
 
 // Changes the cells that are there, removes those whose new value is null, and adds those that
@@ -70,10 +79,15 @@ bool assignCellValuesAtPath(X& x, const xrchandle<xstringsequence>& path,
   if (instance.isNull()) return false;
   bool isChanged = false;
   for (const auto& [column, value] : ndEntries(values)) {
-    xrchandle<ndOverlayIn<decltype(instance->CellValues)>> cell;
+    using Cell = ndOverlayIn<decltype(instance->CellValues)>;
+    xrchandle<Cell> cell;
     if (!xisobject(value.get())) {
       instance->CellValues->remove(column);
-    } else if (instance->CellValues->get(column, &cell) && !cell.isNull()) {
+    } else if (instance->CellValues->get(column, &cell)) {
+      if (cell.isNull()) {
+        cell = xnew<Cell>(xnew<typename Cell::Data>());
+        instance->CellValues->put(column, cell);
+      }
       cell->setValue(value);
       isChanged = true;
     }
@@ -163,7 +177,7 @@ bool removeColumn(X& x, const xstring& name) {
 template <class X>
 bool renameInstances(X& x, const xrchandle<xstringdictionary>& names) {
   const auto top = topInstanceOf(x);
-  if (top.isNull()) return false;
+  if (top.isNull() || !xisobject(names.get())) return false;
   bool isChanged = false;
   for (const auto& child : ndElements(top->Children)) isChanged |= renameInstances(*child, names);
   return (!top->Name.IsNull() && names->get(top->Name, &top->Name)) || isChanged;

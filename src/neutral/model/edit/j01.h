@@ -14,13 +14,15 @@ concept ndJ01Parameters = requires(X& x) {
 template <ndJ01Parameters X, class Parameter>
 bool addParameter(X& x, const xstring& key, const xrchandle<Parameter>& parameter) {
   const auto parameters = parametersOf(x, true);
-  if (parameters.isNull() || parameters->get(key, nullptr)) return false;
+  if (parameters.isNull() || !xisobject(parameter.get()) || parameters->get(key, nullptr)) {
+    return false;
+  }
   parameters->put(key, xnew<ND_Parameter_J01_m>(parameter));
   return true;
 }
 template <ndJ01Parameters X, class Parameter>
 bool addParameter(X& x, const xrchandle<Parameter>& parameter) {
-  return addParameter(x, parameter->getName(), parameter);
+  return xisobject(parameter.get()) && addParameter(x, parameter->getName(), parameter);
 }
 template <ndJ01Parameters X, class Parameters>
 bool addParameters(X& x, const xrchandle<Parameters>& added) {
@@ -35,7 +37,7 @@ bool removeParameter(X& x, const xstring& name) {
 }
 template <ndJ01Parameters X>
 bool removeParameters(X& x, const xrchandle<xstringsequence>& names) {
-  for (const xstring& name : names->copyElements()) removeParameter(x, name);
+  for (const xstring& name : ndElements(names)) removeParameter(x, name);
   return true;
 }
 
@@ -89,6 +91,25 @@ bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J01>& target) {
   const auto targets = xnew<ndDescriptorSeqJ01>();
   targets->append(target);
   return removeDependencies(x, xrchandle<ndDescriptorSeqJ01>(targets));
+}
+
+// ---- Instances
+
+// Of a model or a family table.
+template <class X>
+bool addInstanceRel(X& x, const xrchandle<ND_GenericInstanceRelationship_J01>& instance) {
+  const auto instances = viewIn(
+      x, [](auto& copy) -> auto& {
+        if constexpr (requires { copy.FamilyTable; }) {
+          return copy.FamilyTable;
+        } else {
+          return copy.InstanceRels;
+        }
+      },
+      true);
+  if (instances.isNull() || !xisobject(instance.get())) return false;
+  instances->append(xnew<ND_GenericInstanceRelationship_J01_m>(instance));
+  return true;
 }
 
 // ---- Filling data objects: a collection that is missing is made

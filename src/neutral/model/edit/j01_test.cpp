@@ -95,4 +95,26 @@ TEST(J01Edits, OfDependenciesGoByTheModel) {
   EXPECT_EQ(texts(), "AM B ");
 }
 
+TEST(J01Edits, AddInstances) {
+  const auto host = xnew<ND_Model_J01_i>();
+  const auto model = xnew<ND_Model_J01_m>(host);
+  const auto instance = [&](const char* name) {
+    return xnew<ND_GenericInstanceRelationship_J01_i>(name, name, nullptr);
+  };
+  EXPECT_TRUE(addInstanceRel(*model, instance("M5")));
+  const auto table = xnew<ND_ModelFamilyTable_J01_m>(model->getFamilyTable());
+  EXPECT_TRUE(addInstanceRel(*table, instance("M6")));
+  EXPECT_EQ(table->getInstanceRels()->getarraysize(), 2);
+  EXPECT_EQ(table->getInstanceRels()->get(1)->getInstanceName(), "M6");
+  EXPECT_EQ(model->getFamilyTable()->getInstanceRels()->getarraysize(), 1);
+  EXPECT_TRUE(host->getFamilyTable().isNull());
+}
+
+TEST(J01Parameters, GoByTheNameOfTheirType) {
+  const auto parameters = xnew<ND_ModelParameters_J01_i>();
+  EXPECT_EQ(parameters->castToByName(&ND_ModelParameters_J01::rtti()), parameters.get());
+  EXPECT_EQ(parameters->castToByName(&ND_Model_J01::rtti()), nullptr);
+  EXPECT_EQ(parameters->castToByName(nullptr), nullptr);
+}
+
 }  // namespace

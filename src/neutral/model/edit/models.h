@@ -5,19 +5,20 @@
 #include "neutral/model/edit/dependencies.h"
 #include "neutral/model/edit/family_table.h"
 
-// A null library keeps the old one. The generic in the model's family table is renamed too, in capital
-// letters.
+// A null library keeps the old one. Through an overlay, the generic in the model's family table is renamed
+// too, in capital letters; a copy leaves its table.
 template <class X>
 bool renameModel(X& x, const xstring& name, const xstring& library) {
   const auto model = modified(x);
-  if (model.isNull()) return false;
-  const auto table = model->getFamTable();
-  const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
-  if (xisobject(top.get()) && !top->getName().IsNull()) {
-    renameInstance(*model->FamTable, top->getName(), name.ToUpper());
-  }
-  const auto descriptor = model->Descriptor->getModified();
+  const auto descriptor = model.isNull() ? nullptr : model->Descriptor->getModified();
   if (descriptor.isNull()) return false;
+  if constexpr (requires { x.getModified(); }) {
+    const auto table = model->getFamTable();
+    const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
+    if (xisobject(top.get()) && !top->getName().IsNull()) {
+      renameInstance(*model->FamTable, top->getName(), name.ToUpper());
+    }
+  }
   descriptor->setName(name);
   if (!library.IsNull()) descriptor->setLibraryName(library);
   return true;

@@ -9,7 +9,7 @@
 template <class X, class Parameter>
 bool addParameter(X& x, const xrchandle<Parameter>& parameter) {
   const auto parameters = parametersOf(x, std::is_base_of_v<ND_Parameter_J03, Parameter>);
-  if (parameters.isNull()) return false;
+  if (parameters.isNull() || !xisobject(parameter.get())) return false;
   parameters->append(xnew<ndOverlayIn<decltype(parametersOf(x))>>(parameter));
   return true;
 }
@@ -41,7 +41,7 @@ bool removeParameter(X& x, const xstring& name) {
 template <class X>
 bool removeParameters(X& x, const xrchandle<xstringsequence>& names) {
   if (parametersOf(x).isNull()) return false;
-  for (const xstring& name : names->copyElements()) {
+  for (const xstring& name : ndElements(names)) {
     if (!name.IsNull()) removeParameter(x, name);
   }
   return true;

@@ -8,7 +8,7 @@
 namespace {
 
 const std::map<std::string, std::set<std::string>> kTypeMarks = {
-    {"struct", {"interface", "uncounted", "leaf", "editable", "empty"}},
+    {"struct", {"interface", "uncounted", "leaf", "editable", "empty", "named"}},
     {"union", {"getters", "leaf", "editable", "empty"}},
     {"sequence", {}},
     {"dictionary", {"optional"}}};

@@ -226,6 +226,7 @@ void Writer::structHeader(const Type& type) {
     put("  $$_i($);\n", values == 1 ? "explicit " : "", name, constructorParameters(type));
   }
   put("  ~$_i() override;\n", name);
+  if (type.is("named")) put("  xobject* castToByName(const xrtti* type) override;\n");
   for (const Attribute& attribute : type.attributes) {
     put("  $ get$() override;\n", passed(attribute.type), attribute.name);
     if (attribute.is("derived")) continue;
@@ -380,6 +381,10 @@ void Writer::structSource(const Type& type) {
     put("}\n");
   }
   put("$_i::~$_i() = default;\n", name, name);
+  if (type.is("named")) {
+    put("xobject* $_i::castToByName(const xrtti* type) {\n", name);
+    put("  return type && type->isSame(rtti()) ? this : nullptr;\n}\n");
+  }
   lazySource(type);
   int lazy = 0;
   for (const Attribute& attribute : type.attributes) {

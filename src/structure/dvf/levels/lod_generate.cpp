@@ -14,6 +14,7 @@
 #include "mesh/dot/stages/hull.h"
 #include "mesh/dot/stages/stage.h"
 #include "mesh/dot/stages/strip.h"
+#include "mesh/dot/triangle.h"
 #include "mesh/dot/walk.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
@@ -36,16 +37,16 @@ void moveEnd(const dotOctree* octree, float distance, float end, float newEnd) {
   }
 }
 
-void reduce(const dvfLodLevel& level, dotOctree* octree, float distance) {
+void reduce(const dvfLodLevel& level, float chordHeight, dotOctree* octree, float distance) {
   if (level.bnde) dotOctreeBoundingVolume(octree, distance);
   if (level.edge) {
-    dotGroupSetEdgeReduceTolerance(dvfChordHeights(level.edgt));
+    dotGroupSetEdgeReduceTolerance(chordHeight * level.edgt);
     dotGroupEdgeReduceTriangles(octree, distance);
     dotGroupEdgeReduceLines(octree, distance);
   }
   if (level.dece) {
     constexpr float kCreaseCosine = 0.9962f;  // of 5 degrees
-    const float tolerance = dvfChordHeights(level.dect);
+    const float tolerance = chordHeight * level.dect;
     dotGroupSetDecimateParameters(0, 0, tolerance, tolerance, kCreaseCosine);
     dotGroupDecimateTriangles(octree, distance);
     dotGroupDecimateLines(octree, distance);
@@ -77,17 +78,16 @@ void replaceByBox(dotOctree* octree, dotGroup* group) {
 // level, the next one starts from a copy of them.
 class LevelMaker {
  public:
-  LevelMaker(dvfFile* file, dvfShape* shape, dotOctree* octree)
-      : file_(file), shape_(shape), octree_(octree), settings_(&file->lodSettings) {
-    const float size = dvfBoxDiagonal(octree->bbox);
+  LevelMaker(dvfLodSettings* settings, dvfShape* shape)
+      : settings_(settings), shape_(shape), octree_(shape->octree) {
+    const float size = dvfBoxDiagonal(octree_->bbox);
     radius_ = size * 0.5f;
-    dvfLodCalcSwitchDistances(file, size, &boxDistance_, &nothingDistance_);
-    current_ = dotOctreeGetFirstLodDistance(octree);
+    dvfLodCalcSwitchDistances(*settings, size, &boxDistance_, &nothingDistance_);
+    current_ = dotOctreeGetFirstLodDistance(octree_);
     assert(current_ != kLodNone);
   }
 
   int32_t run() {
-    settings_->filesGenerated++;
     int32_t i = 0;
     while (i < settings_->lodNo && make(i)) i++;
     if (i < settings_->lodNo) {
@@ -151,20 +151,21 @@ class LevelMaker {
     } else if (type == DVF_LOD_NOTHING) {
       dotOctreeSetLodSecondDistance(octree_, last(), distance);
     } else {
-      current_ = dvfShapeCopyLodLevel(file_, shape_, last(), settings_->levels[i - 1].locn,
+      dotOctreeForgetNeighbours(octree_, kLodNone);
+      current_ = dvfShapeCopyLodLevel(*settings_, shape_, last(), settings_->levels[i - 1].locn,
                                       settings_->levels[i].locn, distance);
     }
   }
 
   void change(const dvfLodLevel& level, int32_t type) {
     if (!prepared_ && settings_->prepEnabled) {
-      dvfShapeRunPrepStages(file_, octree_, current_);
+      dvfShapeRunPrepStages(*settings_, octree_, current_);
     } else if (!prepared_) {
       dotOctreeDiscardStrips(octree_, current_, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
     }
     prepared_ = true;
     if (type == DVF_LOD_REDUCE) {
-      reduce(level, octree_, current_);
+      reduce(level, settings_->chordHeight, octree_, current_);
     } else if (type == DVF_LOD_BOUNDING_BOX) {
       dotForEachGroup(octree_, current_, [this](dotGroup* group) { replaceByBox(octree_, group); });
     }
@@ -222,10 +223,9 @@ class LevelMaker {
     kept_ = rest;
   }
 
-  dvfFile* file_;
+  dvfLodSettings* settings_;
   dvfShape* shape_;
   dotOctree* octree_;
-  dvfLodSettings* settings_;
   float radius_;
   float boxDistance_;
   float nothingDistance_;
@@ -250,50 +250,69 @@ void printStatistics(dvfFile* file, const dvfAssembly* node, int32_t levels) {
   dvfFilePrintLodStatistics(file, false);
 }
 
-// False when the recipe wants the meshes as they are.
-bool makeLevels(dvfFile* file, dvfAssembly* node) {
-  const dvfLodSettings& settings = file->lodSettings;
-  dotOctree* octree = node->shape->octree;
+}  // namespace
+
+dvfLodJob::dvfLodJob(const dvfFile* file, dvfShape* shape)
+    : settings_(file->lodSettings), shape_(shape) {
+  settings_.chordHeight = dvfChordHeights(1);
+}
+
+void dvfLodJob::run() {
+  dotOctree* octree = shape_->octree;
   const float first = dotOctreeGetFirstLodDistance(octree);
+  if (first == kLodNone) return;
+  if (settings_.lodEnabled) {
+    if (!makeLevels(first)) return;
+  } else if (settings_.prepEnabled) {
+    dvfShapeRunPrepStages(settings_, octree, first);
+  }
+  dvfLodUseArrangement(settings_);
+  dotGroupOptimise(octree, kLodEvery);
+}
+
+// False when the recipe wants the meshes as they are.
+bool dvfLodJob::makeLevels(float first) {
+  dotOctree* octree = shape_->octree;
   float distance;
   while ((distance = dotOctreeGetNextLodDistance(octree, first)) != kLodNone) {
     dotOctreeDeleteLods(octree, distance);
   }
   dotOctreeSetLodSecondDistance(octree, first, kLodNoFarLimit);
-  if (settings.levels[0].locn == 0) dvfShapeGatherLods(file, node->shape, first);
-  if (settings.levels[0].type == DVF_LOD_UNCHANGED &&
-      (settings.lodNo == 1 || settings.maxLPF == 1)) {
+  if (settings_.levels[0].locn == 0) dvfShapeGatherLods(settings_, shape_, first);
+  if (settings_.levels[0].type == DVF_LOD_UNCHANGED &&
+      (settings_.lodNo == 1 || settings_.maxLPF == 1)) {
     return false;
   }
-  const int32_t levels = dvfShapeGenerateLods(file, node->shape, octree);
-  if (dpgProcessVerbosity & DPG_VERBOSITY_LOD_STATISTICS) printStatistics(file, node, levels);
+  levels_ = dvfShapeGenerateLods(&settings_, shape_);
   return true;
 }
 
-}  // namespace
+void dvfLodJob::report(dvfFile* file, const dvfAssembly* node) const {
+  if (levels_ < 0) return;
+  dvfLodSettings* settings = &file->lodSettings;
+  settings->filesGenerated++;
+  for (int32_t i = 0; i < settings->lodNo; i++) {
+    settings->levels[i].keptIndex = settings_.levels[i].keptIndex;
+    settings->levels[i].tris = settings_.levels[i].tris;
+    settings->levels[i].lines = settings_.levels[i].lines;
+  }
+  if (dpgProcessVerbosity & DPG_VERBOSITY_LOD_STATISTICS) printStatistics(file, node, levels_);
+}
 
 void dvfAssemblyGenerateLods(dvfFile* file, dvfAssembly* node) {
-  dotOctree* octree = node->shape->octree;
-  const float first = dotOctreeGetFirstLodDistance(octree);
-  if (first == kLodNone) return;
-  const dvfLodSettings* settings = &file->lodSettings;
-  if (settings->lodEnabled) {
-    if (!makeLevels(file, node)) return;
-  } else if (settings->prepEnabled) {
-    dvfShapeRunPrepStages(file, octree, first);
-  }
-  dotGroupOptimise(octree, kLodEvery);
+  dvfLodJob job(file, node->shape);
+  job.run();
+  job.report(file, node);
 }
 
-int32_t dvfShapeGenerateLods(dvfFile* file, dvfShape* shape, dotOctree* octree) {
-  return LevelMaker(file, shape, octree).run();
+int32_t dvfShapeGenerateLods(dvfLodSettings* settings, dvfShape* shape) {
+  return LevelMaker(settings, shape).run();
 }
 
-void dvfLodCalcSwitchDistances(const dvfFile* file, float size, float* boxDistance,
+void dvfLodCalcSwitchDistances(const dvfLodSettings& settings, float size, float* boxDistance,
                                float* nothingDistance) {
   constexpr double kHalfView = 0.39269909262657166;  // half of 45 degrees
   constexpr float kScreenPixels = 1024;
-  const dvfLodSettings& settings = file->lodSettings;
   const float pixels = size * kScreenPixels / (4 * static_cast<float>(std::tan(kHalfView)));
   dpgMonitor(dvfModule, DVF_MONITOR_LODS, "Calc size in pixels: Size %g -> %g\n", size, pixels);
 

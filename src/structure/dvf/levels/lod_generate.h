@@ -12,6 +12,8 @@
 
 #include <cstdint>
 
+#include "structure/dvf/levels/lod_settings.h"
+
 struct dotOctree;
 struct dvfAssembly;
 struct dvfFile;
@@ -20,14 +22,30 @@ struct dvfShape;
 // All of it for the node's shape.
 void dvfAssemblyGenerateLods(dvfFile* file, dvfAssembly* node);
 
+// The same in two steps. The first one touches the shape alone, so several shapes can be at it at
+// once, each in a thread.
+class dvfLodJob {
+ public:
+  dvfLodJob(const dvfFile* file, dvfShape* shape);
+  void run();
+  void report(dvfFile* file, const dvfAssembly* node) const;  // adds to the statistics
+
+ private:
+  bool makeLevels(float first);
+
+  dvfLodSettings settings_;  // with the results
+  dvfShape* shape_;
+  int32_t levels_ = -1;
+};
+
 // The levels, without the records. Returns how many there are.
-int32_t dvfShapeGenerateLods(dvfFile* file, dvfShape* shape, dotOctree* octree);
+int32_t dvfShapeGenerateLods(dvfLodSettings* settings, dvfShape* shape);
 
 // Cleans the meshes at a distance and at all following ones.
-void dvfShapeRunPrepStages(dvfFile* file, dotOctree* octree, float distance);
+void dvfShapeRunPrepStages(const dvfLodSettings& settings, dotOctree* octree, float distance);
 
 // From where a shape of this size is drawn as a box, and from where not at all. -1 for never.
-void dvfLodCalcSwitchDistances(const dvfFile* file, float size, float* boxDistance,
+void dvfLodCalcSwitchDistances(const dvfLodSettings& settings, float size, float* boxDistance,
                                float* nothingDistance);
 
 // Tables of how many triangles and lines each level has: of the last shape, or of all (`totals`).

@@ -7,7 +7,6 @@
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/stages/duplicate.h"
-#include "structure/dvf/file.h"
 #include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/shape_walk.h"
 
@@ -25,8 +24,8 @@ std::vector<dotLod*> levelsAt(const dotLodSet* set, float distance) {
 const float* centreOf(const dotLod* lod) { return lod->hasCentre ? lod->centre : nullptr; }
 
 // Elements of one look can lie on one another.
-void removeRepeatedLines(const dvfFile* file, dvfShape* shape, float distance) {
-  if (file->lodSettings.rdup) dotGroupRemoveDuplicateLines(shape->octree, distance);
+void removeRepeatedLines(const dvfLodSettings& settings, dvfShape* shape, float distance) {
+  if (settings.rdup) dotGroupRemoveDuplicateLines(shape->octree, distance);
 }
 
 }  // namespace
@@ -61,17 +60,17 @@ void dvfLodSetCopyLods(dvfShape* shape, float fromDistance, dotLodSet* from, flo
   }
 }
 
-void dvfShapeGatherLods(dvfFile* file, dvfShape* shape, float distance) {
+void dvfShapeGatherLods(const dvfLodSettings& settings, dvfShape* shape, float distance) {
   for (dvfBody* body = shape->bodies; body; body = body->next) {
     dotLodSet* gathered = dvfBodyGetLodSet(shape, body);
     dvfForEachElementMesh(
         body, [=](dotLodSet* set) { dvfLodSetMoveLods(shape, distance, set, gathered); });
   }
-  removeRepeatedLines(file, shape, distance);
+  removeRepeatedLines(settings, shape, distance);
 }
 
-float dvfShapeCopyLodLevel(dvfFile* file, dvfShape* shape, float fromDistance, int32_t fromLocation,
-                           int32_t toLocation, float newDistance) {
+float dvfShapeCopyLodLevel(const dvfLodSettings& settings, dvfShape* shape, float fromDistance,
+                           int32_t fromLocation, int32_t toLocation, float newDistance) {
   if (fromLocation == toLocation) {
     for (dotLodSet* set = shape->octree->lodSets; set; set = set->next) {
       dvfLodSetCopyLods(shape, fromDistance, set, newDistance, set);
@@ -85,6 +84,6 @@ float dvfShapeCopyLodLevel(dvfFile* file, dvfShape* shape, float fromDistance, i
       dvfLodSetCopyLods(shape, fromDistance, set, newDistance, gathered);
     });
   }
-  removeRepeatedLines(file, shape, newDistance);
+  removeRepeatedLines(settings, shape, newDistance);
   return newDistance;
 }

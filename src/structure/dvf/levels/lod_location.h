@@ -7,17 +7,17 @@
 #include <cstdint>
 
 struct dotLodSet;
-struct dvfFile;
+struct dvfLodSettings;
 struct dvfShape;
 
 // Moves the level of every element into its body.
-void dvfShapeGatherLods(dvfFile* file, dvfShape* shape, float distance);
+void dvfShapeGatherLods(const dvfLodSettings& settings, dvfShape* shape, float distance);
 
 // Makes a level at `newDistance`, where the copied one ends from now on. The locations are those of
 // dvfLodLevel: equal ones leave each mesh where it is, different ones gather the copies. Returns
 // `newDistance`.
-float dvfShapeCopyLodLevel(dvfFile* file, dvfShape* shape, float fromDistance, int32_t fromLocation,
-                           int32_t toLocation, float newDistance);
+float dvfShapeCopyLodLevel(const dvfLodSettings& settings, dvfShape* shape, float fromDistance,
+                           int32_t fromLocation, int32_t toLocation, float newDistance);
 
 // The steps for one set of meshes.
 void dvfLodSetMoveLods(dvfShape* shape, float distance, dotLodSet* from, dotLodSet* to);

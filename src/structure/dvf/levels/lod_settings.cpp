@@ -82,11 +82,13 @@ void readNormals(const Profile& profile, dvfLodSettings* settings) {
 
 void readPreparation(const Profile& profile, dvfLodSettings* settings) {
   settings->prepEnabled = profile.found();
-  // Process-wide: without a profile the defaults return, whatever an earlier job had.
-  dotSetOptimiseParameters(
-      profile.integer("optmTrifan", 1) != 0, profile.integer("optmTristrip", 1) != 0,
-      profile.integer("optmPolyline", 1) != 0, profile.integer("optmStripSize", 60),
-      profile.integer("optmTrifanSize", 10));
+  settings->fans = profile.integer("optmTrifan", 1) != 0;
+  settings->strips = profile.integer("optmTristrip", 1) != 0;
+  settings->polylines = profile.integer("optmPolyline", 1) != 0;
+  settings->stripSize = profile.integer("optmStripSize", 60);
+  settings->fanSize = profile.integer("optmTrifanSize", 10);
+  // Also without a profile: the defaults return, whatever an earlier job had.
+  dvfLodUseArrangement(*settings);
   if (!profile.found()) return;
 
   settings->rdup = profile.integer("rdup", 1);
@@ -157,6 +159,11 @@ void readLevels(const Profile& profile, dvfLodSettings* settings) {
 }
 
 }  // namespace
+
+void dvfLodUseArrangement(const dvfLodSettings& settings) {
+  dotSetOptimiseParameters(settings.fans, settings.strips, settings.polylines, settings.stripSize,
+                           settings.fanSize);
+}
 
 void dvfFileReadLodSettings(dvfFile* file) {
   file->lodSettings = {};

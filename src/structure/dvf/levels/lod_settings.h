@@ -60,6 +60,13 @@ struct dvfLodSettings {
   int32_t nwld;   // weld normals
   float nwldCos;
 
+  // Arrangement for the writers, see dotSetOptimiseParameters
+  bool fans;
+  bool strips;
+  bool polylines;
+  int32_t stripSize;
+  int32_t fanSize;
+
   // Levels
   int32_t lodEnabled;
   uint8_t trans;
@@ -76,12 +83,17 @@ struct dvfLodSettings {
   float nothMinDt;
   int32_t filesGenerated;
   std::vector<dvfLodLevel> levels;
+
+  float chordHeight;  // of the shape at hand: the unit of lengths, see dvfChordHeights
 };
 
 // What levels are compared by: a line counts for one and a half triangles.
 inline float dvfLodWeight(int32_t triangles, int32_t lines) {
   return 2.0f * triangles + 3.0f * lines;
 }
+
+// Tells this thread's dotGroupOptimise.
+void dvfLodUseArrangement(const dvfLodSettings& settings);
 
 // Sets file->lodSettings.
 void dvfFileReadLodSettings(dvfFile* file);

@@ -2,9 +2,10 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <unordered_map>
 #include <unordered_set>
+
+#include "structure/dvf/names/safe_name.h"
 
 struct dvfFile;
 
@@ -21,9 +22,3 @@ dvfNameCache* dvfNameCacheGet(dvfFile* file);
 
 // The structure file that gives the names: that of the outermost command when `file` is nested.
 dvfFile* dvfNamingFile(dvfFile* file);
-
-// One name of a file or folder, made of a text from outside: no separators, drives, "." or "..".
-std::string dvfSafeName(std::string_view text);
-
-// The same for a path below the output folder.
-std::string dvfSafePath(std::string_view text);

@@ -7,7 +7,8 @@
 // A result without a structure file, or with one that can't be read again (.ed), has a list of its
 // shapes: the model and then the files, texts that end with a zero byte. Here it does what the
 // structure file does for other results. It is called ".frame.frame.asm.shapes" after the result and
-// its model, since several models may leave shapes of one name, or ".frame.ed.shapes".
+// its model, since several models may leave shapes of one name, or ".frame.ed.shapes". Scenes and
+// listings have lists of their own for their kinds of shapes: ".frame.vdi.shapes".
 #include "structure/dvf/names/output_files.h"
 
 #include <fcntl.h>
@@ -299,6 +300,18 @@ bool readShapeList(const std::string& path, dvfStructureContents* contents) {
   return true;
 }
 
+using Endings = std::initializer_list<const char*>;
+constexpr Endings kSceneEndings = {".bgf", ".vgf", ".bmf", ".vmf"};
+constexpr Endings kListingEndings = {".gbf"};
+constexpr Endings kDrawingEndings = {".plt", ".pdf", ".dxf", ".cgm", ".dwg"};
+
+bool hasEnding(const std::string& name, Endings endings) {
+  return std::any_of(endings.begin(), endings.end(),
+                     [&](const char* ending) { return name.ends_with(ending); });
+}
+
+bool isListing(const std::string& name) { return ("/" + name).ends_with("/_ps"); }
+
 bool readStructure(const std::string& path, dvfStructureContents* contents) {
   if (!isRegular(path)) return false;
   const bool known = isShapeList(path) ? readShapeList(path, contents)
@@ -306,7 +319,8 @@ bool readStructure(const std::string& path, dvfStructureContents* contents) {
                                              dvfWriters.structureContents(path.c_str(), contents);
   // Nothing else is ours, whatever the file says.
   std::erase_if(contents->shapes, [](const std::string& name) {
-    return !name.ends_with(".ol") && !name.ends_with(".ksa") && !name.ends_with(".etb");
+    return !hasEnding(name, {".ol", ".ksg", ".ksa", ".etb"}) && !hasEnding(name, kDrawingEndings) &&
+           !hasEnding(name, kSceneEndings) && !hasEnding(name, kListingEndings);
   });
   return known;
 }
@@ -346,25 +360,41 @@ std::string rootName(const dvfFile* file) {
   return name ? dpgStringSystemToUtf8(name) : "";
 }
 
-std::string shapePath(const dvfFile* file, std::string name) {
-  if (name.ends_with(".???")) {
-    name.replace(name.size() - 4, 4, dpgEmptyIfNull(file->shapeExtension));
-  }
-  return dvfFileOutputPath(file, name.c_str(), nullptr);
+std::string shapePath(const dvfFile* file, std::string name, const char* extension) {
+  if (name.ends_with(".???")) name.replace(name.size() - 4, 4, dpgEmptyIfNull(extension));
+  const char* folder = hasEnding(name, kSceneEndings)     ? "geometry"
+                       : hasEnding(name, kListingEndings) ? "qavconnect"
+                                                          : "olfiles";
+  const dpgOwned<char> path(
+      dpgFileNameCreateInSubDir(file->outputDirectory, file->useSubDirectories ? folder : nullptr,
+                                file->outputSubDirectory, name.c_str(), nullptr));
+  return path.get();
 }
 
-// The file that tells the next job whose result this is.
-std::string contentsPath(const dvfFile* file) {
-  const std::string structure = dvfFileOutputPath(file, file->outputName, "kss");
+// The file that tells the next job whose shape this is.
+std::string contentsPath(const dvfFile* file, const std::string& shape) {
+  std::string structure = dvfFileOutputPath(file, file->outputName, "kss");
   const bool hasStructure = file->finishStepCount > 0;
-  if (hasStructure && file->outputLevel >= DVF_LEVEL_ED_V2) return structure;
-  const std::string folder = folderOf(structure);
-  const std::string name = structure.substr(folder.size(), structure.size() - folder.size() - 4);
-  // A file that only has the settings of another one knows no model.
-  const dpgOwned<char> model(file->rootSource ? dvfSourceDisplayName(file->rootSource)
-                                              : dpgStrdup(""));
-  return folder + "." + name + "." + (hasStructure ? "ed" : modelOf(dvfSafeName(model.get()))) +
-         kShapeList;
+  const bool isOfScene = hasEnding(shape, kSceneEndings);
+  const bool isOfViewer = !isOfScene && !hasEnding(shape, kListingEndings);
+  if (isOfViewer && hasStructure && file->outputLevel >= DVF_LEVEL_ED_V2) return structure;
+  std::string folder = folderOf(structure);
+  std::string name = structure.substr(folder.size(), structure.size() - folder.size() - 4);
+  if (!isOfViewer) {  // its folders may be others
+    folder = folderOf(dpgOwned<char>(dpgFileNameCreateInSubDir(file->outputDirectory, nullptr,
+                                                               nullptr, "_", nullptr))
+                          .get());
+    name = dpgEmptyIfNull(file->outputName);
+    std::replace(name.begin(), name.end(), '/', '%');
+  }
+  std::string ending = isOfViewer ? ".ed" : isOfScene ? ".vdi" : "._ps";
+  if (!hasStructure) {
+    // A file that only has the settings of another one knows no model.
+    const dpgOwned<char> model(file->rootSource ? dvfSourceDisplayName(file->rootSource)
+                                                : dpgStrdup(""));
+    ending = "." + modelOf(dvfSafeName(model.get())) + (isOfViewer ? "" : ending);
+  }
+  return folder + "." + name + ending + kShapeList;
 }
 
 std::string diskFolder(const char* outputDirectory) {
@@ -412,6 +442,13 @@ class Folder {
     return startedName(list_, std::to_string(number));
   }
 
+  // The file that was started last for `path`, or "".
+  std::string find(const std::string& path) const {
+    const auto file = std::find_if(files_.rbegin(), files_.rend(),
+                                   [&](const OutputFile& f) { return f.path == path; });
+    return file == files_.rend() ? "" : startedName(list_, std::to_string(file->number));
+  }
+
   // False when a job that runs at the same time has the name of a shape for another structure file.
   // A folder that can't be written to is reported by whoever writes.
   bool take(const std::string& shape, const std::string& structure) {
@@ -439,12 +476,18 @@ class Folder {
     return writeAll(descriptor_, text + '.' + '\0') || fail(list_);
   }
 
-  // The last structure file, else the first shape.
+  // The last structure file, else the first shape. The viewer's comes before the scene and the
+  // listing of the same product.
   std::string mainOutput() const {
-    const auto structure = std::find_if(files_.rbegin(), files_.rend(), [](const auto& file) {
-      return file.kind == DVF_OUTPUT_FILE_STRUCTURE;
-    });
-    return structure != files_.rend() ? structure->path : files_.front().path;
+    const OutputFile* found = nullptr;
+    const auto rank = [](const OutputFile& file) {
+      return isListing(file.name) ? 0 : file.name.ends_with(".vdi") ? 1 : 2;
+    };
+    for (const OutputFile& file : files_) {
+      if (file.kind != DVF_OUTPUT_FILE_STRUCTURE) continue;
+      if (!found || rank(file) >= rank(*found)) found = &file;
+    }
+    return found ? found->path : files_.front().path;
   }
 
   bool move() {
@@ -497,7 +540,8 @@ class Folder {
     const std::string path = path_ + file.name;
     if (!exists(path)) return;
     steps_.push_back({"-", file.name});
-    if (file.name.ends_with(".ed")) return;  // its list of shapes tells more
+    // Their lists of shapes tell more.
+    if (hasEnding(file.name, {".ed", ".vdi"}) || isListing(file.name)) return;
     dvfStructureContents earlier;
     const bool known = readStructure(path, &earlier);
     const Names shapes = known ? shapesOf(path, earlier) : Names();
@@ -596,7 +640,7 @@ std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char*
 
 std::string dvfFileOutputReference(const dvfFile* file, const std::string& structure,
                                    const char* name) {
-  const std::string path = shapePath(file, name);
+  const std::string path = shapePath(file, name, file->shapeExtension);
   return dpgOwned<char>(dvfFileNameRelative(structure.c_str(), path.c_str())).get();
 }
 
@@ -634,8 +678,8 @@ bool writeShapeLists(dvfFile* file) {
 std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path) {
   if (!file->outputs) return path;
   const std::string root = rootName(file);
-  if (kind == DVF_OUTPUT_FILE_SHAPE) {
-    const std::string contents = contentsPath(dvfNamingFile(file));
+  if (kind == DVF_OUTPUT_FILE_SHAPE || kind == DVF_OUTPUT_FILE_COMPANION) {
+    const std::string contents = contentsPath(dvfNamingFile(file), path);
     if (isShapeList(contents)) {
       dvfStructureContents& list = file->outputs->shapeLists[contents];
       list.root = rootName(dvfNamingFile(file));
@@ -645,11 +689,21 @@ std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::str
   return startOutput(file, kind, path, root);
 }
 
+std::string dvfFileWrittenOutput(const dvfFile* file, const std::string& path) {
+  if (!file->outputs) return path;
+  for (const auto& folder : file->outputs->folders) {
+    const std::string started = folder->find(path);
+    if (!started.empty()) return started;
+  }
+  return path;
+}
+
 bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
   if (!file->outputs) return true;
   auto& folders = file->outputs->folders;
   std::erase_if(folders, [](const auto& folder) { return folder->files().empty(); });
   if (folders.empty()) {
+    if (file->outputLevel == DVF_LEVEL_EXTERNAL) return true;  // that library writes in place
     dpgError(NOTHING_WRITTEN, 1,
              "The recipe selects nothing that could be written of this model\n");
     return false;
@@ -674,11 +728,11 @@ bool dvfFileMoveOutputs(dvfFile* file, std::string* mainOutput) {
   return moved;
 }
 
-bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
-  if (!file->outputs) return true;
-  const std::string path = plat::NewPath(shapePath(file, name));
+namespace {
+
+bool claimShapePath(dvfFile* file, const std::string& path) {
   if (file->outputs->shapeNames.count(path)) return false;
-  const std::string structure = plat::NewPath(contentsPath(file));
+  const std::string structure = plat::NewPath(contentsPath(file, path));
   const auto isFree = [&] {
     if (!exists(path)) return true;
     const auto [earlier, isNew] = file->outputs->earlierShapes.try_emplace(structure);
@@ -691,8 +745,32 @@ bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
   };
   // A job that runs at the same time may have taken the name, or just now brought the file.
   Folder& folder = file->outputs->folder(diskFolder(file->outputDirectory));
-  if (!isFree() || !folder.take(path, structure) || !isFree()) return false;
-  file->outputs->shapeNames.insert(path);
+  return isFree() && folder.take(path, structure) && isFree();
+}
+
+}  // namespace
+
+bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
+  if (!file->outputs) return true;
+  Names paths;
+  for (int32_t i = 0; i < std::max(file->shapeWriterCount, 1); i++) {
+    const char* extension =
+        i < file->shapeWriterCount ? dvfFileShapeExtension(file, file->shapeWriters[i]) : "";
+    const bool isOfViewer =
+        !hasEnding(extension, kSceneEndings) && !hasEnding(extension, kListingEndings);
+    if (isOfViewer) extension = file->shapeExtension;
+    const std::string path = plat::NewPath(shapePath(file, name, extension));
+    paths.insert(path);
+    // Listings have names in capitals alone. No path ends with a slash.
+    if (hasEnding(extension, kListingEndings) &&
+        !file->outputs->shapeNames.insert(dpgLowered(path) + "/").second) {
+      return false;
+    }
+  }
+  for (const std::string& path : paths) {
+    if (!claimShapePath(file, path)) return false;
+  }
+  file->outputs->shapeNames.insert(paths.begin(), paths.end());
   return true;
 }
 

@@ -24,8 +24,10 @@ struct dvfSource;
 // In the order in which they come into place.
 enum dvfOutputKind : int32_t {
   DVF_OUTPUT_FILE_SHAPE,
+  DVF_OUTPUT_FILE_COMPANION,   // named after its structure file, and replaced with it
   DVF_OUTPUT_FILE_EXTRA,       // left away when there is a file of its name
   DVF_OUTPUT_FILE_SHAPE_LIST,  // begun by dvfFileMoveOutputs
+  DVF_OUTPUT_FILE_SOURCES,     // the archive with the models themselves
   DVF_OUTPUT_FILE_STRUCTURE,
   DVF_OUTPUT_FILE_TICKET,
 };
@@ -57,6 +59,10 @@ std::string dvfFileOutputReference(const dvfFile* file, const std::string& struc
 // The name under which `path`, a full name in the output folder, is to be written. "" when there
 // can't be one (reported).
 std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path);
+
+// Where a file of the output folder is to be read: what the job has written under this name so far,
+// else `path` itself.
+std::string dvfFileWrittenOutput(const dvfFile* file, const std::string& path);
 
 // Puts all files of the job into place. False when there are none, or one is missing or can't be
 // moved (reported). `mainOutput` gets the full name of the job's own structure file, or else of its

@@ -15,9 +15,9 @@ constexpr Tag kDoubleRecords[] = {Tag::massPropertyDouble, Tag::datumPointDouble
 }  // namespace
 
 Fields::Fields(int version, int section, Tag record)
-    : version_(version),
-      doubles_(section == kDoubleSection ||
+    : doubles_(section == kDoubleSection ||
                std::find(std::begin(kDoubleRecords), std::end(kDoubleRecords), record) !=
-                   std::end(kDoubleRecords)) {}
+                   std::end(kDoubleRecords)),
+      version_(version) {}
 
 }  // namespace ol

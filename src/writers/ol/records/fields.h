@@ -103,6 +103,9 @@ class Fields {
   // Plain numbers up to the end of the record. Text files have `perLine` in a line, 0: all.
   virtual void rest(std::vector<uint32_t>& numbers, int perLine) = 0;
 
+  // Reading a binary file: what the record still holds. Else -1.
+  virtual int64_t bytesLeft() const { return -1; }
+
  protected:
   ~Fields() = default;
 
@@ -116,9 +119,10 @@ class Fields {
   // Reading: whether `count` items of at least `size` bytes may follow. If not, reading has failed.
   virtual bool fits(int64_t count, int64_t size) = 0;
 
+  bool doubles_;
+
  private:
   int version_;
-  bool doubles_;
 };
 
 }  // namespace ol

@@ -8,7 +8,7 @@ namespace ol {
 // One of the two forms in which a curve can be given.
 struct CurveForm {
   enum Type : uint8_t { NONE, CIRCLE, COMPOSITE, DEGENERATE, ELLIPSE, LINE, NURB, POLYLINE };
-  enum { CLOSED = 0x2, BACKWARD = 0x4, RANGE = 0x8, MAPPING = 0x10 };
+  enum { DEGREES = 0x1, CLOSED = 0x2, BACKWARD = 0x4, RANGE = 0x8, MAPPING = 0x10 };
   using Vector = std::array<double, 3>;
 
   uint8_t type = NONE;
@@ -110,9 +110,13 @@ struct NurbSurface {
 struct SurfaceForm {
   enum Type : uint8_t { NONE, CONE, CYLINDER, EXTRUDE, NURB, PLANE, REVOLVE, RULED, SPHERE, TORUS };
   enum {
+    DEGREES = 0x1,  // in ranges of angles
+    TURNED = 0x2,   // the normal of a round surface; in a NURB surface u and v are exchanged
     OFFSET = 0x4,
     WHOLE_U = 0x8,  // closed: a shorter range is widened to the whole surface
     WHOLE_V = 0x10,
+    REVERSED_U = 0x20,
+    REVERSED_V = 0x40,
     RANGE_U = 0x80,
     RANGE_V = 0x100,
     MAPPING_U = 0x200,

@@ -6,11 +6,16 @@
 #include <limits>
 
 #include "foundation/dfu/parse.h"
+#include "foundation/dpg/error.h"
 
 namespace ol {
 namespace {
 
 constexpr uint32_t kChunk = 1 << 20;  // what a damaged size allocates beyond the data
+
+// Edges outside exact geometry hold a number and two singles. Version 8.0 tells the size that they
+// have with doubles.
+constexpr uint32_t kEdgeSize = 12, kEdgeSizeWithDoubles = 20;
 
 // Tokens of the text form; those below are single characters.
 constexpr int32_t kFirstKeyword = 257;
@@ -18,9 +23,11 @@ constexpr int32_t keyword(Tag tag) { return kFirstKeyword + static_cast<int32_t>
 
 class BinaryFields final : public Fields {
  public:
-  BinaryFields(std::string_view bytes, const std::vector<std::string>& symbols, int version,
-               int section, Tag record)
-      : Fields(version, section, record), bytes_(bytes), symbols_(symbols) {}
+  BinaryFields(std::string_view bytes, bool swapped, const std::vector<std::string>& symbols,
+               int version, int section, Tag record)
+      : Fields(version, section, record), bytes_(bytes), swapped_(swapped), symbols_(symbols) {
+    if (record == Tag::edge) doubles_ = bytes.size() >= kEdgeSizeWithDoubles;
+  }
 
   void choice(Tag, std::span<const Tag> names, uint8_t& place) override {
     uint8_t code = 0;
@@ -35,6 +42,7 @@ class BinaryFields final : public Fields {
     numbers.resize(good ? bytes_.size() / sizeof(uint32_t) : 0);
     take(numbers.data(), numbers.size());
   }
+  int64_t bytesLeft() const override { return static_cast<int64_t>(bytes_.size()); }
 
   bool good = true;
 
@@ -43,16 +51,20 @@ class BinaryFields final : public Fields {
     std::visit([&](auto list) { get(list); }, values);
   }
   bool fits(int64_t count, int64_t size) override {
-    good = good && count >= 0 && count <= available() / std::max<int64_t>(size, 1);
+    good = good && count >= 0 && count <= bytesLeft() / std::max<int64_t>(size, 1);
     return good;
   }
-  int64_t available() const { return static_cast<int64_t>(bytes_.size()); }
 
   template <class T>
   void take(T* values, size_t count) {
     if (!fits(static_cast<int64_t>(count), sizeof(T)) || count == 0) return;
     memcpy(values, bytes_.data(), count * sizeof(T));
     bytes_.remove_prefix(count * sizeof(T));
+    if (!swapped_ || sizeof(T) == 1) return;
+    for (size_t i = 0; i < count; i++) {
+      const auto bytes = reinterpret_cast<char*>(&values[i]);
+      std::reverse(bytes, bytes + sizeof(T));
+    }
   }
 
   template <class T>
@@ -83,6 +95,7 @@ class BinaryFields final : public Fields {
       } else if (code / 2 < symbols_.size()) {
         text = symbols_[code / 2];
       } else {
+        dpgWarning(1, "Symbol index %u out of range (%zu)\n", code / 2, symbols_.size());
         good = false;
       }
     }
@@ -96,6 +109,7 @@ class BinaryFields final : public Fields {
   }
 
   std::string_view bytes_;
+  bool swapped_;
   const std::vector<std::string>& symbols_;
 };
 
@@ -106,23 +120,25 @@ class TextFields final : public Fields {
 
   void choice(Tag tag, std::span<const Tag> names, uint8_t& place) override {
     if (!start(tag)) return;
-    const int32_t token = dfuFileParseToken(file_);
+    const int32_t word = token();
     const auto found =
-        std::find_if(names.begin(), names.end(), [=](Tag name) { return keyword(name) == token; });
+        std::find_if(names.begin(), names.end(), [=](Tag name) { return keyword(name) == word; });
     good = found != names.end();
     if (good) place = static_cast<uint8_t>(found - names.begin());
     expect('}');
   }
   void rest(std::vector<uint32_t>& numbers, int) override {
     numbers.clear();
-    while (good && dfuFileParseToken(file_) == DFU_PARSE_NUMBER) {
+    while (good && token() == DFU_PARSE_NUMBER) {
       numbers.push_back(0);
       get(&numbers.back());
     }
-    dfuFileParsePushBack(file_);  // what ends the record
+    giveBack();  // what ends the record
   }
+  void close() { expect('}'); }
 
   bool good = true;
+  int openBraces = 1;  // that of the record among them
 
  private:
   void transfer(Tag tag, Values values, Layout layout) override {
@@ -142,14 +158,26 @@ class TextFields final : public Fields {
     return good;
   }
 
-  bool expect(int32_t token) {
-    good = good && dfuFileParseToken(file_) == token;
+  static int braces(int32_t token) { return (token == '{') - (token == '}'); }
+  int32_t token() {
+    const int32_t token = dfuFileParseToken(file_);
+    openBraces += braces(token);
+    return token;
+  }
+  void giveBack() {
+    openBraces -= braces(file_->token.type);
+    dfuFileParsePushBack(file_);
+  }
+
+  bool expect(int32_t wanted) {
+    good = good && token() == wanted;
     return good;
   }
   // Some files call a line style "id".
   bool start(Tag tag) {
-    const int32_t token = good ? dfuFileParseToken(file_) : +DFU_PARSE_ERROR;
-    good = token == keyword(tag) || (tag == Tag::lineStyle && token == keyword(Tag::id));
+    if (!good) return false;
+    const int32_t word = token();
+    good = word == keyword(tag) || (tag == Tag::lineStyle && word == keyword(Tag::id));
     return expect('{');
   }
 
@@ -161,10 +189,10 @@ class TextFields final : public Fields {
   void take(Text* text) {
     if (!good) return;
     text->reset();
-    if (dfuFileParseToken(file_) == DFU_PARSE_STRING) {
+    if (token() == DFU_PARSE_STRING) {
       *text = dfuFileParseTokenText(file_);
     } else {
-      dfuFileParsePushBack(file_);
+      giveBack();
     }
   }
 
@@ -183,7 +211,8 @@ class TextFields final : public Fields {
 
 }  // namespace
 
-Input::Input(dfuFile* file, bool text, int version) : file_(file), text_(text), version_(version) {
+Input::Input(dfuFile* file, bool text, int version)
+    : majorVersion(version), file_(file), text_(text), version_(version) {
   if (!text) return;
   for (int i = 0; i <= static_cast<int>(Tag::maximum); i++) {
     const auto tag = static_cast<Tag>(i);
@@ -201,47 +230,154 @@ Input::Input(dfuFile* file, bool text, int version) : file_(file), text_(text), 
 Tag Input::next() {
   assert(!unread_);
   tag_ = Tag::end;
-  good_ = good_ && (text_ ? findText() : findBinary());
+  if (good_ && !(text_ ? findText() : findBinary())) fail();
   if (!good_) tag_ = Tag::end;
   unread_ = tag_ != Tag::end;
   return tag_;
 }
 
+void Input::skip() {
+  assert(unread_);
+  unread_ = false;
+  if (good_ && !(text_ ? skipBraces(1) : skipBinary(word(tag_), 0))) fail();
+}
+
+void Input::skipUnexpected() {
+  warnOfPlace(name(tag_));
+  skip();
+}
+
+bool Input::refuse() {
+  if (good_) reportPlace(name(tag_));
+  good_ = unread_ = false;
+  return false;
+}
+
+// ---- Binary
+
+bool Input::readHead(uint32_t* word, uint32_t* size) {
+  if (dfuFileRead(file_, 1, sizeof *word, word) != 0) return false;
+  if (dfuFileRead(file_, 1, sizeof *size, size) != 0) return false;
+  code_ = *word & ~kContainerBit;
+  place_ = dfuFileTell(file_);
+  return *size <= INT32_MAX;
+}
+
 bool Input::findBinary() {
-  uint32_t words[2];  // tag and size
-  if (dfuFileRead(file_, 1, sizeof words, words) != 0 || !fromWord(words[0], &tag_)) return false;
+  uint32_t word, size;
+  if (!readHead(&word, &size)) return false;
+  while (!fromWord(word, &tag_)) {
+    warnOfPlace("");
+    if (!skipBinary(word, size) || !readHead(&word, &size)) return false;
+  }
+  const bool wrongSize = tag_ == Tag::edge && section < 3 && majorVersion >= 8 &&
+                         minorVersion == 0 && size == kEdgeSizeWithDoubles;
+  if (wrongSize) size = kEdgeSize;
   bytes_.clear();
-  while (bytes_.size() < words[1]) {
+  while (bytes_.size() < size) {
     const size_t start = bytes_.size();
-    bytes_.resize(std::min<size_t>(words[1], start + kChunk));
+    bytes_.resize(std::min<size_t>(size, start + kChunk));
     if (dfuFileRead(file_, bytes_.size() - start, 1, &bytes_[start]) != 0) return false;
   }
   return true;
 }
 
-bool Input::findText() {
-  const int32_t token = dfuFileParseToken(file_);
-  if (token == '}') return true;
-  if (token <= keyword(Tag::end)) return false;
-  tag_ = static_cast<Tag>(token - kFirstKeyword);
-  return dfuFileParseExpect(file_, '{') == 0;
+// Over the fields of a record, of `size` bytes, and the records within it.
+bool Input::skipBinary(uint32_t word, uint32_t size) {
+  int64_t depth = 0;
+  for (;;) {
+    if (dfuFileSkip(file_, size) != 0) {
+      dpgError(11124, 1, "Failed to skip tag, aborting\n");
+      return false;
+    }
+    if (word & kContainerBit) depth++;
+    if (word == 0) depth--;
+    if (depth <= 0) return true;
+    if (!readHead(&word, &size)) return false;
+  }
 }
 
-bool Input::readFields(const std::function<void(Fields& fields)>& describe) {
+// ---- Text
+
+bool Input::findText() {
+  for (;;) {
+    const int32_t token = dfuFileParseToken(file_);
+    if (token == '}') return true;
+    if (token > keyword(Tag::end)) {
+      tag_ = static_cast<Tag>(token - kFirstKeyword);
+      return dfuFileParseExpect(file_, '{') == 0;
+    }
+    if (token != DFU_PARSE_STRING) return false;
+    warnOfPlace(dfuFileParseTokenText(file_));
+    if (dfuFileParseToken(file_) != '{') {
+      dfuFileParsePushBack(file_);
+    } else if (!skipBraces(1)) {
+      return false;
+    }
+  }
+}
+
+// Behind the end of as many blocks as are open.
+bool Input::skipBraces(int open) {
+  while (open > 0) {
+    const int32_t token = dfuFileParseToken(file_);
+    if (token == DFU_PARSE_END_OF_INPUT || token == DFU_PARSE_ERROR) return false;
+    open += (token == '{') - (token == '}');
+  }
+  return true;
+}
+
+// ---- Both
+
+bool Input::readFields(const std::function<void(Fields& fields)>& describe, bool needed) {
   unread_ = false;
   if (!good_) return false;
+  if (text_) return readText(describe, needed);
+  const bool swapped = file_->flags & DFU_SWAPPING;
+  BinaryFields fields(bytes_, swapped, symbols, version_, section, tag_);
+  describe(fields);
+  if (fields.good) return true;
+  reportPlace("");
+  good_ = !needed;
+  return false;
+}
+
+bool Input::readText(const std::function<void(Fields& fields)>& describe, bool needed) {
+  TextFields fields(file_, textSize_, version_, section, tag_);
+  describe(fields);
+  // The header of a text file holds the version, though it is no container.
+  if (!isContainer(tag_) && tag_ != Tag::header) fields.close();
+  if (fields.good) return true;
+  reportPlace(dfuFileParseTokenText(file_));
+  good_ = !needed && skipBraces(fields.openBraces);
+  return false;
+}
+
+bool Input::fail() {
+  if (good_) reportPlace(text_ ? dfuFileParseTokenText(file_) : "");
+  good_ = false;
+  return false;
+}
+
+// `token`: in a text file what stands there.
+void Input::reportPlace(const char* token) {
   if (text_) {
-    TextFields fields(file_, textSize_, version_, section, tag_);
-    describe(fields);
-    // The header of a text file holds the version, though it is no container.
-    const bool open = isContainer(tag_) || tag_ == Tag::header;
-    good_ = fields.good && (open || dfuFileParseExpect(file_, '}') == 0);
+    dpgError(11123, 1, "Unexpected token \"%.80s\" on line %d of section %d\n", token,
+             file_->token.line, section);
   } else {
-    BinaryFields fields(bytes_, symbols, version_, section, tag_);
-    describe(fields);
-    good_ = fields.good;
+    dpgError(11122, 1, "Unexpected tag 0x%x at point %lld of section %d\n", code_,
+             static_cast<long long>(place_), section);
   }
-  return good_;
+}
+
+void Input::warnOfPlace(const char* token) {
+  if (text_) {
+    dpgWarning(1, "Unknown or unexpected token \"%.80s\" on line %d of section %d\n", token,
+               file_->token.line, section);
+  } else {
+    dpgWarning(1, "Unknown or unexpected tag 0x%x at point %lld of section %d\n", code_,
+               static_cast<long long>(place_), section);
+  }
 }
 
 }  // namespace ol

@@ -18,10 +18,10 @@ struct PolyformRecord {
     return 3 + (type & NORMAL ? 3 : 0) + (type & COLOUR ? 4 : 0) + (type & TEXTURE ? 2 : 0);
   }
 
-  void describe(Fields& fields) {
-    fields.value(Tag::vertexType, vertexType);
-    fields.list(Tag::vertexCount, Tag::vertex, vertices, {.width = floatsPerVertex(vertexType)});
-  }
+  void describe(Fields& fields);
+
+ private:
+  void unpackNormals(size_t count);
 };
 
 struct LodRecord {

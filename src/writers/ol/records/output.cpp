@@ -13,6 +13,10 @@ namespace {
 static_assert(std::endian::native == std::endian::little);
 
 void send(Output* output, const std::string& bytes) {
+  if (output->memory) {
+    output->memory->append(bytes);
+    return;
+  }
   dfuFileWrite(output->file, static_cast<int64_t>(bytes.size()), 1, bytes.data());
 }
 

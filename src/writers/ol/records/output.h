@@ -28,6 +28,7 @@ namespace ol {
 
 struct Output {
   dfuFile* file = nullptr;
+  std::string* memory = nullptr;  // takes the bytes in the file's place
   bool text = false;
   int version = 9;
   int section = 0;                                    // the one that is being written

@@ -1,12 +1,16 @@
 // Writes records and reads them back, in all forms of the file, whole and damaged.
 #include <gtest/gtest.h>
 
+#include <bit>
+#include <cmath>
 #include <cstring>
 
+#include "foundation/dpg/error.h"
 #include "platform/plat/test_folder.h"
 #include "writers/ol/records/geometry.h"
 #include "writers/ol/records/input.h"
 #include "writers/ol/records/markup.h"
+#include "writers/ol/records/mesh.h"
 #include "writers/ol/records/output.h"
 #include "writers/ol/records/topology.h"
 
@@ -33,6 +37,16 @@ class OlRecords : public testing::Test {
     write(&output, record);
     EXPECT_EQ(dfuFileClose(output.file), 0);
     return folder.read("out");
+  }
+
+  // Calls `use` with what reads `bytes`.
+  void open(const std::string& bytes, bool text, const std::function<void(Input& input)>& use) {
+    std::filesystem::remove(folder.path + "in");
+    dfuFile* file = dfuFileOpenRead(folder.write("in", bytes).c_str(), nullptr, 0);
+    dfuFileSetByteOrder(file, byteOrder);
+    Input input(file, text, 9);
+    use(input);
+    dfuFileClose(file);
   }
 
   // Whether `bytes` hold a whole record.
@@ -89,7 +103,13 @@ class OlRecords : public testing::Test {
   }
 
   TestFolder folder;
+  uint32_t byteOrder = 0;
 };
+
+std::string bytesOf(const std::vector<uint32_t>& words) {
+  return {reinterpret_cast<const char*>(words.data()), 4 * words.size()};
+}
+uint32_t bits(float number) { return std::bit_cast<uint32_t>(number); }
 
 // Half a cylinder, and the plane that it was before.
 SurfaceRecord nurbSurface() {
@@ -260,6 +280,143 @@ TEST_F(OlRecords, TextThatMakesNoRecord) {
   EXPECT_TRUE(read("edgeList{appearance{-3} edgeCount:{1} /* one */ edge (0) {5}}", {true}, &list));
   EXPECT_EQ(list.appearance, -3);
   EXPECT_EQ(list.edges, std::vector<int32_t>{5});
+}
+
+TEST_F(OlRecords, OthersAreSkipped) {
+  const uint32_t leaf = 500, block = 600 | kContainerBit;
+  const std::vector<uint32_t> edge = {word(Tag::edge), 12, 5, bits(-0.5f), bits(2)};
+  std::vector<uint32_t> words = {leaf, 4, 1, block, 4, 2, leaf, 0, block, 0, 0, 0, 0, 0};
+  words.insert(words.end(), edge.begin(), edge.end());
+  words.insert(words.end(), {word(Tag::polyform), 0, leaf, 0, 0, 0, 0, 0});
+  const std::string text =
+      "future (1) {1, {\"}\"}} sign edge {curve {5} curveRange {-0.5, 2} polyform {lod {}}}";
+  for (const bool isText : {false, true}) {
+    SCOPED_TRACE(isText);
+    open(isText ? text : bytesOf(words), isText, [](Input& input) {
+      ASSERT_EQ(input.next(), Tag::edge);
+      EdgeRecord record;
+      ASSERT_TRUE(input.read(&record));
+      EXPECT_EQ(record.curve, 5);
+      EXPECT_EQ(record.range, (std::array{-0.5, 2.0}));
+      ASSERT_EQ(input.next(), Tag::polyform);
+      input.skip();
+      EXPECT_EQ(input.next(), Tag::end);
+      EXPECT_TRUE(input.good());
+    });
+  }
+}
+
+TEST_F(OlRecords, BigEndianFiles) {
+  std::string bytes =
+      bytesOf({word(Tag::edge), 12, 5, bits(-0.5f), bits(2), word(Tag::triangle), 8, 7, 8, 0, 0});
+  for (size_t i = 0; i < bytes.size(); i += 4) std::reverse(&bytes[i], &bytes[i] + 4);
+  byteOrder = DFU_SWAP;
+  open(bytes, false, [](Input& input) {
+    EdgeRecord edge;
+    IndicesRecord indices;
+    ASSERT_TRUE(input.next() == Tag::edge && input.read(&edge));
+    ASSERT_TRUE(input.next() == Tag::triangle && input.read(&indices));
+    EXPECT_EQ(edge.curve, 5);
+    EXPECT_EQ(edge.range, (std::array{-0.5, 2.0}));
+    EXPECT_EQ(indices.indices, (std::vector<uint32_t>{7, 8}));
+  });
+}
+
+// Version 8.0 says that an edge has doubles when it has singles. Later ones say what is true.
+TEST_F(OlRecords, EdgesOfVersion8_0) {
+  for (const int minor : {0, 1}) {
+    SCOPED_TRACE(minor);
+    std::vector<uint32_t> words = {word(Tag::edge), 20, 5};
+    const double range[] = {1, 2};
+    words.resize(minor == 0 ? 5 : 7);
+    if (minor == 0) {
+      words[3] = bits(1);
+      words[4] = bits(2);
+    } else {
+      memcpy(&words[3], range, sizeof range);
+    }
+    words.insert(words.end(), {0, 0});
+    open(bytesOf(words), false, [&](Input& input) {
+      input.section = 1;
+      input.majorVersion = 8;
+      input.minorVersion = minor;
+      EdgeRecord edge;
+      ASSERT_TRUE(input.next() == Tag::edge && input.read(&edge));
+      EXPECT_EQ(edge.range, (std::array{1.0, 2.0}));
+      EXPECT_TRUE(input.next() == Tag::end && input.good());
+    });
+  }
+}
+
+TEST_F(OlRecords, PackedNormals) {
+  const struct {
+    uint32_t packed;
+    float normal[3];
+  } cases[] = {{0, {0, 0, 1}},
+               {4u << 16, {0, -1, 0}},
+               {7u << 16, {0, 0, 1}},
+               {0x8000, {0, -1, 0}},
+               {0x8000 | 0x4000u << 16, {1, 0, 0}},
+               {0x4000 | 0x8000u << 16, {0, std::sqrt(0.5f), std::sqrt(0.5f)}}};
+  std::string fields = "\5";  // normals and texture coordinates
+  fields += bytesOf({std::size(cases)});
+  for (const auto& c : cases) {
+    fields += bytesOf({bits(1), bits(2), bits(3), c.packed, bits(4), bits(5)});
+  }
+  const auto size = static_cast<uint32_t>(fields.size());
+  open(bytesOf({word(Tag::polyform), size}) + fields, false, [&](Input& input) {
+    PolyformRecord record;
+    ASSERT_TRUE(input.next() == Tag::polyform && input.read(&record));
+    ASSERT_EQ(record.vertices.size(), 8 * std::size(cases));
+    for (size_t i = 0; i < std::size(cases); i++) {
+      const float* vertex = &record.vertices[8 * i];
+      EXPECT_TRUE(vertex[0] == 1 && vertex[2] == 3 && vertex[6] == 4 && vertex[7] == 5);
+      for (int axis = 0; axis < 3; axis++) {
+        EXPECT_NEAR(vertex[3 + axis], cases[i].normal[axis], 1e-6) << i;
+      }
+    }
+  });
+}
+
+TEST_F(OlRecords, FailuresNameTheirPlace) {
+  const struct {
+    std::string bytes;
+    bool text;
+    const char* message;
+  } cases[] = {
+      {bytesOf({word(Tag::edge), 4, 1}), false, "Unexpected tag 0x12 at point 8 of section 3"},
+      {"edge {\n curve {1}\n range {0, 1}\n}", true,
+       "Unexpected token \"range\" on line 3 of section 3"},
+  };
+  for (const auto& c : cases) {
+    open(c.bytes, c.text, [&](Input& input) {
+      input.section = 3;
+      EdgeRecord edge;
+      ASSERT_EQ(input.next(), Tag::edge);
+      EXPECT_FALSE(input.read(&edge));
+      EXPECT_EQ(input.next(), Tag::end);
+      EXPECT_FALSE(input.good());
+      EXPECT_STREQ(dpgErrorGetLastText(), (std::string(c.message) + "\n").c_str());
+    });
+  }
+}
+
+// A form of a surface that this version doesn't know.
+TEST_F(OlRecords, OneUnsoundRecordCanBePassedOver) {
+  std::string binary = bytesOf({word(Tag::surface), 4}) + "\xb\1\2\3";
+  binary += bytesOf({word(Tag::edge), 12, 1, 0, 0, 0, 0});
+  const char text[] = "surface {primary {helix} turns {4}} edge {curve {1} curveRange {0, 0}}";
+  for (const bool isText : {false, true}) {
+    SCOPED_TRACE(isText);
+    open(isText ? text : binary, isText, [](Input& input) {
+      SurfaceRecord surface;
+      ASSERT_EQ(input.next(), Tag::surface);
+      EXPECT_FALSE(input.readIfSound(&surface));
+      EdgeRecord edge;
+      ASSERT_TRUE(input.next() == Tag::edge && input.read(&edge));
+      EXPECT_EQ(edge.curve, 1);
+    });
+  }
 }
 
 TEST(OlTags, CodesOfTheFormat) {

@@ -19,7 +19,6 @@ constexpr TagEntry kTags[] = {
 #undef P
 static_assert(std::size(kTags) == 232);
 
-constexpr uint32_t kContainerBit = 0x01000000;
 constexpr uint32_t kUnusedCode = 179;  // later tags have a code one above their number
 
 }  // namespace

@@ -16,7 +16,8 @@ enum class Tag : uint8_t {
 const char* name(Tag tag);
 bool isContainer(Tag tag);  // its records may hold others
 
-// In binary files: the code, and bit 24 for a container.
+// In binary files: the code, and a bit for a container.
+constexpr uint32_t kContainerBit = 0x01000000;
 uint32_t word(Tag tag);
 bool fromWord(uint32_t word, Tag* tag);  // false for a word that no tag has
 

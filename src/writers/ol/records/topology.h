@@ -1,5 +1,5 @@
-// Records of bodies' faces, loops and edges. They refer to appearances, surfaces, loops, curves and edges by
-// number; -1: none.
+// Records of bodies' faces, loops and edges. They refer to appearances, surfaces, loops, curves and
+// edges by number; -1: none.
 #pragma once
 
 #include "writers/ol/records/fields.h"
@@ -36,13 +36,14 @@ struct FaceRecord {
 };
 
 struct EdgeListRecord {
-  static constexpr Tag tag = Tag::edgeList;
+  Tag tag = Tag::edgeList;  // or curveList, in old files: of curves themselves
   int32_t appearance = -1;
   std::vector<int32_t> edges;
 
   void describe(Fields& fields) {
+    const bool curves = tag == Tag::curveList;
     fields.value(Tag::appearance, appearance);
-    fields.list(Tag::edgeCount, Tag::edge, edges);
+    fields.list(curves ? Tag::curveCount : Tag::edgeCount, curves ? Tag::curve : Tag::edge, edges);
   }
 };
 

@@ -1,0 +1,99 @@
+// One annotation of each kind: the example part, as a whole and in assemblies.
+#include <filesystem>
+
+#include "converter/annotations/test_annotations.h"
+
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class AnnotationKinds : public AnnotationTest {
+ protected:
+  static constexpr char kSettings[] =
+      "adapter/outputAnnotPlanar=1\nadapter/outputAnnotFloat=1\nadapter/outputAnnotScreen=1\n";
+
+  AnnotationKinds() : writers_(dvfWriters) {
+    recipe(kSettings);
+    std::filesystem::copy_file(EXAMPLES "/cover.prt", folder.path + "models/cover.prt",
+                               std::filesystem::copy_options::overwrite_existing);
+    for (auto* writer : {&dvfWriters.olV6, &dvfWriters.olV7, &dvfWriters.olV7a, &dvfWriters.olV7b,
+                         &dvfWriters.olV8}) {
+      *writer = dvfWriters.olV9;
+    }
+    for (auto* writer : {&dvfWriters.edV1, &dvfWriters.edV1a, &dvfWriters.edV2, &dvfWriters.edV2a,
+                         &dvfWriters.edV3, &dvfWriters.edV3a}) {
+      *writer = dvfWriters.edV3d;
+    }
+  }
+  ~AnnotationKinds() override { dvfWriters = writers_; }
+
+ private:
+  const dvfWriterTable writers_;
+};
+
+// Turned, mirrored and in other units: all that belongs to an annotation moves with its part.
+TEST_F(AnnotationKinds, MoveWithTheirPart) {
+  ASSERT_EQ(convert("cover.prt"), 0) << messages_;
+  const std::vector<Annotation> alone = annotations;
+  EXPECT_THAT(ids(),
+              UnorderedElementsAre("G1", "G2", "G3", "T1", "T2", "S1", "B1", "N1", "N2", "D1"));
+  model("top.asm", R"({"units": "inch", "components": [{"id": 40, "model": "sub.asm",
+    "at": [0, 2, 0], "axes": [[0, 1, 0], [0, 0, 1], [1, 0, 0]]}]})");
+  model("sub.asm", R"({"units": "cm", "components": [{"id": 7, "model": "cover.prt",
+    "at": [10, 0, 0.5], "axes": [[-1, 0, 0], [0, 1, 0], [0, 0, 1]]}]})");
+  ASSERT_EQ(convert("top.asm"), 0) << messages_;
+  ASSERT_EQ(annotations.size(), alone.size());
+  const auto moved = [](const Place& p) {
+    const Place inSub = {0.1 - p[0], p[1], 0.005 + p[2]};
+    return IsAt(inSub[2], 2 * 0.0254 + inSub[0], inSub[1]);
+  };
+  for (const Annotation& before : alone) {
+    SCOPED_TRACE(before.id);
+    const Annotation& after = find(before.id, "40/7");
+    ASSERT_EQ(after.lines.size(), before.lines.size());
+    ASSERT_EQ(after.triangles.size(), before.triangles.size());
+    ASSERT_EQ(after.texts.size(), before.texts.size());
+    ASSERT_EQ(after.leaders.size(), before.leaders.size());
+    EXPECT_EQ(after.references, before.references);
+    if (before.drawType == DVF_MARKUP_SCREEN) {  // stays where it is
+      EXPECT_EQ(after.texts[0].point, before.texts[0].point);
+      continue;
+    }
+    for (size_t i = 0; i < before.lines.size(); i++) {
+      EXPECT_THAT(after.lines[i].first, moved(before.lines[i].first));
+      EXPECT_THAT(after.lines[i].second, moved(before.lines[i].second));
+    }
+    for (size_t i = 0; i < before.triangles.size(); i++) {
+      for (int k = 0; k < 3; k++) {
+        EXPECT_THAT(after.triangles[i][k], moved(before.triangles[i][k]));
+      }
+    }
+    for (size_t i = 0; i < before.texts.size(); i++) {
+      EXPECT_EQ(after.texts[i].text, before.texts[i].text);
+      EXPECT_THAT(after.texts[i].point, moved(before.texts[i].point));
+    }
+    for (size_t i = 0; i < before.leaders.size(); i++) {
+      for (size_t k = 0; k < before.leaders[i].points.size(); k++) {
+        EXPECT_THAT(after.leaders[i].points[k], moved(before.leaders[i].points[k]));
+      }
+    }
+  }
+}
+
+TEST_F(AnnotationKinds, AreAllThereForOlderViewers) {
+  for (const char* viewer : {"1100", "800", "600"}) {
+    SCOPED_TRACE(viewer);
+    recipe(kSettings + std::string("adapter/outputKStel=") + viewer + "\n");
+    ASSERT_EQ(convert("cover.prt"), 0) << messages_;
+    EXPECT_THAT(ids(),
+                UnorderedElementsAre("G1", "G2", "G3", "T1", "T2", "S1", "B1", "N1", "N2", "D1"));
+    for (const Annotation& annotation : annotations) {
+      SCOPED_TRACE(annotation.id);
+      EXPECT_GT(annotation.lines.size(), 3);  // they know no texts and leaders
+      EXPECT_TRUE(annotation.texts.empty());
+      EXPECT_TRUE(annotation.leaders.empty());
+    }
+  }
+}
+
+}  // namespace

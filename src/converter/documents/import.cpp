@@ -1,0 +1,209 @@
+#include <string>
+
+#include "converter/documents/documents.h"
+#include "converter/documents/server.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_text.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "converter/entry/workspace.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/request.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+void monitorRoute(const std::string& line) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "%s", line.c_str());
+}
+
+std::string documentName(const dtarnFile* job) {
+  const dvfSource* source = job->file->rootSource;
+  const char* name = source->part ? source->part : source->path;
+  return dpgFileNameSkipPath(dpgEmptyIfNull(name));
+}
+
+int importKind(const std::string& name) {
+  const auto holds = [&name](const char* word) { return name.find(word) != std::string::npos; };
+  if (dvconInputTypeGet() == DVCON_CONTENT_FOREIGN_GRAPHICS) return ZEM_IMPORT_CGR;
+  if (holds("CATProduct") || holds("catproduct")) return ZEM_IMPORT_CATPRODUCT;
+  return holds("Model") || holds("model") ? ZEM_IMPORT_MODEL : ZEM_IMPORT_CATPART;
+}
+
+int refuseInput() {
+  return dtarnDocumentFail("Improper input type for MQXB conversion[" +
+                           std::to_string(dvconInputTypeGet()) + "] \n");
+}
+
+int findDocument(const std::string& name, dtarnHostText* url) {
+  const std::string& alias = dtarnServerAliasGet();
+  const int status = ZemServerModelNameToAliasedURL(dtarnWide(alias.c_str()).c_str(),
+                                                    dtarnWide(name.c_str()).c_str(), &url->text);
+  if (status == 0 && url->text) return 0;
+  return dpgError(56331, 1, "Call to ZemServerModelNameToAliasedURL for [%s , %s] failed [%d]\n",
+                  alias.c_str(), name.c_str(), status);
+}
+
+// ---- Documents without content
+
+// The host's status, or 1 after a report.
+constexpr int kReported = 1;
+
+int exportDummy(const dtarnFile* job, const char16_t* url, char16_t* dummy) {
+  const int32_t type = dvconOutputTypeGet();
+  if (type <= DVCON_CONTENT_HOST) {
+    dtarnDocumentFail(
+        "Failed to generate Dummy ZRL nither importType or exportType set in JOB file\n");
+    return kReported;
+  }
+  if (type > DVCON_CONTENT_FOREIGN_GRAPHICS) {
+    dtarnDocumentFail("Improper export type for MQXB Conversion [" + std::to_string(type) + "]");
+    return kReported;
+  }
+  const int status = dtarnConfigoptSet("mqxb_export_v5_to_ws_enable", "yes");
+  if (status != 0) {
+    dtarnDocumentFail("Failed to set config option mqxb_export_v5_to_ws_enable=yes [err = " +
+                      std::to_string(status) + "]\n");
+    return kReported;
+  }
+  const int format = type == DVCON_CONTENT_FOREIGN_GRAPHICS ? ZEM_3D_CGR
+                     : dtarnModelIsAssembly(job->model)     ? ZEM_3D_CATPRODUCT
+                                                            : ZEM_3D_CATPART;
+  return ZemIntf3DExportToDummy(url, format, dummy);
+}
+
+int makeDummy(dtarnFile* job) {
+  const std::string name = documentName(job);
+  dvconStageReport(DVF_STAGE_LONG, ("Generating Dummy ZRL for " + name).c_str());
+  dtarnHostText url;
+  if (findDocument(name, &url) != 0) return -1;
+  char16_t dummy[ZEM_PATH_SIZE] = {};
+  int status = 0;
+  if (dvconInputTypeGet() > DVCON_CONTENT_FOREIGN_GRAPHICS) return refuseInput();
+  if (dvconInputTypeGet() >= DVCON_CONTENT_FOREIGN) {
+    status = ZemIntfimportToDummy(url.text, importKind(name), dummy);
+  } else {
+    status = exportDummy(job, url.text, dummy);
+  }
+  if (status == kReported) return -1;
+  const bool isTest = dtarnDocumentTests(DTARN_TEST_DUMMY);
+  if (status == ZEM_TK_NO_CHANGE && !isTest) {
+    dtarnServerTell("Dummy ZRL is up to date\n");
+    return 0;
+  }
+  if (status != 0 || isTest) {
+    if (status == ZEM_TK_CHECK_LAST_ERROR) dtarnPublishingErrorReport(job);
+    return dtarnDocumentFail("Failed to generate Dummy ZRL [" + name + "], [" +
+                             std::to_string(status) + "]\n");
+  }
+  monitorRoute("Successfully Generated Dummy [" + dtarnNarrow(dummy) + "] for [" + name + "]\n");
+  if (dtarnDocumentCheckIn("Failed to Check In Dummy ZRL With Conflict [%s]\n",
+                           "Failed to Check In Dummy ZRL With Conflict [err=%s]\n") != 0) {
+    return dtarnDocumentFail("Failed to Check In Dummy ZRL\n");
+  }
+  monitorRoute("Successfully checked in Dummy ZRL.\n");
+  return 0;
+}
+
+// ---- Import
+
+std::u16string importProfile() {
+  const dpgOwned<char> root(dpgRootDirectoryGet());
+  return root ? dtarnWide((std::string(root.get()) + "/etc/tarntools/vnq_profile.dip").c_str())
+              : u"";
+}
+
+// The host's status; 0 without a model is a failure too.
+int importModel(dtarnFile* job, const std::string& name, const char16_t* url) {
+  dtarnModel* model = job->model;
+  const int kind = importKind(name);
+  int type = 0;
+  int status = ZemIntfimportSourceTypeGet(url, kind, &type);
+  if (status != 0 || dtarnDocumentTests(DTARN_TEST_OPTION_OR_TYPE)) {
+    dtarnServerTell(
+        "ZemIntfimportSourceTypeGet Failed to get import source info in MQXB Conversion[" +
+        std::to_string(status) + "],[" + std::to_string(kind) + " , " +
+        std::to_string(model->fileType) + "] \n");
+    dtarnDocumentFail();
+    return kReported;
+  }
+  model->fileType = type;
+  if (dtarnDocumentTests(DTARN_TEST_TRANSLATION)) return ZEM_TK_GENERAL_ERROR;
+  return ZemIntfimportModelWithOptionsMdlnameCreate(url, importProfile().c_str(), kind, type, 0,
+                                                    nullptr, nullptr, nullptr, &model->model);
+}
+
+int import(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  const std::string name = documentName(job);
+  if (dvconInputTypeGet() > DVCON_CONTENT_FOREIGN_GRAPHICS) return refuseInput();
+  dtarnHostText url;
+  if (findDocument(name, &url) != 0) return -1;
+  dvconStageReport(DVF_STAGE_LONG, ("Converting CAD Document with MQXB [" + name + " to " +
+                                    dtarnContentName(dvconOutputTypeGet()) + "]")
+                                       .c_str());
+  if (dtarnDocumentTests(DTARN_TEST_CRASH)) {
+    dpgFatal("HQN Regression: Crash while MQXB Conversion\n");
+  }
+  const int status = importModel(job, name, url.text);
+  if (status == kReported) return -1;
+  if (status == ZEM_TK_NO_CHANGE) {
+    dtarnServerTell("Lumo Image is up to date\n");
+    model->model = nullptr;
+    return 0;
+  }
+  if (status != 0 || !model->model) {
+    model->model = nullptr;
+    dtarnServerTell("Failed to import [" + name + "] in MQXB Conversion [], [" +
+                    std::to_string(status) + "]\n");
+    if (status == ZEM_TK_CHECK_LAST_ERROR) dtarnPublishingErrorReport(job);
+    return dtarnDocumentFail();
+  }
+  if (!dtarnState.firstModel) dtarnState.firstModel = model->model;
+  int modelType = 0;
+  if (ZemMdlTypeGet(model->model, &modelType) == 0) model->modelType = modelType;
+  monitorRoute("Successfully imported " + name + "\n");
+  dtarnServerTell("Uploading Lumo CAD document [" + model->modelName + "]\n");
+  if (dtarnDocumentCheckIn(
+          "Failed to Check In Lumo Documents in MQXB conversion With Conflict [%s]\n",
+          "Failed to Check In Lumo CAD Document in MQXB conversion[err=%s] \n") != 0) {
+    return dtarnDocumentFail();
+  }
+  monitorRoute("Successfully checked in Lumo Document[" + model->modelName + "] to [" +
+               dtarnAliasedWorkspaceGet() + "]\n");
+  return 0;
+}
+
+}  // namespace
+
+dtarnDocumentResult dtarnDocumentImport(dtarnFile* job) {
+  if ((job->jobFlags & DTARN_JOB_DUMMY_DOCUMENT) && dvconDummyZrlGet()) {
+    const int status = makeDummy(job);
+    dvconProgressComplete();
+    if (status != 0) return dtarnDocumentResult::kFailed;
+    if (dvconInputTypeGet() != DVCON_CONTENT_HOST) return dtarnDocumentResult::kDone;
+  }
+  if (dvconInputTypeGet() < DVCON_CONTENT_FOREIGN) return dtarnDocumentResult::kGoOn;
+  const int status = import(job);
+  dvconProgressComplete();
+  return status == 0 ? dtarnDocumentResult::kDone : dtarnDocumentResult::kFailed;
+}
+
+bool dtarnDocumentWasLost(const dtarnFile* job, int status) {
+  const bool isDocument = (job->jobFlags & DTARN_JOB_DUMMY_DOCUMENT) && !dvconDummyZrlGet();
+  if (!dtarnDocumentTests(DTARN_TEST_LOAD) && (status == 0 || !isDocument)) return false;
+  dtarnServerTell("Failure to retrieve " + job->model->fileName + " [" + std::to_string(status) +
+                  "]\n");
+  dtarnDocumentFail();
+  return true;
+}

@@ -1,0 +1,187 @@
+#include "converter/documents/publish.h"
+
+#include <string>
+
+#include "converter/documents/server.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "converter/entry/workspace.h"
+#include "converter/products/formats.h"
+#include "driver/dvcon/jobs/output_variants.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/request.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+int recipeInteger(const dtarnFile* job, const drcpKey& key, int defaultValue) {
+  return drcpFileGetInteger(job->file->recipe->adapter, key, defaultValue);
+}
+
+void monitorRoute(const std::string& line) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "%s", line.c_str());
+}
+
+int exportFormats(dtarnFile* job) {
+  const dvconOutputVariants* variants = dvconOutputVariantsGet();
+  if (!variants) { return dpgError(56328, 1, "No Options are given for Alternate Publishing\n"); }
+  if (dvconSingleLevelModeGet() != DVCON_LEVELS_VIEW_SINGLE) {
+    dtarnExportZemIntoAltFormats(job, *variants);
+    dvconOutputTypeSet(DVCON_CONTENT_NONE);
+  }
+  return 0;
+}
+
+// What the host makes of the model.
+struct Target {
+  int format;
+  const char* extension;
+};
+
+bool chooseTarget(const dtarnModel* model, Target* target) {
+  switch (dvconOutputTypeGet()) {
+    case DVCON_CONTENT_FOREIGN:
+      *target = dtarnModelIsAssembly(model) ? Target{ZEM_3D_CATPRODUCT, "CATProduct"}
+                                            : Target{ZEM_3D_CATPART, "CATPart"};
+      return true;
+    case DVCON_CONTENT_FOREIGN_GRAPHICS:
+      *target = {ZEM_3D_CGR, "cgr"};
+      return true;
+    default:
+      return false;
+  }
+}
+
+// "hdws://ALIAS/WORKSPACE/NAME"
+std::string workspacePath(const std::string& name) {
+  const std::string marker = ":hdws:";
+  const std::string& aliased = dtarnAliasedWorkspaceGet();
+  const size_t at = aliased.find(marker);
+  const std::string workspace =
+      at == std::string::npos ? "" : aliased.substr(at + marker.size()) + "/";
+  return "hdws://" + dtarnServerAliasGet() + "/" + workspace + name;
+}
+
+// Graphics documents take the faces of solids and quilts. Null where the host doesn't know them.
+class Representation {
+ public:
+  explicit Representation(int format) {
+    if (format != ZEM_3D_CGR) return;
+    int status = ZemOutputBrepRepresentationAlloc(&made_);
+    if (status != 0) {
+      dpgWarning(1, "QXB: Failed in ZemOutputBrepRepresentationAlloc [err=%d]", status);
+      return;
+    }
+    status = ZemOutputBrepRepresentationFlagsSet(made_, 0, 0, 0, 1);
+    if (status != 0) {
+      dpgWarning(1, "QXB: Failed in ZemOutputBrepRepresentationFlagsSet [err=%d]", status);
+    }
+    int supported = 0;
+    ZemOutputBrepRepresentationIsSupported(format, made_, &supported);
+    if (supported) used_ = made_;
+    monitorRoute(supported ? "Using Brep Configuration  [0,0,1,1]\n"
+                           : "QXB: BRep Configuration  is not supported.\n");
+  }
+  Representation(const Representation&) = delete;
+  ~Representation() {
+    if (made_) ZemOutputBrepRepresentationFree(made_);
+  }
+  ZemOutputBrepRepresentation get() const { return used_; }
+
+ private:
+  ZemOutputBrepRepresentation made_ = nullptr, used_ = nullptr;
+};
+
+int chooseConfiguration(const dtarnFile* job, int format) {
+  if (format == ZEM_3D_CGR && recipeInteger(job, "convToFlatImportImage", 0)) {
+    return ZEM_ASSEMBLY_FLAT;
+  }
+  int supported = 0;
+  const int wanted = dtarnModelIsAssembly(job->model) ? ZEM_ASSEMBLY_MULTIPLE : ZEM_ASSEMBLY_FLAT;
+  const int status = ZemOutputAssemblyConfigurationIsSupported(format, wanted, &supported);
+  return status == 0 && supported ? wanted : ZEM_ASSEMBLY_FLAT;
+}
+
+int write(const dtarnFile* job, const Target& target, const std::string& path) {
+  const std::u16string name = dtarnWide(path.c_str());
+  if (job->useDefExportProfile) {
+    return ZemIntf3DFileWriteWithDefaultProfile(job->model->model, target.format, name.c_str());
+  }
+  const int configuration = chooseConfiguration(job, target.format);
+  const Representation representation(target.format);
+  return ZemIntf3DFileWrite(job->model->model, target.format, name.c_str(), configuration, nullptr,
+                            representation.get(), nullptr, nullptr);
+}
+
+int setOptions(const dtarnFile* job) {
+  if (recipeInteger(job, "convertMQXBCable", 1) != 0) {
+    const int status = dtarnConfigoptSet("out3d_cables", "yes");
+    if (status != 0) { dpgWarning(1, "Failed to set config option intf3d_out_cable [%d]", status); }
+  }
+  const int status = dtarnConfigoptSet("mqxb_export_v5_to_ws_enable", "yes");
+  if (status == 0 && !dtarnDocumentTests(DTARN_TEST_OPTION_OR_TYPE)) return 0;
+  dtarnServerTell("Failed to set mqxb_export_v5_to_ws_enable config options [err = " +
+                  std::to_string(status) + "]\n");
+  return dtarnDocumentFail();
+}
+
+int publish(dtarnFile* job) {
+  if (setOptions(job) != 0) return -1;
+  Target target;
+  if (!chooseTarget(job->model, &target)) {
+    dtarnServerTell("QXB: Improper export type for MQXB Conversion [" +
+                    std::to_string(dvconOutputTypeGet()) + "]\n");
+    return dtarnDocumentFail();
+  }
+  const std::string name =
+      std::string(dpgEmptyIfNull(job->file->outputName)) + "." + target.extension;
+  const int status =
+      dtarnDocumentTests(DTARN_TEST_TRANSLATION) ? 0 : write(job, target, workspacePath(name));
+  if (status == ZEM_TK_NO_CHANGE) {
+    dtarnServerTell("CATIA Image is up to date\n");
+    return 0;
+  }
+  if (status == ZEM_TK_CHECK_LAST_ERROR &&
+      dtarnPublishingErrorReport(job) == ZEM_MQXB_DUMMY_CREATED) {
+    monitorRoute("ZemIntf3DFileWrite failed but MQXB_E_DUMMY_ZRL_CREATED.\n");
+  } else if (status != 0) {
+    dtarnServerTell(
+        "Failed to export Lumo Document in MQXB Conversion [err=" + std::to_string(status) + "]\n");
+    return dtarnDocumentFail();
+  }
+  monitorRoute("Successfully Exported Lumo Document in MQXB Conversion.\n");
+  if (dtarnDocumentCheckIn("Failed to CheckIn workspace in MQXB Conversion With Conflict [%s]\n",
+                           "Failed to CheckIn workspace in MQXB Conversion [err=%s] \n") != 0) {
+    return dtarnDocumentFail();
+  }
+  monitorRoute(std::string("Successfully Checked In ") + dtarnContentName(dvconOutputTypeGet()) +
+               " CAD Document in MQXB Conversion [" + name + "].\n");
+  return 0;
+}
+
+}  // namespace
+
+int dtarnMixedCadPublish(dtarnFile* job) {
+  if (dvconOutputTypeGet() == DVCON_CONTENT_ALTERNATE) return exportFormats(job);
+  const dtarnModel* model = job->model;
+  if (!dtarnModelIsPart(model) && !dtarnModelIsAssembly(model)) {
+    return dtarnDocumentFail("Improper input type for MQXB Conversion\n");
+  }
+  dvconStageReport(DVF_STAGE_LONG, ("Converting CAD Document with MQXB [" + model->fileName +
+                                    " to " + dtarnContentName(dvconOutputTypeGet()) + "]")
+                                       .c_str());
+  if (dtarnDocumentTests(DTARN_TEST_CRASH)) {
+    dpgFatal("HQN Regression: Crash while MQXB Conversion\n");
+  }
+  const int status = publish(job);
+  dvconProgressComplete();
+  return status;
+}

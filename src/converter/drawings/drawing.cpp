@@ -1,0 +1,132 @@
+#include "converter/drawings/drawing.h"
+
+#include <string>
+
+#include "converter/drawings/pdf.h"
+#include "converter/drawings/plot.h"
+#include "converter/drawings/sheet_file.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/models/passes.h"
+#include "driver/dvcon/command.h"
+#include "foundation/dpg/attributes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/file_attributes.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DRAWING};
+
+void describe(dtarnFile* job) {
+  constexpr uint8_t kDrawingIcon = 29;
+  dvfAssembly* node = job->model->node;
+  dvfFileSetAttributeValue(job->file, job->attributes[DTARN_ATTR_DRAWING],
+                           dtarnNameWithoutVersion(job->model->fileName).c_str());
+  dpgAttrListCopy(&node->attributes, &job->file->attributeLists[0]);
+  dtarnModelSetUserParameters(job);
+  node->iconCode = kDrawingIcon;
+}
+
+// ---- The models that it shows
+
+// A child of the drawing's node. The model is converted after the drawing, as an output of its own.
+void addModel(dtarnFile* job, ZemMdl model) {
+  std::string file, place, instance;
+  bool isOwn = true;
+  if (dtarnObjectGetInfo(model, &file, &place, &isOwn) != 0) {
+    dpgError(56220, 1, "Failed to get Drawing model file name\n");
+    return;
+  }
+  if (!isOwn && dtarnModelFileNameGet(model, &instance) != 0) {
+    dpgError(56221, 1, "Failed to get Drawing model instance name\n");
+    return;
+  }
+  monitor("Adding model \"%s%s%s\" \"%s\" to the conversion list\n", file.c_str(), isOwn ? "" : ":",
+          instance.c_str(), place.c_str());
+  dvfAssembly* child = dvfAssemblyCreate();
+  const std::string name = dtarnUppered(dtarnModelNameExtGet(model));
+  dvfAssemblySetName(child,
+                     name.substr(0, job->stripAssemblyExt ? name.rfind('.') : name.npos).c_str());
+  dvfAssemblyAddChild(job->model->node, child);
+  dvfAssemblyReferenceLibrary(job->file, child, DVF_SOURCE_SEPARATE, file.c_str(),
+                              dpgNullIfEmpty(place), dpgNullIfEmpty(instance), nullptr, nullptr);
+}
+
+void addModels(dtarnFile* job) {
+  dtarnHostArray<ZemMdl> models;
+  if (ZemDrawingSolidsCollect(job->model->model, &models.data) != 0 || !models.measure()) return;
+  // They stand beside the drawing, not below it.
+  const int32_t level = dvconLevelGet();
+  dvconLevelSet(level - 1);
+  for (int i = 0; i < models.count; i++) addModel(job, models.data[i]);
+  dvconLevelSet(level);
+}
+
+// ---- Its sheets
+
+// The sheet that the host shows is shown again at the end of the scope.
+class CurrentSheet {
+ public:
+  explicit CurrentSheet(ZemMdl drawing) : drawing_(drawing) {
+    if (ZemDrawingCurrentSheetGet(drawing, &number_) != 0) number_ = 0;
+  }
+  CurrentSheet(const CurrentSheet&) = delete;
+  CurrentSheet& operator=(const CurrentSheet&) = delete;
+  ~CurrentSheet() {
+    if (number_ > 0) ZemDrawingCurrentSheetSet(drawing_, number_);
+  }
+
+ private:
+  ZemMdl drawing_;
+  int number_ = 0;
+};
+
+int readFormat(const dtarnFile* job) {
+  if (job->model->fileType != ZEM_MDL_DRAWING) return DTARN_DRAWING_HPGL;
+  const int format = drcpFileGetInteger(job->file->recipe->adapter, "outputDXFDrawing", 0);
+  if (format >= DTARN_DRAWING_HPGL && format <= DTARN_DRAWING_PDF) return format;
+  dpgError(56297, 1, "Invalid drawing output format setting (%d) - Reverting to HPGL\n", format);
+  return DTARN_DRAWING_HPGL;
+}
+
+bool writeSheets(dtarnFile* job, int count) {
+  const CurrentSheet current(job->model->model);
+  const int format = readFormat(job);
+  switch (format) {
+    case DTARN_DRAWING_HPGL:
+      return dtarnDrawingPlot(job, count);
+    case DTARN_DRAWING_PDF:
+      return dtarnDrawingExportPdf(job, count);
+    default:
+      return dtarnDrawingExportSheets(job, static_cast<dtarnDrawingFormat>(format), count);
+  }
+}
+
+}  // namespace
+
+bool dtarnFileConvertDrawing(dtarnFile* job) {
+  dpgPrint("\n");
+  int count = 0;
+  if (int status = ZemDrawingSheetsCount(job->model->model, &count)) {
+    dpgError(56324, 1, "Failed to count the sheets of %s (%d)\n", job->model->fileName.c_str(),
+             status);
+    return false;
+  }
+  if (count < 1) {
+    dpgWarning(1, "Drawing file \"%s\" has no sheets\n", job->model->fileName.c_str());
+    return true;
+  }
+  describe(job);
+  if (job->model->fileType == ZEM_MDL_DRAWING && job->convDrawingModels) addModels(job);
+  return !(job->file->outputFlags & DVF_OUTPUT_DRAWING) || writeSheets(job, count);
+}

@@ -1,0 +1,237 @@
+#include "converter/drawings/plot.h"
+
+#include <cmath>
+#include <cstring>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "converter/drawings/output.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
+#include "platform/plat/file.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DRAWING};
+
+// What goes to the host's printing.
+struct Options {
+  ZemPrintPrinterOptions printer = {};
+  ZemPrintMdlOptions content = {};
+  ZemPrintPlacementOptions placement = {};
+};
+
+template <size_t size>
+void copyText(char (&target)[size], const char* text) {
+  strncpy(target, text, size - 1);
+  target[size - 1] = '\0';
+}
+
+// The host's option for pens changes with a print that brings its own. It is back at the end.
+class PenFile {
+ public:
+  PenFile() : isKnown_(dtarnConfigoptGet(kOption, &before_) == 0) {}
+  PenFile(const PenFile&) = delete;
+  PenFile& operator=(const PenFile&) = delete;
+  ~PenFile() {
+    if (isKnown_ && dtarnConfigoptSet(kOption, before_.c_str()) != 0) {
+      monitor("Problem in resetting pentable\n");
+    }
+  }
+
+ private:
+  static constexpr char kOption[] = "PLOT_PEN_FILE";
+  std::string before_;
+  bool isKnown_;
+};
+
+// ---- One sheet
+
+class Plotter {
+ public:
+  explicit Plotter(const dtarnFile* job)
+      : job_(job),
+        drawing_(job->model->model),
+        name_(drcpFileGetString(job->file->recipe->adapter, "plotter", "")) {
+    if (name_.empty()) name_ = "GENERICHPGL";
+  }
+
+  // `rotation` gets how the sheet has to be turned, -1 when that doesn't matter.
+  bool plot(int index, const std::string& fileName, int* rotation) const {
+    const int number = index + 1;
+    dvconStageReport(DVF_STAGE_LONG, ("Converting sheet " + std::to_string(number)).c_str());
+    ZemDrawingCurrentSheetSet(drawing_, number);
+    Options options;
+    std::optional<PenFile> penFile;
+    if (ZemPrintPCFOptionsGet(dtarnWide(name_.c_str()).c_str(), drawing_, &options.printer,
+                              &options.content, &options.placement) == 0) {
+      monitor("Using plotter: %s - configured via pcf\n", name_.c_str());
+    } else {
+      monitor("Using plotter: %s - no pcf found\n", name_.c_str());
+      penFile.emplace();
+      options = {};
+      setDefaults(&options);
+    }
+    setPaper(number, &options.printer, rotation);
+    options.printer.saveToFile = options.printer.keepFile = 1;
+    dtarnWide(fileName.c_str()).copy(options.printer.fileName, ZEM_PATH_SIZE - 1);
+    options.content.sheets = ZEM_PRINT_SHEET_RANGE;
+    options.content.firstSheet = options.content.lastSheet = number;
+    monitor("Calling ZemPrintExecute to create file [%s]\n", fileName.c_str());
+    int window = 0;
+    int status = ZemMdlWindowGet(drawing_, &window);
+    if (status == 0) {
+      status = ZemPrintExecute(window, &options.printer, &options.content, &options.placement);
+    }
+    if (status != 0) {
+      dpgError(56219, 1, "Failed to plot %s sheet %d\n", job_->model->fileName.c_str(), index);
+      return false;
+    }
+    dvconProgressComplete();
+    return true;
+  }
+
+ private:
+  void setDefaults(Options* options) const {
+    ZemPrintPrinterOptionsGet(name_.c_str(), &options->printer);
+    ZemPrintMdlOptionsGet(drawing_, &options->content);
+    ZemPrintPlacementOptionsGet(&options->placement);
+    ZemPrintPrinterOptions& printer = options->printer;
+    copyText(printer.printCommand, "print");
+    copyText(printer.penTable, "table.pnt");
+    printer.flags[0] = printer.flags[1] = 1;
+    printer.flags[2] = 0;
+    printer.speed = -1;
+    printer.rotation = 0;
+    ZemPrintMdlOptions& content = options->content;
+    content.quality = 3;
+    const int32_t flags[] = {0, 1, 0, 0};
+    std::copy(std::begin(flags), std::end(flags), content.flags);
+    dtarnWide("my_layer").copy(content.layer, ZEM_NAME_SIZE - 1);
+    options->placement = {1, {0, 0}, 0, 0, {0, 0}, {1, 1}, 0, 0};
+  }
+
+  void setRecipePaper(ZemPrintPrinterOptions* printer) const {
+    printer->paperSize = ZEM_PAPER_VARIABLE;
+    printer->paperWidth = job_->drawingSizeX;
+    printer->paperHeight = job_->drawingSizeY;
+  }
+
+  // The sheet's own size, or that of the recipe.
+  void setPaper(int number, ZemPrintPrinterOptions* printer, int* rotation) const {
+    *rotation = -1;
+    if (!job_->drawingKeepSize) {
+      monitor("Using drawing sheet size of %dx%d\n", job_->drawingSizeX, job_->drawingSizeY);
+      return setRecipePaper(printer);
+    }
+    constexpr int kUnknownUnit = -1;
+    int size = 0;
+    double width = 0, height = 0;
+    ZemSheetInfo info = {};
+    if (ZemDrawingSheetInfoGet(drawing_, number, &info) != 0 ||
+        ZemDrawingSheetSizeGet(drawing_, number, &size, &width, &height) != 0) {
+      info.unit = kUnknownUnit;
+    }
+    const double factor = factorOf(info.unit);
+    if (factor == 0) {
+      dpgWarning(1, "Unknown drawing unit %d.  Using drawing sheet size of %dX%d\n", info.unit,
+                 job_->drawingSizeX, job_->drawingSizeY);
+      return setRecipePaper(printer);
+    }
+    const bool isImperial = info.unit == ZEM_SHEET_INCH || info.unit == ZEM_SHEET_FOOT;
+    printer->paperSize = isImperial ? ZEM_PAPER_VARIABLE : ZEM_PAPER_VARIABLE_MM;
+    printer->paperWidth = width * factor;
+    printer->paperHeight = height * factor;
+    constexpr int kUpright = 270;
+    *rotation = info.width < info.height ? kUpright : 0;
+    monitor("Keeping original sheet size - type %d (%d), orien %d size %dx%d (%.2fx%.2f)\n", size,
+            info.unit, *rotation, info.width, info.height, printer->paperWidth,
+            printer->paperHeight);
+  }
+
+  // Into millimetres or inches; 0 for a unit that nobody knows.
+  static double factorOf(int unit) {
+    switch (unit) {
+      case ZEM_SHEET_MICROMETRE:
+        return 0.001;
+      case ZEM_SHEET_MILLIMETRE:
+      case ZEM_SHEET_INCH:
+        return 1;
+      case ZEM_SHEET_CENTIMETRE:
+        return 10;
+      case ZEM_SHEET_METRE:
+        return 1000;
+      case ZEM_SHEET_FOOT:
+        return 12;
+      default:
+        return 0;
+    }
+  }
+
+  const dtarnFile* job_;
+  ZemMdl drawing_;
+  std::string name_;
+};
+
+// ---- All sheets
+
+std::string readPlot(const std::string& path) {
+  const std::unique_ptr<FILE, int (*)(FILE*)> file(plat::Fopen(path.c_str(), "rb"), fclose);
+  std::string text;
+  char block[4096];
+  for (size_t count; file && (count = fread(block, 1, sizeof block, file.get())) > 0;) {
+    text.append(block, count);
+  }
+  return text;
+}
+
+// Takes the command that turns the sheet out of the plot's head: it already stands as it should.
+void removeRotation(std::string* plot) {
+  constexpr size_t kHead = 80;
+  const std::string head = plot->substr(0, kHead);
+  const size_t start = head.find("RO");
+  if (start != std::string::npos) {
+    const size_t end = head.find(';', start);
+    if (end != std::string::npos) plot->erase(start, end + 1 - start);
+  } else if (head.find("IN;") == std::string::npos && head.find(";IP") == std::string::npos) {
+    dpgWarning(1, "Failed to find IN command in HPGL file - rotation may be wrong\n");
+  }
+}
+
+}  // namespace
+
+bool dtarnDrawingPlot(dtarnFile* job, int sheetCount) {
+  const dtarnDrawingFolder folder;
+  if (!folder.isReady()) return false;
+  const bool removesRotation =
+      drcpFileGetInteger(job->file->recipe->adapter, "rotateHPGLDrawing", 0) != 0;
+  const Plotter plotter(job);
+  std::optional<dtarnDrawingOutput> output;
+  std::vector<int> plotted;
+  for (int i = 0; i < sheetCount; i++) {
+    const std::string name = "tarn2ksd" + std::to_string(i) + ".plt";
+    int rotation = -1;
+    if (!plotter.plot(i, name, &rotation)) continue;
+    std::string plot = readPlot(folder.pathOf(name));
+    if (plot.empty()) {
+      dpgWarning(1, "Unable to open sheet plot file \"%s\"\n", name.c_str());
+      continue;
+    }
+    if (removesRotation && rotation >= 0) removeRotation(&plot);
+    if (!output) output.emplace(job, "plt", job->file->outputFlags & DVF_OUTPUT_GZIP_HPGL);
+    if (!output->write(plot)) return false;
+    folder.clear();
+    plotted.push_back(i);
+  }
+  return output && output->finish(plotted);
+}

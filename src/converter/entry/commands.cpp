@@ -1,0 +1,297 @@
+#include "converter/entry/commands.h"
+
+#include <cstdlib>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "converter/entry/client.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/job.h"
+#include "converter/entry/load.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "converter/entry/start.h"
+#include "driver/dvcon/options.h"
+#include "driver/dvcon/settings.h"
+#include "driver/dvcon/start.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/option.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+
+namespace {
+
+constexpr char kProgram[] = "tarn2ks";
+constexpr char16_t kMessageFile[] = u"tarn2ks.txt";
+
+// What the next publish takes. Empty: as the recipe says.
+struct {
+  std::string recipeName;
+  std::string outputSpec;  // a folder, or a repository location (foundation/dpg/filename.h)
+} chosen;
+
+// ---- Talking to the user
+
+// The keys stand in the message file. One with "%0s" takes a value.
+void show(const char* key, const char* value) { ZemMessageDisplay(kMessageFile, key, value); }
+void show(const char* key) { ZemMessageDisplay(kMessageFile, key, get_message_dir()); }
+
+// Nothing when the user cancels.
+std::optional<std::string> readLine(size_t capacity) {
+  std::u16string line(capacity + 1, 0);
+  if (ZemMessageStringRead(static_cast<int>(line.size()), line.data()) != 0) return std::nullopt;
+  return dtarnNarrow(line.c_str());
+}
+
+constexpr size_t kNameCapacity = 2544;
+
+std::optional<std::string> ask(const char* key, const std::string& current) {
+  show(key, current.c_str());
+  return readLine(kNameCapacity);
+}
+
+struct RecipeCloser {
+  void operator()(drcpFile* recipe) const { drcpFileClose(recipe); }
+};
+using Recipe = std::unique_ptr<drcpFile, RecipeCloser>;
+
+Recipe openRecipe(const std::string& name) {
+  return Recipe(drcpFileOpen(kProgram, dpgNullIfEmpty(name)));
+}
+
+// ---- Commands
+
+int chooseRecipe(int, void*) {
+  const std::string& current = chosen.recipeName;
+  while (const auto name =
+             ask("USER Enter recipe file name [%0s] : ", current.empty() ? "<default>" : current)) {
+    if (openRecipe(*name)) {
+      chosen.recipeName = *name;
+      break;
+    }
+    show("ERROR ERROR: Unable to find recipe [%0s]", name->c_str());
+  }
+  return 0;
+}
+
+struct Repository {
+  std::string path, database, project, version, description;
+};
+
+// False when the output goes to an ordinary folder, which is `path` then.
+bool readOutputSpec(const dregNode* recipe, Repository* current) {
+  if (!chosen.outputSpec.empty()) {
+    char *path, *database, *project, *version, *description;
+    const int parsed = dpgRepositoryNameParse(chosen.outputSpec.c_str(), &path, &database, &project,
+                                              &version, &description);
+    *current = {dpgEmptyIfNull(path), dpgEmptyIfNull(database), dpgEmptyIfNull(project),
+                dpgEmptyIfNull(version), dpgEmptyIfNull(description)};
+    for (char* text : {path, database, project, version, description}) free(text);
+    if (parsed != 1) current->path = chosen.outputSpec;
+    return parsed == 1;
+  }
+  if (drcpFileGetInteger(recipe, "repositoryUse", 0) == 0) {
+    current->path = drcpFileGetString(recipe, "outPath", "");
+    return false;
+  }
+  *current = {drcpFileGetString(recipe, "repositoryPath", ""),
+              drcpFileGetString(recipe, "repositoryDB", ""),
+              drcpFileGetString(recipe, "repositoryProject", ""),
+              drcpFileGetString(recipe, "repositoryVersion", ""),
+              drcpFileGetString(recipe, "repositoryDescription", "")};
+  return true;
+}
+
+void chooseRepository(Repository repository) {
+  const struct {
+    std::string Repository::*part;
+    const char* prompt;
+    const char* missing;  // null: may be left empty
+  } parts[] = {
+      {&Repository::path,
+       "USER Enter repository path [%0s] : ", "ERROR ERROR: Repository path must be given"},
+      {&Repository::database,
+       "USER Enter repository DB [%0s] : ", "ERROR ERROR: Repository database must be given"},
+      {&Repository::project,
+       "USER Enter repository project [%0s] : ", "ERROR ERROR: Repository project must be given"},
+      {&Repository::version, "USER Enter version [%0s] : ", nullptr},
+      {&Repository::description, "USER Enter description [%0s] : ", nullptr},
+  };
+  for (const auto& part : parts) {
+    std::string& value = repository.*part.part;
+    const auto entry = ask(part.prompt, value);
+    if (entry && !entry->empty()) value = *entry;
+    if (value.empty() && part.missing) return show(part.missing);
+  }
+  const dpgOwned<char> location(dpgRepositoryNameCreate(
+      repository.path.c_str(), repository.database.c_str(), repository.project.c_str(),
+      dpgNullIfEmpty(repository.version), dpgNullIfEmpty(repository.description)));
+  chosen.outputSpec = location.get();
+}
+
+int chooseOutput(int, void*) {
+  const Recipe recipe = openRecipe(chosen.recipeName);
+  if (!recipe) {
+    show("ERROR ERROR: %0s", dpgErrorGetLastText());
+    return 0;
+  }
+  Repository current;
+  if (readOutputSpec(recipe->adapter, &current)) {
+    chooseRepository(current);
+  } else if (const auto path = ask("USER Enter output path [%0s] : ", current.path)) {
+    chosen.outputSpec = *path;
+  }
+  return 0;
+}
+
+int publish(int, void*) {
+  ZemMdl model = nullptr;
+  if (ZemMdlCurrentGet(&model) != 0 || !model) {
+    show("ERROR ERROR: No current model to Publish");
+    return 0;
+  }
+  if (!dtarnFileTypeIsLoadable(dtarnModelFileTypeGet(model))) {
+    show("ERROR ERROR: Current model is not a supported Tarn file type");
+    return 0;
+  }
+  std::vector<std::string> texts = {kProgram, "-EP"};
+  if (!chosen.recipeName.empty()) texts.insert(texts.end(), {"-r", chosen.recipeName});
+  if (!chosen.outputSpec.empty()) texts.insert(texts.end(), {"-p", chosen.outputSpec});
+  std::vector<char*> arguments;
+  for (std::string& text : texts) arguments.push_back(text.data());
+  arguments.push_back(nullptr);
+
+  dpgErrorCountsReset();
+  const int failures = dvconFailureCountGet();
+  const int status = dvconMain(static_cast<int>(texts.size()), arguments.data(),
+                               dtarnFileConvertStart, dtarnFileConvertComplete);
+  // Errors may have been too quiet to be counted.
+  const bool failed = status == -1 || dvconFailureCountGet() > failures;
+  const int errors = std::max(dpgErrorGetCount(), failed ? 1 : 0);
+  const std::string result = errors == 0 && dpgWarningGetCount() == 0
+                                 ? "OK"
+                                 : "- " + std::to_string(errors) + " Errors " +
+                                       std::to_string(dpgWarningGetCount()) + " Warnings";
+  show("MESS Publish completed %0s", result.c_str());
+  dtarnResultWrite();
+  return 0;
+}
+
+int runCommandLine(int, void*) {
+  constexpr size_t kCapacity = 2048;
+  show("USER Enter command line : ");
+  std::optional<std::string> line = readLine(kCapacity);
+  if (!line) return 0;
+  char** arguments = nullptr;
+  const int count = dpgArgsTokenize(line->data(), 0, &arguments);
+  std::string program = kProgram;
+  arguments[0] = program.data();
+  const int32_t mode = dvconRunModeGet();
+  dvconRunModeSet(DVF_RUN_NONE);
+  dtarnCommandLineConvert(count, arguments);
+  dvconRunModeSet(mode);
+  free(arguments);
+  return 0;
+}
+
+// The host must not see exceptions.
+template <dtarnCommandAction action>
+int guarded(int command, void* data) {
+  return dpgGuard(0, [=] { return action(command, data); });
+}
+
+// ---- Registration
+
+// In the ribbon, where the host shows its texts.
+void addRibbonCommand(const char* name, dtarnCommandAction action, const char* label,
+                      const char* help, const char* description, int code, const char* failure) {
+  int command = 0;
+  int status = ZemCmdActionAdd(name, action, 5, nullptr, 1, 1, &command);
+  if (status != 0) {
+    dpgError(code, 1, "Unable to add %s - %d\n", failure, status);
+    return;
+  }
+  status = ZemCmdDesignate(command, label, help, description, kMessageFile);
+  if (status != 0) dpgError(56085, 1, "Unable to Designate recipe menu action - %d\n", status);
+}
+
+int convertCommandLine(int argumentCount, char** arguments) {
+  char** files = nullptr;
+  const int fileCount = dvconArgumentsParse(argumentCount, arguments, true, &files);
+  if (dpgErrors.pendingAction != DPG_ABORT_NONE) return -1;
+  drcpFile* recipe = dvconRecipeLoad();
+  if (!recipe) {
+    dpgWarning(1, "Invalid Recipe file specified\n");
+    return -1;
+  }
+  drcpFileClose(recipe);
+  if (dvconWorkerSetup(fileCount, files) != 0) return -1;
+  return dvconJobsRun(dtarnFileConvertStart, dtarnFileConvertComplete) == 0 ? 0 : -1;
+}
+
+}  // namespace
+
+bool dtarnButtonCommandAdd(const char* name, dtarnCommandAction action, const char* title,
+                           int actionError, int buttonError) {
+  int command = 0;
+  int status = ZemCmdActionAdd(name, action, 5, nullptr, 1, 1, &command);
+  if (status != 0) {
+    dpgError(actionError, 1, "Unable to add %s menu action - %d\n", title, status);
+    return false;
+  }
+  status = ZemMenubarmenuPushbuttonAdd("Utilities", name, name, "Lumo View to Lumo Zem Adapter",
+                                       "Utilities.util_aux", 1, command, kMessageFile);
+  if (status != 0) {
+    dpgError(buttonError, 1, "Unable to add %s menu button - %d\n", title, status);
+    return false;
+  }
+  return true;
+}
+
+void dtarnInteractiveCommandsAdd(const char* recipeName, const char* outputPath) {
+  chosen = {dpgEmptyIfNull(recipeName), dpgEmptyIfNull(outputPath)};
+  const char* test = dpgGetenv("KSTEL_TARNPLUGIN_TEST");
+  if (test && atoi(test) != 0) {
+    dtarnButtonCommandAdd("TARNOA", guarded<runCommandLine>, "Tarn OA", 56080, 56081);
+    dtarnButtonCommandAdd("TARN2KS", dtarnFileConvertContinue, "tarn2ks", 56082, 56083);
+  }
+  addRibbonCommand("tarn_kstel_recipe_file", guarded<chooseRecipe>, "Recipe File",
+                   "Set the recipe file to use", "Set the recipe file to use", 56085,
+                   "recipe menu action");
+  addRibbonCommand("tarn_kstel_output_path", guarded<chooseOutput>, "Output Path",
+                   "Set the directory to write the output to", "Output Path", 56087,
+                   "Output Path action");
+  addRibbonCommand("tarn_kstel_publish", guarded<publish>, "Publish",
+                   "Publish the current Model/Drawing", "Publish the current Model/Drawing", 56089,
+                   "Publish action");
+  const int status = ZemRibbonDefinitionfileLoad(u"zem2ks_ribbonui.rbn");
+  if (status != 0) dpgError(56090, 1, "Unable to add Ribbon - %d\n", status);
+}
+
+int dtarnCommandLineConvert(int argumentCount, char** arguments) {
+  if (!dpgGetenv("KSTEL_UTF8_ENCODING")) dpgPutenv("KSTEL_UTF8_ENCODING=TRUE");
+  std::string adapterMode;
+  const bool hasMode = dtarnConfigoptGet("adapter_mode", &adapterMode) == 0;
+  dtarnBannerInit(arguments[0]);
+  dtarnState.jobFlags |= DTARN_PROCESS_COMMAND_LINE;
+  dtarnState.displayState = 1;
+
+  const int result = dpgGuard(-1, [=] { return convertCommandLine(argumentCount, arguments); });
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Conversion complete, returning %d\n",
+             result);
+  // The host and its other commands go on, whatever this line asked for.
+  dvconReset();
+  dpgErrors.pendingAction = DPG_ABORT_NONE;
+  dpgProgramNameSet(kProgram);
+  dtarnState.jobFlags &= ~DTARN_PROCESS_COMMAND_LINE;
+  if (hasMode) dtarnConfigoptSet("adapter_mode", adapterMode.c_str());
+  return result;
+}

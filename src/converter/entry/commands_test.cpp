@@ -1,0 +1,74 @@
+// A user presses the plug-in's commands.
+
+#include "converter/test_host.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class Commands : public HostRun {};
+
+TEST_F(Commands, PublishTheModelThatTheUserLooksAt) {
+  host(R"({"current": "frame.asm", "commands": ["Output Path", "Publish", "Publish"],
+           "inputs": [")" +
+       at("out") + R"("]})");
+  EXPECT_EQ(start(), 0) << errors_;
+  EXPECT_THAT(files("out"), ElementsAre("frame.kss", "frame.ol", "frame_2.ol"));
+  EXPECT_THAT(errors_, HasSubstr("Publish completed OK"));
+  EXPECT_THAT(called("ZemMdlErase"), IsEmpty()) << "the user's models stay";
+  EXPECT_THAT(called("ZemMdlnameRetrieve"), IsEmpty());
+}
+
+TEST_F(Commands, AskAgainAndKeepWhatWasChosenBefore) {
+  model("mine.rcp", "file=tarn2ks-rcp\nver=5\nadapter/outPath=" + at("mine") + "\n");
+  host(R"({"current": "wedge.prt",
+           "commands": ["Recipe File", "Recipe File", "Output Path", "Publish"],
+           "inputs": ["none.rcp", ")" +
+       at("models/mine.rcp") + R"(", null, null]})");
+  EXPECT_EQ(start(), 0) << errors_;
+  EXPECT_THAT(errors_, HasSubstr("Unable to find recipe [none.rcp]"));
+  EXPECT_THAT(errors_, HasSubstr("Enter recipe file name [" + at("models/mine.rcp") + "]"));
+  EXPECT_THAT(errors_, HasSubstr("Enter output path [" + at("mine") + "]"));
+  EXPECT_THAT(files("mine"), ElementsAre("wedge.kss", "wedge.ol"));
+}
+
+TEST_F(Commands, SayWhatCannotBePublished) {
+  model("cut.sec", "{}");
+  model("away.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "loaded": false}]})");
+  const struct {
+    const char* name;
+    std::string settings;
+    const char* message;
+  } cases[] = {
+      {"nothing", "", "No current model to Publish"},
+      {"another type", R"("current": "cut.sec",)", "not a supported Tarn file type"},
+      {"a failure", R"("current": "wedge.prt", "answers": {"ZemSolidSurfaceVisit": -1},)",
+       "Publish completed - "},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    host("{" + c.settings + R"("commands": ["Publish"]})");
+    start();
+    EXPECT_THAT(errors_, HasSubstr(c.message));
+    EXPECT_THAT(errors_, testing::Not(HasSubstr("completed OK")));
+  }
+}
+
+// For tests of the converter inside a host at work.
+TEST_F(Commands, RunCommandLines) {
+  host(R"({"current": "frame.asm", "options": {"adapter_mode": "no"},
+           "commands": ["TARNOA", "TARNOA", "TARNOA"],
+           "inputs": ["-x", "-p)" +
+       at("one") + " " + at("models/lid.prt") + R"(", "-p)" + at("two") +
+       R"( frame.asm:Part::SubComp:41"]})");
+  start("", "", "KSTEL_TARNPLUGIN_TEST=1");
+  EXPECT_THAT(errors_, HasSubstr("unrecognised parameter -x"));
+  EXPECT_THAT(files("one"), ElementsAre("lid.kss", "lid.ol")) << errors_;
+  EXPECT_THAT(files("two"), ElementsAre("lid.kss", "lid.ol")) << errors_;
+  EXPECT_THAT(called("ZemMdlErase"), IsEmpty());
+  EXPECT_THAT(called("ZemConfigoptSet(\"adapter_mode\", \"no\")"), testing::SizeIs(3));
+}
+
+}  // namespace

@@ -1,0 +1,13 @@
+// For tests: an application that hears of each model that is loaded, and prints it.
+#include <cstdio>
+
+#include "host/interface/zem.h"
+
+extern "C" __attribute__((visibility("default"))) int modelLoaded(const ZemArgument* arguments,
+                                                                  ZemArgument**) {
+  printf("loaded ");
+  for (const char16_t* c = arguments[0].value.wideText; *c; c++) putchar(*c);
+  printf(" of type %d\n", arguments[1].value.integer);
+  fflush(stdout);
+  return 0;
+}

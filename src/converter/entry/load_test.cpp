@@ -1,0 +1,107 @@
+// How models come into the session.
+
+#include "converter/test_host.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::SizeIs;
+
+namespace {
+
+class Loading : public HostRun {
+ protected:
+  int convert(const std::string& source, const std::string& options = "") {
+    std::filesystem::remove_all(at("out"));
+    return start(options + " -p" + at("out") + " \"" + at("models/") + source + "\"");
+  }
+};
+
+TEST_F(Loading, TakesTheRepresentationThatTheJobNames) {
+  model("frame.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "lid.prt"}],
+    "representations": [{"id": 85, "name": "BARE", "rules": {"41": "exclude"}}]})");
+  const struct {
+    const char* form;
+    size_t shapes;  // 0: the job fails
+  } cases[] = {{"BARE", 1}, {"Graphics Rep", 2}, {"Geometry Rep", 2}, {"NONE", 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.form);
+    EXPECT_EQ(convert(std::string("frame.asm:Form:") + c.form), c.shapes == 0) << errors_;
+    EXPECT_THAT(files("out"), SizeIs(c.shapes == 0 ? 0 : c.shapes + 1));
+    if (c.shapes == 0) { EXPECT_THAT(errors_, HasSubstr("simp-rep NONE")); }
+  }
+}
+
+// With one part in session at a time the result is the same.
+TEST_F(Loading, NeedsLittleMemoryWhenItIsAskedTo) {
+  model("top.asm",
+        R"({"components": [{"id": 1, "model": "frame.asm"}, {"id": 2, "model": "lid.prt"}]})");
+  EXPECT_EQ(convert("top.asm", "-Dradapter/conversionMode 1 -Dradapter/outputAsciiED 1"), 0)
+      << errors_;
+  const std::vector<std::string> whole = files("out");
+  EXPECT_EQ(convert("top.asm", "-Dradapter/conversionMode 2 -Dradapter/outputAsciiED 1"), 0)
+      << errors_;
+  EXPECT_EQ(files("out"), whole);
+  EXPECT_THAT(called("ZemAssemblySimprepMdlnameRetrieve(\"top\""), Not(IsEmpty()));
+  EXPECT_THAT(called("ZemMdlnameRetrieve(\"top\""), IsEmpty());
+}
+
+TEST_F(Loading, TakesAnAssemblyFromItsManufacturingModel) {
+  model("frame.mfg", R"({"components": [{"id": 1, "model": "frame.asm"}]})");
+  EXPECT_EQ(convert("frame.asm"), 0) << errors_;
+  EXPECT_THAT(called("ZemMfgAssemGet"), SizeIs(1));
+  EXPECT_THAT(files("out"), SizeIs(3));
+}
+
+TEST_F(Loading, TriesAgainAndRegenerates) {
+  host(R"({"answers": {"ZemMdlnameRetrieve": [-4, -1], "ZemSolidRegenerate": [-56, -56]}})");
+  EXPECT_EQ(convert("frame.asm", "-Dradapter/retryOnRetrieveError 2 -Dradapter/regenerateModel 1"),
+            0)
+      << errors_;
+  EXPECT_THAT(called("ZemMdlnameRetrieve"), SizeIs(3));
+  EXPECT_THAT(called("ZemSolidRegenerate"), SizeIs(3));
+  host(R"({"answers": {"ZemSolidRegenerate": -56}})");
+  convert("frame.asm", "-Dradapter/regenerateModel 1");
+  EXPECT_THAT(called("ZemSolidRegenerate"), SizeIs(10));
+  EXPECT_THAT(errors_, HasSubstr("Regeneration failed with error -56 (0)"));
+}
+
+TEST_F(Loading, SaysWhenAModelIsInAnotherLanguage) {
+  host(R"({"locale": 3, "locales": {"3": "french", "5": "german"}})");
+  const std::string body = R"("features": [{"id": 5, "type": 917}],
+                              "solids": [{"id": 10, "feature": 5, "box": [4, 3, 1]}])";
+  const struct {
+    const char* locale;
+    const char* message;
+  } cases[] = {{"5", "set ZEM_LANG to \"german\" (5,3,0)"},
+               {"6", "uses generic multi-byte language locale"},
+               {"7", "ZemLocaleLangVariableGet failed -4"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.locale);
+    model("text.prt", std::string("{\"locale\": ") + c.locale + ", " + body + "}");
+    convert("text.prt");
+    EXPECT_THAT(errors_, HasSubstr(c.message));
+  }
+}
+
+TEST_F(Loading, TellsAnotherApplication) {
+  const std::string names =
+      "-Dradapter/notifyLoad 1 -Dradapter/externalTKAppName shop "
+      "-Dradapter/notifyFuncName modelLoaded -Dradapter/externalTKTextDir / ";
+  EXPECT_EQ(convert("frame.asm", names + "-Dradapter/externalTKDLL " LISTENER), 0) << errors_;
+  EXPECT_THAT(output_, HasSubstr("loaded frame of type 1\n"));
+  EXPECT_EQ(convert("frame.asm", names + "-Dradapter/externalTKDLL /none.so"), 0) << errors_;
+  EXPECT_THAT(errors_, HasSubstr("Fauil to Invoke External TK DLL"));
+}
+
+TEST_F(Loading, BringsTheModelsAlong) {
+  EXPECT_EQ(convert("frame.asm", "-Dradapter/outputSource 1"), 0) << errors_;
+  EXPECT_THAT(files("out"), testing::IsSupersetOf({"frame.kss", "frame.kso"}));
+  const std::string command = "unzip -q " + at("out/frame.kso") + " -d " + at("sources");
+  EXPECT_EQ(system(command.c_str()), 0);
+  EXPECT_THAT(files("sources"), ElementsAre("frame.asm", "lid.prt", "wedge.prt"));
+}
+
+}  // namespace

@@ -1,0 +1,89 @@
+#include "converter/entry/regenerate.h"
+
+#include <string>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+constexpr int kAttempts = 10;  // the host may ask for another one
+
+// The status, and the attempts that are left. `title` is for the monitor.
+int regenerate(ZemMdl model, int flags, const std::string& title, int* left) {
+  int status = ZEM_TK_REGEN_AGAIN;
+  for (*left = kAttempts; *left > 0 && status == ZEM_TK_REGEN_AGAIN;) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Regenerating %s - %d\n", title.c_str(),
+               *left);
+    status = ZemSolidRegenerate(model, flags);
+    if (status == ZEM_TK_REGEN_AGAIN) --*left;
+  }
+  return status;
+}
+
+void regenerateSolids(const dtarnFile* job) {
+  constexpr int kResumeExcluded = 0x40;
+  dvconStageReport(DVF_STAGE_LONG, "Regenerating Draw Models");
+  const dregNode* recipe = job->file->recipe->adapter;
+  const int flags = drcpFileGetInteger(recipe, "RegenResumeExclComps", 1) ? kResumeExcluded : 0;
+  dtarnHostArray<ZemMdl> solids;
+  if (ZemDrawingSolidsCollect(job->model->model, &solids.data) != 0 || !solids.measure()) return;
+  for (int i = 0; i < solids.count; i++) {
+    int left = 0;
+    const int status =
+        regenerate(solids.data[i], flags, "drawing model " + std::to_string(i), &left);
+    if (status != 0) {
+      dpgError(56310, 1, "Regeneration of drawing model %d failed with error %d (%d)\n", i, status,
+               left);
+    }
+  }
+}
+
+void regenerateSheets(const dtarnModel* model) {
+  dvconStageReport(DVF_STAGE_LONG, "Regenerating Drawing");
+  ZemDwgDraftRegenerate(model->model);
+  int count = 0;
+  ZemDrawingSheetsCount(model->model, &count);
+  for (int sheet = 1; sheet <= count; sheet++) {
+    int status = ZemDrawingCurrentSheetSet(model->model, sheet);
+    if (status != 0) {
+      dpgError(56311, 1, "Failed to make sheet %d of %s current - cannot regenerate (%d)\n", sheet,
+               model->modelName.c_str(), status);
+      continue;
+    }
+    status = ZemDwgSheetRegenerate(model->model, sheet);
+    if (status != 0) {
+      dpgError(56311, 1, "ZemDwgSheetRegenerate failed for sheet %d of %s (%d)\n", sheet,
+               model->modelName.c_str(), status);
+    }
+  }
+}
+
+}  // namespace
+
+void dtarnModelRegenerate(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (dtarnModelIsPart(model) || dtarnModelIsAssembly(model)) {
+    // In minimum-memory mode the components aren't there.
+    if (job->regenerateModel == 0 || model->mode == DTARN_MODE_MINIMUM) return;
+    dvconStageReport(DVF_STAGE_LONG, "Regenerating Model");
+    int left = 0;
+    const int status = regenerate(model->model, 0, "model", &left);
+    if (status != 0) {
+      dpgError(56310, 1, "Regeneration failed with error %d (%d)\n", status, left);
+    }
+    dvconProgressComplete();
+    return;
+  }
+  if (job->regenerateModel == 0 && job->regenerateDrawing == 0) return;
+  if (job->regenerateModel != 0 && model->fileType == ZEM_MDL_DRAWING) regenerateSolids(job);
+  if (job->regenerateDrawing != 0) regenerateSheets(model);
+  dvconProgressComplete();
+}

@@ -1,0 +1,251 @@
+#include "converter/entry/retrieve.h"
+
+#include <chrono>
+#include <cstdlib>
+#include <functional>
+#include <string>
+#include <thread>
+#include <utility>
+
+#include "converter/entry/component.h"
+#include "converter/entry/error.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "converter/entry/session.h"
+#include "driver/dvcon/request.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "platform/plat/env.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+int recipeInteger(const dtarnFile* job, const drcpKey& key, int defaultValue) {
+  return drcpFileGetInteger(job->file->recipe->adapter, key, defaultValue);
+}
+
+bool isDrawing(int32_t fileType) {
+  return fileType == ZEM_MDL_DRAWING || fileType == ZEM_MDL_LAYOUT || fileType == ZEM_MDL_DWGFORM ||
+         fileType == ZEM_MDL_DIAGRAM;
+}
+
+bool isManufacturingAssembly(const dtarnModel* model) {
+  int subtype = 0;
+  if (ZemFileSubtypeGet(dtarnWide(model->fileName.c_str()).c_str(), nullptr, nullptr, &subtype) !=
+      0) {
+    return false;
+  }
+  return (subtype >= 14 && subtype <= 23) || subtype == 25;
+}
+
+int retrieveWhole(dtarnModel* model) {
+  const std::u16string name = dtarnWide(model->modelName.c_str());
+  if (!dtarnModelIsAssembly(model) || !isManufacturingAssembly(model)) {
+    return ZemMdlnameRetrieve(name.c_str(), model->fileType, &model->model);
+  }
+  dpgPrint("Retrieving assembly as Manufacturing assembly\n");
+  ZemMdl manufacturing = nullptr;
+  const int status = ZemMdlnameRetrieve(name.c_str(), ZEM_MDL_MFG, &manufacturing);
+  if (status != 0) return status;
+  dpgPrint("Retrieving Top assembly from Manufacturing assembly\n");
+  return ZemMfgAssemGet(manufacturing, &model->model);
+}
+
+// ---- Representations
+
+// Keeps the active representation of the job's model for its conversion.
+void keepRepresentation(const dtarnModel* model) {
+  if (dtarnState.simprepData) return;
+  int status = ZemSimprepActiveGet(model->model, &dtarnState.simprep);
+  if (status != 0) {
+    dpgWarning(1, "Failed to get active representation. [err=%d] \n", status);
+    return;
+  }
+  status = ZemSimprepdataGet(&dtarnState.simprep, &dtarnState.simprepData);
+  if (status != 0) {
+    dpgWarning(1, "Failed to get Simprep Data from active rep. [err=%d]\n", status);
+  }
+}
+
+int retrieveRepresentation(dtarnModel* model, const char* representation) {
+  const std::u16string name = dtarnWide(model->modelName.c_str());
+  const auto is = [=](const char* known) { return dpgStricmp(representation, known) == 0; };
+  int status = 0;
+  if (is("Graphics Rep")) {
+    dpgPrint("Retrieving Graphics Rep for %s\n", model->modelName.c_str());
+    status = ZemGraphicsSimprepRetrieve(name.c_str(), &model->model);
+  } else if (is("Geometry Rep")) {
+    dpgPrint("Retrieving Geometry Rep for %s\n", model->modelName.c_str());
+    status = ZemGeomSimprepRetrieve(name.c_str(), &model->model);
+  } else {
+    if (is("Default Rep") || is("Default")) {
+      dpgPrint("Retrieving Default Rep for %s\n", model->modelName.c_str());
+    } else {
+      dpgPrint("Retrieving SimpRep %s %s\n", model->modelName.c_str(), representation);
+    }
+    status = ZemAssemblySimprepMdlnameRetrieve(
+        name.c_str(), model->fileType, dtarnWide(representation).c_str(), nullptr, &model->model);
+  }
+  if (status == 0 && model->model) keepRepresentation(model);
+  return status;
+}
+
+// Components that are shown as graphics alone have no geometry to convert.
+void promoteGraphics(const dtarnFile* job) {
+  if (recipeInteger(job, "promoteGraphicsRep", 0) == 0) return;
+  ZemSimprep active = {};
+  int type = 0;
+  if (ZemSimprepActiveGet(job->model->model, &active) != 0 ||
+      ZemSimprepTypeGet(&active, &type) != 0) {
+    dpgWarning(1, "Failed to get Simprep type in Graphics Rep checking\n");
+    return;
+  }
+  if (type != 1 && type != 2) return;
+  ZemSimprepdata* data = nullptr;
+  if (ZemSimprepdataGet(&active, &data) != 0) {
+    dpgWarning(1, "Failed to get Simprep data\n");
+    return;
+  }
+  int count = 0;
+  if (data->items) ZemArraySizeGet(data->items, &count);
+  bool isChanged = false;
+  for (int i = 0; i < count; i++) {
+    if (data->items[i].action.type != ZEM_SIMPREP_GRAPHICS) continue;
+    data->items[i].action.type = ZEM_SIMPREP_INCLUDE;
+    isChanged = true;
+  }
+  if (isChanged && ZemSimprepdataSet(&active, data) != 0) {
+    dpgWarning(1, "Failed to set Simprep data\n");
+  }
+  ZemSimprepdataFree(&data);
+}
+
+// ---- An assembly without its components
+
+enum class Bare { kSuffices, kNeedsComponents, kFailed };
+
+Bare retrieveBare(dtarnFile* job) {
+  dtarnModel* model = job->model;
+  ZemSimprepdata* data = nullptr;
+  if (ZemSimprepdataAlloc(u"EXCLUDETMP", 1, ZEM_SIMPREP_EXCLUDE, &data) != 0) {
+    dpgError(56121, 1, "ZemSimprepdataAlloc failed\n");
+    return Bare::kFailed;
+  }
+  const int status = ZemAssemblySimprepMdlnameRetrieve(
+      dtarnWide(model->modelName.c_str()).c_str(), model->fileType, nullptr, data, &model->model);
+  ZemSimprepdataFree(&data);
+  if (status != 0 || !model->model) return Bare::kFailed;
+  uint32_t needs = DTARN_FEATURE_ASSEMBLY | DTARN_FEATURE_HARNESS | DTARN_FEATURE_FOREIGN;
+  if (job->stateFlags & DTARN_STATE_PROCESS) needs |= DTARN_FEATURE_PROCESS;
+  return dtarnAssemblyTestForFeature(job) & needs ? Bare::kNeedsComponents : Bare::kSuffices;
+}
+
+int refuseBare(const dtarnModel* model) {
+  const bool isForeign = model->featureFlags & DTARN_FEATURE_FOREIGN;
+  dpgError(56122, 1,
+           "Unable to convert assembly file %s name %s%s%s without its dependencies, because it "
+           "contains %s\n",
+           model->fileName.c_str(), model->modelName.c_str(), "", "",
+           isForeign ? "Lumo Unite components" : "assembly level features");
+  return DTARN_RETRIEVE_REPORTED;
+}
+
+// Goes over to the whole assembly, which the host loads now.
+int completeBare(dtarnModel* model) {
+  ZemSimprep master = {};
+  const int status = ZemSimprepInit(nullptr, -1, model->model, &master);
+  return status != 0 ? status : ZemSimprepActivate(model->model, &master);
+}
+
+// ---- Attempts
+
+// Seconds between two attempts, read once.
+double retryPause() {
+  static const double pause = [] {
+    const char* text = plat::GetEnv("KSTEL_RETRIEVE_SLEEP");
+    const double seconds = text ? atof(text) : -1;
+    if (seconds >= 0) return seconds;
+    dpgPrint("Not able to get the sleep interval for retrieval retries\n");
+    return 0.0;
+  }();
+  return pause;
+}
+
+using Attempt = std::function<int()>;
+
+int retrieveWithRetries(const dtarnFile* job, const char* representation, const Attempt& attempt) {
+  int status = attempt();
+  if (status != ZEM_TK_E_NOT_FOUND && status != ZEM_TK_GENERAL_ERROR) return status;
+  const int retries = recipeInteger(job, "retryOnRetrieveError", 0);
+  if (retries <= 0) return status;
+  dpgWarning(1, "Failure to retrieve %s name %s%s%s (err = %d): Retrying ...\n",
+             job->model->fileName.c_str(), job->model->modelName.c_str(),
+             representation ? " simp-rep " : "", dpgEmptyIfNull(representation), status);
+  for (int i = 1; i <= retries && status != 0; i++) {
+    dpgPrint("Retrieval retry attemp t[%d] of [%d] retries\n", i, retries);
+    if (retryPause() > 0) {
+      dpgPrint("Sleeping for [%f] sec\n", retryPause());
+      std::this_thread::sleep_for(std::chrono::duration<double>(retryPause()));
+    }
+    status = attempt();
+  }
+  return status;
+}
+
+// The host gives out what it has in session under that name, from whatever folder.
+bool isOtherModel(dtarnFile* job, const dtarnModel* model) {
+  return model->model && !model->directory.empty() && dtarnModelIsLeftOver(job, model->model) &&
+         !dtarnModelIsFrom(model->model, model->directory);
+}
+
+void chooseFormatOption(const dtarnFile* job) {
+  if (!isDrawing(job->model->fileType)) return;
+  const char* value = recipeInteger(job, "ignoreMissingDwgFormat", 0) != 0 ? "no" : "yes";
+  const int status = dtarnConfigoptSet("fail_on_missing_dwg_format", value);
+  if (status != 0) {
+    dpgWarning(1, "Failed to set config option fail_on_missing_dwg_format Value[%s] err=[%d]",
+               value, status);
+  }
+}
+
+}  // namespace
+
+int dtarnModelRetrieve(dtarnFile* job, const char* representation) {
+  dtarnModel* model = job->model;
+  dtarnSessionNote(job);
+  bool isBare = false;
+  if (!representation && dtarnModelIsAssembly(model) && model->mode == DTARN_MODE_MINIMUM) {
+    const Bare bare = retrieveBare(job);
+    if (bare == Bare::kSuffices) return ZEM_TK_NO_ERROR;
+    if (dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE) return refuseBare(model);
+    isBare = bare == Bare::kNeedsComponents;
+    model->featureFlags = DTARN_FEATURE_UNKNOWN;
+  }
+  if (!representation) chooseFormatOption(job);
+
+  const Attempt attempt = [&] {
+    if (representation) return retrieveRepresentation(model, representation);
+    return isBare ? completeBare(model) : retrieveWhole(model);
+  };
+  int status = retrieveWithRetries(job, representation, attempt);
+  if (status == 0 && isOtherModel(job, model)) {
+    dtarnModelClose(std::exchange(model->model, nullptr), false);
+    isBare = false;
+    status = retrieveWithRetries(job, representation, attempt);
+    if (status == 0 && isOtherModel(job, model)) {
+      model->model = nullptr;
+      dpgError(DTARN_ERROR_OTHER_MODEL, 1,
+               "The host still holds another %s and can't load that of %s\n",
+               model->fileName.c_str(), model->directory.c_str());
+      return DTARN_RETRIEVE_REPORTED;
+    }
+  }
+  if (status == 0 && model->model) promoteGraphics(job);
+  return status;
+}

@@ -1,0 +1,117 @@
+#include "converter/entry/session_model.h"
+
+#include <cstdlib>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/text.h"
+
+namespace {
+
+constexpr char kComponent[] = ":SubComp:";
+
+bool findCurrent(int32_t errorCode, ZemMdl* model) {
+  if (ZemMdlCurrentGet(model) == 0 && *model) return true;
+  dpgError(errorCode, 1, "Call to ZemMdlCurrentGet failed\n");
+  return false;
+}
+
+// `path` ends with a name that has an extension of three letters.
+bool findNamed(const std::string& path, ZemMdl* model) {
+  const std::string file = dpgFileNameSkipPath(path.c_str());
+  constexpr size_t kExtension = 4, kLongest = 185;
+  if (file.size() <= kExtension || file.size() > kLongest ||
+      file[file.size() - kExtension] != '.') {
+    dpgError(56130, 1, "Invalid model name given [%s]\n", file.c_str());
+    return false;
+  }
+  const std::string name = dtarnUppered(file.substr(0, file.size() - kExtension));
+  const std::string extension = file.substr(file.size() - kExtension + 1);
+  const int32_t type = dtarnFileTypeFromExt(extension.c_str());
+  if (ZemMdlnameInit(dtarnWide(name.c_str()).c_str(), type, model) == 0 && *model) return true;
+  dpgError(56131, 1, "ZemMdlnameInit failed to find model %s %s %s %d\n", file.c_str(),
+           name.c_str(), extension.c_str(), type);
+  return false;
+}
+
+bool findComponent(const char* ids, dtarnSessionModel* found) {
+  ZemAsmcomppath& path = found->path;
+  dtarnComponentPathParse(ids, &path);
+  path.owner = found->model;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Got a Sub-component path %d deep\n",
+             path.count);
+  if (ZemAsmcomppathMdlGet(&path, &found->model) == 0 && found->model) return true;
+  dpgError(56133, 1, "Call to ZemAsmcomppathMdlGet failed\n");
+  return false;
+}
+
+// The name of the representation that the user has chosen; "" for none.
+std::string activeRepresentation(ZemMdl model) {
+  int modelType = 0, type = 0;
+  if (ZemMdlTypeGet(model, &modelType) != 0) return "";
+  if (modelType != ZEM_MDL_ASSEMBLY && modelType != ZEM_MDL_PART) return "";
+  ZemSimprep& active = dtarnState.simprep;
+  if (ZemSimprepActiveGet(model, &active) != 0) {
+    dpgWarning(1, "Failed to get active Simprep\n");
+    return "";
+  }
+  if (ZemSimprepTypeGet(&active, &type) != 0) dpgWarning(1, "Failed to get Simprep type\n");
+  constexpr int kUserDefined = 1;
+  if (type != kUserDefined) return "";
+
+  dtarnState.simprepNamed = true;
+  char16_t name[ZEM_NAME_SIZE] = {};
+  if (modelType == ZEM_MDL_ASSEMBLY) {
+    if (ZemModelitemNameGet(&active, name) != 0) name[0] = 0;
+  } else if (ZemSimprepdataGet(&active, &dtarnState.simprepData) == 0) {
+    ZemSimprepdataNameGet(dtarnState.simprepData, name);
+  }
+  if (name[0]) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Current model is a Simprep [%s]\n",
+               dtarnNarrow(name).c_str());
+  } else {
+    dpgWarning(1, "Failed to get name of current Simprep\n");
+  }
+  return dtarnNarrow(name);
+}
+
+}  // namespace
+
+void dtarnComponentPathParse(const char* text, ZemAsmcomppath* path) {
+  constexpr int32_t limit = sizeof path->ids / sizeof path->ids[0];
+  path->count = 0;
+  while (*text >= '0' && *text <= '9' && path->count < limit) {
+    char* end;
+    path->ids[path->count++] = static_cast<int32_t>(strtol(text, &end, 10));
+    text = *end == '_' ? end + 1 : end;
+  }
+}
+
+bool dtarnSessionModelFind(dtarnRequest* request, dtarnSessionModel* found) {
+  const bool isComponent = request->part.starts_with(kComponent);
+  if (!isComponent && !request->file.empty() && !request->workspace.starts_with("KS")) return true;
+
+  if (!(request->file.empty() ? findCurrent(isComponent ? 56132 : 56134, &found->model)
+                              : findNamed(request->file, &found->model))) {
+    return false;
+  }
+  found->path.owner = found->model;
+  if (isComponent) {
+    const std::string ids = request->part.substr(sizeof kComponent - 1);
+    request->part.clear();
+    if (!findComponent(ids.c_str(), found)) return false;
+  }
+
+  bool isOwn = true;
+  std::string workspace;
+  if (dtarnObjectGetInfo(found->model, &request->file, &workspace, &isOwn) != 0) return false;
+  request->workspace = workspace;
+  if (!isOwn) request->part = dtarnModelNameExtGet(found->model);
+  const std::string representation = activeRepresentation(found->model);
+  if (request->form.empty()) request->form = representation;
+  return true;
+}

@@ -1,0 +1,399 @@
+#include "converter/entry/workspace.h"
+
+#include <unistd.h>
+
+#include "converter/entry/error.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_text.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "converter/entry/source_files.h"
+#include "driver/dvcon/jobs/job_file.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/protocol.h"
+#include "driver/dvcon/request.h"
+#include "driver/dvcon/settings.h"
+#include "driver/dvcon/start.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+constexpr char kServer[] = ":hdws:", kPackage[] = ":pws:", kUser[] = ":user:",
+               kPassword[] = ":passwd:";
+
+// What stays from one job to the next. Texts that are empty are absent.
+struct {
+  std::string last;     // the workspace whose step ran to its end
+  std::string aliased;  // ALIAS:hdws:WORKSPACE
+  std::string registeredAlias;
+  std::string offlineAlias;
+  std::string replicaSites;  // of the host, before the first change
+  bool replicaSitesKnown = false;
+  bool replicaSitesChanged = false;
+  bool authenticated = false;
+} state;
+
+std::string masked(const std::string& text) {
+  char shown[1024];
+  dpgPasswordMask(text.c_str(), shown, sizeof shown);
+  return shown;
+}
+
+// Cuts `text` at a marker; the part behind it is answered.
+std::string cut(std::string* text, const char* marker) {
+  const size_t at = text->find(marker);
+  if (at == std::string::npos) return "";
+  const std::string rest = text->substr(at + std::string(marker).size());
+  text->resize(at);
+  return rest;
+}
+
+void monitorJob(const std::string& line) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "%s", line.c_str());
+}
+
+// ---- Workspaces on a server
+
+// The host must not ask what to do about conflicts: nobody would answer.
+bool setConflictOption(const char* option, const char* value, const char* failure) {
+  const int status = dtarnConfigoptSet(option, value);
+  if (status == 0) return true;
+  std::string current;
+  if (dtarnConfigoptGet(option, &current) == 0 && dpgStricmp(current.c_str(), value) == 0) {
+    return true;
+  }
+  dpgError(56327, 1, failure, status);
+  return false;
+}
+
+struct Server {
+  std::string workspace, name, user, password;
+  bool hasUser = false, hasPassword = false;
+};
+
+Server parseServer(std::string text) {
+  Server server;
+  std::string rest = cut(&text, kServer);
+  server.workspace = text;
+  server.hasUser = rest.find(kUser) != std::string::npos;
+  server.user = cut(&rest, kUser);
+  server.name = rest;
+  server.hasPassword = server.user.find(kPassword) != std::string::npos;
+  server.password = cut(&server.user, kPassword);
+  return server;
+}
+
+bool authenticate(const Server& server) {
+  if (!server.hasUser) {
+    if (!state.authenticated && state.offlineAlias.empty()) {
+      dpgWarning(1, "No Halden server user & password have been given, worker may lock-up\n");
+    }
+    return true;
+  }
+  if (!server.hasPassword) {
+    dpgWarning(1, "No Halden server user password has been given, worker may lock-up\n");
+  }
+  monitorJob("Calling ZemBrowserAuthenticate with \"" + server.user + "\" \"***\"\n");
+  const int status = ZemBrowserAuthenticate(dtarnWide(server.user.c_str()).c_str(),
+                                            dtarnWide(server.password.c_str()).c_str());
+  if (status != 0) {
+    dpgError(DTARN_ERROR_AUTHENTICATION, 1, "The host refuses \"%s\" as a user of \"%s\" - %d\n",
+             server.user.c_str(), server.name.c_str(), status);
+    return false;
+  }
+  state.authenticated = true;
+  return true;
+}
+
+// The output folder may hold a list of the file vaults that are near.
+void chooseReplicaSites(const dvfFile* file) {
+  const dpgOwned<char> list(dpgFileNameBuild(file->outputDirectory, "file_vaults", "list"));
+  if (!dpgFileExists(list.get())) return;
+  if (!state.replicaSitesKnown) dtarnConfigoptGet("replica_sites", &state.replicaSites);
+  state.replicaSitesKnown = true;
+  dpgFileNameToBackslashes(list.get());
+  const int status = dtarnConfigoptSet("replica_sites", list.get());
+  if (status == 0) {
+    state.replicaSitesChanged = true;
+  } else {
+    dpgError(56291, 1, "Call to set preferred replica sites failed - %d\n", status);
+  }
+}
+
+// A worker that can't get at its server may do so as a new process.
+void askForRestart(const dtarnFile* job) {
+  if (drcpFileGetInteger(job->file->recipe->adapter, "useHelperRestart", 1) == 0) return;
+  const std::string message = std::string("$MSG$ ") + dpgErrorGetLastText();
+  dvconServerMessageSend(static_cast<int>(message.size()), message.c_str());
+  if (dvconRunModeGet() == DVF_RUN_WORKER && dvconServerTypeGet() == DVF_SERVER_HELPER) {
+    dvconServerRestart();
+  }
+}
+
+// The alias under which the host knows the server from now on; "" on failure.
+std::string registerServer(const dtarnFile* job, const Server& server) {
+  if (!state.offlineAlias.empty()) {
+    monitorJob("Offline mode - using server alias \"" + state.offlineAlias + "\"\n");
+    return state.offlineAlias;
+  }
+  const std::string alias = "_KSTEL_SERVER_ALIAS_" + std::to_string(gettid());
+  monitorJob("Calling ZemServerRegister with \"" + alias + "\" \"" + server.name + "\" \"" +
+             server.workspace + "\"\n");
+  dtarnHostText url;
+  const int status =
+      ZemServerRegister(dtarnWide(alias.c_str()).c_str(), dtarnWide(server.name.c_str()).c_str(),
+                        dtarnWide(server.workspace.c_str()).c_str(), &url.text);
+  monitorJob("ZemServerRegister returned " + std::to_string(status) + "\n");
+  if (status != 0) {
+    dpgError(56113, 1, "Failed to register Halden server \"%s\" \"%s\" - %d\n", server.name.c_str(),
+             server.workspace.c_str(), status);
+    askForRestart(job);
+    return "";
+  }
+  return state.registeredAlias = alias;
+}
+
+// What comes along with the model; nothing for the host's own choice, what it requires.
+class CheckoutOptions {
+ public:
+  explicit CheckoutOptions(const dtarnFile* job) {
+    const bool none = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
+    const bool all = drcpFileGetInteger(job->file->recipe->adapter, "downloadAllDependents", 0);
+    if (!none && !all) return;
+    int status = ZemServercheckoutoptsAlloc(&options_);
+    if (status != 0) {
+      dpgWarning(1,
+                 "Failed in Check-out Options; Will result in download of required dependents: "
+                 "error %d\n",
+                 status);
+      return;
+    }
+    monitorJob(std::string("Using Download ") + (none ? "NONE" : "ALL") + " dependency option\n");
+    status =
+        ZemServercheckoutoptsDependencySet(options_, none ? ZEM_CHECKOUT_NONE : ZEM_CHECKOUT_ALL);
+    if (status != 0) {
+      dpgPrint("Failed to specify dependency option for checkout:error %d\n", status);
+    }
+  }
+  CheckoutOptions(const CheckoutOptions&) = delete;
+  ~CheckoutOptions() {
+    if (options_) ZemServercheckoutoptsFree(options_);
+  }
+  ZemServercheckoutopts get() const { return options_; }
+
+ private:
+  ZemServercheckoutopts options_ = nullptr;
+};
+
+// Brings the model into the workspace. A failure is no more than a warning: the retrieval decides.
+bool checkOut(const dtarnFile* job, const std::string& file, const char16_t* url) {
+  const CheckoutOptions options(job);
+  dtarnHostText checkedOut;
+  ZemServerconflicts conflicts = nullptr;
+  const int status =
+      ZemServerObjectsCheckout(nullptr, url, 0, options.get(), &checkedOut.text, &conflicts);
+  if (status == ZEM_TK_CHECKOUT_CONFLICT) {
+    dpgWarning(1, "Call to ZemServerObjectsCheckout for [%s] returned conflict [%s]\n",
+               file.c_str(), dtarnConflictDescription(conflicts).c_str());
+  } else if (status != 0) {
+    dpgWarning(1, "Call to ZemServerObjectsCheckout for [%s] returned error %d\n", file.c_str(),
+               status);
+  }
+  return status == 0;
+}
+
+dtarnWorkspaceResult download(dtarnFile* job, const std::string& alias) {
+  const std::string file = dpgFileNameSkipPath(dpgEmptyIfNull(job->file->rootSource->path));
+  dvconProgressComplete();
+  dvconStageReport(DVF_STAGE_LONG, ("Downloading " + file).c_str());
+  dtarnHostText url;
+  const int status = ZemServerModelNameToAliasedURL(dtarnWide(alias.c_str()).c_str(),
+                                                    dtarnWide(file.c_str()).c_str(), &url.text);
+  if (status != 0 || !url.text) {
+    dpgWarning(1, "Call to ZemServerModelNameToAliasedURL for [%s] failed error %d\n", file.c_str(),
+               status);
+    return dtarnWorkspaceResult::kReady;
+  }
+  if (!checkOut(job, file, url.text) || !dtarnWantsSourceOnly(job)) {
+    return dtarnWorkspaceResult::kReady;
+  }
+  if (dtarnSourceExport(job, url.text) == 0) return dtarnWorkspaceResult::kExported;
+  return dpgErrors.jobFailed ? dtarnWorkspaceResult::kFailed : dtarnWorkspaceResult::kReady;
+}
+
+dtarnWorkspaceResult openServer(dtarnFile* job, const std::string& text) {
+  constexpr auto kFailed = dtarnWorkspaceResult::kFailed;
+  if (drcpFileGetInteger(job->file->recipe->adapter, "setAutoConflictConfig", 1) != 0 &&
+      (!setConflictOption("pdm_resolve_conflicts", "yes",
+                          "Failed to set config option \"pdm_resolve_conflicts\" to yes - %d\n") ||
+       !setConflictOption("pdm_checkout_on_use", "continue",
+                          "Failed to set config option \"pdm_checkout_on_use\" to continue\n"))) {
+    return kFailed;
+  }
+  const Server server = parseServer(text);
+  if (!authenticate(server)) return kFailed;
+  chooseReplicaSites(job->file);
+  const std::string alias = registerServer(job, server);
+  if (alias.empty()) return kFailed;
+  const int status = ZemServerActivate(dtarnWide(alias.c_str()).c_str());
+  if (status != 0) {
+    dpgError(56114, 1, "Failed to activate Halden server \"%s\" \"%s\" \"%s\" - %d\n",
+             server.name.c_str(), alias.c_str(), server.workspace.c_str(), status);
+    return kFailed;
+  }
+  monitorJob("Halden server registration complete\n");
+  state.aliased = alias + kServer + server.workspace;
+  return download(job, alias);
+}
+
+// ---- Packages
+
+// As named; one that came with a job file also lies beside that, or in the output folder.
+std::string findPackage(const dvfFile* file, const std::string& name) {
+  if (dpgFileExists(name.c_str())) return name;
+  if (!dvconJobFileKindGet()) return "";
+  const std::string base = dpgFileNameSkipPath(name.c_str());
+  const std::string jobFile = dpgEmptyIfNull(dvconJobFileGet());
+  for (const std::string& folder : {jobFile.substr(0, jobFile.rfind('/') + 1),
+                                    std::string(dpgEmptyIfNull(file->outputDirectory)) + "/"}) {
+    if (dpgFileExists((folder + base).c_str())) return folder + base;
+  }
+  return "";
+}
+
+ZemServerImpexopts createImportOptions(const std::string& password) {
+  monitorJob("Allocating import options\n");
+  ZemServerImpexopts options = nullptr;
+  const int status = ZemServerImpexoptsAlloc(&options);
+  if (status != 0) {
+    dpgError(56116, 1, "Failed to create import options for portable workspace - %d\n", status);
+    return nullptr;
+  }
+  ZemServerImpexoptsSyncflagsSet(options, 0, 0, 0);
+  ZemServerImpexoptsPasswordSet(options, dtarnWide(password.c_str()).c_str());
+  return options;
+}
+
+dtarnWorkspaceResult openPackage(const dvfFile* file, std::string text) {
+  monitorJob("Processing for portable workspace\n");
+  std::string rest = ":" + cut(&text, kPackage);  // the marker of the password may share its colon
+  const std::string password = cut(&rest, kPassword);
+  const std::string package = findPackage(file, text);
+  if (package.empty()) {
+    dpgError(56116, 1, "Failed to import portable workspace, file does not exists(%s)\n",
+             text.c_str());
+    return dtarnWorkspaceResult::kFailed;
+  }
+  const ZemServerImpexopts options = createImportOptions(password);
+  dvconStageReport(DVF_STAGE_LONG, ("Importing " + text).c_str());
+  ZemServerconflicts conflicts = nullptr;
+  const int status =
+      ZemServerWorkspaceImport(dtarnWide(package.c_str()).c_str(), options, 1, &conflicts);
+  if (status == 0) return dtarnWorkspaceResult::kReady;
+  if (status == ZEM_TK_CHECKOUT_CONFLICT) {
+    dpgError(56116, 1, "Failed to import portable workspace with conflict\n");
+  } else {
+    dpgError(56116, 1, "Failed to import portable workspace with error (%d)\n", status);
+  }
+  return dtarnWorkspaceResult::kFailed;
+}
+
+// ---- All others
+
+dtarnWorkspaceResult openNamed(const std::string& text) {
+  const std::string name = masked(text);
+  const int status = ZemWorkspaceRegister(dtarnWide(text.c_str()).c_str());
+  switch (status) {
+    case ZEM_TK_NO_ERROR:
+      return dtarnWorkspaceResult::kReady;
+    case ZEM_TK_BAD_INPUTS:
+      dpgError(56118, 1, "Bad Input to ZemWorkspaceRegister [%s]\n", name.c_str());
+      break;
+    case ZEM_TK_E_BUSY:
+      dpgError(56119, 1, "Cannot register workspace [%s] - another one already registered\n",
+               name.c_str());
+      break;
+    default:
+      dpgError(56120, 1, "Cannot register workspace [%s] - Error %d\n", name.c_str(), status);
+  }
+  return dtarnWorkspaceResult::kFailed;
+}
+
+dtarnWorkspaceResult refuseOld(const std::string& text, const char* marker, int code,
+                               const char* message) {
+  dpgError(code, 1, message, masked(text.substr(text.find(marker))).c_str());
+  return dtarnWorkspaceResult::kFailed;
+}
+
+dtarnWorkspaceResult open(dtarnFile* job, const std::string& text) {
+  const auto holds = [&text](const char* marker) { return text.find(marker) != std::string::npos; };
+  if (holds(kServer)) return openServer(job, text);
+  if (holds(kPackage)) return openPackage(job->file, text);
+  if (holds(":mgws:")) {
+    return refuseOld(text, ":mgws:", 56116,
+                     "Mossgate mgws WorkSpace not currently supported (%s)\n");
+  }
+  if (holds(":mgcs:")) {
+    return refuseOld(text, ":mgcs:", 56117,
+                     "Mossgate mgcs commonSpace not currently supported (%s)\n");
+  }
+  return openNamed(text);
+}
+
+void unregisterServer() {
+  const std::string& alias = state.registeredAlias;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "Unregistering server [%s]\n",
+             alias.c_str());
+  const int status = ZemServerUnregister(dtarnWide(alias.c_str()).c_str());
+  if (status != 0) {
+    dpgError(56309, 1, "Failed to unregister server \"%s\" - error %d\n", alias.c_str(), status);
+  }
+  state.registeredAlias.clear();
+  state.last.clear();
+  state.aliased.clear();
+}
+
+}  // namespace
+
+dtarnWorkspaceResult dtarnWorkspaceOpen(dtarnFile* job) {
+  const std::string text = dpgEmptyIfNull(dtarnFileWorkspaceGet(job));
+  monitorJob("Using WorkSpace [" + (text.empty() ? "<NULL>" : masked(text)) + "]\n");
+  if (dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
+      (dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE) || text.empty() || text == state.last ||
+      text == state.aliased) {
+    return dtarnWorkspaceResult::kReady;
+  }
+  if (!state.registeredAlias.empty()) unregisterServer();
+  dvconStageReport(DVF_STAGE_LONG, "Registering Server");
+  const dtarnWorkspaceResult result = open(job, text);
+  if (result != dtarnWorkspaceResult::kFailed) dvconProgressComplete();
+  if (result == dtarnWorkspaceResult::kReady) state.last = text;
+  return result;
+}
+
+void dtarnOfflineAliasSet(const char* alias) { state.offlineAlias = alias; }
+
+const std::string& dtarnServerAliasGet() {
+  return state.registeredAlias.empty() ? state.offlineAlias : state.registeredAlias;
+}
+
+const std::string& dtarnAliasedWorkspaceGet() { return state.aliased; }
+
+void dtarnWorkspaceClose() {
+  if (!state.registeredAlias.empty()) unregisterServer();
+  if (!state.replicaSitesChanged) return;
+  state.replicaSitesChanged = false;
+  const int status = dtarnConfigoptSet("replica_sites", state.replicaSites.c_str());
+  if (status != 0) {
+    dpgError(56292, 1, "Failed to reset the preferred replica sites - %d\n", status);
+  }
+}

@@ -1,0 +1,100 @@
+// Jobs whose models lie in workspaces.
+
+#include "converter/test_host.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+class Workspaces : public HostRun {
+ protected:
+  void SetUp() override {
+    HostRun::SetUp();
+    for (const char* name : {"wedge.prt", "lid.prt", "frame.asm"}) {
+      std::filesystem::create_directories(at("models/shop"));
+      std::filesystem::rename(at(std::string("models/") + name),
+                              at(std::string("models/shop/") + name));
+    }
+  }
+
+  static constexpr char kUsers[] = R"("users": {"ann": "secret"}, )";
+
+  int convert(const std::string& source, const std::string& options = "") {
+    std::filesystem::remove_all(at("out"));
+    const int status = start("-vm 1FF -vw9 -vl" + at("log") + " -Dradapter/haldenMethod 2 " +
+                             options + " -p" + at("out") + " \"" + source + "\"");
+    EXPECT_THAT(errors_ + output_ + folder_.read("log") + folder_.read("trace"),
+                Not(HasSubstr("secret")));
+    return status;
+  }
+};
+
+TEST_F(Workspaces, OnServersAreEnteredAndLeftAgain) {
+  host(std::string("{") + kUsers + R"("workspaces": {"shop": {
+         "server": "vault", "directory": "shop", "conflicts": {"checkout": "locked by ben"}}}})");
+  EXPECT_EQ(convert("frame.asm:WkSp:shop:hdws:vault:user:ann:passwd:secret"), 0) << errors_;
+  EXPECT_THAT(files("out"), testing::Contains("frame.kss")) << errors_;
+  EXPECT_THAT(errors_, HasSubstr("returned conflict [locked by ben]"));
+
+  std::vector<std::string> calls;
+  for (const std::string& call : called("Zem")) {
+    const std::string name = call.substr(0, call.find('('));
+    if (name.starts_with("ZemServer") || name == "ZemBrowserAuthenticate" ||
+        name == "ZemMdlnameRetrieve") {
+      calls.push_back(name);
+    }
+  }
+  EXPECT_THAT(calls, ElementsAre("ZemBrowserAuthenticate", "ZemServerRegister", "ZemServerActivate",
+                                 "ZemServerModelNameToAliasedURL", "ZemServerObjectsCheckout",
+                                 "ZemServerconflictsDescriptionGet", "ZemMdlnameRetrieve",
+                                 "ZemServerUnregister"));
+}
+
+TEST_F(Workspaces, TellWhyTheyStayClosed) {
+  folder_.write("models/shop.pws", R"({"directory": "shop", "password": "secret"})");
+  const std::string server = R"("workspaces": {"shop": {"server": "vault", "directory": "shop"},
+                                               "desk": {"directory": "shop"}})";
+  const struct {
+    const char* name;
+    const char* workspace;
+    std::string settings;
+    const char* message;  // null when the model is converted
+  } cases[] = {
+      {"wrong password", "shop:hdws:vault:user:ann:passwd:secretly", kUsers, "The host refuses"},
+      {"unknown server", "shop:hdws:cellar", "", "Failed to register Halden server \"cellar\""},
+      {"not activated", "shop:hdws:vault", R"("answers": {"ZemServerActivate": -1}, )",
+       "Failed to activate Halden server"},
+      {"by name", "desk", "", nullptr},
+      {"unknown name", "attic", "", "Bad Input to ZemWorkspaceRegister [attic]"},
+      {"another one open", "desk", R"("answers": {"ZemWorkspaceRegister": -38}, )",
+       "another one already registered"},
+      {"package", "shop.pws:pws:passwd:secret", "", nullptr},
+      {"package with a wrong password", "shop.pws:pws:passwd:secretly", "",
+       "Failed to import portable workspace with error"},
+      {"no package", "none.pws:pws:", "", "file does not exists(none.pws)"},
+      {"older product", "shop:mgws:cabinet", "", "mgws WorkSpace not currently supported"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    host("{" + c.settings + server + "}");
+    EXPECT_EQ(convert(std::string("wedge.prt:WkSp:") + c.workspace), c.message ? 1 : 0) << errors_;
+    EXPECT_THAT(files("out"), testing::SizeIs(c.message ? 0 : 2));
+    if (c.message) { EXPECT_THAT(errors_, HasSubstr(c.message)); }
+  }
+}
+
+// The host's own choice is back afterwards.
+TEST_F(Workspaces, TakeFilesFromVaultsThatAreNear) {
+  folder_.write("out/file_vaults.list", "north\n");
+  host(R"({"options": {"replica_sites": "south"},
+           "workspaces": {"shop": {"server": "vault", "directory": "shop"}}})");
+  start("-Dradapter/haldenMethod 2 -p" + at("out") + " wedge.prt:WkSp:shop:hdws:vault");
+  EXPECT_THAT(called("ZemConfigoptSet(\"replica_sites\""),
+              ElementsAre(HasSubstr("file_vaults.list"), HasSubstr("\"south\"")))
+      << errors_;
+}
+
+}  // namespace

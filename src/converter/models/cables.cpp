@@ -1,0 +1,267 @@
+#include "converter/models/cables.h"
+
+#include <algorithm>
+#include <string>
+
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/units.h"
+#include "converter/models/attributes.h"
+#include "converter/models/cable_surfaces.h"
+#include "converter/models/connectors.h"
+#include "converter/models/face.h"
+#include "converter/models/feature.h"
+#include "converter/models/node_scope.h"
+#include "converter/models/parameters.h"
+#include "converter/models/passes.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file_attributes.h"
+#include "structure/dvf/library.h"
+
+namespace {
+
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_PART};
+
+// The first of a feature's parents that `isWanted` takes; false when there is none.
+template <class Test>
+bool findParent(const ZemFeature* feature, const dtarnHostArray<int>& parents, Test isWanted,
+                ZemFeature* parent) {
+  return std::any_of(parents.data, parents.data + parents.count, [&](int id) {
+    return ZemFeatureInit(feature->owner, id, parent) == 0 && isWanted(parent);
+  });
+}
+
+// ---- Cables of a harness
+
+// Of a family instance, the model is called "loom_l<loom>" and its harness "loom_l".
+bool isHarnessOf(const dtarnModel* model, ZemMdl harness) {
+  char16_t wide[ZEM_MDLNAME_SIZE] = {};
+  if (ZemMdlMdlnameGet(harness, wide) != 0) return false;
+  std::string name = dtarnNarrow(wide);
+  if (model->instanceFileName.empty()) {
+    return dpgStricmp(model->modelName.c_str(), name.c_str()) == 0;
+  }
+  name += "<";
+  return dpgStrnicmp(model->modelName.c_str(), name.c_str(), name.size()) == 0;
+}
+
+struct LengthUnit {
+  bool isKnown;
+  std::string name;
+};
+
+// "70.000000 (mm)"; "" when the host can't tell.
+std::string lengthText(const ZemFeature* cable, const LengthUnit& unit) {
+  double length = 0;
+  if (ZemCableLengthGet(cable, &length) != 0 || !unit.isKnown) return "";
+  return std::to_string(length) + " (" + unit.name + ")";
+}
+
+void addCableParameters(dtarnFile* job, const ZemFeature* cable, const std::string& name,
+                        const std::string& length) {
+  const dtarnModel* model = job->model;
+  dtarnHostArray<ZemConnectorParameter> parameters;
+  if (ZemCableParametersCollect(model->model, cable, &parameters.data) != 0 ||
+      !parameters.measure()) {
+    dpgWarning(1, "Failed to collect Cable parameters for cable [%s]\n", name.c_str());
+    return;
+  }
+  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(model->node, dtarnCableParameterGroup);
+  dtarnConvertConnectorParam(job, group, parameters.data, parameters.count);
+  if (!length.empty()) {
+    dvfAttributeGroupAddValue(job->file, group, "CABLELENGTH", length.c_str());
+  }
+  dtarnAttachGroup(model->node, group, dtarnCableParameterGroup);
+}
+
+// Below the node of the bundle that the cable is part of, if it is.
+dvfAssembly* createCableNode(dtarnFile* job, const ZemFeature* cable, const std::string& name) {
+  constexpr int kBundle = 0;
+  const auto isBundle = [](const ZemFeature* feature) {
+    int type = -1;
+    return ZemCableTypeGet(feature, &type) == 0 && type == kBundle;
+  };
+  dvfAssembly* above = job->model->node;
+  dtarnHostArray<int> parents;
+  ZemFeature bundle = {};
+  char16_t wide[ZEM_NAME_SIZE] = {};
+  if (ZemFeatureParentsGet(cable, &parents.data) == 0 && parents.measure()) {
+    parents.count = std::min(parents.count, 1);  // a bundle comes first
+    if (findParent(cable, parents, isBundle, &bundle) && ZemCableNameGet(&bundle, wide) == 0) {
+      above = dvfAssemblyFindOrCreatePath(above, dtarnNarrow(wide).c_str());
+    }
+  }
+  dvfAssembly* node = dvfAssemblyFindOrCreatePath(above, name.c_str());
+  const dpgOwned<char> path(dvfFileAttrListPath(job->file, DVF_ATTRIBUTES_LEVEL));  // for its icons
+  dvfAssemblySetLevelIcons(job->file, above, node);
+  return node;
+}
+
+void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& unit) {
+  dvconProgressUpdate();
+  char16_t wide[ZEM_NAME_SIZE] = {};
+  const std::string name = ZemCableNameGet(cable, wide) == 0 ? dtarnNarrow(wide) : "";
+  if (dpgStricmp(name.c_str(), "NETWORK") == 0) return;
+  monitor("Converting cables %s\n", name.c_str());
+
+  dvfFileSetAttributeValue(job->file, job->attributes[DTARN_ATTR_CABLE], name.c_str());
+  const dtarnNodeScope scope(job->model);
+  job->model->node = createCableNode(job, cable, name);
+  if (dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS)) {
+    addCableParameters(job, cable, name, lengthText(cable, unit));
+  }
+  dtarnFileConvertCableSurfaces(job, cable, nullptr);
+  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_CABLE]);
+}
+
+bool convertHarness(dtarnFile* job, ZemMdl harness) {
+  monitor("Converting cables\n");
+  dtarnHostArray<ZemFeature> cables;
+  if (ZemHarnessCablesCollect(harness, &cables.data) != 0 || !cables.measure()) return false;
+  LengthUnit unit = {};
+  double factor = 1;
+  unit.isKnown = dtarnUnitFactorGet(job->model->model, ZEM_UNIT_LENGTH, &factor, &unit.name) == 0;
+  for (int i = 0; i < cables.count; i++) convertCable(job, &cables.data[i], unit);
+  return true;
+}
+
+// ---- Segments of a part
+
+// The colour of the cable that a segment belongs to; the look of the part for one without a cable.
+dappAppearance* appearanceOf(dtarnFile* job, const ZemFeature* segment) {
+  const auto isCable = [](const ZemFeature* feature) {
+    int type = 0;
+    return ZemFeatureTypeGet(feature, &type) == 0 && type == ZEM_FEAT_CABLE;
+  };
+  dtarnHostArray<int> parents;
+  ZemFeature cable = {};
+  if (ZemFeatureParentsGet(segment, &parents.data) != 0 || !parents.measure()) {
+    dpgWarning(1, "Failed to get parents of cable segment %d\n", segment->id);
+  }
+  if (!findParent(segment, parents, isCable, &cable)) {
+    return dtarnFileAddAppearance(job, job->model->appearance.get());
+  }
+  ZemColor colour = {};
+  if (ZemCableColorGet(&cable, &colour) != 0) {
+    dpgWarning(1, "Failed to get color of cable %d\n", cable.id);
+    return nullptr;
+  }
+  return dtarnColourAppearanceGet(job, &colour);
+}
+
+// By the layers of the part's solid geometry, which become the current "Layer" attribute.
+bool isWanted(dtarnFile* job) {
+  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  return dtarnFileLayerAttrAddItem(job, nullptr, -1, ZEM_ITEM_SOLID_GEOMETRY) ||
+         job->convInvisibleLayer;
+}
+
+bool isSeen(const ZemFeature* feature) {
+  int status = ZEM_FEAT_ACTIVE, visible = 1;
+  if (ZemFeatureStatusGet(feature, &status) != 0) dpgWarning(1, "ZemFeatureStatusGet failed\n");
+  if (status != ZEM_FEAT_ACTIVE) {
+    monitor("Got Feature %d - Not Active\n", feature->id);
+    return false;
+  }
+  if (ZemFeatureVisibilityGet(feature, &visible) != 0) {
+    dpgWarning(1, "ZemFeatureVisibilityGet failed\n");
+  }
+  if (visible != 1) monitor("Got Feature %d - Not Visible\n", feature->id);
+  return visible == 1;
+}
+
+void convertSegment(dtarnFile* job, const ZemFeature* feature) {
+  if (!isSeen(feature)) return;
+  int type = 0;
+  if (ZemFeatureTypeGet(feature, &type) != 0) {
+    dpgWarning(1, "ZemFeatureTypeGet failed in dtarnFileConvertCableSegment\n");
+    return;
+  }
+  if (type != ZEM_FEAT_CABLE_SEGMENT && type != ZEM_FEAT_CABLE && type != ZEM_FEAT_CABLE_COSMETIC) {
+    return;
+  }
+  dvconProgressUpdate();
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got CableSeg %d, type %d\n",
+             feature->id, type);
+  dtarnFileSetLayerAttribute(job, feature, false);
+  if (isWanted(job)) dtarnFileConvertCableSurfaces(job, feature, appearanceOf(job, feature));
+}
+
+// All of the part at once. Not every host can do that.
+void convertWhole(dtarnFile* job) {
+  constexpr int32_t kWholePart = -10;
+  dtarnFileSetLayerAttribute(job, nullptr, false);
+  if (isWanted(job)) {
+    dtarnFileTessellateFace(job, kWholePart, nullptr, nullptr, job->model->appearance);
+  }
+}
+
+}  // namespace
+
+int dtarnFileConvertHarnessCables(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  dtarnHostArray<ZemMdl> harnesses;
+  if (ZemAssemblyHarnessesCollect(model->model, &harnesses.data) != 0 || !harnesses.measure()) {
+    return dpgError(56329, 1, "Failed to collect harness from ZemAssemblyHarnessesCollect.\n");
+  }
+  // No cable belongs to the feature or layer of the last face.
+  dtarnFileSetLayerAttribute(job, nullptr, false);
+  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  ZemMdl* end = harnesses.data + harnesses.count;
+  ZemMdl* own = std::find_if(harnesses.data, end,
+                             [&](ZemMdl harness) { return isHarnessOf(model, harness); });
+  if (own != end && !convertHarness(job, *own)) return -1;
+  if (ZemSolidFeatVisit(model->model, dtarnFileConvertCableCosmetics, nullptr, job) ==
+      ZEM_TK_GENERAL_ERROR) {
+    return dpgError(56229, 2, "dtarnFileConvertCableCosmetics returned a general error\n");
+  }
+  return 1;
+}
+
+int dtarnFileConvertCableCosmetics(const ZemFeature* feature, int, void* data) {
+  return dpgGuard(-1, [=] {
+    int flag = 0;
+    if (ZemFeatureIsCableCosmetic(feature, &flag) == 0 && flag == 1) {
+      dtarnFileConvertCableSurfaces(static_cast<dtarnFile*>(data), feature, nullptr);
+    }
+    return 0;
+  });
+}
+
+int dtarnFileConvertCableSegment(const ZemFeature* feature, int, void* data) {
+  return dpgGuard(-1, [=] {
+    convertSegment(static_cast<dtarnFile*>(data), feature);
+    return 0;
+  });
+}
+
+int dtarnModelConvertCables(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  if (!(job->file->outputFlags & DVF_OUTPUT_SOLID) || !job->convCables) return 0;
+  monitor("Converting cables\n");
+  job->file->context.bodyKind = DVF_BODY_SOLID;
+  if (dtarnConvertsSingleCables(job)) {
+    int flag = 0;
+    if (ZemCablingIsHarness(model->model, &flag) == 0 && flag == 1) {
+      dtarnFileConvertHarnessCables(job);
+    }
+  } else if (dtarnModelIsPart(model)) {
+    if (drcpFileGetInteger(job->file->recipe->adapter, "useCableTess", 1) == 0) {
+      convertWhole(job);
+    } else if (ZemSolidFeatVisit(model->model, dtarnFileConvertCableSegment, nullptr, job) ==
+               ZEM_TK_GENERAL_ERROR) {
+      return dpgError(56228, 2, "dtarnFileConvertCableSegment returned a general error\n");
+    }
+  }
+  monitor("Converted cables\n");
+  return 0;
+}

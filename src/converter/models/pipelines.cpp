@@ -1,0 +1,163 @@
+// Pipelines of assemblies: a mesh for each, and what it connects.
+#include <string>
+
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "converter/models/attributes.h"
+#include "converter/models/face.h"
+#include "converter/models/face_texture.h"
+#include "converter/models/feature.h"
+#include "converter/models/node_scope.h"
+#include "converter/models/parameters.h"
+#include "converter/models/passes.h"
+#include "converter/models/tessellation_input.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file_attributes.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/shape_add.h"
+
+namespace {
+
+constexpr char kGroupName[] = "Pipeline Parameters";
+
+const char* typeName(int type) {
+  switch (type) {
+    case ZEM_PIPE_FITTING:
+      return "PIPE_FITTING";
+    case ZEM_PIPE_CSYS:
+      return "CSYS";
+    case ZEM_PIPE_POINT:
+      return "POINT";
+    case ZEM_PIPE_SEGMENT:
+      return "PIPE_SEGMENT";
+    default:
+      return "UNDEFINED";
+  }
+}
+
+// "FROM" and "FROM_TYPE"; "FROM-1" and "FROM-1_TYPE" when there are several.
+void dtarnFileAddPipelineConnections(dtarnFile* job, int32_t pipeline, dvfAttributeGroup* group,
+                                     const char* prefix,
+                                     const dtarnHostArray<ZemPipelineConnection>& connections) {
+  for (int i = 0; i < connections.count; i++) {
+    const ZemPipelineConnection& connection = connections.data[i];
+    const std::string name = dtarnNarrow(connection.name);
+    if (name == "UNDEFINED") continue;
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PIPE,
+               "Got Pipe id [%d] %s-Connection Parameter Name[%s] type [%d]\n", pipeline, prefix,
+               name.c_str(), connection.type);
+    std::string key = prefix;
+    if (connections.count > 1) key += "-" + std::to_string(i + 1);
+    dvfAttributeGroupAddValue(job->file, group, key.c_str(), name.c_str());
+    dvfAttributeGroupAddValue(job->file, group, (key + "_TYPE").c_str(), typeName(connection.type));
+  }
+}
+
+void addConnections(dtarnFile* job, const ZemModelitem* pipeline) {
+  const dtarnModel* model = job->model;
+  dtarnHostArray<ZemPipelineConnection> from, to;
+  if (ZemPipelineConnectionsGet(pipeline, &model->path, &from.data, &to.data) != 0 ||
+      !from.measure() || !to.measure()) {
+    return;
+  }
+  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(model->node, kGroupName);
+  dtarnFileAddPipelineConnections(job, pipeline->id, group, "FROM", from);
+  dtarnFileAddPipelineConnections(job, pipeline->id, group, "TO", to);
+  dtarnAttachGroup(model->node, group, kGroupName);
+}
+
+// False after a warning.
+bool readMesh(const ZemModelitem* pipeline, ZemTessellationInput input, dtarnMesh* mesh) {
+  ZemTessellation tessellation = nullptr;
+  const int status = ZemPipelineTessellationGet(pipeline, input, &tessellation);
+  if (status != 0 || !tessellation) {
+    dpgWarning(1, "Failed to Tessellate Pipeline [%d] [err=%d]\n", pipeline->id, status);
+    return false;
+  }
+  const bool isComplete = mesh->read(tessellation, false);
+  ZemTessellationFree(tessellation);
+  if (isComplete && !mesh->isEmpty()) return true;
+  dpgWarning(
+      1, "Failed to get Pipeline Tessellation, pointCount or facetCout is less than 1 [%d,%d]\n",
+      mesh->vertices.count, mesh->triangles.count);
+  return false;
+}
+
+void setLevel(dtarnFile* job, const ZemModelitem* pipeline, int number) {
+  dtarnModel* model = job->model;
+  char16_t label[ZEM_NAME_SIZE] = {};
+  const std::string name = ZemPipelineLabelGet(pipeline, label) == 0
+                               ? dtarnNarrow(label)
+                               : model->modelName + "_" + std::to_string(number);
+  dvfFileSetAttributeValue(job->file, job->attributes[DTARN_ATTR_PIPELINE], name.c_str());
+  model->node = dvfAssemblyCreateLevelPath(job->file, model->node);
+}
+
+void convertPipeline(dtarnFile* job, const ZemModelitem* pipeline, int number,
+                     ZemTessellationInput input) {
+  dvconProgressUpdate();
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "Proccessing PipeLine [%d]\n",
+             pipeline->id);
+  dtarnMesh mesh;
+  if (!readMesh(pipeline, input, &mesh)) return;
+  ZemColor colour = {};
+  job->file->context.appearance = ZemPipelineColorGet(pipeline, &colour) == 0
+                                      ? dtarnColourAppearanceGet(job, &colour)
+                                      : nullptr;
+  const dtarnNodeScope scope(job->model);
+  if (dtarnAttributeFlags(job, DTARN_ATTR_PIPELINE) != 0) setLevel(job, pipeline, number);
+  dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);
+  const int32_t leftOut = dtarnFileAddTriangleSet(
+      job, face, mesh.vertices.count, mesh.vertices.data, mesh.normals.data, nullptr,
+      mesh.triangles.count, mesh.triangles.data, DTARN_WINDING_REVERSE);
+  dtarnReportLeftOut(job, "Pipeline", pipeline->id, leftOut);
+  addConnections(job, pipeline);
+}
+
+int dtarnFileConvertPipelines(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  dtarnHostArray<ZemModelitem> pipelines;
+  int status = ZemAssemblyPipelinesCollect(model->model, &pipelines.data);
+  if (status == ZEM_TK_E_NOT_FOUND) return 0;
+  if (status != 0 || !pipelines.measure()) {
+    return dpgError(56228, 1, "Failed to collect pipes from [%s], [%d]\n", model->modelName.c_str(),
+                    status);
+  }
+  dtarnTessellationInput input;
+  if (input.allocate() != 0) {
+    return dpgError(56228, 1, "Failed to allocate ZemSurfacetessellationinput\n");
+  }
+  // As fine as the host draws them.
+  ZemSurfacetessellationinputAnglecontrolSet(input.handle, 0);
+  ZemSurfacetessellationinputChordheightSet(input.handle, 0);
+  ZemSurfacetessellationinputStepsizeSet(input.handle, 0);
+  ZemSurfacetessellationinputUvprojectionSet(input.handle, 0, nullptr);
+  // No pipeline belongs to the feature or layer of the last face.
+  dtarnFileSetLayerAttribute(job, nullptr, false);
+  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  job->file->context.bodyKind = DVF_BODY_SOLID;
+  for (int i = 0; i < pipelines.count; i++) {
+    convertPipeline(job, &pipelines.data[i], i, input.handle);
+    dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_PIPELINE]);
+  }
+  return 0;
+}
+
+}  // namespace
+
+// Without them, the model is written all the same.
+int dtarnModelConvertPipelines(dtarnFile* job) {
+  if (drcpFileGetInteger(job->file->recipe->adapter, "convPipelines", 0) != 0 &&
+      dtarnThickPipesEnable() == 0) {
+    dtarnFileConvertPipelines(job);
+  }
+  return 0;
+}

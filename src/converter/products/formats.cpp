@@ -1,0 +1,257 @@
+#include "converter/products/formats.h"
+
+#include <set>
+
+#include "converter/documents/server.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/products/format.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dfu/zip.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/names/directory_list.h"
+
+namespace {
+
+constexpr int kError = 56328;
+constexpr int kWholeModel = -1;  // the host has a function of its own for the format
+
+constexpr dtarnFormat formats[] = {
+    {"IGES", "igs", ZEM_3D_IGES, ZEM_FILE_IGES_2D},
+    {"STEP", "stp", ZEM_3D_STEP, ZEM_FILE_STEP},
+    {"DXF", "dxf", ZEM_3D_DXF, ZEM_FILE_DXF},
+    {"DWG", "dwg", ZEM_3D_DWG, ZEM_FILE_DWG},
+    {"JT", "jt", ZEM_3D_JT, DTARN_REFUSED},
+    {"PDF", "pdf", kWholeModel, kWholeModel},
+    {"CGM", "cgm", DTARN_REFUSED, ZEM_FILE_CGM},
+    {"PARASOLID", "x_t", ZEM_3D_PARASOLID, DTARN_REFUSED},
+    {"STL", "stl", kWholeModel, DTARN_REFUSED},
+    {"IDX", "idx", kWholeModel, DTARN_REFUSED},
+};
+
+bool isDrawing(const dtarnModel* model) {
+  return model->fileType == ZEM_MDL_DRAWING || model->fileType == ZEM_MDL_LAYOUT ||
+         model->fileType == ZEM_MDL_DWGFORM || model->fileType == ZEM_MDL_DIAGRAM;
+}
+
+int countSheets(const dtarnModel* drawing) {
+  int count = 0;
+  return ZemDrawingSheetsCount(drawing->model, &count) == 0 ? count : 0;
+}
+
+// ---- Drawings
+
+int writeSheet(const dtarnFormatJob& request, const std::string& name) {
+  constexpr size_t kLongestCgm = 215, kLongest = 259;
+  const std::u16string wide = dtarnWide(name.c_str());
+  const ZemMdl drawing = request.job->model->model;
+  const bool isCgm = request.format.drawing == ZEM_FILE_CGM;
+  const size_t longest = isCgm ? kLongestCgm : kLongest;
+  if (wide.size() > longest) {
+    return dpgError(kError, 1, "Length of output file name \"%s\" is too long - max is %d\n",
+                    name.c_str(), static_cast<int>(longest));
+  }
+  int status = 0;
+  if (isCgm) {
+    const dregNode* recipe = request.job->file->recipe->adapter;
+    const int argument2 = drcpFileGetInteger(recipe, "outputDrawingCGMArg2", 2);
+    const int argument3 = drcpFileGetInteger(recipe, "outputDrawingCGMArg3", 4);
+    status = ZemOutputFileMdlnameWrite(drawing, wide.c_str(), ZEM_FILE_CGM, nullptr, &argument2,
+                                       &argument3, nullptr);
+  } else {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DRAWING, "Calling Zem2dExport with [%s] %s\n",
+               name.c_str(), request.format.name);
+    status = Zem2dExport(request.format.drawing, wide.c_str(), drawing, nullptr);
+  }
+  if (status == 0) return 0;
+  return dpgError(kError, 1, "Failed to export Drawing %s to %s (%d)\n",
+                  request.job->model->fileName.c_str(), request.format.name, status);
+}
+
+int exportWholeDrawing(const dtarnFormatJob& request) {
+  const char* name = request.job->model->fileName.c_str();
+  dtarnOutputPlace place;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  const dtarnDirectoryScope directory(place.directory);
+  if (!directory.isReady() || writeSheet(request, place.base) != 0) {
+    dtarnServerSend(std::string("ERROR: ") + dpgErrorGetLastText() + "\n");
+    return dpgError(kError, 1, "Failed to export drawing %s to %s\n", name, request.format.name);
+  }
+  dpgPrint("Successfully exported drawing %s to %s\n", name, request.format.name);
+  request.made->push_back(place.fileName);
+  return 0;
+}
+
+int exportSheets(const dtarnFormatJob& request, int count) {
+  const dtarnModel* model = request.job->model;
+  const std::string base = dvconOutputVariantBaseName(request.job->file, request.variant);
+  const dtarnWorkFolder folder;
+  if (!folder.isReady()) return -1;
+  for (int sheet = 1; sheet <= count; sheet++) {
+    if (ZemDrawingCurrentSheetSet(model->model, sheet) != 0) {
+      dpgError(56214, 1, "Failed to make sheet %d of %s current\n", sheet, model->fileName.c_str());
+      continue;
+    }
+    if (writeSheet(request, base + "_" + std::to_string(sheet)) != 0) {
+      dtarnServerSend("ERROR: Sheet: " + std::to_string(sheet - 1) + " - " + dpgErrorGetLastText() +
+                      "\n");
+      return dpgError(kError, 1, "Failed to export sheet %d of %s to %s\n", sheet - 1,
+                      model->fileName.c_str(), request.format.name);
+    }
+    dpgPrint("Successfully exported sheet %d of %s to %s\n", sheet - 1, model->fileName.c_str(),
+             request.format.name);
+  }
+  return dtarnFormatPack(request, folder);
+}
+
+int exportDrawing(const dtarnFormatJob& request) {
+  if (request.format.drawing == kWholeModel) return dtarnPdfExport(request, true);
+  const std::string stage = std::string("Converting Drawing to Format ") + request.format.name;
+  dvconStageReport(DVF_STAGE_LONG, stage.c_str());
+  const int count = countSheets(request.job->model);
+  // These two hold all sheets in one file.
+  const bool takesAll =
+      request.format.drawing == ZEM_FILE_DXF || request.format.drawing == ZEM_FILE_DWG;
+  const int status =
+      count < 2 || takesAll ? exportWholeDrawing(request) : exportSheets(request, count);
+  if (status == 0) {
+    dtarnServerSend("Complete");
+    dvconProgressComplete();
+  }
+  return status;
+}
+
+// ---- The request
+
+std::set<std::string> listFiles(const std::string& directory) {
+  char** names = nullptr;
+  const int32_t count = dvfFileListDirectory(directory.c_str(), &names);
+  if (count < 0) return {};
+  const std::set<std::string> files(names, names + count);
+  dvfFileFreeStringArray(count, names);
+  return files;
+}
+
+bool isLog(const std::string& name) {
+  const std::string text = dpgLowered(name);
+  return text.size() > 6 && (text.ends_with(".log") || text.rfind(".log.") == text.size() - 6);
+}
+
+// The host leaves a log of each export. Whatever was there before stays.
+void removeLogs(const std::string& directory, const std::set<std::string>& before) {
+  const std::string own = dpgFileNameSkipPath(dpgEmptyIfNull(dpgLogFileNameGet()));
+  for (const std::string& name : listFiles(directory)) {
+    if (!isLog(name) || before.contains(name) || name == own) continue;
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DRAWING, "Rm: %s\n", name.c_str());
+    dpgRemove((directory + name).c_str());
+  }
+}
+
+bool isShapes(const dvconOutputVariant& variant) {
+  return dpgStricmp(dvconOutputVariantFormat(variant).c_str(), "OL") == 0;
+}
+
+// False for a format that nobody knows.
+bool exportVariant(dtarnFile* job, const dvconOutputVariant& variant,
+                   std::vector<std::string>* made) {
+  const std::string name = dvconOutputVariantFormat(variant);
+  for (const dtarnFormat& format : formats) {
+    if (name != format.name) continue;
+    const bool drawing = isDrawing(job->model);
+    const dtarnFormatJob request = {job, format, variant, made};
+    int status = -1;
+    if ((drawing ? format.drawing : format.model) == DTARN_REFUSED) {
+      dpgError(kError, 1, "Format not Supported for %s [%s] \n", drawing ? "Drawing" : "Models",
+               format.name);
+    } else {
+      status = drawing ? exportDrawing(request) : dtarnModelFormatExport(request);
+    }
+    if (status != 0) dtarnServerSend(std::string("ERROR: ") + dpgErrorGetLastText());
+    return true;
+  }
+  dpgError(kError, 1, "Ignoring export format [%s] as it is not Supported \n", name.c_str());
+  return false;
+}
+
+int exportAll(dtarnFile* job, const dvconOutputVariants& variants) {
+  const dtarnModel* model = job->model;
+  if (!isDrawing(model) && !dtarnModelIsPart(model) && !dtarnModelIsAssembly(model) &&
+      !dtarnFileTypeIsForeign(model->fileType)) {
+    return dpgError(56129, 1,
+                    "Internal: Unexpected type given to dtarnExportZemIntoAltFormats (%d)\n",
+                    model->fileType);
+  }
+  if (isDrawing(model) && countSheets(model) == 0) {
+    return dpgError(56301, 1, "Drawing file \"%s\" has no sheets\n", model->fileName.c_str());
+  }
+  const dpgOwned<char> place(
+      dpgFileNameCreateInOlfiles(job->file->outputDirectory, job->file->useSubDirectories,
+                                 job->file->outputSubDirectory, "", nullptr));
+  const std::string directory = place.get();
+  const std::set<std::string> before = listFiles(directory);
+  std::vector<std::string> made;
+  bool wantsShapes = false, wantsFormats = false;
+  for (const dvconOutputVariant& variant : variants) {
+    if (isShapes(variant)) {
+      wantsShapes = true;
+    } else {
+      wantsFormats |= exportVariant(job, variant, &made);
+    }
+  }
+  removeLogs(directory, before);
+  if (made.empty()) {
+    return wantsShapes && !wantsFormats ? 0 : dpgError(kError, 1, "No Files Created \n");
+  }
+  if (dvconOutputArchiveAdd(job->file, made) == 0) return 0;
+  return dpgError(kError, 1, "Failed to Create KSOA \n");
+}
+
+}  // namespace
+
+int dtarnExportZemIntoAltFormats(dtarnFile* job, const dvconOutputVariants& variants) {
+  dvconStageReport(DVF_STAGE_LONG, "Begin Conversion");
+  if (exportAll(job, variants) != 0) {
+    dtarnServerSend(std::string("ERROR: ") + dpgErrorGetLastText());
+    return -1;
+  }
+  dtarnServerSend("End Conversion");
+  dvconProgressComplete();
+  return 0;
+}
+
+// ---- Places
+
+bool dtarnOutputPlaceFind(const dtarnFormatJob& request, bool archive, dtarnOutputPlace* place) {
+  const std::string path =
+      dvconOutputNameCreate(request.job->file, request.variant, request.format.extension, archive);
+  if (path.empty()) return false;
+  const size_t start = path.rfind('/') + 1;
+  place->directory = path.substr(0, start);
+  place->fileName = path.substr(start);
+  place->base = place->fileName.substr(0, place->fileName.rfind('.'));
+  return true;
+}
+
+int dtarnFormatPack(const dtarnFormatJob& request, const dtarnWorkFolder& folder) {
+  const std::string ending = std::string(".") + request.format.extension;
+  bool isThere = false;
+  for (const std::string& name : listFiles(folder.path()))
+    isThere |= dpgLowered(name).ends_with(ending);
+  if (!isThere) return dpgError(kError, 1, "No %s file to pack\n", request.format.name);
+  dtarnOutputPlace place;
+  if (!dtarnOutputPlaceFind(request, true, &place)) return -1;
+  const int status =
+      dfuZipCreate(folder.path().c_str(), (place.directory + place.fileName).c_str());
+  if (status == 0) request.made->push_back(place.fileName);
+  return status;
+}

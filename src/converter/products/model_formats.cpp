@@ -1,0 +1,378 @@
+// Parts and assemblies in other formats. What goes into a file, and how fine it is, stands in the
+// options of the request.
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+
+#include "converter/annotations/host_handle.h"
+#include "converter/documents/server.h"
+#include "converter/drawings/pdf.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "converter/products/format.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+#include "platform/plat/text.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+constexpr int kError = 56328;
+constexpr size_t kLongestName = 259;
+
+// The host's bits: values of the quality record that it chooses itself, and what else goes along.
+enum QualityFlag : int {
+  QUALITY_CHORD_HEIGHT = 0x8,
+  QUALITY_ANGLE_CONTROL = 0x10,
+  QUALITY_STEP_SIZE = 0x40,
+  QUALITY_QUILTS_AS_SURFACES = 0x100,
+  QUALITY_ANNOTATIONS = 0x200,
+};
+
+struct Options {
+  bool wireframe = false, surfaces = false, solids = false, quilts = false;
+  bool datums = false, facets = false;
+  int configuration = ZEM_ASSEMBLY_FLAT;
+  bool severalFiles = false;
+  std::string jtStructure = "monolithic";
+  bool isBinary = false;
+  double quality[3] = {};  // chord height, angle control, step size
+  int qualityFlags = QUALITY_CHORD_HEIGHT | QUALITY_ANGLE_CONTROL | QUALITY_STEP_SIZE;
+  bool hasInvalid = false;
+};
+
+void monitor(const std::string& line) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DRAWING, "%s", line.c_str());
+}
+
+bool isJt(const dtarnFormat& format) { return format.model == ZEM_3D_JT; }
+bool isStl(const dtarnFormat& format) { return std::string(format.name) == "STL"; }
+
+// ---- Reading the options
+
+bool readQuality(const std::string& name, const std::string& value, Options* options) {
+  constexpr struct {
+    const char* name;
+    int flag;
+  } values[] = {{"chordheight", QUALITY_CHORD_HEIGHT},
+                {"anglecontrol", QUALITY_ANGLE_CONTROL},
+                {"stepsize", QUALITY_STEP_SIZE}};
+  constexpr size_t kLongest = 31;
+  for (size_t i = 0; i < std::size(values); i++) {
+    if (name != values[i].name) continue;
+    if (value.size() > kLongest) return false;
+    options->quality[i] = atof(value.c_str());
+    options->qualityFlags &= ~values[i].flag;
+    return true;
+  }
+  return false;
+}
+
+// Hosts that write quilts as surfaces into formats that have no quilts.
+bool hostWritesQuiltsAsSurfaces() {
+  int32_t release = 0, dateCode = 0;
+  return dtarnReleaseGet(&release, &dateCode) == 1 &&
+         (release >= 33 || (release == 31 && dateCode >= 40));
+}
+
+void readGeometry(const dtarnFormat& format, const std::string& value, Options* options) {
+  const bool hasQuilts = format.model == ZEM_3D_IGES || format.model == ZEM_3D_STEP;
+  for (const std::string& word : plat::Split(value, '|')) {
+    if (word == "solids") options->solids = true;
+    if (word == "surfaces") options->surfaces = true;
+    if (word == "wireframe") options->wireframe = true;
+    if (word == "datums") options->datums = true;
+    if (word == "facets") options->facets = true;
+    if (word != "quilts") continue;
+    if (!hasQuilts && hostWritesQuiltsAsSurfaces()) {
+      options->qualityFlags |= QUALITY_QUILTS_AS_SURFACES;
+    } else {
+      options->quilts = true;
+    }
+  }
+}
+
+void setDefaultConfiguration(const dtarnFormat& format, Options* options) {
+  options->severalFiles = false;
+  options->jtStructure = "monolithic";
+  options->configuration = isJt(format)                  ? ZEM_ASSEMBLY_MULTIPLE
+                           : format.model == ZEM_3D_STEP ? ZEM_ASSEMBLY_SINGLE
+                                                         : ZEM_ASSEMBLY_FLAT;
+}
+
+void readConfiguration(const dtarnFormat& format, const std::string& value, Options* options) {
+  if (value == "multifiles") {
+    options->configuration = ZEM_ASSEMBLY_MULTIPLE;
+    options->severalFiles = true;
+    options->jtStructure = "fully_shattered";
+  } else if (value == "singlefile" && isJt(format)) {
+    setDefaultConfiguration(format, options);
+  }
+  int supported = 0;
+  if (ZemOutputAssemblyConfigurationIsSupported(format.model, options->configuration, &supported) ==
+          0 &&
+      supported) {
+    return;
+  }
+  dpgWarning(1, "Invalid value %s given for AssemblyConfiguration\n", value.c_str());
+  setDefaultConfiguration(format, options);
+}
+
+// False for an option that the format doesn't have.
+bool readOption(const dtarnFormat& format, const std::string& name, const std::string& value,
+                Options* options) {
+  if (name == "output_prefix" || name == "output_suffix") return true;  // part of the file's name
+  if (readQuality(name, value, options)) return true;
+  if (isStl(format)) {
+    if (name != "filetype") return false;
+    options->isBinary = value == "binary";
+    if (!options->isBinary && value != "ascii") {
+      dpgWarning(1, "Given option value %s is not valid for option name %s", value.c_str(),
+                 name.c_str());
+    }
+    return true;
+  }
+  if (name == "convertgeometry") {
+    readGeometry(format, value, options);
+  } else if (name == "assemblyconfiguration") {
+    readConfiguration(format, value, options);
+  } else if (name == "convertannotations" && isJt(format)) {
+    if (value == "yes") options->qualityFlags |= QUALITY_ANNOTATIONS;
+  } else {
+    return false;
+  }
+  return true;
+}
+
+Options readOptions(const dtarnFormatJob& request) {
+  const dtarnFormat& format = request.format;
+  Options options;
+  setDefaultConfiguration(format, &options);
+  for (const auto& [name, value] : request.variant.options) {
+    if (value.empty()) {
+      dpgWarning(1, "Given option %s is not Valid for %s", name.c_str(), format.name);
+      options.hasInvalid = true;
+    } else if (!readOption(format, name, value, &options)) {
+      dpgWarning(1, "Given Option: %s and Value: %s is not Valid for type %s\n", name.c_str(),
+                 value.c_str(), format.name);
+      options.hasInvalid = true;
+    }
+  }
+  return options;
+}
+
+// ---- Objects of the host
+
+using Representation =
+    dtarnHostHandle<ZemOutputBrepRepresentation, ZemOutputBrepRepresentationFree>;
+using Inclusion = dtarnHostHandle<ZemOutputInclusion, ZemOutputInclusionFree>;
+
+void makeRepresentation(const dtarnFormat& format, Options* options, Representation* made) {
+  if (!options->wireframe && !options->surfaces && !options->solids && !options->quilts) return;
+  int supported = 0;
+  if (ZemOutputBrepRepresentationAlloc(&made->data) == 0 &&
+      ZemOutputBrepRepresentationFlagsSet(made->data, options->wireframe, options->surfaces,
+                                          options->solids, options->quilts) == 0 &&
+      ZemOutputBrepRepresentationIsSupported(format.model, made->data, &supported) == 0 &&
+      supported) {
+    return;
+  }
+  if (made->data) ZemOutputBrepRepresentationFree(made->data);
+  made->data = nullptr;
+  dpgWarning(1, "Options for ConvertGeometry not Supported for this format[%s]\n", format.name);
+  dpgWarning(1, "Converting with Default Options\n");
+  options->hasInvalid = true;
+}
+
+// The host copies the quality while it writes, from an array of its own.
+class Quality {
+ public:
+  explicit Quality(const Options& options) {
+    if (ZemArrayAlloc(3, 1, &values_.data) != 0) return;
+    std::copy_n(options.quality, 3, values_.data);
+  }
+  const double* get() const { return values_.data; }
+
+ private:
+  dtarnHostArray<double> values_;
+};
+
+void makeInclusion(const Options& options, const Quality& quality, Inclusion* made) {
+  if (ZemOutputInclusionAlloc(&made->data) != 0) return;
+  if (options.datums || options.facets) {
+    ZemOutputInclusionFlagsSet(made->data, options.datums, 0, options.facets);
+  }
+  if (quality.get()) {
+    ZemOutputInclusionWithOptionsSet(made->data, quality.get(), options.qualityFlags);
+  }
+}
+
+// ---- Exports
+
+int reportFailure(const dtarnFormatJob& request, int status) {
+  return dpgError(kError, 1, "Failed to export Model %s to %s (%d)\n",
+                  request.job->model->fileName.c_str(), request.format.name, status);
+}
+
+void reportSuccess(const dtarnFormatJob& request) {
+  monitor("Successfully exported Model " + request.job->model->fileName + " to " +
+          request.format.name + "\n");
+}
+
+int writeModel(const dtarnFormatJob& request, const std::string& base, Options* options) {
+  const std::u16string name = dtarnWide(base.c_str());
+  if (name.size() > kLongestName) {
+    return dpgError(kError, 1, "Length of output file name \"%s\" is too long - max is 259\n",
+                    base.c_str());
+  }
+  const ZemMdl model = request.job->model->model;
+  const int format = request.format.model;
+  int status = 0;
+  if (request.job->useDefExportProfile) {
+    status = ZemIntf3DFileWriteWithDefaultProfile(model, format, name.c_str());
+  } else {
+    Representation representation;
+    Inclusion inclusion;
+    makeRepresentation(request.format, options, &representation);
+    const Quality quality(*options);
+    makeInclusion(*options, quality, &inclusion);
+    status = ZemIntf3DFileWrite(model, format, name.c_str(), options->configuration, nullptr,
+                                representation.data, inclusion.data, nullptr);
+  }
+  if (status != 0) return reportFailure(request, status);
+  reportSuccess(request);
+  return 0;
+}
+
+// The host loses such names on the way into this format.
+bool needsPlainName(const dtarnFormatJob& request, const std::string& base) {
+  if (request.format.model != ZEM_3D_PARASOLID || !dpgStringHasHighBytes(base.c_str())) {
+    return false;
+  }
+  constexpr char kText[] =
+      "Exporting non-ascii multibyte characters to PARASOLID format fails, so renaming output file "
+      "to \"parasolid\"";
+  dpgWarning(1, "%s.\n", kText);
+  dtarnServerSend(std::string("WARNING: ") + kText);
+  return true;
+}
+
+int export3D(const dtarnFormatJob& request, Options* options) {
+  const dtarnFile* job = request.job;
+  const bool isAssembly = dtarnModelIsAssembly(job->model);
+  if (job->useDefExportProfile) {
+    options->severalFiles = isAssembly;
+  } else if (isJt(request.format)) {
+    const int status = dtarnConfigoptSet("out3d_jt_structure", options->jtStructure.c_str());
+    if (status != 0) {
+      return dpgError(kError, 1, "Failed to set Config option \"out3d_jt_structure\" [err = %d]\n",
+                      status);
+    }
+  }
+  const std::string base = dvconOutputVariantBaseName(job->file, request.variant);
+  const bool isPlain = needsPlainName(request, base);
+  if ((options->severalFiles && isAssembly) || isPlain) {
+    const dtarnWorkFolder folder;
+    if (!folder.isReady()) return -1;
+    const int status = writeModel(request, isPlain ? "parasolid" : base, options);
+    return status == 0 ? dtarnFormatPack(request, folder) : status;
+  }
+  dtarnOutputPlace place;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  const dtarnDirectoryScope directory(place.directory);
+  if (!directory.isReady() || writeModel(request, place.base, options) != 0) return -1;
+  request.made->push_back(place.fileName);
+  return 0;
+}
+
+int exportStl(const dtarnFormatJob& request, const Options& options) {
+  dtarnOutputPlace place;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  const dtarnDirectoryScope directory(place.directory);
+  const Quality quality(options);
+  if (!directory.isReady() || !quality.get()) return reportFailure(request, -1);
+  const int status = ZemIntfSliceFileWithOptionsMdlnameExport(
+      request.job->model->model, dtarnWide(place.fileName.c_str()).c_str(),
+      options.isBinary ? ZEM_FILE_SLA_BINARY : ZEM_FILE_SLA_ASCII, quality.get(),
+      options.qualityFlags, nullptr, nullptr);
+  if (status != 0) return reportFailure(request, status);
+  reportSuccess(request);
+  request.made->push_back(place.fileName);
+  return 0;
+}
+
+int exportIdx(const dtarnFormatJob& request) {
+  const ZemMdl model = request.job->model->model;
+  dtarnOutputPlace place;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  int status = ZemEcadExport(model, dtarnWide((place.directory + place.fileName).c_str()).c_str());
+  if (status == ZEM_TK_INVALID_DIR) {
+    const dtarnDirectoryScope directory(place.directory);
+    status = ZemEcadExport(model, dtarnWide(place.fileName.c_str()).c_str());
+  }
+  if (status != 0) return reportFailure(request, status);
+  reportSuccess(request);
+  request.made->push_back(place.fileName);
+  return 0;
+}
+
+}  // namespace
+
+int dtarnModelFormatExport(const dtarnFormatJob& request) {
+  const std::string name = request.format.name;
+  if (name == "PDF") return dtarnPdfExport(request, false);
+  dvconStageReport(DVF_STAGE_LONG, ("Converting Model to Format " + name).c_str());
+  int status = 0;
+  if (name == "IDX") {
+    status = exportIdx(request);
+  } else {
+    Options options = readOptions(request);
+    status = isStl(request.format) ? exportStl(request, options) : export3D(request, &options);
+    if (options.hasInvalid) dtarnServerSend("Invalid options Ignored for " + name);
+  }
+  if (status != 0) return -1;
+  dtarnServerSend("Complete");
+  dvconProgressComplete();
+  return 0;
+}
+
+int dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing) {
+  enum Property { PROPERTY_IS_MODEL = 30, PROPERTY_VIEWS = 43 };
+  dvconStageReport(DVF_STAGE_LONG, isDrawing ? "Converting Drawing to Format PDF"
+                                             : "Converting Model to Format PDF");
+  dtarnOutputPlace place;
+  if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
+  const std::u16string name = dtarnWide(place.fileName.c_str());
+  if (name.size() > kLongestName) {
+    return dpgError(kError, 1, "Length of output PDF file name \"%s\" is too long - max is 259\n",
+                    place.fileName.c_str());
+  }
+  dtarnHostHandle<ZemPDFoptions, ZemPDFoptionsFree> options;
+  int status = ZemPDFoptionsAlloc(&options.data);
+  if (status != 0) {
+    return dpgError(56298, 1, "Call to ZemTK function ZemPDFoptionsAlloc failed (%d)\n", status);
+  }
+  ZemPDFoptionsIntpropertySet(options.data, PROPERTY_IS_MODEL, isDrawing ? 0 : 1);
+  if (isDrawing) {
+    dtarnPdfOptionsSet(request.job, options.data);
+  } else {
+    status = ZemPDFoptionsIntpropertySet(options.data, PROPERTY_VIEWS, 0);
+    if (status != 0) {
+      dpgWarning(1, "Failed to set view to export to current view, err [%d]\n", status);
+    }
+  }
+  const dtarnDirectoryScope directory(place.directory);
+  status = directory.isReady() ? ZemPDFExport(request.job->model->model, name.c_str(), options.data)
+                               : ZEM_TK_INVALID_DIR;
+  if (status != 0) return dpgError(kError, 1, "Failed to export to PDF format (%d)\n", status);
+  request.made->push_back(place.fileName);
+  dtarnServerSend("Complete");
+  dvconProgressComplete();
+  return 0;
+}

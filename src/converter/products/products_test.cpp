@@ -1,0 +1,175 @@
+// What becomes of product-link descriptions, and models in other formats.
+
+#include "converter/test_host.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::IsSupersetOf;
+using testing::Not;
+using testing::SizeIs;
+
+namespace {
+
+class Products : public HostRun {
+ protected:
+  int convert(const std::string& description, const std::string& environment = "") {
+    model("order.xml",
+          "<?xml version=\"1.0\"?>\n<request><reqinfo></reqinfo>" + description + "</request>\n");
+    return start("-vm 1FF -vl" + at("log") + " -p" + at("out") + " " + at("models/order.xml"), "",
+                 environment);
+  }
+};
+
+TEST_F(Products, AreMadeAsTheirDescriptionSays) {
+  model("wedge.prt", R"({
+    "features": [{"id": 5, "type": 917}],
+    "solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}],
+    "parameters": {"LENGTH": 40.0, "COUNT": 1, "param_dummy": 0},
+    "instances": {"WEDGE_L": {"parameters": {"LENGTH": 80.0}}}})");
+  EXPECT_EQ(convert(R"(<model>
+      <reqaction name="KSTEL" name="STEP" name="UPLOAD"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>
+      <component><id>40</id><model>
+        <reqaction name="UPLOAD" name="SLA_BINARY"/>
+        <src><location name="wedge.prt"/></src><dst><location name="../plate.prt.3"/></dst>
+        <parameter name="LENGTH" type="double">55.5</parameter>
+        <parameter name="COUNT" type="int">1</parameter>
+        <parameter name="OWNER" type="string">ann</parameter></model></component>
+      <component><id state="suppress">41</id><model>
+        <src><location name="lid.prt"/></src></model></component></model>)"),
+            0)
+      << errors_;
+  EXPECT_THAT(files("out"), IsSupersetOf({"order12.kss", "order12.ol", "order12.stp", "plate.stl",
+                                          "order12.asm", "plate.prt.3"}))
+      << errors_;
+  EXPECT_THAT(files("out"), Not(Contains("order12_2.ol"))) << "the lid is left out";
+  EXPECT_THAT(files(""), Not(Contains("plate.prt.3")));
+  const std::string plate = folder_.read("out/plate.prt.3");
+  EXPECT_THAT(plate, HasSubstr(R"("LENGTH": 55.5)"));
+  EXPECT_THAT(plate, HasSubstr(R"("OWNER": "ann")"));
+  EXPECT_THAT(plate, Not(HasSubstr("instances")));
+  EXPECT_THAT(plate, Not(HasSubstr("param_dummy")));
+  EXPECT_THAT(folder_.read("out/order12.asm"), Not(HasSubstr("lid.prt")));
+  EXPECT_THAT(called("ZemParameterValueSet"), SizeIs(1)) << "COUNT has its value already";
+  EXPECT_THAT(folder_.read("models/wedge.prt"), HasSubstr("WEDGE_L")) << "the source stays";
+}
+
+TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
+  const std::string head =
+      R"(<model><reqaction name="KSTEL"/><src><location name="frame.asm"/></src>)";
+  const struct {
+    const char* name;
+    std::string description;
+    const char* answers;
+    const char* message;
+  } cases[] = {
+      {"no model", R"(<model><src><location name="none.asm"/></src></model>)", "",
+       "Failure to retrieve component none"},
+      {"unknown component",
+       head + R"(<component><id>77</id><model><src><location name="lid.prt"/></src></model>
+                 </component></model>)",
+       "", "Failed to get component [lid.prt] id [77]"},
+      {"long name",
+       head + R"(<dst><location name="a_name_of_more_than_31_characters.asm"/></dst></model>)", "",
+       "too long, (max is 31)"},
+      {"regeneration", head + "</model>", R"("ZemSolidRegenerate": [-56, -56])",
+       "Regeneration failed with result -56"},
+      {"not XML", "<model><src>", "", "order.xml"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    host(std::string("{\"answers\": {") + c.answers + "}}");
+    EXPECT_EQ(convert(c.description), 1);
+    EXPECT_THAT(errors_, HasSubstr(c.message));
+    EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
+    EXPECT_THAT(files("out"), Not(Contains(HasSubstr(".kss"))));
+    const std::vector<std::string> changes = called("ZemDirectoryChange");
+    if (!changes.empty()) { EXPECT_THAT(changes.back(), HasSubstr("\\models\\\"")); }
+  }
+}
+
+// A part gets a drawing from the template for its size.
+TEST_F(Products, HaveDrawingsFromTemplates) {
+  const std::string sheet = R"("sheets": [{"name": "A", "size": 1, "width": 420, "height": 297}],)";
+  folder_.write("templates/drwtemplate_mm_3.drw",
+                "{\"models\": [\"asmtemplate.asm\"], " + sheet +
+                    R"("texts": {"7": "Scale: ?", "8": "UNIT:", "9": "SIZE: A"}})");
+  folder_.write("templates/asmtemplate.asm", "{}");
+  const char* description = R"(<model>
+      <reqaction name="DWG" name="TIFF"/><src><location name="wedge.prt"/></src></model>)";
+  const std::string templates = "KSTEL_TARN2KS_TEMPLATE_PATH=" + at("templates");
+  EXPECT_EQ(convert(description, templates), 0) << errors_;
+  EXPECT_EQ(folder_.read("out/wedge.dwg"), "wedge.drw A, SCALE: 1:1.00, UNIT: mm, SIZE: A")
+      << errors_;
+  EXPECT_THAT(files("out"), Contains("wedge.tif"));
+  EXPECT_THAT(called("ZemAsmcompAssemble"), SizeIs(1));
+
+  EXPECT_EQ(convert(description), 1);
+  EXPECT_THAT(errors_, HasSubstr("Failed to load drawing template for component [wedge]"));
+  EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
+}
+
+// A job file asks for further formats. They are in one archive.
+class Formats : public HostRun {
+ protected:
+  int convert(const std::string& name, const std::string& formats) {
+    std::filesystem::remove_all(at("out"));
+    std::filesystem::remove_all(at("unpacked"));
+    folder_.write("job.xml", "<?xml version=\"1.0\"?>\n<publish><input path=\"" + at("models") +
+                                 "\" filename=\"" + name + "\"/><output path=\"" + at("out") +
+                                 "\" typename=\"ALTFILE\">" + formats + "</output></publish>\n");
+    const int status = start("-j -p" + at("out") + " " + at("job.xml"));
+    unpack("out");
+    return status;
+  }
+
+  void unpack(const std::string& folder) const {
+    for (const std::string& name : files(folder)) {
+      if (!name.ends_with(".ksoa") && !name.ends_with(".zip")) continue;
+      EXPECT_EQ(system(("unzip -q " + at(folder) + "/" + name + " -d " + at("unpacked")).c_str()),
+                0);
+    }
+  }
+};
+
+TEST_F(Formats, GoAlongWithTheViewableModel) {
+  host(R"({"answers": {"ZemOutputBrepRepresentationIsSupported": [0, -1]}})");
+  EXPECT_EQ(convert("frame.asm", R"(
+      <file type="STEP" output-suffix="neutral"><option name="convertGeometry" value="solids|datums"/>
+      </file><file type="IGES"><option name="convertGeometry" value="wireframe"/>
+      <option name="colour" value="red"/></file>
+      <file type="JT"><option name="assemblyConfiguration" value="multifiles"/></file>
+      <file type="STL"><option name="fileType" value="binary"/><option name="chordHeight" value="0.5"/>
+      </file><file type="PDF"/><file type="CGM"/><file type="OBJ"/><file type="OL"/>)"),
+            0)
+      << errors_;
+  EXPECT_THAT(files("out"), IsSupersetOf({"frame.kss", "frame.ksoa"}));
+  EXPECT_THAT(files("unpacked"), IsSupersetOf({"frame_neutral.stp", "frame.igs", "frame_jt.zip",
+                                               "frame.stl", "frame.pdf"}));
+  EXPECT_THAT(folder_.read("unpacked/frame.stl"), HasSubstr(", 12, 0.5, 0, 0, 80)"));
+  unpack("unpacked");
+  EXPECT_THAT(files("unpacked"), IsSupersetOf({"frame.jt", "lid.jt", "wedge.jt"}));
+  for (const char* message :
+       {"Given Option: colour", "not Supported for this format[IGES]",
+        "Format not Supported for Models [CGM]", "Ignoring export format [OBJ]"}) {
+    EXPECT_THAT(errors_, HasSubstr(message));
+  }
+  EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
+}
+
+TEST_F(Formats, OfDrawingsHoldAllSheets) {
+  model("plan.drw", R"({"models": ["wedge.prt"], "beside": ["plan_out.log.1"],
+    "sheets": [{"name": "VIEWS", "size": 9, "width": 420, "height": 297},
+               {"name": "NOTES", "size": 9, "width": 420, "height": 297}]})");
+  EXPECT_EQ(convert("plan.drw", R"(<file type="DXF"/><file type="IGES"/><file type="JT"/>)"), 0)
+      << errors_;
+  EXPECT_THAT(files("unpacked"), ElementsAre("plan.dxf", "plan_igs.zip"));
+  unpack("unpacked");
+  EXPECT_THAT(files("unpacked"), IsSupersetOf({"plan_1.igs", "plan_2.igs"}));
+  EXPECT_THAT(errors_, HasSubstr("Format not Supported for Drawing [JT]"));
+  EXPECT_THAT(files("out"), Not(Contains("plan_out.log.1")));
+}
+
+}  // namespace

@@ -1,0 +1,451 @@
+#include "converter/products/variants.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+
+#include "converter/entry/host.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/options.h"
+#include "converter/products/names.h"
+#include "converter/products/variant.h"
+#include "driver/ddpl/file.h"
+#include "driver/ddpl/tree.h"
+#include "driver/dvcon/progress.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/driver_hooks.h"
+
+namespace {
+
+void monitor(dtarnMonitorBit bit, const std::string& line) {
+  dpgMonitor(DPG_MONITOR_APPLICATION, bit, "%s", line.c_str());
+}
+
+bool isSolid(int32_t type) { return type == ZEM_MDL_ASSEMBLY || type == ZEM_MDL_PART; }
+
+class Generator {
+ public:
+  explicit Generator(ddplFile* file) : file_(file) {}
+  Generator(const Generator&) = delete;
+  ~Generator() { release(); }
+
+  bool run() {
+    return visit(loadComponent, true, 56072, "Failed to load the source model\n") &&
+           visit(addToVariant, false, 56061, "Failed to create the model list\n") && rename() &&
+           eraseFamilies() && forEachHead(deleteComponents) && setParameters() && regenerate();
+  }
+
+ private:
+  using Step = bool (*)(Generator* generator, ddplComponent* component);
+
+  static dtarnVariantUse* useOf(const ddplComponent* component) {
+    return static_cast<dtarnVariantUse*>(component->client);
+  }
+
+  bool visit(Step step, bool beforeChildren, int errorCode, const char* message) {
+    struct Data {
+      Generator* generator;
+      Step step;
+    } data = {this, step};
+    const auto visitor = [](ddplFile*, ddplComponent* component, void* given) {
+      const auto* data = static_cast<const Data*>(given);
+      return data->step(data->generator, component) ? 1 : -1;
+    };
+    if (iddplComponentVisitComponents(file_, file_->model, visitor, beforeChildren, false, &data) ==
+        1) {
+      return true;
+    }
+    dpgError(errorCode, 1, "%s", message);
+    return false;
+  }
+
+  // All uses that do something for themselves.
+  template <class Function>
+  bool forEachHead(Function function) {
+    for (const auto& variant : variants_) {
+      for (const dtarnVariantUse* use : variant->uses) {
+        if (!use->isDuplicate && !function(*use)) return false;
+      }
+    }
+    return true;
+  }
+
+  // ---- Loading
+
+  static bool loadComponent(Generator* generator, ddplComponent* component) {
+    if (component->kind == DDPL_REFERENCE) {
+      dpgError(56056, 1, "dtarn DPL Generator does not support references\n");
+      return false;
+    }
+    if (component->replacement) {
+      dpgError(56057, 1, "dtarn DPL Generator does not support replacements\n");
+      return false;
+    }
+    auto use = std::make_unique<dtarnVariantUse>();
+    use->component = component;
+    const bool isPart = component->parent && component->kind != DDPL_DRAWING;
+    use->model = isPart ? findInParent(component) : generator->retrieve(component);
+    if (!use->model) return false;
+    if (!readNames(use.get())) return false;
+    component->client = use.get();
+    generator->uses_.push_back(std::move(use));
+    return true;
+  }
+
+  struct Search {
+    const ddplComponent* component;
+    ZemMdl found = nullptr;
+  };
+
+  // Action of a visit over the parent's features: resumes the component, and takes the first model.
+  static int findUsed(const ZemModelitem* feature, int, void* data) {
+    auto* search = static_cast<Search*>(data);
+    const ddplComponent* component = search->component;
+    const auto isIt = [feature](const char* id) { return atoi(id) == feature->id; };
+    if (!std::any_of(component->ids, component->ids + component->idCount, isIt)) return 0;
+    int status = 0;
+    if (ZemFeatureStatusGet(feature, &status) != 0) {
+      return dpgError(56049, 1, "Failed to get status of feature %d\n", feature->id);
+    }
+    constexpr int kWithParents = 1;
+    if (status == ZEM_FEAT_SUPPRESSED &&
+        ZemFeatureResume(feature->owner, &feature->id, 1, &kWithParents, 1) != 0) {
+      return dpgError(56050, 1, "Failed to resume feature %d\n", feature->id);
+    }
+    if (!search->found && ZemAsmcompMdlGet(feature, &search->found) != 0) {
+      dpgWarning(1, "Call to ZemAsmcompMdlGet failed in dtarnDplComponentLoadGetInfo\n");
+      search->found = nullptr;
+    }
+    return 0;
+  }
+
+  static ZemMdl findInParent(const ddplComponent* component) {
+    Search search = {component};
+    const dtarnVariantUse* parent = useOf(component->parent);
+    if (ZemSolidFeatVisit(parent->model, findUsed, nullptr, &search) == 0 && search.found) {
+      return search.found;
+    }
+    dpgError(56058, 1, "Action Load: Failed to get component [%s] id [%s] - parent [%s]\n",
+             dtarnDplNameShown(component->source), component->idCount > 0 ? component->ids[0] : "",
+             dtarnDplNameShown(component->parent->source));
+    return nullptr;
+  }
+
+  static bool readNames(dtarnVariantUse* use) {
+    char16_t name[ZEM_MDLNAME_SIZE] = {}, generic[ZEM_MDLNAME_SIZE] = {};
+    if (ZemMdlTypeGet(use->model, &use->type) != 0 || ZemMdlMdlnameGet(use->model, name) != 0) {
+      dpgError(56059, 1, "Failure getting object info\n");
+      return false;
+    }
+    use->displayName = dtarnNarrow(name);
+    use->fileName = dtarnUppered(use->displayName + "." + dtarnFileTypeName(use->type));
+    ZemMdl family = nullptr;
+    if (ZemFaminstanceGenericGet(use->model, 0, &family) == 0 && family && family != use->model) {
+      if (ZemMdlMdlnameGet(family, generic) != 0) {
+        dpgError(56060, 1, "Failure getting object info\n");
+        return false;
+      }
+      use->displayName += "<" + dtarnNarrow(generic) + ">";
+    }
+    use->displayName = dpgLowered(use->displayName);
+    std::string path;
+    if (dtarnObjectGetInfo(use->model, &path, nullptr, nullptr) != 0) return false;
+    dpgReplaceText(&use->component->fullPath, path.c_str());
+    monitor(DTARN_MONITOR_JOB, "Loaded component [" + use->displayName + "] (" + use->fileName +
+                                   ") type " + std::to_string(use->type) + " - \"" + path + "\"\n");
+    return true;
+  }
+
+  ZemMdl retrieve(const ddplComponent* component) const {
+    if (!component->source) {
+      dpgError(56051, 1, "Action Load: No source file name set on the top-level model\n");
+      return nullptr;
+    }
+    const dtarnDplSource source(component->source);
+    if (!source.workspace.empty()) {
+      if (!registerWorkspace(source.workspace)) return nullptr;
+      return retrieveFrom(source);
+    }
+    const std::string file = file_->file;
+    if (dtarnDirectoryChange(file.substr(0, file.rfind('/') + 1).c_str()) != 0) return nullptr;
+    const ZemMdl model = retrieveFrom(source);
+    dtarnDirectoryRestore();
+    return model;
+  }
+
+  static bool registerWorkspace(const std::string& workspace) {
+    static std::string registered;  // the host keeps it
+    if (workspace == registered) return true;
+    registered.clear();
+    char masked[1024];
+    dpgPasswordMask(workspace.c_str(), masked, sizeof masked);
+    monitor(DTARN_MONITOR_JOB, std::string("Using WorkSpace [") + masked + "]\n");
+    const int status = ZemWorkspaceRegister(dtarnWide(workspace.c_str()).c_str());
+    switch (status) {
+      case ZEM_TK_NO_ERROR:
+        registered = workspace;
+        return true;
+      case ZEM_TK_E_BUSY:
+        dpgError(56053, 1, "Cannot register workspace [%s] - another one already registered\n",
+                 masked);
+        return false;
+      default:
+        dpgError(56052, 1, "Bad Input to ZemWorkspaceRegister [%s]\n", masked);
+        return false;
+    }
+  }
+
+  static ZemMdl retrieveFrom(const dtarnDplSource& source) {
+    const std::string name = source.modelName();
+    const std::u16string wide = dtarnWide(name.c_str());
+    const std::string& form = source.form;
+    monitor(DTARN_MONITOR_JOB, "Opening " + name + " " + std::to_string(source.type) + " [" +
+                                   (form.empty() ? "<master_rep>" : form) + "]\n");
+    dvconStageReport(DVF_STAGE_LONG, ("Loading " + name).c_str());
+    ZemMdl model = nullptr;
+    int status = 0;
+    const bool isRepresentation = source.type == ZEM_MDL_ASSEMBLY && !form.empty();
+    if (isRepresentation && form == "Graphics Rep") {
+      status = ZemGraphicsSimprepRetrieve(wide.c_str(), &model);
+    } else if (isRepresentation && form == "Geometry Rep") {
+      status = ZemGeomSimprepRetrieve(wide.c_str(), &model);
+    } else if (isRepresentation) {
+      dpgPrint("Retrieving SimpRep %s %s\n", name.c_str(), form.c_str());
+      status = ZemAssemblySimprepRetrieve(wide.c_str(), dtarnWide(form.c_str()).c_str(), nullptr,
+                                          &model);
+    } else {
+      status = ZemMdlRetrieve(wide.c_str(), source.type, &model);
+    }
+    if (status != 0 || !model) {
+      dpgError(56054, 1, "Failure to retrieve component %s%s%s\n", name.c_str(),
+               isRepresentation ? " simp-rep " : "", isRepresentation ? form.c_str() : "");
+      return nullptr;
+    }
+    if (!isSolid(source.type) && ZemMdlDisplay(model) != 0) {
+      dpgError(56055, 1, "Error with ZemMdlDisplay\n");
+    }
+    dvconProgressComplete();
+    return model;
+  }
+
+  // ---- Variants: the uses of one model belong together
+
+  static bool addToVariant(Generator* generator, ddplComponent* component) {
+    dtarnVariantUse* use = useOf(component);
+    auto& variants = generator->variants_;
+    const auto isSame = [use](const auto& variant) {
+      return variant->uses.front()->fileName == use->fileName;
+    };
+    auto found = std::find_if(variants.begin(), variants.end(), isSame);
+    if (found == variants.end()) {
+      found = variants.insert(variants.begin(), std::make_unique<dtarnVariant>());
+    }
+    use->variant = found->get();
+    use->variant->uses.insert(use->variant->uses.begin(), use);
+    return dtarnVariantCompareParameters(use);
+  }
+
+  static bool haveEqualParameters(const dtarnVariantUse& a, const dtarnVariantUse& b) {
+    const auto isAmongThose = [&b](const ddplParameter* parameter) {
+      return std::any_of(b.parameters.begin(), b.parameters.end(), [=](const ddplParameter* other) {
+        return ddplParameterCmp(parameter, other) == 0;
+      });
+    };
+    return a.parameters.size() == b.parameters.size() &&
+           std::all_of(a.parameters.begin(), a.parameters.end(), isAmongThose);
+  }
+
+  struct Child {
+    std::string id;
+    ddplState state;
+    const dtarnVariant* variant;
+  };
+
+  static std::vector<Child> childrenOf(const dtarnVariantUse& use) {
+    std::vector<Child> children;
+    for (const ddplComponent* child = use.component->children; child; child = child->next) {
+      const dtarnVariantUse* used = useOf(child);
+      for (int32_t i = 0; i < child->idCount; i++) {
+        children.push_back({child->ids[i], child->states[i], used ? used->variant : nullptr});
+      }
+    }
+    return children;
+  }
+
+  static bool differ(const dtarnVariantUse& a, const dtarnVariantUse& b) {
+    const char *nameA = a.component->destination, *nameB = b.component->destination;
+    if ((nameA && nameB && std::string(nameA) != nameB) || !haveEqualParameters(a, b)) return true;
+    const std::vector<Child> childrenA = childrenOf(a), childrenB = childrenOf(b);
+    const auto isInBoth = [&childrenB](const Child& child) {
+      return std::any_of(childrenB.begin(), childrenB.end(), [&child](const Child& other) {
+        return child.id == other.id && child.state == other.state && child.variant == other.variant;
+      });
+    };
+    return childrenA.size() != childrenB.size() ||
+           !std::all_of(childrenA.begin(), childrenA.end(), isInBoth);
+  }
+
+  // The first use with a name for the result becomes the head. All others are its duplicates.
+  static void chooseHead(dtarnVariant* variant) {
+    std::vector<dtarnVariantUse*>& uses = variant->uses;
+    for (size_t i = 1; i < uses.size(); i++) {
+      dtarnVariantUse *head = uses[0], *use = uses[i];
+      const char *wanted = head->component->destination, *other = use->component->destination;
+      if (differ(*use, *head)) {
+        if (wanted && other) {
+          dpgError(56063, 1,
+                   "Component multi-use is not supported in this version - component %s\n",
+                   use->displayName.c_str());
+        } else {
+          dpgWarning(1,
+                     "Component multi-use found with one or more uses without a <dst> node, "
+                     "assumed state is deleted - component %s\n",
+                     use->displayName.c_str());
+        }
+      }
+      head->component->actions |= use->component->actions;
+      const bool takesOver = !wanted && other;
+      (takesOver ? head : use)->isDuplicate = true;
+      if (!takesOver) continue;
+      use->component->actions = head->component->actions;
+      std::rotate(uses.begin(), uses.begin() + static_cast<std::ptrdiff_t>(i),
+                  uses.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+    }
+  }
+
+  // ---- Changes
+
+  bool rename() {
+    // The host may write files for the new names.
+    const dpgOwned<char> folder(dpgTempDirectoryCreate(nullptr, "tarnd"));
+    if (!folder) {
+      dpgError(56067, 1, "Failed to create temporary directory\n");
+      return false;
+    }
+    bool succeeded = true;
+    for (const auto& variant : variants_) {
+      chooseHead(variant.get());
+      succeeded = succeeded && renameVariant(variant.get(), folder.get());
+    }
+    dpgRmdir(folder.get());  // when there is nothing in it
+    return succeeded;
+  }
+
+  static bool renameVariant(dtarnVariant* variant, const char* folder) {
+    constexpr size_t kLongest = ZEM_NAME_SIZE - 1;
+    dtarnVariantUse* head = variant->uses.front();
+    if (!head->component->destination) return true;
+    const std::string name = dtarnDplBaseName(head->component->destination);
+    if (dtarnWide(name.c_str()).size() > kLongest) {
+      dpgError(56064, 1, "Destination name [%s] too long, (max is %d)\n", name.c_str(),
+               static_cast<int>(kLongest));
+      return false;
+    }
+    monitor(DTARN_MONITOR_START,
+            "Renaming component/drawing [" + head->displayName + "] -> [" + name + "]\n");
+    if (dtarnDirectoryChange(folder) != 0) {
+      dpgError(56026, 1, "Failed to change to temporary directory [%s]\n", folder);
+      return false;
+    }
+    const int status = ZemMdlRename(head->model, dtarnWide(name.c_str()).c_str());
+    dtarnDirectoryRestore();
+    if (status != 0) {
+      dpgError(56027, 1, "ZemMdlRename failed renaming [%s] -> [%s] (%d)\n", head->fileName.c_str(),
+               name.c_str(), status);
+      dpgError(56066, 1, "Failed to rename component [%s] -> [%s]\n", head->displayName.c_str(),
+               name.c_str());
+      return false;
+    }
+    for (dtarnVariantUse* use : variant->uses) {
+      use->displayName = dpgLowered(name);
+      use->fileName = dtarnUppered(name + "." + dtarnFileTypeName(head->type));
+    }
+    return true;
+  }
+
+  // The result is one variant, not the whole family.
+  bool eraseFamilies() {
+    return forEachHead([](const dtarnVariantUse& use) {
+      if (!isSolid(use.type)) return true;
+      ZemMdl generic = nullptr;
+      if (ZemFaminstanceGenericGet(use.model, 1, &generic) != 0 || !generic) generic = use.model;
+      ZemFamtable table = nullptr;
+      if (ZemFamtableInit(generic, &table) != 0) {
+        dpgError(56024, 1, "Failed to initialize family table for component [%s]\n",
+                 use.displayName.c_str());
+        return false;
+      }
+      const int status = ZemFamtableErase(table);
+      if (status == 0 || status == ZEM_TK_E_NOT_FOUND) return true;
+      dpgError(56025, 1, "Failed to delete family table for component [%s]\n",
+               use.displayName.c_str());
+      return false;
+    });
+  }
+
+  static bool deleteComponents(const dtarnVariantUse& use) {
+    if (use.type != ZEM_MDL_ASSEMBLY) return true;
+    std::vector<int> ids;
+    for (const Child& child : childrenOf(use)) {
+      if (child.state != DDPL_STATE_NORMAL) ids.push_back(atoi(child.id.c_str()));
+    }
+    const int count = static_cast<int>(ids.size());
+    if (count == 0 || ZemFeatureDelete(use.model, ids.data(), count, nullptr, 0) == 0) return true;
+    dpgError(56068, 1, "Failed to delete %d sub-components of \"%s\"\n", count,
+             use.displayName.c_str());
+    return false;
+  }
+
+  bool setParameters() {
+    return forEachHead([](const dtarnVariantUse& use) {
+      monitor(DTARN_MONITOR_START, "Setting paramters for component \"" + use.fileName + "\"\n");
+      return dtarnVariantSetParameters(use) && dtarnVariantRemoveDummy(use);
+    });
+  }
+
+  // ---- Regeneration
+
+  bool regenerate() {
+    if (!regenerateModel(*useOf(file_->model))) return false;
+    return forEachHead([](const dtarnVariantUse& use) {
+      return use.variant->uses.front()->component->kind != DDPL_DRAWING || regenerateModel(use);
+    });
+  }
+
+  static bool regenerateModel(const dtarnVariantUse& use) {
+    dvconStageReport(DVF_STAGE_LONG, "Regenerating Model");
+    if (isSolid(use.type)) {
+      int status = ZemSolidRegenerate(use.model, 0);
+      if (status == ZEM_TK_REGEN_AGAIN) status = ZemSolidRegenerate(use.model, 0);
+      if (status != 0) {
+        dpgError(56069, 1, "Regeneration failed with result %d\n", status);
+        return false;
+      }
+    } else if (use.type == ZEM_MDL_LAYOUT && ZemLayoutRegenerate(use.model) != 0) {
+      dpgError(56070, 1, "Regeneration failed\n");
+      return false;
+    }
+    dvconProgressComplete();
+    return true;
+  }
+
+  // Components get the models in place of the records that go.
+  void release() {
+    for (const auto& use : uses_) use->component->client = use->isDuplicate ? nullptr : use->model;
+  }
+
+  ddplFile* file_;
+  std::vector<std::unique_ptr<dtarnVariantUse>> uses_;
+  std::vector<std::unique_ptr<dtarnVariant>> variants_;  // the one that was found last comes first
+};
+
+}  // namespace
+
+int dtarnDplGenerate(ddplFile* file) { return Generator(file).run() ? 0 : -1; }

@@ -1,0 +1,438 @@
+#include "converter/states/deferral.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "converter/annotations/adapter_mode.h"
+#include "converter/annotations/datum_tag.h"
+#include "converter/annotations/dimension.h"
+#include "converter/annotations/finish.h"
+#include "converter/annotations/gtol.h"
+#include "converter/annotations/item.h"
+#include "converter/annotations/note.h"
+#include "converter/annotations/symbol.h"
+#include "converter/entry/file.h"
+#include "converter/entry/host.h"
+#include "converter/entry/host_array.h"
+#include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/models/passes.h"
+#include "converter/states/filter.h"
+#include "driver/dvcon/command.h"
+#include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
+
+// ---- One annotation
+
+int dtarnFileConvertAnnotation(dtarnFile* job, const ZemModelitem* annotation) {
+  std::optional<dtarnAdapterMode> adapterMode;  // as when all of its kind are converted
+  if (annotation->type == ZEM_ITEM_GTOL || annotation->type == ZEM_ITEM_NOTE) adapterMode.emplace();
+  switch (annotation->type) {
+    case ZEM_ITEM_DIMENSION:
+      dtarnFileConvertDimension(job, *dtarnFileGetAnnotationRecord(job, annotation->id));
+      break;
+    case ZEM_ITEM_REF_DIMENSION:
+      dtarnFileConvertDimension(job, *dtarnFileGetAnnotationRecord(job, ~annotation->id));
+      break;
+    case ZEM_ITEM_GTOL:
+      dtarnFileVisitGtol(annotation, 0, job);
+      break;
+    case ZEM_ITEM_SURFACE_FINISH:
+      dtarnFileConvertSurfFinish(annotation, 0, job);
+      break;
+    case ZEM_ITEM_SYMBOL:
+    case ZEM_ITEM_SYMBOL_INSTANCE:
+      dtarnFileConvertSymbol(annotation, 0, job);
+      break;
+    case ZEM_ITEM_NOTE:
+      dtarnFileConvertModelNote(annotation, 0, job);
+      break;
+    case ZEM_ITEM_SET_DATUM_TAG:
+      dtarnFileConvertSetDatumTag(annotation, 0, job);
+      break;
+    default:
+      dpgError(1, 1, "Unexpected annotation type %d in dtarnFileConvertAnnotation\n",
+               annotation->type);
+  }
+  return 1;
+}
+
+namespace {
+
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
+
+// For dtarnAnnotationIsStateDependent.
+uint32_t markupTypeOf(const ZemModelitem& annotation) {
+  switch (annotation.type) {
+    case ZEM_ITEM_DIMENSION:
+    case ZEM_ITEM_REF_DIMENSION:
+      return DVF_MARKUP_DIMENSION;
+    case ZEM_ITEM_SURFACE_FINISH:
+      return DVF_MARKUP_SURFACE_FINISH;
+    case ZEM_ITEM_SYMBOL:
+      return DVF_MARKUP_DATUM_TARGET;
+    case ZEM_ITEM_SYMBOL_INSTANCE:
+      return DVF_MARKUP_SYMBOL;
+    case ZEM_ITEM_NOTE:
+      return DVF_MARKUP_NOTE;
+    case ZEM_ITEM_SET_DATUM_TAG:
+      return DVF_MARKUP_SET_DATUM;
+    default:
+      return DVF_MARKUP_TOLERANCE;
+  }
+}
+
+// ---- What the host shows
+
+// Activates combined states. What the host showed before is back at the end of the scope.
+class ActiveState {
+ public:
+  explicit ActiveState(dtarnModel* model)
+      : model_(model),
+        isKnown_(ZemCombstateActiveGet(model->model, &before_) == 0),
+        hasRepresentation_(ZemSimprepActiveGet(model->model, &representation_) == 0) {}
+  ActiveState(const ActiveState&) = delete;
+  ActiveState& operator=(const ActiveState&) = delete;
+  ~ActiveState() { restore(); }
+
+  // False when the host can't say what it shows: nothing may be activated then.
+  bool isKnown() const { return isKnown_; }
+
+  int activate(const ZemModelitem& state) {
+    isChanged_ = true;
+    model_->noteFlag = 0;  // the outline is another one
+    return ZemCombstateActivate(model_->model, &state);
+  }
+
+  // Components are looked for where they belong.
+  void unexplode() const {
+    if (dtarnModelIsAssembly(model_)) ZemAssemblyUnexplode(model_->model);
+  }
+
+  void restore() {
+    if (!std::exchange(isChanged_, false)) return;
+    model_->noteFlag = 0;
+    int status = ZemCombstateActivate(model_->model, &before_);
+    ZemSimprep now = {};
+    if (hasRepresentation_ &&
+        (ZemSimprepActiveGet(model_->model, &now) != 0 || now.id != representation_.id)) {
+      const int second = ZemSimprepActivate(model_->model, &representation_);
+      if (status == 0) status = second;
+    }
+    unexplode();
+    if (status != 0) {
+      dpgWarning(1, "The host doesn't show %s again as it was (err %d)\n", model_->fileName.c_str(),
+                 status);
+    }
+  }
+
+ private:
+  dtarnModel* model_;
+  ZemModelitem before_ = {};
+  ZemSimprep representation_ = {};
+  bool isKnown_, hasRepresentation_;
+  bool isChanged_ = false;
+};
+
+// ---- Views
+
+struct Views {
+  std::map<std::pair<std::string, std::string>, dtarnCombStateView> byNames;  // state, view
+};
+
+bool readView(dtarnFile* job, const ZemModelitem& item, const std::string& state) {
+  const ZemMdl model = job->model->model;
+  ZemView view = nullptr;
+  char16_t wide[ZEM_NAME_SIZE] = {};
+  if (ZemViewFromModelitemGet(&item, &view) != 0 || ZemViewNameGet(view, wide) != 0) {
+    dpgWarning(1, "Failed to get data for view number\"%d\"\n", item.id);
+    return false;
+  }
+  const std::string name = dtarnNarrow(wide);
+  dtarnCombStateView shown = {};
+  if (ZemViewMatrixGet(model, view, shown.matrix) != 0) {
+    dpgWarning(1, "Failed to get matrix for view \"%s\"\n", name.c_str());
+    return false;
+  }
+  if (ZemViewPanzoomMatrixGet(model, view, shown.panZoom) != 0) {
+    dpgWarning(1, "Failed to get pan zoom matrix for view \"%s\"\n", name.c_str());
+    return false;
+  }
+  job->record<Views>().byNames[{state, name}] = shown;
+  return true;
+}
+
+// ---- The pass
+
+// A combined state of the model.
+struct Combined {
+  ZemModelitem item;
+  int index;
+  std::string name = "";
+  dtarnHostArray<ZemModelitem> references = {};
+  int explodeShown = 0;
+  bool isActive = false;
+};
+
+// With a section or a representation of its own it may show a view from elsewhere.
+bool changesView(const dtarnFile* job, const ZemModelitem& reference) {
+  if (reference.type == ZEM_ITEM_XSEC) return true;
+  if (reference.type != ZEM_ITEM_SIMPREP || reference.id == -1) return false;
+  ZemSimprep simprep = {};
+  int isDefault = 0, type = 0;
+  return ZemSimprepInit(nullptr, reference.id, job->model->model, &simprep) == 0 &&
+         !(ZemSimprepIsDefault(&simprep, &isDefault) == 0 && isDefault) &&
+         (ZemSimprepTypeGet(&simprep, &type) != 0 || type == 1);
+}
+
+class Pass {
+ public:
+  explicit Pass(dtarnFile* job)
+      : job_(job), waiting_(job->record<dtarnDeferral>()), host_(job->model) {
+    if (!waiting_.pending.measure()) waiting_.pending.count = 0;
+    isDone_.resize(waiting_.pending.count);
+  }
+
+  void run() {
+    waiting_.isReplaying = true;
+    job_->file->context.bodyKind = DVF_BODY_DATUM;
+    if (host_.isKnown()) {
+      convertInStates();
+      host_.restore();
+      if (!isAllDone()) convertInOneState();
+    } else {
+      dpgWarning(1, "The active combined state of %s isn't known: no other one is activated\n",
+                 job_->model->fileName.c_str());
+      convertRest();
+    }
+  }
+
+ private:
+  bool isAllDone() const { return std::count(isDone_.begin(), isDone_.end(), 0) == 0; }
+
+  void convert(size_t i) {
+    isDone_[i] = 1;
+    dtarnFileConvertAnnotation(job_, &waiting_.pending.data[i]);
+  }
+
+  void convertRest() {
+    for (size_t i = 0; i < isDone_.size(); i++) {
+      if (!isDone_[i]) convert(i);
+    }
+  }
+
+  // ---- The states of the model
+
+  void convertInStates() {
+    dtarnHostArray<ZemModelitem> states;
+    int status = ZemMdlCombstatesGet(job_->model->model, &states.data);
+    if (status == 0 && !states.measure()) status = ZEM_TK_GENERAL_ERROR;
+    if (status != 0 || !states.data) {
+      dpgWarning(1, "ZemMdlCombstatesGet failed in dtarnAnnotActivateCombState (err %d)\n", status);
+      return;
+    }
+    for (int i = 0; i < states.count && (isDone_.empty() || !isAllDone()); i++) {
+      Combined state = {states.data[i], i};
+      int isPublished = 1;
+      if (ZemCombstateIsPublished(&state.item, &isPublished) == 0 && !isPublished) continue;
+      if (!read(&state)) continue;
+      addViews(&state);
+      if (!isDone_.empty()) convertShown(&state);
+    }
+  }
+
+  static bool read(Combined* state) {
+    char16_t wide[ZEM_NAME_SIZE] = {};
+    int sectionOption = 0;
+    if (ZemCombstateDataGet(&state->item, wide, &state->references.data, &sectionOption,
+                            &state->explodeShown) != 0 ||
+        !state->references.measure()) {
+      return false;
+    }
+    state->name = dtarnNarrow(wide);
+    return state->references.count > 0;
+  }
+
+  void activate(Combined* state) {
+    monitor("Activating Combined State with name  %s and  index %d\n", state->name.c_str(),
+            state->index);
+    state->isActive = host_.activate(state->item) == 0;
+    monitor("Done ....Activating Combined State with name  %s and  index %d\n", state->name.c_str(),
+            state->index);
+  }
+
+  void addViews(Combined* state) {
+    const ZemModelitem* const first = state->references.data;
+    const ZemModelitem* const last = first + state->references.count;
+    if (std::none_of(first, last, [this](const auto& item) { return changesView(job_, item); })) {
+      return;
+    }
+    for (const ZemModelitem* item = first; item != last; item++) {
+      if (item->type != ZEM_ITEM_VIEW) continue;
+      if (!state->isActive) activate(state);
+      if (state->isActive) readView(job_, *item, state->name);
+    }
+    if (state->isActive && state->explodeShown) host_.unexplode();
+  }
+
+  bool needsState(const ZemModelitem& annotation) const {
+    return waiting_.mode == 2 ||
+           dtarnAnnotationIsStateDependent(&annotation, markupTypeOf(annotation));
+  }
+
+  // In the order in which they were put aside: what hangs on a dimension comes before it.
+  std::vector<size_t> findShown(const Combined& state) const {
+    dtarnHostArray<ZemModelitem> listed;
+    dtarnHostArray<int> statuses;
+    int status = ZemCombstateAnnotationsGet(&state.item, &listed.data, &statuses.data);
+    if (status == 0 && !(listed.measure() && statuses.measure())) status = ZEM_TK_GENERAL_ERROR;
+    if (status != 0) {
+      dpgWarning(1, "ZemCombstateAnnotationsGet failed in dtarnAnnotActivateCombState (err %d)\n",
+                 status);
+      return {};
+    }
+    constexpr int kNotShown = 1;
+    const auto keyOf = [](const ZemModelitem& item) {
+      return std::tuple(item.type, item.id, item.owner);
+    };
+    std::set<std::tuple<int32_t, int32_t, ZemMdl>> shown;
+    for (int i = 0; i < listed.count; i++) {
+      if (i >= statuses.count || statuses.data[i] != kNotShown) shown.insert(keyOf(listed.data[i]));
+    }
+    std::vector<size_t> found;
+    for (size_t i = 0; i < isDone_.size(); i++) {
+      if (!isDone_[i] && shown.contains(keyOf(waiting_.pending.data[i]))) found.push_back(i);
+    }
+    return found;
+  }
+
+  void convertShown(Combined* state) {
+    const std::vector<size_t> found = findShown(*state);
+    const ZemModelitem* pending = waiting_.pending.data;
+    if (!state->isActive) {
+      if (std::none_of(found.begin(), found.end(),
+                       [&](size_t i) { return needsState(pending[i]); })) {
+        return;
+      }
+      activate(state);
+      if (!state->isActive) return;
+      if (state->explodeShown) host_.unexplode();
+    }
+    for (const size_t i : found) {
+      int isInactive = 0;
+      if (ZemAnnotationIsInactive(&pending[i], &isInactive) != 0 || isInactive) continue;
+      convert(i);
+      monitor("Converted Annotation  in %s and \n", state->name.c_str());
+    }
+  }
+
+  // ---- A state that shows the rest, for as long as they are converted
+
+  void convertInOneState() {
+    ZemModelitem state = {};
+    if (!createState(&state)) {
+      dpgWarning(1, "Comprehensive Combined State Creation Failed.\n");
+      return convertRest();
+    }
+    const struct Deletion {
+      ActiveState* host;
+      const ZemModelitem* state;
+      ~Deletion() {
+        host->restore();
+        ZemCombstateDelete(state);
+      }
+    } deletion = {&host_, &state};
+    dtarnHostArray<int> statuses;  // 1: not shown
+    if (copy(isDone_, &statuses)) {
+      ZemCombstateAnnotationsAdd(&state, waiting_.pending.data, statuses.data);
+    }
+    if (host_.activate(state) != 0) {
+      dpgWarning(1, "Comprehensive Combined State Activation Failed.\n");
+    }
+    convertRest();
+  }
+
+  bool createState(ZemModelitem* state) const {
+    const ZemMdl model = job_->model->model;
+    const std::vector<ZemModelitem> all = {{ZEM_ITEM_SIMPREP, -1, model},
+                                           {ZEM_ITEM_VIEW, -1, model}};
+    dtarnHostArray<ZemModelitem> items;
+    return copy(all, &items) && ZemMdlCombStateCreate(model, u"ComprehensiveCombinedState",
+                                                      items.data, 0, 0, state) == 0;
+  }
+
+  template <class T>
+  static bool copy(const std::vector<T>& list, dtarnHostArray<T>* array) {
+    return ZemArrayAlloc(0, 1, &array->data) == 0 &&
+           ZemArrayObjectAdd(&array->data, static_cast<int>(list.size()), list.data()) == 0;
+  }
+
+  dtarnFile* const job_;
+  dtarnDeferral& waiting_;
+  std::vector<int> isDone_;  // for each that waits: 1 once it is converted
+  ActiveState host_;
+};
+
+// ---- Whether annotations wait
+
+bool showsWholeModel(ZemMdl model) {
+  ZemSimprep active = {};
+  int type = 0, isDefault = 0;
+  return ZemSimprepActiveGet(model, &active) == 0 &&
+         ((ZemSimprepTypeGet(&active, &type) == 0 && type == 0) ||
+          (ZemSimprepIsDefault(&active, &isDefault) == 0 && isDefault));
+}
+
+bool showsDefaultState(ZemMdl model) {
+  ZemModelitem active = {};
+  int isDefault = 0;
+  return ZemCombstateActiveGet(model, &active) == 0 &&
+         ZemCombstateIsDefault(&active, &isDefault) == 0 && isDefault;
+}
+
+bool hasOtherStates(ZemMdl model) {
+  dtarnHostArray<ZemModelitem> states;
+  return ZemMdlCombstatesGet(model, &states.data) != 0 || !states.measure() || states.count > 1;
+}
+
+}  // namespace
+
+int dtarnFileSetupAllStateActivation(dtarnFile* job) {
+  dtarnDeferral& deferral = job->record<dtarnDeferral>();
+  deferral.end();
+  job->record<Views>().byNames.clear();
+  const int mode = drcpFileGetInteger(job->file->recipe->adapter, "allstateActivateMode", 1);
+  const ZemMdl model = job->model->model;
+  if (mode == 0 || dvconLevelGet() != 1 || job->model->mode == DTARN_MODE_MINIMUM ||
+      !(job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) || !dtarnCombStatesWanted(job)) {
+    return 0;
+  }
+  if (hasOtherStates(model) && showsWholeModel(model) && showsDefaultState(model) &&
+      ZemArrayAlloc(0, 1, &deferral.pending.data) == 0) {
+    deferral.mode = mode;
+  }
+  return 0;
+}
+
+int dtarnAnnotActivateCombState(dtarnFile* job) {
+  dtarnDeferral& deferral = job->record<dtarnDeferral>();
+  if (deferral.mode != 0) Pass(job).run();
+  deferral.end();
+  return 0;
+}
+
+const dtarnCombStateView* dtarnCombStateFindView(dtarnFile* job, const char* state,
+                                                 const char* view) {
+  const auto& views = job->record<Views>().byNames;
+  const auto found = views.find({state, view});
+  return found == views.end() ? nullptr : &found->second;
+}

@@ -1,0 +1,79 @@
+// For tests: whole runs of the host program with the plug-in, in a folder of their own. Models lie in
+// "models", together with host.json.
+//
+//   TEST_F(HostRun, ...) {
+//     host(R"({"current": "wedge.prt", "commands": ["Publish"]})");
+//     EXPECT_EQ(start(), 0) << errors_;
+//     EXPECT_THAT(called("ZemMdlDisplay"), ...);
+//   }
+#pragma once
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "platform/plat/test_folder.h"
+
+class HostRun : public testing::Test {
+ protected:
+  void SetUp() override {
+    for (const char* name : {"wedge", "lid"}) {
+      model(std::string(name) + ".prt", R"({
+        "features": [{"id": 5, "type": 917, "name": "BODY"}],
+        "solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}]})");
+    }
+    model("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+                                          {"id": 41, "model": "lid.prt", "at": [0, 0, 50]}]})");
+  }
+
+  void model(const std::string& name, const std::string& text) const {
+    folder_.write("models/" + name, text);
+  }
+  void host(const std::string& settings) const { model("host.json", settings); }
+  std::string at(const std::string& name) const { return folder_.path + name; }
+
+  // The host's exit status. With `jobs` they come from an argument file, else its user gives them.
+  int start(const std::string& jobs = "", const std::string& input = "",
+            const std::string& environment = "") {
+    folder_.write("input", input);
+    std::string variables = "KSTEL_HOME=" INSTALLATION " " + environment;
+    if (!jobs.empty()) variables += " KSTELTARNBATCHFILE=" + folder_.write("jobs", jobs);
+    const std::string command = "cd " + at("models") + " && " + variables +
+                                " " HOST " " PLUGIN " --models " + at("models") +
+                                " --trace ../trace <../input >../output 2>../errors";
+    const int status = system(command.c_str());
+    output_ = folder_.read("output");
+    errors_ = folder_.read("errors");
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+
+  // Calls of functions whose names begin like this, as the trace shows them.
+  std::vector<std::string> called(const std::string& function) const {
+    std::vector<std::string> calls;
+    std::istringstream lines(folder_.read("trace"));
+    for (std::string line; std::getline(lines, line);) {
+      line.erase(0, line.find_first_not_of(' '));
+      if (line.starts_with(function)) calls.push_back(line);
+    }
+    return calls;
+  }
+
+  std::vector<std::string> files(const std::string& directory) const {
+    std::vector<std::string> names;
+    if (!folder_.has(directory)) return names;
+    for (const auto& entry : std::filesystem::directory_iterator(at(directory))) {
+      names.push_back(entry.path().filename());
+    }
+    std::sort(names.begin(), names.end());
+    return names;
+  }
+
+  const TestFolder folder_;
+  std::string output_, errors_;
+};

@@ -1,0 +1,91 @@
+#include "driver/ddpl/file.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <string>
+
+#include "driver/ddpl/module.h"
+#include "driver/ddpl/tree.h"
+#include "foundation/dfu/file.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/output.h"
+
+int32_t ddplModule;
+
+namespace {
+
+ddplConvertFunction conversion;
+
+struct DeleteFile {
+  void operator()(ddplFile* file) const { ddplFileDelete(file); }
+};
+
+// Whoever asked gets a structure file, even if there is nothing to see in it.
+bool writeEmptyStructure(const ddplFile* request) {
+  dvfDriver.outputFileSet(nullptr);
+  const std::unique_ptr<dvfFile, void (*)(dvfFile*)> file(
+      dvfFileInit(request->recipe, request->file, request->workspace, request->part, request->form,
+                  request->outputName, request->outputDirectory),
+      dvfFileDelete);
+  if (!file) return false;
+  dvfAssemblySetName(file->rootDefinition, file->outputName);
+  std::string main;
+  if (dvfFileGenerateOutput(file.get()) != 1 || !dvfFileMoveOutputs(file.get(), &main))
+    return false;
+  dvfDriver.outputFileSet(nullptr);
+  dvfDriver.outputFileSet(main.c_str());
+  return true;
+}
+
+}  // namespace
+
+void ddplInit(ddplConvertFunction convert) {
+  if (convert) conversion = convert;
+  if (ddplModule) return;
+  dfuInit();
+  ddplModule = dpgMonitorModuleRegister("ddpl");
+  dpgMonitorModuleSetInfo(ddplModule, "Dynamic Product Link Library", DPG_VERSION);
+}
+
+bool ddplFileIs(const char* name) {
+  constexpr size_t kEnding = 4;
+  const size_t length = name ? strlen(name) : 0;
+  return conversion && length >= kEnding && dpgStricmp(name + length - kEnding, ".xml") == 0;
+}
+
+int ddplFileConvert(const char* recipe, const char* file, const char* workspace, const char* part,
+                    const char* form, const char* outputName, const char* outputDirectory) {
+  const std::unique_ptr<ddplFile, DeleteFile> description(ddplFileRead(file));
+  if (!description) return dpgError(12004, 1, "Failed to parse DPL XML file [%s]\n", file);
+  description->recipe = recipe;
+  description->file = file;
+  description->workspace = workspace;
+  description->part = part;
+  description->form = form;
+  description->outputName = outputName;
+  description->outputDirectory = outputDirectory;
+  if (conversion(description.get()) == -1) {
+    return dpgError(12005, 1, "Failed to convert DPL file [%s]\n", file);
+  }
+  int32_t count = 0;
+  for (const int32_t outputs : description->outputs) count += outputs;
+  if (count == 0) return 0;
+  if (description->outputs[DDPL_OUTPUT_KSTEL] > 0 || writeEmptyStructure(description.get())) {
+    return 1;
+  }
+  return dpgError(12006, 1, "Failed to create dummy ed file\n");
+}
+
+void ddplFileDelete(ddplFile* file) {
+  if (!file) return;
+  ddplComponentDelete(file, file->model);
+  free(file->generatorInfo);
+  free(file);
+}

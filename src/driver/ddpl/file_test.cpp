@@ -1,0 +1,229 @@
+#include "driver/ddpl/file.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "driver/ddpl/tree.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/test_job.h"
+#include "structure/dvf/writers.h"
+#include "writers/kss/writer.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr char kPump[] = R"(<?xml version="1.0"?>
+<request generatorinfo="shop 7">
+  <reqinfo><user name="x">me</user><prty></prty></reqinfo>
+  <model generatorinfo="top">
+    <reqaction name="STEP" name="step" name="TIFF"/>
+    <src><location name="pump.asm" name="other" id="1"/></src>
+    <component>
+      <id state="suppress">12</id>
+      <id>13</id>
+      <model>
+        <src><location name="a" cadname="bolt.prt"/></src>
+        <dst><location name="screw.prt"/></dst>
+        <nonsense><deeper></deeper></nonsense>
+        <parameter name="shown" cadname="LENGTH" type="java.lang.Double">1.5</parameter>
+        <parameter name="COUNT" type="Long">-3</parameter>
+        <parameter name="COATED" type="boolean">true</parameter>
+        <parameter name="COATED" type="boolean">TRUE</parameter>
+        <parameter name="NOTE" type="string">two words</parameter>
+        <parameter name="LOST" type="float">1</parameter>
+        <replace><src><location name="nut.prt"/></src><reqaction name="UPLOAD"/></replace>
+      </model>
+    </component>
+    <dwg><src><location name="pump.drw"/></src></dwg>
+  </model>
+</request>
+)";
+
+constexpr char kPumpDump[] = R"(XML File {
+  GeneratorInfo : shop 7
+  Model {
+    GeneratorInfo : top
+    Action list   : STEP TIFF
+    Source        : pump.asm
+    Component {
+      ID List       : 12 13
+      ID State      : suppress normal
+      Source        : bolt.prt
+      Destination   : screw.prt
+      Parameter {
+        Name          : LENGTH
+        Type          : double
+        Value         : 1.5
+      }
+      Parameter {
+        Name          : COUNT
+        Type          : int
+        Value         : -3
+      }
+      Parameter {
+        Name          : COATED
+        Type          : bool
+        Value         : true
+      }
+      Parameter {
+        Name          : COATED
+        Type          : bool
+        Value         : false
+      }
+      Parameter {
+        Name          : NOTE
+        Type          : string
+        Value         : two words
+      }
+      Replace {
+        Action list   : UPLOAD
+        Source        : nut.prt
+      }
+    }
+    Drawing {
+      Source        : pump.drw
+    }
+  }
+}
+)";
+
+int appendSource(ddplFile*, ddplComponent* component, void* data) {
+  static_cast<std::string*>(data)->append(std::string(component->source) + " ");
+  return component->source == std::string("stop") ? 7 : 1;
+}
+
+class Description : public testing::Test {
+ protected:
+  void SetUp() override {
+    dvfWriters.edV3d = [](dvfFile* file) { return dvfEd2Write(file, 8); };
+    ddplInit([](ddplFile* file) {
+      received = file->outputName;
+      std::copy(std::begin(made), std::end(made), file->outputs);
+      return answer;
+    });
+    dvfDriver.outputFileSet = [](const char* name) { output = name ? name : ""; };
+    std::fill(std::begin(made), std::end(made), 0);
+    answer = 0;
+  }
+  void TearDown() override {
+    dvfDriver.outputFileSet = [](const char*) {};
+  }
+
+  ddplFile* read(const std::string& text) {
+    job.write("pump.xml", text);
+    return ddplFileRead((job.folder + "/pump.xml").c_str());
+  }
+  int convert() {
+    return ddplFileConvert(nullptr, (job.folder + "/pump.xml").c_str(), nullptr, nullptr, nullptr,
+                           "pump", (job.folder + "/out").c_str());
+  }
+
+  dvfTestJob job{"outputAssembly=1"};
+  static inline int32_t made[DDPL_OUTPUT_COUNT];
+  static inline int answer;
+  static inline std::string received, output;
+};
+
+TEST_F(Description, ReadsWhatItKnowsAndSkipsTheRest) {
+  testing::internal::CaptureStderr();
+  ddplFile* file = read(kPump);
+  const std::string messages = testing::internal::GetCapturedStderr();
+  ASSERT_NE(file, nullptr);
+  for (const char* message :
+       {"Unknown reqaction \"step\"", "Unexpected token <<UNKNOWN>>", "Unknown boolean value",
+        "data type \"float\"", "Data missing for <parameter>"}) {
+    EXPECT_THAT(messages, HasSubstr(message));
+  }
+  dpgMessageSetConsole(DPG_CONSOLE_OUTPUT);
+  testing::internal::CaptureStdout();
+  ddplFileDump(file);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), kPumpDump);
+  dpgMessageSetConsole(DPG_CONSOLE_ERROR);
+  EXPECT_EQ(file->actions, DDPL_ACTION_STEP | DDPL_ACTION_TIFF | DDPL_ACTION_UPLOAD);
+  ddplFileDelete(file);
+}
+
+TEST_F(Description, WalksTakeReplacementsOrNot) {
+  ddplFile* file = read(kPump);
+  ASSERT_NE(file, nullptr);
+  std::string names;
+  EXPECT_EQ(ddplFileVisitComponents(file, appendSource, true, &names), 1);
+  EXPECT_EQ(ddplFileVisitSrcComponents(file, appendSource, true, &names), 1);
+  EXPECT_EQ(ddplComponentVisitDrawings(file, file->model, appendSource, &names), 1);
+  EXPECT_EQ(names, "nut.prt pump.drw bolt.prt pump.drw pump.drw ");
+  EXPECT_EQ(ddplFileVisitComponents(file, nullptr, true, nullptr), -1);
+
+  strcpy(file->model->children->source, "stop");
+  EXPECT_EQ(ddplFileVisitSrcComponents(file, appendSource, false, &names), 7);
+  ddplFileDelete(file);
+}
+
+TEST_F(Description, DamagedFilesGiveNothing) {
+  const std::string whole = kPump;
+  std::string deep;
+  for (int i = 0; i < 2000; i++) deep += "<dwg>";
+  const struct {
+    const char* name;
+    std::string text;
+  } cases[] = {
+      {"empty", ""},
+      {"another document", "<model></model>"},
+      {"no information", "<request><model></model></request>"},
+      {"text behind the end", whole + "more <"},
+      {"cut", whole.substr(0, whole.size() / 2)},
+      {"nested without end", "<request><reqinfo></reqinfo><model>" + deep},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(read(c.text), nullptr);
+  }
+  EXPECT_EQ(convert(), -1);
+  EXPECT_EQ(dpgErrorGetLastCode(), 12004);
+}
+
+TEST_F(Description, ParametersAreEqualInNameTypeAndValue) {
+  ddplParameter* length = ddplParameterCreate();
+  length->name = dpgStrdup("LENGTH");
+  length->type = DDPL_TYPE_DOUBLE;
+  length->value.number = 1;
+  ddplParameter* other = ddplParameterCopy(length);
+  other->value.number = 1.0000005;
+  EXPECT_EQ(ddplParameterCmp(length, other), 0);
+  other->value.number = 1.00001;
+  EXPECT_EQ(ddplParameterCmp(length, other), 1);
+  ddplParameterDelete(length);
+  ddplParameterDelete(other);
+}
+
+TEST_F(Description, TheCountsOfTheConversionDecide) {
+  const struct {
+    const char* name;
+    int answer;
+    int32_t steps, structures;
+    int result;
+    bool placeholder;
+  } cases[] = {
+      {"nothing made", 0, 0, 0, 0, false},
+      {"a structure file", 0, 1, 1, 1, false},
+      {"other files only", 0, 2, 0, 1, true},
+      {"failed", -1, 2, 0, -1, false},
+  };
+  job.write("pump.xml", kPump);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    answer = c.answer;
+    made[DDPL_OUTPUT_OTHER] = c.steps;
+    made[DDPL_OUTPUT_KSTEL] = c.structures;
+    output.clear();
+    EXPECT_EQ(convert(), c.result);
+    EXPECT_EQ(received, "pump");
+    EXPECT_EQ(output, c.placeholder ? job.folder + "/out/pump.kss" : "");
+    EXPECT_EQ(job.temporary.has("out/pump.kss"), c.placeholder);
+    std::filesystem::remove(job.folder + "/out/pump.kss");
+  }
+}
+
+}  // namespace

@@ -1,0 +1,434 @@
+// Reading descriptions:
+//
+//   <request generatorinfo="...">
+//     <reqinfo>...</reqinfo>                           skipped
+//     <model> BODY </model>
+//   </request>
+//
+//   BODY, in any order: generatorinfo="..."
+//     <reqaction name="STEP" name="TIFF" />            what to make
+//     <src><location name="a.prt" /></src>             "cadname" counts before "name"
+//     <dst><location name="b.prt" /></dst>
+//     <parameter name="L" type="double">1.5</parameter>
+//     <component><id state="normal">12</id><model> BODY </model></component>
+//     <dwg> BODY </dwg>  <reference> BODY </reference>  <replace> BODY </replace>
+//
+// What doesn't belong where it stands is reported and skipped.
+
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "driver/ddpl/file.h"
+#include "driver/ddpl/module.h"
+#include "driver/ddpl/names.h"
+#include "driver/ddpl/tree.h"
+#include "foundation/dfu/xml.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+
+namespace {
+
+enum Word : int32_t {
+  REQUEST = 1,
+  GENERATOR_INFO,
+  REQUEST_INFO,
+  USER,
+  PROPERTY,
+  VARIANT_SPEC,
+  MODEL,
+  REQUEST_ACTION,
+  NAME,
+  SOURCE,
+  LOCATION,
+  ID,
+  STATE,
+  NUMBER,
+  PART_ID,
+  DESTINATION,
+  PARAMETER,
+  TYPE,
+  CAD_NAME,
+  COMPONENT,
+  DRAWING,
+  REFERENCE,
+  REPLACE,
+};
+
+dfuKeyword words[] = {
+    {REQUEST, 0, "request"},
+    {GENERATOR_INFO, 0, "generatorinfo"},
+    {REQUEST_INFO, 0, "reqinfo"},
+    {USER, 0, "user"},
+    {PROPERTY, 0, "prty"},
+    {VARIANT_SPEC, 0, "varspec"},
+    {MODEL, 0, "model"},
+    {REQUEST_ACTION, 0, "reqaction"},
+    {NAME, 0, "name"},
+    {SOURCE, 0, "src"},
+    {LOCATION, 0, "location"},
+    {ID, 0, "id"},
+    {STATE, 0, "state"},
+    {NUMBER, 0, "number"},
+    {PART_ID, 0, "partid"},
+    {DESTINATION, 0, "dst"},
+    {PARAMETER, 0, "parameter"},
+    {TYPE, 0, "type"},
+    {CAD_NAME, 0, "cadname"},
+    {COMPONENT, 0, "component"},
+    {DRAWING, 0, "dwg"},
+    {REFERENCE, 0, "reference"},
+    {REPLACE, 0, "replace"},
+    {0, 0, ""},
+};
+
+enum ErrorCode : int32_t {
+  UNKNOWN_BOOLEAN = 12000,
+  TYPE_MISSING = 12001,
+  UNKNOWN_TYPE = 12002,
+  DATA_MISSING = 12003,
+  TOO_DEEP = 12007,
+};
+
+constexpr int kDeepest = 1000;  // nested components; no product comes near, and each takes stack
+
+struct CloseXml {
+  void operator()(dfuFile* xml) const { dfuFileClose(xml); }
+};
+struct DeleteParameter {
+  void operator()(ddplParameter* parameter) const { ddplParameterDelete(parameter); }
+};
+
+// The index of a name, the last one first; -1 for an unknown one.
+template <size_t N>
+int indexOf(const char* const (&names)[N], const char* name) {
+  int i = N - 1;
+  while (i >= 0 && strcmp(names[i], name) != 0) i--;
+  return i;
+}
+
+ddplType typeOf(const char* name) {
+  constexpr char kPrefix[] = "java.lang.";
+  constexpr struct {
+    const char* name;
+    ddplType type;
+  } kTypes[] = {{"boolean", DDPL_TYPE_BOOLEAN}, {"double", DDPL_TYPE_DOUBLE},
+                {"int", DDPL_TYPE_INTEGER},     {"integer", DDPL_TYPE_INTEGER},
+                {"long", DDPL_TYPE_INTEGER},    {"string", DDPL_TYPE_STRING}};
+  if (dpgStrnicmp(name, kPrefix, strlen(kPrefix)) == 0) name += strlen(kPrefix);
+  for (const auto& known : kTypes) {
+    if (dpgStricmp(name, known.name) == 0) return known.type;
+  }
+  return DDPL_TYPE_UNSET;
+}
+
+// Functions that read an element begin behind its start tag and take its end tag. False: the rest
+// of the file can't be read.
+class Reader {
+ public:
+  Reader(dfuFile* xml, ddplFile* file) : xml_(xml), file_(file) {}
+
+  bool readFile() {
+    next();
+    if (isAttribute(GENERATOR_INFO)) {
+      dpgReplaceText(&file_->generatorInfo, text());
+      next();
+    }
+    return expect(DFU_XML_START, REQUEST_INFO) && skipElement() && next() &&
+           expect(DFU_XML_START, MODEL) && readBody(file_->model, MODEL) && next() &&
+           expect(DFU_XML_END, REQUEST) && (next(), expect(DFU_XML_END_OF_INPUT, 0));
+  }
+
+ private:
+  const char* text() const { return xml_->token.text; }
+  bool is(int32_t type, int32_t id) const {
+    return xml_->token.type == type && (type == DFU_XML_END_OF_INPUT || xml_->token.id == id);
+  }
+  bool isAttribute(int32_t id) const { return is(DFU_XML_ATTRIBUTE, id); }
+  bool isStart(int32_t id) const { return is(DFU_XML_START, id); }
+
+  // False at the end of the file and after an error.
+  bool next() { return dfuXmlTokenRead(xml_) > 0; }
+
+  bool expect(int32_t type, int32_t id) {
+    if (is(type, id)) return true;
+    dfuXmlError(xml_, type, id);
+    return false;
+  }
+
+  // The next token within an element. False at its end, and then `whole_` tells whether it had one.
+  bool nextWithin(int32_t element) {
+    whole_ = next();
+    if (!whole_) {
+      dfuXmlError(xml_, DFU_XML_END, element);
+      return false;
+    }
+    return !is(DFU_XML_END, element);
+  }
+
+  // Up to the end tag of the element whose start tag was read last.
+  bool skipElement() {
+    std::vector<int32_t> open = {xml_->token.id};
+    while (!open.empty()) {
+      if (!next()) {
+        dfuXmlError(xml_, DFU_XML_END, open.back());
+        return false;
+      }
+      if (xml_->token.type == DFU_XML_START) open.push_back(xml_->token.id);
+      if (xml_->token.type != DFU_XML_END) continue;
+      expect(DFU_XML_END, open.back());
+      open.pop_back();
+    }
+    return true;
+  }
+
+  bool skip() { return xml_->token.type != DFU_XML_START || skipElement(); }
+
+  bool skipUnexpected(int32_t element) {
+    dfuXmlError(xml_, DFU_XML_END, element);
+    return skip();
+  }
+
+  bool readBody(ddplComponent* component, int32_t element) {
+    while (nextWithin(element)) {
+      if (!readBodyItem(component, element)) return false;
+    }
+    return whole_;
+  }
+
+  bool readBodyItem(ddplComponent* component, int32_t element) {
+    if (isAttribute(GENERATOR_INFO)) {
+      dpgReplaceText(&component->generatorInfo, text());
+      return true;
+    }
+    if (xml_->token.type != DFU_XML_START) return skipUnexpected(element);
+    switch (xml_->token.id) {
+      case REQUEST_ACTION:
+        return readActions(component);
+      case SOURCE:
+        return readPlace(&component->source, SOURCE);
+      case DESTINATION:
+        return readPlace(&component->destination, DESTINATION);
+      case PARAMETER:
+        return readParameter(component);
+      case COMPONENT:
+        return readComponent(addChild(component, DDPL_COMPONENT));
+      case DRAWING:
+        return readNested(addChild(component, DDPL_DRAWING), DRAWING);
+      case REFERENCE:
+        return readNested(addChild(component, DDPL_REFERENCE), REFERENCE);
+      case REPLACE:
+        return readNested(addReplacement(component), REPLACE);
+      default:
+        return skipUnexpected(element);
+    }
+  }
+
+  static ddplComponent* create(ddplKind kind) {
+    auto* component = static_cast<ddplComponent*>(dpgCalloc(1, sizeof(ddplComponent)));
+    component->kind = kind;
+    return component;
+  }
+
+  static ddplComponent* addChild(ddplComponent* parent, ddplKind kind) {
+    ddplComponent* child = create(kind);
+    ddplComponentAddChild(parent, child);
+    return child;
+  }
+
+  ddplComponent* addReplacement(ddplComponent* component) {
+    ddplComponentDelete(file_, component->replacement);
+    component->replacement = create(DDPL_REPLACE);
+    component->replacement->parent = component;
+    return component->replacement;
+  }
+
+  bool readNested(ddplComponent* component, int32_t element) {
+    if (depth_ == kDeepest) {
+      dpgError(TOO_DEEP, 1, "Components are nested too deeply in file %s line %d\n", xml_->name,
+               xml_->token.line);
+      return false;
+    }
+    depth_++;
+    const bool read = readBody(component, element);
+    depth_--;
+    return read;
+  }
+
+  bool readComponent(ddplComponent* component) {
+    while (nextWithin(COMPONENT)) {
+      const bool read = isStart(ID)      ? readId(component)
+                        : isStart(MODEL) ? readNested(component, MODEL)
+                                         : skipUnexpected(COMPONENT);
+      if (!read) return false;
+    }
+    return whole_;
+  }
+
+  bool readId(ddplComponent* component) {
+    std::string id;
+    int state = DDPL_STATE_NORMAL;
+    while (nextWithin(ID)) {
+      if (isAttribute(STATE)) {
+        state = indexOf(ddplStateNames, text());
+        if (state < 0) {
+          dpgWarning(1, "Unknown component state \"%s\"\n", text());
+          state = DDPL_STATE_NORMAL;
+        }
+      } else if (xml_->token.type == DFU_XML_TEXT) {
+        id = text();
+      } else if (!skipUnexpected(ID)) {
+        return false;
+      }
+    }
+    const size_t count = static_cast<size_t>(component->idCount) + 1;
+    component->ids = static_cast<char**>(dpgRealloc(component->ids, count * sizeof(char*)));
+    component->states =
+        static_cast<ddplState*>(dpgRealloc(component->states, count * sizeof(ddplState)));
+    component->ids[count - 1] = dpgStrdup(id.c_str());
+    component->states[count - 1] = static_cast<ddplState>(state);
+    component->idCount++;
+    return whole_;
+  }
+
+  bool readActions(ddplComponent* component) {
+    while (nextWithin(REQUEST_ACTION)) {
+      if (isAttribute(NAME)) {
+        const int action = indexOf(ddplActionNames, text());
+        if (action >= 0) {
+          component->actions |= 1u << action;
+        } else {
+          dpgWarning(1, "Unknown reqaction \"%s\"\n", text());
+        }
+        continue;
+      }
+      dpgWarning(2, "Skipping token <%s>\n", dfuXmlTokenName(xml_));
+      if (!skip()) return false;
+    }
+    file_->actions |= component->actions;
+    return whole_;
+  }
+
+  bool readPlace(char** name, int32_t element) {
+    while (nextWithin(element)) {
+      if (!(isStart(LOCATION) ? readLocation(name) : skipUnexpected(element))) return false;
+    }
+    return whole_;
+  }
+
+  bool readLocation(char** result) {
+    std::string name, cadName;
+    while (nextWithin(LOCATION)) {
+      if (isAttribute(CAD_NAME)) {
+        cadName = text();
+      } else if (isAttribute(NAME)) {
+        if (name.empty()) name = text();
+      } else if (!isAttribute(ID) && !isAttribute(NUMBER) && !isAttribute(PART_ID) &&
+                 !skipUnexpected(LOCATION)) {
+        return false;
+      }
+    }
+    const std::string& found = cadName.empty() ? name : cadName;
+    if (!found.empty()) dpgReplaceText(result, found.c_str());
+    return whole_;
+  }
+
+  bool readParameter(ddplComponent* component) {
+    std::unique_ptr<ddplParameter, DeleteParameter> parameter(ddplParameterCreate());
+    bool hasCadName = false;
+    while (nextWithin(PARAMETER)) {
+      if (isAttribute(CAD_NAME) || (isAttribute(NAME) && !hasCadName)) {
+        hasCadName = isAttribute(CAD_NAME);
+        dpgReplaceText(&parameter->name, text());
+      } else if (isAttribute(GENERATOR_INFO)) {
+        dpgReplaceText(&parameter->generatorInfo, text());
+      } else if (isAttribute(TYPE)) {
+        setType(parameter.get());
+      } else if (xml_->token.type == DFU_XML_TEXT) {
+        setValue(parameter.get());
+      } else if (!isAttribute(NAME) && !skipUnexpected(PARAMETER)) {
+        return false;
+      }
+    }
+    if (!whole_) return false;
+    if (!parameter->name || parameter->type == DDPL_TYPE_UNSET) {
+      dpgError(DATA_MISSING, 1, "Data missing for <parameter> in file %s line %d\n", xml_->name,
+               xml_->token.line);
+      return true;
+    }
+    if (parameter->type == DDPL_TYPE_STRING && !parameter->value.string) {
+      parameter->value.string = dpgStrdup("");
+    }
+    ddplComponentAddParameter(component, parameter.release());
+    return true;
+  }
+
+  void setType(ddplParameter* parameter) {
+    if (parameter->type == DDPL_TYPE_STRING) free(parameter->value.string);
+    parameter->value = {};
+    parameter->type = typeOf(text());
+    if (parameter->type == DDPL_TYPE_UNSET) {
+      dpgError(UNKNOWN_TYPE, 1,
+               "Unknown <parameter> parameter data type \"%s\" in file %s line %d\n", text(),
+               xml_->name, xml_->token.line);
+    }
+  }
+
+  void setValue(ddplParameter* parameter) {
+    switch (parameter->type) {
+      case DDPL_TYPE_UNSET:
+        dpgError(TYPE_MISSING, 1, "Data type for <parameter> has not been set in file %s line %d\n",
+                 xml_->name, xml_->token.line);
+        break;
+      case DDPL_TYPE_BOOLEAN:
+        if (strcmp(text(), "true") == 0 || strcmp(text(), "false") == 0) {
+          parameter->value.boolean = text()[0] == 't';
+        } else {
+          dpgError(UNKNOWN_BOOLEAN, 1, "Unknown boolean value \"%s\"\n", text());
+        }
+        break;
+      case DDPL_TYPE_DOUBLE:
+        parameter->value.number = atof(text());
+        break;
+      case DDPL_TYPE_INTEGER:
+        parameter->value.integer = static_cast<int32_t>(strtol(text(), nullptr, 10));
+        break;
+      case DDPL_TYPE_STRING:
+        dpgReplaceText(&parameter->value.string, text());
+        break;
+    }
+  }
+
+  dfuFile* xml_;
+  ddplFile* file_;
+  bool whole_ = true;
+  int depth_ = 0;
+};
+
+}  // namespace
+
+ddplFile* ddplFileRead(const char* name) {
+  const std::unique_ptr<dfuFile, CloseXml> xml(dfuXmlFileOpen(name, nullptr, DFU_READ, words));
+  if (!xml) return nullptr;
+  dfuXmlTokenRead(xml.get());
+  if (xml->token.type != DFU_XML_START || xml->token.id != REQUEST) {
+    dfuXmlError(xml.get(), DFU_XML_START, REQUEST);
+    return nullptr;
+  }
+  auto* file = static_cast<ddplFile*>(dpgCalloc(1, sizeof(ddplFile)));
+  file->model = static_cast<ddplComponent*>(dpgCalloc(1, sizeof(ddplComponent)));
+  if (!Reader(xml.get(), file).readFile()) {
+    ddplFileDelete(file);
+    return nullptr;
+  }
+  if (dpgMonitorIsOn(ddplModule, DDPL_MONITOR_TREE)) {
+    dpgPrint("ddpl Tree for [%s]\n\n", name);
+    ddplFileDump(file);
+  }
+  return file;
+}

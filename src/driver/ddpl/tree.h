@@ -1,0 +1,123 @@
+// The components of a description, what they ask for, and walks through them.
+#pragma once
+
+#include <cstdint>
+
+struct ddplFile;
+struct ddplComponent;
+
+enum ddplKind : int32_t {
+  DDPL_COMPONENT = 0,
+  DDPL_DRAWING = 1,
+  DDPL_REFERENCE = 2,
+  DDPL_REPLACE = 3,
+};
+
+enum ddplAction : uint32_t {
+  DDPL_ACTION_UPLOAD = 0x1,
+  DDPL_ACTION_KSTEL = 0x2,
+  DDPL_ACTION_IGES = 0x4,
+  DDPL_ACTION_VRML = 0x8,
+  DDPL_ACTION_DWG = 0x10,
+  DDPL_ACTION_DXF = 0x20,
+  DDPL_ACTION_STEP = 0x40,
+  DDPL_ACTION_ACIS = 0x80,
+  DDPL_ACTION_DRAXON = 0x100,
+  DDPL_ACTION_CATIA = 0x200,
+  DDPL_ACTION_CATIA_DIRECT = 0x400,
+  DDPL_ACTION_CATIA_FACETS = 0x800,
+  DDPL_ACTION_SLA_ASCII = 0x1000,
+  DDPL_ACTION_SLA_BINARY = 0x2000,
+  DDPL_ACTION_VDA = 0x4000,
+  DDPL_ACTION_TIFF = 0x8000,
+};
+
+enum ddplState : int32_t { DDPL_STATE_NORMAL = 0, DDPL_STATE_SUPPRESS = 1, DDPL_STATE_DELETE = 2 };
+
+enum ddplType : int32_t {
+  DDPL_TYPE_UNSET = 0,
+  DDPL_TYPE_BOOLEAN = 1,
+  DDPL_TYPE_DOUBLE = 2,
+  DDPL_TYPE_INTEGER = 3,
+  DDPL_TYPE_STRING = 4,
+};
+
+struct ddplParameter {
+  ddplParameter* next;
+  ddplComponent* owner;  // null while it is in no list
+  char* name;
+  char* generatorInfo;
+  ddplType type;
+  union {
+    uint8_t boolean;
+    double number;
+    int32_t integer;
+    char* string;  // owned
+  } value;
+};
+
+// Texts and lists are owned and may be null.
+struct ddplComponent {
+  ddplComponent* next;
+  ddplComponent* parent;
+  ddplComponent* replacement;  // of the kind DDPL_REPLACE; stands for this one in the result
+  ddplComponent* children;     // of all kinds, in the order of the file
+  ddplParameter* parameters;
+  ddplKind kind;
+  uint32_t actions;  // DDPL_ACTION_...
+  int32_t idCount;
+  char** ids;         // of its uses in the parent
+  ddplState* states;  // of each id
+  char* source;
+  char* destination;  // from outside, like all texts here: only its last part can name a file
+  char* generatorInfo;
+  char* fullPath;  // the conversion's own, freed with the component
+  void* client;    // the conversion's own
+};
+
+// ---- Components
+
+void ddplComponentAddChild(ddplComponent* parent, ddplComponent* child);  // leaves its place
+void ddplComponentUnlink(ddplComponent* component);
+void ddplComponentDelete(ddplFile* file, ddplComponent* component);  // with all below it
+bool ddplComponentHasDrawing(const ddplComponent* component);
+bool ddplComponentHasReference(const ddplComponent* component);
+void ddplComponentDump(const ddplComponent* component, int32_t indent);
+
+// ---- Parameters
+
+ddplParameter* ddplParameterCreate();
+ddplParameter* ddplParameterCopy(const ddplParameter* parameter);  // name, type and value
+void ddplParameterDelete(ddplParameter* parameter);
+void ddplParameterUnlink(ddplParameter* parameter);
+void ddplComponentAddParameter(ddplComponent* component, ddplParameter* parameter);
+int ddplParameterCmp(const ddplParameter* a, const ddplParameter* b);  // 0: equal, also in value
+void ddplParameterDump(const ddplParameter* parameter, int32_t indent);
+
+// ---- Walks
+//
+// A visitor returns 1 to go on. Anything else ends the walk and is its result; a complete walk
+// gives 1, one without a visitor -1. Components of all kinds are visited, before or after what is
+// below them. A component that has a replacement is left out for it, but not in the "Src" walks.
+
+using ddplVisitor = int (*)(ddplFile* file, ddplComponent* component, void* data);
+
+int iddplComponentVisitComponents(ddplFile* file, ddplComponent* first, ddplVisitor visitor,
+                                  bool beforeChildren, bool takeReplacements, void* data);
+
+// Everything below the root.
+int ddplFileVisitComponents(ddplFile* file, ddplVisitor visitor, bool beforeChildren, void* data);
+int ddplFileVisitSrcComponents(ddplFile* file, ddplVisitor visitor, bool beforeChildren,
+                               void* data);
+
+// Everything below a component.
+int ddplComponentVisitDstComponents(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
+                                    bool beforeChildren, void* data);
+int ddplComponentVisitSrcComponents(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
+                                    bool beforeChildren, void* data);
+
+// Its own drawings or references.
+int ddplComponentVisitDrawings(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
+                               void* data);
+int ddplComponentVisitReferences(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
+                                 void* data);

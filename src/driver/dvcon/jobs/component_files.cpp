@@ -1,0 +1,248 @@
+// Attributes:
+//   <kss_properties>
+//     <comp>                                                   the product itself
+//       <propertygroup name="Order"><property name="Number" value="7" /></propertygroup>
+//       <comp id="5"> ... </comp>
+//     </comp>
+//   </kss_properties>
+//
+// Filter, where "self" and "child" are "true" when they aren't given:
+//   <component>
+//     <component id="5"><visible self="false" /></component>
+//   </component>
+#include "driver/dvcon/jobs/component_files.h"
+
+#include <string>
+#include <vector>
+
+#include "driver/dvcon/jobs/words.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dfu/xml.h"
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/shape.h"
+
+namespace {
+
+// Those that tell how the file was made.
+constexpr char kFileGroup[] = "KSS File Properties";
+constexpr const char* kReserved[] = {"Adapter_name",       "Adapter_version",  "Adapter_platform",
+                                     "Source_file_name",   "Source_part_name", "Source_form_name",
+                                     "Source_not_standard"};
+
+dvfAssembly* firstChild(const dvfAssembly* node) {
+  return node->firstChild || !node->instanceOf ? node->firstChild : node->instanceOf->firstChild;
+}
+
+// Null also when there is no node.
+dvfAssembly* findChild(const dvfAssembly* node, const char* id) {
+  dvfAssembly* child = node ? firstChild(node) : nullptr;
+  while (child && dpgStricmp(child->id, id) != 0) child = child->nextSibling;
+  return child;
+}
+
+class AttributeReader {
+ public:
+  AttributeReader(dvfFile* file, dvconXmlFile* xml) : file_(file), xml_(xml) {}
+  ~AttributeReader() { endGroup(); }
+
+  void read() {
+    while (xml_->next() > 0) {
+      if (xml_->isStart(DVCON_WORD_COMP)) {
+        enter();
+      } else if (xml_->isEnd(DVCON_WORD_COMP) && !path_.empty()) {
+        path_.pop_back();
+      } else if (xml_->isStart(DVCON_WORD_PROPERTY_GROUP)) {
+        beginGroup();
+      } else if (xml_->isEnd(DVCON_WORD_PROPERTY_GROUP)) {
+        endGroup();
+      } else if (xml_->isStart(DVCON_WORD_PROPERTY)) {
+        addProperty();
+      } else if (xml_->type() == DFU_XML_START) {
+        dpgWarning(2, "Got unknown token in dvconXmlParseCompAttrs [%d , %s] for comp [%s]\n",
+                   xml_->get()->token.id, "", place());
+      }
+    }
+  }
+
+ private:
+  dvfAssembly* component() const { return path_.empty() ? nullptr : path_.back(); }
+  const char* place() const {
+    const dvfAssembly* node = component();
+    return node && node != file_->rootDefinition ? dpgShown(node->id) : "TOP";
+  }
+
+  // Entries of a component that isn't there have no place to go.
+  void enter() {
+    if (path_.empty()) {
+      path_.push_back(file_->rootDefinition);
+      return;
+    }
+    dvfAssembly* child = nullptr;
+    if (xml_->nextIsAttribute(DVCON_WORD_ID)) {
+      child = findChild(component(), xml_->text());
+      if (!child) dpgWarning(2, "Got Component Id [%s] which is not present\n", xml_->text());
+    } else {
+      dpgWarning(2, "Got Child component token without ID\n");
+    }
+    path_.push_back(child);
+    if (xml_->isEnd(DVCON_WORD_COMP)) path_.pop_back();
+  }
+
+  void beginGroup() {
+    endGroup();
+    if (!component()) return;
+    if (!xml_->nextIsAttribute(DVCON_WORD_NAME)) {
+      dpgWarning(2, "Got PropertyGroup token without Name for comp [%s]\n", place());
+      return;
+    }
+    group_ = dvfAssemblyFindAttributeGroup(component(), dpgStringUtf8ToSystem(xml_->text()));
+    owner_ = component();
+  }
+
+  void endGroup() {
+    if (!group_) return;
+    if (!group_->owner && group_->attributes.count > 0) {
+      dvfAssemblyAddAttributeGroup(owner_, group_);
+    } else if (!group_->owner) {
+      dvfAttributeGroupDelete(group_);
+    }
+    group_ = nullptr;
+  }
+
+  void addProperty() {
+    if (!group_) {
+      if (component()) {
+        dpgWarning(2, "Got Property token without PropertyGroup for comp [%s]\n", place());
+      }
+      return;
+    }
+    if (!xml_->nextIsAttribute(DVCON_WORD_NAME)) {
+      dpgWarning(2, "Got Property token without Name in PropertyGroup [%s] for comp [%s]\n",
+                 group_->name, place());
+      return;
+    }
+    const std::string name = xml_->text();
+    if (dpgStrcmp(group_->name, kFileGroup) == 0 && isReserved(name.c_str())) {
+      dpgWarning(2,
+                 "Got Property Name [%s] exclusive to Adapters in PropertyGroup [%s] for comp "
+                 "[%s]\n",
+                 name.c_str(), group_->name, place());
+      return;
+    }
+    xml_->next();
+    if (!xml_->isAttribute(DVCON_WORD_VALUE)) {
+      dpgWarning(2, "Got Property token [%s] without Value in PropertyGroup [%s] for comp [%s]\n",
+                 name.c_str(), group_->name, place());
+      return;
+    }
+    const std::string value = dpgStringUtf8ToSystem(xml_->text());
+    dvfAttributeGroupAddValue(file_, group_, dpgStringUtf8ToSystem(name.c_str()), value.c_str());
+  }
+
+  static bool isReserved(const char* name) {
+    for (const char* reserved : kReserved) {
+      if (dpgStricmp(name, reserved) == 0) return true;
+    }
+    return false;
+  }
+
+  dvfFile* file_;
+  dvconXmlFile* xml_;
+  std::vector<dvfAssembly*> path_;  // null below a component that isn't there
+  dvfAttributeGroup* group_ = nullptr;
+  dvfAssembly* owner_ = nullptr;
+};
+
+void setExcluded(dvfAssembly* node, bool excluded) {
+  if (excluded) {
+    node->secondFlags |= DVF_ASSEMBLY_EXCLUDED;
+  } else {
+    node->secondFlags &= ~DVF_ASSEMBLY_EXCLUDED;
+  }
+}
+
+void setVisible(const dvfFile* file, dvfAssembly* node, bool self, bool children) {
+  if (node != file->rootDefinition) {
+    setExcluded(node, !self);
+  } else if (!self) {
+    dvfAssemblySetShapeFileName(node, nullptr);
+    dvfAssemblyDeleteShape(node);
+  }
+  if (node->secondFlags & DVF_ASSEMBLY_EXCLUDED) return;
+  for (dvfAssembly* child = firstChild(node); child; child = child->nextSibling) {
+    setExcluded(child, !children);
+  }
+}
+
+void readFilter(const dvfFile* file, dvconXmlFile* xml) {
+  std::vector<dvfAssembly*> path;  // of the components around the selected one
+  dvfAssembly* selected = file->rootDefinition;
+  bool self = true, children = true;
+  while (xml->next() > 0) {
+    const bool isTrue = dpgStricmp(xml->text(), "true") == 0;
+    if (xml->isStart(DVCON_WORD_COMPONENT)) {
+      path.push_back(selected);
+      selected = nullptr;  // until there is an id
+    } else if (xml->isEnd(DVCON_WORD_COMPONENT)) {
+      if (path.empty()) continue;
+      selected = path.back();
+      path.pop_back();
+    } else if (xml->isAttribute(DVCON_WORD_ID)) {
+      const dvfAssembly* parent = path.empty() ? selected : path.back();
+      selected = findChild(parent, xml->text());
+      if (parent && !selected) {
+        dpgWarning(2, "Got Component with Invalid Id [%s] \n", xml->text());
+      }
+    } else if (xml->isStart(DVCON_WORD_VISIBLE)) {
+      self = children = true;
+    } else if (xml->isAttribute(DVCON_WORD_SELF)) {
+      self = isTrue;
+    } else if (xml->isAttribute(DVCON_WORD_CHILD)) {
+      children = isTrue;
+    } else if (xml->isEnd(DVCON_WORD_VISIBLE)) {
+      if (selected) setVisible(file, selected, self, children);
+    } else {
+      dfuXmlError(xml->get(), DFU_XML_START, DVCON_WORD_COMPONENT);
+    }
+  }
+}
+
+}  // namespace
+
+void dvconComponentFilesApply(dvfFile* file) {
+  dvconRun& run = dvconRunState;
+  if (!run.attributeFile.empty()) dvconXmlAddAttributes(file, run.attributeFile.c_str());
+  if (!run.filterFile.empty()) {
+    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION,
+               "Filtering KSS for components from Input xmlpath: %s \n", run.filterFile.c_str());
+    dvconXmlFilterComp(file, run.filterFile.c_str());
+  }
+  run.attributeFile.clear();
+  run.filterFile.clear();
+}
+
+int dvconXmlAddAttributes(dvfFile* file, const char* path) {
+  dvconXmlFile xml(path);
+  if (!xml) {
+    return dpgError(13035, 1, "dvconXmlAddAttributes unable to parse XML file %s\n", path);
+  }
+  xml.next();
+  if (!xml.isStart(DVCON_WORD_PROPERTIES)) {
+    return dpgError(13035, 1, "First token is not start of kss_properties in XML file %s\n", path);
+  }
+  AttributeReader(file, &xml).read();
+  return 0;
+}
+
+int dvconXmlFilterComp(dvfFile* file, const char* path) {
+  dvconXmlFile xml(path);
+  if (!xml) return dpgError(13046, 1, "dvconXmlFilterComp unable to parse XML file %s\n", path);
+  if (xml.next() != DFU_XML_START) return dfuXmlError(xml.get(), DFU_XML_START, 0), 0;
+  readFilter(file, &xml);
+  return 0;
+}

@@ -1,0 +1,12 @@
+// Inside the library: XML files that add attributes to the components of a job's result, or hide
+// some of them. docs/worker.md shows both. A component is found by its ids, level by level.
+#pragma once
+
+struct dvfFile;
+
+// Applies the files that the command line named, each to the first job.
+void dvconComponentFilesApply(dvfFile* file);
+
+// -1 when the file can't be opened (reported), else 0. What doesn't fit is warned of and left out.
+int dvconXmlAddAttributes(dvfFile* file, const char* path);
+int dvconXmlFilterComp(dvfFile* file, const char* path);

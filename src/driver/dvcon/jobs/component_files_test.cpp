@@ -1,0 +1,98 @@
+#include "driver/dvcon/jobs/component_files.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "foundation/dpg/error.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/test_file.h"
+
+namespace {
+
+// A product with the components 5 and 6; 5 has the component 7.
+class ComponentFiles : public testing::Test {
+ protected:
+  ComponentFiles() {
+    pump_ = add(file_->rootDefinition, "5");
+    bolt_ = add(pump_, "7");
+    lid_ = add(file_->rootDefinition, "6");
+  }
+  dvfAssembly* add(dvfAssembly* parent, const char* id) {
+    dvfAssembly* node = file_.addNode(parent, id);
+    dvfAssemblySetId(node, id);
+    return node;
+  }
+  std::string write(const std::string& text) {
+    file_.write("parts.xml", text);
+    return file_.folder + "/parts.xml";
+  }
+
+  // "group: name=value, "
+  static std::string attributes(const dvfAssembly* node) {
+    std::string all;
+    for (const dvfAttributeGroup* group = node->attributeGroups; group; group = group->next) {
+      all += std::string(group->name) + ": ";
+      for (int32_t i = 0; i < group->attributes.count; i++) {
+        const dpgAttrEntry* entry = group->attributes.entries[i];
+        all += std::string(entry->key->name) + "=" + entry->values[0] + ", ";
+      }
+    }
+    return all;
+  }
+
+  dvfTestFile file_;
+  dvfAssembly *pump_, *bolt_, *lid_;
+};
+
+TEST_F(ComponentFiles, AddAttributesWhereTheComponentIs) {
+  EXPECT_EQ(dvconXmlAddAttributes(file_.get(), write(R"(<kss_properties>
+    <comp>
+      <propertygroup name="KSS File Properties">
+        <property name="adapter_NAME" value="mine" /><property name="Owner" value="me" />
+      </propertygroup>
+      <comp id="5">
+        <propertygroup name="Order"><property name="Number" value="7 &amp; 8" /></propertygroup>
+        <propertygroup name="Empty"><property name="Number" /></propertygroup>
+        <comp id="7">
+          <propertygroup name="Order"><property name="Adapter_name" value="any" /></propertygroup>
+        </comp>
+        <comp id="99"><propertygroup name="Lost"><property name="a" value="b" /></propertygroup></comp>
+        <propertygroup name="Order"><property name="Date" value="May" /></propertygroup>
+      </comp>
+      <comp id="6"><nonsense></nonsense></comp>
+    </comp></kss_properties>)")
+                                                   .c_str()),
+            0);
+  EXPECT_EQ(attributes(file_->rootDefinition), "KSS File Properties: Owner=me, ");
+  EXPECT_EQ(attributes(pump_), "Order: Number=7 & 8, Date=May, ");
+  EXPECT_EQ(attributes(bolt_), "Order: Adapter_name=any, ");
+  EXPECT_EQ(attributes(lid_), "");
+
+  EXPECT_EQ(dvconXmlAddAttributes(file_.get(), write("<comp></comp>").c_str()), -1);
+  EXPECT_EQ(dvconXmlAddAttributes(file_.get(), "/no/such/file"), -1);
+  EXPECT_EQ(dpgErrorGetLastCode(), 13035);
+}
+
+TEST_F(ComponentFiles, HideComponents) {
+  const struct {
+    const char* name;
+    const char* visible;  // of component 5
+    bool pump, bolt;
+  } cases[] = {
+      {"as it was", R"(<visible></visible>)", true, true},
+      {"itself", R"(<visible self="false" child="true" />)", false, true},
+      {"what is below", R"(<visible self="true" child="false" />)", true, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::string text = std::string(R"(<component><component id="5">)") + c.visible +
+                             R"(</component><component id="99"><visible self="false" /></component>
+                                </component>)";
+    EXPECT_EQ(dvconXmlFilterComp(file_.get(), write(text).c_str()), 0);
+    EXPECT_EQ(!(pump_->secondFlags & DVF_ASSEMBLY_EXCLUDED), c.pump);
+    EXPECT_EQ(!(bolt_->secondFlags & DVF_ASSEMBLY_EXCLUDED), c.bolt);
+    EXPECT_FALSE(lid_->secondFlags & DVF_ASSEMBLY_EXCLUDED);
+  }
+}
+
+}  // namespace

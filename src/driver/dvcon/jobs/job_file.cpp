@@ -1,0 +1,299 @@
+// <publish>
+//   <input path="/models" filename="frame.asm" filetype="asm" convtype="viewsingle"
+//          workspace="wsname:..." partname="..." formname="..." />
+//   <output path="/out" rcpname="levels.rcp" typename="ALTFILE">
+//     <file type="PDF" output-prefix="a" output-suffix="b"><option name="..." value="..." /></file>
+//   </output>
+//   <mqxb createdummy="true" />
+//   <automatedtest mqxbflags="3" />
+// </publish>
+#include "driver/dvcon/jobs/job_file.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "driver/dvcon/jobs/output_variants.h"
+#include "driver/dvcon/jobs/words.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dfu/xml.h"
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
+
+namespace {
+
+std::string fromUtf8(const std::string& text) { return dpgStringUtf8ToSystem(text.c_str()); }
+
+bool isText(const dvconXmlFile* xml, const char* value) {
+  return dpgStricmp(xml->text(), value) == 0;
+}
+
+// The name alone: the value may be a password.
+void printUnknown(const dvconXmlFile* xml, const char* place) {
+  dpgPrint("Got unknown %s[%d , %s]\n", place, xml->get()->token.id, dfuXmlTokenName(xml->get()));
+}
+
+void monitorToken(const dvconXmlFile* xml) {
+  if (!dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_DETAILS)) return;
+  const bool known = xml->get()->token.id != 0;
+  const std::string text = known ? dvconMasked(xml->text(), strlen(xml->text())) : "***";
+  dpgPrint("Got token [%d , %s]\n", xml->get()->token.id, text.c_str());
+}
+
+int32_t contentTypeOf(const char* name) {
+  constexpr struct {
+    const char* name;
+    int32_t type;
+  } kTypes[] = {{"TARN", DVCON_CONTENT_HOST},
+                {"CATIAV5", DVCON_CONTENT_FOREIGN},
+                {"CGR", DVCON_CONTENT_FOREIGN_GRAPHICS}};
+  for (const auto& known : kTypes) {
+    if (dpgStricmp(name, known.name) == 0) return known.type;
+  }
+  return DVCON_CONTENT_NONE;
+}
+
+// The rest of a "publish" document, token by token.
+class Publish {
+ public:
+  explicit Publish(dvconXmlFile* xml) : xml_(xml) {}
+
+  void read() {
+    while (xml_->next() > 0) {
+      monitorToken(xml_);
+      if (xml_->type() == DFU_XML_ATTRIBUTE) {
+        readAttribute();
+      } else if (xml_->type() == DFU_XML_START) {
+        readElement();
+      }
+    }
+    if (xml_->type() == DFU_XML_ERROR) whole_ = false;
+    const bool late = run_.job.workspace.empty() && dpgLanguageIsEnglish();
+    if (late) run_.job.fileName = fromUtf8(run_.job.fileName);
+    refuseVariantsOfPositions();
+    if (dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_REQUESTS) &&
+        !dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_DETAILS)) {
+      dpgPrint("Job File Input:\n\t%s\n", echo_.c_str());
+    }
+  }
+
+  bool isWhole() const { return whole_; }
+
+ private:
+  void echo(const char* label, const std::string& value) { echo_ += label + ("[" + value + "] "); }
+  void echoSection(const char* label, const std::string& value) {
+    echo((std::string(isInput_ ? "Input" : "Output") + label).c_str(), value);
+  }
+
+  void readElement() {
+    switch (xml_->get()->token.id) {
+      case DVCON_WORD_INPUT:
+        isInput_ = true;
+        break;
+      case DVCON_WORD_OUTPUT:
+        isInput_ = hasVariants_ = false;
+        break;
+      case DVCON_WORD_FILE:
+        if (hasVariants_) readVariants();
+        break;
+      case DVCON_WORD_MQXB:
+        echo_ += "\n\tMQXB operations: ";
+        readFlags(DVCON_WORD_MQXB, "sub-token in MQXB section");
+        break;
+      case DVCON_WORD_AUTOMATED_TEST:
+        echo_ += "\nAutomated Test Token ";
+        readFlags(DVCON_WORD_AUTOMATED_TEST, "sub-token in AUTOMATEDTEST section");
+        break;
+      default:
+        printUnknown(xml_, "token ");
+    }
+  }
+
+  void readAttribute() {
+    const std::string value = xml_->text();
+    dvconJobValues& job = run_.job;
+    switch (xml_->get()->token.id) {
+      case DVCON_WORD_PATH:
+        (isInput_ ? job.inputPath : run_.outputPath) = fromUtf8(value);
+        echoSection("Path", value);
+        break;
+      case DVCON_WORD_FILE_NAME:
+        job.fileName = dpgLanguageIsEnglish() ? value : fromUtf8(value);
+        echo("FileName", value);
+        break;
+      case DVCON_WORD_FILE_TYPE:
+        if (isText(xml_, "asm")) run_.fileType = DVCON_FILE_ASSEMBLY;
+        if (isText(xml_, "prt")) run_.fileType = DVCON_FILE_PART;
+        if (isText(xml_, "drw")) run_.fileType = DVCON_FILE_DRAWING;
+        echo("FileType", value);
+        break;
+      case DVCON_WORD_CONVERSION_TYPE:
+        readConversionType();
+        echo("\tConversionType", value);
+        break;
+      case DVCON_WORD_FORM_NAME:
+        job.form = fromUtf8(value);
+        echo("FormName", value);
+        break;
+      case DVCON_WORD_PART_NAME:
+        job.part = fromUtf8(value);
+        echo("PartName", value);
+        break;
+      case DVCON_WORD_WORKSPACE:
+        job.workspace = fromUtf8(value.starts_with("wsname:") ? value.substr(7) : value);
+        echo("WorkSpace", dvconMasked(value.data(), value.size()));
+        break;
+      case DVCON_WORD_RECIPE:
+        run_.recipeName = fromUtf8(value);
+        echo("RecipeName", value);
+        break;
+      case DVCON_WORD_TYPE_NAME:
+        readTypeName();
+        echoSection("Type", value);
+        break;
+      default:
+        printUnknown(xml_, "token ");
+    }
+  }
+
+  void readConversionType() {
+    if (isText(xml_, "viewsingle")) {
+      run_.singleLevelMode = DVCON_LEVELS_VIEW_SINGLE;
+    } else if (isText(xml_, "singlelevel")) {
+      run_.singleLevelMode = DVCON_LEVELS_SINGLE;
+    } else {
+      return;
+    }
+    run_.depth = 1;
+    run_.fileType = DVCON_FILE_ASSEMBLY;
+  }
+
+  void readTypeName() {
+    hasVariants_ = !isInput_ && isText(xml_, "ALTFILE");
+    (isInput_ ? run_.inputType : run_.outputType) =
+        hasVariants_ ? DVCON_CONTENT_ALTERNATE : contentTypeOf(xml_->text());
+  }
+
+  // Up to the end of the section.
+  void readFlags(int32_t section, const char* place) {
+    while (xml_->next() > 0 && !xml_->isEnd(section)) {
+      monitorToken(xml_);
+      if (section == DVCON_WORD_MQXB && xml_->isAttribute(DVCON_WORD_CREATE_DUMMY)) {
+        run_.dummyDocument = run_.dummyDocument || isText(xml_, "true");
+        if (run_.dummyDocument) echo_ += "Generate Dummy ZRL";
+      } else if (section == DVCON_WORD_AUTOMATED_TEST && xml_->isAttribute(DVCON_WORD_TEST_FLAGS)) {
+        run_.testFlags = atoi(xml_->text());
+      } else {
+        printUnknown(xml_, place);
+      }
+    }
+    if (xml_->type() == DFU_XML_ERROR) {
+      whole_ = false;
+      dpgError(1, 1, "Failed to read tag in job file\n");
+    }
+  }
+
+  // ---- Output variants, behind the first "file" tag, up to the end of the output section
+
+  void readVariants() {
+    dvconOutputVariants variants;
+    if (const dvconOutputVariants* known = dvconOutputVariantsGet()) variants = *known;
+    dvconOutputVariant variant;
+    const auto add = [&] {
+      if (!variant.key.empty()) variants.push_back(variant);
+      variant = {};
+    };
+    while (xml_->next() > 0 && !xml_->isEnd(DVCON_WORD_OUTPUT)) {
+      monitorToken(xml_);
+      if (xml_->isStart(DVCON_WORD_FILE)) {
+        add();
+      } else if (xml_->isAttribute(DVCON_WORD_TYPE)) {
+        variant.key = freeKey(variants, xml_->text());
+      } else if (xml_->isAttribute(DVCON_WORD_OUTPUT_PREFIX)) {
+        variant.options.emplace_back("output_prefix", fromUtf8(xml_->text()));
+      } else if (xml_->isAttribute(DVCON_WORD_OUTPUT_SUFFIX)) {
+        variant.options.emplace_back("output_suffix", fromUtf8(xml_->text()));
+      } else if (xml_->isStart(DVCON_WORD_OPTION)) {
+        readOption(&variant);
+      } else if (xml_->type() != DFU_XML_END && !xml_->isAttribute(DVCON_WORD_DISPLAY_NAME)) {
+        printUnknown(xml_, "token ");
+      }
+    }
+    add();
+    if (xml_->type() == DFU_XML_ERROR) whole_ = false;
+    dvconOutputVariantsSet(variants);
+  }
+
+  static std::string freeKey(const dvconOutputVariants& variants, std::string format) {
+    if (format.empty()) return "";
+    dpgStrupr(format.data());
+    for (int number = 0;; number++) {
+      const std::string key = format + "_" + std::to_string(number);
+      const auto isKey = [&](const dvconOutputVariant& known) { return known.key == key; };
+      if (std::none_of(variants.begin(), variants.end(), isKey)) return key;
+    }
+  }
+
+  void readOption(dvconOutputVariant* variant) {
+    std::string name, value;
+    while (xml_->next() > 0 && xml_->type() != DFU_XML_END) {
+      monitorToken(xml_);
+      if (xml_->isAttribute(DVCON_WORD_NAME)) {
+        name = fromUtf8(dpgLowered(xml_->text()));
+      } else if (xml_->isAttribute(DVCON_WORD_VALUE)) {
+        value = fromUtf8(dpgLowered(xml_->text()));
+      } else {
+        printUnknown(xml_, "token ");
+      }
+    }
+    if (!name.empty()) variant->options.emplace_back(name, value);
+  }
+
+  // The components that such a job only places have no content for other formats.
+  void refuseVariantsOfPositions() {
+    const dvconOutputVariants* variants = dvconOutputVariantsGet();
+    if (run_.outputType != DVCON_CONTENT_ALTERNATE ||
+        run_.singleLevelMode != DVCON_LEVELS_VIEW_SINGLE || !variants) {
+      return;
+    }
+    for (const dvconOutputVariant& variant : *variants) {
+      if (dvconOutputVariantFormat(variant) == "OL") continue;
+      constexpr char kReason[] =
+          "Generation of additional outputs is not supported for Positioning Assembly conversion";
+      run_.outputType = DVCON_CONTENT_NONE;
+      dpgError(13031, 1, "%s\n", kReason);
+      dvconServerTell(std::string("ERROR: ") + kReason);
+      return;
+    }
+  }
+
+  dvconXmlFile* xml_;
+  dvconRun& run_ = dvconRunState;
+  std::string echo_;
+  bool isInput_ = true;
+  bool hasVariants_ = false;
+  bool whole_ = true;
+};
+
+}  // namespace
+
+bool dvconJobFileKindGet() { return !dvconRunState.job.file.empty(); }
+const char* dvconJobFileGet() { return dpgNullIfEmpty(dvconRunState.job.file); }
+
+int dvconjobDoJob(const char* jobFile) {
+  dvconXmlFile xml(jobFile);
+  if (!xml) { return dpgError(13035, 1, "dvconjobDoJob unable to parse XML file %s\n", jobFile); }
+  xml.next();
+  if (!xml.isStart(DVCON_WORD_PUBLISH)) {
+    dfuXmlError(xml.get(), DFU_XML_START, DVCON_WORD_PUBLISH);
+    return 0;
+  }
+  dvconRunState.dummyDocument = false;
+  dvconRunState.testFlags = 0;
+  Publish publish(&xml);
+  publish.read();
+  return publish.isWhole() ? 1 : 0;
+}

@@ -1,0 +1,22 @@
+// Job files: XML that describes one job, alone or in a zip with what goes with it. docs/worker.md
+// tells what they look like.
+#pragma once
+
+#include <string>
+
+// Whether the request at work came from a job file, and which; null without one.
+bool dvconJobFileKindGet();
+const char* dvconJobFileGet();
+
+// ---- Inside the library
+
+// Reads what a job file says into the run (dvconJobValues). 1, 0 for a damaged file or one that
+// isn't for this program, as those for printing, -1 when there is none. All are reported.
+int dvconjobDoJob(const char* jobFile);
+
+// Unpacks a job into the folder of the archive; "" when there is no job file in it.
+std::string dvconJobExtractJobFile(const std::string& archive);
+
+// Overwrites the passwords that a job file holds. The archive that it came from, if any, gets the
+// cleaned one.
+void dvconPasswordFileMask(const std::string& jobFile, const std::string& archive);

@@ -1,0 +1,178 @@
+// Job files: what becomes of them, and that their passwords stay nowhere.
+
+#include "driver/dvcon/jobs/job_file.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "driver/dvcon/jobs/job_request.h"
+#include "driver/dvcon/jobs/output_variants.h"
+#include "driver/dvcon/start.h"
+#include "driver/dvcon/state.h"
+#include "driver/dvcon/test_home.h"
+#include "foundation/dfu/zip.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/message.h"
+
+namespace {
+
+class JobFile : public testing::Test {
+ protected:
+  void SetUp() override {
+    testHome.writeRecipe("");
+    dvconReset();
+    dvconInit("tarn2ks", nullptr, nullptr, nullptr);
+    dpgErrorClearLast();
+    folder_ = testHome.path + "jobs/";
+    std::filesystem::remove_all(folder_);
+  }
+  void TearDown() override { dvconReset(); }
+
+  // "recipe|file|workspace|part|form|output name|output folder", or the last error.
+  std::string read(const std::string& text, const std::string& name = "1.paj") {
+    testHome.write("jobs/" + name, text);
+    dvconRequestTexts r;
+    if (!dvconJobRequestRead(folder_ + name, false, &r)) return dpgErrorGetLastText();
+    std::string all;
+    for (const std::string& part :
+         {r.recipe, r.file, r.workspace, r.part, r.form, r.outputName, r.outputDirectory}) {
+      all += part + "|";
+    }
+    for (size_t at; (at = all.find(folder_)) != std::string::npos;) {
+      all.replace(at, folder_.size(), "JOBS/");
+    }
+    return all;
+  }
+
+  std::string folder_;
+};
+
+TEST_F(JobFile, SaysWhatToConvert) {
+  const struct {
+    const char* name;
+    const char* text;
+    const char* request;
+    int32_t fileType, depth;
+  } cases[] = {
+      {"shortest", R"(<input filename="a.asm" />)", "|JOBS/a.asm|||||JOBS/|", DVCON_FILE_ASSEMBLY,
+       -1},
+      {"with a folder", R"(<input filename="/m.asm.d/a.prt.3" />)", "|/m.asm.d/a.prt.3|||||JOBS/|",
+       DVCON_FILE_PART, -1},
+      {"everything",
+       R"(<input path="/m" filename="a b.x" filetype="DRW" partname="p" formname="f" />
+          <output path="/out" rcpname="my.rcp" />)",
+       "my.rcp|/m/a b.x||p|f||/out|", DVCON_FILE_DRAWING, -1},
+      {"one level from a workspace",
+       R"(<input filename="a.asm" convtype="viewsingle" workspace="wsname:w:passwd:x" />)",
+       "|a.asm|w:passwd:x||||JOBS/|", DVCON_FILE_ASSEMBLY, 1},
+      {"unknown words",
+       R"(<more kind="a">text</more><input filename="a.prt" colour="red"><path>/x</path></input>)",
+       "|JOBS/a.prt|||||JOBS/|", DVCON_FILE_PART, -1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(read("<publish>" + std::string(c.text) + "</publish>"), c.request);
+    EXPECT_EQ(dvconFileTypeGet(), c.fileType);
+    EXPECT_EQ(dvconSingleLevelDepthGet(), c.depth);
+    EXPECT_TRUE(dvconJobFileKindGet());
+    dvconChildCompleteCommand(-1);
+    EXPECT_EQ(dvconRecipeNameGet(), nullptr) << "the next job has its own";
+    EXPECT_EQ(dvconOutputPathGet(), nullptr);
+    EXPECT_FALSE(dvconJobFileKindGet());
+  }
+}
+
+TEST_F(JobFile, OnesThatAreNoGood) {
+  const struct {
+    const char* name;
+    const char* text;
+  } cases[] = {
+      {"empty", ""},
+      {"another document", "<request></request>"},
+      {"no model", "<publish><output path=\"/out\" /></publish>"},
+      {"a missing quote", "<publish><input filename=\"a.prt\" path=\"/m /></publish>"},
+      {"for printing, which others do", "<printconfig></printconfig>"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_THAT(read(c.text), testing::HasSubstr("Failed to process job file ["));
+    dvconChildCompleteCommand(-1);
+  }
+}
+
+TEST_F(JobFile, OutputVariantsHaveNamesAndOptions) {
+  read(R"(<publish><input filename="a.asm" /><output typename="ALTFILE">
+            <file type="pdf" display-name="x" output-prefix="lo" />
+            <file type="pdf"><option name="Paper" value="A4" /></file>
+            <file type="OL" />
+          </output><automatedtest mqxbflags="3" /></publish>)");
+  const dvconOutputVariants* variants = dvconOutputVariantsGet();
+  ASSERT_NE(variants, nullptr);
+  ASSERT_EQ(variants->size(), 3u);
+  EXPECT_EQ((*variants)[1].key, "PDF_1");
+  EXPECT_EQ(dvconOutputVariantFormat((*variants)[1]), "PDF");
+  EXPECT_STREQ(dvconOutputVariantOption((*variants)[1], "paper"), "a4");
+  EXPECT_STREQ(dvconOutputVariantOption((*variants)[0], "output_prefix"), "lo");
+  EXPECT_EQ(dvconOutputTypeGet(), DVCON_CONTENT_ALTERNATE);
+  EXPECT_EQ(dvconAutomatedTestGet(), 3);
+  dvconChildCompleteCommand(-1);
+  EXPECT_EQ(dvconOutputVariantsGet(), nullptr);
+
+  read(R"(<publish><input filename="a.asm" convtype="viewsingle" />
+          <output typename="ALTFILE"><file type="PDF" /></output></publish>)");
+  EXPECT_EQ(dvconOutputTypeGet(), DVCON_CONTENT_NONE) << "such a job only places components";
+}
+
+TEST_F(JobFile, PasswordsGoWhenTheJobIsOver) {
+  const struct {
+    const char* name;
+    std::string text, left;
+  } cases[] = {
+      {"in the workspace", "<input filename=\"a\" workspace=\"w:passwd:s3 cret\" path=\"/p\" />",
+       "<input filename=\"a\" workspace=\"w:passwd:*******\" path=\"/p\" />"},
+      {"two of them", "<a Password = \"one\" /><b x=\":passwd:two\" />",
+       "<a Password = \"***\" /><b x=\":passwd:***\" />"},
+      {"as text", "<password>s3cret</password>", "<password>******</password>"},
+      {"without a closing quote", "<a password=\"s3cret /><b></b>",
+       "<a password=\"****** /><b></b>"},
+      {"none", "<a name=\"passwords\" />", "<a name=\"passwords\" />"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    testing::internal::CaptureStderr();
+    dpgMonitorModuleGet(dvconProgramState.module)->flags = 0x7FFFFFFF;
+    read("<publish>" + c.text + "</publish>");
+    dvconChildCompleteCommand(-1);
+    dpgMonitorModuleGet(dvconProgramState.module)->flags = 0;
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(testHome.read("jobs/1.paj"), "<publish>" + c.left + "</publish>");
+    for (const char* secret : {"s3", "cret", "one", "two"}) {
+      EXPECT_THAT(log, testing::Not(testing::HasSubstr(secret)));
+    }
+  }
+}
+
+TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {
+  testHome.write("pack/in/1.paj", R"(<publish><input filename="a.prt" workspace="w:passwd:s3cret" />
+                                     </publish>)");
+  testHome.write("pack/a.prt", "{}");
+  std::filesystem::create_directories(folder_);
+  const std::string archive = folder_ + "1.zip";
+  ASSERT_EQ(dfuZipCreate((testHome.path + "pack").c_str(), archive.c_str()), 0);
+  dvconRequestTexts request;
+  ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
+  EXPECT_EQ(request.outputDirectory, folder_ + "in/output");
+  dvconChildCompleteCommand(-1);
+  EXPECT_FALSE(testHome.has("jobs/in/output")) << "nothing came of it";
+
+  const TestFolder unpacked;
+  ASSERT_EQ(dfuUnzip(archive.c_str(), unpacked.path.c_str(), nullptr, nullptr), 1);
+  EXPECT_THAT(unpacked.read("in/1.paj"), testing::HasSubstr("w:passwd:******\""));
+  EXPECT_EQ(unpacked.read("a.prt"), "{}");
+
+  testHome.write("jobs/2.zip", "no archive");
+  EXPECT_FALSE(dvconJobRequestRead(folder_ + "2.zip", false, &request));
+  EXPECT_EQ(dpgErrorGetLastCode(), 13049);
+}
+
+}  // namespace

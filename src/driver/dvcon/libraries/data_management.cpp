@@ -1,0 +1,242 @@
+#include "driver/dvcon/libraries/data_management.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "driver/dvcon/libraries/sync_library.h"
+#include "driver/dvcon/packages/package_export.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/names/naming.h"
+
+namespace {
+
+enum Method : int32_t { METHOD_UNKNOWN = 0, METHOD_NONE = 1, METHOD_HOST = 2, METHOD_LIBRARY = 3 };
+
+// Plain memory: the library is ended when the process is.
+dvconSyncLibrary library;
+void* extraArgument;
+int32_t method = METHOD_UNKNOWN;
+bool modelIsOpen;
+
+// A model of a workspace as the request names it.
+struct Model {
+  std::string name;
+  const char* workspace;
+  const char* part;
+  const char* form;
+};
+
+// What the library brought.
+struct Brought {
+  std::string localFile;  // "" when it keeps the model for itself
+  void* handle = nullptr;
+};
+
+std::string toLibrary(const std::string& name) {
+  if (library.utf8 == dpgUtf8IsEnabled()) {
+    return library.utf8 || !dpgLanguageIsEnglish() ? name : dpgStringUtf8ToDapi(name.c_str());
+  }
+  return library.utf8 ? dpgStringDapiToUtf8(name.c_str())
+                      : dpgStringConvert(DPG_CHARSET_DEFAULT, DPG_CHARSET_UTF8, name.c_str());
+}
+
+std::string fromLibrary(const std::string& name) {
+  if (library.utf8 == dpgUtf8IsEnabled()) return name;
+  return library.utf8 ? dpgStringUtf8ToDapi(name.c_str())
+                      : dpgStringConvert(DPG_CHARSET_UTF8, DPG_CHARSET_DEFAULT, name.c_str());
+}
+
+std::string sourceName(const Model& model) {
+  const dpgOwned<char> source(dpgSourceNameCreate(toLibrary(model.name).c_str(), nullptr,
+                                                  model.workspace, model.part, model.form));
+  const std::string name = source ? source.get() : "";
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Downloading TQRB file: %s - %d\n",
+             dvconMasked(name.data(), name.size()).c_str(), 1);
+  return name;
+}
+
+bool failSync(const drcpFile* recipe, const Model& model, int result, const char* message) {
+  dpgError(13032, 1, "TQRB worker failed to sync file \"%s\"\n", model.name.c_str());
+  dvconSyncFailureReport(recipe, result, message);
+  return false;
+}
+
+// Takes over what a call of the library answered.
+bool take(const drcpFile* recipe, const Model& model, int result, const char* localFile,
+          const char* message, Brought* brought) {
+  if (result <= 0) return failSync(recipe, model, result, message);
+  modelIsOpen = true;
+  dvconProgressComplete();
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Download complete, %d %d [%s]\n",
+             result, brought->handle != nullptr, dpgShown(localFile));
+  dvconSyncMessageMonitor(message);
+  brought->localFile = localFile ? fromLibrary(localFile) : "";
+  dpgFileNameToSlashes(brought->localFile.data());
+  return true;
+}
+
+bool syncOne(const drcpFile* recipe, const Model& model, Brought* brought) {
+  const bool alone =
+      dvconRunState.singleLevelMode == DVCON_LEVELS_VIEW_SINGLE && library.syncModelAlone;
+  char* localFile = nullptr;
+  char* message = nullptr;
+  const int result = (alone ? library.syncModelAlone : library.syncModel)(
+      sourceName(model).c_str(), &localFile, &brought->handle, library.context, &message);
+  return take(recipe, model, result, localFile, message, brought);
+}
+
+// ---- The models of a package export
+
+// Frees the library's list.
+dvconUpdatedFiles takeUpdated(char** list) {
+  dvconUpdatedFiles updated;
+  for (char** entry = list; entry && *entry;) {
+    std::vector<std::string>& group = updated.emplace_back();
+    for (; *entry; entry++) {
+      group.push_back(fromLibrary(*entry));
+      free(*entry);
+    }
+    entry++;
+  }
+  free(list);
+  return updated;
+}
+
+bool syncAll(const drcpFile* recipe, const Model& model, const std::vector<std::string>& models,
+             Brought* brought) {
+  std::vector<const char*> names;
+  for (const std::string& name : models) names.push_back(name.c_str());
+  names.push_back(nullptr);
+  char** updated = nullptr;
+  char* localFile = nullptr;
+  char* message = nullptr;
+  const int result =
+      library.syncModels(sourceName(model).c_str(), names.data(), static_cast<int>(models.size()),
+                         &updated, &localFile, library.context, &message);
+  dvconPackageSyncListSet(takeUpdated(updated));
+  return take(recipe, model, result, localFile, message, brought);
+}
+
+// Where the files of all models come together; "" on failure (reported).
+std::string makePackageFolder(const drcpFile* recipe) {
+  dpgOwned<char> folder(drcpFileSourceOutputPath(recipe));
+  if (folder) return folder.get();
+  folder.reset(dpgTempDirectoryCreate(nullptr, "ksa_src"));
+  dvconRunState.packageSyncDirectoryMade = folder != nullptr;
+  if (folder) return folder.get();
+  dpgError(13038, 1, "Failed to create source output path.\n");
+  return "";
+}
+
+bool syncOneByOne(const drcpFile* recipe, const Model& model,
+                  const std::vector<std::string>& models, Brought* brought) {
+  const std::string folder = makePackageFolder(recipe);
+  if (folder.empty()) return false;
+  // One is open at a time. In the end it is that of the job itself.
+  std::vector<std::string> inOrder = models;
+  std::stable_partition(inOrder.begin(), inOrder.end(),
+                        [&](const std::string& name) { return name != model.name; });
+  for (const std::string& name : inOrder) {
+    dvconFileSyncClose();
+    const Model next = {name, model.workspace, model.part, model.form};
+    if (!syncOne(recipe, next, brought)) return false;
+    const size_t slash = brought->localFile.rfind('/');
+    if (slash == std::string::npos) continue;
+    dvconSyncedFilesCopy(brought->localFile.substr(0, slash + 1), folder, name.c_str());
+  }
+  dvconRunState.packageSyncDirectory = folder;
+  dvconPackageSyncListSet(dvconUpdatedListCreate(models));
+  return true;
+}
+
+bool bring(const drcpFile* recipe, const Model& model, Brought* brought) {
+  const bool alone = dvconRunState.singleLevelMode == DVCON_LEVELS_VIEW_SINGLE;
+  if (!dvconRunState.packageSync || (alone && library.syncModelAlone)) {
+    return syncOne(recipe, model, brought);
+  }
+  const char* folder = dpgEmptyIfNull(dvconCurrent->outputDirectory);
+  const std::vector<std::string> models = dvconPkgsyncListRead(std::string(folder) + "/pkgsync");
+  return library.syncModels ? syncAll(recipe, model, models, brought)
+                            : syncOneByOne(recipe, model, models, brought);
+}
+
+int refuseAccess(const char* model) {
+  const std::string reason =
+      std::string("No method of accessing Halden dataset - cannot convert [") + model +
+      "]. Probably file sync is not enabled on worker side.";
+  dpgError(13025, 1, "%s\n", reason.c_str());
+  dvconServerTell("ERROR: " + reason);
+  return 0;
+}
+
+void chooseMethod(drcpFile* recipe) {
+  if (method != METHOD_UNKNOWN) return;
+  method = drcpFileGetInteger(recipe->adapter, "haldenMethod", METHOD_NONE);
+  if (method == METHOD_HOST) {
+    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Halden access via adapter (%d)\n",
+               method);
+  } else if (method == METHOD_LIBRARY) {
+    dvconSyncLibraryLoad(recipe, extraArgument, &library);
+  }
+}
+
+}  // namespace
+
+int dvconHaldenAccess(drcpFile* recipe, char** source, char** workspace, const char* part,
+                      const char* form, char** directory, int32_t* handle) {
+  chooseMethod(recipe);
+  if (method == METHOD_HOST) return 1;
+  if (method == METHOD_NONE) return refuseAccess(*source);
+  if (method != METHOD_LIBRARY) {
+    dpgError(13057, 1, "Halden access method incorrectly configured (%d)\n", method);
+    method = METHOD_UNKNOWN;
+    return 0;
+  }
+  if (!library.library) {
+    dpgError(13031, 1, "TQRB worker not available, cannot access Halden dataset.\n");
+    method = METHOD_UNKNOWN;  // the next job may be luckier
+    return 0;
+  }
+  dvconStageReport(DVF_STAGE_LONG, "Downloading file using TQRB");
+  Brought brought;
+  if (!bring(recipe, {*source, *workspace, part, form}, &brought)) return 0;
+  if (!brought.localFile.empty()) {
+    dpgReplaceText(source, brought.localFile.c_str());
+    const size_t slash = brought.localFile.rfind('/');
+    dpgReplaceText(directory, brought.localFile.substr(0, slash + 1).c_str());
+  }
+  dpgReplaceText(workspace, brought.handle ? ":KSTEL_INTERNAL:" : nullptr);
+  if (handle) *handle = brought.handle != nullptr;
+  return 1;
+}
+
+void dvconFileSyncClose() {
+  if (!modelIsOpen) return;
+  dvconStageReport(DVF_STAGE_LONG, "Closing TQRB file");
+  modelIsOpen = false;
+  char* message = nullptr;
+  library.cleanModel(library.context, &message);
+  dvconProgressComplete();
+  dvconMonitorLine(DVCON_MONITOR_REQUESTS, "Closing complete.\n");
+  dvconSyncMessageMonitor(message);
+}
+
+void dvconFileSyncTerminate() {
+  dvconFileSyncClose();
+  dvconSyncLibraryClose(&library);
+  method = METHOD_UNKNOWN;
+}
+
+void dvconFileSyncExtraSet(void* extra) { extraArgument = extra; }

@@ -1,0 +1,99 @@
+#include "driver/dvcon/libraries/external_writer.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "foundation/dso/shared_object.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+constexpr char kBuiltIn[] = "gltf";
+
+// Plain memory: the library is released when the process ends.
+struct Writer {
+  dsoFile* library;
+  char* format;
+  char* extension;
+  void (*initialize)(dvfFile* file, const char* format);
+  dvfExternalWriter entries;
+};
+Writer loaded;
+
+bool isBuiltIn(const char* format) { return dpgStrnicmp(format, kBuiltIn, strlen(kBuiltIn)) == 0; }
+
+// "" when there is no library for the format (reported).
+std::string findLibrary(const dvfFile* file, const char* format) {
+  std::string path = drcpFileGetString(file->recipe->adapter, "externalWriterDll", "");
+  if (path.empty() && !isBuiltIn(format)) {
+    dpgError(1, 1, "Unsupported external writer format [%s]\n", format);
+    return "";
+  }
+  if (path.empty()) {
+    const dpgOwned<char> root(dpgRootDirectoryGet());
+    path =
+        std::string(dpgEmptyIfNull(root.get())) + "/x64_windows/obj/libksgltfwriter_smt_vs15.dll";
+  }
+  if (!dpgFileExists(path.c_str()) && path.ends_with(".dll"))
+    path.replace(path.size() - 3, 3, "so");
+  if (dpgFileExists(path.c_str())) return path;
+  dpgWarning(1, "Failed to locate external writer [%s]\n", path.c_str());
+  return "";
+}
+
+template <class Function>
+bool resolve(const char* name, Function* function) {
+  *function = reinterpret_cast<Function>(dsoFileGetSymbolAddress(loaded.library, name));
+  return *function != nullptr;
+}
+
+bool load(const dvfFile* file, const char* format) {
+  dvconExternalWriterRelease();
+  const std::string path = findLibrary(file, format);
+  if (path.empty()) return false;
+  loaded.library = dsoFileOpen(path.c_str(), false);
+  if (!loaded.library) {
+    dpgError(13028, 1, "Failed to load External Writer DLL \"%s\"\n", path.c_str());
+    return false;
+  }
+  if (!resolve("ExternWriter_Initialize", &loaded.initialize) ||
+      !resolve("ExternWriter_ShapeWrite", &loaded.entries.shape) ||
+      !resolve("ExternWriter_StructureWrite", &loaded.entries.structure)) {
+    dpgError(13029, 1, "External Writer interface is missing in dll \"%s\"\n",
+             dpgFileNameSkipPath(path.c_str()));
+    dvconExternalWriterRelease();
+    return false;
+  }
+  loaded.format = dpgStrdup(format);
+  const std::string name = isBuiltIn(format) ? kBuiltIn : dpgLowered(format);
+  loaded.extension = dpgStrdup(("." + name).c_str());
+  return true;
+}
+
+}  // namespace
+
+bool dvconExternalWriterLoad(dvfFile* file, const char* format, dvfExternalWriter* writer) {
+  const bool known = loaded.library && dpgStricmp(loaded.format, format) == 0;
+  if (!known && !load(file, format)) return false;
+  loaded.initialize(file, loaded.format);
+  *writer = loaded.entries;
+  return true;
+}
+
+const char* dvconExternalWriterExtensionGet() { return loaded.extension; }
+
+void dvconExternalWriterRelease() {
+  if (loaded.library) dsoFileClose(loaded.library);
+  free(loaded.format);
+  free(loaded.extension);
+  loaded = {};
+}

@@ -1,0 +1,169 @@
+// Libraries that a recipe names: the one that copies models from a workspace, and writers of other
+// formats. Both are real ones, sample_sync.cpp and sample_writer.cpp.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include "driver/dvcon/libraries/data_management.h"
+#include "driver/dvcon/libraries/external_writer.h"
+#include "driver/dvcon/start.h"
+#include "driver/dvcon/state.h"
+#include "driver/dvcon/test_home.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+class DataManagement : public testing::Test {
+ protected:
+  void SetUp() override {
+    dvconReset();
+    dvconInit("tarn2ks", nullptr, nullptr, nullptr);
+    folder_ = testHome.path + "vault/";
+    std::filesystem::remove_all(folder_);
+    for (const char* name : {"a.prt", "b.prt"}) testHome.write(std::string("vault/") + name, name);
+    setenv("SYNC_FOLDER", folder_.c_str(), 1);
+    setenv("ZOK_QRB_HOME", std::filesystem::path(SYNC_LIBRARY).parent_path().c_str(), 1);
+  }
+  void TearDown() override {
+    dvconFileSyncTerminate();
+    unsetenv("SYNC_FAULT");
+    dvconReset();
+  }
+
+  // "source|workspace|folder", or the last error.
+  std::string open(const std::string& settings) {
+    testHome.writeRecipe(settings);
+    drcpFile* recipe = dvconRecipeLoad();
+    char* source = dpgStrdup("a.prt");
+    char* workspace = dpgStrdup("ws:hdws::passwd:s3cret");
+    char* directory = nullptr;
+    int32_t handle = 0;
+    const int status =
+        dvconHaldenAccess(recipe, &source, &workspace, nullptr, nullptr, &directory, &handle);
+    drcpFileClose(recipe);
+    std::string result =
+        std::string(dpgShown(source)) + "|" + dpgShown(workspace) + "|" + dpgShown(directory);
+    for (char* text : {source, workspace, directory}) free(text);
+    return status == 1 ? result : dpgErrorGetLastText();
+  }
+  std::string journal() const { return testHome.read("vault/journal"); }
+
+  static std::string library(const char* path) {
+    return "adapter/haldenMethod=3\nadapter/TQRBDllName=" +
+           std::string(std::filesystem::path(path).filename()) + "\n";
+  }
+
+  std::string folder_;
+};
+
+TEST_F(DataManagement, TheRecipeChoosesTheWay) {
+  const struct {
+    const char* name;
+    std::string settings;
+    const char* fault;
+    const char* result;  // FOLDER stands for that of the models
+    const char* steps;
+  } cases[] = {
+      {"none", "", "", "No method of accessing Halden dataset - cannot convert [a.prt]", ""},
+      {"through the host", "adapter/haldenMethod=2\n", "", "a.prt|ws:hdws::passwd:s3cret|<NULL>",
+       ""},
+      {"no library named", "adapter/haldenMethod=3\n", "", "TQRB worker not available", ""},
+      {"copied to the disk", library(SYNC_LIBRARY), "", "FOLDERa.prt|<NULL>|FOLDER",
+       "start 1, open a.prt, close, end, "},
+      {"kept by the library", library(SYNC_LIBRARY), "no file", "a.prt|<NULL>|<NULL>",
+       "start 1, open a.prt, close, end, "},
+      {"too old", library(SYNC_LIBRARY) + "adapter/TQRBVersionMin=2\n", "",
+       "TQRB worker not available", "start 1, end, "},
+      {"won't start", library(SYNC_LIBRARY), "start", "TQRB worker not available", "start 1, "},
+      {"refuses", library(SYNC_LIBRARY), "open", "TQRB worker failed to sync file \"a.prt\"",
+       "start 1, open a.prt, end, "},
+      {"lacks an entry", library(PLAIN_SYNC_LIBRARY), "", "TQRB worker not available", ""},
+      {"isn't there", library("/none.so"), "", "TQRB worker not available", ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::filesystem::remove(folder_ + "journal");
+    setenv("SYNC_FAULT", c.fault, 1);
+    std::string result = open(c.settings);
+    for (size_t at; (at = result.find(folder_)) != std::string::npos;) {
+      result.replace(at, folder_.size(), "FOLDER");
+    }
+    EXPECT_THAT(result, testing::StartsWith(c.result));
+    dvconFileSyncTerminate();
+    EXPECT_EQ(journal(), c.steps);
+  }
+}
+
+TEST_F(DataManagement, APackageGathersItsModelsOneByOne) {
+  const std::string out = testHome.write("package/pkgsync", "a.prt\nb.prt\n../evil\n");
+  dvconCommandFileAdd(&dvconRoot, nullptr, "a.prt", "ws", nullptr, nullptr, nullptr,
+                      (testHome.path + "package").c_str(), 1, false, nullptr);
+  dvconCurrent = dvconRoot.children;
+  dvconRunState.packageSync = true;
+  const std::string gathered = testHome.path + "gathered/";
+  EXPECT_EQ(open(library(SYNC_LIBRARY) + "adapter/sourceOutputPath=" + gathered + "\n"),
+            folder_ + "a.prt|<NULL>|" + folder_);
+  EXPECT_EQ(journal(), "start 1, open b.prt, close, open a.prt, ") << "that of the job stays open";
+  EXPECT_EQ(testHome.read("gathered/a.prt") + testHome.read("gathered/b.prt"), "a.prtb.prt");
+  EXPECT_EQ(dvconPackageSyncDirGet(), gathered);
+  EXPECT_EQ(dvconRunState.updatedFiles, (dvconUpdatedFiles{{"a.prt"}, {"b.prt"}}));
+}
+
+// ---- Other formats
+
+class ExternalWriter : public testing::Test {
+ protected:
+  void SetUp() override { dvconInit("tarn2ks", nullptr, nullptr, nullptr); }
+  void TearDown() override {
+    dvconExternalWriterRelease();
+    dvconReset();
+  }
+
+  static int convert(const char* recipe, const char* file, const char* workspace, const char* part,
+                     const char* form, const char* outputName, const char* outputDirectory,
+                     dvfFile** structureFile) {
+    *structureFile = dvfFileInit(recipe, file, workspace, part, form, outputName, outputDirectory);
+    return *structureFile ? 1 : 0;
+  }
+};
+
+TEST_F(ExternalWriter, WritesInPlaceOfOurs) {
+  const std::string model = testHome.write("box.prt", "{}");
+  const struct {
+    const char* name;
+    std::string settings;
+    int failures;
+    const char* log;
+  } cases[] = {
+      {"named by the recipe", "gltf\nadapter/externalWriterDll=" WRITER_LIBRARY, 0, "box.gltf"},
+      {"another format", "obj\nadapter/externalWriterDll=" WRITER_LIBRARY, 0, "box.obj"},
+      {"writes nothing", "none\nadapter/externalWriterDll=" WRITER_LIBRARY, 1, "left no file"},
+      {"a library for something else", "gltf\nadapter/externalWriterDll=" SYNC_LIBRARY, 1,
+       "External Writer interface is missing"},
+      {"unknown format", "obj", 1, "Unsupported external writer format [obj]"},
+      {"not installed", "gltf2", 1, "Failed to locate external writer"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    testHome.writeRecipe(
+        "adapter/outputKStel=0\nadapter/outputAssembly=1\nadapter/outputShape=1\n"
+        "adapter/outputExternFormat=" +
+        c.settings + "\n");
+    std::string arguments[] = {"tarn2ks", "-vc", "-vl" + testHome.path + "log",
+                               "-p" + testHome.path + "other", model};
+    char* vector[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(),
+                      arguments[3].data(), arguments[4].data(), nullptr};
+    EXPECT_EQ(dvconMain(5, vector, convert, nullptr), c.failures);
+    EXPECT_THAT(testHome.read("log"), testing::HasSubstr(c.log));
+    dvconReset();
+    dvconInit("tarn2ks", nullptr, nullptr, nullptr);
+  }
+  EXPECT_EQ(testHome.read("other/box.gltf"), "box as gltf");
+}
+
+}  // namespace

@@ -1,0 +1,53 @@
+// A workgroup manager's library for the tests. It keeps a journal in the folder of the models,
+// SYNC_FOLDER, and SYNC_FAULT makes it fail in the way that is named there.
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#define EXPORT(type, name) extern "C" __attribute__((visibility("default"))) type name
+
+namespace {
+
+char fault[] = "The vault is closed";
+std::string localFile;
+
+std::string setting(const char* name) {
+  const char* value = getenv(name);
+  return value ? value : "";
+}
+
+void note(const std::string& step) {
+  FILE* journal = fopen((setting("SYNC_FOLDER") + "journal").c_str(), "a");
+  fprintf(journal, "%s, ", step.c_str());
+  fclose(journal);
+}
+
+}  // namespace
+
+EXPORT(int, Worker_initialize)(int version, void*, void** context, char**, char** message) {
+  note("start " + std::to_string(version));
+  *context = fault;
+  *message = fault;
+  return setting("SYNC_FAULT") == "start" ? 0 : 1;
+}
+
+// "part.prt:WkSp:..." becomes the file of its first piece.
+EXPORT(int, Worker_sync_model)
+(const char* source, char** local, void**, void* context, char** message) {
+  const std::string name(source, strcspn(source, ":"));
+  note("open " + name);
+  if (context != fault || setting("SYNC_FAULT") == "open") {
+    *message = fault;
+    return -1;
+  }
+  localFile = setting("SYNC_FOLDER") + name;
+  if (setting("SYNC_FAULT") != "no file") *local = localFile.data();
+  return 1;
+}
+
+#ifndef WITHOUT_CLEAN
+EXPORT(void, Worker_clean_model)(void*, char**) { note("close"); }
+#endif
+
+EXPORT(void, Worker_terminate)(void*, char**) { note("end"); }

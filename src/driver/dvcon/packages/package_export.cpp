@@ -1,0 +1,157 @@
+#include "driver/dvcon/packages/package_export.h"
+
+#include <cstdio>
+
+#include "driver/dvcon/packages/source_archive.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dfu/zip.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/text.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/names/directory_list.h"
+#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/names/safe_name.h"
+
+namespace {
+
+constexpr char kManifest[] = "ksoa_manifest.xml";
+
+void monitor(const char* line) { dvconMonitorLine(DVCON_MONITOR_COMPLETION, line); }
+
+std::string escaped(const std::string& name) {
+  std::string text(6 * name.size() + 1, '\0');
+  dpgFileNameEscapeXml(name.c_str(), text.data());
+  return text.c_str();
+}
+
+std::string manifestOf(const std::vector<std::string>& models, const dvconUpdatedFiles& updated) {
+  std::string text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<SynchedContents>\n";
+  for (size_t i = 0; i < models.size(); i++) {
+    text += "   <contentHolder name=\"" + escaped(models[i]) + "\">\n";
+    if (i < updated.size()) {
+      for (const std::string& item : updated[i]) {
+        text += "      <contentItem>" + escaped(item) + "</contentItem>\n";
+      }
+    }
+    text += "   </contentHolder>\n";
+  }
+  return text + "</SynchedContents>\n";
+}
+
+bool writeManifest(const std::string& path, const std::vector<std::string>& models,
+                   const dvconUpdatedFiles& updated) {
+  monitor("Creating Manifest file :\n");
+  const std::string text = manifestOf(models, updated);
+  FILE* file = dpgFopen(path.c_str(), "w");
+  const bool written = file && fputs(text.c_str(), file) >= 0;
+  const bool closed = !file || fclose(file) == 0;
+  if (written && closed) return true;
+  dpgError(13039, 1, "Failed to create manifest file for halden Package export.\n");
+  return false;
+}
+
+std::vector<std::string> filesToZip(const std::vector<std::string>& models,
+                                    const dvconUpdatedFiles& updated) {
+  monitor("Creating list of files to zip :\n");
+  std::vector<std::string> files;
+  for (const auto& group : updated) {
+    for (const std::string& name : group) {
+      if (!name.empty()) files.push_back(name);
+    }
+  }
+  files.insert(files.end(), models.begin(), models.end());
+  files.push_back(kManifest);
+  return files;
+}
+
+bool packExport(const std::string& folder, const std::string& archive,
+                const std::vector<std::string>& models) {
+  dvconRun& run = dvconRunState;
+  if (!writeManifest(folder + kManifest, models, run.updatedFiles)) return false;
+  if (!run.updatedFilesKnown) {
+    dpgError(13036, 1, "Failed to create list of files to zip for halden Package export.\n");
+    return false;
+  }
+  const std::vector<std::string> files = filesToZip(models, run.updatedFiles);
+  std::vector<const char*> names;
+  for (const std::string& file : files) names.push_back(file.c_str());
+  return dfuZipCreateFiltered(folder.c_str(), archive.c_str(), names.data(),
+                              static_cast<int32_t>(names.size())) == 0;
+}
+
+}  // namespace
+
+std::vector<std::string> dvconPkgsyncListRead(const std::string& path) {
+  monitor("Reading list of files in pkgsync :\n");
+  std::vector<std::string> models;
+  FILE* list = dpgFopen(path.c_str(), "rb");
+  std::string line;
+  for (int byte = 0; list && (byte = getc(list)) != EOF;) {
+    if (byte != '\n' && byte != '\0') {
+      line += static_cast<char>(byte);
+      continue;
+    }
+    if (dvfSafeName(line) == line) {
+      models.push_back(line);
+      monitor((line + "\n").c_str());
+    } else {
+      dpgWarning(1, "Left out \"%s\" of the package: it is no name of a file\n", line.c_str());
+    }
+    line.clear();
+  }
+  if (list) fclose(list);
+  return models;
+}
+
+std::vector<std::string> dvconPkgsyncListOfJob(const dvfFile* file) {
+  return dvconPkgsyncListRead(std::string(dpgEmptyIfNull(file->outputLocation)) + "/pkgsync");
+}
+
+dvconUpdatedFiles dvconUpdatedListCreate(const std::vector<std::string>& models) {
+  dvconUpdatedFiles updated;
+  for (const std::string& model : models) updated.push_back({model});
+  return updated;
+}
+
+void dvconPackageSyncListSet(const dvconUpdatedFiles& updated) {
+  dvconRunState.updatedFiles = updated;
+  dvconRunState.updatedFilesKnown = true;
+}
+
+void dvconSyncedFilesCopy(const std::string& source, const std::string& target, const char* name) {
+  char** names = nullptr;
+  const int32_t count = dvfFileListDirectory(source.c_str(), &names);
+  if (count < 0) {
+    dpgWarning(1, "Failed to get list of files synchronised for package sync.\n");
+    return;
+  }
+  for (int32_t i = 0; i < count; i++) {
+    const std::string file = names[i];
+    if (file.ends_with('/') || (name && file != name)) continue;
+    if (dpgFileCopy((target + file).c_str(), (source + file).c_str()) != 0) {
+      dpgWarning(1, "Failed to copy generated file from \"%s\" to \"%s\" for package sync.\n",
+                 (source + file).c_str(), (target + file).c_str());
+    }
+  }
+  dvfFileFreeStringArray(count, names);
+}
+
+bool dvconSourceArchiveCreate(dvfFile* file) {
+  std::string folder(file->sourceOutputPath);
+  if (!folder.ends_with('/')) folder += '/';
+  const std::string path = dvfFileOutputPath(file, file->outputName, "kso");
+  const std::string archive = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SOURCES, path);
+  if (archive.empty()) return false;
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION,
+             "Generating Source output: %s from Input path: %s \n", path.c_str(), folder.c_str());
+  dvconStageReport(DVF_STAGE_SHORT, "Generating source output");
+  const bool created = file->stateFlags & DVF_STATE_PACKAGE_EXPORT
+                           ? packExport(folder, archive, dvconPkgsyncListOfJob(file))
+                           : dfuZipCreate(folder.c_str(), archive.c_str()) == 0;
+  if (created) dvconProgressComplete();
+  return created;
+}

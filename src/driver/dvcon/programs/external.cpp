@@ -1,0 +1,216 @@
+#include "driver/dvcon/programs/external.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "driver/dvcon/programs/program.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
+#include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+constexpr int kEndMs = 5000;  // for a program that has said all and goes on
+
+bool isPackage(const dvfFile* file) { return file->optionFlags & DVF_OPTION_PACKAGE; }
+
+std::string baseName(const char* path) {
+  char* base = nullptr;
+  dpgFileNameSplit(path, nullptr, &base, nullptr);
+  const dpgOwned<char> owned(base);
+  return owned.get();
+}
+
+void failProcess(const std::string& name, const std::string& result) {
+  dpgError(13024, 1, "External process \"%s\" failed, returned %s\n", name.c_str(), result.c_str());
+}
+
+// Lines of a program that talks to people, but for the one that says how it ended.
+class ProcessOutput {
+ public:
+  explicit ProcessOutput(const std::string& name) : name_(name) {}
+
+  bool use(std::string line) {
+    constexpr char kVerdict[] = "EXITSTATUS:";
+    if (!line.starts_with(kVerdict)) {
+      if (lines_++ == 0) dpgPrint("\n");
+      dpgPrint("%s: %s", name_.c_str(), line.c_str());
+      return true;
+    }
+    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION, "Got %s", line.c_str());
+    while (line.ends_with('\n')) line.pop_back();
+    verdict_ = line.substr(sizeof kVerdict - 1);
+    return false;
+  }
+
+  // "" until it was said.
+  const std::string& verdict() const { return verdict_; }
+  int lines() const { return lines_; }
+
+ private:
+  std::string name_;
+  std::string verdict_;
+  int lines_ = 0;
+};
+
+// ---- Thumbnails
+
+// Null when there is none, which is said once.
+const char* thumbnailProgram() {
+  static const std::string program = [] {
+    const dpgOwned<char> root(dpgRootDirectoryGet());
+    const std::string name = std::string(root ? root.get() : "") + "/bin/kssthumb";
+    const dpgOwned<char> found(root ? dpgFileFindExecutable(name.c_str()) : nullptr);
+    if (!found) {
+      dpgWarning(1, "Failed to find $KSTEL_HOME/bin/kssthumb - cannot generate a thumbnail\n");
+    }
+    return std::string(found ? found.get() : "");
+  }();
+  return program.empty() ? nullptr : program.c_str();
+}
+
+bool wantsThumbnail(const dvfFile* file) {
+  constexpr uint32_t kKinds = DVF_OUTPUT_SOURCE | DVF_OUTPUT_DRAWING | DVF_OUTPUT_SUB_COMPONENT;
+  const bool sourceOnly =
+      (file->outputFlags & kKinds) == DVF_OUTPUT_SOURCE && file->shapeWriterCount == 0;
+  const std::string& output = dvconRunState.outputFile;
+  const bool suits =
+      output.ends_with(".kss") || output.ends_with(".ksz") || output.ends_with(".ed");
+  if (sourceOnly || !suits) return false;
+  if (dvconRunState.runMode != DVF_RUN_WORKER) {
+    return drcpFileGetInteger(file->recipe->adapter, "outputThumbnail", 0) != 0;
+  }
+  const std::string order = std::string(file->outputDirectory) + "/thumbnail.properties";
+  return dpgFileExists(order.c_str());
+}
+
+std::vector<std::string> thumbnailArguments(const dvfFile* file, const char* program) {
+  const std::string structure = dvconOutputStructure(file);
+  // What goes into the package must lie in its folder.
+  const std::string folder = isPackage(file) ? structure.substr(0, structure.rfind('/'))
+                                             : std::string(file->outputDirectory);
+  std::vector<std::string> arguments = {program, structure, "-p", folder, "-ED"};
+  if (const char* recipe = drcpFileGetString(file->recipe->adapter, "thumbRecipe", nullptr)) {
+    arguments.insert(arguments.end(), {"-r", recipe});
+  }
+  if (dpgMonitorIsOn(DPG_MONITOR_APPLICATION, 1)) {
+    const dpgOwned<char> root(dpgRootDirectoryGet());
+    const std::string options = std::string(root.get()) + "/debug_options.txt";
+    if (dpgFileExists(options.c_str())) {
+      arguments.push_back("@" + options);
+    } else {
+      arguments.insert(arguments.end(), {"-vm", "1"});
+    }
+  }
+  return arguments;
+}
+
+// True once it has said that the thumbnail is there.
+bool followThumbnail(dvconChildProgram* program, int32_t patience) {
+  enum { SILENT, MADE, FAILED } verdict = SILENT;
+  const bool ended = dvconProgramFollow(program, patience, [&verdict](const std::string& line) {
+    const auto monitor = [](const char* label, const std::string& text) {
+      dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION, "%s%s", label, text.c_str());
+    };
+    if (line[0] != '\1') {
+      monitor("", line);
+    } else if (line[1] == 'F') {
+      verdict = line[2] == 'S' ? MADE : FAILED;
+    } else if (line[1] == 'I') {
+      monitor("", line.substr(2));
+    } else if (line[1] == 'O') {
+      monitor("Output thumbnail: ", line.substr(2));
+    }
+    return verdict == SILENT;
+  });
+  if (verdict == MADE) {
+    dvconProgressComplete();
+  } else if (ended) {
+    dpgError(verdict == FAILED ? 13023 : 13022, 1, "Thumbnail generation failed\n");
+  }
+  return verdict == MADE;
+}
+
+// Tells the server whether it has to make one itself.
+void writeLoaderOptions(const dvfFile* file, bool made) {
+  const std::string path = std::string(file->outputDirectory) + "/loaderoptions.txt";
+  FILE* options = dpgFopen(path.c_str(), "wb");
+  const bool written =
+      options && fprintf(options, "thumbnailcreate=%s\n", made ? "false" : "true") > 0;
+  if ((options && fclose(options) != 0) || !written) {
+    dpgWarning(1, "Failed to write %s\n", path.c_str());
+  }
+}
+
+}  // namespace
+
+std::string dvconOutputStructure(const dvfFile* file) {
+  return isPackage(file) ? std::string(file->rootSource->outputName) + ".kss"
+                         : dvconRunState.outputFile;
+}
+
+int32_t dvconProgramPatience(const dvfFile* file) {
+  // A parent that was told to expect the next sign within this time must get its answer before.
+  const int32_t told = dvconRunState.timeoutLong;
+  if (told > 0) return std::max(told - told / 10, 1);
+  return std::max(drcpFileGetInteger(file->recipe->adapter, "timeoutLong", 0), 0);
+}
+
+int dvconExternalProcessRun(const dvfFile* file, const char* command) {
+  if (dvconRunState.outputFile.empty()) {
+    dpgWarning(1, "Output file not created. External process \"%s\" will not be executed.\n",
+               command);
+    return 0;
+  }
+  const std::string name = baseName(command);
+  dvconChildProgram* program = dvconProgramStart(name, {command, dvconOutputStructure(file)}, -1);
+  if (!program) {
+    dpgWarning(1, "Failed to launch external process \"%s\"\n", command);
+    return 1;
+  }
+  dvconStageReport(DVF_STAGE_LONG, ("Running external process " + name).c_str());
+  ProcessOutput output(name);
+  const bool ended = dvconProgramFollow(program, dvconProgramPatience(file),
+                                        [&](const std::string& line) { return output.use(line); });
+  // One that crashes says nothing.
+  const int status = ended && output.verdict().empty() ? dvconProgramWait(program, kEndMs) : 0;
+  dvconProgramClose(program);
+  const bool failed = !ended || status > 0 || atoi(output.verdict().c_str()) != 0;
+  if (failed && output.lines() == 0) dpgPrint("\n");
+  if (!ended) return 0;
+  if (failed) {
+    failProcess(name, output.verdict().empty() ? std::to_string(status) : output.verdict());
+    return 0;
+  }
+  if (output.lines() > 0) dpgPrint("... ");
+  dvconProgressComplete();
+  return 1;
+}
+
+void dvconThumbnailCreate(const dvfFile* file) {
+  const char* path = wantsThumbnail(file) ? thumbnailProgram() : nullptr;
+  if (!path) return;
+  dvconStageReport(DVF_STAGE_LONG, "Generating thumbnail");
+  // It isn't for the thumbnail to wait before its answer.
+  const std::string sleep = dpgEmptyIfNull(dpgGetenv("KSTEL_COMPLETE_SLEEP"));
+  if (!sleep.empty()) dpgPutenv("KSTEL_COMPLETE_SLEEP=0.0");
+  dvconChildProgram* program = dvconProgramStart("kssthumb", thumbnailArguments(file, path), -1);
+  if (!sleep.empty()) dpgPutenv(("KSTEL_COMPLETE_SLEEP=" + sleep).c_str());
+  if (!program) return;
+  const bool made = followThumbnail(program, dvconProgramPatience(file));
+  dvconProgramClose(program);
+  if (dvconRunState.runMode == DVF_RUN_WORKER) writeLoaderOptions(file, made);
+}

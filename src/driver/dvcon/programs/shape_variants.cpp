@@ -1,0 +1,239 @@
+#include "driver/dvcon/programs/shape_variants.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "driver/dvcon/jobs/output_variants.h"
+#include "driver/dvcon/programs/external.h"
+#include "driver/dvcon/programs/program.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/state.h"
+#include "foundation/dfu/zip.h"
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "platform/plat/find.h"
+#include "structure/dvf/file.h"
+
+namespace {
+
+enum ErrorCode : int32_t { NO_VARIANT = 13041, NO_PROGRAM = 13042 };
+
+constexpr char kNothing[] = "There was nothing to create for multi-fidelity OL files";
+constexpr int kEndMs = 5000;
+
+// A folder of its own with a '/' at the end, which goes with its contents.
+class TemporaryFolder {
+ public:
+  explicit TemporaryFolder(const char* name) : path_(dpgTempDirectoryCreate(nullptr, name)) {}
+  ~TemporaryFolder() {
+    if (path_) dpgDirectoryRemoveTree(path_.get());
+  }
+  TemporaryFolder(const TemporaryFolder&) = delete;
+
+  explicit operator bool() const { return path_ != nullptr; }
+  std::string path() const { return path_.get(); }
+
+ private:
+  dpgOwned<char> path_;
+};
+
+bool isLog(const std::string& name) {
+  constexpr size_t kShortest = 7;
+  return name.size() >= kShortest &&
+         (plat::MatchName("*.log", name) || plat::MatchName("*.log.?", name));
+}
+
+class Versions {
+ public:
+  explicit Versions(const dvfFile* file)
+      : file_(file),
+        structure_(dvconOutputStructure(file)),
+        folder_(structure_.substr(0, structure_.rfind('/') + 1)),
+        program_(drcpFileGetInteger(file->recipe->adapter, "useKSSChange", 0) != 0 ? "ksschange"
+                                                                                   : "kssoptimize"),
+        overlay_(folder_ + "kstel_" + program_ + "_overlay.rcp"),
+        copies_("ksshapes") {}
+  ~Versions() {
+    if (overlayWritten_) dpgRemove(overlay_.c_str());
+  }
+
+  bool hasShapes() const { return !plat::Find(folder_ + "*.ol").empty(); }
+
+  bool add(const dvconOutputVariant& variant) {
+    dvconStageReport(DVF_STAGE_LONG, "Generating multi fidelity OL");
+    const std::vector<std::string> lines = overlayLines(variant);
+    const bool added =
+        lines.empty() ? copyShapes() && pack(variant, copies_.path()) : makeVersion(variant, lines);
+    if (added) dvconProgressComplete();
+    return added;
+  }
+
+  bool collect() const {
+    if (archives_.empty() || dvconOutputArchiveAdd(file_, archives_) == 0) return true;
+    dpgError(NO_VARIANT, 1, "Failed to Create KSOA \n");
+    return false;
+  }
+
+ private:
+  // The options for the program, as lines of a recipe.
+  static std::vector<std::string> overlayLines(const dvconOutputVariant& variant) {
+    std::vector<std::string> lines;
+    for (const auto& [name, value] : variant.options) {
+      if (name == "output_prefix" || name == "output_suffix") continue;
+      const std::string line = name + "=" + value;
+      if (value.empty() || line.find_first_of("\r\n") != std::string::npos) {
+        dpgWarning(1, "Invalid value for [%s] option.\n", name.c_str());
+      } else {
+        lines.push_back(line);
+      }
+    }
+    return lines;
+  }
+
+  // The program looks for it beside the structure file.
+  bool writeOverlay(const std::vector<std::string>& lines) {
+    FILE* file = dpgFopen(overlay_.c_str(), "w");
+    overlayWritten_ = file != nullptr;
+    bool good = file && fprintf(file, "file=%s-rcp\nver=5\n", program_.c_str()) > 0 &&
+                fputs("adapter/outputAssembly=0\nadapter/loadshape=1\n", file) >= 0;
+    for (const std::string& line : lines) good = good && fprintf(file, "%s\n", line.c_str()) > 0;
+    if (file) good = fclose(file) == 0 && good;
+    if (good) return true;
+    dpgError(NO_VARIANT, 1,
+             "Failed to open temporary recipe file for writting job file option - cannot Export "
+             "for multi fidelity OL.\n");
+    return false;
+  }
+
+  bool makeVersion(const dvconOutputVariant& variant, const std::vector<std::string>& lines) {
+    if (!writeOverlay(lines)) return false;
+    const TemporaryFolder target("ksshapes");
+    if (!target) {
+      dpgError(NO_VARIANT, 1,
+               "Failed to create temporary output path - cannot Export for multi-fidelity OL\n");
+      return false;
+    }
+    if (runProgram(target.path())) return pack(variant, target.path());
+    dpgError(NO_VARIANT, 1, "Failed to create multiple versions of OL files\n");
+    return false;
+  }
+
+  // Its arguments; empty when something is missing (reported).
+  std::vector<std::string> programArguments(const std::string& target) const {
+    const dpgOwned<char> root(dpgRootDirectoryGet());
+    if (!root) {
+      dpgError(NO_PROGRAM, 1, "Failed to find root directory - Can't locate %s.exe file\n",
+               program_.c_str());
+      return {};
+    }
+    const auto missing = [](const std::string& path) {
+      dpgError(NO_PROGRAM, 1,
+               "Failed to find %s - cannot generate different versions of ol files\n",
+               path.c_str());
+      return std::vector<std::string>();
+    };
+    const std::string name = std::string(root.get()) + "/bin/" + program_;
+    const dpgOwned<char> program(dpgFileFindExecutable(name.c_str()));
+    if (!program) return missing(name);
+    std::vector<std::string> arguments = {program.get(), "-p", target};
+    if (program_ == "kssoptimize") {
+      const std::string recipe = std::string(root.get()) + "/recipe/kssoptimize_as_ksschange.rcp";
+      if (!dpgFileExists(recipe.c_str())) return missing(recipe);
+      arguments.insert(arguments.end(), {"-r", recipe});
+    }
+    if (!dpgLowered(structure_).ends_with(".kss")) {
+      dpgError(NO_PROGRAM, 1, "KSS file not found\n");
+      return {};
+    }
+    arguments.push_back(structure_);
+    return arguments;
+  }
+
+  bool runProgram(const std::string& target) const {
+    const std::vector<std::string> arguments = programArguments(target);
+    if (arguments.empty()) return false;
+    dvconChildProgram* program = dvconProgramStart(program_, arguments, -1);
+    if (!program) {
+      dpgError(NO_PROGRAM, 1, "Failed to run %s process\n", program_.c_str());
+      return false;
+    }
+    const bool ended = dvconProgramFollow(program, dvconProgramPatience(file_),
+                                          [](const std::string&) { return true; });
+    const int status = ended ? dvconProgramWait(program, kEndMs) : -1;
+    dvconProgramClose(program);
+    return ended && status <= 0;
+  }
+
+  // Versions that differ by their names alone share one copy.
+  bool copyShapes() {
+    if (!copies_) {
+      dpgError(NO_PROGRAM, 1, "Failed to create temporary directory to copy ol files\n");
+      return false;
+    }
+    if (copied_) return true;
+    copied_ = true;
+    for (const plat::FoundFile& shape : plat::Find(folder_ + "*.ol")) {
+      if (dpgFileCopy((copies_.path() + shape.name).c_str(), (folder_ + shape.name).c_str()) == 0) {
+        continue;
+      }
+      dpgWarning(1, "Failed to copy files from %s to %s \n", folder_.c_str(),
+                 copies_.path().c_str());
+      copied_ = false;
+    }
+    return copied_;
+  }
+
+  bool pack(const dvconOutputVariant& variant, const std::string& folder) {
+    for (const plat::FoundFile& found : plat::Find(folder + "*")) {
+      if (isLog(found.name)) dpgRemove((folder + found.name).c_str());
+    }
+    if (plat::Find(folder + "*").empty()) {
+      dpgWarning(2, "%s\n", kNothing);
+      return true;
+    }
+    const std::string archive = dvconOutputNameCreate(file_, variant, "ol", true);
+    if (archive.empty() || dfuZipCreate(folder.c_str(), archive.c_str()) != 0) return false;
+    archives_.push_back(archive.substr(archive.rfind('/') + 1));
+    return true;
+  }
+
+  const dvfFile* file_;
+  std::string structure_;
+  std::string folder_;
+  std::string program_;
+  std::string overlay_;
+  TemporaryFolder copies_;
+  bool copied_ = false;
+  bool overlayWritten_ = false;
+  std::vector<std::string> archives_;  // their names
+};
+
+}  // namespace
+
+void dvconMultiFidelityOutput(const dvfFile* file) {
+  const auto isShape = [](const dvconOutputVariant& variant) {
+    return dvconOutputVariantFormat(variant) == "OL";
+  };
+  const dvconOutputVariants& variants = dvconRunState.variants;
+  if (std::none_of(variants.begin(), variants.end(), isShape)) return;
+
+  Versions versions(file);
+  if (!versions.hasShapes()) {
+    dvconServerTell(std::string("INFO: ") + kNothing);
+    dvconMonitorLine(DVCON_MONITOR_COMPLETION, (std::string(kNothing) + "\n").c_str());
+    return;
+  }
+  bool good = true;
+  for (const dvconOutputVariant& variant : variants) {
+    if (isShape(variant)) good = versions.add(variant) && good;
+  }
+  good = versions.collect() && good;
+  dvconServerTell(good ? "End Conversion" : std::string("ERROR: ") + dpgErrorGetLastText());
+}

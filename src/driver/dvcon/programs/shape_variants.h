@@ -1,0 +1,8 @@
+// Inside the library: further versions of a job's shape files, as its job file asks for them.
+#pragma once
+
+struct dvfFile;
+
+// Has the installation's optimiser write each version and collects them in the job's archive
+// (jobs/output_variants.h). A version that fails is reported; the job goes on without it.
+void dvconMultiFidelityOutput(const dvfFile* file);

@@ -1,0 +1,253 @@
+// What the plug-in changes in models. The session has each change at once, the file of a backup when
+// it is written.
+
+#include <strings.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <functional>
+#include <set>
+
+#include "host/standin/files.h"
+#include "host/standin/geometry/matrix.h"
+#include "host/standin/parameters.h"
+#include "host/standin/serve.h"
+#include "host/standin/session.h"
+#include "host/standin/units.h"
+#include "platform/plat/path.h"
+#include "platform/plat/text.h"
+
+using namespace host;
+using nlohmann::json;
+
+namespace {
+
+// Made to the keys of the model's file.
+struct Changes {
+  std::vector<std::function<void(json& file)>> list;
+};
+
+void note(Model* model, std::function<void(json& file)> change) {
+  model->record<Changes>().list.push_back(std::move(change));
+}
+
+const char* const kFeatureLists[] = {"features", "components"};
+
+// Components go on with the models that they show, whatever those are called now.
+void nameComponents(const Model& model, json& file) {
+  if (!file.contains("components")) return;
+  for (json& item : file["components"]) {
+    const Feature* feature = model.findFeature(item.value("id", 0));
+    const Component* component = feature ? feature->component.get() : nullptr;
+    if (!component || !component->model || component->model->generic) continue;
+    if (strcasecmp(component->model->fileName().c_str(), component->file.c_str()) == 0) continue;
+    item["model"] = component->model->fileName();
+    item.erase("instance");
+  }
+}
+
+int write(Model* model, const std::string& directory, std::set<Model*>* written) {
+  if (model->generic) return write(model->generic, directory, written);
+  if (!written->insert(model).second) return ZEM_TK_NO_ERROR;
+  json file = readJson(model->file);
+  for (const auto& change : model->record<Changes>().list) change(file);
+  nameComponents(*model, file);
+  int status = writeFile(directory + model->fileName(), file.dump(1) + "\n");
+  for (const Feature& feature : model->features) {
+    if (status != ZEM_TK_NO_ERROR) return status;
+    if (feature.component && feature.component->model) {
+      status = write(feature.component->model, directory, written);
+    }
+  }
+  return status;
+}
+
+bool isAmong(int id, const int* ids, int count) { return std::count(ids, ids + count, id) > 0; }
+
+json jsonOf(const ZemParamvalue& value) {
+  switch (value.type) {
+    case ZEM_PARAM_DOUBLE:
+      return value.number;
+    case ZEM_PARAM_STRING:
+      return plat::ToUtf8(value.line);
+    case ZEM_PARAM_BOOLEAN:
+      return value.boolean != 0;
+    case ZEM_PARAM_INTEGER:
+      return value.integer;
+    case ZEM_PARAM_NOTE_ID:
+      return json{{"note", value.integer}};
+    default:
+      return nullptr;
+  }
+}
+
+void noteParameter(const ZemModelitem* owner, const std::string& name, const json& value) {
+  if (owner->id != 0) return;  // only those of models are ever changed
+  note(modelOf(owner->owner), [=](json& file) {
+    if (value.is_discarded()) {
+      file["parameters"].erase(name);
+    } else if (file["parameters"].contains(name) && file["parameters"][name].is_object() &&
+               !value.is_object()) {
+      file["parameters"][name]["value"] = value;
+    } else {
+      file["parameters"][name] = value;
+    }
+  });
+}
+
+constexpr std::pair<const char*, int> kLengthUnits[] = {
+    {"inch", ZEM_LENGTH_INCH},     {"foot", ZEM_LENGTH_FOOT}, {"mm", ZEM_LENGTH_MILLIMETRE},
+    {"cm", ZEM_LENGTH_CENTIMETRE}, {"m", ZEM_LENGTH_METRE},   {"mcm", ZEM_LENGTH_MICROMETRE}};
+
+}  // namespace
+
+int host::backup(Model* model, const std::string& directory) {
+  std::set<Model*> written;
+  return write(model, directory, &written);
+}
+
+namespace serve {
+
+int ZemMdlnameBackup(ZemMdl model, const char16_t* directory) {
+  return backup(modelOf(model), placeOf(plat::ToUtf8(directory) + "/"));
+}
+
+int ZemMdlRename(ZemMdl model, const char16_t* name) {
+  const std::string text = plat::ToUtf8(name);
+  if (text.empty() || std::u16string(name).size() >= ZEM_NAME_SIZE) return ZEM_TK_BAD_INPUTS;
+  return renameModel(modelOf(model), text);
+}
+
+int ZemMdlnameRename(ZemMdl model, const char16_t* name) { return ZemMdlRename(model, name); }
+
+int ZemFamtableInit(ZemMdl model, ZemFamtable* table) {
+  *table = reinterpret_cast<ZemFamtable>(model);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFamtableErase(ZemFamtable table) {
+  auto* model = reinterpret_cast<Model*>(table);
+  if (!forgetFamily(model)) return ZEM_TK_E_NOT_FOUND;
+  note(model, [](json& file) { file.erase("instances"); });
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFeatureResume(ZemMdl handle, const int* ids, int count, const int*, int) {
+  Model* model = modelOf(handle);
+  for (Feature& feature : model->features) {
+    if (!isAmong(feature.id, ids, count)) continue;
+    feature.status = ZEM_FEAT_ACTIVE;
+    if (int status = loadComponent(model, &feature)) return status;
+  }
+  const std::vector<int> resumed(ids, ids + count);
+  note(model, [resumed](json& file) {
+    for (const char* list : kFeatureLists) {
+      if (!file.contains(list)) continue;
+      for (json& item : file[list]) {
+        if (isAmong(item.value("id", 0), resumed.data(), static_cast<int>(resumed.size()))) {
+          item.erase("suppressed");
+        }
+      }
+    }
+  });
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemFeatureDelete(ZemMdl handle, const int* ids, int count, const int*, int) {
+  Model* model = modelOf(handle);
+  for (int i = 0; i < count; i++) {
+    if (!model->findFeature(ids[i])) return ZEM_TK_E_NOT_FOUND;
+  }
+  for (Feature& feature : model->features) {
+    if (!isAmong(feature.id, ids, count)) continue;
+    feature.status = ZEM_FEAT_SUPPRESSED;
+    dropComponent(&feature);
+    model->items[ZEM_ITEM_FEATURE].erase(feature.id);
+  }
+  const std::vector<int> deleted(ids, ids + count);
+  note(model, [deleted](json& file) {
+    for (const char* list : kFeatureLists) {
+      if (!file.contains(list)) continue;
+      json kept = json::array();
+      for (const json& item : file[list]) {
+        if (std::count(deleted.begin(), deleted.end(), item.value("id", 0)) == 0) {
+          kept.push_back(item);
+        }
+      }
+      file[list] = kept;
+    }
+  });
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemAsmcompAssemble(ZemMdl handle, ZemMdl part, const double* matrix, ZemFeature* component) {
+  Model* assembly = modelOf(handle);
+  if (assembly->type != ZEM_MDL_ASSEMBLY) return ZEM_TK_INVALID_TYPE;
+  int id = 1;
+  for (const Feature& feature : assembly->features) id = std::max(id, feature.id + 1);
+  assembly->items[ZEM_ITEM_FEATURE][id].index = assembly->features.size();
+  Feature& feature = assembly->features.emplace_back();
+  feature.id = id;
+  feature.type = ZEM_FEAT_COMPONENT;
+  feature.component = std::make_unique<Component>();
+  feature.component->file = modelOf(part)->fileName();
+  feature.component->model = modelOf(part);
+  feature.component->model->users++;
+  std::copy_n(matrix, 16, feature.component->placement.begin());
+  *component = {ZEM_ITEM_FEATURE, id, handle};
+  note(assembly, [id, file = feature.component->file](json& keys) {
+    keys["components"].push_back({{"id", id}, {"model", file}});
+  });
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemParameterCreate(const ZemModelitem* owner, const char16_t* name,
+                       const ZemParamvalue* value) {
+  const std::string text = plat::ToUtf8(name);
+  if (text.empty() || std::u16string(name).size() >= ZEM_NAME_SIZE) return ZEM_TK_BAD_INPUTS;
+  if (!addParameter(owner, {text, *value, nullptr, false})) return ZEM_TK_E_FOUND;
+  noteParameter(owner, text, jsonOf(*value));
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemParameterValueSet(const ZemParameter* parameter, const ZemParamvalue* value) {
+  Parameter* found = ownParameter(parameter);
+  if (!found) return ZEM_TK_E_NOT_FOUND;
+  if (found->value.type != value->type) return ZEM_TK_INVALID_TYPE;
+  found->value = *value;
+  noteParameter(&parameter->owner, found->name, jsonOf(*value));
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemParameterDelete(const ZemParameter* parameter) {
+  const std::string name = plat::ToUtf8(parameter->name);
+  if (!removeParameter(parameter)) return ZEM_TK_E_NOT_FOUND;
+  noteParameter(&parameter->owner, name, json(json::value_t::discarded));
+  return ZEM_TK_NO_ERROR;
+}
+
+// Models are always up to date here.
+int ZemSolidRegenerate(ZemMdl, int) { return ZEM_TK_NO_ERROR; }
+int ZemLayoutRegenerate(ZemMdl layout) {
+  return modelOf(layout)->type == ZEM_MDL_LAYOUT ? ZEM_TK_NO_ERROR : ZEM_TK_INVALID_TYPE;
+}
+
+int zemdb_get_model_units(ZemMdl model, int, int* unit, int*, int*) {
+  const std::string name = lengthUnitOf(modelOf(model)).name;
+  for (const auto& [known, code] : kLengthUnits) {
+    if (name == known) *unit = code;
+  }
+  return 1;
+}
+
+int zemdb_set_model_units(ZemMdl model, int, int unit, int, int) {
+  for (const auto& [name, code] : kLengthUnits) {
+    if (code != unit) continue;
+    setLengthUnit(modelOf(model), name);
+    note(modelOf(model), [name = name](json& file) { file["units"] = name; });
+    return 1;
+  }
+  return 0;
+}
+
+}  // namespace serve

@@ -1,0 +1,66 @@
+// Messages to the user, and what is typed in answer.
+//
+// The message file of the plug-in holds pairs of lines, the key and its text, with a blank line after
+// each. "%0s" stands for the value. The plug-in's directory comes right behind the last argument that
+// the key asks for.
+
+#include <cstdio>
+#include <cstring>
+#include <deque>
+#include <fstream>
+#include <optional>
+#include <string>
+
+#include "host/standin/serve.h"
+#include "platform/plat/text.h"
+
+using namespace host;
+
+namespace {
+
+std::deque<std::optional<std::string>> inputs;  // none: the user cancels
+
+bool findText(const std::string& file, const std::string& key, std::string* text) {
+  std::ifstream lines(file);
+  for (std::string line; std::getline(lines, line);) {
+    if (line == key) return static_cast<bool>(std::getline(lines, *text));
+  }
+  return false;
+}
+
+}  // namespace
+
+void host::readInputs(JsonObject& json) {
+  if (!json.has("inputs")) return;
+  for (const nlohmann::json& input : json.at("inputs")) {
+    if (!input.is_null() && !input.is_string()) json.fail("inputs", "must be texts or null");
+    inputs.push_back(input.is_null() ? std::nullopt : std::optional(input.get<std::string>()));
+  }
+}
+
+namespace serve {
+
+int ZemMessageDisplay(const char16_t* messageFile, const char* key, const char* value,
+                      const char* messageDir) {
+  const char* directory = strstr(key, "%0s") ? messageDir : value;
+  const std::string file = std::string(directory) + "/" + plat::ToUtf8(messageFile);
+  std::string text;
+  if (!findText(file, key, &text)) {
+    fprintf(stderr, "host: %s has no text \"%s\"\n", file.c_str(), key);
+    return ZEM_TK_E_NOT_FOUND;
+  }
+  const size_t place = text.find("%0s");
+  if (place != std::string::npos) text.replace(place, 3, value);
+  fprintf(stderr, "host: %s\n", text.c_str());
+  return ZEM_TK_NO_ERROR;
+}
+
+// Nobody types when nothing is left.
+int ZemMessageStringRead(int capacity, char16_t* text) {
+  if (inputs.empty()) return ZEM_TK_USER_ABORT;
+  const std::optional<std::string> input = inputs.front();
+  inputs.pop_front();
+  return input ? copyText(*input, text, static_cast<size_t>(capacity)) : ZEM_TK_USER_ABORT;
+}
+
+}  // namespace serve

@@ -1,0 +1,78 @@
+// Plots. Of each sheet there is a frame and its name, as HPGL.
+
+#include <algorithm>
+#include <fstream>
+
+#include "host/standin/drawings.h"
+#include "host/standin/serve.h"
+#include "host/standin/session.h"
+#include "platform/plat/text.h"
+
+using namespace host;
+
+namespace {
+
+std::vector<std::string> plotters;  // that have a configuration file
+
+// In units of the plotter: 40 in a millimetre.
+std::string plotOf(const Sheet& sheet, const ZemPrintPrinterOptions& printer) {
+  const double unit = 40 * sheetUnit(sheet.unit);
+  const std::string right = std::to_string(static_cast<int>(sheet.width * unit));
+  const std::string top = std::to_string(static_cast<int>(sheet.height * unit));
+  char paper[80];
+  snprintf(paper, sizeof paper, "CO\"paper %d %g %g\";", printer.paperSize, printer.paperWidth,
+           printer.paperHeight);
+  return std::string("IN;") + (sheet.isPortrait ? "RO90;" : "") + paper + "SP1;PU0,0;PD" + right +
+         ",0," + right + "," + top + ",0," + top + ",0,0;PU400,400;LB" + sheet.name + "\x03;PG;";
+}
+
+}  // namespace
+
+void host::readPlotters(JsonObject& json) { plotters = json.get("plotters", plotters); }
+
+namespace serve {
+
+int ZemPrintPCFOptionsGet(const char16_t* plotter, ZemMdl model, ZemPrintPrinterOptions* printer,
+                          ZemPrintMdlOptions* content, ZemPrintPlacementOptions* placement) {
+  const std::string name = plat::ToUtf8(plotter);
+  if (std::count(plotters.begin(), plotters.end(), name) == 0) return ZEM_TK_E_NOT_FOUND;
+  ZemPrintMdlOptionsGet(model, content);
+  ZemPrintPlacementOptionsGet(placement);
+  return ZemPrintPrinterOptionsGet(name.c_str(), printer);
+}
+
+int ZemPrintPrinterOptionsGet(const char*, ZemPrintPrinterOptions* printer) {
+  *printer = {};
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemPrintMdlOptionsGet(ZemMdl model, ZemPrintMdlOptions* content) {
+  *content = {};
+  content->model = model;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemPrintPlacementOptionsGet(ZemPrintPlacementOptions* placement) {
+  *placement = {};
+  return ZEM_TK_NO_ERROR;
+}
+
+// The plotter's pen table becomes that of the session.
+int ZemPrintExecute(int window, const ZemPrintPrinterOptions* printer,
+                    const ZemPrintMdlOptions* content, const ZemPrintPlacementOptions*) {
+  ZemMdl model = nullptr;
+  if (int status = ZemWindowMdlGet(window, &model)) return status;
+  const Drawing& drawing = modelOf(model)->record<Drawing>();
+  if (printer->penTable[0]) {
+    ZemConfigoptSet(u"PLOT_PEN_FILE", plat::ToUtf16(printer->penTable).c_str());
+  }
+  std::ofstream file(session.directory + plat::ToUtf8(printer->fileName));
+  for (int number = content->firstSheet; number <= content->lastSheet; number++) {
+    const Sheet* sheet = drawing.find(number);
+    if (!sheet) return ZEM_TK_BAD_INPUTS;
+    file << plotOf(*sheet, *printer);
+  }
+  return file.flush() ? ZEM_TK_NO_ERROR : ZEM_TK_CANT_WRITE;
+}
+
+}  // namespace serve

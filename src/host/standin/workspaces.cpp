@@ -1,0 +1,260 @@
+// Data management: the workspaces that host.json lists, each a folder, and packages of them.
+//
+//   "workspaces": {"shop": {"server": "vault", "directory": "shop", "conflicts": {"checkin": "..."}}}
+//
+// A package is a JSON file with the "directory" of its models and a "password".
+
+#include <map>
+
+#include "host/standin/files.h"
+#include "host/standin/serve.h"
+#include "host/standin/session.h"
+#include "platform/plat/file.h"
+#include "platform/plat/path.h"
+#include "platform/plat/text.h"
+
+using namespace host;
+
+namespace {
+
+struct Workspace {
+  std::string name;
+  std::string server;                            // "" for one that the host knows by its name alone
+  std::string directory;                         // ends in "/"
+  std::map<std::string, std::string> conflicts;  // by "checkout", "checkin", "undo" and "import"
+};
+
+struct {
+  std::map<std::string, std::string> users;  // with their passwords; anybody may enter without them
+  std::vector<Workspace> all;
+  std::map<std::string, const Workspace*> registered;  // by alias
+  const Workspace* active = nullptr;
+  bool isNamed = false;  // by ZemWorkspaceRegister, which takes one
+} management;
+
+void activate(const Workspace* workspace, const std::string& place) {
+  management.active = workspace;
+  session.workspaceDirectory = workspace ? workspace->directory : "";
+  session.workspacePlace = place;
+}
+
+int answerConflict(const char* action, ZemServerconflicts* conflicts) {
+  if (!management.active) return ZEM_TK_BAD_CONTEXT;
+  const std::string* conflict = lookUp(management.active->conflicts, action);
+  if (!conflict) return ZEM_TK_NO_ERROR;
+  *conflicts = handleTo<ZemServerconflicts>(*conflict);
+  return ZEM_TK_CHECKOUT_CONFLICT;
+}
+
+const Workspace* registeredAs(const char16_t* alias) {
+  const auto* found = lookUp(management.registered, plat::ToUtf8(alias));
+  return found ? *found : nullptr;
+}
+
+struct Place {
+  const Workspace* workspace = nullptr;
+  std::string file;
+};
+
+// "hdws://ALIAS/NAME/FILE", or without the name.
+Place parsePlace(const std::string& url) {
+  constexpr size_t kStart = sizeof "hdws://" - 1;
+  const size_t slash = url.find_first_of("/\\", kStart);
+  if (slash == std::string::npos) return {};
+  const auto* found = lookUp(management.registered, url.substr(kStart, slash - kStart));
+  if (!found) return {};
+  return {*found, url.substr(url.find_last_of("/\\") + 1)};
+}
+
+int exportModel(const std::string& name, int type, const std::string& directory) {
+  Model* model = nullptr;
+  if (int status = retrieveModel(name, type, &model)) return status;
+  return backup(model, directory);
+}
+
+struct CheckoutOptions {
+  int dependency;
+};
+
+struct ImportOptions {
+  char16_t password[ZEM_LINE_SIZE];
+};
+
+}  // namespace
+
+std::string host::placeOf(const std::string& name) {
+  if (name.starts_with("hdws:")) {
+    const Place place = parsePlace(name);
+    return place.workspace ? place.workspace->directory + place.file : "";
+  }
+  const std::string path = plat::LinuxPath(name);
+  return plat::NewPath(path.starts_with("/") ? path : session.directory + path);
+}
+
+int host::writeFile(const std::string& path, const std::string& content) {
+  if (!plat::IsDirectory(path.substr(0, path.rfind('/') + 1).c_str())) return ZEM_TK_INVALID_DIR;
+  FILE* file = plat::Fopen(path.c_str(), "w");
+  if (!file) return ZEM_TK_CANT_WRITE;
+  const bool isWritten = fwrite(content.data(), 1, content.size(), file) == content.size();
+  return fclose(file) == 0 && isWritten ? ZEM_TK_NO_ERROR : ZEM_TK_CANT_WRITE;
+}
+
+void host::readWorkspaces(JsonObject& json) {
+  management.users = json.get("users", management.users);
+  if (!json.has("workspaces")) return;
+  JsonObject list = json.object("workspaces");
+  for (const auto& [name, value] : list.items()) {
+    JsonObject item = list.object(name.c_str());
+    Workspace workspace = {name, item.get<std::string>("server", ""),
+                           session.directory + item.get<std::string>("directory") + "/",
+                           item.get("conflicts", std::map<std::string, std::string>())};
+    if (!plat::IsDirectory(workspace.directory.c_str())) item.fail("directory", "isn't there");
+    management.all.push_back(std::move(workspace));
+  }
+}
+
+namespace serve {
+
+int ZemBrowserAuthenticate(const char16_t* user, const char16_t* password) {
+  if (management.users.empty()) return ZEM_TK_NO_ERROR;
+  const std::string* expected = lookUp(management.users, plat::ToUtf8(user));
+  const bool isRight = expected && *expected == plat::ToUtf8(password);
+  return isRight ? ZEM_TK_NO_ERROR : ZEM_TK_GENERAL_ERROR;
+}
+
+int ZemServerRegister(const char16_t* alias, const char16_t* server, const char16_t* workspace,
+                      char16_t** url) {
+  const std::string name = plat::ToUtf8(alias);
+  const Workspace* found = findByName(management.all, plat::ToUtf8(workspace));
+  if (!found || found->server != plat::ToUtf8(server)) return ZEM_TK_E_NOT_FOUND;
+  if (!management.registered.try_emplace(name, found).second) return ZEM_TK_E_IN_USE;
+  *url = handOutWide("hdws://" + name + "/" + found->name + "/");
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemServerActivate(const char16_t* alias) {
+  const Workspace* found = registeredAs(alias);
+  if (!found) return ZEM_TK_E_NOT_FOUND;
+  activate(found, "hdws://" + plat::ToUtf8(alias) + "/" + found->name + "/");
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemServerUnregister(const char16_t* alias) {
+  const Workspace* found = registeredAs(alias);
+  if (!found) return ZEM_TK_E_NOT_FOUND;
+  management.registered.erase(plat::ToUtf8(alias));
+  if (management.active == found) activate(nullptr, "");
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemWorkspaceRegister(const char16_t* name) {
+  const Workspace* found = findByName(management.all, plat::ToUtf8(name));
+  if (!found || !found->server.empty()) return ZEM_TK_BAD_INPUTS;
+  if (management.isNamed) return ZEM_TK_E_BUSY;
+  management.isNamed = true;
+  activate(found, found->name + "||");
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemServerModelNameToAliasedURL(const char16_t* alias, const char16_t* fileName,
+                                   char16_t** url) {
+  const Workspace* found = registeredAs(alias);
+  const std::string file = plat::ToUtf8(fileName);
+  if (!found || plat::ExistingVersion(found->directory + file).empty()) return ZEM_TK_E_NOT_FOUND;
+  *url = handOutWide("hdws://" + plat::ToUtf8(alias) + "/" + found->name + "/" + file);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemServercheckoutoptsAlloc(ZemServercheckoutopts* options) {
+  *options = reinterpret_cast<ZemServercheckoutopts>(handOutOne(CheckoutOptions{}));
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemServercheckoutoptsDependencySet(ZemServercheckoutopts options, int dependency) {
+  if (!options) return ZEM_TK_BAD_INPUTS;
+  reinterpret_cast<CheckoutOptions*>(options)->dependency = dependency;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemServercheckoutoptsFree(ZemServercheckoutopts options) {
+  giveBack(options);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemServerObjectsCheckout(const void*, const char16_t* url, int, ZemServercheckoutopts,
+                             char16_t** checkedOut, ZemServerconflicts* conflicts) {
+  if (!parsePlace(plat::ToUtf8(url)).workspace) return ZEM_TK_BAD_INPUTS;
+  if (int status = answerConflict("checkout", conflicts)) return status;
+  *checkedOut = handOutWide(plat::ToUtf8(url));
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemServerObjectsCheckin(const void*, const void*, ZemServerconflicts* conflicts) {
+  return answerConflict("checkin", conflicts);
+}
+
+int ZemServerMultiobjectsUndocheckout(const void*, ZemServerconflicts* conflicts) {
+  return answerConflict("undo", conflicts);
+}
+
+int ZemServerconflictsDescriptionGet(ZemServerconflicts conflicts, char16_t** description) {
+  *description = handOutWide(*reinterpret_cast<const std::string*>(conflicts));
+  return ZEM_TK_NO_ERROR;
+}
+
+// The plug-in has no way to give these back.
+int ZemServerImpexoptsAlloc(ZemServerImpexopts* options) {
+  ImportOptions* made = handOutOne(ImportOptions{});
+  keep(made);
+  *options = reinterpret_cast<ZemServerImpexopts>(made);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemServerImpexoptsSyncflagsSet(ZemServerImpexopts, int, int, int) { return ZEM_TK_NO_ERROR; }
+
+int ZemServerImpexoptsPasswordSet(ZemServerImpexopts options, const char16_t* password) {
+  if (!options) return ZEM_TK_BAD_INPUTS;
+  auto* record = reinterpret_cast<ImportOptions*>(options);
+  return copyText(plat::ToUtf8(password), record->password, ZEM_LINE_SIZE);
+}
+
+int ZemServerWorkspaceImport(const char16_t* package, ZemServerImpexopts options, int,
+                             ZemServerconflicts* conflicts) {
+  const std::string file = plat::ExistingPath(placeOf(plat::ToUtf8(package)));
+  try {
+    const nlohmann::json content = readJson(file);
+    const auto* given = reinterpret_cast<const ImportOptions*>(options);
+    const std::string password = given ? plat::ToUtf8(given->password) : "";
+    if (content.value("password", "") != password) return ZEM_TK_GENERAL_ERROR;
+    static Workspace imported;
+    imported.name = content.at("directory").get<std::string>();
+    imported.directory = file.substr(0, file.rfind('/') + 1) + imported.name + "/";
+    imported.conflicts = content.value("conflicts", imported.conflicts);
+    activate(&imported, imported.name + "||");
+    return answerConflict("import", conflicts);
+  } catch (const std::exception& e) {
+    fprintf(stderr, "host: %s isn't a package: %s\n", file.c_str(), e.what());
+    return ZEM_TK_INVALID_FILE;
+  }
+}
+
+int ZemCurrentWorkspaceExport(int kind, void* objects, const char16_t* directory) {
+  if (!management.active || !objects) return ZEM_TK_BAD_CONTEXT;
+  const std::string target = placeOf(plat::ToUtf8(directory) + "/");
+  for (int i = 0; i < arraySize(objects); i++) {
+    int status = 0;
+    if (kind == ZEM_EXPORT_NAMES) {
+      const auto& record = static_cast<const ZemMdlnameRecord*>(objects)[i];
+      status = exportModel(plat::ToUtf8(record.name), record.type, target);
+    } else {
+      const Place place = parsePlace(plat::ToUtf8(static_cast<const char16_t**>(objects)[i]));
+      Model name;
+      readName(place.file, &name);
+      status = exportModel(name.name, name.fileType, target);
+    }
+    if (status != ZEM_TK_NO_ERROR) return status;
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+}  // namespace serve

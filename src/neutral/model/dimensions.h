@@ -1,0 +1,45 @@
+// Inside the library: the base dimensions of quantities, and the three orders in which they are written.
+#pragma once
+
+#include <cmath>
+
+#include "neutral/schema/values.h"
+
+struct ndDimension {
+  const char* siName;
+  xint (ND_QuantType_K01::*exponent)();
+  void (ND_QuantType_K01_i::*setExponent)(xint);
+  xrchandle<ND_UnitDef_K01> (ND_UnitSystemDefCustom_L03::*unit)();
+  void (ND_UnitSystemDefCustom_L03_i::*setUnit)(xrchandle<ND_UnitDef_K01>);
+};
+#define DIMENSION(siName, name)                                                                    \
+  {                                                                                                \
+    siName, &ND_QuantType_K01::get##name, &ND_QuantType_K01_i::set##name,                          \
+        &ND_UnitSystemDefCustom_L03::getUnit_##name, &ND_UnitSystemDefCustom_L03_i::setUnit_##name \
+  }
+inline constexpr ndDimension kLength = DIMENSION("m", Length), kTime = DIMENSION("sec", Time),
+                             kMass = DIMENSION("kg", Mass),
+                             kTemperature = DIMENSION("K", Temperature),
+                             kCurrent = DIMENSION("A", Current),
+                             kLuminosity = DIMENSION("cd", Luminosity),
+                             kAngle = DIMENSION("rad", Angle);
+#undef DIMENSION
+
+// Of the schema, of names of SI units and of names made from a system's units.
+inline constexpr const ndDimension* kDimensions[] = {&kLength,  &kTime,       &kMass, &kTemperature,
+                                                     &kCurrent, &kLuminosity, &kAngle};
+inline constexpr const ndDimension* kOrderInSIName[] = {
+    &kLength, &kMass, &kTime, &kTemperature, &kCurrent, &kLuminosity, &kAngle};
+inline constexpr const ndDimension* kOrderInSystemName[] = {
+    &kLength, &kMass, &kTime, &kAngle, &kTemperature, &kCurrent, &kLuminosity};
+
+inline constexpr xint kOwnSystem = 0;  // of units that can be converted
+
+// Scales are written with nine digits or more, so a unit this near to SI is meant to be SI.
+inline constexpr double kUnitTolerance = 1e-9;
+
+// The factor that a system's unit brings into others; a scale of nearly 0 was never given.
+inline double ndFactorOf(ND_UnitDef_K01& unit) {
+  const double scale = unit.getScale();
+  return std::abs(scale) < kUnitTolerance || scale == xrealNil ? 1 : scale;
+}

@@ -1,0 +1,20 @@
+// L01 models as the storage of an editor whose client knows J03 models only.
+//
+// The editor gets copies of all of them, whatever it asks for: give them in the order of its names
+// (getModelNames).
+#pragma once
+
+#include "neutral/schema/records.h"
+
+class ND_Storage_J03_aux : public virtual ND_Storage_J03 {
+ public:
+  explicit ND_Storage_J03_aux(NamedModels_L01 sources) : sources_(std::move(sources)) {}
+
+  NamedModels_J03 retrieveModels(xrchandle<xstringsequence> names) override;
+  bool storeModels(NamedModels_J03 models) override;
+  NamedModels_J03 getStoredModels() const { return stored_; }  // null until the editor stores some
+
+ private:
+  NamedModels_L01 sources_;
+  NamedModels_J03 stored_;
+};

@@ -1,0 +1,198 @@
+#include "readers/biz/materials.h"
+
+#include <algorithm>
+
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/text.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "writers/viz2/blocks.h"
+
+namespace biz {
+namespace {
+
+constexpr Section kTexture = {"texture", 11024, 11025, 11026};
+constexpr Section kMaterial = {"material", 11027, 11028, 11029};
+constexpr uint16_t kRamp = 0x30;
+
+dappFile* library() {
+  static dappFile* const table = dappFileCreate();
+  return table;
+}
+
+// What the writers put in place of signs that names can't have.
+std::string nameOf(std::string text) {
+  for (const auto& [code, sign] : {std::pair{"_|_", ":"}, {"_'_", "\""}}) {
+    for (size_t at = 0; (at = text.find(code, at)) != std::string::npos; at++) {
+      text.replace(at, 3, sign);
+    }
+  }
+  return dpgEmptyIfNull(
+      dpgStringConvert(dpgCharSetGetSystem(), dpgLanguageCharSetGet(), text.c_str()));
+}
+
+dappTexture* copyTexture(dappFile* table, const dappTexture* source) {
+  if (!source) return nullptr;
+  dappTexture* copy = dappTextureClone(source);
+  dappTexture* kept = dappFileAddTexture(table, copy);
+  if (kept != copy) dappTextureDelete(copy);
+  return kept;
+}
+
+}  // namespace
+
+TokenKind kindOf(uint16_t token) {
+  constexpr struct {
+    uint16_t first, last;
+  } kKnown[] = {{0, 5},           {16, 24},         {32, 40},         {48, 49},
+                {64, 78},         {80, 80},         {112, 114},       {128, 148},
+                {0x2000, 0x200A}, {0x2030, 0x2037}, {0x2039, 0x2039}, {0x2040, 0x2049},
+                {0x2070, 0x2072}};
+  for (const auto& range : kKnown) {
+    if (token >= range.first && token <= range.last) return KNOWN_TOKEN;
+  }
+  return token & 0x2000 ? SKIPPED_TOKEN : UNKNOWN_TOKEN;
+}
+
+std::string textIn(std::string_view content) {
+  const size_t end = content.find('\0');
+  if (end == std::string_view::npos && !content.empty()) {
+    content.remove_suffix(1);
+    dpgWarning(3, "String was not null terminated: truncated to %s\n",
+               std::string(content).c_str());
+  }
+  return std::string(content.substr(0, end));
+}
+
+dappAppearance* findAppearance(dappFile* table, const std::string& reference) {
+  const std::string name = nameOf(reference.substr(reference.rfind(':') + 1));
+  if (dappAppearance* known = dappFileFindAppearance(table, name.c_str())) return known;
+  dappAppearance* appearance = dappAppearanceCreate();
+  dappAppearanceSetName(appearance, name.c_str());
+  if (const dappAppearance* found = dappFileFindAppearance(library(), name.c_str())) {
+    dappMaterial* material = dappMaterialClone(found->material);
+    appearance->material = dappFileAddMaterial(table, material);
+    if (appearance->material != material) dappMaterialDelete(material);
+    appearance->diffuseTexture = copyTexture(table, found->diffuseTexture);
+    appearance->environmentTexture = copyTexture(table, found->environmentTexture);
+  }
+  dappAppearance* kept = dappFileAddAppearance(table, appearance);
+  if (kept != appearance) dappAppearanceDelete(appearance);
+  return kept;
+}
+
+Step MaterialReader::read(uint16_t token, std::string_view content) {
+  if (token == viz2::TEXTURE) return readTexture(content);
+  if (token == viz2::MATERIAL) return readMaterial(content);
+  if (token == kRamp) return DONE;
+  dpgError(11057, 1, "%s unexpected tag (%x) error in main\n", source_.path, token);
+  return FAILED;
+}
+
+Step MaterialReader::readTexture(std::string_view content) {
+  dappTexture* texture = dappTextureCreate();
+  std::string name;
+  const bool good =
+      forEachBlock(source_, kTexture, content, [&](uint16_t token, std::string_view inner) {
+        const uint8_t byte = inner.empty() ? 0 : static_cast<uint8_t>(inner[0]);
+        switch (token) {
+          case viz2::NAME:
+            name = textIn(inner);
+            return DONE;
+          case viz2::TEXTURE_IMAGE:
+            dappTextureSetName(texture, textIn(inner).c_str());
+            return DONE;
+          case viz2::TEXTURE_MINIFY:
+            texture->minify = byte;
+            return DONE;
+          case viz2::TEXTURE_MAGNIFY:
+            texture->magnify = byte;
+            return DONE;
+          case viz2::TEXTURE_WRAP_U:
+            texture->clampU = byte == viz2::WRAP_CLAMP;
+            return DONE;
+          case viz2::TEXTURE_WRAP_V:
+            texture->clampV = byte == viz2::WRAP_CLAMP;
+            return DONE;
+          case viz2::TEXTURE_DETAIL:
+            if (byte) dappTextureSetFileName(texture, textIn(inner.substr(1)).c_str());
+            return DONE;
+          default:
+            return token == 20 || token == 24 || token >= 0x2000 ? DONE : UNEXPECTED;
+        }
+      });
+  if (!good || name.empty()) {
+    dappTextureDelete(texture);
+    return good ? DONE : FAILED;
+  }
+  dappTexture* kept = dappFileAddTexture(library(), texture);
+  if (kept != texture) dappTextureDelete(texture);
+  textures_.push_back({name, kept});
+  return DONE;
+}
+
+// The last one of that name; a byte stands before the name.
+dappTexture* MaterialReader::textureOf(std::string_view reference) const {
+  if (reference.empty() || reference[0] == 0) return nullptr;
+  const std::string name = textIn(reference.substr(1));
+  const auto found = std::find_if(textures_.rbegin(), textures_.rend(),
+                                  [&](const auto& texture) { return texture.first == name; });
+  return found != textures_.rend() ? found->second : nullptr;
+}
+
+Step MaterialReader::readMaterial(std::string_view content) {
+  dappAppearance* appearance = dappAppearanceCreate();
+  dappMaterial* material = dappMaterialCreate();
+  const bool good =
+      forEachBlock(source_, kMaterial, content, [&](uint16_t token, std::string_view inner) {
+        const std::vector<float> numbers = numbersIn<float>(inner);
+        const auto colour = [&](float* target) {
+          if (numbers.size() < 3) return UNEXPECTED;
+          std::copy_n(numbers.begin(), 3, target);
+          return DONE;
+        };
+        switch (token) {
+          case viz2::NAME:
+            dappAppearanceSetName(appearance, nameOf(textIn(inner)).c_str());
+            return DONE;
+          case viz2::MATERIAL_TEXTURE:
+            appearance->diffuseTexture = textureOf(inner);
+            return DONE;
+          case viz2::MATERIAL_ENVIRONMENT:
+            appearance->environmentTexture = textureOf(inner);
+            return DONE;
+          case viz2::MATERIAL_AMBIENT:
+            return colour(material->ambient);
+          case viz2::MATERIAL_DIFFUSE:
+            return colour(material->diffuse);
+          case viz2::MATERIAL_SPECULAR:
+            if (numbers.size() > 3) material->shininess = numbers[3];
+            return colour(material->specular);
+          case viz2::MATERIAL_EMISSIVE:
+            return colour(material->emissive);
+          case viz2::MATERIAL_OPACITY:
+            if (numbers.size() < 3) return UNEXPECTED;
+            material->opacity = (numbers[0] + numbers[1] + numbers[2]) / 3;
+            return DONE;
+          default:
+            return token == 40 || token >= 0x2000 ? DONE : UNEXPECTED;
+        }
+      });
+  if (!good || !appearance->name) {
+    dappMaterialDelete(material);
+    dappAppearanceDelete(appearance);
+    return good ? DONE : FAILED;
+  }
+  appearance->material = dappFileAddMaterial(library(), material);
+  if (appearance->material != material) dappMaterialDelete(material);
+  if (dappAppearance* known = dappFileFindAppearance(library(), appearance->name)) {
+    dappAppearanceCopyValues(known, appearance);
+    dappAppearanceDelete(appearance);
+  } else {
+    dappFileAppendAppearance(library(), appearance);
+  }
+  return DONE;
+}
+
+}  // namespace biz

@@ -1,0 +1,37 @@
+// Inside the library: the appearances that material files bring. They stay for the whole process, as
+// the geometry files that name them may come in a later job.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "readers/biz/blocks.h"
+
+struct dappAppearance;
+struct dappFile;
+struct dappTexture;
+
+namespace biz {
+
+// The appearance that "frame:red" names: of the table, or else a copy out of the material files, or
+// else a new one without a material.
+dappAppearance* findAppearance(dappFile* table, const std::string& reference);
+
+class MaterialReader {
+ public:
+  explicit MaterialReader(const Source& source) : source_(source) {}
+  Step read(uint16_t token, std::string_view content);
+
+ private:
+  Step readTexture(std::string_view content);
+  Step readMaterial(std::string_view content);
+  dappTexture* textureOf(std::string_view reference) const;
+
+  const Source& source_;
+  std::vector<std::pair<std::string, dappTexture*>>
+      textures_;  // of this file, by their names in it
+};
+
+}  // namespace biz

@@ -1,0 +1,327 @@
+#include "readers/biz/reader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/vertex.h"
+#include "readers/biz/blocks.h"
+#include "readers/biz/materials.h"
+#include "readers/content.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/shape_add.h"
+#include "writers/viz2/blocks.h"
+
+namespace biz {
+namespace {
+
+using Vertices = std::vector<dotVertex*>;
+
+constexpr Section kMain = {"main", 11056, 11060, 11061};
+constexpr Section kHeader = {"header", 11052, 11053, 11054};
+constexpr Section kObject = {"object", 11045, 11046, 11047};
+constexpr Section kLevel = {"lod", 11040, 11041, 11042};
+constexpr Section kGroup = {"geogroup", 11037, 11038, 11039};
+constexpr Section kLine = {"Line", 11037, 11017, 11018};
+constexpr Section kPoints = {"Point-List", 11037, 11019, 11020};
+constexpr Section kPolygon = {"geogroup", 11007, 11038, 11008};
+constexpr Section kMesh = {"connection list", 11011, 11012, 11013};
+
+// Blocks of files that other programs write.
+enum OtherToken : uint16_t {
+  POLYGON = 0x43,
+  TRIANGLE_STRIP = 0x44,
+  POLYSTRIP = 0x45,
+  SPHERE_SHAPE = 0x48,
+  TEXT_SHAPE = 0x4B,
+  POLYGONS = 0x4D,  // a byte with the corners of each, then indices
+  PRECISION = 0x2006,
+};
+
+bool isSurfaceEntry(uint16_t token) {
+  return token == viz2::NAME || (token >= 0x2030 && token <= 0x2039);
+}
+
+class GeometryReader {
+ public:
+  GeometryReader(dvfFile* file, dvfAssembly* node, const Source& source)
+      : file_(file), shape_(node->shape), source_(source) {
+    levels_ = dvfBodyGetLodSet(shape_, dvfAssemblyGetCurrentBody(file, node));
+  }
+
+  // Its level blocks, or the groups of one that is always shown.
+  bool readObject(std::string_view content) {
+    dappAppearance* surface = nullptr;
+    uint16_t kind = 0;
+    return forEachBlock(source_, kObject, content, [&](uint16_t token, std::string_view inner) {
+      if (isSurfaceEntry(token)) return readSurface(token, inner, &surface);
+      if (token != viz2::LEVEL && token != viz2::GEO_GROUP) return UNEXPECTED;
+      if (kind && kind != token) {
+        dpgError(token == viz2::LEVEL ? 11043 : 11044, 1,
+                 "%s Format error, geogroup found outside LOD\n", source_.path);
+        return FAILED;
+      }
+      kind = token;
+      if (token == viz2::LEVEL) return readLevel(inner, surface) ? DONE : FAILED;
+      return readGroup(inner, surface, {}) ? DONE : FAILED;
+    });
+  }
+
+ private:
+  struct Level {
+    float nearDist = 0;
+    float farDist = kLodNoFarLimit;
+    std::optional<std::vector<float>> centre;
+  };
+
+  Step readSurface(uint16_t token, std::string_view content, dappAppearance** appearance) {
+    if (token != viz2::FRONT_MATERIAL || content.empty()) return DONE;
+    const bool isNamed = content[0] == viz2::MATERIAL_BY_NAME;
+    *appearance = isNamed ? findAppearance(file_->appearances, textIn(content.substr(1))) : nullptr;
+    return DONE;
+  }
+
+  bool readLevel(std::string_view content, dappAppearance* surface) {
+    Level level;
+    return forEachBlock(source_, kLevel, content, [&](uint16_t token, std::string_view inner) {
+      const std::vector<float> numbers = numbersIn<float>(inner);
+      switch (token) {
+        case viz2::DISTANCE:
+          if (numbers.size() < 2) return UNEXPECTED;
+          level.nearDist = numbers[0];
+          level.farDist = numbers[1];
+          return DONE;
+        case viz2::CENTRE:
+          if (numbers.size() < 3) return UNEXPECTED;
+          level.centre = numbers;
+          return DONE;
+        case viz2::GEO_GROUP:
+          return readGroup(inner, surface, level) ? DONE : FAILED;
+        case viz2::NAME:
+        case 0x2037:
+        case 0x2048:
+          return DONE;
+        default:
+          return UNEXPECTED;
+      }
+    });
+  }
+
+  bool readGroup(std::string_view content, dappAppearance* surface, const Level& level) {
+    const auto add = [&](uint16_t token, const Vertices& v) {
+      dotGroup* group = groupOf(level, surface);
+      const auto count = static_cast<int32_t>(v.size());
+      if (token == TRIANGLE_STRIP) {
+        dotGroupAddTristrip(shape_->octree, group, count, v.data());
+      } else if (token == viz2::LINE) {
+        dotGroupAddPolyline(shape_->octree, group, count, v.data());
+      } else if (token == viz2::POINTS) {
+        for (dotVertex* vertex : v) dotGroupAddPoint(shape_->octree, group, vertex);
+      } else {
+        dotGroupAddTrifan(shape_->octree, group, count, v.data());
+      }
+    };
+    return forEachBlock(source_, kGroup, content, [&](uint16_t token, std::string_view inner) {
+      if (isSurfaceEntry(token)) return readSurface(token, inner, &surface);
+      switch (token) {
+        case viz2::MESH:
+          return readMesh(inner, level, surface) ? DONE : FAILED;
+        case SPHERE_SHAPE:
+        case TEXT_SHAPE:
+          return DONE;
+        case POLYGON:
+        case TRIANGLE_STRIP:
+        case POLYSTRIP:
+        case viz2::LINE:
+        case viz2::POINTS:
+          break;
+        default:
+          return UNEXPECTED;
+      }
+      const Section& section = token == viz2::LINE     ? kLine
+                               : token == viz2::POINTS ? kPoints
+                                                       : kPolygon;
+      const auto read = [&](uint16_t list, std::string_view values) {
+        if (list == 0x2042 || list == 0x2049) return DONE;
+        Vertices vertices;
+        if (list < viz2::VERTICES || list > 0xFF) return UNEXPECTED;
+        if (!readVertices(list, values, &vertices)) return FAILED;
+        add(token, vertices);
+        return DONE;
+      };
+      return forEachBlock(source_, section, inner, read) ? DONE : FAILED;
+    });
+  }
+
+  dotGroup* groupOf(const Level& level, dappAppearance* appearance) {
+    dotLod* lod = dotLodSetFindOrAddLod(levels_, level.nearDist, level.farDist,
+                                        level.centre ? level.centre->data() : nullptr);
+    return dotLodGetGroup(lod, appearance, format_);
+  }
+
+  // Coordinates are in the units and axes of the file already. A vertex keeps a normal or a colour.
+  bool readVertices(uint16_t token, std::string_view content, Vertices* vertices) {
+    const int flags = token - viz2::VERTICES;
+    if (flags & ~(viz2::NORMAL | viz2::COLOUR | viz2::UV)) {
+      dpgError(11006, 1, "Vertex list tag is not valid in file [%s]\n", source_.path);
+      return false;
+    }
+    const size_t normal = 3, colour = normal + (flags & viz2::NORMAL ? 3 : 0);
+    const size_t uv = colour + (flags & viz2::COLOUR ? 4 : 0);
+    const size_t size = uv + (flags & viz2::UV ? 2 : 0);
+    format_ = (flags & viz2::NORMAL   ? DOT_VERTEX_NORMAL
+               : flags & viz2::COLOUR ? DOT_VERTEX_COLOUR
+                                      : DOT_VERTEX_PLAIN) |
+              (flags & viz2::UV ? DOT_VERTEX_UV : 0);
+    const std::vector<float> numbers = numbersIn<float>(content);
+    for (size_t at = 0; at + size <= numbers.size(); at += size) {
+      const float* v = &numbers[at];
+      const auto isFinite = [](float number) { return std::isfinite(number); };
+      dotVertex* vertex = std::all_of(v, v + size, isFinite)
+                              ? dotOctreeInsertVertex(shape_->octree, format_, v, v + normal,
+                                                      v + colour, v + uv, nullptr)
+                              : nullptr;
+      if (!vertex) {
+        dpgError(11008, 1, "%s Corruption error on Vertex list\n", source_.path);
+        return false;
+      }
+      vertices->push_back(vertex);
+    }
+    return true;
+  }
+
+  // The vertices that indices name; none, with a warning, when one leads nowhere.
+  Vertices pick(const Vertices& vertices, const std::vector<uint32_t>& indices) const {
+    Vertices picked;
+    for (const uint32_t index : indices) {
+      if (index >= vertices.size()) {
+        dpgWarning(1, "%s names vertex %u of %zu\n", source_.path, index, vertices.size());
+        return {};
+      }
+      picked.push_back(vertices[index]);
+    }
+    return picked;
+  }
+
+  bool readMesh(std::string_view content, const Level& level, dappAppearance* surface) {
+    Vertices vertices;
+    dotGroup* group = nullptr;
+    return forEachBlock(source_, kMesh, content, [&](uint16_t token, std::string_view inner) {
+      if (!group) {
+        if (token < viz2::VERTICES || token > 0xFF) {
+          dpgError(11007, 1, "%s Format error, Vertex list expected\n", source_.path);
+          return FAILED;
+        }
+        if (!readVertices(token, inner, &vertices)) return FAILED;
+        group = groupOf(level, surface);
+        return DONE;
+      }
+      if (token == viz2::TRIANGLES) {
+        addPolygons(group, pick(vertices, numbersIn<uint32_t>(inner)), 3);
+      } else if (token == POLYGONS && inner.size() > 1) {
+        addPolygons(group, pick(vertices, numbersIn<uint32_t>(inner.substr(1))),
+                    static_cast<uint8_t>(inner[0]));
+      } else if (token == viz2::STRIP && !inner.empty()) {
+        const Vertices strip = pick(vertices, numbersIn<uint32_t>(inner.substr(1)));
+        dotGroupAddTristrip(shape_->octree, group, static_cast<int32_t>(strip.size()),
+                            strip.data());
+      } else {
+        return UNEXPECTED;
+      }
+      return DONE;
+    });
+  }
+
+  void addPolygons(dotGroup* group, const Vertices& v, size_t corners) {
+    if (corners < 3) return;
+    for (size_t first = 0; first + corners <= v.size(); first += corners) {
+      for (size_t i = first; i + 3 <= first + corners; i++) {
+        dotGroupAddTriangle(shape_->octree, group, v[i], v[i + 1], v[i + 2]);
+      }
+    }
+  }
+
+  dvfFile* const file_;
+  dvfShape* const shape_;
+  const Source& source_;
+  dotLodSet* levels_;
+  uint8_t format_ = 0;  // of the vertices read last
+};
+
+bool readHeader(Source* source, std::string_view content) {
+  return forEachBlock(*source, kHeader, content, [&](uint16_t token, std::string_view inner) {
+    const auto byte = [&](size_t at) {
+      return at < inner.size() ? static_cast<uint8_t>(inner[at]) : uint8_t{0};
+    };
+    if (token == viz2::VERSION) {
+      source->majorVersion = byte(0);
+      source->minorVersion = byte(1);
+    } else if (token == viz2::FILE_TYPE) {
+      if (byte(0) > viz2::TYPE_MATERIALS) {
+        dpgError(11058, 1, "%s unknown file type (%x) error\n", source->path, byte(0));
+        return FAILED;
+      }
+      source->isMaterials = byte(0) == viz2::TYPE_MATERIALS;
+    } else if (token == PRECISION && byte(0)) {
+      dpgError(11051, 1, "Cannot read double precision bgf files\n");
+      return FAILED;
+    } else if (token != 0 && token != 4 && token < 0x2000) {
+      return UNEXPECTED;
+    }
+    return DONE;
+  });
+}
+
+bool readMain(dvfFile* file, dvfAssembly* node, const char* path, std::string_view content) {
+  Source source{.path = path, .start = content.data()};
+  content.remove_prefix(strlen(viz2::kMagic));
+  GeometryReader geometry(file, node, source);
+  MaterialReader materials(source);
+  bool hasEnded = false;
+  const bool good =
+      forEachBlock(source, kMain, content, [&](uint16_t token, std::string_view inner) {
+        if (hasEnded) {
+          dpgError(11055, 1, "%s done tag not at end of file\n", path);
+          return FAILED;
+        }
+        const bool isOld =
+            source.majorVersion < 2 || (source.majorVersion == 2 && source.minorVersion < 5);
+        if (token == viz2::HEADER) return readHeader(&source, inner) ? DONE : FAILED;
+        if (token == viz2::END) {
+          hasEnded = true;
+          return DONE;
+        }
+        if (!source.isMaterials) {
+          if (token == viz2::OBJECT) return geometry.readObject(inner) ? DONE : FAILED;
+          if (token == viz2::BOUNDARY) return DONE;
+          if (!isOld) return UNEXPECTED;
+        }
+        return materials.read(token, inner);
+      });
+  if (good && !hasEnded) { dpgError(11059, 1, "%s Format error, unexpected end of file.\n", path); }
+  return good && hasEnded;
+}
+
+}  // namespace
+}  // namespace biz
+
+int dbgfShapeRead(dvfFile* file, dvfAssembly* node, const char* path) {
+  if (node->shape) { return dpgError(11062, 1, "dbgfShapeRead: Assembly must not have a shape\n"); }
+  std::string content;
+  if (!readContent(path, &content)) {
+    return dpgError(11063, 1, "Failed to open bgf file [%s]\n", path);
+  }
+  if (!content.starts_with(viz2::kMagic)) {
+    return dpgError(11064, 1, "File [%s] not recognised as a bgf or bmf file\n", path);
+  }
+  dvfAssemblyCreateShape(node);
+  if (biz::readMain(file, node, path, content)) { return 0; }
+  dvfAssemblyDeleteShape(node);
+  return -1;
+}

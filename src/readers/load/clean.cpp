@@ -1,0 +1,82 @@
+#include "readers/load/clean.h"
+
+#include <algorithm>
+
+#include "foundation/dpg/driver_hooks.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/shape_walk.h"
+
+namespace {
+
+using Names = std::vector<const char*>;  // shared strings
+
+bool isHidden(const Names& hidden, const dpgAttrList& attributes, bool any) {
+  const dpgAttrEntry* layers = dpgAttrListGetValue(&attributes, dpgLayerKey->name);
+  if (!layers) return false;
+  const auto isListed = [&](const char* layer) {
+    return std::find(hidden.begin(), hidden.end(), layer) != hidden.end();
+  };
+  const char* const* end = layers->values + layers->count;
+  return any ? std::any_of(layers->values, end, isListed)
+             : std::all_of(layers->values, end, isListed);
+}
+
+template <class Record, class Test>
+void removeIf(Record* first, void (*remove)(Record*), Test test) {
+  for (Record *record = first, *next; record; record = next) {
+    next = record->next;
+    if (test(record)) remove(record);
+  }
+}
+
+// Without the faces that are kept, the edges of quilts show nothing.
+void removeDatumFaces(dvfContainer* container, bool planes, bool quilts) {
+  bool removed = false, kept = false;
+  removeIf(container->faces, dglFaceDelete, [&](const dglFace* face) {
+    if (face->kind == DVF_FACE_DATUM) return !planes;
+    if (face->kind == DVF_FACE_COSMETIC) {
+      kept = true;
+      return false;
+    }
+    removed |= !quilts;
+    return !quilts;
+  });
+  while (removed && !kept && container->edgeLists) dglEdgeListDelete(container->edgeLists);
+}
+
+}  // namespace
+
+void dvfAssemblyRemoveHiddenLayerItems(dvfFile* file, dvfAssembly* node, bool any) {
+  if (!node->shape) return;
+  Names hidden = file->hiddenNames;
+  if (const auto& own = dvfAssemblyDetailsGet(node).hiddenLayers) {
+    hidden.insert(hidden.end(), own->begin(), own->end());
+  }
+  if (hidden.empty()) return;
+  dpgDriver.progressUpdate();
+  const auto test = [&](const auto* record) { return isHidden(hidden, record->attributes, any); };
+  dvfForEachContainer(node->shape, [&](dvfContainer* container) {
+    removeIf(container->curveArrays, dvfCurveArrayDelete, test);
+    removeIf(container->faces, dglFaceDelete, test);
+    removeIf(container->annotations, dvfMarkupDelete, test);
+  });
+}
+
+void dvfAssemblyRemoveDatumFaces(dvfFile* file, dvfAssembly* node) {
+  const bool planes = file->outputFlags & DVF_OUTPUT_DATUM_PLANE;
+  const bool quilts = file->outputFlags & DVF_OUTPUT_DATUM_QUILT;
+  if (!node->shape || (planes && quilts)) return;
+  for (dvfBody *body = node->shape->bodies, *next; body; body = next) {
+    next = body->next;
+    if (body->kind != DVF_BODY_DATUM) continue;
+    if (!body->lods && body->lodSet) {
+      dvfBodyDelete(body);
+    } else {
+      dvfForEachContainer(
+          body, [&](dvfContainer* container) { removeDatumFaces(container, planes, quilts); });
+    }
+  }
+}

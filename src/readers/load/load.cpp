@@ -1,0 +1,272 @@
+#include "readers/load/load.h"
+
+#include <cstring>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "foundation/dfu/file.h"
+#include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
+#include "platform/plat/file.h"
+#include "readers/biz/reader.h"
+#include "readers/ksg/reader.h"
+#include "readers/load/clean.h"
+#include "readers/ol/package.h"
+#include "readers/ol/reader.h"
+#include "readers/ol4/reader.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/output.h"
+#include "structure/dvf/readers.h"
+#include "structure/dvf/shape_optimise.h"
+#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/simplify.h"
+
+namespace {
+
+// ---- The formats
+
+using Edges = std::vector<dglMSCurve*>;
+
+template <int kVersion>
+int readOl(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
+  return dol6ReadShapeFile(file, node, path, kVersion, edges);
+}
+
+int readBiz2(dvfFile* file, dvfAssembly* node, const char* path, Edges*) {
+  return dbgfShapeRead(file, node, path);
+}
+
+int readKsg(dvfFile* file, dvfAssembly* node, const char* path, Edges*) {
+  return dksgShapeRead(file, node, path);
+}
+
+// The node names the package and a shape in it, and from then on a file of its own.
+int readFromPackage(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
+  if (dol6PackageShapeRead(file, node, path, node->shapeIndex, edges) != 0) return -1;
+  if (!node->shapeFileName) return 0;
+  std::string name = node->shapeFileName;
+  if (name.size() > 3 && strcasecmp(name.c_str() + name.size() - 3, ".ol") == 0) {
+    name.resize(name.size() - 3);
+  }
+  name += "_i" + std::to_string(node->shapeIndex) + ".???";
+  dvfAssemblySetShapeFileName(node, name.c_str());
+  node->shapeIndex = 0;
+  return 0;
+}
+
+// 0, or -1 after a report: the node has no shape then. `edges` may be null.
+using Read = int (*)(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges);
+
+constexpr struct {
+  dvfShapeFileKind kind;
+  Read read;
+} kFormats[] = {
+    {DVF_SHAPE_FILE_BIZ2, readBiz2},         {DVF_SHAPE_FILE_PACKAGE, readFromPackage},
+    {DVF_SHAPE_FILE_OL_V4, dol5ShapeReadV4}, {DVF_SHAPE_FILE_OL_V5, dol5ShapeReadV5},
+    {DVF_SHAPE_FILE_OL_V6, readOl<6>},       {DVF_SHAPE_FILE_OL_V7, readOl<7>},
+    {DVF_SHAPE_FILE_OL_V8, readOl<8>},       {DVF_SHAPE_FILE_OL_V9, readOl<9>},
+    {DVF_SHAPE_FILE_KSG, readKsg},
+};
+
+// Endings of shape files, for names that leave it open.
+constexpr const char* kEndings[] = {"ol", "bgf", "ksg"};
+
+// ---- What a file is
+
+// Of the element that begins the file; "" without it.
+std::string attributeOf(const std::string& element, const std::string& name) {
+  const size_t start = element.find(" " + name + "=\"");
+  if (start == std::string::npos) return "";
+  const size_t value = start + name.size() + 3;
+  return element.substr(value, element.find('"', value) - value);
+}
+
+dvfShapeFileKind kindOfVersion(std::string_view version) {
+  return version.starts_with("01") ? DVF_SHAPE_FILE_KSG : DVF_SHAPE_FILE_FUTURE_KSG;
+}
+
+dvfShapeFileKind kindOfTextKsg(dfuFile* stream, std::string element, bool* text) {
+  constexpr size_t kLongest = 1000;
+  while (element.find('>') == std::string::npos && element.size() < kLongest) {
+    const int next = dfuFileReadChar(stream);
+    if (next < 0) break;
+    element += static_cast<char>(next);
+  }
+  const std::string version = attributeOf(element, "version");
+  if (attributeOf(element, "type") != "KSG" || version.empty()) return DVF_SHAPE_FILE_UNKNOWN;
+  *text = true;
+  return kindOfVersion(version);
+}
+
+dvfShapeFileKind kindOfOl(std::string_view magic) {
+  constexpr struct {
+    const char* magic;
+    dvfShapeFileKind kind;
+  } kKinds[] = {{"KVR-OL09", DVF_SHAPE_FILE_OL_V9}, {"KVR+OL09", DVF_SHAPE_FILE_OL_V9},
+                {"KVR-OL08", DVF_SHAPE_FILE_OL_V8}, {"KVR+OL08", DVF_SHAPE_FILE_OL_V8},
+                {"KVR-OL07", DVF_SHAPE_FILE_OL_V7}, {"KVR+OL07", DVF_SHAPE_FILE_OL_V7},
+                {"KVR-OL06", DVF_SHAPE_FILE_OL_V6}};
+  for (const auto& known : kKinds) {
+    if (magic.starts_with(known.magic)) return known.kind;
+  }
+  return DVF_SHAPE_FILE_UNKNOWN;
+}
+
+}  // namespace
+
+dvfShapeFileKind dvfFileIdentifyShapeFile(dfuFile* stream, bool* text) {
+  constexpr size_t kSize = 10;
+  std::string magic;
+  for (int next; magic.size() < kSize && (next = dfuFileReadChar(stream)) >= 0;) {
+    magic += static_cast<char>(next);
+  }
+  magic.resize(kSize);
+  *text = false;
+  if (magic.starts_with("KS-KSG")) return kindOfVersion(std::string_view(magic).substr(6));
+  if (magic.starts_with("<KS_FILE ")) return kindOfTextKsg(stream, magic, text);
+  if (const dvfShapeFileKind kind = kindOfOl(magic)) {
+    const char form = magic[8];
+    *text = form == 'A';
+    return form == 'A' || form == 'B' ? kind : DVF_SHAPE_FILE_UNKNOWN;
+  }
+  if (magic.starts_with("KVR-PL01")) return DVF_SHAPE_FILE_PACKAGE;
+  if (magic.starts_with("KVR-BIZ2")) return DVF_SHAPE_FILE_BIZ2;
+  // A .gbf file, which begins like the oldest .ol files.
+  if (magic == std::string_view("\xFE\0\3\0\0\0\1\0\6\0", kSize)) return DVF_SHAPE_FILE_UNKNOWN;
+  const auto first = static_cast<uint8_t>(magic[0]);
+  if (first < 0xFE) return DVF_SHAPE_FILE_UNKNOWN;
+  return magic[1] == 'Z' ? DVF_SHAPE_FILE_OL_V5 : DVF_SHAPE_FILE_OL_V4;
+}
+
+// ---- Reading
+
+namespace {
+
+// Null after a report.
+Read findReader(const char* path) {
+  dfuFile* stream = dfuFileOpenRead(path, nullptr, 0);
+  if (!stream) {
+    dpgError(11155, 1, "Failed to open ol file [%s]\n", path);
+    return nullptr;
+  }
+  const char* slash = strrchr(path, '/');
+  dvfDriver.stageReport(DVF_STAGE_SHORT,
+                        (std::string("Loading ") + (slash ? slash + 1 : path)).c_str());
+  bool text = false;
+  const dvfShapeFileKind kind = dvfFileIdentifyShapeFile(stream, &text);
+  dfuFileClose(stream);
+  if (kind == DVF_SHAPE_FILE_FUTURE_KSG) {
+    dpgError(1, 1, "Future version of OL file format not supported\n");
+    return nullptr;
+  }
+  if (kind == DVF_SHAPE_FILE_KSG && text) {
+    dpgError(1, 1, "Support of ASCII KSG not yet implemented\n");
+    return nullptr;
+  }
+  for (const auto& format : kFormats) {
+    if (format.kind != kind) continue;
+    return format.read;
+  }
+  dpgError(11157, 1, "Failed to identify type of file for [%s]\n", path);
+  return nullptr;
+}
+
+int readShape(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
+  const Read read = findReader(path);
+  if (!read || read(file, node, path, edges) != 0) return 0;
+  dvfAssemblyRestoreOrder(node);
+  dvfDriver.progressComplete();
+  return 1;
+}
+
+// In full. A name that leaves its ending open gets that of a file that is there.
+std::string pathOf(const dvfFile* file, const dvfAssembly* node) {
+  const std::string name = node->shapeFileName;
+  const auto written = [file](const std::string& name) {
+    return dvfFileWrittenOutput(
+        file, name.starts_with('/') ? name : dvfFileOutputPath(file, name.c_str(), nullptr));
+  };
+  if (!name.ends_with(".???")) return written(name);
+  const std::string base = name.substr(0, name.size() - 3);
+  for (const char* ending : kEndings) {
+    const std::string path = written(base + ending);
+    if (plat::Exists(path.c_str())) return path;
+  }
+  return written(base + kEndings[0]);
+}
+
+class OutputFlags {
+ public:
+  OutputFlags(dvfFile* file, uint32_t more) : file_(file), flags_(file->outputFlags) {
+    file->outputFlags |= more;
+  }
+  ~OutputFlags() { file_->outputFlags = flags_; }
+  OutputFlags(const OutputFlags&) = delete;
+
+ private:
+  dvfFile* file_;
+  uint32_t flags_;
+};
+
+constexpr uint32_t kReplace = DVF_REPLACE_BY_BOX | DVF_REPLACE_BY_POINT | DVF_REPLACE_BY_LABEL;
+
+// With the exact geometry that the options need, whatever the recipe wants in files.
+int readFor(dvfFile* file, dvfAssembly* node, uint32_t options, bool fillHoles) {
+  constexpr uint32_t kExact =
+      uint32_t{DVF_LOAD_REDIVIDE} | DVF_REPLACE_BY_BOX | DVF_REPLACE_BY_POINT;
+  uint32_t outputs = 0;
+  if (options & kExact) outputs |= DVF_OUTPUT_ANALYTICAL;
+  if (options & kExact && fillHoles) outputs |= DVF_OUTPUT_WIREFRAME;
+  const OutputFlags changed(file, outputs);
+  return dvfAssemblyReadShapeFile(file, node, pathOf(file, node).c_str());
+}
+
+}  // namespace
+
+int dvfAssemblyReadShapeFile(dvfFile* file, dvfAssembly* node, const char* path) {
+  if (readShape(file, node, path, nullptr) != 1) return 0;
+  if (!(file->stateFlags & DVF_STATE_KEEP_DATUMS)) dvfAssemblyRemoveDatumFaces(file, node);
+  return 1;
+}
+
+int dvfAssemblyReadShapeFileCollect(dvfFile* file, dvfAssembly* node, const char* path,
+                                    std::vector<dglFace*>* faces, std::vector<dglMSCurve*>* edges) {
+  if (faces) faces->clear();
+  if (edges) edges->clear();
+  if (readShape(file, node, path, edges) != 1) return 0;
+  if (!faces) return 1;
+  dvfForEachContainer(node->shape, [faces](const dvfContainer* container) {
+    for (dglFace* face = container->faces; face; face = face->next) faces->push_back(face);
+  });
+  return 1;
+}
+
+int dvfAssemblyLoadShape(dvfFile* file, dvfAssembly* node, uint32_t options) {
+  if (!node->shapeFileName || !dvfFileFinishShapes(file)) return 0;
+  const dregNode* adapter = file->recipe->adapter;
+  const bool fillHoles = drcpFileGetInteger(adapter, "rmSmallFeat", 0) != 0;
+  if (readFor(file, node, options, fillHoles) != 1) return 0;
+
+  if (options & DVF_LOAD_VISIBLE) {
+    dvfAssemblyRemoveHiddenLayerItems(file, node, !(options & DVF_LOAD_ALL_HIDDEN));
+  }
+  if (options & kReplace) {
+    dvfAssemblyReplaceByBox(file, node, options & kReplace);
+  } else if (options & DVF_LOAD_REDIVIDE) {
+    int32_t faces;
+    if (fillHoles) {
+      dvfAssemblyRemoveSmallFeatures(node, drcpFileGetDouble(adapter, "rmSmallFeatPerc", 0.05),
+                                     &faces);
+    }
+    dvfAssemblyRetessellateFaces(file, node, 0, &faces);
+  }
+  const bool isExcluded = options & DVF_LOAD_NOT_INSTANCE && dvfAssemblyIsInstanceType(node);
+  if (options & DVF_LOAD_WRITE && !isExcluded) dvfFileOutputAssemblyShape(file, node);
+  return 1;
+}
+
+void dvfReadersInit() { dvfReaders.loadShape = dvfAssemblyLoadShape; }

@@ -1,0 +1,275 @@
+#include "readers/load/load.h"
+
+#include <gmock/gmock.h>
+
+#include "foundation/dfu/file.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/string_table.h"
+#include "geometry/dgl/edge.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/walk.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/feature.h"
+#include "structure/dvf/markup.h"
+#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/output.h"
+#include "structure/dvf/output_selection.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/simplify.h"
+#include "structure/dvf/test_file.h"
+#include "structure/dvf/writers.h"
+#include "writers/entries/entries.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+TEST(dvfFileIdentifyShapeFile, GoesByTheFirstBytes) {
+  const struct {
+    std::string bytes;
+    int kind;
+    bool text;
+  } cases[] = {
+      {"KVR-OL09BL", 11, false},
+      {"KVR+OL08A ", 10, true},
+      {"KVR+OL07B", 7, false},
+      {"KVR-OL07C", 0, false},
+      {"KVR-OL06A", 6, true},
+      {"KVR+OL06B", 0, false},
+      {"KVR-PL01", 3, false},
+      {"KVR-BIZ2", 2, false},
+      {"\xFEZ", 5, false},
+      {std::string("\xFE\0\3\0\0\0\1\0\6\0", 10), 0, false},
+      {"\xFF\x01", 4, false},
+      {"KS-KSG0199", 12, false},
+      {"KS-KSG02", 14, false},
+      {"<KS_FILE type=\"KSG\" version=\"01.02\">", 12, true},
+      {"<KS_FILE version=\"02\" type=\"KSG\">", 14, true},
+      {"<KS_FILE type=\"KSS\" version=\"01\">", 0, false},
+      {"<KS_FILE type=\"KSG\">", 0, false},
+      {"solid x", 0, false},
+      {"ol", 0, false},
+  };
+  TestFolder folder;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.bytes);
+    std::filesystem::remove(folder.path + "shape");
+    dfuFile* stream = dfuFileOpenRead(folder.write("shape", c.bytes).c_str(), nullptr, 0);
+    ASSERT_TRUE(stream);
+    bool text = !c.text;
+    EXPECT_EQ(dvfFileIdentifyShapeFile(stream, &text), c.kind);
+    EXPECT_EQ(text, c.text);
+    dfuFileClose(stream);
+  }
+}
+
+// Two parts, each with a triangle that tells by its size which one it is.
+struct LoadTest : testing::Test {
+  LoadTest() {
+    dvfWritersInit();
+    dvfReadersInit();
+    dvfFileAddShapeWriter(file.get(), dvfWriters.olV9);
+    file->outputFlags |= DVF_OUTPUT_TESSELLATION;
+    plate = file.addNode(file->top, "plate");
+    bolt = file.addNode(plate, "bolt");
+    file.addTriangle(plate, 1, 2);
+    file.addTriangle(bolt, 3, 4);
+  }
+
+  static std::vector<std::string> boxes(const dvfAssembly* node) {
+    std::vector<std::string> boxes;
+    dvfForEachContainer(node->shape, [&](const dvfContainer* container) {
+      for (const dglFace* face = container->faces; face; face = face->next) {
+        float box[6];
+        dotLodSetGetBox(face->tessellation, box);
+        std::ostringstream text;
+        text << box[3] - box[0] << " x " << box[4] - box[1];
+        boxes.push_back(text.str());
+      }
+    });
+    return boxes;
+  }
+
+  dvfTestFile file;
+  dvfAssembly* plate;
+  dvfAssembly* bolt;
+};
+
+TEST_F(LoadTest, ShapesThatWereWrittenMerge) {
+  bolt->transform[12] = 10;
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  ASSERT_FALSE(plate->shape || bolt->shape);
+  plate->mergeChildren = 1;
+  dvfAssemblyMergeChildShapes(file.get(), plate, 0);
+  ASSERT_TRUE(plate->shape);
+  EXPECT_THAT(boxes(plate), ElementsAre("3 x 4", "1 x 2"));
+  EXPECT_FALSE(bolt->shape);
+  EXPECT_EQ(file->optionFlags & DVF_OPTION_NODE_LAYERS, 0u);
+
+  // What is written then replaces the first shape, during the job and after it.
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  ASSERT_FALSE(plate->shape);
+  EXPECT_EQ(dvfAssemblyLoadShape(file.get(), plate, 0), 1);
+  EXPECT_THAT(boxes(plate), ElementsAre("3 x 4", "1 x 2"));
+  dvfAssemblyDeleteShape(plate);
+  std::string output;
+  ASSERT_TRUE(dvfFileMoveOutputs(file.get(), &output));
+  EXPECT_EQ(dvfAssemblyLoadShape(file.get(), plate, 0), 1);
+  EXPECT_THAT(boxes(plate), ElementsAre("3 x 4", "1 x 2"));
+}
+
+// Of everything that a shape holds.
+std::map<std::string, int> countsOf(const dvfShape* shape) {
+  std::map<std::string, int> counts;
+  const auto count = [&](const char* kind, const auto* first) {
+    for (; first; first = first->next) counts[kind]++;
+  };
+  count("features", shape->features);
+  dvfForEachContainer(shape, [&](const dvfContainer* container) {
+    count("faces", container->faces);
+    count("annotations", container->annotations);
+    for (const dglFace* face = container->faces; face; face = face->next) {
+      counts["surfaces"] += face->surface != nullptr;
+      for (const dglLoop* loop = face->loops; loop; loop = loop->next) count("edges", loop->edges);
+    }
+    for (const dglEdgeList* list = container->edgeLists; list; list = list->next) {
+      counts["wires"] += list->count;
+    }
+  });
+  counts["triangles"] = static_cast<int>(dotOctreeCountTriangles(shape->octree, 0));
+  return counts;
+}
+
+TEST_F(LoadTest, AMergeLosesNothing) {
+  file->outputFlags = ~0u & ~(DVF_OUTPUT_ASCII_OL | DVF_OUTPUT_SINGLE_SHAPE | DVF_OUTPUT_SIDED_1 |
+                              DVF_OUTPUT_SIDED_2);
+  file->shapeFormat = DVF_SHAPE_OL_V9;
+  dvfAssembly* cover = file.addNode(file.addNode(file->top, "box"), "cover");
+  ASSERT_EQ(dvfAssemblyReadShapeFile(file.get(), cover, SHAPES "/cover.ol"), 1);
+  const auto before = countsOf(cover->shape);
+  EXPECT_GT(before.at("surfaces"), 0);
+  EXPECT_GT(before.at("annotations"), 0);
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), cover->parent), 0);
+  cover->parent->mergeChildren = 1;
+  dvfAssemblyMergeChildShapes(file.get(), cover->parent, 0);
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), cover->parent), 0);
+  ASSERT_EQ(dvfAssemblyLoadShape(file.get(), cover->parent, 0), 1);
+  EXPECT_EQ(countsOf(cover->parent->shape), before);
+}
+
+TEST_F(LoadTest, NothingMergesWhenAFileIsDamaged) {
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  dvfAssemblySetShapeFileName(bolt, "missing.ol");
+  plate->mergeChildren = 1;
+  dvfAssemblyMergeChildShapes(file.get(), plate, 0);
+  EXPECT_FALSE(plate->shape);
+  EXPECT_FALSE(plate->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED);
+  EXPECT_EQ(dpgErrorGetLastCode(), 11155);
+}
+
+std::string numbers(std::initializer_list<uint32_t> numbers, bool big = false) {
+  std::string bytes;
+  for (const uint32_t number : numbers) {
+    for (int i = 0; i < 4; i++) bytes += static_cast<char>(number >> 8 * (big ? 3 - i : i));
+  }
+  return bytes;
+}
+
+// A plain file of one section with a copyright notice.
+std::string noticeFile(bool big) {
+  constexpr uint32_t kHeader = 0x1, kSection = 0x01000002, kCopyright = 0x2A, kStart = 38;
+  return (big ? "KVR+OL07BB" : "KVR+OL07BL") +
+         numbers({kHeader, 20, 2, 0, kStart, 0x00FFFFFF, 0, kSection, 4, 0, kCopyright, 10, 6},
+                 big) +
+         std::string("steel", 6) + numbers({0, 0});
+}
+
+TEST_F(LoadTest, BothByteOrders) {
+  for (const bool big : {false, true}) {
+    file.write("notice.ol", noticeFile(big));
+    dvfAssembly* node = file.addNode(file->top, "node");
+    ASSERT_EQ(dvfAssemblyReadShapeFile(file.get(), node, (file.folder + "/notice.ol").c_str()), 1);
+    ASSERT_TRUE(node->shape->copyrights);
+    EXPECT_STREQ(node->shape->copyrights->text, "steel");
+  }
+}
+
+TEST_F(LoadTest, ShapesOfPackagesGetFilesOfTheirOwn) {
+  const std::string shape = noticeFile(false);
+  const auto second = static_cast<uint32_t>(shape.size());
+  const struct {
+    const char* name;
+    uint16_t index;
+    const char* own;
+  } cases[] = {{"part.OL", 0, "part_i0.???"}, {"a.ol", 1, "a_i1.???"}, {"xol", 1, "xol_i1.???"}};
+  for (const auto& c : cases) {
+    file.write(std::string("out/") + c.name, "KVR-PL01" + numbers({2, 0, second}) + shape + shape);
+    dvfAssembly* node = file.addNode(file->top, "node");
+    dvfAssemblySetShapeFileName(node, c.name);
+    node->shapeIndex = c.index;
+    ASSERT_EQ(dvfAssemblyLoadShape(file.get(), node, 0), 1);
+    EXPECT_STREQ(node->shapeFileName, c.own);
+    EXPECT_EQ(node->shapeIndex, 0);
+  }
+}
+
+TEST_F(LoadTest, OptionsSimplify) {
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  const uint32_t flags = file->outputFlags;
+  const struct {
+    const char* name;
+    uint32_t options;
+    size_t faces;
+  } cases[] = {
+      {"as it is", 0, 1},
+      {"new triangles", DVF_LOAD_REDIVIDE, 1},
+      {"box", DVF_REPLACE_BY_BOX, 6},
+      {"point", DVF_REPLACE_BY_POINT, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ASSERT_EQ(dvfAssemblyLoadShape(file.get(), plate, c.options), 1);
+    size_t faces = 0;
+    dvfForEachContainer(plate->shape, [&](const dvfContainer* container) {
+      for (const dglFace* face = container->faces; face; face = face->next) faces++;
+    });
+    EXPECT_EQ(faces, c.faces);
+    EXPECT_EQ(file->outputFlags, flags);
+    dvfAssemblyDeleteShape(plate);
+  }
+}
+
+TEST_F(LoadTest, HiddenLayersStayOut) {
+  const auto add = [&](const char* first, const char* second) {
+    dglFace* face = plate->shape->bodies->lods->containers->faces;
+    for (const char* layer : {first, second}) {
+      if (layer) dpgAttrListAddValue(&face->attributes, dpgLayerKey, dpgStringShare(layer));
+    }
+  };
+  add("threads", "front");
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  const struct {
+    std::vector<const char*> hidden;
+    uint32_t options;
+    size_t faces;
+  } cases[] = {
+      {{}, DVF_LOAD_VISIBLE, 1},
+      {{"threads"}, 0, 1},
+      {{"threads"}, DVF_LOAD_VISIBLE, 0},
+      {{"threads"}, DVF_LOAD_VISIBLE | DVF_LOAD_ALL_HIDDEN, 1},
+      {{"threads", "front"}, DVF_LOAD_VISIBLE | DVF_LOAD_ALL_HIDDEN, 0},
+  };
+  for (const auto& c : cases) {
+    for (const char* layer : c.hidden) dvfFileSetSkipName(file.get(), layer, false);
+    ASSERT_EQ(dvfAssemblyLoadShape(file.get(), plate, c.options), 1);
+    EXPECT_EQ(boxes(plate).size(), c.faces);
+    dvfAssemblyDeleteShape(plate);
+    for (const char* layer : c.hidden) dvfFileSetSkipName(file.get(), layer, true);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,10 @@
+// Inside the library: texts of annotations as files before version 7 have them.
+#pragma once
+
+#include <string>
+
+namespace ol {
+
+std::string textFromOldCodes(std::string_view text);
+
+}  // namespace ol

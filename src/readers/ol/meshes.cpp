@@ -1,0 +1,301 @@
+// Meshes: the vertices of a polyform, then its levels of detail with triangles, lines and points.
+#include <cmath>
+
+#include "foundation/dpg/error.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/vertex.h"
+#include "readers/ol/context.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/shape.h"
+#include "writers/ol/records/mesh.h"
+
+namespace ol {
+namespace {
+
+static_assert(DOT_VERTEX_NORMAL == +PolyformRecord::NORMAL);
+static_assert(DOT_VERTEX_COLOUR == +PolyformRecord::COLOUR);
+static_assert(DOT_VERTEX_UV == +PolyformRecord::TEXTURE);
+constexpr int kFormats = 8;
+
+// The polyform's vertices, made when the first mesh needs them: one vertex of the file may serve
+// meshes of several formats.
+class Vertices {
+ public:
+  Vertices(dotOctree* octree, PolyformRecord record, bool loose)
+      : record_(std::move(record)),
+        width_(PolyformRecord::floatsPerVertex(record_.vertexType)),
+        count_(record_.vertices.size() / width_),
+        octree_(octree),
+        loose_(loose) {}
+
+  size_t count() const { return count_; }
+
+  // A mesh may ask for more than the vertices have.
+  uint8_t formatOf(const MeshRecord& mesh) const { return mesh.vertexType & record_.vertexType; }
+
+  // Null for a position that isn't finite.
+  dotVertex* find(uint8_t format, uint32_t index) {
+    std::vector<dotVertex*>& made = made_[format];
+    if (made.empty()) made.resize(count_);
+    if (!made[index]) made[index] = make(format, index);
+    return made[index];
+  }
+
+  template <class Action>
+  void forEachOf(size_t index, Action action) const {
+    for (const std::vector<dotVertex*>& made : made_) {
+      if (!made.empty() && made[index]) action(made[index]);
+    }
+  }
+
+ private:
+  dotVertex* make(uint8_t format, uint32_t index) const {
+    const float* position = &record_.vertices[index * width_];
+    const float* next = position + 3;
+    const auto take = [&](uint8_t data, int size) {
+      const float* values = record_.vertexType & data ? next : nullptr;
+      if (values) next += size;
+      return values;
+    };
+    const float* normal = take(DOT_VERTEX_NORMAL, 3);
+    const float* colour = take(DOT_VERTEX_COLOUR, 4);
+    const float* uv = take(DOT_VERTEX_UV, 2);
+    if (loose_) return dotOctreeAddLooseVertex(octree_, format, position, normal, colour, uv);
+    return dotOctreeInsertVertex(octree_, format, position, normal, colour, uv, nullptr);
+  }
+
+  PolyformRecord record_;
+  size_t width_;
+  size_t count_;
+  dotOctree* octree_;
+  bool loose_;
+  std::vector<dotVertex*> made_[kFormats];
+};
+
+// ---- Triangles, lines and points
+
+// Items of `size` vertices each. Those with a vertex that doesn't exist are left out.
+template <class Add>
+void addItems(Vertices* vertices, uint8_t format, const IndicesRecord& record, size_t size,
+              Add add) {
+  dotVertex* item[3];
+  for (size_t at = 0; at + size <= record.indices.size(); at += size) {
+    const uint32_t* indices = &record.indices[at];
+    bool good = true;
+    for (size_t i = 0; i < size && good; i++) {
+      good = indices[i] < vertices->count() && (item[i] = vertices->find(format, indices[i]));
+    }
+    if (good) {
+      add(item);
+      continue;
+    }
+    const auto shown = [&](size_t i) { return static_cast<int32_t>(indices[i]); };
+    if (size == 1) {
+      dpgWarning(1, "Point vertex index (%d) is out of range - ignored\n", shown(0));
+    } else if (size == 2) {
+      dpgWarning(1, "Line vertex index (%d,%d) is out of range - ignored\n", shown(0), shown(1));
+    } else {
+      dpgWarning(1, "Triangle vertex index (%d,%d,%d) is out of range - ignored\n", shown(0),
+                 shown(1), shown(2));
+    }
+  }
+}
+
+// Of a strip, fan or polyline. One that doesn't exist is replaced by the first one of the polyform.
+std::vector<dotVertex*> chainOf(Vertices* vertices, uint8_t format, const IndicesRecord& record) {
+  std::vector<dotVertex*> chain;
+  if (vertices->count() == 0) return chain;
+  chain.reserve(record.indices.size());
+  const char* kind = record.tag == Tag::polyline ? "Polyline" : "Triangle strip";
+  for (uint32_t index : record.indices) {
+    if (index >= vertices->count()) {
+      dpgWarning(1, "%s vertex index (%d) is out of range - reset\n", kind,
+                 static_cast<int32_t>(index));
+      index = 0;
+    }
+    dotVertex* vertex = vertices->find(format, index);
+    if (!vertex) {
+      dpgWarning(1, "%s has a vertex without a finite position - ignored\n", kind);
+      return {};
+    }
+    chain.push_back(vertex);
+  }
+  return chain;
+}
+
+void readPrimitives(Reader* reader, Vertices* vertices, dotGroup* group) {
+  IndicesRecord record{reader->input.tag(), {}};
+  if (!reader->input.read(&record)) return;
+  dotOctree* octree = reader->shape->octree;
+  const uint8_t format = group->kind;
+  switch (record.tag) {
+    case Tag::point:
+      return addItems(vertices, format, record, 1,
+                      [&](dotVertex** item) { dotGroupAddPoint(octree, group, item[0]); });
+    case Tag::line:
+      return addItems(vertices, format, record, 2,
+                      [&](dotVertex** item) { dotGroupAddLine(octree, group, item[0], item[1]); });
+    case Tag::triangle:
+      return addItems(vertices, format, record, 3, [&](dotVertex** item) {
+        dotGroupAddTriangle(octree, group, item[0], item[1], item[2]);
+      });
+    default:
+      break;
+  }
+  const std::vector<dotVertex*> chain = chainOf(vertices, format, record);
+  const auto size = static_cast<int32_t>(chain.size());
+  if (record.tag == Tag::polyline) {
+    if (size >= 2) dotGroupAddPolyline(octree, group, size, chain.data());
+  } else if (size >= 3) {
+    const auto add = record.tag == Tag::tristrip ? dotGroupAddTristrip : dotGroupAddTrifan;
+    add(octree, group, size, chain.data());
+  }
+}
+
+// ---- Meshes and levels of detail
+
+void readMesh(Reader* reader, Vertices* vertices, dotLod* lod) {
+  constexpr int32_t kWireframe = -2;
+  Input& input = reader->input;
+  MeshRecord record;
+  if (!input.read(&record)) return;
+  dotGroup* group = dotGroupCreate();
+  dotLodAddGroup(lod, group);
+  group->decalOffset = static_cast<int8_t>(record.decalOffset);
+  group->appearance = record.appearance == kWireframe
+                          ? dotDefaultAppearance
+                          : appearanceAt(reader, record.appearance, "Mesh");
+  group->kind = vertices->formatOf(record);
+  if (reader->light) group->flags |= DOT_GROUP_ARRAY_MODE;
+  while (input.next() != Tag::end) {
+    switch (input.tag()) {
+      case Tag::point:
+      case Tag::line:
+      case Tag::triangle:
+      case Tag::polyline:
+      case Tag::tristrip:
+      case Tag::trifan:
+        readPrimitives(reader, vertices, group);
+        break;
+      default:
+        input.skipUnexpected();
+    }
+  }
+}
+
+void readLod(Reader* reader, Vertices* vertices, dotLodSet* set) {
+  Input& input = reader->input;
+  LodRecord record;
+  if (!input.read(&record)) return;
+  if (!std::isfinite(record.switchIn) || record.switchIn < 0 || std::isnan(record.switchOut)) {
+    input.refuse();
+    return;
+  }
+  dotLod* lod = dotLodCreate();
+  dotLodSetAddLod(set, lod);
+  lod->nearDist = record.switchIn;
+  lod->farDist = record.switchOut < 0 ? kLodNoFarLimit : record.switchOut;
+  lod->lodType = record.transition;
+  if (record.centre) {
+    lod->hasCentre = 1;
+    std::copy(record.centre->begin(), record.centre->end(), lod->centre);
+  }
+  while (input.next() != Tag::end) {
+    if (input.tag() == Tag::mesh) {
+      readMesh(reader, vertices, lod);
+    } else {
+      input.skipUnexpected();
+    }
+  }
+  dotListReverse(&lod->groups);  // new ones went to the front
+}
+
+// ---- Results of an analysis
+
+struct Results {
+  VertexAttributeRecord record;
+  dpgAttrList attributes = {};
+
+  Results() = default;
+  Results(const Results&) = delete;
+  ~Results() { dpgAttrListFree(&attributes); }
+};
+
+// Only those of a load case have a place in the product structure.
+void keepAttributes(dvfAssembly* node, const char* name, const dpgAttrList& attributes) {
+  dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(node, name);
+  if (dvfIsLoadCaseName(group)) {
+    dvfAssemblyAddAttributeGroup(node, group);
+    dpgAttrListMergeValues(&group->attributes, &attributes);
+  } else if (!group->owner) {
+    dvfAttributeGroupDelete(group);
+  }
+}
+
+void apply(Reader* reader, const Vertices& vertices, const Results& results) {
+  const VertexAttributeRecord& record = results.record;
+  const char* name = shareText(reader, record.name);
+  if (!name) return;
+  const size_t count = std::min<size_t>(record.vertexCount, vertices.count());
+  for (size_t i = 0; i < count && record.stride > 0; i++) {
+    vertices.forEachOf(i, [&](dotVertex* vertex) {
+      dotVertexSetAttribute(vertex, name, record.stride, record.type, record.dataType,
+                            &record.values[i * record.stride]);
+    });
+  }
+  keepAttributes(reader->node, name, results.attributes);
+}
+
+void readResults(Reader* reader, Results* results) {
+  Input& input = reader->input;
+  if (!input.read(&results->record)) return;
+  if (results->record.dataType != 0) {
+    dpgWarning(1, "Can not read generic vertex attribute of type other than float\n");
+    input.refuse();
+    return;
+  }
+  while (input.next() != Tag::end) {
+    if (input.tag() == Tag::attributeUse) {
+      readAttributeUse(reader, &results->attributes);
+    } else {
+      input.skipUnexpected();
+    }
+  }
+}
+
+}  // namespace
+
+dotLodSet* readMeshes(Reader* reader) {
+  Input& input = reader->input;
+  if (!wants(reader, DVF_OUTPUT_TESSELLATION)) {
+    input.skip();
+    return nullptr;
+  }
+  PolyformRecord record;
+  if (!input.read(&record)) return nullptr;
+  dotOctree* octree = reader->shape->octree;
+  Vertices vertices(octree, std::move(record), reader->light);
+  dotLodSet* set = dotLodSetCreate();
+  dotOctreeAddLodSet(octree, set);
+  std::vector<std::unique_ptr<Results>> results;  // of vertices that the levels make
+  while (input.next() != Tag::end) {
+    if (input.tag() == Tag::lod) {
+      readLod(reader, &vertices, set);
+    } else if (input.tag() == Tag::vertexAttribute) {
+      readResults(reader, results.emplace_back(std::make_unique<Results>()).get());
+    } else {
+      input.skipUnexpected();
+    }
+  }
+  if (!input.good()) {
+    dotLodSetDelete(set);
+    return nullptr;
+  }
+  for (const auto& result : results) apply(reader, vertices, *result);
+  return set;
+}
+
+}  // namespace ol

@@ -1,0 +1,223 @@
+// Binary layout, in the byte order that the tenth byte names:
+//   8   "KVR-OL06" to "KVR-OL09", from version 7 on also with '+'
+//   2   "B" and the byte order: 'B' for big-endian; in text files "A" and anything
+//       header: count; for each section its number, with 0x01000000 when it is compressed, and its
+//       offset
+//       in some files a version record
+//       the sections
+//
+// Text files have everything in one stream, the version within the header.
+#include "readers/ol/reader.h"
+
+#include <algorithm>
+#include <memory>
+#include <string>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/monitor.h"
+#include "geometry/dgl/ms_curve.h"
+#include "readers/ol/context.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/shape.h"
+#include "writers/ol/records/tables.h"
+
+namespace ol {
+namespace {
+
+constexpr int kMagicSize = 10;
+constexpr int32_t kCompressed = 0x01000000;
+
+struct CloseFile {
+  void operator()(dfuFile* file) const { dfuFileClose(file); }
+};
+using OpenFile = std::unique_ptr<dfuFile, CloseFile>;
+
+// ---- The file's head
+
+// `text` says which form the file has. Null after a report.
+OpenFile open(const char* name, int version, bool* text) {
+  OpenFile file(dfuFileOpenRead(name, nullptr, 0));
+  if (!file) {
+    dpgError(11137, 1, "Failed to open ol file [%s]\n", name);
+    return nullptr;
+  }
+  char bytes[kMagicSize] = {};
+  dfuFileRead(file.get(), kMagicSize, 1, bytes);
+  const std::string magic(bytes, 8), number = "OL0" + std::to_string(version);
+  const char form = bytes[8], order = bytes[9];
+  const bool known = magic == "KVR-" + number || (version > 6 && magic == "KVR+" + number);
+  if (!known || (form != 'A' && form != 'B')) {
+    dpgError(version == 6 ? 11139 : 11138, 1, "File [%s] not recognised as an OL v%d file\n", name,
+             version);
+    return nullptr;
+  }
+  *text = form == 'A';
+  if (!*text) dfuFileSetByteOrder(file.get(), order == 'B' ? DFU_SWAP : DFU_PLAIN);
+  return file;
+}
+
+struct Section {
+  int32_t number;
+  bool compressed;
+  int64_t offset;
+};
+
+void readVersion(Input& input) {
+  VersionRecord record;
+  if (!input.read(&record)) return;
+  if (record.flags & VersionRecord::MAJOR) input.majorVersion = record.majorVersion;
+  if (record.flags & VersionRecord::MINOR) input.minorVersion = record.minorVersion;
+  while (input.next() != Tag::end) input.skipUnexpected();
+}
+
+// Those that can be read, in the order of the file.
+std::vector<Section> readHeader(const Source& source, Input& input) {
+  constexpr int32_t kLastSection = 4;
+  HeaderRecord header;
+  if (input.next() != Tag::header) {
+    input.refuse();
+    return {};
+  }
+  input.read(&header);
+  std::vector<Section> sections;
+  int64_t start = INT64_MAX;
+  for (size_t i = 0; i + 1 < header.sections.size(); i += 2) {
+    const int32_t word = header.sections[i], number = word & ~kCompressed;
+    if (number < 0 || number > kLastSection) continue;
+    const int64_t offset = source.start + header.sections[i + 1];
+    sections.push_back({number, (word & kCompressed) != 0, offset});
+    start = std::min(start, sections.back().offset);
+  }
+  // Up to the first section, or the end of a text file's header.
+  while ((source.text || dfuFileTell(source.stream) < start) && input.next() != Tag::end) {
+    input.tag() == Tag::version ? readVersion(input) : input.skipUnexpected();
+  }
+  return sections;
+}
+
+// ---- Sections
+
+// What the recipe asks for. Exact geometry in double precision replaces the other.
+bool isWanted(const Reader* reader, const std::vector<Section>& sections, int32_t number) {
+  if (number == 2) return wants(reader, DVF_OUTPUT_WIREFRAME | DVF_OUTPUT_ANALYTICAL);
+  if (number < 3) return true;
+  return wants(reader, DVF_OUTPUT_ANALYTICAL) &&
+         (number == 4 || std::none_of(sections.begin(), sections.end(),
+                                      [](const Section& section) { return section.number == 4; }));
+}
+
+constexpr void (*kSectionReaders[])(Reader*) = {readTables, readTopology, readWireframes,
+                                                readGeometry, readGeometry};
+
+void readSection(Reader* reader, const Section& section) {
+  Input& input = reader->input;
+  SectionRecord record;
+  if (input.next() != Tag::section) {
+    input.refuse();
+  } else if (input.read(&record) && record.number == section.number) {
+    kSectionReaders[section.number](reader);
+  } else {
+    input.refuse();
+  }
+}
+
+bool findSection(dfuFile* file, const Section& section) {
+  if (dfuFileReadReopen(file, 0, section.offset, 0) != 0) {
+    dpgError(11125, 1, "Failed to read header of section %d\n", section.number);
+    return false;
+  }
+  if (((file->flags & DFU_COMPRESSED) != 0) != section.compressed) {
+    dpgWarning(1, "Section %d compression flag is wrong\n", section.number);
+  }
+  return true;
+}
+
+// In the order of their numbers, in which they refer to each other.
+bool readBinarySections(Reader* reader, dfuFile* file, std::vector<Section> sections) {
+  std::stable_sort(sections.begin(), sections.end(),
+                   [](const Section& a, const Section& b) { return a.number < b.number; });
+  for (const Section& section : sections) {
+    if (!isWanted(reader, sections, section.number)) continue;
+    reader->input.section = section.number;
+    if (!findSection(file, section)) return false;
+    readSection(reader, section);
+  }
+  return reader->input.good();
+}
+
+bool readTextSections(Reader* reader, const std::vector<Section>& sections) {
+  Input& input = reader->input;
+  for (const Section& section : sections) {
+    input.section = section.number;
+    if (isWanted(reader, sections, section.number)) {
+      readSection(reader, section);
+    } else if (input.next() == Tag::section) {
+      input.skip();
+    } else {
+      input.refuse();
+    }
+  }
+  return input.good();
+}
+
+// Edges that something beside the reader holds.
+void takeEdges(const Reader* reader, std::vector<dglMSCurve*>* edges) {
+  *edges = reader->elements.edges;
+  std::replace_if(
+      edges->begin(), edges->end(), [](const dglMSCurve* edge) { return edge->refCount < 2; },
+      nullptr);
+}
+
+bool fillShape(dvfFile* file, dvfAssembly* node, const Source& source,
+               std::vector<dglMSCurve*>* edges) {
+  Input input(source.stream, source.text, source.version);
+  Reader reader = {.file = file,
+                   .node = node,
+                   .shape = dvfAssemblyCreateShape(node),
+                   .input = input,
+                   .version = source.version,
+                   .light = (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) != 0,
+                   .materials = {},
+                   .textures = {},
+                   .appearances = {},
+                   .lineStyles = {},
+                   .attributes = {},
+                   .elements = {},
+                   .uses = {}};
+  std::vector<Section> sections = readHeader(source, input);
+  const bool good =
+      input.good() && (source.text ? readTextSections(&reader, sections)
+                                   : readBinarySections(&reader, source.stream, sections));
+  if (!good) return false;
+  resolve(&reader);
+  completeFaces(&reader);
+  if (edges) takeEdges(&reader, edges);
+  return true;
+}
+
+}  // namespace
+
+bool readShape(dvfFile* file, dvfAssembly* node, const char* name, const Source& source,
+               std::vector<dglMSCurve*>* edges) {
+  const bool good = fillShape(file, node, source, edges);
+  if (!good) {
+    dpgError(11138, 1, "File [%s] can't be read\n", name);
+    dvfAssemblyDeleteShape(node);
+  }
+  return good;
+}
+
+}  // namespace ol
+
+int dol6ReadShapeFile(dvfFile* file, dvfAssembly* node, const char* name, int version,
+                      std::vector<dglMSCurve*>* edges) {
+  if (node->shape) return dpgError(11136, 1, "dol6ShapeRead: Assembly must not have a shape\n");
+  bool text = false;
+  const ol::OpenFile stream = ol::open(name, version, &text);
+  if (!stream || !ol::readShape(file, node, name, {stream.get(), 0, version, text}, edges)) {
+    return -1;
+  }
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "File read completed\n");
+  return 0;
+}

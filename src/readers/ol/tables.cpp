@@ -1,0 +1,417 @@
+// Section 0: what the other sections refer to by number, and what belongs to the shape as a whole.
+#include <algorithm>
+#include <cstring>
+
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/string_table.h"
+#include "foundation/dpg/value.h"
+#include "geometry/dgl/edge_style.h"
+#include "readers/ol/context.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/feature.h"
+#include "structure/dvf/output.h"
+#include "structure/dvf/shape.h"
+#include "writers/ol/records/markup.h"
+#include "writers/ol/records/tables.h"
+
+namespace ol {
+namespace {
+
+template <class T>
+bool has(const std::vector<T>& list, int64_t number) {
+  return number >= 0 && number < static_cast<int64_t>(list.size());
+}
+
+// ---- Appearances and line styles
+
+void readMaterial(Reader* reader) {
+  MaterialRecord record;
+  if (!reader->input.read(&record)) return;
+  dappMaterial* material = dappMaterialCreate();
+  std::copy(record.ambient.begin(), record.ambient.end(), material->ambient);
+  std::copy(record.diffuse.begin(), record.diffuse.end(), material->diffuse);
+  std::copy(record.specular.begin(), record.specular.end(), material->specular);
+  std::copy(record.emissive.begin(), record.emissive.end(), material->emissive);
+  material->shininess = record.shininess;
+  material->opacity = record.opacity;
+  dappMaterial* kept = dappFileAddMaterial(reader->file->appearances, material);
+  if (kept != material) dappMaterialDelete(material);
+  reader->materials.push_back(kept);
+}
+
+void readTexture(Reader* reader) {
+  TextureRecord record;
+  if (!reader->input.read(&record)) return;
+  dappTexture* texture = dappTextureCreate();
+  const char* image = shareText(reader, record.imageMap);
+  if (image && *image) {
+    dappTextureSetName(texture, image);
+    dvfFileAddCopyFile(reader->file, image);
+  }
+  const char* detail = shareText(reader, record.detailMap);
+  if (detail && *detail) dappTextureSetFileName(texture, detail);
+  if (record.matrix) std::copy(record.matrix->begin(), record.matrix->end(), texture->matrix);
+  texture->minify = record.minify;
+  texture->magnify = record.magnify;
+  texture->clampU = record.clampU;
+  texture->clampV = record.clampV;
+  dappTexture* kept = dappFileAddTexture(reader->file->appearances, texture);
+  if (kept != texture) dappTextureDelete(texture);
+  reader->textures.push_back(kept);
+}
+
+// What an appearance is made of; null for -1 and, with a warning, for a number that nothing has.
+template <class T>
+T* partAt(const std::vector<T*>& list, int32_t number, const char* kind) {
+  if (has(list, number)) return list[number];
+  if (number >= 0) dpgWarning(1, "Appearance %s index (%d) too high - ignored\n", kind, number);
+  return nullptr;
+}
+
+void readAppearance(Reader* reader) {
+  AppearanceRecord record;
+  if (!reader->input.read(&record)) return;
+  dappAppearance* appearance = dappAppearanceCreate();
+  const auto& textures = reader->textures;
+  appearance->material = partAt(reader->materials, record.material, "material");
+  appearance->diffuseTexture = partAt(textures, record.diffuseTexture, "diffuse texture");
+  appearance->flag = record.diffuseModulate;
+  appearance->opacityTexture = partAt(textures, record.opacityTexture, "opacity texture");
+  appearance->environmentTexture =
+      partAt(textures, record.environmentTexture, "environment texture");
+  appearance->bumpTexture = partAt(textures, record.bumpTexture, "bump texture");
+  const char* name = shareText(reader, record.name);
+  if (name && *name) {
+    dappAppearanceSetName(appearance, name);
+  } else {
+    dappAppearanceSetDefaultName(appearance);
+  }
+  dappAppearance* kept = dappFileAddAppearance(reader->file->appearances, appearance);
+  if (kept != appearance) dappAppearanceDelete(appearance);
+  reader->appearances.push_back(kept);
+}
+
+void readLineStyle(Reader* reader) {
+  LineStyleRecord record;
+  if (!reader->input.read(&record)) return;
+  dglEdgeLineStyle* style = dglEdgeLineStyleCreate(record.type, record.pattern.data(),
+                                                   static_cast<int32_t>(record.pattern.size()));
+  if (style) {
+    style->flags = record.flags;
+    style->thickness = record.thickness;
+    style->startOffset = record.startOffset;
+    style->endOffset = record.endOffset;
+    style->startStyle = record.startStyle;
+    style->endStyle = record.endStyle;
+    style->opacity = record.opacity;
+    dvfFile* file = reader->file;
+    if (!file->edgeStyles) file->edgeStyles = dglEdgeLineStyleListCreate();
+    dglEdgeLineStyle* kept = dglEdgeLineStyleListAdd(file->edgeStyles, style);
+    if (kept != style) dglEdgeLineStyleDelete(style);
+    style = kept;
+  }
+  reader->lineStyles.push_back(style);
+}
+
+// ---- Attributes
+
+void readAttribute(Reader* reader) {
+  AttributeRecord record;
+  if (!reader->input.read(&record)) return;
+  const char* name = shareText(reader, record.name);
+  Attribute attribute{dpgAttrKeyFromName(name ? name : "", true), {}};
+  for (const Text& value : record.values) {
+    const char* text = shareText(reader, value);
+    attribute.values.push_back(text ? text : dpgStringShare(""));
+  }
+  reader->attributes.push_back(std::move(attribute));
+}
+
+void showLayer(Reader* reader, const char* name, bool visible) {
+  if (!(reader->file->optionFlags & DVF_OPTION_NODE_LAYERS)) {
+    dvfFileSetSkipName(reader->file, name, visible);
+    return;
+  }
+  auto& hidden = dvfAssemblyDetailsMake(reader->node)->hiddenLayers;
+  if (!hidden) hidden.emplace();
+  if (!visible && std::find(hidden->begin(), hidden->end(), name) == hidden->end()) {
+    hidden->push_back(name);
+  }
+}
+
+void readAttributeVisibility(Reader* reader) {
+  AttributeVisibilityRecord record;
+  if (!reader->input.read(&record)) return;
+  if (!has(reader->attributes, record.attribute) ||
+      record.visible.size() > reader->attributes[record.attribute].values.size()) {
+    reader->input.refuse();
+    return;
+  }
+  const Attribute& attribute = reader->attributes[record.attribute];
+  if (attribute.key != dpgLayerKey) return;
+  for (size_t i = 0; i < record.visible.size(); i++) {
+    showLayer(reader, attribute.values[i], record.visible[i] != 0);
+  }
+}
+
+void readAttributeRule(Reader* reader) {
+  AttributeRuleRecord record;
+  if (!reader->input.read(&record)) return;
+  if (has(reader->attributes, record.attribute)) {
+    reader->file->layerRule = record.rule;
+  } else {
+    reader->input.refuse();
+  }
+}
+
+// ---- The shape
+
+void readCopyright(Reader* reader) {
+  CopyrightRecord record;
+  if (!reader->input.read(&record)) return;
+  const char* text = shareText(reader, record.notice);
+  if (!text || dvfShapeFindCopyright(reader->shape, text)) return;
+  dvfCopyright* notice = dvfCopyrightCreate();
+  dvfCopyrightSetText(notice, text);
+  dvfShapeAddCopyright(reader->shape, notice);
+}
+
+void readSymbols(Reader* reader) {
+  SymbolsRecord record;
+  if (!reader->input.read(&record)) return;
+  reader->input.symbols.clear();
+  for (Text& text : record.texts) reader->input.symbols.push_back(std::move(text).value_or(""));
+}
+
+// `parent` is null for a feature of the shape itself.
+void readFeature(Reader* reader, dvfFeature* parent, int depth) {
+  constexpr int kDeepest = 200;
+  Input& input = reader->input;
+  FeatureRecord record;
+  if (!input.read(&record)) return;
+  if (depth > kDeepest) {
+    input.refuse();
+    return;
+  }
+  dvfFeature* feature = dvfFeatureCreate();
+  feature->marker = record.type;
+  const char* id = shareText(reader, record.id);
+  const char* name = shareText(reader, record.name);
+  if (id && *id) dvfFeatureSetId(feature, id);
+  if (name && *name) dvfFeatureSetName(feature, name);
+  if (parent) {
+    dvfFeatureAddChild(parent, feature);
+  } else {
+    dvfContainerAddFeature(reader->shape, feature);
+  }
+  while (input.next() != Tag::end) {
+    if (input.tag() == Tag::attributeUse) {
+      readAttributeUse(reader, &feature->attributes);
+    } else if (input.tag() == Tag::feature) {
+      readFeature(reader, feature, depth + 1);
+    } else {
+      input.skipUnexpected();
+    }
+  }
+}
+
+void readMassProperties(Reader* reader) {
+  MassPropertyRecord record;
+  record.tag = reader->input.tag();
+  if (!reader->input.read(&record)) return;
+  dvfMassProperties* mass = &reader->shape->massProperties;
+  const char* material = shareText(reader, record.materialName);
+  if (material && *material) dvfContainerSetName(&mass->materialName, material);
+  const auto take = [mass](const std::optional<double>& value, uint8_t flag, double* field) {
+    if (!value) return;
+    mass->valid |= flag;
+    *field = *value;
+  };
+  take(record.area, DVF_MASS_AREA, &mass->area);
+  take(record.volume, DVF_MASS_VOLUME, &mass->volume);
+  take(record.mass, DVF_MASS_MASS, &mass->mass);
+  take(record.density, DVF_MASS_DENSITY, &mass->density);
+  if (record.centre) {
+    mass->valid |= DVF_MASS_CENTRE;
+    std::copy(record.centre->begin(), record.centre->end(), mass->centre);
+  }
+  if (record.inertia) {
+    mass->valid |= DVF_MASS_INERTIA;
+    std::copy(record.inertia->begin(), record.inertia->end(), mass->inertia);
+  }
+}
+
+void readTolerances(Reader* reader) {
+  TolerancesRecord record;
+  if (!reader->input.read(&record) || !record.flags) return;
+  dvfAssemblyDetails* details = dvfAssemblyDetailsMake(reader->node);
+  if (record.flags & TolerancesRecord::MODEL) details->tolerance = record.model;
+  if (record.flags & TolerancesRecord::EDGE_LENGTH) details->maxEdgeLength = record.edgeLength;
+  if (record.flags & TolerancesRecord::EDGE_ANGLE) details->maxEdgeAngle = record.edgeAngle;
+  if (record.flags & TolerancesRecord::CHORD_HEIGHT) details->maxChordHeight = record.chordHeight;
+}
+
+void readBody(Reader* reader) {
+  Input& input = reader->input;
+  BodyRecord record;
+  if (!input.read(&record)) return;
+  dvfBody* body = dvfBodyCreate();
+  dvfShapeAddBody(reader->shape, body);
+  body->kind = record.type;
+  if (record.matrix) std::copy(record.matrix->begin(), record.matrix->end(), body->transform);
+  for (const int32_t region : record.regions) reader->uses.regions.push_back({body, region});
+  while (input.next() != Tag::end) {
+    if (input.tag() == Tag::attributeUse) {
+      readAttributeUse(reader, &body->attributes);
+    } else if (input.tag() == Tag::polyform) {
+      if (dotLodSet* meshes = readMeshes(reader)) dvfBodySetLodSet(body, meshes);
+    } else {
+      input.skipUnexpected();
+    }
+  }
+}
+
+}  // namespace
+
+void readTables(Reader* reader) {
+  constexpr uint32_t kAnnotations =
+      DVF_OUTPUT_ANNOT_PLANAR | DVF_OUTPUT_ANNOT_FLOAT | DVF_OUTPUT_ANNOT_SCREEN;
+  Input& input = reader->input;
+  const auto unlessLight = [reader](void (*read)(Reader*)) {
+    reader->light ? reader->input.skip() : read(reader);
+  };
+  while (input.next() != Tag::end) {
+    switch (input.tag()) {
+      case Tag::attribute:
+        readAttribute(reader);
+        break;
+      case Tag::attributeVisibility:
+        readAttributeVisibility(reader);
+        break;
+      case Tag::attributeRule:
+        readAttributeRule(reader);
+        break;
+      case Tag::material:
+        unlessLight(readMaterial);
+        break;
+      case Tag::texture:
+        unlessLight(readTexture);
+        break;
+      case Tag::appearance:
+        unlessLight(readAppearance);
+        break;
+      case Tag::copyright:
+        unlessLight(readCopyright);
+        break;
+      case Tag::edgelinestyle:
+        readLineStyle(reader);
+        break;
+      case Tag::feature:
+        wants(reader, kAnnotations) ? readFeature(reader, nullptr, 0) : input.skip();
+        break;
+      case Tag::symbols:
+        readSymbols(reader);
+        break;
+      case Tag::massProperty:
+      case Tag::massPropertyDouble:
+        readMassProperties(reader);
+        break;
+      case Tag::shapeTolerances:
+        readTolerances(reader);
+        break;
+      case Tag::body:
+        readBody(reader);
+        break;
+      default:
+        input.skipUnexpected();
+    }
+  }
+}
+
+// ---- What records of all sections have within them
+
+const char* shareText(const Reader* reader, const Text& text) {
+  if (!text) return nullptr;
+  constexpr int kFirstUtf8 = 8;  // versions before have the set of the language
+  const int32_t set = reader->version >= kFirstUtf8 ? +DPG_CHARSET_UTF8 : dpgLanguageCharSetGet();
+  return dpgStringShare(dpgStringConvert(dpgCharSetGetSystem(), set, text->c_str()));
+}
+
+dappAppearance* appearanceAt(const Reader* reader, int32_t number, const char* user) {
+  if (number < 0 || reader->light) return nullptr;
+  if (has(reader->appearances, number)) return reader->appearances[number];
+  dpgWarning(1, "%s appearance index (%d) too high - ignored\n", user, number);
+  return nullptr;
+}
+
+void readAttributeUse(Reader* reader, dpgAttrList* attributes) {
+  AttributeUseRecord record;
+  if (!reader->input.read(&record)) return;
+  if (!has(reader->attributes, record.attribute)) {
+    reader->input.refuse();
+    return;
+  }
+  const Attribute& attribute = reader->attributes[record.attribute];
+  std::vector<const char*> values;
+  for (const int32_t value : record.values) {
+    if (has(attribute.values, value)) {
+      values.push_back(attribute.values[value]);
+    } else {
+      dpgWarning(1, "Attribute [%s] has no value %d - ignored\n", attribute.key->name, value);
+    }
+  }
+  dpgAttrEntry* entry = dpgAttrListGetEntry(attributes, attribute.key, DPG_ATTR_RESET);
+  for (const char* value : values) entry = dpgAttrEntryAddValue(attributes, entry, value);
+}
+
+void readProperty(Reader* reader, dpgValueNode** properties) {
+  PropertyRecord record;
+  if (!reader->input.read(&record)) return;
+  const char* name = shareText(reader, record.name.text);
+  if (!name) name = "";
+  dpgValue* value = nullptr;
+  switch (record.type) {
+    case PropertyRecord::TEXT: {
+      const char* text = shareText(reader, record.text.text);
+      value = dpgValueCreateString(text ? text : "");
+      break;
+    }
+    case PropertyRecord::FLOAT:
+      value = dpgValueCreateFloat(static_cast<float>(record.number));
+      break;
+    case PropertyRecord::DOUBLE:
+      value = dpgValueCreateDouble(record.number);
+      break;
+    case PropertyRecord::BYTE:
+      value = dpgValueCreateByte(static_cast<uint8_t>(record.number));
+      break;
+    case PropertyRecord::SHORT:
+      value = dpgValueCreateShort(static_cast<uint16_t>(static_cast<int16_t>(record.number)));
+      break;
+    case PropertyRecord::INTEGER:
+      value = dpgValueCreateInteger(static_cast<int32_t>(record.number));
+      break;
+    case PropertyRecord::BOOLEAN:
+      value = dpgValueCreateBoolean(record.number != 0);
+      break;
+    default:
+      dpgWarning(1, "Unknown Property Value type for [%s] = %d \n", name, record.type);
+      reader->input.refuse();
+      return;
+  }
+  dpgValueListSet(properties, name, value);
+}
+
+dglEdgeLineStyle* readLineStyleUse(Reader* reader) {
+  LineStyleUseRecord record;
+  const bool good = reader->input.read(&record) && has(reader->lineStyles, record.style);
+  return good ? reader->lineStyles[record.style] : nullptr;
+}
+
+}  // namespace ol

@@ -1,0 +1,164 @@
+#include "writers/hpgl/pens.h"
+
+#include <algorithm>
+#include <bit>
+#include <charconv>
+#include <iterator>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/monitor.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dvf/module.h"
+
+namespace hpgl {
+
+namespace {
+
+constexpr size_t kMostPens = 256, kMostLineTypes = 256, kMostEntries = 20;
+
+std::string colourOf(const dappMaterial* material) {
+  std::string text;
+  for (const float part : material->diffuse) {
+    if (!text.empty()) text += ',';
+    text += std::to_string(static_cast<int>(part * 254) & 0xFF);
+  }
+  return text;
+}
+
+// "D10U5": ten down, five up. Without a gap it is no line type.
+bool hasPattern(const dappAppearance* appearance) {
+  const dappImageRef* pattern = appearance->imageRef;
+  return pattern && pattern->name && std::string(pattern->name).find('U') != std::string::npos;
+}
+
+// Place among the texts; -1 when it isn't there.
+int find(const std::vector<std::string>& texts, const std::string& text) {
+  const auto found = std::find(texts.begin(), texts.end(), text);
+  return found == texts.end() ? -1 : static_cast<int>(found - texts.begin());
+}
+
+// Lengths of dashes and gaps by turns, starting with a dash; -1 for a dot.
+std::vector<double> lengthsOf(const std::string& pattern) {
+  std::vector<double> lengths;
+  char previous = 'U';
+  for (size_t i = 0; i < pattern.size();) {
+    const char letter = pattern[i];
+    if (letter != 'D' && letter != 'U') {
+      dpgWarning(1, "Line style format error [%s]\n", pattern.c_str());
+      break;
+    }
+    if (lengths.size() == kMostEntries) {
+      dpgWarning(1, "Line style dash limit reached for style [%s]\n", pattern.c_str());
+      break;
+    }
+    if (letter == previous) {
+      lengths.push_back(0);
+      previous = 0;
+      continue;
+    }
+    int length = 0;
+    const char* end = pattern.data() + pattern.size();
+    const char* rest = std::from_chars(pattern.data() + i + 1, end, length).ptr;
+    i = static_cast<size_t>(rest - pattern.data());
+    lengths.push_back(letter == 'D' && length == 0 ? -1 : length);
+    previous = letter;
+  }
+  return lengths;
+}
+
+// In percent of the whole pattern, as the plotter wants them.
+std::string sharesOf(const std::string& pattern) {
+  std::vector<double> lengths = lengthsOf(pattern);
+  double total = 0;
+  for (const double length : lengths) total += std::max(length, 0.0);
+  const double dot = total * 0.001;
+  for (double& length : lengths) {
+    if (length >= 0) continue;
+    length = dot;
+    total += dot;
+  }
+  if (total == 0) return ",100";
+  std::string text;
+  for (const double length : lengths) text += "," + decimal(length * 100 / total, 4);
+  return text;
+}
+
+}  // namespace
+
+std::string decimal(double number, int decimals) {
+  char text[400];  // the largest number has 309 digits before its point
+  return {text,
+          std::to_chars(text, std::end(text), number, std::chars_format::fixed, decimals).ptr};
+}
+
+void Pens::collect(const dotGroup* group) {
+  const dappAppearance* appearance = group->appearance;
+  if (!appearance) return;
+  if (appearance == dotDefaultAppearance) {
+    hasDefault_ = true;
+    return;
+  }
+  if (!first_) first_ = appearance;
+  if (appearance->material) {
+    const std::string colour = colourOf(appearance->material);
+    if (find(pens_, colour) < 0 && pens_.size() < kMostPens) pens_.push_back(colour);
+  }
+  if (!hasPattern(appearance)) return;
+  const std::string pattern = appearance->imageRef->name;
+  if (find(lineTypes_, pattern) >= 0 || lineTypes_.size() == kMostLineTypes) return;
+  lineTypes_.push_back(pattern);
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_RECORDS, "Got Line type %d [%s]\n",
+             static_cast<int>(lineTypes_.size()), pattern.c_str());
+}
+
+std::string Pens::header() const {
+  std::string text;
+  for (size_t i = 0; i < pens_.size(); i++) text += "PC" + std::to_string(i) + "," + pens_[i];
+  for (size_t i = 0; i < lineTypes_.size(); i++) {
+    text += "UL" + std::to_string(i + 1) + sharesOf(lineTypes_[i]);
+  }
+  return text;
+}
+
+const dappAppearance* Pens::lookOf(const dotGroup* group) const {
+  return group->appearance == dotDefaultAppearance ? first_ : group->appearance;
+}
+
+Stroke Pens::strokeOf(const dappAppearance* appearance) const {
+  Stroke stroke;
+  if (!appearance) return stroke;
+  if (appearance->material) {
+    stroke.pen = std::max(find(pens_, colourOf(appearance->material)), 0);
+  }
+  if (const dappImageRef* pattern = appearance->imageRef) {
+    stroke.width = std::bit_cast<float>(pattern->values[1]);
+    const int type = hasPattern(appearance) ? find(lineTypes_, pattern->name) : -1;
+    if (type >= 0) {
+      stroke.lineType = type + 1;
+      stroke.length = std::bit_cast<float>(pattern->values[0]);
+    }
+  }
+  return stroke;
+}
+
+std::string Pens::change(const Stroke& stroke) {
+  std::string text;
+  if (stroke.pen != current_.pen) text += "SP" + std::to_string(stroke.pen);
+  if (stroke.width != current_.width) text += "PW" + decimal(stroke.width * 1000.0, 4);
+  if (stroke.lineType == 0) {
+    if (current_.lineType != 0) text += "LT;";
+  } else if (stroke.lineType != current_.lineType || stroke.length != current_.length) {
+    text +=
+        "LT" + std::to_string(stroke.lineType) + "," + decimal(stroke.length * 1000.0, 4) + ",1";
+  }
+  if (!text.empty()) {
+    dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_RECORDS, "Setting pen %d, width %g, line type %d %g\n",
+               stroke.pen, stroke.width, stroke.lineType, stroke.length);
+  }
+  current_ = stroke;
+  return text;
+}
+
+}  // namespace hpgl

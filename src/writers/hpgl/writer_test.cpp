@@ -1,0 +1,132 @@
+#include "writers/hpgl/writer.h"
+
+#include <gmock/gmock.h>
+
+#include <bit>
+
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/test_file.h"
+#include "structure/dvf/viewable.h"
+#include "writers/hpgl/pens.h"
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+class Hpgl : public testing::Test {
+ protected:
+  Hpgl() { file_.set("adapter/shapeDrawingHpglAcc", "10"); }  // raised to 1000
+
+  dappAppearance* look(float red, const char* pattern = nullptr, float length = 0) {
+    const float colour[3] = {red, 0, 0};
+    dappAppearance* appearance = dappAppearanceCreate();
+    dappAppearanceSetName(appearance, std::to_string(red).c_str());
+    appearance->material = dappFileGetColourMaterial(file_->appearances, colour);
+    if (pattern) {
+      dappImageRef* line = dappImageRefCreate();
+      dappImageRefSetName(line, pattern);
+      line->values[0] = std::bit_cast<uint32_t>(length);
+      line->values[1] = std::bit_cast<uint32_t>(0.0005f);
+      appearance->imageRef = dappFileAddImageRef(file_->appearances, line);
+    }
+    return dappFileAddAppearance(file_->appearances, appearance);
+  }
+  void addLine(float x, float y, float z) {
+    const float points[2][3] = {{0, 0, 0}, {x, y, z}};
+    dotVertex* ends[2];
+    for (int i = 0; i < 2; i++) {
+      ends[i] =
+          dvfAssemblyAddVertex(file_.get(), file_->top, 0, points[i], nullptr, nullptr, nullptr);
+    }
+    EXPECT_EQ(dvfAssemblyAddMeshPolyline(file_.get(), file_->top, 2, ends), 0);
+  }
+  std::string draw() {
+    EXPECT_EQ(dvfHpglShapeWrite(file_.get(), file_->top), 0);
+    const dvfViewable* drawing = dvfAssemblyDetailsGet(file_->top).viewables;
+    while (drawing->next) drawing = drawing->next;
+    EXPECT_EQ(drawing->kind, DVF_VIEWABLE_DRAWING);
+    const std::string path = dvfFileOutputPath(file_.get(), drawing->fileName, nullptr);
+    return file_.read(dvfFileWrittenOutput(file_.get(), path).substr(file_.folder.size() + 1));
+  }
+
+  dvfTestFile file_;
+};
+
+// Flat along z, two units long: 500 units of the drawing for each.
+TEST_F(Hpgl, DrawsEachColourWithItsPen) {
+  file_->context.appearance = look(1);
+  file_.addTriangle(file_->top, 2, 1);
+  file_->context.appearance = look(0.5f, "D10U5", 0.003f);
+  addLine(2, 1, 0);
+  const std::string text = draw();
+  EXPECT_THAT(text,
+              StartsWith("\x1b"
+                         "E;\x1b%0B;IN;IP;QL66;NP4;CR0,255,0,255,0,255;PC0,0,0,0PC1,254,254,254"));
+  EXPECT_THAT(text, HasSubstr("UL1,66.6667,33.3333;LT;SP0;PW0.25;PA;"
+                              "SC-0.000000,80.00000000,-0.000000,80.00000000,2;\n"));
+  EXPECT_THAT(text, HasSubstr("PA0,0PDPM0PA1000,0,0,500,0,0PM2EPFPPU"));
+  EXPECT_THAT(text, HasSubstr("PW0.5000LT1,3.0000,1PA0,0PDPA1000,500PU"));
+  EXPECT_THAT(text, EndsWith(";\nSP0;EC;PG;\x1b"));
+}
+
+TEST_F(Hpgl, LooksAlongTheThinnestAxis) {
+  const struct {
+    float size[3];
+    const char* code;  // of the recipe
+    const char* line;
+  } cases[] = {{{2, 1, 0.5f}, "-1", "PA0,0PDPA1000,500PU"},
+               {{2, 0.5f, 1}, "-1", "PA0,0PDPA1000,500PU"},
+               {{0.5f, 2, 1}, "-1", "PA0,0PDPA1000,500PU"},
+               {{2, 1, 0.5f}, "18", "PA0,0PDPA1000,500PU"},
+               {{2, 1, 0.5f}, "69", "PA1000,500PDPA0,0PU"}};  // x and y, both turned round
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.code);
+    if (file_->top->shape) dvfAssemblyDeleteShape(file_->top);
+    file_.set("adapter/outputShapeDrawingAxis", c.code);
+    addLine(c.size[0], c.size[1], c.size[2]);
+    EXPECT_THAT(draw(), HasSubstr(c.line));
+  }
+}
+
+// They would cover its lines, which take the first other look.
+TEST_F(Hpgl, LeavesTrianglesOutOfAWireframe) {
+  file_->context.appearance = look(1);
+  file_.addTriangle(file_->top, 2, 1);
+  dappAppearance none = {};
+  file_->context.appearance = dotDefaultAppearance = &none;
+  addLine(2, 1, 0);
+  const std::string text = draw();
+  dotDefaultAppearance = nullptr;
+  EXPECT_THAT(text, Not(HasSubstr("PM0")));
+  EXPECT_THAT(text, HasSubstr("SP2PA0,0PDPA1000,500PU"));
+}
+
+TEST_F(Hpgl, LineTypesAlternateDashesAndGaps) {
+  const struct {
+    const char* pattern;
+    const char* shares;
+  } cases[] = {{"U5D10", "UL1,0.0000,33.3333,66.6667;"},
+               {"D0U5", "UL1,0.0999,99.9001;"},
+               {"D10X5U", "UL1,100.0000;"},
+               {"D0U0", "UL1,100;"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.pattern);
+    hpgl::Pens pens;
+    dotGroup group = {};
+    group.appearance = look(1, c.pattern);
+    pens.collect(&group);
+    EXPECT_THAT(pens.header() + ";", HasSubstr(c.shares));
+  }
+}
+
+TEST_F(Hpgl, NeedsAShape) { EXPECT_EQ(dvfHpglShapeWrite(file_.get(), file_->top), -1); }
+
+}  // namespace

@@ -1,0 +1,119 @@
+#include "writers/ksg/writer.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/string_table.h"
+#include "geometry/dgl/face.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/test_file.h"
+#include "writers/test_bytes.h"
+
+namespace {
+
+// A red triangle of the size 1 x 2 in a face of a solid.
+struct Ksg : testing::Test {
+  Ksg() {
+    file->outputs.reset();  // files come into place at once
+    file->outputDirectory = (file.folder + "/out").c_str();
+    dvfAssemblySetShapeFileName(node, "frame.\?\?\?");
+    const float red[3] = {1, 0, 0};
+    file->context.appearance = dappFileGetColourAppearance(file->appearances, red);
+    file->context.bodyKind = DVF_BODY_SOLID;
+    file.addTriangle(node, 1, 2);
+    face = node->shape->bodies->lods->containers->faces;
+  }
+
+  std::string write() {
+    EXPECT_EQ(dvfKsgShapeWrite(file.get(), node), 0);
+    return file.read("out/frame.ksg");
+  }
+
+  dvfTestFile file;
+  dvfAssembly* node = file.addNode(file->rootLibrary, "part");
+  dglFace* face;
+};
+
+TEST_F(Ksg, Text) {
+  file->outputFlags |= DVF_OUTPUT_ASCII_OL;
+  EXPECT_EQ(write(), R"(<KS_FILE type="KSG" version="0100">
+<section_index>
+  <internal_section type="4"/>
+</section_index>
+<section_tessellation>
+  <appearance_table>
+    <appearance base_color="1,0,0"/>
+  </appearance_table>
+  <vertex_pool vertex_count="3">
+    <vertex_list vertex_count="3">
+      <vertex point="0,0,0"/>
+      <vertex point="1,0,0"/>
+      <vertex point="0,2,0"/>
+    </vertex_list>
+  </vertex_pool>
+  <body solid="true" single_sided="true">
+    <mesh_group appearance_index="0">
+      <tmesh>
+        <triangle_list vertex_count="3">
+          <vertex index="0"/>
+          <vertex index="1"/>
+          <vertex index="2"/>
+        </triangle_list>
+      </tmesh>
+    </mesh_group>
+  </body>
+</section_tessellation>
+</KS_FILE>
+)");
+}
+
+TEST_F(Ksg, Binary) {
+  for (const char* layer : {"10", "A"}) {
+    dpgAttrListAddValue(&face->attributes, dpgLayerKey, dpgStringShare(layer));
+  }
+  dvfFileSetSkipName(file.get(), "A", false);
+  const std::string bytes = write();
+  ASSERT_EQ(bytes.substr(0, 10), "KS-KSG0100");
+  EXPECT_EQ(numberAt(bytes, 10), 25u);
+  EXPECT_EQ(numberAt(bytes, 21), bytes.size() - 25);
+  std::string hex;
+  char digits[3];
+  for (const char c : inflated(bytes.substr(25))) {
+    snprintf(digits, sizeof digits, "%02x", static_cast<uint8_t>(c));
+    hex += digits;
+  }
+  EXPECT_EQ(hex,
+            "0580"
+            "2080"
+            "21120c010000803f0000000000000000"  // a base colour
+            "0000"
+            "271202010141"  // the hidden layer "A"
+            "2802010a"
+            "290203020001"  // both
+            "22123501"      // 53 bytes: a box and three plain vertices
+            "000000000000000000000000"
+            "0000803f0000004000000000"
+            "03"
+            "000000000000000000"
+            "ffffff000000000000"
+            "010000ffffff000000"
+            "03"
+            "249005"
+            "3092020a0000"  // appearance 0, group of layers 0
+            "3280"
+            "42020401000000"
+            "0000000000000000");
+}
+
+TEST_F(Ksg, AFullDiskFailsTheJob) {
+  const FullDisk disk(20);
+  EXPECT_EQ(dvfKsgShapeWrite(file.get(), node), -1);
+  EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("frame.ksg]: File too large\n"));
+  EXPECT_FALSE(file.temporary.has("out/frame.ksg"));
+}
+
+}  // namespace

@@ -1,0 +1,213 @@
+// Lines begin with the number of their component, those of attributes with a count of their own:
+//
+//   2 COMPONENT-NAME bolt_1         unique in the file
+//   2 CLASS-NAME bolt.prt
+//   2 INSTANCE 1                    the number behind the name
+//   2 PARENT-NAME frame_1           NULL for the first one
+//   2 COMPONENT-ORDER 3             among the components of the parent
+//   2 ORIENTATION x y z a b c       hundredths of a metre; radians about x, then y, then z
+//   2 TYPE T PS Y                   only when the item is a listing of its own
+//   2 ITEM-NAME FRAME.FRAME_3       the shape: a path in capitals, '.' for '/' and '@' for '.'
+//   1 ATTRIBUTE bolt_1:CLASS:Material:steel:0:1:1
+#include "writers/listing/writer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/dpg/attributes.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+#include "geometry/dm/quaternion.h"
+#include "geometry/dmd/matrix.h"
+#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/output.h"
+#include "structure/dvf/source.h"
+#include "writers/shared/output_file.h"
+#include "writers/shared/tree.h"
+
+namespace {
+
+enum ErrorCode : int32_t { CANT_OPEN = 11223, CANT_WRITE = 11224, NO_NAME = 11225 };
+
+constexpr double kSameScale = 0.0001;
+constexpr char kNoPlace[] = " ORIENTATION 0.0 0.0 0.0 0.0 0.0 0.0\n";
+
+// What ends a line or a field becomes another sign.
+std::string field(const char* text, char separator = '\n') {
+  std::string result = writers::languageText(text);
+  for (char& c : result) {
+    if (c == '\n' || c == '\r') c = ' ';
+    if (c == separator) c = '_';
+  }
+  return result;
+}
+
+class Listing {
+ public:
+  explicit Listing(const dvfFile* file) : file_(file) {}
+
+  // False after reporting what failed.
+  bool putComponent(const dvfAssembly* node, const std::string& parent, size_t order);
+  const std::string& text() const { return text_; }
+
+ private:
+  void put(const std::string& line) { text_ += std::to_string(count_) + " " + line + "\n"; }
+  void putPlacement(const dvfAssembly* node, const std::string& name);
+  void putAttributes(const dpgAttrList& attributes, const std::string& component);
+  void putAllAttributes(const dvfAssembly* node, const std::string& component);
+  bool putChildren(const std::vector<dvfAssembly*>& children, const std::string& parent,
+                   size_t baseOrder);
+  std::string itemOf(const dvfAssembly* node) const;
+
+  const dvfFile* const file_;
+  std::string text_;
+  size_t count_ = 0;  // of components
+  size_t attributeCount_ = 0;
+  std::unordered_map<std::string, int> instances_;  // so far, by name
+};
+
+void Listing::putPlacement(const dvfAssembly* node, const std::string& name) {
+  const double* matrix = writers::placementOf(node, node->instanceOf);
+  if (!matrix) {
+    if (count_ != 1) text_ += std::to_string(count_) + kNoPlace;
+    return;
+  }
+  double translation[3], rotation[4], scale[3], angles[3];
+  dmdMatrixDecompose(translation, rotation, scale, matrix);
+  if (std::any_of(scale, scale + 3, [](double s) { return std::fabs(s - 1) > kSameScale; })) {
+    dpgWarning(1,
+               "Scale not supported in _ps file, transform of component \"%s\" will not be correct "
+               "(%g,%g,%g)\n",
+               name.c_str(), scale[0], scale[1], scale[2]);
+  }
+  dmQuaternionToEulerXYZ(angles, rotation);
+  std::string line = "ORIENTATION";
+  for (const double part : translation) line += " " + writers::fixed(part * 100);
+  for (const double angle : angles) line += " " + writers::fixed(angle);
+  put(line);
+}
+
+void Listing::putAttributes(const dpgAttrList& attributes, const std::string& component) {
+  for (int32_t i = 0; i < attributes.count; i++) {
+    const dpgAttrEntry* entry = attributes.entries[i];
+    if (!*entry->key->name) continue;
+    for (int32_t value = 0; value < entry->count; value++) {
+      text_ += std::to_string(++attributeCount_) + " ATTRIBUTE " + component +
+               ":CLASS:" + field(entry->key->name, ':') + ":" + field(entry->values[value]) +
+               ":0:1:1\n";
+    }
+  }
+}
+
+void Listing::putAllAttributes(const dvfAssembly* node, const std::string& component) {
+  putAttributes(node->attributes, component);
+  for (const dvfAttributeGroup* group = node->attributeGroups; group; group = group->next) {
+    putAttributes(group->attributes, component);
+  }
+}
+
+// The path of a shape, or "" for none.
+std::string Listing::itemOf(const dvfAssembly* node) const {
+  const dvfAssembly* definition = node->instanceOf;
+  const bool isOfDefinition =
+      !node->shapeFileName && definition && !(definition->flags & DVF_ASSEMBLY_LIBRARY);
+  const dvfAssembly* owner = isOfDefinition ? definition : node;
+  if (!owner->shapeFileName || (owner->flags & DVF_ASSEMBLY_NO_TRIANGLES)) return "";
+  std::string path = std::string(dpgEmptyIfNull(file_->outputName)) + "/" + owner->shapeFileName;
+  const size_t name = path.rfind('/');
+  path.resize(std::max(std::min(path.rfind('.'), path.size()), name));
+  if (path.substr(name) == "/_pd") path.resize(name);
+  return path;
+}
+
+bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, size_t order) {
+  const dvfAssembly* definition = node->instanceOf;
+  const char* className = definition && definition->name ? definition->name : node->name;
+  if (!className) {
+    dpgError(NO_NAME, 1, "Cannot save nameless assembly\n");
+    return false;
+  }
+  const size_t number = ++count_;
+  const std::string key = field(node->name ? node->name : className);
+  const int instance = ++instances_[key];
+  const std::string name = key + "_" + std::to_string(instance);
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES, "Writing Assembly %d [%s] [%s]\n",
+             static_cast<int>(number), className, name.c_str());
+  put("COMPONENT-NAME " + name);
+  put("CLASS-NAME " + field(className));
+  put("INSTANCE " + std::to_string(instance));
+  put("PARENT-NAME " + parent);
+  put("COMPONENT-ORDER " + std::to_string(order));
+  putPlacement(node, name);
+
+  std::string item;
+  if (definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && definition->source) {
+    const char* from = file_->rootSource ? file_->rootSource->outputName : nullptr;
+    const dpgOwned<char> path(
+        dvfFileNameRelative(dpgEmptyIfNull(from), dpgEmptyIfNull(definition->source->outputName)));
+    item = path.get();
+    while (item.starts_with("../")) item.erase(0, 3);
+    item.resize(std::min(item.rfind('/'), item.size()));
+    put("TYPE T PS Y");
+  } else {
+    item = itemOf(node);
+  }
+  item = field(item.c_str());
+  dpgStrupr(item.data());
+  std::replace(item.begin(), item.end(), '.', '@');
+  std::replace(item.begin(), item.end(), '/', '.');
+  // A product that is linked to others has its own shape as a part of its own.
+  const bool movesItem = number == 1 && !item.empty() && (file_->outputFlags & DVF_OUTPUT_LINK);
+  put(item.empty() || movesItem ? "ITEM-NAME" : "ITEM-NAME " + item);
+  putAllAttributes(node, name);
+  if (definition) putAllAttributes(definition, name);
+
+  if (movesItem) {
+    count_++;
+    for (const char* line :
+         {"COMPONENT-NAME ADAPTER_PART", "CLASS-NAME ADAPTER_PART", "INSTANCE 1"}) {
+      put(line);
+    }
+    put("PARENT-NAME " + name);
+    put("COMPONENT-ORDER 1");
+    text_ += std::to_string(count_) + kNoPlace;
+    put("ITEM-NAME " + item);
+  }
+  for (const auto& children : writers::childListsOf(node, definition)) {
+    if (!putChildren(children, name, count_ - number)) return false;
+  }
+  return true;
+}
+
+// The last one comes first.
+bool Listing::putChildren(const std::vector<dvfAssembly*>& children, const std::string& parent,
+                          size_t baseOrder) {
+  const auto moves = [](const dvfAssembly* c) { return dvfAssemblyDetailsGet(c).keyFrames; };
+  size_t order = baseOrder + children.size() -
+                 static_cast<size_t>(std::count_if(children.begin(), children.end(), moves));
+  for (const dvfAssembly* child : children) {
+    if (!moves(child) && !putComponent(child, parent, order--)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+int dvfPsWrite(dvfFile* file) {
+  const dpgOwned<char> name(dpgFileNameCreateInQavconnect(
+      file->outputDirectory, file->useSubDirectories, file->outputSubDirectory, "_ps", nullptr));
+  Listing listing(file);
+  return (!file->top || listing.putComponent(file->top, "NULL", 1)) &&
+         writers::saveFile(file, DVF_OUTPUT_FILE_STRUCTURE, name.get(), listing.text(), CANT_OPEN,
+                           CANT_WRITE);
+}

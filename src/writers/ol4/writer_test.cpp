@@ -1,0 +1,114 @@
+#include "writers/ol4/writer.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/string_table.h"
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/surface.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/shape.h"
+#include "structure/dvf/test_file.h"
+#include "writers/test_bytes.h"
+
+namespace {
+
+constexpr double kOrigin[3] = {0, 0, 0}, kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
+
+// A red triangle in a quilt, on the layer "top view".
+struct Ol4 : testing::Test {
+  Ol4() {
+    file->outputs.reset();  // files come into place at once
+    file->outputDirectory = (file.folder + "/out").c_str();
+    dvfAssemblySetShapeFileName(node, "frame.\?\?\?");
+    const float red[3] = {1, 0, 0};
+    file->context.appearance = dappFileGetColourAppearance(file->appearances, red);
+    file.addTriangle(node, 1, 2);
+    dpgAttrListAddValue(&face()->attributes, dpgLayerKey, dpgStringShare("top view"));
+  }
+
+  dglFace* face() { return node->shape->bodies->lods->containers->faces; }
+
+  std::string writeText() {
+    file->outputFlags |= DVF_OUTPUT_ASCII_OL;
+    EXPECT_EQ(dvfOlWriteV4(file.get(), node), 0);
+    return file.read("out/frame.ol");
+  }
+
+  dvfTestFile file;
+  dvfAssembly* node = file.addNode(file->rootLibrary, "part");
+};
+
+TEST_F(Ol4, Triangles) {
+  EXPECT_EQ(writeText(), R"(Measure_Unit M
+LAYERDEF top_view
+Quilt
+color 1.000000 0.000000 0.000000
+FaceSet
+LAYERINDEX 0
+Vertex_Array
+ Size 3
+ 0.000000 0.000000 0.000000
+ 1.000000 0.000000 0.000000
+ 0.000000 2.000000 0.000000
+Polygon_Array
+ Size 1
+ 0 2 1
+EndFaceSet
+EndQuilt
+)");
+  file->outputFlags &= ~DVF_OUTPUT_ASCII_OL;
+  ASSERT_EQ(dvfOlWriteV4(file.get(), node), 0);
+  const std::string bytes = inflated(file.read("out/frame.ol"));
+  EXPECT_EQ(bytes.substr(0, 11), std::string("\xFF\x13\4\0\0\0\x3C\x09\0\0\0", 11));
+}
+
+// What a cone and an arc become when millimetres were turned into metres.
+TEST_F(Ol4, ExactGeometry) {
+  dglSurface* cone = dglSurfaceCreateCone(kOrigin, kX, nullptr, kZ, 0.5, 0.5, 2, 3);
+  double u[] = {0, 1}, v[] = {0, 4};
+  dglSurfaceSetRange(cone, u, v);
+  dglFaceSetSurface(face(), cone);
+  dglFaceAddLoop(face(), dglLoopCreate());
+  face()->defaultLoop = 1;
+  dglCurve* arc = dglCurveCreateCircle(kOrigin, kX, kY, nullptr, 2);
+  const double range[] = {0, 3};
+  dglCurveCalculateInfo(arc, range);
+  dglCurveFlipSense(arc);
+  dvfAssemblyAddCurve(file.get(), node, dglMSCurveCreate(arc));
+  const std::string text = writeText();
+  EXPECT_EQ(text.substr(text.find("Cone"), text.find("FaceSet") - text.find("Cone")), R"(Cone
+ 0.000000 0.000000 1.000000
+ 1.000000 0.000000 0.000000
+ 0.000000 0.000000 0.000000
+ 1.000000 0.785398
+ Direction 1
+ UVmin 0.000000 0.000000
+ UVmax 1.000000 2.000000
+EndCone
+)");
+  EXPECT_EQ(text.substr(text.find("Arc")), R"(Arc
+ 1.000000 0.000000 0.000000
+ 0.000000 1.000000 0.000000
+ 0.000000 0.000000 0.000000
+ 0.000000 3.000000 2.000000
+ Direction 1
+ End1 2.000000 0.000000 0.000000
+ End2 -1.979985 0.282240 0.000000
+EndArc
+EndQuilt
+)");
+}
+
+TEST_F(Ol4, AFullDiskFailsTheJob) {
+  const FullDisk disk(20);
+  EXPECT_EQ(dvfOlWriteV4(file.get(), node), -1);
+  EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("frame.ol]: File too large\n"));
+  EXPECT_FALSE(file.temporary.has("out/frame.ol"));
+}
+
+}  // namespace

@@ -1,0 +1,24 @@
+// The product structure as text formats write it: every occurrence of a part as a component of its
+// own.
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct dvfAssembly;
+
+namespace writers {
+
+// What stands below a node, list by list: the children of its definition (may be null) and of what
+// that is an instance of, then its own. Without those whose shapes became part of the node's, and
+// those that the job leaves out.
+std::vector<std::vector<dvfAssembly*>> childListsOf(const dvfAssembly* node,
+                                                    const dvfAssembly* definition);
+
+// The node's placement, else that of its definition; null when both stay where they are.
+const double* placementOf(const dvfAssembly* node, const dvfAssembly* definition);
+
+// In the character set of the language; "" for null.
+std::string languageText(const char* text);
+
+}  // namespace writers

@@ -1,0 +1,117 @@
+#include <algorithm>
+#include <unordered_map>
+
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "writers/shared/output_file.h"
+#include "writers/shared/tree.h"
+#include "writers/viz2/output.h"
+#include "writers/viz2/writer.h"
+
+namespace viz2 {
+
+const std::vector<const char*> minifyModes = {
+    "",
+    "POINT_SAMPLED",
+    "BILINEAR",
+    "TRILINEAR",
+    "MIP_MAP_LINEAR",
+    "MIP_MAP_BILINEAR",
+    "MIP_MAP_TRILINEAR",
+    "MIP_MAP_QUADLINEAR",
+    "MIP_MAP_POINT_SAMPLED",
+};
+const std::vector<const char*> magnifyModes = {"",          "POINT_SAMPLED", "BILINEAR",
+                                               "TRILINEAR", "BICUBIC",       "SHARPEN"};
+
+// A quotation mark ends a name in text files, and readers take what follows the last colon.
+std::string plainName(const char* name) {
+  std::string plain;
+  for (const char c : writers::languageText(name)) {
+    if (c == ':') {
+      plain += "_|_";
+    } else if (c == '"') {
+      plain += "_'_";
+    } else {
+      plain += static_cast<uint8_t>(c) < ' ' ? ' ' : c;
+    }
+  }
+  return plain;
+}
+
+namespace {
+
+bool isAll(const float colour[3], float value) {
+  return std::all_of(colour, colour + 3, [=](float part) { return part == value; });
+}
+
+void writeTexture(const dappTexture* texture, const std::string& name, Output* output) {
+  output->openTexture(name);
+  if (texture->name) output->text(TEXTURE_IMAGE, texture->name);
+  if (texture->minify) output->mode(TEXTURE_MINIFY, texture->minify);
+  if (texture->magnify) output->mode(TEXTURE_MAGNIFY, texture->magnify);
+  if (texture->clampU) output->mode(TEXTURE_WRAP_U, WRAP_CLAMP);
+  if (texture->clampV) output->mode(TEXTURE_WRAP_V, WRAP_CLAMP);
+  if (texture->fileName) output->text(TEXTURE_DETAIL, texture->fileName);
+  output->close();
+}
+
+// Readers take white without gloss for granted.
+void writeColours(const dappMaterial* m, Output* output) {
+  const auto colour = [](const float rgb[3]) { return std::vector<float>(rgb, rgb + 3); };
+  if (!isAll(m->ambient, 1)) output->numbers(MATERIAL_AMBIENT, colour(m->ambient));
+  if (!isAll(m->diffuse, 1)) output->numbers(MATERIAL_DIFFUSE, colour(m->diffuse));
+  if (!isAll(m->specular, 0)) {
+    output->numbers(MATERIAL_SPECULAR,
+                    {m->specular[0], m->specular[1], m->specular[2], m->shininess});
+  }
+  if (!isAll(m->emissive, 0)) output->numbers(MATERIAL_EMISSIVE, colour(m->emissive));
+  if (m->opacity != 1) output->numbers(MATERIAL_OPACITY, {m->opacity, m->opacity, m->opacity});
+}
+
+}  // namespace
+}  // namespace viz2
+
+std::string dbgfMaterialReference(const dvfFile* file, const char* appearance) {
+  return viz2::plainName(writers::materialFileName(file).c_str()) + ":" +
+         viz2::plainName(appearance);
+}
+
+int dbgfMaterialWrite(dvfFile* file, const dappFile* appearances) {
+  if (!appearances) return -1;
+  const bool isText = file->outputFlags & DVF_OUTPUT_ASCII_OL;
+  const std::string base = dpgEmptyIfNull(file->outputName);
+  const dpgOwned<char> name(dpgFileNameCreateInSubDir(
+      file->outputDirectory, file->useSubDirectories ? "material" : nullptr,
+      file->outputSubDirectory, base.c_str(), isText ? "vmf" : "bmf"));
+  dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES,
+             "Writing Appearance file for [%s] to bmf file [%s]\n", base.c_str(), name.get());
+
+  const auto output = isText ? viz2::createTextOutput() : viz2::createBinaryOutput();
+  output->header(true);
+  std::unordered_map<const dappTexture*, std::string> names;
+  int count = 0;
+  for (const dappTexture* t = appearances->textures.first; t; t = t->next) {
+    names[t] = viz2::plainName(base.c_str()) + "_texture_" + std::to_string(++count);
+    viz2::writeTexture(t, names[t], output.get());
+  }
+  for (const dappAppearance* a = appearances->appearances.first; a; a = a->next) {
+    output->openMaterial(viz2::plainName(a->name));
+    if (a->diffuseTexture) output->text(viz2::MATERIAL_TEXTURE, names[a->diffuseTexture]);
+    if (a->environmentTexture) {
+      output->text(viz2::MATERIAL_ENVIRONMENT, names[a->environmentTexture]);
+    }
+    if (a->material) viz2::writeColours(a->material, output.get());
+    output->close();
+  }
+  const int32_t error = isText ? 11072 : 11069;
+  const bool good = writers::saveFile(file, DVF_OUTPUT_FILE_COMPANION, name.get(), output->finish(),
+                                      error, error);
+  return good ? 0 : -1;
+}

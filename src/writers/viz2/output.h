@@ -1,0 +1,61 @@
+// Inside the library: what geometry and material files are made of, in both encodings. Whatever is
+// opened ends with close().
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "writers/viz2/blocks.h"
+
+namespace viz2 {
+
+struct Level {
+  float nearDist;
+  float farDist;  // -1: no limit
+  std::optional<std::vector<float>> centre;
+};
+
+struct Vertices {
+  uint8_t format;  // VertexFlag
+  std::vector<float> values;
+};
+
+class Output {
+ public:
+  virtual ~Output() = default;
+  virtual void header(bool materials) = 0;
+  virtual void boundary(const float box[6], const float sphere[4]) = 0;
+
+  virtual void openObject() = 0;
+  virtual void openLevel(const Level& level) = 0;
+  virtual void openGroup(const std::string& material, bool bothSides, uint8_t format) = 0;
+  virtual void openMesh(const Vertices& vertices) = 0;
+  virtual void strip(const std::vector<uint32_t>& indices) = 0;
+  virtual void triangles(const std::vector<uint32_t>& indices) = 0;
+  virtual void line(const Vertices& vertices) = 0;
+  virtual void points(const Vertices& vertices) = 0;
+
+  virtual void openTexture(const std::string& name) = 0;
+  virtual void openMaterial(const std::string& name) = 0;  // "" for none
+  virtual void text(Token entry, const std::string& text) = 0;
+  virtual void mode(Token entry, uint32_t mode) = 0;  // an unknown one is reported
+  virtual void numbers(Token entry, const std::vector<float>& numbers) = 0;
+
+  virtual void close() = 0;
+  virtual std::string finish() = 0;  // the whole file
+};
+
+std::unique_ptr<Output> createBinaryOutput();
+std::unique_ptr<Output> createTextOutput();
+
+// A name as files refer to it: in the language's character set, and without the signs that end it.
+std::string plainName(const char* name);
+
+// The modes from 1 on; none has the name "".
+extern const std::vector<const char*> minifyModes;
+extern const std::vector<const char*> magnifyModes;
+
+}  // namespace viz2
