@@ -16,7 +16,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
-#include "geometry/dmd/quaternion.h"
+#include "geometry/dmd/vector.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dvf/file.h"
@@ -188,14 +188,14 @@ class Drawing {
     const double along = dot(direction, x_), up = dot(direction, y_);
     const bool isBackwards = along < -kUpright || (along <= kUpright && up < 0);
     if (isBackwards) justification_ = 'r';
-    x_ = isBackwards ? -1 * direction : direction;
-    y_ = cross(dmdVector(frame_.normal), x_);
+    const double sense = isBackwards ? -1 : 1;
+    y_ = sense * (along * y_ - up * x_);
+    x_ = sense * direction;
     if (degrees == 0) return;
-    double turn[4], axes[2][3];
+    double axes[2][3];
     x_.store(axes[0]);
     y_.store(axes[1]);
-    dmdQuaternionFromVector(turn, frame_.normal, degrees * std::numbers::pi / 180);
-    for (double* axis : axes) dmdQuaternionRotatePoint(axis, axis, turn);
+    dtarnTextTurnAxes(degrees, axes[0], axes[1]);
     x_ = dmdVector(axes[0]);
     y_ = dmdVector(axes[1]);
   }

@@ -33,6 +33,22 @@ class Tolerances : public AnnotationTest {
   static Annotation tagAlone(const std::string& keys, int id) {
     return convertAlone(text(", " + keys), dtarnFileConvertSetDatumTag, ZEM_ITEM_SET_DATUM_TAG, id);
   }
+
+  struct Box {
+    double left, right, top, bottom;
+  };
+  // Of each text, by what stands behind its codes.
+  static std::map<std::string, Box> boxesOf(const Annotation& tolerance) {
+    std::map<std::string, Box> boxes;
+    for (const auto& text : tolerance.drawnTexts) {
+      const double along = text.along[0];
+      const dtarnTextSize size = dtarnTextMeasure(text.text, std::fabs(along), text.up[1]);
+      const double start = text.point[0], end = start + std::copysign(size.width, along);
+      boxes[text.text.substr(text.text.find('}') + 1)] = {
+          std::min(start, end), std::max(start, end), text.point[1], text.point[1] - size.height};
+    }
+    return boxes;
+  }
 };
 
 TEST_F(Tolerances, HaveFrames) {
@@ -127,15 +143,7 @@ TEST_F(Tolerances, HaveTextsAroundThem) {
           "rows": [["0.1", "A"]], "left": "2X", "right": "CZ", "top": "OVER", "bottom": "BELOW",
           "elbow": {"length": 1, "direction": )" +
         elbow + R"(}, "leaders": [{"to": "face 11", "point": [0, 0, 0]}]}])");
-    struct Box {
-      double left, right, top, bottom;
-    };
-    std::map<std::string, Box> boxes;
-    for (const auto& text : tolerance.drawnTexts) {
-      const dtarnTextSize size = dtarnTextMeasure(text.text, text.along[0], text.up[1]);
-      boxes[text.text.substr(text.text.find('}') + 1)] = {
-          text.point[0], text.point[0] + size.width, text.point[1], text.point[1] - size.height};
-    }
+    const std::map<std::string, Box> boxes = boxesOf(tolerance);
     ASSERT_THAT(boxes, SizeIs(5));
     const Box &frame = boxes.at("%[%1Sj%|0.1%|A%]"), &left = boxes.at("%1jr2X"),
               &right = boxes.at("CZ"), &top = boxes.at("%1jrOVER"), &below = boxes.at("%1jrBELOW");
@@ -144,6 +152,49 @@ TEST_F(Tolerances, HaveTextsAroundThem) {
     EXPECT_LT(frame.top, top.bottom + 0.002);
     EXPECT_LT(below.top, frame.bottom + 0.002);
   }
+}
+
+TEST_F(Tolerances, HaveRoomForTextsOfSeveralLines) {
+  for (const char* justification : {"left", "centre", "right"}) {
+    SCOPED_TRACE(justification);
+    const auto sideText = [&](const char* text) {
+      return "{\"text\": \"" + std::string(text) + R"(", "justify": ")" + justification + "\"}";
+    };
+    const std::map<std::string, Box> boxes = boxesOf(toleranceAlone(
+        R"("tolerances": [{"id": 3, "type": "position", "plane": "BASE", "at": [10, 0, 0],
+          "rows": [["0.1", "A"]], "left": "2X\nLEFT", "right": "CZ\nRIGHT", "top": )" +
+        sideText("ON\\nTHE TOP") + R"(, "bottom": )" + sideText("AT\\nTHE BOTTOM") + "}]"));
+    ASSERT_THAT(boxes, SizeIs(5));
+    const auto find = [&](const std::string& end) {
+      for (const auto& [text, box] : boxes) {
+        if (text.ends_with(end)) return box;
+      }
+      ADD_FAILURE() << end;
+      return Box();
+    };
+    const Box frame = find("A%]"), left = find("LEFT"), right = find("RIGHT"), top = find("TOP"),
+              below = find("BOTTOM");
+    constexpr double kNear = 0.002;
+    EXPECT_LT(left.right, frame.left);
+    EXPECT_LT(frame.right, right.left);
+    EXPECT_NEAR(left.top + left.bottom, frame.top + frame.bottom, kNear);
+    EXPECT_NEAR(right.top + right.bottom, frame.top + frame.bottom, kNear);
+    EXPECT_NEAR(top.bottom, frame.top, kNear);
+    EXPECT_NEAR(below.top, frame.bottom, kNear);
+    EXPECT_NEAR(top.left, frame.left, kNear);
+    EXPECT_NEAR(below.left, frame.left, kNear);
+  }
+}
+
+TEST_F(Tolerances, StayAtTheirPlaceWhenMirrored) {
+  const std::map<std::string, Box> boxes = boxesOf(toleranceAlone(
+      R"("textstyles": {"BACK": {"mirror": true}}, "tolerances": [{"id": 3, "type": "position",
+        "plane": "BASE", "style": "BACK", "at": [10, 0, 0], "rows": [["0.1", "A"]],
+        "left": "2X"}])"));
+  ASSERT_THAT(boxes, SizeIs(2));
+  const Box frame = boxes.at("%[%1Sj%|0.1%|A%]"), text = boxes.at("%1jr2X");
+  EXPECT_NEAR(frame.left, 0.01, kRounding);
+  EXPECT_LT(frame.right, text.left);
 }
 
 TEST_F(Tolerances, MayMeanAllFaces) {

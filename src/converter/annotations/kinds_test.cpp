@@ -1,7 +1,10 @@
 // One annotation of each kind: the example part, as a whole and in assemblies.
 #include <filesystem>
+#include <fstream>
+#include <set>
 
 #include "converter/annotations/test_annotations.h"
+#include "geometry/dgl/face.h"
 
 using testing::UnorderedElementsAre;
 
@@ -76,6 +79,58 @@ TEST_F(AnnotationKinds, MoveWithTheirPart) {
       for (size_t k = 0; k < before.leaders[i].points.size(); k++) {
         EXPECT_THAT(after.leaders[i].points[k], moved(before.leaders[i].points[k]));
       }
+    }
+  }
+}
+
+TEST_F(AnnotationKinds, ReferToFacesThatTheirRecipeWrites) {
+  static std::set<std::string> faces;
+  static dvfShapeWriter writeShape;
+  writeShape = std::exchange(dvfWriters.olV9, [](dvfFile* file, dvfAssembly* node) {
+    dvfForEachContainer(node->shape, [](const dvfContainer* container) {
+      for (const dglFace* face = container->faces; face; face = face->next) {
+        if (const char* id = dpgAttrListGetId(&face->attributes)) faces.insert(id);
+      }
+    });
+    return writeShape(file, node);
+  });
+  std::ifstream file(EXAMPLES "/../installation/recipe/annotations.rcp");
+  const std::string text(std::istreambuf_iterator<char>(file), {});
+  recipe(text.substr(text.find("adapter/")));
+  ASSERT_EQ(convert("cover.prt"), 0) << messages_;
+  std::set<std::string> references;
+  for (const Annotation& annotation : annotations) {
+    for (const auto& leader : annotation.leaders) references.insert(leader.id);
+    for (const std::string& ids : annotation.references) references.insert(ids.substr(1));
+  }
+  EXPECT_GE(references.size(), 3);
+  EXPECT_THAT(faces, testing::IsSupersetOf(references));
+}
+
+// Also texts that are turned, or continue a line.
+TEST_F(AnnotationKinds, AreMirroredWithInheritedModels) {
+  recipe(kSettings + std::string("adapter/PlanarNoteAsText=0\n"));
+  model("inner.prt", R"({"planes": {"BASE": {"id": 70}}, "textstyles": {"TURNED": {"angle": 30}},
+    "notes": [{"id": 1, "plane": "BASE", "style": "TURNED", "at": [3, 4, 0], "lines": ["TEXT"]}],
+    "tolerances": [{"id": 1, "type": "position", "rows": [["0.1", "A"]], "plane": "BASE",
+                    "style": "TURNED", "at": [10, 0, 0], "left": "2X"}],
+    "dimensions": [{"id": 1, "plane": "BASE", "value": 20, "ordinate": {"standard": 1},
+                    "at": [30, 20, 0], "witness": [[0, 20, 0], [0, 20, 0]]}]})");
+  model("part.prt", R"({"features": [{"id": 20, "type": 1238, "inherits": "inner.prt",
+    "offset": 1000, "at": [0, 0, 7], "axes": [[-1, 0, 0], [0, 1, 0], [0, 0, 1]]}]})");
+  ASSERT_EQ(convert("inner.prt"), 0) << messages_;
+  const std::vector<Annotation> alone = annotations;
+  ASSERT_EQ(alone.size(), 3);
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  for (const Annotation& before : alone) {
+    SCOPED_TRACE(before.id);
+    const Annotation& after = find("F20_" + before.id);
+    ASSERT_GT(before.lines.size(), 4);
+    ASSERT_EQ(after.lines.size(), before.lines.size());
+    for (size_t i = 0; i < before.lines.size(); i++) {
+      const Place &from = before.lines[i].first, &to = before.lines[i].second;
+      EXPECT_THAT(after.lines[i].first, IsAt(-from[0], from[1], 0.007));
+      EXPECT_THAT(after.lines[i].second, IsAt(-to[0], to[1], 0.007));
     }
   }
 }

@@ -156,6 +156,36 @@ TEST_F(Notes, AreAnchoredWhereTheyAreJustified) {
   }
 }
 
+// Its letters run backwards where those of another note would stand.
+TEST_F(Notes, MayBeMirrored) {
+  const struct {
+    const char* justification;
+    double left, right;
+    uint32_t anchor;
+  } cases[] = {{"left", 0, 0.0195, 7}, {"centre", -0.00975, 0.00975, 4}, {"right", -0.0195, 0, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.justification);
+    part(R"("textstyles": {"BACK": {"mirror": true, "justify": ")" + std::string(c.justification) +
+         R"("}}, "notes": [{"id": 1, "plane": "BASE", "style": "BACK", "lines": ["ABCDEFGH"]}])");
+    recipe(onlyKinds(kKinds));
+    ASSERT_EQ(convert("part.prt"), 0) << messages_;
+    ASSERT_EQ(find("N1").texts.size(), 1);
+    EXPECT_EQ(find("N1").texts[0].anchor, c.anchor);
+    EXPECT_THAT(find("N1").texts[0].point, IsAt(0, 0, 0));
+    EXPECT_THAT(find("N1").texts[0].along, IsAt(-1, 0, 0));
+
+    recipe(onlyKinds(kKinds) + "adapter/PlanarNoteAsText=0\n");
+    ASSERT_EQ(convert("part.prt"), 0) << messages_;
+    double left = 1, right = -1;
+    for (const auto& [from, to] : find("N1").lines) {
+      left = std::min({left, from[0], to[0]});
+      right = std::max({right, from[0], to[0]});
+    }
+    EXPECT_NEAR(left, c.left, 0.0015);
+    EXPECT_NEAR(right, c.right, 0.0015);
+  }
+}
+
 TEST_F(Notes, FloatOrStayOnTheScreen) {
   part(R"("notes": [
     {"id": 1, "plane": "AIR", "at": [5, 6, 7], "lines": ["in a plane"]},

@@ -20,8 +20,10 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/memory.h"
+#include "geometry/dgl/box.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/settings.h"
 #include "geometry/dgl/transform.h"
 #include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vector.h"
@@ -214,12 +216,22 @@ class Drawing {
     dmdMatrixScale(toFile, scale);
     dmdMatrixScale(back, 1 / scale);
     dglCurveTransform(exact, toFile, 0);
+    const double chordHeight = chordHeightOf(exact);
     dglMSCurve* holder = dglMSCurveCreate(exact);
     double(*points)[3] = nullptr;
-    const int32_t count = dglMSCurveTessellate(holder, &points);
+    const int32_t count = dglMSCurveTessellate(holder, &points, chordHeight);
     const dpgOwned<void> owned(points);
     dglMSCurveRelease(holder);
     drawPolyline(addVertices(count, points, back));
+  }
+
+  // The job's limit suits the size of the model, beside which a symbol is small.
+  static double chordHeightOf(const dglCurve* curve) {
+    constexpr double kShare = 0.001;  // of the curve's size: a circle has some 40 sides
+    double box[6];
+    dglBoxClear(box);
+    dglCurveGetBox(curve, DGL_BOX_EXACT, box);
+    return std::min(dglLimits.maxChordHeight, kShare * length(dmdVector(box + 3) - dmdVector(box)));
   }
 
   void fillPolygon(const ZemCurvedata& curve) {

@@ -115,6 +115,21 @@ TEST_F(Symbols, DrawWhatTheirDefinitionHolds) {
   EXPECT_EQ(messages_.find("Dropping"), messages_.rfind("Dropping"));
 }
 
+TEST_F(Symbols, AreAsRoundInALargeModel) {
+  for (const char* size : {"10", "8000"}) {
+    SCOPED_TRACE(size);
+    model("part.prt", R"({"planes": {"BASE": {"id": 70}}, "features": [{"id": 5, "type": 917}],
+      "solids": [{"id": 10, "feature": 5, "box": [)" +
+                          std::string(size) + R"(, 20, 5]}],
+      "definitions": {"BALLOON": {"id": 80, "height": 2,
+                                  "entities": [{"id": 1, "arc": [[0, 0], 5, 0, 360]}]}},
+      "symbols": [{"id": 4, "definition": "BALLOON", "plane": "BASE"}]})");
+    ASSERT_EQ(convert("part.prt"), 0) << messages_;
+    EXPECT_GT(find("B4").lines.size(), 30);
+    EXPECT_LT(find("B4").lines.size(), 130);
+  }
+}
+
 TEST_F(Symbols, HaveLeaders) {
   part(R"("definitions": {"RING": {"id": 80, "height": 2, "rim": 1,
       "entities": [{"id": 1, "line": [[0, 0], [1, 0]]}, {"id": 2, "arc": [[0, 0], 2, 0, 360]}]},

@@ -4,11 +4,12 @@
 #include <charconv>
 #include <cmath>
 #include <iterator>
+#include <numbers>
 
 #include "converter/annotations/setup.h"
 #include "converter/annotations/text_codes.h"
 #include "converter/entry/file.h"
-#include "geometry/dmd/quaternion.h"
+#include "geometry/dmd/vector.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/text/text_block.h"
@@ -46,14 +47,16 @@ void dtarnTextPropsGetAxes(const dtarnTextProps& props, const ZemPlaneFrame& fra
     xAxis[i] = frame.xAxis[i];
     yAxis[i] = frame.yAxis[i];
   }
-  if (props.angle != 0) {
-    double turn[4];
-    dmdQuaternionFromVector(turn, frame.normal, props.angle * M_PI / 180);
-    dmdQuaternionRotatePoint(xAxis, xAxis, turn);
-    dmdQuaternionRotatePoint(yAxis, yAxis, turn);
-  }
+  if (props.angle != 0) dtarnTextTurnAxes(props.angle, xAxis, yAxis);
   if (!props.isMirrored) return;
   for (int i = 0; i < 3; i++) xAxis[i] = -xAxis[i];
+}
+
+void dtarnTextTurnAxes(double degrees, double xAxis[3], double yAxis[3]) {
+  const double angle = degrees * std::numbers::pi / 180;
+  const dmdVector x(xAxis), y(yAxis);
+  (std::cos(angle) * x + std::sin(angle) * y).store(xAxis);
+  (std::cos(angle) * y - std::sin(angle) * x).store(yAxis);
 }
 
 uint32_t dtarnTextPropsGetAnchor(const dtarnTextProps& props) {

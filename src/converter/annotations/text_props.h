@@ -36,6 +36,9 @@ std::string dtarnTextPropsFormatCodes(const dtarnTextProps& props, const std::st
 void dtarnTextPropsGetAxes(const dtarnTextProps& props, const ZemPlaneFrame& frame, double xAxis[3],
                            double yAxis[3]);
 
+// From x towards y, which also holds in a mirror.
+void dtarnTextTurnAxes(double degrees, double xAxis[3], double yAxis[3]);
+
 // As in dvfMarkupText: 1 to 9, columns from the left, each from the top down.
 uint32_t dtarnTextPropsGetAnchor(const dtarnTextProps& props);
 

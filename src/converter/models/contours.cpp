@@ -1,6 +1,7 @@
 #include "converter/models/contours.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "converter/entry/file.h"
@@ -14,6 +15,7 @@
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
+#include "geometry/dgl/surface.h"
 #include "geometry/dgl/transform.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shape_add.h"
@@ -88,6 +90,81 @@ dglCurve* dtarnFileConvertEdgePSCurve(ZemSurface surface, ZemEdge edge, bool run
   return curve;
 }
 
+// ---- Outlines without seams
+
+struct Outline {
+  int32_t traversal;
+  std::vector<int32_t> edges;  // ids, one after the other
+};
+
+// False after a report.
+bool readOutline(const ZemContour& contour, int number, Outline* outline) {
+  int count = 0;
+  const int status = ZemArraySizeGet(contour.edgeIds, &count);
+  if (status != 0 || count < 1) {
+    dpgWarning(1, "Failed to get edge count for contour %d (err %d)\n", number, status);
+    return false;
+  }
+  *outline = {contour.traversal, {contour.edgeIds, contour.edgeIds + count}};
+  return true;
+}
+
+// An outline that passes the edge twice falls in two, and two that pass it once become one.
+void removeSeam(int32_t id, std::vector<Outline>* outlines) {
+  const auto takeOut = [=]() -> Outline* {  // what is left starts behind the edge
+    for (Outline& outline : *outlines) {
+      std::vector<int32_t>& edges = outline.edges;
+      const auto place = std::ranges::find(edges, id);
+      if (place == edges.end()) continue;
+      std::rotate(edges.begin(), place, edges.end());
+      edges.erase(edges.begin());
+      return &outline;
+    }
+    return nullptr;
+  };
+  Outline* first = takeOut();
+  std::vector<int32_t>& edges = first->edges;
+  const auto again = std::ranges::find(edges, id);
+  if (again == edges.end()) {
+    const std::vector<int32_t> others = std::exchange(takeOut()->edges, {});
+    edges.insert(edges.end(), others.begin(), others.end());
+  } else {
+    const Outline second = {first->traversal, {again + 1, edges.end()}};
+    edges.erase(again, edges.end());
+    outlines->push_back(second);
+  }
+}
+
+// Whether the surface has no end anywhere, like a sphere.
+bool isEndless(const dglSurface* surface) {
+  const auto has = [=](uint32_t flags) { return (surface->flags & flags) == flags; };
+  const bool closedU = has(DGL_SURFACE_CLOSED_U), closedV = has(DGL_SURFACE_CLOSED_V);
+  return (closedU && (closedV || has(DGL_SURFACE_POLE_V_START | DGL_SURFACE_POLE_V_END))) ||
+         (closedV && has(DGL_SURFACE_POLE_U_START | DGL_SURFACE_POLE_U_END));
+}
+
+// Edges along which the face meets itself, as where a cylinder's side is cut open, bound nothing.
+// They go, as the host doesn't say which of their sides is passed first, and the geometry kernel
+// cuts the face open itself. The result are their ids.
+std::vector<int32_t> takeSeams(const dglSurface* surface, std::vector<Outline>* outlines) {
+  std::vector<int32_t> ids, seams;
+  for (const Outline& outline : *outlines) {
+    ids.insert(ids.end(), outline.edges.begin(), outline.edges.end());
+  }
+  std::ranges::sort(ids);
+  for (auto id = ids.begin(), next = id; id != ids.end(); id = next) {
+    next = std::upper_bound(id, ids.end(), *id);
+    if (next - id == 2) seams.push_back(*id);
+  }
+  if (seams.empty()) return {};
+  std::vector<Outline> rest = *outlines;
+  for (const int32_t id : seams) removeSeam(id, &rest);
+  std::erase_if(rest, [](const Outline& outline) { return outline.edges.empty(); });
+  if (rest.empty() && !isEndless(surface)) return {};
+  *outlines = std::move(rest);
+  return seams;
+}
+
 // ---- All edges of a face
 
 class Contours {
@@ -103,19 +180,17 @@ class Contours {
 
   bool isNeeded() const { return showEdges_ || face_; }
 
-  bool convert(const ZemContour& contour, int number) {
-    int count = 0;
-    const int status = ZemArraySizeGet(contour.edgeIds, &count);
-    if (status != 0 || count < 1) {
-      dpgWarning(1, "Failed to get edge count for contour %d (err %d)\n", number, status);
-      return false;
-    }
+  bool convert(const Outline& outline, int number) {
     dglLoop* loop = face_ ? dglLoopCreate() : nullptr;
     bool complete = true;
-    for (int i = 0; i < count; i++) {
-      complete &= convertEdge(contour.edgeIds[i], loop, number, i);
-    }
-    return loop ? addLoop(loop, contour.traversal) && complete : complete;
+    int place = 0;
+    for (const int32_t id : outline.edges) complete &= convertEdge(id, loop, number, place++);
+    return loop ? addLoop(loop, outline.traversal) && complete : complete;
+  }
+
+  // As a line only.
+  void convertSeam(int32_t id) {
+    if (showEdges_) convertEdge(id, nullptr, -1, 0);
   }
 
  private:
@@ -209,6 +284,13 @@ bool dtarnFileConvertFaceContours(dtarnFile* job, ZemSurface surface, const ZemG
     return false;
   }
   bool complete = true;
-  for (int i = 0; i < count; i++) complete &= contours.convert(data->contours[i], i);
+  std::vector<Outline> outlines(std::max(count, 0));
+  for (int i = 0; i < count; i++) complete &= readOutline(data->contours[i], i, &outlines[i]);
+  std::erase_if(outlines, [](const Outline& outline) { return outline.edges.empty(); });
+  if (face) {
+    for (const int32_t id : takeSeams(face->surface, &outlines)) contours.convertSeam(id);
+  }
+  int number = 0;
+  for (const Outline& outline : outlines) complete &= contours.convert(outline, number++);
   return complete;
 }

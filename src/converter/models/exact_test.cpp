@@ -40,6 +40,7 @@ struct Found {
   std::vector<std::string> lines;                       // ids of edges that are shown
   double worst = 0;     // distance from an edge to a face at it, as a share of its size
   double worstGap = 0;  // ... from an edge to the next one in its loop
+  double beyond = 0;    // how far edges go beyond the ranges of planes, as a share of those
 };
 Found found;
 
@@ -85,6 +86,21 @@ void examine(const dglFace* face, const dglEdge* edge) {
   }
 }
 
+void examinePlane(const dglSurface* plane, const dglMSCurve* edge) {
+  constexpr int kSteps = 2000;
+  const double *u = plane->rangeU, *v = plane->rangeV;
+  const dmdVector corner = pointAt(plane, {u[0], v[0], 0});
+  for (const dmdVector& other : {dmdVector(u[1], v[0], 0), dmdVector(u[0], v[1], 0)}) {
+    const dmdVector side = pointAt(plane, other) - corner;
+    for (int i = 0; i <= kSteps; i++) {
+      const double share =
+          dot(pointAt(edge->curve, static_cast<double>(i) / kSteps) - corner, side) /
+          squaredLength(side);
+      found.beyond = std::max({found.beyond, -share, share - 1});
+    }
+  }
+}
+
 void examine(const dglFace* face) {
   const std::vector<Corners> triangles = trianglesOf(face);
   found.triangles.insert(found.triangles.end(), triangles.begin(), triangles.end());
@@ -94,6 +110,9 @@ void examine(const dglFace* face) {
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
       if (edge->edge) found.uses[edge->edge].push_back(edge->edgeSense);
       examine(face, edge);
+      if (edge->edge && face->surface->type == DGL_SURFACE_PLANE) {
+        examinePlane(face->surface, edge->edge);
+      }
       const dglEdge* next = edge->next ? edge->next : loop->edges;
       if (!edge->primaryPSCurve || !next->primaryPSCurve) continue;
       const dmdVector end = pointAt(face->surface, pointAt(edge->primaryPSCurve, 1));
@@ -269,6 +288,11 @@ TEST_F(Exact, FacesMayCloseOnThemselves) {
        R"({"id": 12, "surface": {"plane": true}, "at": [0, 0, 8], "contours": [[2]]},
           {"id": 13, "surface": {"cylinder": 5}, "range": [0, 360, 0, 8], "contours": [[1], [-2]],)",
        200 * kPi, 130 * kPi},
+      {"tube, cut open",
+       R"(, {"id": 2, "circle": [[0, 0], 5], "at": [0, 0, 8]}, {"id": 3, "line": [[5, 0, 0], [5, 0, 8]]})",
+       R"({"id": 12, "surface": {"plane": true}, "at": [0, 0, 8], "contours": [[2]]},
+          {"id": 13, "surface": {"cylinder": 5}, "range": [0, 360, 0, 8], "contours": [[1, 3, -2, -3]],)",
+       200 * kPi, 130 * kPi},
       {"half ball", "",
        R"({"id": 13, "surface": {"sphere": 5}, "range": [0, 360, -90, 90], "contours": [[1]],)",
        250 * kPi / 3, 75 * kPi},
@@ -338,6 +362,20 @@ TEST_F(Exact, FacesAndEdgesOfAPlateAreAllThere) {
   EXPECT_EQ(found.uses.size(), 18u);
   EXPECT_EQ(std::set<std::string>(found.lines.begin(), found.lines.end()).size(), 18u);
   EXPECT_EQ(found.lines.size(), 18u);
+}
+
+// Also between the points of rough triangles.
+TEST_F(Exact, PlanesReachAsFarAsTheirEdges) {
+  for (const char* settings : {"", "adapter/useTarnTess=0\n"}) {
+    SCOPED_TRACE(settings);
+    recipe("adapter/outputAnalytical=1\nadapter/chordHeight=5\n" + std::string(settings));
+    EXPECT_EQ(convertSolid(R"("extrusion": {"outline": [{"arc": [[0, 0], 10, -61, 203]}, [-20, -13],
+                                                        [3, -20]], "height": 6})"),
+              0)
+        << messages_;
+    EXPECT_FALSE(found.uses.empty());
+    EXPECT_LT(found.beyond, 1e-9);
+  }
 }
 
 TEST_F(Exact, UnitsAndAxesAreThoseOfTheFile) {

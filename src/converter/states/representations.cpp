@@ -135,8 +135,8 @@ void setRepresentation(dvfStateNode* entry, int32_t id, int32_t type) {
   dvfStateNodeDetailsMake(entry)->substituteType = type;
 }
 
-// Whether dtarnModelConvertPartReps made a shape of the part's representation.
-bool hasShape(const dvfAssembly* part, int32_t representation) {
+// The shape that dtarnModelConvertPartReps made of a part's representation.
+const dvfAltRep* findShape(const dvfAssembly* part, int32_t representation) {
   const std::string id = std::to_string(representation);
   const dvfAltRep* shape = dvfAssemblyDetailsGet(part).altReps;
   while (shape && (!shape->id || id != shape->id)) shape = shape->next;
@@ -185,7 +185,7 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
              ids.c_str());
     return;
   }
-  if (!hasShape(node, id) && !(node->instanceOf && hasShape(node->instanceOf, id))) {
+  if (!findShape(node, id) && !(node->instanceOf && findShape(node->instanceOf, id))) {
     dpgWarning(1, "Failed to get alternate shape source for repId[%d]\n", id);
     return;
   }
@@ -449,7 +449,7 @@ void convertOfPart(const All& all, const ZemSimprep& simprep) {
   publish(rep->name);
   dtarnNewState made(groupKind(all.job), rep->name);
   dtarnStateShow(made.root, true);
-  setShape(made.root, rep);
+  setShape(made.root, simprep.id);
   addState(all, &made, simprep, {all.job, made.root, {}, {simprep}, rep->name, true, false});
 }
 

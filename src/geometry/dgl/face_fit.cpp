@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cmath>
+#include <utility>
 #include <vector>
 
 #include "foundation/dpg/error.h"
@@ -14,6 +16,7 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/search/find.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
 #include "geometry/dmd/vector.h"
@@ -84,15 +87,57 @@ int dglFaceFitPlane(dglFace* face) {
 
 namespace {
 
+bool bends(const dglCurve* curve) {
+  return curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE ||
+         curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_COMPOSITE;
+}
+
+// The way of an edge in the parameter plane. A list of points there misses what lies between them:
+// then the curve in space tells the way, and the list only about where to look.
+class Way {
+ public:
+  Way(const dglSurface* surface, const dglEdge* edge)
+      : curve(edge->primaryPSCurve), surface_(surface), edge_(edge) {
+    const dglCurve* exact = edge->edge ? edge->edge->curve : nullptr;
+    if (curve->type != DGL_CURVE_PSLIST || !exact || !bends(exact)) return;
+    guide_ = std::exchange(curve, exact);
+  }
+
+  bool find(double t, double point[3]) const {
+    if (!guide_) return dglCurveGetPoint(curve, t, point) == 0;
+    double share = (t - curve->range[0]) / (curve->range[1] - curve->range[0]);
+    if (!edge_->edgeSense) share = 1 - share;
+    if (dglCurveGetPoint(guide_, std::lerp(guide_->range[0], guide_->range[1], share), point)) {
+      return false;
+    }
+    double inSpace[3], uv[2], unused[3];
+    if (dglCurveGetPoint(curve, t, inSpace)) return true;
+    const int32_t result =
+        dglSurfaceFindPoint(surface_, point, inSpace, uv, unused, nullptr, nullptr);
+    if ((result & ~DGL_FIND_SECOND) == DGL_FIND_FOUND) std::copy_n(uv, 2, point);
+    return true;
+  }
+
+  const dglCurve* curve;  // whose parameters find() takes
+
+ private:
+  const dglSurface* surface_;
+  const dglEdge* edge_;
+  const dglCurve* guide_ = nullptr;
+};
+
 // Widens the box by the extreme of one coordinate between two parameters, where it has one at most:
 // golden-section search (Kiefer, 1953).
-void addExtreme(const dglCurve* curve, int axis, int sign, double low, double high, double box[6]) {
+void addExtreme(const Way& way, int axis, int sign, double low, double high, double box[6]) {
   constexpr double kGolden = 0.6180339887498949;
   constexpr int kSteps = 48;  // to 1e-10 of the interval, where a peak is flat to a double
+  constexpr double kBeside = 1e-5;
   double point[3];
-  const auto valueAt = [&](double t) {
-    return dglCurveGetPoint(curve, t, point) ? -1e300 : sign * point[axis];
-  };
+  const auto valueAt = [&](double t) { return way.find(t, point) ? sign * point[axis] : -1e300; };
+  // Mostly the way leads down from one end to the other, or is level.
+  const double ends[2] = {valueAt(low), valueAt(high)};
+  const double beside = kBeside * (high - low);
+  if (valueAt(low + beside) <= ends[0] || valueAt(high - beside) <= ends[1]) return;
   double a = high - kGolden * (high - low), b = low + kGolden * (high - low);
   double valueA = valueAt(a), valueB = valueAt(b);
   for (int i = 0; i < kSteps; i++) {
@@ -108,21 +153,20 @@ void addExtreme(const dglCurve* curve, int axis, int sign, double low, double hi
       valueB = valueAt(b = low + kGolden * (high - low));
     }
   }
-  if (dglCurveGetPoint(curve, valueA > valueB ? a : b, point) == 0) dglBoxAddPoint(box, point);
+  if (way.find(valueA > valueB ? a : b, point)) dglBoxAddPoint(box, point);
 }
 
-// The extents in u and v, neither wider nor narrower than the curve.
-bool addParameterBox(const dglCurve* curve, double box[6]) {
+// The extents in u and v, neither wider nor narrower than the edge.
+bool addParameterBox(const Way& way, double box[6]) {
   constexpr int kSteps = 4;
+  const dglCurve* curve = way.curve;
   std::vector<dglBreak> breaks = {{curve->range[0], true}, {curve->range[1], true}};
   dglCurveAddBreaks(curve, curve->range[0], curve->range[1], &breaks);
   std::sort(breaks.begin(), breaks.end(),
             [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
-  const bool bends = curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE ||
-                     curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_COMPOSITE;
   std::vector<double> parameters;
   for (size_t i = 0; i + 1 < breaks.size(); i++) {
-    for (int step = 0; step < (bends ? kSteps : 1); step++) {
+    for (int step = 0; step < (bends(curve) ? kSteps : 1); step++) {
       parameters.push_back(breaks[i].t + step * (breaks[i + 1].t - breaks[i].t) / kSteps);
     }
   }
@@ -131,22 +175,26 @@ bool addParameterBox(const dglCurve* curve, double box[6]) {
   std::vector<dmdVector> points;
   for (const double t : parameters) {
     double point[3];
-    if (dglCurveGetPoint(curve, t, point)) return false;
+    if (!way.find(t, point)) return false;
     dglBoxAddPoint(box, point);
     points.push_back(point);
   }
-  if (!bends) return true;
+  if (!bends(curve)) return true;
   for (int axis = 0; axis < 2; axis++) {
     for (const int sign : {-1, 1}) {
       const auto value = [&](const dmdVector& p) { return sign * (axis == 0 ? p.x : p.y); };
-      const auto top = std::max_element(points.begin(), points.end(),
-                                        [&](const dmdVector& a, const dmdVector& b) {
-                                          return value(a) < value(b);
-                                        }) -
-                       points.begin();
-      const auto last = static_cast<ptrdiff_t>(points.size()) - 1;
-      addExtreme(curve, axis, sign, parameters[std::max<ptrdiff_t>(top - 1, 0)],
-                 parameters[std::min(top + 1, last)], box);
+      size_t top = 0;
+      for (size_t i = 1; i < points.size(); i++) {
+        if (value(points[i]) > value(points[top])) top = i;
+      }
+      // Where the way closes, the extreme may lie on either side of its ends.
+      const size_t last = points.size() - 1;
+      if (top == 0 || top == last) {
+        addExtreme(way, axis, sign, parameters[0], parameters[1], box);
+        addExtreme(way, axis, sign, parameters[last - 1], parameters[last], box);
+      } else {
+        addExtreme(way, axis, sign, parameters[top - 1], parameters[top + 1], box);
+      }
     }
   }
   return true;
@@ -163,7 +211,7 @@ int dglFaceSetSurfacePSRange(dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     if (loop->type == DGL_LOOP_INNER) continue;
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-      if (edge->primaryPSCurve && addParameterBox(edge->primaryPSCurve, box)) measured = true;
+      if (edge->primaryPSCurve && addParameterBox(Way(surface, edge), box)) measured = true;
     }
   }
   if (!measured) return dpgError(9028, 3, "Set surface PS range failed\n");

@@ -99,6 +99,13 @@ TEST(dglFace, TheSurfaceTakesTheRangesOfItsOuterLoops) {
     double u[2], v[2];
   } cases[] = {
       {"circle", dglCurveCreateCircle(kX, kX, kY, kZ, 0.5), {0.5, 1.5}, {-0.5, 0.5}},
+      {"circle that starts behind its top",
+       [] {
+         const double x[3] = {-0.28, 0.96, 0}, y[3] = {-0.96, -0.28, 0};
+         return dglCurveCreateCircle(kX, x, y, kZ, 0.5);
+       }(),
+       {0.5, 1.5},
+       {-0.5, 0.5}},
       {"turned ellipse",
        [] {
          const double x[3] = {0.6, 0.8, 0}, y[3] = {-0.8, 0.6, 0};

@@ -60,9 +60,10 @@ void dglMSCurveRelease(dglMSCurve* msCurve) {
   dpgPoolDelete(msCurve);
 }
 
-int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, double (**points)[3]) {
+int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, double (**points)[3], double chordHeight) {
   if (!msCurve->curve) return -1;
   dglCTessContext context = {};
+  context.chordHeight = chordHeight;
   context.curve = msCurve->curve;
   context.sense = 1;
   int32_t count = -1;

@@ -49,8 +49,10 @@ dglMSCurve* dglMSCurveCopy(dotOctree* octree, const dglMSCurve* msCurve, const d
 
 void dglMSCurveRelease(dglMSCurve* msCurve);
 
-// The curve as points in an array for free(). Their number, or -1.
-int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, double (**points)[3]);
+// The curve as points in an array for free(). Their number, or -1. A chord height above 0 takes the
+// place of the job's limit.
+int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, double (**points)[3],
+                             double chordHeight = 0);
 
 // The polyline, made in `octree` when there is none yet. Null when it can't be made. Without an
 // appearance it gets the default one.

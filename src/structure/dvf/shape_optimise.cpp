@@ -116,7 +116,7 @@ int tessellate(dvfFile* file, dvfAssembly* node) {
       if (file->outputFlags & DVF_OUTPUT_TESSELLATION) {
         failed += !dvfFaceTessellateForOutput(file, node, face) && !getHelp(face);
       }
-      dglFaceSetSurfacePSRange(face);
+      if (file->outputFlags & DVF_OUTPUT_ANALYTICAL) dglFaceSetSurfacePSRange(face);
     }
   });
   return failed;

@@ -179,6 +179,7 @@ int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep
       failures += hadTriangles;
     }
     dotLodSetDelete(old);
+    if (file->outputFlags & DVF_OUTPUT_ANALYTICAL) dglFaceSetSurfacePSRange(face);
   }
   return failures;
 }

@@ -226,7 +226,7 @@ bool putAnalytic(Output* output, const dglSurface* surface) {
                 {DGL_SURFACE_SPHERE, SPHERE, END_SPHERE, ROUND | BALL}};
   const auto form = std::find_if(std::begin(kForms), std::end(kForms),
                                  [&](const auto& f) { return f.type == surface->type; });
-  if (form == std::end(kForms) || surface->flags & DGL_SURFACE_OFFSET) return false;
+  if (form == std::end(kForms)) return false;
   const auto* cone = static_cast<const dglSurfaceCone*>(surface->data);
   const bool isCone = form->start == CONE;
   if (isCone && cone->slope == 0) return false;
@@ -332,6 +332,7 @@ bool putCurve(Output* output, const dglCurve* curve) {
 }
 
 void putSurfaces(Output* output, dglFace* face) {
+  if (face->surface->flags & DGL_SURFACE_OFFSET) return;  // the file can't tell: triangles alone
   const bool isNurb = face->surface->type == DGL_SURFACE_NURB;
   if (isNurb) {
     putNurbSurface(output, face->surface);

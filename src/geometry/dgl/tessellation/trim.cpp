@@ -151,7 +151,8 @@ void listCorners(dglTrimContext* context) {
   }
 }
 
-// A surface that other faces use too can't have the ranges of this one.
+// To what the polygons cover, which may miss a little of curved edges (dglFaceSetSurfacePSRange is
+// exact). A surface that other faces use too can't have the ranges of this one.
 void fitSurface(dglTrimContext* context, const double box[4]) {
   dglSurface* surface = context->surface;
   if (surface->refCount > 1) {
@@ -165,6 +166,7 @@ void fitSurface(dglTrimContext* context, const double box[4]) {
   dglTrimParameters(context, dglTrimQuantise(context, box + 2), high);
   double rangeU[2] = {low[0], high[0]}, rangeV[2] = {low[1], high[1]};
   dglSurfaceCalculateInfo(surface, DGL_RANGE_U | DGL_RANGE_V | DGL_RANGE_WIDEN, rangeU, rangeV);
+  surface->flags &= ~DGL_SURFACE_FITTED;
 }
 
 // Polygons and loops correspond in their order, so loops without one go to the end.
@@ -179,7 +181,6 @@ void sortLoops(dglTrimContext* context) {
   for (dglLoop* loop : unused) {
     if (loop->next) dglFaceAddLoop(face, loop);
   }
-  context->surface->flags |= DGL_SURFACE_FITTED;  // moving a loop takes it away
 }
 
 }  // namespace
