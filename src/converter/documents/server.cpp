@@ -58,13 +58,8 @@ void undoCheckOut() {
 
 }  // namespace
 
-void dtarnServerSend(const std::string& text) {
-  const std::string line = "$MSG$ " + text;
-  dvconServerMessageSend(static_cast<int>(line.size()), line.c_str());
-}
-
 void dtarnServerTell(const std::string& text) {
-  dtarnServerSend(text);
+  dvconServerTell(text);
   dpgPrint("%s", text.c_str());
 }
 

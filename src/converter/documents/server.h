@@ -6,8 +6,7 @@
 
 struct dtarnFile;
 
-// "$MSG$ TEXT" for the server; with "Tell" also TEXT for the log.
-void dtarnServerSend(const std::string& text);
+// TEXT for the log, and the line "$MSG$ TEXT" for the server.
 void dtarnServerTell(const std::string& text);
 
 // "NONE", "LUMO", "CATIAV5" or "CGR".

@@ -292,6 +292,7 @@ int dtarnCommandLineConvert(int argumentCount, char** arguments) {
   dpgErrors.pendingAction = DPG_ABORT_NONE;
   dpgProgramNameSet(kProgram);
   dtarnState.jobFlags &= ~DTARN_PROCESS_COMMAND_LINE;
+  dtarnState.displayState = 0;
   if (hasMode) dtarnConfigoptSet("adapter_mode", adapterMode.c_str());
   return result;
 }

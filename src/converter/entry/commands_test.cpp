@@ -21,6 +21,18 @@ TEST_F(Commands, PublishTheModelThatTheUserLooksAt) {
   EXPECT_THAT(called("ZemMdlnameRetrieve"), IsEmpty());
 }
 
+// The user may have changed his models since he saved them.
+TEST_F(Commands, KeepTheSessionWhenPublishingFails) {
+  host(R"({"current": "frame.asm", "commands": ["Output Path", "Publish", "Output Path", "Publish"],
+           "inputs": ["/proc/none", ")" +
+       at("out") + R"("]})");
+  start();
+  EXPECT_THAT(errors_, HasSubstr("Publish completed - "));
+  EXPECT_THAT(errors_, HasSubstr("Publish completed OK"));
+  EXPECT_THAT(files("out"), ElementsAre("frame.kss", "frame.ol", "frame_2.ol"));
+  EXPECT_THAT(called("ZemMdlErase"), IsEmpty());
+}
+
 TEST_F(Commands, AskAgainAndKeepWhatWasChosenBefore) {
   model("mine.rcp", "file=tarn2ks-rcp\nver=5\nadapter/outPath=" + at("mine") + "\n");
   host(R"({"current": "wedge.prt",
@@ -61,11 +73,11 @@ TEST_F(Commands, RunCommandLines) {
   host(R"({"current": "frame.asm", "options": {"adapter_mode": "no"},
            "commands": ["TARNOA", "TARNOA", "TARNOA"],
            "inputs": ["-x", "-p)" +
-       at("one") + " " + at("models/lid.prt") + R"(", "-p)" + at("two") +
-       R"( frame.asm:Part::SubComp:41"]})");
+       at("one") + " " + at("models/lid.prt") + " " + at("models/wedge.prt") + R"(", "-p)" +
+       at("two") + R"( frame.asm:Part::SubComp:41"]})");
   start("", "", "KSTEL_TARNPLUGIN_TEST=1");
   EXPECT_THAT(errors_, HasSubstr("unrecognised parameter -x"));
-  EXPECT_THAT(files("one"), ElementsAre("lid.kss", "lid.ol")) << errors_;
+  EXPECT_THAT(files("one"), ElementsAre("lid.kss", "lid.ol", "wedge.kss", "wedge.ol")) << errors_;
   EXPECT_THAT(files("two"), ElementsAre("lid.kss", "lid.ol")) << errors_;
   EXPECT_THAT(called("ZemMdlErase"), IsEmpty());
   EXPECT_THAT(called("ZemConfigoptSet(\"adapter_mode\", \"no\")"), testing::SizeIs(3));

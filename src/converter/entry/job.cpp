@@ -170,7 +170,6 @@ int dtarnFileConvertComplete() {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "dtarnFileConvertComplete - %d %d\n",
              endsTheApplication(), dtarnState.displayState);
   dtarnState.subAssemblySimpreps = false;
-  dtarnState.jobFlags = 0;
   if (dtarnState.modelWindow != 0) {
     dtarnModelWindowDelete(dtarnState.modelWindow);
     dtarnState.modelWindow = 0;
@@ -188,6 +187,6 @@ int dtarnFileConvertComplete() {
   dtarnState.copyrightNotice.clear();
   if (dtarnState.simprepData) ZemSimprepdataFree(&dtarnState.simprepData);
   dtarnState.lastDisplayedModel = nullptr;
-  dtarnState.displayState = 0;
+  dtarnState.displayState = dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE ? 1 : 0;
   return 0;
 }

@@ -152,8 +152,13 @@ std::vector<int32_t> readFeatureTypes(const dregNode* recipe, const drcpKey& key
 int32_t readConversionMode(const dregNode* recipe) {
   if (dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE) return DTARN_MODE_MINIMUM;
   const int32_t mode = drcpFileGetInteger(recipe, "conversionMode", DTARN_MODE_FULL);
-  const bool noMinimum = drcpFileGetInteger(recipe, "noMinimumMemoryMode", 0) != 0;
-  return mode == DTARN_MODE_MINIMUM && noMinimum ? DTARN_MODE_COMPONENT : mode;
+  if (mode != DTARN_MODE_MINIMUM) return mode;
+  if (drcpFileGetInteger(recipe, "noMinimumMemoryMode", 0) != 0) return DTARN_MODE_COMPONENT;
+  if (dvconOutputTypeGet() != DVCON_CONTENT_ALTERNATE) return mode;
+  dpgError(56328, 1,
+           "Generation of additional outputs is not supported for Minimum Memory mode, switching "
+           "back to Component mode\n");
+  return DTARN_MODE_COMPONENT;
 }
 
 void readTextSettings(dtarnFile* job, const dregNode* recipe) {

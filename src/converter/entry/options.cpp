@@ -7,7 +7,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
-#include "driver/dvcon/settings.h"
+#include "converter/entry/session.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
 
@@ -26,9 +26,7 @@ void toBackslashes(std::u16string& path) {
 }
 
 bool enableThickDisplay(const char* option, bool* enabled, int32_t errorCode, const char* what) {
-  const bool everyTime = dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
-                         (dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE);
-  if (*enabled && !everyTime) return true;
+  if (*enabled && !dtarnSessionIsUsers()) return true;
   if (dtarnConfigoptSet(option, "yes") != 0) {
     dpgError(errorCode, 1, "Call to ZemConfigoptSet to enable thick %s failed\n", what);
     return false;

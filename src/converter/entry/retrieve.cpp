@@ -234,17 +234,17 @@ int dtarnModelRetrieve(dtarnFile* job, const char* representation) {
     return isBare ? completeBare(model) : retrieveWhole(model);
   };
   int status = retrieveWithRetries(job, representation, attempt);
-  if (status == 0 && isOtherModel(job, model)) {
+  if (status == 0 && isOtherModel(job, model) && !dtarnSessionIsUsers()) {
     dtarnModelClose(std::exchange(model->model, nullptr), false);
     isBare = false;
     status = retrieveWithRetries(job, representation, attempt);
-    if (status == 0 && isOtherModel(job, model)) {
-      model->model = nullptr;
-      dpgError(DTARN_ERROR_OTHER_MODEL, 1,
-               "The host still holds another %s and can't load that of %s\n",
-               model->fileName.c_str(), model->directory.c_str());
-      return DTARN_RETRIEVE_REPORTED;
-    }
+  }
+  if (status == 0 && isOtherModel(job, model)) {
+    model->model = nullptr;
+    dpgError(DTARN_ERROR_OTHER_MODEL, 1,
+             "The host still holds another %s and can't load that of %s\n", model->fileName.c_str(),
+             model->directory.c_str());
+    return DTARN_RETRIEVE_REPORTED;
   }
   if (status == 0 && model->model) promoteGraphics(job);
   return status;

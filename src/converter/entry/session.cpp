@@ -116,9 +116,8 @@ bool needsWindow(const dtarnFile* job) {
 bool openWindow(const dtarnModel* model) {
   int shown = 0;
   ZemMdl shownModel = nullptr;
-  if (dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
-      (dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE) || ZemWindowCurrentGet(&shown) != 0 ||
-      shown <= 0 || ZemWindowMdlGet(shown, &shownModel) != 0) {
+  if (dtarnSessionIsUsers() || ZemWindowCurrentGet(&shown) != 0 || shown <= 0 ||
+      ZemWindowMdlGet(shown, &shownModel) != 0) {
     return true;
   }
   int& window = dtarnState.modelWindow;
@@ -229,6 +228,11 @@ void dtarnModelWindowDelete(int window) {
   }
 }
 
+bool dtarnSessionIsUsers() {
+  return dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
+         (dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE);
+}
+
 int dtarnModelClose(ZemMdl model, bool single) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "Erasing model [%s] using %s\n",
              shownName(model).c_str(), single ? "ZemMdlErase" : "ZemMdlEraseAll");
@@ -242,6 +246,11 @@ int dtarnModelClose(ZemMdl model, bool single) {
 }
 
 int dtarnModelCloseAll(bool all) {
+  if (dtarnSessionIsUsers()) {
+    // He may work by now on what a job has loaded, too.
+    dtarnState.firstModel = nullptr;
+    return 0;
+  }
   if (dtarnState.firstModel) {
     dtarnModelClose(dtarnState.firstModel, false);
     dtarnState.firstModel = nullptr;

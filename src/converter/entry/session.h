@@ -22,11 +22,14 @@ bool dtarnModelIsFrom(ZemMdl model, const std::string& directory);
 // Deletes a window. One empty window always stays.
 void dtarnModelWindowDelete(int window);
 
+// Whether a user works in this session, rather than a server or a batch of jobs.
+bool dtarnSessionIsUsers();
+
 // Erases a model, with all that it references unless `single`. 0 or -1 (reported).
 int dtarnModelClose(ZemMdl model, bool single);
 
 // Erases the models of the last job, and with `all` whatever else the session holds. 0, or -1 when
-// the host kept some.
+// the host kept some. In a user's session everything stays.
 int dtarnModelCloseAll(bool all);
 
 // Erases every model of the session, type by type. 0 or -1 (reported).

@@ -9,6 +9,7 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
+#include "converter/entry/session.h"
 #include "converter/entry/source_files.h"
 #include "driver/dvcon/jobs/job_file.h"
 #include "driver/dvcon/progress.h"
@@ -84,11 +85,12 @@ Server parseServer(std::string text) {
   Server server;
   std::string rest = cut(&text, kServer);
   server.workspace = text;
+  // First of all, as the others are shown: a password may follow where no user does.
+  server.hasPassword = rest.find(kPassword) != std::string::npos;
+  server.password = cut(&rest, kPassword);
   server.hasUser = rest.find(kUser) != std::string::npos;
   server.user = cut(&rest, kUser);
   server.name = rest;
-  server.hasPassword = server.user.find(kPassword) != std::string::npos;
-  server.password = cut(&server.user, kPassword);
   return server;
 }
 
@@ -132,8 +134,7 @@ void chooseReplicaSites(const dvfFile* file) {
 // A worker that can't get at its server may do so as a new process.
 void askForRestart(const dtarnFile* job) {
   if (drcpFileGetInteger(job->file->recipe->adapter, "useHelperRestart", 1) == 0) return;
-  const std::string message = std::string("$MSG$ ") + dpgErrorGetLastText();
-  dvconServerMessageSend(static_cast<int>(message.size()), message.c_str());
+  dvconServerTell(dpgErrorGetLastText());
   if (dvconRunModeGet() == DVF_RUN_WORKER && dvconServerTypeGet() == DVF_SERVER_HELPER) {
     dvconServerRestart();
   }
@@ -367,9 +368,7 @@ void unregisterServer() {
 dtarnWorkspaceResult dtarnWorkspaceOpen(dtarnFile* job) {
   const std::string text = dpgEmptyIfNull(dtarnFileWorkspaceGet(job));
   monitorJob("Using WorkSpace [" + (text.empty() ? "<NULL>" : masked(text)) + "]\n");
-  if (dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
-      (dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE) || text.empty() || text == state.last ||
-      text == state.aliased) {
+  if (dtarnSessionIsUsers() || text.empty() || text == state.last || text == state.aliased) {
     return dtarnWorkspaceResult::kReady;
   }
   if (!state.registeredAlias.empty()) unregisterServer();

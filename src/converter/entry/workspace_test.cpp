@@ -65,6 +65,7 @@ TEST_F(Workspaces, TellWhyTheyStayClosed) {
   } cases[] = {
       {"wrong password", "shop:hdws:vault:user:ann:passwd:secretly", kUsers, "The host refuses"},
       {"unknown server", "shop:hdws:cellar", "", "Failed to register Halden server \"cellar\""},
+      {"password of nobody", "shop:hdws:cellar:passwd:secret", "", "Halden server \"cellar\""},
       {"not activated", "shop:hdws:vault", R"("answers": {"ZemServerActivate": -1}, )",
        "Failed to activate Halden server"},
       {"by name", "desk", "", nullptr},

@@ -2,13 +2,13 @@
 
 #include <set>
 
-#include "converter/documents/server.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/products/format.h"
 #include "driver/dvcon/progress.h"
+#include "driver/dvcon/protocol.h"
 #include "foundation/dfu/zip.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
@@ -84,7 +84,7 @@ int exportWholeDrawing(const dtarnFormatJob& request) {
   if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
   const dtarnDirectoryScope directory(place.directory);
   if (!directory.isReady() || writeSheet(request, place.base) != 0) {
-    dtarnServerSend(std::string("ERROR: ") + dpgErrorGetLastText() + "\n");
+    dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
     return dpgError(kError, 1, "Failed to export drawing %s to %s\n", name, request.format.name);
   }
   dpgPrint("Successfully exported drawing %s to %s\n", name, request.format.name);
@@ -103,8 +103,7 @@ int exportSheets(const dtarnFormatJob& request, int count) {
       continue;
     }
     if (writeSheet(request, base + "_" + std::to_string(sheet)) != 0) {
-      dtarnServerSend("ERROR: Sheet: " + std::to_string(sheet - 1) + " - " + dpgErrorGetLastText() +
-                      "\n");
+      dvconServerTell("ERROR: Sheet: " + std::to_string(sheet - 1) + " - " + dpgErrorGetLastText());
       return dpgError(kError, 1, "Failed to export sheet %d of %s to %s\n", sheet - 1,
                       model->fileName.c_str(), request.format.name);
     }
@@ -125,7 +124,7 @@ int exportDrawing(const dtarnFormatJob& request) {
   const int status =
       count < 2 || takesAll ? exportWholeDrawing(request) : exportSheets(request, count);
   if (status == 0) {
-    dtarnServerSend("Complete");
+    dvconServerTell("Complete");
     dvconProgressComplete();
   }
   return status;
@@ -176,7 +175,7 @@ bool exportVariant(dtarnFile* job, const dvconOutputVariant& variant,
     } else {
       status = drawing ? exportDrawing(request) : dtarnModelFormatExport(request);
     }
-    if (status != 0) dtarnServerSend(std::string("ERROR: ") + dpgErrorGetLastText());
+    if (status != 0) dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
     return true;
   }
   dpgError(kError, 1, "Ignoring export format [%s] as it is not Supported \n", name.c_str());
@@ -221,10 +220,10 @@ int exportAll(dtarnFile* job, const dvconOutputVariants& variants) {
 int dtarnExportZemIntoAltFormats(dtarnFile* job, const dvconOutputVariants& variants) {
   dvconStageReport(DVF_STAGE_LONG, "Begin Conversion");
   if (exportAll(job, variants) != 0) {
-    dtarnServerSend(std::string("ERROR: ") + dpgErrorGetLastText());
+    dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
     return -1;
   }
-  dtarnServerSend("End Conversion");
+  dvconServerTell("End Conversion");
   dvconProgressComplete();
   return 0;
 }

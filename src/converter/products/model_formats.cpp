@@ -5,7 +5,6 @@
 #include <string>
 
 #include "converter/annotations/host_handle.h"
-#include "converter/documents/server.h"
 #include "converter/drawings/pdf.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -15,6 +14,7 @@
 #include "converter/entry/options.h"
 #include "converter/products/format.h"
 #include "driver/dvcon/progress.h"
+#include "driver/dvcon/protocol.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/text.h"
@@ -259,7 +259,7 @@ bool needsPlainName(const dtarnFormatJob& request, const std::string& base) {
       "Exporting non-ascii multibyte characters to PARASOLID format fails, so renaming output file "
       "to \"parasolid\"";
   dpgWarning(1, "%s.\n", kText);
-  dtarnServerSend(std::string("WARNING: ") + kText);
+  dvconServerTell(std::string("WARNING: ") + kText);
   return true;
 }
 
@@ -334,10 +334,10 @@ int dtarnModelFormatExport(const dtarnFormatJob& request) {
   } else {
     Options options = readOptions(request);
     status = isStl(request.format) ? exportStl(request, options) : export3D(request, &options);
-    if (options.hasInvalid) dtarnServerSend("Invalid options Ignored for " + name);
+    if (options.hasInvalid) dvconServerTell("Invalid options Ignored for " + name);
   }
   if (status != 0) return -1;
-  dtarnServerSend("Complete");
+  dvconServerTell("Complete");
   dvconProgressComplete();
   return 0;
 }
@@ -372,7 +372,7 @@ int dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing) {
                                : ZEM_TK_INVALID_DIR;
   if (status != 0) return dpgError(kError, 1, "Failed to export to PDF format (%d)\n", status);
   request.made->push_back(place.fileName);
-  dtarnServerSend("Complete");
+  dvconServerTell("Complete");
   dvconProgressComplete();
   return 0;
 }

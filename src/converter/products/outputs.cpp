@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 
 #include "converter/drawings/drawing.h"
 #include "converter/entry/component.h"
@@ -21,6 +22,7 @@
 #include "driver/ddpl/file.h"
 #include "driver/ddpl/tree.h"
 #include "driver/dvcon/progress.h"
+#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
@@ -29,9 +31,9 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/source.h"
-#include "platform/plat/file.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output.h"
 
@@ -63,9 +65,16 @@ class Outputs {
  public:
   Outputs(ddplFile* file, dtarnFile* job) : file_(file), job_(job) {}
 
+  Outputs(const Outputs&) = delete;
+  ~Outputs() {
+    if (backups_) dpgDirectoryRemoveTree(backups_.get());
+  }
+
   void makeAll() {
-    const bool wantsModels = file_->actions & DDPL_ACTION_UPLOAD;
-    wantsModels_ = wantsModels && backUp(file_->model);
+    if (file_->actions & DDPL_ACTION_UPLOAD) {
+      backups_.reset(dpgTempDirectoryCreate(nullptr, "tarn2ksd"));
+      wantsModels_ = backups_ && backUp(file_->model);
+    }
     iddplComponentVisitComponents(
         file_, file_->model,
         [](ddplFile*, ddplComponent* component, void* data) {
@@ -73,6 +82,7 @@ class Outputs {
           return 1;
         },
         true, true, this);
+    if (wantsModels_) keepOtherModels();
     if (file_->outputs[DDPL_OUTPUT_KSTEL] > 0 && !writeStructure()) {
       file_->outputs[DDPL_OUTPUT_KSTEL] = 0;
     }
@@ -187,7 +197,7 @@ class Outputs {
       dpgError(56191, 1, "Zemhandle not given for component [%s] - cannot generate output\n", name);
       return false;
     }
-    std::string folder = job_->file->outputDirectory.get();
+    std::string folder = backups_.get();
     dpgFileNameToBackslashes(folder.data());
     if (ZemMdlnameBackup(modelOf(component), dtarnWide(folder.c_str()).c_str()) != 0) {
       dpgError(56193, 1, "CAD Action: ZemMdlnameBackup failed for component [%s]\n", name);
@@ -208,19 +218,17 @@ class Outputs {
     }
     const std::string name =
         dtarnNameWithoutVersion(dpgFileNameSkipPath(dtarnDplComponentName(component)));
-    const std::string path = outputFolder() + name;
+    const std::string path = backups_.get() + name;
     const dpgOwned<char> source(
         drcpFileCreateSourceName(job_->file->recipe, path.c_str(), nullptr, nullptr, nullptr));
     const dpgOwned<char> found(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
-    const std::string file = found ? found.get() : isWanted ? component->fullPath : "";
     monitor(DTARN_MONITOR_START, std::string("Searching for CAD [") + component->fullPath +
                                      "] -> [" + source.get() + "] -> [" + dpgShown(found.get()) +
                                      "]\n");
-    if (file.empty()) return false;
-    const bool isOwn = plat::SameFile(file.c_str(), component->fullPath);
-    dpgReplaceText(&component->fullPath, file.c_str());
+    // A search may go on in other folders.
+    const bool isBackup = found && std::string_view(found.get()).starts_with(backups_.get());
     if (!isWanted) {
-      if (!isOwn) dpgRemove(file.c_str());
+      if (isBackup) dpgRemove(found.get());
       return false;
     }
     if (!component->destination) {
@@ -229,8 +237,19 @@ class Outputs {
       return false;
     }
     const std::string target = outputFolder() + dpgFileNameSkipPath(component->destination);
-    return (isOwn ? dpgFileCopy(target.c_str(), file.c_str())
-                  : dpgFileMove(target.c_str(), file.c_str())) == 0;
+    return (isBackup ? dpgFileMove(target.c_str(), found.get())
+                     : dpgFileCopy(target.c_str(), component->fullPath)) == 0;
+  }
+
+  // Models without a description of their own come along with those that use them.
+  void keepOtherModels() {
+    char** names = nullptr;
+    const int32_t count = dvfFileListDirectory(backups_.get(), &names);
+    for (int32_t i = 0; i < count; i++) {
+      dpgFileMove((outputFolder() + names[i]).c_str(),
+                  (backups_.get() + std::string(names[i])).c_str());
+    }
+    if (count >= 0) dvfFileFreeStringArray(count, names);
   }
 
   // ---- Other formats
@@ -339,6 +358,8 @@ class Outputs {
   ddplFile* file_;
   dtarnFile* job_;
   bool wantsModels_ = false;
+  // Where the host writes the models: the output folder may hold others of the same names.
+  dpgOwned<char> backups_;
 };
 
 void allowRenames() {

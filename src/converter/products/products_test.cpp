@@ -28,6 +28,7 @@ TEST_F(Products, AreMadeAsTheirDescriptionSays) {
     "solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}],
     "parameters": {"LENGTH": 40.0, "COUNT": 1, "param_dummy": 0},
     "instances": {"WEDGE_L": {"parameters": {"LENGTH": 80.0}}}})");
+  folder_.write("out/lid.prt", "another order's");
   EXPECT_EQ(convert(R"(<model>
       <reqaction name="KSTEL" name="STEP" name="UPLOAD"/>
       <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>
@@ -45,6 +46,7 @@ TEST_F(Products, AreMadeAsTheirDescriptionSays) {
                                           "order12.asm", "plate.prt.3"}))
       << errors_;
   EXPECT_THAT(files("out"), Not(Contains("order12_2.ol"))) << "the lid is left out";
+  EXPECT_EQ(folder_.read("out/lid.prt"), "another order's");
   EXPECT_THAT(files(""), Not(Contains("plate.prt.3")));
   const std::string plate = folder_.read("out/plate.prt.3");
   EXPECT_THAT(plate, HasSubstr(R"("LENGTH": 55.5)"));
@@ -114,13 +116,18 @@ TEST_F(Products, HaveDrawingsFromTemplates) {
 // A job file asks for further formats. They are in one archive.
 class Formats : public HostRun {
  protected:
-  int convert(const std::string& name, const std::string& formats) {
-    std::filesystem::remove_all(at("out"));
-    std::filesystem::remove_all(at("unpacked"));
+  void writeJob(const std::string& name, const std::string& formats) const {
     folder_.write("job.xml", "<?xml version=\"1.0\"?>\n<publish><input path=\"" + at("models") +
                                  "\" filename=\"" + name + "\"/><output path=\"" + at("out") +
                                  "\" typename=\"ALTFILE\">" + formats + "</output></publish>\n");
-    const int status = start("-j -p" + at("out") + " " + at("job.xml"));
+  }
+
+  int convert(const std::string& name, const std::string& formats,
+              const std::string& options = "") {
+    std::filesystem::remove_all(at("out"));
+    std::filesystem::remove_all(at("unpacked"));
+    writeJob(name, formats);
+    const int status = start(options + " -j -p" + at("out") + " " + at("job.xml"));
     unpack("out");
     return status;
   }
@@ -157,6 +164,23 @@ TEST_F(Formats, GoAlongWithTheViewableModel) {
     EXPECT_THAT(errors_, HasSubstr(message));
   }
   EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
+}
+
+// A server reads line by line.
+TEST_F(Formats, TellTheServerInLines) {
+  writeJob("frame.asm", R"(<file type="STEP"/>)");
+  start("-EW CAD -CP", "$SERVER$ hqn 1000\n$JOB$ " + at("job.xml") + "\n");
+  EXPECT_THAT(output_, HasSubstr("\n$MSG$ Complete\n")) << errors_;
+  EXPECT_THAT(output_, HasSubstr("\n$MSG$ End Conversion\n"));
+  EXPECT_THAT(output_, HasSubstr("\n$DONE$ " + at("out/frame.kss")));
+}
+
+// An assembly that is loaded without its components would be exported without them.
+TEST_F(Formats, HoldWholeAssemblies) {
+  EXPECT_EQ(convert("frame.asm", R"(<file type="STEP"/>)", "-Dradapter/conversionMode 2"), 0);
+  EXPECT_THAT(errors_, HasSubstr("switching back to Component mode"));
+  EXPECT_THAT(called("ZemAssemblySimprepMdlnameRetrieve"), IsEmpty());
+  EXPECT_THAT(files("unpacked"), ElementsAre("frame.stp"));
 }
 
 TEST_F(Formats, OfDrawingsHoldAllSheets) {

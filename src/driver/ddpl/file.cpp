@@ -77,9 +77,11 @@ int ddplFileConvert(const char* recipe, const char* file, const char* workspace,
   int32_t count = 0;
   for (const int32_t outputs : description->outputs) count += outputs;
   if (count == 0) return 0;
-  if (description->outputs[DDPL_OUTPUT_KSTEL] > 0 || writeEmptyStructure(description.get())) {
-    return 1;
+  if (description->outputs[DDPL_OUTPUT_KSTEL] > 0) return 1;
+  if (description->actions & DDPL_ACTION_KSTEL) {  // an empty one would pass for the product
+    return dpgError(12005, 1, "Failed to convert DPL file [%s]\n", file);
   }
+  if (writeEmptyStructure(description.get())) return 1;
   return dpgError(12006, 1, "Failed to create dummy ed file\n");
 }
 

@@ -224,6 +224,15 @@ TEST_F(Description, TheCountsOfTheConversionDecide) {
     EXPECT_EQ(job.temporary.has("out/pump.kss"), c.placeholder);
     std::filesystem::remove(job.folder + "/out/pump.kss");
   }
+
+  std::string order = kPump;
+  order.replace(order.find("\"TIFF\""), 6, "\"KSTEL\"");
+  job.write("pump.xml", order);
+  answer = 0;
+  made[DDPL_OUTPUT_OTHER] = 2;
+  made[DDPL_OUTPUT_KSTEL] = 0;
+  EXPECT_EQ(convert(), -1) << "the product was asked for";
+  EXPECT_FALSE(job.temporary.has("out/pump.kss"));
 }
 
 }  // namespace

@@ -55,10 +55,10 @@ void copyAdditionalFiles(dvfFile* file) {
   }
 }
 
-bool writeOutput(dvfFile* file) {
+bool writeOutput(dvfFile* file, bool isWhole) {
   convertTextures(file);
   copyAdditionalFiles(file);
-  dvconComponentFilesApply(file);
+  if (isWhole) dvconComponentFilesApply(file);  // they describe the product, not its parts
   if ((file->outputFlags & DVF_OUTPUT_SOURCE) && file->sourceOutputPath &&
       !dvconSourceArchiveCreate(file)) {
     return false;
@@ -70,7 +70,6 @@ bool writeOutput(dvfFile* file) {
 // Puts the files of the whole job into place. What the parent is told must be there.
 bool moveOutput(dvfFile* file) {
   std::string main = dvconRunState.outputFile;
-  if (dvconJobIsArchive()) dvconJobOutputWatch(file->outputDirectory.get());
   if (!dvfFileMoveOutputs(file, &main)) return false;
   if (file->outputLevel == DVF_LEVEL_EXTERNAL && !dpgFileExists(main.c_str())) {
     dpgError(13058, 1, "The external writer left no file [%s]\n", main.c_str());
@@ -193,7 +192,9 @@ int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction com
   const bool isWhole = nested || dvconCommandIsTopLevel();
   const auto finish = [&] {
     const bool isSingle = structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
-    if ((isSingle && !condense(&structureFile)) || !writeOutput(structureFile)) return false;
+    if ((isSingle && !condense(&structureFile)) || !writeOutput(structureFile, isWhole)) {
+      return false;
+    }
     if (!isWhole) return true;
     if (dvconRunState.partFailed || !moveOutput(structureFile)) return false;
     return workOnOutput(structureFile) && (!isPackage(structureFile) || packOutput(structureFile));
@@ -202,15 +203,15 @@ int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction com
   if (succeeded && structureFile) succeeded = dpgGuard(false, finish);
   if (!succeeded && !nested) unwindCommands(structureFile);
   if (structureFile) {
-    if (isWhole && dvconJobIsArchive()) {
-      if (succeeded) {
-        dvconServerTell("Generated Viewable " + std::string(structureFile->outputName) +
-                        ".kss successfully");
-      }
-      succeeded = dvconJobOutputPack(structureFile->outputDirectory.get(), succeeded);
+    if (succeeded && isWhole && dvconJobIsArchive()) {
+      dvconServerTell("Generated Viewable " + std::string(structureFile->outputName) +
+                      ".kss successfully");
     }
     cleanUp(structureFile, succeeded);
     deleteStructureFile(structureFile);
+  }
+  if (succeeded && isWhole && dvconJobIsArchive() && !dvconRunState.outputFile.empty()) {
+    succeeded = dvconJobOutputPack();
   }
 
   bool goesOn = true;

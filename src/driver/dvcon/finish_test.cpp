@@ -227,6 +227,25 @@ TEST_F(Finish, TheSourcesTravelInAnArchive) {
             "</SynchedContents>\n");
 }
 
+// Also when it comes while the job is at work.
+TEST_F(Finish, AnArchivedJobTouchesNobodyElsesFiles) {
+  testHome.write("sent/job.paj", R"(<publish><input filename="good.prt" /></publish>)");
+  testHome.write("sent/good.prt", "{}");
+  const std::string archive = testHome.write("out/1.zip", "");
+  ASSERT_EQ(dfuZipCreate((testHome.path + "sent").c_str(), archive.c_str()), 0);
+  testHome.write("out/good.prt", "mine");
+  const std::string program = testHome.writeProgram(
+      "note", "echo mine >" + testHome.path + "out/output/late.txt; echo EXITSTATUS:$1");
+  testHome.write("out/output/good.kss", "mine");
+  testHome.writeRecipe(settings_ + "adapter/externalProcessPost=" + program + "\n");
+  EXPECT_EQ(run({}, {"-p" + testHome.path + "out/output", "-jzip", archive}), 0);
+  EXPECT_EQ(filesIn("out"), "1.zip good.prt job.paj output output.zip ");
+  EXPECT_EQ(filesIn("out/output"), "good.kss late.txt ");
+  EXPECT_EQ(testHome.read("out/output/good.kss"), "mine");
+  EXPECT_EQ(testHome.read("out/good.prt"), "mine");
+  EXPECT_EQ(contents("out/output.zip"), "good.kss good.ol ");
+}
+
 // Two of them differ by name alone; the third comes from the installation's program.
 TEST_F(Finish, AJobFileAsksForMoreVersionsOfTheShapes) {
   testHome.writeProgram("bin/kssoptimize", R"x([ "$1 $3" = "-p -r" ] && echo noise >"$2/run1.log"

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 enum dvconChannel : int32_t {
   DVCON_CHANNEL_NONE = 0,
@@ -30,6 +31,9 @@ int dvconChildBytesAvailable();  // -1 when that can't be told
 
 // 0, or -1 when no server listens.
 int dvconServerMessageSend(int length, const char* text);
+
+// The line "$MSG$ TEXT", when a server listens.
+void dvconServerTell(const std::string& text);
 
 // From the "$SERVER$" line: DVF_SERVER_... (structure/dvf/driver_hooks.h), and a version that
 // decides about line ends. 0 until known.

@@ -180,6 +180,7 @@ void dvconChildCompleteCommand(int status) {
   if (run.runMode == DVF_RUN_WORKER && status != -1 && run.outputFile.empty()) {
     status = dpgError(13004, 1, "Output file name has not been specified\n");
   }
+  dvconJobFolderTidy();
   const bool failed = status == -1 || run.translationFailed;
   if (failed) ++run.failures;
   if (!failed && !run.outputFile.empty() && run.runMode != DVF_RUN_CHILD) {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,6 +11,7 @@
 #include "driver/dvcon/protocol.h"
 #include "driver/dvcon/request.h"
 #include "driver/dvcon/settings.h"
+#include "foundation/dfu/zip.h"
 #include "foundation/dpg/monitor.h"
 
 enum dvconMonitorBit : uint32_t {
@@ -45,9 +45,10 @@ struct dvconJobValues {
   std::string form;
 
   // Of a job that came in an archive, whose output is packed as well.
-  std::optional<std::vector<std::string>> earlierFiles;  // in the output folder before it came
-  bool outputFolderMade = false;
-  std::string thumbnailOrder;  // a file that was put there for the job
+  std::vector<dfuEarlierFile> earlierFiles;  // that have names of unpacked ones
+  std::string outputFolder;                  // of the job alone, removed after it
+  std::string outputArchive;
+  std::string thumbnailOrder;  // a file that asks for one by lying in the output folder
 
   // Of the run, which the job file may replace for the time of the job.
   std::string recipeBefore;
@@ -139,9 +140,6 @@ std::string dvconMasked(const char* text, size_t length);
 
 // The first version of a server that takes "$MSG$ LOGID:" lines and "\n" at the end of each line.
 constexpr int32_t DVCON_LINE_SERVER_VERSION = 800;
-
-// "$MSG$ TEXT", when a server listens.
-void dvconServerTell(const std::string& text);
 
 // Lines for a server, with "\n" where it takes that. Control characters inside become blanks, so
 // that no name or message can pass for a line of its own.

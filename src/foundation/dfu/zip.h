@@ -8,6 +8,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 struct zlib_filefunc64_def_s;
 
@@ -36,7 +38,16 @@ bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t 
 // 1, or -1 (reported). When both outs are given, the full name of each file is appended to the
 // array, also before a failure; the caller frees names and array. Entries that would leave the
 // folder are left out with a warning.
-int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut);
+//
+// Files of the same names are replaced. With `earlierFiles` they are kept under other names, also
+// after a failure, until dfuEarlierFilesRestore puts them back in place of the unpacked ones.
+struct dfuEarlierFile {
+  std::string path;
+  std::string keptAs;
+};
+int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut,
+             std::vector<dfuEarlierFile>* earlierFiles = nullptr);
+void dfuEarlierFilesRestore(const std::vector<dfuEarlierFile>& files);
 
 // Unpacks a package into a new temporary folder. Returns the name of its structure file, null on
 // failure (reported); the caller frees the name and removes the folder.

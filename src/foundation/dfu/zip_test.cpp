@@ -155,6 +155,18 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
   EXPECT_EQ(files.size(), strlen("a.zip kept file b b ")) << files;
 }
 
+TEST_F(dfuZip, EarlierFilesComeBack) {
+  folder.write("out/Lid.prt", "mine");
+  pack({{"Lid.prt", "first"}, {"Lid.prt", "second"}, {"new.prt", "new"}});
+  std::vector<dfuEarlierFile> earlier;
+  EXPECT_EQ(dfuUnzip(archive.c_str(), out().c_str(), nullptr, nullptr, &earlier), 1);
+  EXPECT_EQ(folder.read("out/Lid.prt"), "second");
+  dfuEarlierFilesRestore(earlier);
+  EXPECT_EQ(folder.read("out/Lid.prt"), "mine");
+  const auto left = std::distance(fs::directory_iterator(out()), fs::directory_iterator());
+  EXPECT_EQ(left, 2) << "with new.prt";
+}
+
 TEST_F(dfuZip, DamagedArchivesAreReported) {
   pack({{"first", "whole"}, {"text", std::string(500, 'x') + "0123456789"}});
   const std::string whole = folder.read("a.zip");

@@ -80,7 +80,12 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child) {
       vector.push_back(const_cast<char*>(argument.c_str()));
     }
     vector.push_back(nullptr);
-    error = posix_spawn(&child->pid, program.c_str(), &actions, nullptr, vector.data(), environ);
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP);  // its own
+    error =
+        posix_spawn(&child->pid, program.c_str(), &actions, &attributes, vector.data(), environ);
+    posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
   }
 
@@ -114,10 +119,10 @@ int Wait(const Child& child, int milliseconds) {
 
 void Kill(const Child& child, int graceMs) {
   if (child.pid <= 0) return;
-  kill(child.pid, SIGTERM);
-  if (Wait(child, graceMs) >= 0) return;
-  kill(child.pid, SIGKILL);
-  Wait(child, -1);
+  kill(-child.pid, SIGTERM);
+  const bool ended = Wait(child, graceMs) >= 0;
+  kill(-child.pid, SIGKILL);
+  if (!ended) Wait(child, -1);
 }
 
 void ClosePipes(Child* child) {

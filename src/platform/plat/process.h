@@ -25,7 +25,7 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child);
 // ended it, or -1 while it still runs.
 int Wait(const Child& child, int milliseconds);
 
-// Asks the program to end, and after `graceMs` ends it. Reaps it.
+// Asks the program and those that it started to end, and after `graceMs` ends them. Reaps it.
 void Kill(const Child& child, int graceMs = 2000);
 
 // Closes the pipes that are still open.

@@ -40,6 +40,18 @@ TEST(Process, APipeEndsWhenItsOwnerClosesIt) {
   plat::ClosePipes(&cat);
 }
 
+// The pipe stays open as long as `sleep` lives.
+TEST(Process, WhatAProgramStartedEndsWithIt) {
+  plat::Child shell;
+  ASSERT_TRUE(plat::Start({"sh", "-c", "sleep 20; echo late"}, plat::CHILD_OUTPUT, &shell));
+  plat::SleepMs(200);
+  const int64_t start = plat::TickMs();
+  plat::Kill(shell);
+  EXPECT_EQ(ReadAll(shell.output), "");
+  EXPECT_LT(plat::TickMs() - start, 10000);
+  plat::ClosePipes(&shell);
+}
+
 TEST(Process, AMissingProgramIsSaid) {
   plat::Child child;
   EXPECT_FALSE(plat::Start({"no-such-program"}, 0, &child));

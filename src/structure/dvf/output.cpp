@@ -12,6 +12,7 @@
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pipeline.h"
 #include "foundation/drcp/recipe.h"
+#include "geometry/dgl/settings.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/stages/orient.h"
@@ -66,6 +67,18 @@ class HiddenLayers {
  private:
   dvfFile* file_;
   std::vector<const char*> names_;
+};
+
+// While it lives, the limits hold with which the shape was made: writers measure exact geometry, and
+// the next model has its own.
+class Limits {
+ public:
+  explicit Limits(const dglSettings& limits) : before_(std::exchange(dglLimits, limits)) {}
+  ~Limits() { dglLimits = before_; }
+  Limits(const Limits&) = delete;
+
+ private:
+  const dglSettings before_;
 };
 
 // A shape that waited for others knows its own.
@@ -131,6 +144,7 @@ class Leveled {
   void write() {
     if (file_->shapeFailed) return;  // the job ends soon
     const HiddenLayers hidden(file_, std::move(hiddenLayers_));
+    const Limits limits(limits_);
     node_->shape = std::exchange(shape_, nullptr);
     job_.report(file_, node_);
     dvfShapeTidy(file_, node_);
@@ -142,6 +156,7 @@ class Leveled {
   dvfAssembly* node_;
   dvfShape* shape_;
   std::vector<const char*> hiddenLayers_;
+  const dglSettings limits_ = dglLimits;
   dvfLodJob job_;
 };
 

@@ -33,6 +33,7 @@
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/test_file.h"
+#include "structure/dvf/tolerance.h"
 #include "structure/dvf/writers.h"
 
 using testing::Contains;
@@ -198,6 +199,31 @@ TEST_F(dvfOutput, ChildrenThatCantMergeStayComponents) {
   EXPECT_FALSE(plate->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED);
   EXPECT_EQ(dvfFileWriteAllShapes(file.get()), 0);
   EXPECT_EQ(written.size(), 3u);
+}
+
+TEST_F(dvfOutput, AShapeKeepsItsToleranceWhileItWaits) {
+  static std::vector<double> tolerances;
+  tolerances.clear();
+  dvfFileAddShapeWriter(file.get(), [](dvfFile* written, dvfAssembly*) {
+    tolerances.push_back(dvfFileGetTolerance(written));
+    return 0;
+  });
+  file.set("adapter/prep", "fine");
+  file.set("prep/fine/rdup", "1");
+  dvfFileReadLodSettings(file.get());
+  ASSERT_TRUE(file->lodSettings.prepEnabled) << "nothing would wait";
+  std::vector<double> expected;
+  for (dvfAssembly* node : {bolt, plate}) {
+    dvfFileSetSourceSize(file.get(), node == bolt ? 1 : 100);
+    expected.push_back(dvfFileGetTolerance(file.get()));
+    EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), node), 0);
+  }
+  dvfFileSetSourceSize(file.get(), 10000);
+  const double last = dvfFileGetTolerance(file.get());
+  EXPECT_TRUE(dvfFileFinishShapes(file.get()));
+  EXPECT_LT(expected[0], expected[1]);
+  EXPECT_EQ(tolerances, expected);
+  EXPECT_EQ(dvfFileGetTolerance(file.get()), last);
 }
 
 TEST_F(dvfOutput, DrawingsOfShapesNeedNoShapeName) {

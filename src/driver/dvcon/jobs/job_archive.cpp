@@ -12,7 +12,6 @@
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
-#include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
@@ -25,10 +24,11 @@ constexpr char kJobFile[] = ".paj";
 constexpr char kThumbnail[] = "thumbnail.properties";
 
 // The full names of the files that were in the archive; empty on failure (reported).
-std::vector<std::string> extract(const std::string& archive, const std::string& folder) {
+std::vector<std::string> extract(const std::string& archive, const std::string& folder,
+                                 std::vector<dfuEarlierFile>* earlierFiles = nullptr) {
   char** paths = nullptr;
   int32_t count = 0;
-  const int status = dfuUnzip(archive.c_str(), folder.c_str(), &paths, &count);
+  const int status = dfuUnzip(archive.c_str(), folder.c_str(), &paths, &count, earlierFiles);
   std::vector<std::string> files(paths, paths + count);
   dvfFileFreeStringArray(count, paths);
   if (status != 1) files.clear();
@@ -39,11 +39,27 @@ bool nameHas(const std::string& path, const char* part) {
   return strstr(dpgFileNameSkipPath(path.c_str()), part) != nullptr;
 }
 
-// Where the password ends that begins at `start`: at the closing quote, or, when that is missing,
-// where it must end at the latest.
+// What ends the value around `at`: the quote that began it, '<' for the text of an element, 0 when
+// neither began.
+char endOfValue(const std::string& text, size_t at) {
+  const size_t tag = text.rfind('<', at);
+  const size_t quote = text.find_last_of("\"'", at);
+  const size_t bracket = text.rfind('>', at);
+  const auto isBehind = [tag](size_t place, size_t other) {
+    return place != std::string::npos && (other == std::string::npos || place > other) &&
+           (tag == std::string::npos || place > tag);
+  };
+  if (isBehind(quote, bracket)) return text[quote];
+  return isBehind(bracket, quote) ? '<' : '\0';
+}
+
+// Where the password ends that begins at `start`: with its value, or, when the closing quote is
+// missing, where it must end at the latest.
 size_t passwordEnd(const std::string& text, size_t start) {
-  const size_t end = std::min(text.find_first_of("\"<", start), text.size());
-  return end < text.size() && text[end] == '"'
+  const char closing = start > 0 ? endOfValue(text, start - 1) : '\0';
+  const char ends[] = {'<', closing, '\0'};
+  const size_t end = std::min(text.find_first_of(ends, start), text.size());
+  return closing == '<' || (end < text.size() && text[end] == closing)
              ? end
              : std::min(text.find_first_of(" \t\r\n<", start), text.size());
 }
@@ -56,7 +72,7 @@ size_t passwordStart(const std::string& text, size_t mark) {
   const size_t sign = text.find_first_not_of(" \t\r\n", mark + strlen("password"));
   if (sign == std::string::npos || !strchr("=>", text[sign])) return std::string::npos;
   const size_t first = text.find_first_not_of(" \t\r\n", sign + 1);
-  return first == std::string::npos || text[first] != '"' ? first : first + 1;
+  return first == std::string::npos || !strchr("\"'", text[first]) ? first : first + 1;
 }
 
 // Turns every password into '*'. False when there is none left to turn.
@@ -107,7 +123,7 @@ void maskArchive(const std::string& archive) {
   dpgDirectoryRemoveTree(folder.get());
 }
 
-// Asks for a thumbnail by lying in the output folder, which whoever sent the job has made.
+// Only for those who have made an output folder.
 void keepThumbnailOrder(const std::string& file, const std::string& output) {
   if (!dpgIsDirectory(output.c_str())) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
@@ -116,8 +132,7 @@ void keepThumbnailOrder(const std::string& file, const std::string& output) {
   }
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
              "Got thumbnail.properties file [%s]\n", file.c_str());
-  const std::string order = output + "/" + kThumbnail;
-  if (dpgFileCopy(order.c_str(), file.c_str()) == 0) dvconRunState.job.thumbnailOrder = order;
+  dvconRunState.job.thumbnailOrder = file;
 }
 
 }  // namespace
@@ -125,7 +140,7 @@ void keepThumbnailOrder(const std::string& file, const std::string& output) {
 std::string dvconJobExtractJobFile(const std::string& archive) {
   std::string folder = archive.substr(0, archive.rfind('/') + 1);
   if (folder.empty()) folder = "./";
-  const std::vector<std::string> files = extract(archive, folder);
+  const std::vector<std::string> files = extract(archive, folder, &dvconRunState.job.earlierFiles);
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Files extracted %d\n",
              static_cast<int>(files.size()));
   std::string jobFile;

@@ -132,7 +132,9 @@ TEST_F(JobFile, PasswordsGoWhenTheJobIsOver) {
        "<input filename=\"a\" workspace=\"w:passwd:*******\" path=\"/p\" />"},
       {"two of them", "<a Password = \"one\" /><b x=\":passwd:two\" />",
        "<a Password = \"***\" /><b x=\":passwd:***\" />"},
-      {"as text", "<password>s3cret</password>", "<password>******</password>"},
+      {"as text", "<password>s3 cret</password>", "<password>*******</password>"},
+      {"in single quotes", "<a password='s3 cret' /><b x='w:passwd:s3 cret' />",
+       "<a password='*******' /><b x='w:passwd:*******' />"},
       {"without a closing quote", "<a password=\"s3cret /><b></b>",
        "<a password=\"****** /><b></b>"},
       {"none", "<a name=\"passwords\" />", "<a name=\"passwords\" />"},
@@ -156,14 +158,16 @@ TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {
   testHome.write("pack/in/1.paj", R"(<publish><input filename="a.prt" workspace="w:passwd:s3cret" />
                                      </publish>)");
   testHome.write("pack/a.prt", "{}");
-  std::filesystem::create_directories(folder_);
+  testHome.write("jobs/a.prt", "somebody's own");
   const std::string archive = folder_ + "1.zip";
   ASSERT_EQ(dfuZipCreate((testHome.path + "pack").c_str(), archive.c_str()), 0);
   dvconRequestTexts request;
   ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
-  EXPECT_EQ(request.outputDirectory, folder_ + "in/output");
+  EXPECT_EQ(request.outputDirectory, folder_ + "in/output_job0");
+  EXPECT_EQ(testHome.read("jobs/a.prt"), "{}");
   dvconChildCompleteCommand(-1);
-  EXPECT_FALSE(testHome.has("jobs/in/output")) << "nothing came of it";
+  EXPECT_FALSE(testHome.has("jobs/in/output_job0"));
+  EXPECT_EQ(testHome.read("jobs/a.prt"), "somebody's own");
 
   const TestFolder unpacked;
   ASSERT_EQ(dfuUnzip(archive.c_str(), unpacked.path.c_str(), nullptr, nullptr), 1);

@@ -1,9 +1,6 @@
 #include "driver/dvcon/jobs/job_request.h"
 
-#include <algorithm>
 #include <cstring>
-#include <filesystem>
-#include <vector>
 
 #include "driver/dvcon/jobs/job_file.h"
 #include "driver/dvcon/progress.h"
@@ -12,10 +9,10 @@
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
-#include "platform/plat/path.h"
 
 namespace {
 
@@ -29,27 +26,28 @@ std::string findJobFile(const std::string& name) {
   return corrected.get();
 }
 
-// Everything below a folder, the contents of each folder before itself. However the folder is
-// spelt, the names are the same.
-std::vector<std::string> listAll(const std::string& folder) {
-  std::vector<std::string> paths;
-  std::error_code error;
-  const std::filesystem::path root = std::filesystem::canonical(plat::ExistingPath(folder), error);
-  if (error) return paths;
-  std::filesystem::recursive_directory_iterator entry(root, error), end;
-  for (; !error && entry != end; entry.increment(error)) paths.push_back(entry->path());
-  std::sort(paths.begin(), paths.end(), std::greater<>());
-  return paths;
-}
-
-// The folder for the results of an archive, unless somebody said where they go.
+// A folder beside the archive that the results of an archived job become: nobody else's files are
+// in it. Those results are called "output" unless somebody said where they go.
 bool makeOutputFolder(const std::string& jobFolder) {
   dvconRun& run = dvconRunState;
-  if (run.outputPath.empty()) run.outputPath = jobFolder + "output";
-  run.job.outputFolderMade = !dpgFileExists(run.outputPath.c_str());
-  if (dpgPathCreate((run.outputPath + "/").c_str(), false) >= 0) return true;
-  dpgError(13038, 1, "Failed to create source output path \"%s\".\n", run.outputPath.c_str());
-  return false;
+  std::string output = run.outputPath.empty() ? jobFolder + "output" : run.outputPath;
+  while (output.ends_with('/')) output.pop_back();
+  const dpgOwned<char> folder(dpgTempDirectoryCreate(
+      folderOf(output).c_str(), (output.substr(folderOf(output).size()) + "_job").c_str()));
+  if (!folder) {
+    dpgError(13038, 1, "Failed to create source output path \"%s\".\n", output.c_str());
+    return false;
+  }
+  run.job.outputFolder = folder.get();
+  run.job.outputFolder.pop_back();  // the '/'
+  run.job.outputArchive = output + ".zip";
+  run.outputPath = run.job.outputFolder;
+
+  const std::string name = "/thumbnail.properties";
+  std::string& order = run.job.thumbnailOrder;
+  if (order.empty()) order = output + name;
+  if (dpgFileExists(order.c_str())) dpgFileCopy((run.outputPath + name).c_str(), order.c_str());
+  return true;
 }
 
 int32_t fileTypeOf(const std::string& file) {
@@ -119,14 +117,18 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
   return true;
 }
 
+void dvconJobFolderTidy() {
+  dvconJobValues& job = dvconRunState.job;
+  if (!job.outputFolder.empty()) dpgDirectoryRemoveTree(job.outputFolder.c_str());
+  if (!job.file.empty()) dvconPasswordFileMask(job.file, job.archive);
+  dfuEarlierFilesRestore(job.earlierFiles);
+}
+
 void dvconJobValuesClear() {
   dvconRun& run = dvconRunState;
   run.variants.clear();
   run.variantArchive.clear();
   if (run.job.file.empty() && run.job.archive.empty()) return;
-  if (!run.job.file.empty()) dvconPasswordFileMask(run.job.file, run.job.archive);
-  if (!run.job.thumbnailOrder.empty()) dpgRemove(run.job.thumbnailOrder.c_str());
-  if (run.job.outputFolderMade) dpgRmdir(run.outputPath.c_str());  // only when it is empty
   run.recipeName = run.job.recipeBefore;
   run.outputPath = run.job.outputPathBefore;
   run.job = {};
@@ -134,29 +136,16 @@ void dvconJobValuesClear() {
 
 bool dvconJobIsArchive() { return !dvconRunState.job.archive.empty(); }
 
-void dvconJobOutputWatch(const std::string& folder) {
-  dvconRunState.job.earlierFiles = listAll(folder);
-}
-
-bool dvconJobOutputPack(const std::string& folder, bool succeeded) {
-  const auto& earlier = dvconRunState.job.earlierFiles;
-  if (!earlier) return succeeded;  // nothing has come yet
-  const std::string archive = folder.substr(0, folder.find_last_not_of('/') + 1) + ".zip";
-  if (succeeded && dfuZipCreate(folder.c_str(), archive.c_str()) != 0) {
-    dpgError(13048, 1, "Failed to create zip [%s] of output content\n", archive.c_str());
-    succeeded = false;
+bool dvconJobOutputPack() {
+  const dvconJobValues& job = dvconRunState.job;
+  const char* archive = job.outputArchive.c_str();
+  if (dfuZipCreate(job.outputFolder.c_str(), archive) != 0) {
+    dpgError(13048, 1, "Failed to create zip [%s] of output content\n", archive);
+    return false;
   }
-  if (succeeded) {
-    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION, "Zip %s created successfully:\n",
-               archive.c_str());
-    dvconOutputFileSet(nullptr);
-    dvconOutputFileSet(archive.c_str());
-  }
-  for (const std::string& path : listAll(folder)) {
-    std::error_code error;
-    if (!std::binary_search(earlier->begin(), earlier->end(), path, std::greater<>())) {
-      std::filesystem::remove(path, error);  // a folder only when it is empty
-    }
-  }
-  return succeeded;
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION, "Zip %s created successfully:\n",
+             archive);
+  dvconOutputFileSet(nullptr);
+  dvconOutputFileSet(archive);
+  return true;
 }

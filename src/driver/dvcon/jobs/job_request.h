@@ -12,16 +12,14 @@ struct dvconRequestTexts {
 // The run's recipe and output folder are the job's own until dvconJobValuesClear.
 bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconRequestTexts* request);
 
-// After every request: cleans the passwords out of its job file and forgets what that said.
-void dvconJobValuesClear();
+// When a request is over, in this order, with the answer in between: whoever gets that may put new
+// files into the folder.
+void dvconJobFolderTidy();   // no password stays in the job file, and earlier files come back
+void dvconJobValuesClear();  // forgets what the job file said
 
 // ---- Output of a job that came in an archive
 
 bool dvconJobIsArchive();
 
-// Before files come into the output folder: what is there now will stay.
-void dvconJobOutputWatch(const std::string& folder);
-
-// Packs the folder, when the job succeeded, and removes what has come. False when that fails
-// (reported).
-bool dvconJobOutputPack(const std::string& folder, bool succeeded);
+// Packs what the job has made. False when that fails (reported).
+bool dvconJobOutputPack();

@@ -250,6 +250,6 @@ int dvconListenSocketOpen(int* listener) {
 void dvconProgramsKill() {
   if (getpid() != owner) return;
   for (const std::atomic<pid_t>& entry : running) {
-    if (const pid_t program = entry; program > 0) kill(program, SIGTERM);
+    if (const pid_t program = entry; program > 0) kill(-program, SIGTERM);
   }
 }
