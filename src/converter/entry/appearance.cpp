@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <initializer_list>
 #include <iterator>
 #include <optional>
@@ -25,6 +27,7 @@
 #include "structure/dapp/file.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/naming.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/source.h"
 
 namespace {
@@ -184,11 +187,44 @@ bool getTexture(const ZemModelitem* item, ZemTexturePlacement* placement, ZemTex
   return isFound;
 }
 
+bool isSamePicture(const std::string& a, const char* b) {
+  std::ifstream first(a, std::ios::binary);
+  std::ifstream second(b, std::ios::binary);
+  using Bytes = std::istreambuf_iterator<char>;
+  return first && second && std::equal(Bytes(first), Bytes(), Bytes(second), Bytes());
+}
+
+// Files that are there stay: other products may use them. One that is equal to the picture serves
+// for it, and beside a different one the picture gets the next name.
+void writePicture(dvfFile* file, const char* source, dvfSource* texture) {
+  const auto start = [&] {
+    return dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, texture->outputName);
+  };
+  std::string started = start();
+  if (started.empty() || dvconTextureWrite(source, texture->outputName, started.c_str()) != 0) {
+    return;
+  }
+  const std::string wanted = dpgFileNameSkipPath(texture->outputName);
+  const size_t dot = wanted.rfind('.');
+  while (dpgFileExists(texture->outputName) && !isSamePicture(started, texture->outputName)) {
+    free(texture->outputName);
+    texture->outputName = dvfFileNameTextureOutput(file, wanted.substr(0, dot).c_str(),
+                                                   wanted.substr(dot + 1).c_str());
+    const std::string next = start();
+    if (next.empty()) return;
+    if (dpgRename(started.c_str(), next.c_str()) != 0) {
+      dpgError(DTARN_ERROR_LOOK, 1, "Failed to write texture file \"%s\"\n", texture->outputName);
+      return;
+    }
+    started = next;
+  }
+}
+
 // Brings the picture from the host into the output, in a format that viewers of the job read.
-void convertPicture(dtarnFile* job, const char* name, const char* target) {
+void convertPicture(dtarnFile* job, const char* name, dvfSource* texture) {
+  const char* target = texture->outputName;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE, "Added texture [%s] -> [%s]\n", name,
              target);
-  if (dpgFileExists(target)) return;
   char16_t path[ZEM_PATH_SIZE] = {};
   int isTemporary = 0;
   const int status = ZemTexturePathGet(dtarnWide(name).c_str(), 1, path, &isTemporary);
@@ -202,7 +238,7 @@ void convertPicture(dtarnFile* job, const char* name, const char* target) {
   const std::string source = dtarnNarrow(path);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE,
              "Converting texture file [%s] -> [%s]\n", source.c_str(), target);
-  dvconTextureConv(job->file, source.c_str(), target);
+  writePicture(job->file, source.c_str(), texture);
   if (!isTemporary) return;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE, "Removing temporary file [%s]\n",
              source.c_str());
@@ -217,7 +253,7 @@ dappTexture* addTexture(dtarnFile* job, const char* name) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE, "Already added texture [%s]\n",
                name);
   } else {
-    convertPicture(job, name, source->outputName);
+    convertPicture(job, name, source);
     source->converted = true;
   }
   dappTexture* texture = dappTextureCreate();

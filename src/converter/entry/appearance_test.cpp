@@ -101,4 +101,18 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
   }
 }
 
+// What lies in the output folder already may belong to another product.
+TEST_F(TexturePictures, ReplaceNoOtherPicture) {
+  std::filesystem::remove_all(folder.path + "output");
+  recipe("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\n");
+  model("textured.prt", texturedPart("ash.gif"));
+  for (const char* picture : {"first", "second", "first", "second"}) {
+    folder.write("models/ash.gif", picture);
+    EXPECT_EQ(convert("textured.prt"), 0) << messages_;
+  }
+  EXPECT_EQ(folder.read("output/ash.gif"), "first");
+  EXPECT_EQ(folder.read("output/ash_2.gif"), "second");
+  EXPECT_FALSE(folder.has("output/ash_3.gif"));
+}
+
 }  // namespace

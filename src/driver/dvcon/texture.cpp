@@ -11,13 +11,18 @@
 #include "images/image_file.h"
 #include "structure/dvf/names/output_files.h"
 
+namespace {
+
+void monitor(const char* source, const char* target, const char* step) {
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
+             "dvconTextureConv [%s] -> [%s] - %s\n", source, target, step);
+}
+
+}  // namespace
+
 int dvconTextureConv(dvfFile* file, const char* source, const char* target) {
-  const auto monitor = [=](const char* step) {
-    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
-               "dvconTextureConv [%s] -> [%s] - %s\n", source, target, step);
-  };
   if (strcmp(source, target) == 0) {
-    monitor("Done");
+    monitor(source, target, "Done");
     return 0;
   }
   if (dpgFileExists(target)) {
@@ -25,18 +30,21 @@ int dvconTextureConv(dvfFile* file, const char* source, const char* target) {
     return 0;
   }
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, target);
-  if (started.empty()) return -1;
+  return started.empty() ? -1 : dvconTextureWrite(source, target, started.c_str());
+}
+
+int dvconTextureWrite(const char* source, const char* target, const char* started) {
   const int32_t type = dpiFileTypeFromExtension(target);
   if (type == dpiFileTypeFromExtension(source)) {
-    monitor("Copy");
-    return dpgFileCopy(started.c_str(), source);
+    monitor(source, target, "Copy");
+    return dpgFileCopy(started, source);
   }
-  monitor("Conv");
+  monitor(source, target, "Conv");
   std::unique_ptr<dpiImageFile> picture;
   if (dpiImageFileLoad(source, &picture, DPI_ACCEPT_ALL) != 0) {
     return dpgError(13020, 1, "Failed to read texture file \"%s\"\n", source);
   }
-  if (dpiImageFileSave(started.c_str(), picture.get(), type) != 0) {
+  if (dpiImageFileSave(started, picture.get(), type) != 0) {
     return dpgError(13021, 1, "Failed to write texture file \"%s\"\n", target);
   }
   return 0;
