@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <string_view>
 #include <unordered_map>
 
 #include "foundation/dpg/filename.h"
@@ -75,6 +76,18 @@ void writeColours(const dappMaterial* m, Output* output) {
   if (m->opacity != 1) output->numbers(MATERIAL_OPACITY, {m->opacity, m->opacity, m->opacity});
 }
 
+using TextureNames = std::unordered_map<const dappTexture*, std::string>;
+
+void writeMaterial(const dappAppearance* a, TextureNames& textures, Output* output) {
+  output->openMaterial(plainName(a->name));
+  if (a->diffuseTexture) output->text(MATERIAL_TEXTURE, textures[a->diffuseTexture]);
+  if (a->environmentTexture) {
+    output->text(MATERIAL_ENVIRONMENT, textures[a->environmentTexture]);
+  }
+  if (a->material) writeColours(a->material, output);
+  output->close();
+}
+
 }  // namespace
 }  // namespace viz2
 
@@ -95,20 +108,20 @@ int dbgfMaterialWrite(dvfFile* file, const dappFile* appearances) {
 
   const auto output = isText ? viz2::createTextOutput() : viz2::createBinaryOutput();
   output->header(true);
-  std::unordered_map<const dappTexture*, std::string> names;
+  viz2::TextureNames names;
   int count = 0;
   for (const dappTexture* t = appearances->textures.first; t; t = t->next) {
     names[t] = viz2::plainName(base.c_str()) + "_texture_" + std::to_string(++count);
     viz2::writeTexture(t, names[t], output.get());
   }
-  for (const dappAppearance* a = appearances->appearances.first; a; a = a->next) {
-    output->openMaterial(viz2::plainName(a->name));
-    if (a->diffuseTexture) output->text(viz2::MATERIAL_TEXTURE, names[a->diffuseTexture]);
-    if (a->environmentTexture) {
-      output->text(viz2::MATERIAL_ENVIRONMENT, names[a->environmentTexture]);
+  // Last those that shapes add when they are written, which can be at any time.
+  for (const bool builtIn : {false, true}) {
+    for (const dappAppearance* a = appearances->appearances.first; a; a = a->next) {
+      const std::string_view name = dpgEmptyIfNull(a->name);
+      if (name.starts_with("ksAppearance") == builtIn) {
+        viz2::writeMaterial(a, names, output.get());
+      }
     }
-    if (a->material) viz2::writeColours(a->material, output.get());
-    output->close();
   }
   const int32_t error = isText ? 11072 : 11069;
   const bool good = writers::saveFile(file, DVF_OUTPUT_FILE_COMPANION, name.get(), output->finish(),

@@ -171,6 +171,20 @@ MATERIAL(NAME="a_|_b")
 )");
 }
 
+TEST_F(Viz2, MaterialsStandInOneOrderWheneverShapesAreWritten) {
+  dotLodSetFindOrAddLod(dvfBodyGetLodSet(shape, body), 0, kLodNoFarLimit, nullptr)
+      ->groups->appearance = nullptr;
+  file->outputFlags |= DVF_OUTPUT_ASCII_OL;
+  write("frame_2.vgf");
+  const float blue[3] = {0, 0, 1};
+  dappAppearanceSetName(dappFileGetColourAppearance(file->appearances, blue), "blue");
+  ASSERT_EQ(dbgfMaterialWrite(file.get(), file->appearances), 0);
+  const std::string text = file.read("out/frame.vmf");
+  const size_t last = text.find("\"ksAppearanceDefault\"");
+  EXPECT_NE(last, std::string::npos) << text;
+  EXPECT_LT(text.find("\"blue\""), last) << text;
+}
+
 TEST_F(Viz2, AFullDiskFailsTheJob) {
   const FullDisk disk(100);
   EXPECT_EQ(dbgfShapeWrite(file.get(), node), -1);
