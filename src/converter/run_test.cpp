@@ -250,7 +250,6 @@ TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
   EXPECT_TRUE(written("cut").empty()) << "the parent never finished that request";
 }
 
-// With so few descriptors that a job which keeps one ends them all.
 // Whatever kinds of jobs come one after the other, each gets its own answer, and the result that it has
 // alone.
 TEST_F(Run, AWorkersDay) {
@@ -327,6 +326,7 @@ TEST_F(Run, SeveralFilesBecomeOneProduct) {
   EXPECT_TRUE(written("out") == files) << "the earlier one stays";
 }
 
+// With so few descriptors that a job which keeps one ends them all.
 TEST_F(Run, AWorkerStaysAsFreshAsAtFirst) {
   const std::string& at = folder_.path;
   EXPECT_EQ(run("-p" + at + "alone " + model("frame.asm") + " " + model("lid.prt")), 0) << errors_;

@@ -15,6 +15,14 @@ inline uint32_t numberAt(std::string_view bytes, size_t at, int count = 4) {
   return value;
 }
 
+inline std::string hexOf(std::string_view bytes) {
+  std::string hex;
+  for (const char c : bytes) {
+    for (const int shift : {4, 0}) hex += "0123456789abcdef"[uint8_t(c) >> shift & 0xF];
+  }
+  return hex;
+}
+
 // The contents of a gzip member, which must end where the bytes end.
 inline std::string inflated(std::string_view member) {
   z_stream stream = {};

@@ -1,13 +1,49 @@
-// What tests of the structure writers share: the assembly "frame", which places the part "bolt" twice.
+// What tests of the writers share: a job whose files come into place at once, with a single shape or
+// with the assembly "frame", which places the part "bolt" twice.
 #pragma once
 
+#include <gtest/gtest.h>
+
+#include "foundation/dpg/error.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dvf/body.h"
+#include "structure/dvf/shape.h"
 #include "structure/dvf/test_file.h"
 
-struct TestProduct {
-  explicit TestProduct(const char* instanceName) {
-    file->outputs.reset();  // files come into place at once
+struct TestOutput {
+  TestOutput() {
+    file->outputs.reset();
     file->outputDirectory = (file.folder + "/out").c_str();
     file->outputName = "frame";
+  }
+
+  dvfTestFile file;
+};
+
+// The shape goes into "out/frame" with the ending of its format.
+struct TestShape : TestOutput {
+  TestShape() { dvfAssemblySetShapeFileName(node, "frame.\?\?\?"); }
+
+  // One wide and two high. Its face.
+  dglFace* addRedTriangle() {
+    const float red[3] = {1, 0, 0};
+    file->context.appearance = dappFileGetColourAppearance(file->appearances, red);
+    file.addTriangle(node, 1, 2);
+    return node->shape->bodies->lods->containers->faces;
+  }
+
+  void expectFailureOnAFullDisk(int (*write)(dvfFile*, dvfAssembly*), const std::string& name) {
+    const FullDisk disk(20);
+    EXPECT_EQ(write(file.get(), node), -1);
+    EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with(name + "]: File too large\n"));
+    EXPECT_FALSE(file.temporary.has("out/" + name));
+  }
+
+  dvfAssembly* node = file.addNode(file->rootLibrary, "part");
+};
+
+struct TestProduct : TestOutput {
+  explicit TestProduct(const char* instanceName) {
     dvfAssemblySetName(file->top, "frame");
     dvfAssemblySetShapeFileName(bolt, "frame_2.\?\?\?");
     for (dvfAssembly*& node : placed) {
@@ -16,7 +52,6 @@ struct TestProduct {
     }
   }
 
-  dvfTestFile file;
   dvfAssembly* bolt = file.addNode(file->rootLibrary, "bolt");
   dvfAssembly* placed[2];
 };

@@ -90,17 +90,12 @@ bool dtarnFileAnnotationDefer(dtarnFile* job, const ZemModelitem* annotation) {
   return !deferral.pending.data || ZemArrayObjectAdd(&deferral.pending.data, 1, annotation) == 0;
 }
 
-bool dtarnAnnotationIsReferenced(const dtarnFile* job, const ZemModelitem* annotation) {
-  if (job->convAllStateAnnotsOnly == 0) return true;
-  if (!annotation) return false;
-  std::string id, owner;
-  dtarnAnnotationGetIdString(annotation, &id, &owner);
-  return job->referencedAnnotations.contains(id + "_" + owner);
-}
-
 bool dtarnAnnotationIsWanted(const dtarnFile* job, const ZemModelitem* annotation,
                              const char* kind) {
-  if (dtarnAnnotationIsReferenced(job, annotation)) return true;
+  if (job->convAllStateAnnotsOnly == 0) return true;
+  std::string id, owner;
+  dtarnAnnotationGetIdString(annotation, &id, &owner);
+  if (job->referencedAnnotations.contains(id + "_" + owner)) return true;
   dpgWarning(2, "Skip converting orphan %s (not reffered by view state):  %d\n", kind,
              annotation->id);
   return false;

@@ -29,10 +29,8 @@ struct dtarnDeferral {
 // True when the annotation waits, and isn't to be converted now.
 bool dtarnFileAnnotationDefer(dtarnFile* job, const ZemModelitem* annotation);
 
-// False when the job wants only annotations that its states refer to, and this is none of them.
-bool dtarnAnnotationIsReferenced(const dtarnFile* job, const ZemModelitem* annotation);
-
-// The same with a message; `kind` is "Note".
+// False, with a message, when the job wants only annotations that its states refer to, and this is
+// none of them; `kind` is "Note".
 bool dtarnAnnotationIsWanted(const dtarnFile* job, const ZemModelitem* annotation,
                              const char* kind);
 

@@ -13,7 +13,6 @@
 #include "foundation/dpg/guard.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/file_attributes.h"
 
 namespace {
 
@@ -69,8 +68,7 @@ void convert(dtarnFile* job, const ZemModelitem* note) {
       !dtarnAnnotationUsesSection(note)) {
     return;
   }
-  dtarnFileSetLayerAttribute(job, nullptr, false);
-  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  dtarnFileLeaveFeature(job);
   if (!dtarnFileLayerAttrAddItem(job, note, note->id, ZEM_ITEM_NOTE) && !job->convInvisibleLayer) {
     return;
   }

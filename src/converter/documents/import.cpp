@@ -1,10 +1,10 @@
 #include <string>
 
+#include "converter/annotations/host_handle.h"
 #include "converter/documents/documents.h"
 #include "converter/documents/server.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
-#include "converter/entry/host_text.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
@@ -23,9 +23,7 @@
 
 namespace {
 
-void monitorRoute(const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "%s", line.c_str());
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
 
 std::string documentName(const dtarnFile* job) {
   const dvfSource* source = job->file->rootSource;
@@ -45,11 +43,11 @@ int refuseInput() {
                            std::to_string(dvconInputTypeGet()) + "] \n");
 }
 
-int findDocument(const std::string& name, dtarnHostText* url) {
+int findDocument(const std::string& name, dtarnOwnedText* url) {
   const std::string& alias = dtarnServerAliasGet();
   const int status = ZemServerModelNameToAliasedURL(dtarnWide(alias.c_str()).c_str(),
-                                                    dtarnWide(name.c_str()).c_str(), &url->text);
-  if (status == 0 && url->text) return 0;
+                                                    dtarnWide(name.c_str()).c_str(), &url->data);
+  if (status == 0 && url->data) return 0;
   return dpgError(56331, 1, "Call to ZemServerModelNameToAliasedURL for [%s , %s] failed [%d]\n",
                   alias.c_str(), name.c_str(), status);
 }
@@ -85,15 +83,15 @@ int exportDummy(const dtarnFile* job, const char16_t* url, char16_t* dummy) {
 int makeDummy(dtarnFile* job) {
   const std::string name = documentName(job);
   dvconStageReport(DVF_STAGE_LONG, ("Generating Dummy ZRL for " + name).c_str());
-  dtarnHostText url;
+  dtarnOwnedText url;
   if (findDocument(name, &url) != 0) return -1;
   char16_t dummy[ZEM_PATH_SIZE] = {};
   int status = 0;
   if (dvconInputTypeGet() > DVCON_CONTENT_FOREIGN_GRAPHICS) return refuseInput();
   if (dvconInputTypeGet() >= DVCON_CONTENT_FOREIGN) {
-    status = ZemIntfimportToDummy(url.text, importKind(name), dummy);
+    status = ZemIntfimportToDummy(url.data, importKind(name), dummy);
   } else {
-    status = exportDummy(job, url.text, dummy);
+    status = exportDummy(job, url.data, dummy);
   }
   if (status == kReported) return -1;
   const bool isTest = dtarnDocumentTests(DTARN_TEST_DUMMY);
@@ -106,12 +104,12 @@ int makeDummy(dtarnFile* job) {
     return dtarnDocumentFail("Failed to generate Dummy ZRL [" + name + "], [" +
                              std::to_string(status) + "]\n");
   }
-  monitorRoute("Successfully Generated Dummy [" + dtarnNarrow(dummy) + "] for [" + name + "]\n");
+  monitor("Successfully Generated Dummy [" + dtarnNarrow(dummy) + "] for [" + name + "]\n");
   if (dtarnDocumentCheckIn("Failed to Check In Dummy ZRL With Conflict [%s]\n",
                            "Failed to Check In Dummy ZRL With Conflict [err=%s]\n") != 0) {
     return dtarnDocumentFail("Failed to Check In Dummy ZRL\n");
   }
-  monitorRoute("Successfully checked in Dummy ZRL.\n");
+  monitor("Successfully checked in Dummy ZRL.\n");
   return 0;
 }
 
@@ -147,7 +145,7 @@ int import(dtarnFile* job) {
   dtarnModel* model = job->model;
   const std::string name = documentName(job);
   if (dvconInputTypeGet() > DVCON_CONTENT_FOREIGN_GRAPHICS) return refuseInput();
-  dtarnHostText url;
+  dtarnOwnedText url;
   if (findDocument(name, &url) != 0) return -1;
   dvconStageReport(DVF_STAGE_LONG, ("Converting CAD Document with MQXB [" + name + " to " +
                                     dtarnContentName(dvconOutputTypeGet()) + "]")
@@ -155,7 +153,7 @@ int import(dtarnFile* job) {
   if (dtarnDocumentTests(DTARN_TEST_CRASH)) {
     dpgFatal("HQN Regression: Crash while MQXB Conversion\n");
   }
-  const int status = importModel(job, name, url.text);
+  const int status = importModel(job, name, url.data);
   if (status == kReported) return -1;
   if (status == ZEM_TK_NO_CHANGE) {
     dtarnServerTell("Lumo Image is up to date\n");
@@ -172,15 +170,15 @@ int import(dtarnFile* job) {
   if (!dtarnState.firstModel) dtarnState.firstModel = model->model;
   int modelType = 0;
   if (ZemMdlTypeGet(model->model, &modelType) == 0) model->modelType = modelType;
-  monitorRoute("Successfully imported " + name + "\n");
+  monitor("Successfully imported " + name + "\n");
   dtarnServerTell("Uploading Lumo CAD document [" + model->modelName + "]\n");
   if (dtarnDocumentCheckIn(
           "Failed to Check In Lumo Documents in MQXB conversion With Conflict [%s]\n",
           "Failed to Check In Lumo CAD Document in MQXB conversion[err=%s] \n") != 0) {
     return dtarnDocumentFail();
   }
-  monitorRoute("Successfully checked in Lumo Document[" + model->modelName + "] to [" +
-               dtarnAliasedWorkspaceGet() + "]\n");
+  monitor("Successfully checked in Lumo Document[" + model->modelName + "] to [" +
+          dtarnAliasedWorkspaceGet() + "]\n");
   return 0;
 }
 

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "converter/annotations/host_handle.h"
 #include "converter/documents/server.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -22,13 +23,7 @@
 
 namespace {
 
-int recipeInteger(const dtarnFile* job, const drcpKey& key, int defaultValue) {
-  return drcpFileGetInteger(job->file->recipe->adapter, key, defaultValue);
-}
-
-void monitorRoute(const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "%s", line.c_str());
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
 
 int exportFormats(dtarnFile* job) {
   const dvconOutputVariants* variants = dvconOutputVariantsGet();
@@ -70,38 +65,31 @@ std::string workspacePath(const std::string& name) {
   return "hdws://" + dtarnServerAliasGet() + "/" + workspace + name;
 }
 
-// Graphics documents take the faces of solids and quilts. Null where the host doesn't know them.
-class Representation {
- public:
-  explicit Representation(int format) {
-    if (format != ZEM_3D_CGR) return;
-    int status = ZemOutputBrepRepresentationAlloc(&made_);
-    if (status != 0) {
-      dpgWarning(1, "QXB: Failed in ZemOutputBrepRepresentationAlloc [err=%d]", status);
-      return;
-    }
-    status = ZemOutputBrepRepresentationFlagsSet(made_, 0, 0, 0, 1);
-    if (status != 0) {
-      dpgWarning(1, "QXB: Failed in ZemOutputBrepRepresentationFlagsSet [err=%d]", status);
-    }
-    int supported = 0;
-    ZemOutputBrepRepresentationIsSupported(format, made_, &supported);
-    if (supported) used_ = made_;
-    monitorRoute(supported ? "Using Brep Configuration  [0,0,1,1]\n"
-                           : "QXB: BRep Configuration  is not supported.\n");
-  }
-  Representation(const Representation&) = delete;
-  ~Representation() {
-    if (made_) ZemOutputBrepRepresentationFree(made_);
-  }
-  ZemOutputBrepRepresentation get() const { return used_; }
+using Representation =
+    dtarnHostHandle<ZemOutputBrepRepresentation, ZemOutputBrepRepresentationFree>;
 
- private:
-  ZemOutputBrepRepresentation made_ = nullptr, used_ = nullptr;
-};
+// Graphics documents take the faces of solids and quilts. False where the host doesn't know them.
+bool chooseFaces(int format, Representation* made) {
+  if (format != ZEM_3D_CGR) return false;
+  int status = ZemOutputBrepRepresentationAlloc(&made->data);
+  if (status != 0) {
+    dpgWarning(1, "QXB: Failed in ZemOutputBrepRepresentationAlloc [err=%d]", status);
+    return false;
+  }
+  status = ZemOutputBrepRepresentationFlagsSet(made->data, 0, 0, 0, 1);
+  if (status != 0) {
+    dpgWarning(1, "QXB: Failed in ZemOutputBrepRepresentationFlagsSet [err=%d]", status);
+  }
+  int supported = 0;
+  ZemOutputBrepRepresentationIsSupported(format, made->data, &supported);
+  monitor(supported ? "Using Brep Configuration  [0,0,1,1]\n"
+                    : "QXB: BRep Configuration  is not supported.\n");
+  return supported != 0;
+}
 
 int chooseConfiguration(const dtarnFile* job, int format) {
-  if (format == ZEM_3D_CGR && recipeInteger(job, "convToFlatImportImage", 0)) {
+  if (format == ZEM_3D_CGR &&
+      drcpFileGetInteger(job->file->recipe->adapter, "convToFlatImportImage", 0)) {
     return ZEM_ASSEMBLY_FLAT;
   }
   int supported = 0;
@@ -116,13 +104,14 @@ int write(const dtarnFile* job, const Target& target, const std::string& path) {
     return ZemIntf3DFileWriteWithDefaultProfile(job->model->model, target.format, name.c_str());
   }
   const int configuration = chooseConfiguration(job, target.format);
-  const Representation representation(target.format);
+  Representation faces;
+  const bool takesFaces = chooseFaces(target.format, &faces);
   return ZemIntf3DFileWrite(job->model->model, target.format, name.c_str(), configuration, nullptr,
-                            representation.get(), nullptr, nullptr);
+                            takesFaces ? faces.data : nullptr, nullptr, nullptr);
 }
 
 int setOptions(const dtarnFile* job) {
-  if (recipeInteger(job, "convertMQXBCable", 1) != 0) {
+  if (drcpFileGetInteger(job->file->recipe->adapter, "convertMQXBCable", 1) != 0) {
     const int status = dtarnConfigoptSet("out3d_cables", "yes");
     if (status != 0) { dpgWarning(1, "Failed to set config option intf3d_out_cable [%d]", status); }
   }
@@ -151,19 +140,19 @@ int publish(dtarnFile* job) {
   }
   if (status == ZEM_TK_CHECK_LAST_ERROR &&
       dtarnPublishingErrorReport(job) == ZEM_MQXB_DUMMY_CREATED) {
-    monitorRoute("ZemIntf3DFileWrite failed but MQXB_E_DUMMY_ZRL_CREATED.\n");
+    monitor("ZemIntf3DFileWrite failed but MQXB_E_DUMMY_ZRL_CREATED.\n");
   } else if (status != 0) {
     dtarnServerTell(
         "Failed to export Lumo Document in MQXB Conversion [err=" + std::to_string(status) + "]\n");
     return dtarnDocumentFail();
   }
-  monitorRoute("Successfully Exported Lumo Document in MQXB Conversion.\n");
+  monitor("Successfully Exported Lumo Document in MQXB Conversion.\n");
   if (dtarnDocumentCheckIn("Failed to CheckIn workspace in MQXB Conversion With Conflict [%s]\n",
                            "Failed to CheckIn workspace in MQXB Conversion [err=%s] \n") != 0) {
     return dtarnDocumentFail();
   }
-  monitorRoute(std::string("Successfully Checked In ") + dtarnContentName(dvconOutputTypeGet()) +
-               " CAD Document in MQXB Conversion [" + name + "].\n");
+  monitor(std::string("Successfully Checked In ") + dtarnContentName(dvconOutputTypeGet()) +
+          " CAD Document in MQXB Conversion [" + name + "].\n");
   return 0;
 }
 

@@ -17,19 +17,17 @@
 
 namespace {
 
-void monitorRoute(const char* line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "%s", line);
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
 
 // Documents with graphics alone, where the recipe prefers them.
 void chooseGraphics(const dregNode* recipe) {
   if (drcpFileGetInteger(recipe, "convToCGR", 0) == 0) return;
   if (dvconInputTypeGet() == DVCON_CONTENT_FOREIGN) {
     dvconInputTypeSet(DVCON_CONTENT_FOREIGN_GRAPHICS);
-    monitorRoute("QXB: Setting Input type as CGR\n");
+    monitor("QXB: Setting Input type as CGR\n");
   } else if (dvconOutputTypeGet() == DVCON_CONTENT_FOREIGN) {
     dvconOutputTypeSet(DVCON_CONTENT_FOREIGN_GRAPHICS);
-    monitorRoute("QXB: Setting Output type as CGR\n");
+    monitor("QXB: Setting Output type as CGR\n");
   }
 }
 
@@ -49,8 +47,7 @@ void prepare(dtarnFile* job, const dregNode* recipe) {
                   dtarnContentName(dvconOutputTypeGet()) + "]\n");
   job->jobFlags |= DTARN_JOB_DUMMY_DOCUMENT;
   if (dvconAutomatedTestGet() > 0) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
-               "Using Automated Test Flags for MQXB Conversion [%d]\n", dvconAutomatedTestGet());
+    monitor("Using Automated Test Flags for MQXB Conversion [%d]\n", dvconAutomatedTestGet());
   }
   dtarnState.displayState = -1;
 }

@@ -2,8 +2,9 @@
 
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
-#include "converter/entry/host_text.h"
 #include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
+#include "converter/entry/workspace.h"
 #include "driver/dvcon/protocol.h"
 #include "driver/dvcon/request.h"
 #include "driver/dvcon/settings.h"
@@ -16,9 +17,7 @@ namespace {
 
 constexpr size_t kMessageBytes = 4096;  // what doesn't fit is left out
 
-void monitorRoute(const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "%s", line.c_str());
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
 
 std::string errorText(int32_t code) {
   static const char* const texts[] = {
@@ -43,7 +42,7 @@ std::string describe(const ZemMqxbSource& source, bool isDummy) {
 }
 
 void undoCheckOut() {
-  monitorRoute("Cleaning up the workspace with undocheck out workspace\n");
+  monitor("Cleaning up the workspace with undocheck out workspace\n");
   ZemServerconflicts conflicts = nullptr;
   const int status = ZemServerMultiobjectsUndocheckout(nullptr, &conflicts);
   if (status == 0) return;
@@ -51,8 +50,7 @@ void undoCheckOut() {
              "Undo Checkout Failed while cleaning up Workspace after check-in Failure [err=%d]\n",
              status);
   if (status == ZEM_TK_CHECKOUT_CONFLICT) {
-    monitorRoute("Conflict occurred while checking in [" + dtarnConflictDescription(conflicts) +
-                 "]\n");
+    monitor("Conflict occurred while checking in [" + dtarnConflictDescription(conflicts) + "]\n");
   }
 }
 

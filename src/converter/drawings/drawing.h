@@ -4,6 +4,7 @@
 //   pdf.h          one PDF file
 //   sheet_file.h   a DXF, CGM or DWG file for each sheet
 //   output.h       what all of these use
+//   print.h        a picture of a whole drawing, for product-link descriptions
 #pragma once
 
 struct dtarnFile;

@@ -8,9 +8,7 @@
 #include <utility>
 
 #include "converter/entry/file.h"
-#include "converter/entry/options.h"
 #include "foundation/dfu/file.h"
-#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "platform/plat/error.h"
@@ -23,28 +21,17 @@
 
 // ---- The folder
 
-dtarnDrawingFolder::dtarnDrawingFolder() {
-  const dpgOwned<char> path(dpgTempDirectoryCreate(nullptr, "tarn2ksd"));
-  if (!path) {
-    dpgError(56301, 1, "Failed to create temporary output path \"%s\"\n", "tarn2ksd");
-    return;
-  }
-  path_ = path.get();
-  if (!path_.ends_with('/')) path_ += '/';
-  isHostThere_ = dtarnDirectoryChange(path_.c_str()) == 0;
-}
-
 dtarnDrawingFolder::~dtarnDrawingFolder() {
-  if (isHostThere_) dtarnDirectoryRestore();
-  if (!path_.empty() && dpgDirectoryRemoveTree(path_.c_str()) != 0) {
-    dpgError(56302, 2, "Failed to remove temporary output path \"%s\"\n", path_.c_str());
+  const std::string folder = path();
+  if (!remove()) {
+    dpgError(56302, 2, "Failed to remove temporary output path \"%s\"\n", folder.c_str());
   }
 }
 
 std::vector<std::string> dtarnDrawingFolder::files() const {
   std::vector<std::string> names;
   std::error_code error;
-  for (const auto& entry : std::filesystem::directory_iterator(path_, error)) {
+  for (const auto& entry : std::filesystem::directory_iterator(path(), error)) {
     if (entry.is_regular_file(error)) names.push_back(entry.path().filename());
   }
   std::sort(names.begin(), names.end());

@@ -5,30 +5,22 @@
 #include <string>
 #include <vector>
 
+#include "converter/entry/work_folder.h"
+
 struct dfuFile;
 struct dtarnFile;
 struct dvfSheet;
 
 constexpr int kHostPathSize = 260;  // with the terminator
 
-// A private folder, the host's working directory for as long as this lives. At the end of the scope
-// the host is back where it was, and the folder is gone.
-class dtarnDrawingFolder {
+// Where the host writes the drawing's files.
+class dtarnDrawingFolder : public dtarnWorkFolder {
  public:
-  dtarnDrawingFolder();
-  dtarnDrawingFolder(const dtarnDrawingFolder&) = delete;
-  dtarnDrawingFolder& operator=(const dtarnDrawingFolder&) = delete;
   ~dtarnDrawingFolder();
 
-  bool isReady() const { return isHostThere_; }  // if not, that has been reported
-  std::string pathOf(const std::string& name) const { return path_ + name; }
-
+  std::string pathOf(const std::string& name) const { return path() + name; }
   std::vector<std::string> files() const;  // names, sorted
   void clear() const;
-
- private:
-  std::string path_;  // ends with '/'
-  bool isHostThere_ = false;
 };
 
 // A file of the drawing in the job's output folder. It belongs to the result once finish() says so:

@@ -1,4 +1,4 @@
-// Inside this folder: the host makes a PDF file of the whole drawing.
+// The host makes a PDF file of a whole drawing.
 #pragma once
 
 #include "host/interface/zem.h"

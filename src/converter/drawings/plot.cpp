@@ -1,13 +1,13 @@
 #include "converter/drawings/plot.h"
 
 #include <cmath>
-#include <cstring>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "converter/drawings/output.h"
+#include "converter/drawings/print.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
@@ -23,19 +23,6 @@
 namespace {
 
 constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DRAWING};
-
-// What goes to the host's printing.
-struct Options {
-  ZemPrintPrinterOptions printer = {};
-  ZemPrintMdlOptions content = {};
-  ZemPrintPlacementOptions placement = {};
-};
-
-template <size_t size>
-void copyText(char (&target)[size], const char* text) {
-  strncpy(target, text, size - 1);
-  target[size - 1] = '\0';
-}
 
 // The host's option for pens changes with a print that brings its own. It is back at the end.
 class PenFile {
@@ -71,7 +58,7 @@ class Plotter {
     const int number = index + 1;
     dvconStageReport(DVF_STAGE_LONG, ("Converting sheet " + std::to_string(number)).c_str());
     ZemDrawingCurrentSheetSet(drawing_, number);
-    Options options;
+    dtarnPrintOptions options;
     std::optional<PenFile> penFile;
     if (ZemPrintPCFOptionsGet(dtarnWide(name_.c_str()).c_str(), drawing_, &options.printer,
                               &options.content, &options.placement) == 0) {
@@ -102,23 +89,11 @@ class Plotter {
   }
 
  private:
-  void setDefaults(Options* options) const {
+  void setDefaults(dtarnPrintOptions* options) const {
     ZemPrintPrinterOptionsGet(name_.c_str(), &options->printer);
     ZemPrintMdlOptionsGet(drawing_, &options->content);
     ZemPrintPlacementOptionsGet(&options->placement);
-    ZemPrintPrinterOptions& printer = options->printer;
-    copyText(printer.printCommand, "print");
-    copyText(printer.penTable, "table.pnt");
-    printer.flags[0] = printer.flags[1] = 1;
-    printer.flags[2] = 0;
-    printer.speed = -1;
-    printer.rotation = 0;
-    ZemPrintMdlOptions& content = options->content;
-    content.quality = 3;
-    const int32_t flags[] = {0, 1, 0, 0};
-    std::copy(std::begin(flags), std::end(flags), content.flags);
-    dtarnWide("my_layer").copy(content.layer, ZEM_NAME_SIZE - 1);
-    options->placement = {1, {0, 0}, 0, 0, {0, 0}, {1, 1}, 0, 0};
+    dtarnPrintDefaultsSet(options);
   }
 
   void setRecipePaper(ZemPrintPrinterOptions* printer) const {

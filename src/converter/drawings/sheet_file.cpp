@@ -58,14 +58,8 @@ class Exporter {
       dpgError(56214, 1, "Failed to make sheet %d of %s current\n", number, drawingName);
       return false;
     }
-    const dregNode* recipe = job_->file->recipe->adapter;
-    const int arguments[] = {drcpFileGetInteger(recipe, "outputDrawingCGMArg2", 2),
-                             drcpFileGetInteger(recipe, "outputDrawingCGMArg3", 4)};
-    const bool isCgm = format_.hostFormat == ZEM_FILE_CGM;
     monitor("Calling ZemOutputFileMdlnameWrite with [%s] %d\n", name.c_str(), format_.hostFormat);
-    const int status = ZemOutputFileMdlnameWrite(
-        drawing, dtarnWide(name.c_str()).c_str(), format_.hostFormat, nullptr,
-        isCgm ? &arguments[0] : nullptr, isCgm ? &arguments[1] : nullptr, nullptr);
+    const int status = dtarnDrawingSheetWrite(job_, format_.hostFormat, name);
     if (status == 0) return true;
     dpgError(56215, 1, "Failed to export sheet %d of %s (%d)\n", number, drawingName, status);
     return false;
@@ -105,6 +99,16 @@ class Exporter {
 };
 
 }  // namespace
+
+int dtarnDrawingSheetWrite(const dtarnFile* job, int hostFormat, const std::string& name) {
+  const dregNode* recipe = job->file->recipe->adapter;
+  const int arguments[] = {drcpFileGetInteger(recipe, "outputDrawingCGMArg2", 2),
+                           drcpFileGetInteger(recipe, "outputDrawingCGMArg3", 4)};
+  const bool isCgm = hostFormat == ZEM_FILE_CGM;
+  return ZemOutputFileMdlnameWrite(job->model->model, dtarnWide(name.c_str()).c_str(), hostFormat,
+                                   nullptr, isCgm ? &arguments[0] : nullptr,
+                                   isCgm ? &arguments[1] : nullptr, nullptr);
+}
 
 bool dtarnDrawingExportSheets(dtarnFile* job, dtarnDrawingFormat format, int sheetCount) {
   Exporter exporter(job, kFormats[format - DTARN_DRAWING_DXF], sheetCount);

@@ -200,23 +200,20 @@ void writePicture(dvfFile* file, const char* source, dvfSource* texture) {
   const auto start = [&] {
     return dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, texture->outputName);
   };
-  std::string started = start();
-  if (started.empty() || dvconTextureWrite(source, texture->outputName, started.c_str()) != 0) {
-    return;
-  }
-  const std::string wanted = dpgFileNameSkipPath(texture->outputName);
-  const size_t dot = wanted.rfind('.');
+  const std::string first = texture->outputName;
+  const std::string started = start();
+  if (started.empty() || dvconTextureWrite(source, first.c_str(), started.c_str()) != 0) return;
+  const std::string name = dpgFileNameSkipPath(first.c_str());
+  const size_t dot = name.rfind('.');
   while (dpgFileExists(texture->outputName) && !isSamePicture(started, texture->outputName)) {
     free(texture->outputName);
-    texture->outputName = dvfFileNameTextureOutput(file, wanted.substr(0, dot).c_str(),
-                                                   wanted.substr(dot + 1).c_str());
-    const std::string next = start();
-    if (next.empty()) return;
-    if (dpgRename(started.c_str(), next.c_str()) != 0) {
-      dpgError(DTARN_ERROR_LOOK, 1, "Failed to write texture file \"%s\"\n", texture->outputName);
-      return;
-    }
-    started = next;
+    texture->outputName =
+        dvfFileNameTextureOutput(file, name.substr(0, dot).c_str(), name.substr(dot + 1).c_str());
+  }
+  if (texture->outputName == first) return;
+  const std::string moved = start();
+  if (!moved.empty() && dpgRename(started.c_str(), moved.c_str()) != 0) {
+    dpgError(DTARN_ERROR_LOOK, 1, "Failed to write texture file \"%s\"\n", texture->outputName);
   }
 }
 

@@ -48,7 +48,6 @@ TEST_F(Commands, AskAgainAndKeepWhatWasChosenBefore) {
 
 TEST_F(Commands, SayWhatCannotBePublished) {
   model("cut.sec", "{}");
-  model("away.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "loaded": false}]})");
   const struct {
     const char* name;
     std::string settings;

@@ -27,11 +27,6 @@
 
 namespace {
 
-bool isDrawingType(int32_t fileType) {
-  return fileType == ZEM_MDL_DRAWING || fileType == ZEM_MDL_LAYOUT || fileType == ZEM_MDL_DWGFORM ||
-         fileType == ZEM_MDL_DIAGRAM;
-}
-
 // The progress text "Processing NAME : ", which a component's own line or a message interrupts. The
 // line that ends it says again what has finished. The depth is odd while a line is open: each
 // conversion adds one, and one more when it interrupts.
@@ -67,7 +62,7 @@ class ProgressLine {
 
 bool convertModel(dtarnFile* job) {
   dtarnModel* model = job->model;
-  if (isDrawingType(model->fileType)) return dtarnFileConvertDrawing(job);
+  if (dtarnFileTypeIsDrawing(model->fileType)) return dtarnFileConvertDrawing(job);
   if (!dtarnModelIsAssembly(model) && !dtarnModelIsPart(model) &&
       !dtarnFileTypeIsForeign(model->fileType)) {
     dpgError(56129, 1, "Internal: Unexpected type given to dtarnFileConvertComponent (%d)\n",

@@ -144,21 +144,13 @@ int retrieve(dtarnFile* job) {
 
 // With the model's folder as the host's working directory.
 int loadFromDirectory(dtarnFile* job) {
-  switch (dtarnWorkspaceOpen(job)) {
-    case dtarnWorkspaceResult::kFailed:
-      return -1;
-    case dtarnWorkspaceResult::kExported:
-      return 0;
-    case dtarnWorkspaceResult::kReady:
-      break;
+  const dtarnWorkspaceResult workspace = dtarnWorkspaceOpen(job);
+  if (workspace != dtarnWorkspaceResult::kReady) {
+    return workspace == dtarnWorkspaceResult::kExported ? 0 : -1;
   }
-  switch (dtarnDocumentImport(job)) {
-    case dtarnDocumentResult::kFailed:
-      return -1;
-    case dtarnDocumentResult::kDone:
-      return 0;
-    case dtarnDocumentResult::kGoOn:
-      break;
+  const dtarnDocumentResult document = dtarnDocumentImport(job);
+  if (document != dtarnDocumentResult::kGoOn) {
+    return document == dtarnDocumentResult::kDone ? 0 : -1;
   }
   return retrieve(job);
 }
@@ -166,17 +158,13 @@ int loadFromDirectory(dtarnFile* job) {
 }  // namespace
 
 bool dtarnFileTypeIsLoadable(int32_t fileType) {
-  switch (fileType) {
-    case ZEM_MDL_ASSEMBLY:
-    case ZEM_MDL_PART:
-    case ZEM_MDL_DRAWING:
-    case ZEM_MDL_LAYOUT:
-    case ZEM_MDL_DWGFORM:
-    case ZEM_MDL_DIAGRAM:
-      return true;
-    default:
-      return dtarnFileTypeIsForeign(fileType);
-  }
+  return fileType == ZEM_MDL_ASSEMBLY || fileType == ZEM_MDL_PART ||
+         dtarnFileTypeIsDrawing(fileType) || dtarnFileTypeIsForeign(fileType);
+}
+
+bool dtarnFileTypeIsDrawing(int32_t fileType) {
+  return fileType == ZEM_MDL_DRAWING || fileType == ZEM_MDL_LAYOUT || fileType == ZEM_MDL_DWGFORM ||
+         fileType == ZEM_MDL_DIAGRAM;
 }
 
 int dtarnFileConvertLoad(dtarnFile* job) {

@@ -11,3 +11,5 @@ int dtarnFileConvertLoad(dtarnFile* job);
 
 // Whether a job's source may have this type, of ZEM_MDL_... and the foreign ones.
 bool dtarnFileTypeIsLoadable(int32_t fileType);
+
+bool dtarnFileTypeIsDrawing(int32_t fileType);  // or a layout, a drawing form, a diagram

@@ -16,9 +16,7 @@ struct Application {
   std::string name, function, library, texts;
 };
 
-void monitor(const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "%s", line.c_str());
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_JOB};
 
 void monitorApplication(const std::string& title, const Application& application) {
   monitor(title + "\n");

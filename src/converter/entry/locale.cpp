@@ -19,10 +19,6 @@ namespace {
 constexpr int kLocaleMultiByte = 6;
 constexpr int kLocaleSingleByte = 11;
 
-int recipeInteger(const dtarnFile* job, const drcpKey& key, int defaultValue) {
-  return drcpFileGetInteger(job->file->recipe->adapter, key, defaultValue);
-}
-
 // The value of the host's language variable for a locale; false when the host has none.
 bool languageVariable(int locale, int* status, std::string* value) {
   char* text = nullptr;
@@ -40,12 +36,13 @@ bool sendLine(const std::string& line) {
 // Asks the helper for a worker that runs in the model's locale. True when it will come.
 bool restartInLocale(const dtarnFile* job, const std::string& sessionVariable,
                      const std::string& modelVariable) {
+  const dregNode* recipe = job->file->recipe->adapter;
   if (dvconRunModeGet() != DVF_RUN_WORKER || dvconServerTypeGet() != DVF_SERVER_HELPER ||
-      !recipeInteger(job, "workerRestartInLocale", 0)) {
+      !drcpFileGetInteger(recipe, "workerRestartInLocale", 0)) {
     return false;
   }
   dpgPrint("Attempting to restarting worker with ZEM_LANG set to \"%s\"\n", modelVariable.c_str());
-  if (recipeInteger(job, "workerResetDefaultLocale", 0) &&
+  if (drcpFileGetInteger(recipe, "workerResetDefaultLocale", 0) &&
       !sendLine("$HELPER$ DEFAULTENV \"ZEM_LANG\" \"" + sessionVariable + "\"\n")) {
     dpgWarning(1, "Failed to write default locale [%s]\n", sessionVariable.c_str());
   }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "foundation/dpg/monitor.h"
 
@@ -37,5 +38,8 @@ struct dtarnMonitorLine {
   dtarnMonitorBit bit;
   void operator()(const char* format, auto... arguments) const {
     dpgMonitor(DPG_MONITOR_APPLICATION, bit, format, arguments...);
+  }
+  void operator()(const std::string& line) const {
+    dpgMonitor(DPG_MONITOR_APPLICATION, bit, "%s", line.c_str());
   }
 };

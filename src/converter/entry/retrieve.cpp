@@ -12,6 +12,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
+#include "converter/entry/load.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
@@ -28,11 +29,6 @@ namespace {
 
 int recipeInteger(const dtarnFile* job, const drcpKey& key, int defaultValue) {
   return drcpFileGetInteger(job->file->recipe->adapter, key, defaultValue);
-}
-
-bool isDrawing(int32_t fileType) {
-  return fileType == ZEM_MDL_DRAWING || fileType == ZEM_MDL_LAYOUT || fileType == ZEM_MDL_DWGFORM ||
-         fileType == ZEM_MDL_DIAGRAM;
 }
 
 bool isManufacturingAssembly(const dtarnModel* model) {
@@ -149,9 +145,9 @@ Bare retrieveBare(dtarnFile* job) {
 int refuseBare(const dtarnModel* model) {
   const bool isForeign = model->featureFlags & DTARN_FEATURE_FOREIGN;
   dpgError(56122, 1,
-           "Unable to convert assembly file %s name %s%s%s without its dependencies, because it "
+           "Unable to convert assembly file %s name %s without its dependencies, because it "
            "contains %s\n",
-           model->fileName.c_str(), model->modelName.c_str(), "", "",
+           model->fileName.c_str(), model->modelName.c_str(),
            isForeign ? "Lumo Unite components" : "assembly level features");
   return DTARN_RETRIEVE_REPORTED;
 }
@@ -205,7 +201,7 @@ bool isOtherModel(dtarnFile* job, const dtarnModel* model) {
 }
 
 void chooseFormatOption(const dtarnFile* job) {
-  if (!isDrawing(job->model->fileType)) return;
+  if (!dtarnFileTypeIsDrawing(job->model->fileType)) return;
   const char* value = recipeInteger(job, "ignoreMissingDwgFormat", 0) != 0 ? "no" : "yes";
   const int status = dtarnConfigoptSet("fail_on_missing_dwg_format", value);
   if (status != 0) {

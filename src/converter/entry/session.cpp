@@ -14,7 +14,6 @@
 #include "driver/dvcon/jobs/output_variants.h"
 #include "driver/dvcon/request.h"
 #include "driver/dvcon/settings.h"
-#include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
 #include "platform/plat/file.h"
 #include "structure/dvf/file.h"
@@ -97,7 +96,7 @@ void eraseType(int type, Sweep* sweep) {
 // A product whose drawings go into a PDF beside it is shown too.
 bool wantsPdf() {
   const dvconOutputVariants* variants = dvconOutputVariantsGet();
-  return variants && dvconRunState.singleLevelMode != DVCON_LEVELS_VIEW_SINGLE &&
+  return variants && dvconSingleLevelModeGet() != DVCON_LEVELS_VIEW_SINGLE &&
          std::any_of(variants->begin(), variants->end(), [](const dvconOutputVariant& variant) {
            return dvconOutputVariantFormat(variant) == "PDF";
          });

@@ -2,10 +2,10 @@
 
 #include <unistd.h>
 
+#include "converter/annotations/host_handle.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
-#include "converter/entry/host_text.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
@@ -58,9 +58,7 @@ std::string cut(std::string* text, const char* marker) {
   return rest;
 }
 
-void monitorJob(const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "%s", line.c_str());
-}
+constexpr dtarnMonitorLine monitorJob = {DTARN_MONITOR_JOB};
 
 // ---- Workspaces on a server
 
@@ -149,10 +147,10 @@ std::string registerServer(const dtarnFile* job, const Server& server) {
   const std::string alias = "_KSTEL_SERVER_ALIAS_" + std::to_string(gettid());
   monitorJob("Calling ZemServerRegister with \"" + alias + "\" \"" + server.name + "\" \"" +
              server.workspace + "\"\n");
-  dtarnHostText url;
+  dtarnOwnedText url;
   const int status =
       ZemServerRegister(dtarnWide(alias.c_str()).c_str(), dtarnWide(server.name.c_str()).c_str(),
-                        dtarnWide(server.workspace.c_str()).c_str(), &url.text);
+                        dtarnWide(server.workspace.c_str()).c_str(), &url.data);
   monitorJob("ZemServerRegister returned " + std::to_string(status) + "\n");
   if (status != 0) {
     dpgError(56113, 1, "Failed to register Halden server \"%s\" \"%s\" - %d\n", server.name.c_str(),
@@ -163,45 +161,37 @@ std::string registerServer(const dtarnFile* job, const Server& server) {
   return state.registeredAlias = alias;
 }
 
-// What comes along with the model; nothing for the host's own choice, what it requires.
-class CheckoutOptions {
- public:
-  explicit CheckoutOptions(const dtarnFile* job) {
-    const bool none = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
-    const bool all = drcpFileGetInteger(job->file->recipe->adapter, "downloadAllDependents", 0);
-    if (!none && !all) return;
-    int status = ZemServercheckoutoptsAlloc(&options_);
-    if (status != 0) {
-      dpgWarning(1,
-                 "Failed in Check-out Options; Will result in download of required dependents: "
-                 "error %d\n",
-                 status);
-      return;
-    }
-    monitorJob(std::string("Using Download ") + (none ? "NONE" : "ALL") + " dependency option\n");
-    status =
-        ZemServercheckoutoptsDependencySet(options_, none ? ZEM_CHECKOUT_NONE : ZEM_CHECKOUT_ALL);
-    if (status != 0) {
-      dpgPrint("Failed to specify dependency option for checkout:error %d\n", status);
-    }
-  }
-  CheckoutOptions(const CheckoutOptions&) = delete;
-  ~CheckoutOptions() {
-    if (options_) ZemServercheckoutoptsFree(options_);
-  }
-  ZemServercheckoutopts get() const { return options_; }
+using CheckoutOptions = dtarnHostHandle<ZemServercheckoutopts, ZemServercheckoutoptsFree>;
 
- private:
-  ZemServercheckoutopts options_ = nullptr;
-};
+// What comes along with the model; nothing for the host's own choice, what it requires.
+void chooseDependents(const dtarnFile* job, CheckoutOptions* options) {
+  const bool none = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
+  const bool all = drcpFileGetInteger(job->file->recipe->adapter, "downloadAllDependents", 0);
+  if (!none && !all) return;
+  int status = ZemServercheckoutoptsAlloc(&options->data);
+  if (status != 0) {
+    dpgWarning(1,
+               "Failed in Check-out Options; Will result in download of required dependents: "
+               "error %d\n",
+               status);
+    return;
+  }
+  monitorJob(std::string("Using Download ") + (none ? "NONE" : "ALL") + " dependency option\n");
+  status = ZemServercheckoutoptsDependencySet(options->data,
+                                              none ? ZEM_CHECKOUT_NONE : ZEM_CHECKOUT_ALL);
+  if (status != 0) {
+    dpgPrint("Failed to specify dependency option for checkout:error %d\n", status);
+  }
+}
 
 // Brings the model into the workspace. A failure is no more than a warning: the retrieval decides.
 bool checkOut(const dtarnFile* job, const std::string& file, const char16_t* url) {
-  const CheckoutOptions options(job);
-  dtarnHostText checkedOut;
+  CheckoutOptions options;
+  chooseDependents(job, &options);
+  dtarnOwnedText checkedOut;
   ZemServerconflicts conflicts = nullptr;
   const int status =
-      ZemServerObjectsCheckout(nullptr, url, 0, options.get(), &checkedOut.text, &conflicts);
+      ZemServerObjectsCheckout(nullptr, url, 0, options.data, &checkedOut.data, &conflicts);
   if (status == ZEM_TK_CHECKOUT_CONFLICT) {
     dpgWarning(1, "Call to ZemServerObjectsCheckout for [%s] returned conflict [%s]\n",
                file.c_str(), dtarnConflictDescription(conflicts).c_str());
@@ -216,18 +206,18 @@ dtarnWorkspaceResult download(dtarnFile* job, const std::string& alias) {
   const std::string file = dpgFileNameSkipPath(dpgEmptyIfNull(job->file->rootSource->path));
   dvconProgressComplete();
   dvconStageReport(DVF_STAGE_LONG, ("Downloading " + file).c_str());
-  dtarnHostText url;
+  dtarnOwnedText url;
   const int status = ZemServerModelNameToAliasedURL(dtarnWide(alias.c_str()).c_str(),
-                                                    dtarnWide(file.c_str()).c_str(), &url.text);
-  if (status != 0 || !url.text) {
+                                                    dtarnWide(file.c_str()).c_str(), &url.data);
+  if (status != 0 || !url.data) {
     dpgWarning(1, "Call to ZemServerModelNameToAliasedURL for [%s] failed error %d\n", file.c_str(),
                status);
     return dtarnWorkspaceResult::kReady;
   }
-  if (!checkOut(job, file, url.text) || !dtarnWantsSourceOnly(job)) {
+  if (!checkOut(job, file, url.data) || !dtarnWantsSourceOnly(job)) {
     return dtarnWorkspaceResult::kReady;
   }
-  if (dtarnSourceExport(job, url.text) == 0) return dtarnWorkspaceResult::kExported;
+  if (dtarnSourceExport(job, url.data) == 0) return dtarnWorkspaceResult::kExported;
   return dpgErrors.jobFailed ? dtarnWorkspaceResult::kFailed : dtarnWorkspaceResult::kReady;
 }
 
@@ -386,6 +376,12 @@ const std::string& dtarnServerAliasGet() {
 }
 
 const std::string& dtarnAliasedWorkspaceGet() { return state.aliased; }
+
+std::string dtarnConflictDescription(ZemServerconflicts conflicts) {
+  dtarnOwnedText description;
+  if (conflicts) ZemServerconflictsDescriptionGet(conflicts, &description.data);
+  return dtarnNarrow(description.data);
+}
 
 void dtarnWorkspaceClose() {
   if (!state.registeredAlias.empty()) unregisterServer();

@@ -9,6 +9,8 @@
 
 #include <string>
 
+#include "host/interface/zem.h"
+
 struct dtarnFile;
 
 enum class dtarnWorkspaceResult {
@@ -23,6 +25,9 @@ void dtarnOfflineAliasSet(const char* alias);
 
 const std::string& dtarnServerAliasGet();       // "" without a server
 const std::string& dtarnAliasedWorkspaceGet();  // ALIAS:hdws:WORKSPACE; "" without one
+
+// Why the data management refused; "" when it doesn't say.
+std::string dtarnConflictDescription(ZemServerconflicts conflicts);
 
 // At the end of a job: a registered server is unregistered, and the host has its replica sites back.
 void dtarnWorkspaceClose();

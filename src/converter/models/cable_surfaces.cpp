@@ -31,11 +31,7 @@ void addSurface(dtarnFile* job, int32_t cable, dglFace* face, ZemTessellation te
       places.push_back({static_cast<float>(uv[0]), static_cast<float>(uv[1])});
     }
   }
-  const int32_t leftOut = dtarnFileAddTriangleSet(
-      job, face, mesh.vertices.count, mesh.vertices.data, mesh.normals.data,
-      places.empty() ? nullptr : reinterpret_cast<const float(*)[2]>(places.data()),
-      mesh.triangles.count, mesh.triangles.data, DTARN_WINDING_REVERSE);
-  dtarnReportLeftOut(job, "Cable", cable, leftOut);
+  dtarnFileAddMesh(job, face, "Cable", cable, &mesh, places);
 }
 
 }  // namespace

@@ -1,5 +1,4 @@
-#include "converter/models/cables.h"
-
+// Cables: with a node for each, those of a harness, else the segments of a part in the part's own node.
 #include <algorithm>
 #include <string>
 
@@ -134,6 +133,35 @@ bool convertHarness(dtarnFile* job, ZemMdl harness) {
   return true;
 }
 
+int dtarnFileConvertCableCosmetics(const ZemFeature* feature, int, void* data) {
+  return dpgGuard(-1, [=] {
+    int flag = 0;
+    if (ZemFeatureIsCableCosmetic(feature, &flag) == 0 && flag == 1) {
+      dtarnFileConvertCableSurfaces(static_cast<dtarnFile*>(data), feature, nullptr);
+    }
+    return 0;
+  });
+}
+
+// 1 when done, -1 after a report.
+int dtarnFileConvertHarnessCables(dtarnFile* job) {
+  const dtarnModel* model = job->model;
+  dtarnHostArray<ZemMdl> harnesses;
+  if (ZemAssemblyHarnessesCollect(model->model, &harnesses.data) != 0 || !harnesses.measure()) {
+    return dpgError(56329, 1, "Failed to collect harness from ZemAssemblyHarnessesCollect.\n");
+  }
+  dtarnFileLeaveFeature(job);
+  ZemMdl* end = harnesses.data + harnesses.count;
+  ZemMdl* own = std::find_if(harnesses.data, end,
+                             [&](ZemMdl harness) { return isHarnessOf(model, harness); });
+  if (own != end && !convertHarness(job, *own)) return -1;
+  if (ZemSolidFeatVisit(model->model, dtarnFileConvertCableCosmetics, nullptr, job) ==
+      ZEM_TK_GENERAL_ERROR) {
+    return dpgError(56229, 2, "dtarnFileConvertCableCosmetics returned a general error\n");
+  }
+  return 1;
+}
+
 // ---- Segments of a part
 
 // The colour of the cable that a segment belongs to; the look of the part for one without a cable.
@@ -196,6 +224,13 @@ void convertSegment(dtarnFile* job, const ZemFeature* feature) {
   if (isWanted(job)) dtarnFileConvertCableSurfaces(job, feature, appearanceOf(job, feature));
 }
 
+int dtarnFileConvertCableSegment(const ZemFeature* feature, int, void* data) {
+  return dpgGuard(-1, [=] {
+    convertSegment(static_cast<dtarnFile*>(data), feature);
+    return 0;
+  });
+}
+
 // All of the part at once. Not every host can do that.
 void convertWhole(dtarnFile* job) {
   constexpr int32_t kWholePart = -10;
@@ -206,43 +241,6 @@ void convertWhole(dtarnFile* job) {
 }
 
 }  // namespace
-
-int dtarnFileConvertHarnessCables(dtarnFile* job) {
-  const dtarnModel* model = job->model;
-  dtarnHostArray<ZemMdl> harnesses;
-  if (ZemAssemblyHarnessesCollect(model->model, &harnesses.data) != 0 || !harnesses.measure()) {
-    return dpgError(56329, 1, "Failed to collect harness from ZemAssemblyHarnessesCollect.\n");
-  }
-  // No cable belongs to the feature or layer of the last face.
-  dtarnFileSetLayerAttribute(job, nullptr, false);
-  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
-  ZemMdl* end = harnesses.data + harnesses.count;
-  ZemMdl* own = std::find_if(harnesses.data, end,
-                             [&](ZemMdl harness) { return isHarnessOf(model, harness); });
-  if (own != end && !convertHarness(job, *own)) return -1;
-  if (ZemSolidFeatVisit(model->model, dtarnFileConvertCableCosmetics, nullptr, job) ==
-      ZEM_TK_GENERAL_ERROR) {
-    return dpgError(56229, 2, "dtarnFileConvertCableCosmetics returned a general error\n");
-  }
-  return 1;
-}
-
-int dtarnFileConvertCableCosmetics(const ZemFeature* feature, int, void* data) {
-  return dpgGuard(-1, [=] {
-    int flag = 0;
-    if (ZemFeatureIsCableCosmetic(feature, &flag) == 0 && flag == 1) {
-      dtarnFileConvertCableSurfaces(static_cast<dtarnFile*>(data), feature, nullptr);
-    }
-    return 0;
-  });
-}
-
-int dtarnFileConvertCableSegment(const ZemFeature* feature, int, void* data) {
-  return dpgGuard(-1, [=] {
-    convertSegment(static_cast<dtarnFile*>(data), feature);
-    return 0;
-  });
-}
 
 int dtarnModelConvertCables(dtarnFile* job) {
   const dtarnModel* model = job->model;

@@ -11,6 +11,7 @@
 #include "converter/entry/units.h"
 #include "converter/models/attributes.h"
 #include "converter/models/layer.h"
+#include "converter/models/node_scope.h"
 #include "converter/models/passes.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/settings.h"
@@ -137,25 +138,6 @@ void markAssemblyFeatures(const dtarnFile* job, const dvfAssembly* node) {
   }
 }
 
-// The node that the model fills, below the levels that the recipe puts above it. The walk's node
-// is back in its place afterwards.
-class NodeScope {
- public:
-  explicit NodeScope(dtarnFile* job) : model_(job->model), node_(job->model->node) {
-    model_->node = dvfAssemblyCreateLevelPath(job->file, node_);
-    dpgAttrListCopy(&model_->node->attributes, &job->file->attributeLists[0]);
-  }
-  NodeScope(const NodeScope&) = delete;
-  NodeScope& operator=(const NodeScope&) = delete;
-  ~NodeScope() { model_->node = node_; }
-
-  const dvfAssembly* node() const { return node_; }
-
- private:
-  dtarnModel* model_;
-  dvfAssembly* node_;
-};
-
 // An assembly is converted unexploded. Somebody who looks at it gets it back as it was.
 class UnexplodedScope {
  public:
@@ -219,8 +201,11 @@ int dtarnModelConvert(dtarnFile* job) {
   setUnits(job);
   if (model->model) dtarnModelGetDetailOptions(job);
   if (!model->fabUnit) setIdentity(job);
-  const NodeScope node(job);
-  markAssemblyFeatures(job, node.node());
+  const dtarnNodeScope scope(model);
+  // Below the levels that the recipe puts above it.
+  model->node = dvfAssemblyCreateLevelPath(job->file, scope.node());
+  dpgAttrListCopy(&model->node->attributes, &job->file->attributeLists[0]);
+  markAssemblyFeatures(job, scope.node());
   if (!dtarnRunPasses(job, DTARN_STAGE_NODE)) return 0;
   if (model->fabUnit) return 1;
 

@@ -28,9 +28,6 @@ int32_t dtarnFileAddTriangleSet(dtarnFile* job, dglFace* face, int32_t vertexCou
                                 const float (*texture)[2], int32_t triangleCount,
                                 const ZemTriangle* triangles, dtarnWinding winding);
 
-// Names what such a set was for, "Face" or "Cable", when triangles of it were left out.
-void dtarnReportLeftOut(const dtarnFile* job, const char* what, int32_t id, int32_t leftOut);
-
 // While it lives, exact faces of the current model that the geometry kernel can't divide take the
 // host's triangles.
 class dtarnFaceHelp {

@@ -19,7 +19,6 @@
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/dump.h"
 #include "geometry/dgl/face.h"
-#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/transform.h"
@@ -28,7 +27,6 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/markup.h"
 #include "structure/dvf/shape_add.h"
-#include "structure/dvf/tolerance.h"
 
 namespace {
 
@@ -96,12 +94,7 @@ void addTriangles(dtarnFile* job, int32_t faceId, dglFace* face, dtarnMesh* mesh
                   const dtarnItemAppearance* textured) {
   std::vector<std::array<float, 2>> texture;
   if (textured) texture = dtarnPlaceTexture(job, *textured, *mesh);
-  const auto* places =
-      texture.empty() ? nullptr : reinterpret_cast<const float(*)[2]>(texture.data());
-  const int32_t leftOut = dtarnFileAddTriangleSet(
-      job, face, mesh->vertices.count, mesh->vertices.data, mesh->normals.data, places,
-      mesh->triangles.count, mesh->triangles.data, mesh->winding);
-  dtarnReportLeftOut(job, "Face", faceId, leftOut);
+  dtarnFileAddMesh(job, face, "Face", faceId, mesh, texture);
 }
 
 // ---- Exact faces that the geometry kernel is to divide
@@ -138,19 +131,6 @@ bool divideByHost(void* data, dglFace* face) {
 }
 
 }  // namespace
-
-// Chord heights are in units of the model, and angles in radians.
-void dtarnTessellationInput::setLimits(const dvfFile* file) {
-  // When only the chord height is limited: even the smallest hole keeps 13 sides.
-  constexpr double kDefaultAngle = 0.5;
-  const bool limited =
-      (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && dglLimits.maxChordHeight < kNoLimit;
-  const double chordHeight = limited ? dvfFileGetChordHeight(file) : 0;
-  const bool isOpen = dglLimits.maxEdgeAngle == 0 && chordHeight > 0;
-  ZemSurfacetessellationinputAnglecontrolSet(handle,
-                                             isOpen ? kDefaultAngle : dglLimits.maxEdgeAngle);
-  ZemSurfacetessellationinputChordheightSet(handle, chordHeight);
-}
 
 dtarnFaceHelp::dtarnFaceHelp(dtarnFile* job) : job_(job) { dvfFaceHelper = {divideByHost, job}; }
 

@@ -25,6 +25,11 @@ struct dtarnMesh {
   bool isEmpty() const { return vertices.count == 0 || triangles.count == 0; }
 };
 
+// Puts them into the current node's shape, as triangles of `face`; `texture` may be empty. `what`, "Face"
+// or "Cable", and `id` tell of whom triangles had to be left out.
+void dtarnFileAddMesh(dtarnFile* job, dglFace* face, const char* what, int32_t id, dtarnMesh* mesh,
+                      const std::vector<std::array<float, 2>>& texture = {});
+
 // Asks for parameters by which the texture is placed.
 void dtarnSetTextureProjection(ZemTessellationInput input, const ZemTexturePlacement& placement);
 

@@ -110,6 +110,11 @@ void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, boo
   }
 }
 
+void dtarnFileLeaveFeature(dtarnFile* job) {
+  dtarnFileSetLayerAttribute(job, nullptr, false);
+  clearAttribute(job, DTARN_ATTR_LAYER);
+}
+
 void dtarnFileAddLayer(dtarnFile* job, const char* name, uint32_t mark) {
   dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], name);
   job->layerMarks |= mark;

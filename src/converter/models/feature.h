@@ -12,6 +12,9 @@ struct dtarnFile;
 // doesn't want names.
 void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, bool naming);
 
+// What is converted next belongs to no feature and to no layer.
+void dtarnFileLeaveFeature(dtarnFile* job);
+
 // Whether an item is shown; adds the names of its layers to the current "Layer" attribute. The item
 // may be null; `id` and `type` are what the layers know it by.
 bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t id, int32_t type);

@@ -115,10 +115,7 @@ void convertPipeline(dtarnFile* job, const ZemModelitem* pipeline, int number,
   const dtarnNodeScope scope(job->model);
   if (dtarnAttributeFlags(job, DTARN_ATTR_PIPELINE) != 0) setLevel(job, pipeline, number);
   dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);
-  const int32_t leftOut = dtarnFileAddTriangleSet(
-      job, face, mesh.vertices.count, mesh.vertices.data, mesh.normals.data, nullptr,
-      mesh.triangles.count, mesh.triangles.data, DTARN_WINDING_REVERSE);
-  dtarnReportLeftOut(job, "Pipeline", pipeline->id, leftOut);
+  dtarnFileAddMesh(job, face, "Pipeline", pipeline->id, &mesh);
   addConnections(job, pipeline);
 }
 
@@ -140,9 +137,7 @@ int dtarnFileConvertPipelines(dtarnFile* job) {
   ZemSurfacetessellationinputChordheightSet(input.handle, 0);
   ZemSurfacetessellationinputStepsizeSet(input.handle, 0);
   ZemSurfacetessellationinputUvprojectionSet(input.handle, 0, nullptr);
-  // No pipeline belongs to the feature or layer of the last face.
-  dtarnFileSetLayerAttribute(job, nullptr, false);
-  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  dtarnFileLeaveFeature(job);
   job->file->context.bodyKind = DVF_BODY_SOLID;
   for (int i = 0; i < pipelines.count; i++) {
     convertPipeline(job, &pipelines.data[i], i, input.handle);

@@ -154,8 +154,7 @@ int convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
     dtarnFileSetLayerAttribute(job, &feature, false);
     dtarnFileFeatureGroupShown(job, &feature);
   } else {
-    dtarnFileSetLayerAttribute(job, nullptr, false);
-    dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+    dtarnFileLeaveFeature(job);
   }
   // The look of the whole model goes before that of the set.
   dtarnItemAppearancePtr appearance = model->appearance;

@@ -1,10 +1,12 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/models/face.h"
+#include "converter/models/face_texture.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vector.h"
@@ -110,7 +112,13 @@ int32_t dtarnFileAddTriangleSet(dtarnFile* job, dglFace* face, int32_t vertexCou
   return leftOut;
 }
 
-void dtarnReportLeftOut(const dtarnFile* job, const char* what, int32_t id, int32_t leftOut) {
+void dtarnFileAddMesh(dtarnFile* job, dglFace* face, const char* what, int32_t id, dtarnMesh* mesh,
+                      const std::vector<std::array<float, 2>>& texture) {
+  const auto* places =
+      texture.empty() ? nullptr : reinterpret_cast<const float(*)[2]>(texture.data());
+  const int32_t leftOut = dtarnFileAddTriangleSet(
+      job, face, mesh->vertices.count, mesh->vertices.data, mesh->normals.data, places,
+      mesh->triangles.count, mesh->triangles.data, mesh->winding);
   if (leftOut == 0) return;
   dpgError(DTARN_ERROR_GEOMETRY, 1, "%s %d of %s has %d triangles with corners that don't exist\n",
            what, id, job->model->fileName.c_str(), leftOut);

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "converter/products/folder.h"
+#include "converter/entry/work_folder.h"
 #include "driver/dvcon/jobs/output_variants.h"
 
 struct dtarnFile;

@@ -2,8 +2,10 @@
 
 #include <set>
 
+#include "converter/drawings/sheet_file.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/load.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/products/format.h"
@@ -16,7 +18,6 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/text.h"
-#include "foundation/drcp/recipe.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/directory_list.h"
@@ -39,11 +40,6 @@ constexpr dtarnFormat formats[] = {
     {"IDX", "idx", kWholeModel, DTARN_REFUSED},
 };
 
-bool isDrawing(const dtarnModel* model) {
-  return model->fileType == ZEM_MDL_DRAWING || model->fileType == ZEM_MDL_LAYOUT ||
-         model->fileType == ZEM_MDL_DWGFORM || model->fileType == ZEM_MDL_DIAGRAM;
-}
-
 int countSheets(const dtarnModel* drawing) {
   int count = 0;
   return ZemDrawingSheetsCount(drawing->model, &count) == 0 ? count : 0;
@@ -54,7 +50,6 @@ int countSheets(const dtarnModel* drawing) {
 int writeSheet(const dtarnFormatJob& request, const std::string& name) {
   constexpr size_t kLongestCgm = 215, kLongest = 259;
   const std::u16string wide = dtarnWide(name.c_str());
-  const ZemMdl drawing = request.job->model->model;
   const bool isCgm = request.format.drawing == ZEM_FILE_CGM;
   const size_t longest = isCgm ? kLongestCgm : kLongest;
   if (wide.size() > longest) {
@@ -63,15 +58,11 @@ int writeSheet(const dtarnFormatJob& request, const std::string& name) {
   }
   int status = 0;
   if (isCgm) {
-    const dregNode* recipe = request.job->file->recipe->adapter;
-    const int argument2 = drcpFileGetInteger(recipe, "outputDrawingCGMArg2", 2);
-    const int argument3 = drcpFileGetInteger(recipe, "outputDrawingCGMArg3", 4);
-    status = ZemOutputFileMdlnameWrite(drawing, wide.c_str(), ZEM_FILE_CGM, nullptr, &argument2,
-                                       &argument3, nullptr);
+    status = dtarnDrawingSheetWrite(request.job, ZEM_FILE_CGM, name);
   } else {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DRAWING, "Calling Zem2dExport with [%s] %s\n",
                name.c_str(), request.format.name);
-    status = Zem2dExport(request.format.drawing, wide.c_str(), drawing, nullptr);
+    status = Zem2dExport(request.format.drawing, wide.c_str(), request.job->model->model, nullptr);
   }
   if (status == 0) return 0;
   return dpgError(kError, 1, "Failed to export Drawing %s to %s (%d)\n",
@@ -166,7 +157,7 @@ bool exportVariant(dtarnFile* job, const dvconOutputVariant& variant,
   const std::string name = dvconOutputVariantFormat(variant);
   for (const dtarnFormat& format : formats) {
     if (name != format.name) continue;
-    const bool drawing = isDrawing(job->model);
+    const bool drawing = dtarnFileTypeIsDrawing(job->model->fileType);
     const dtarnFormatJob request = {job, format, variant, made};
     int status = -1;
     if ((drawing ? format.drawing : format.model) == DTARN_REFUSED) {
@@ -184,13 +175,13 @@ bool exportVariant(dtarnFile* job, const dvconOutputVariant& variant,
 
 int exportAll(dtarnFile* job, const dvconOutputVariants& variants) {
   const dtarnModel* model = job->model;
-  if (!isDrawing(model) && !dtarnModelIsPart(model) && !dtarnModelIsAssembly(model) &&
-      !dtarnFileTypeIsForeign(model->fileType)) {
+  if (!dtarnFileTypeIsDrawing(model->fileType) && !dtarnModelIsPart(model) &&
+      !dtarnModelIsAssembly(model) && !dtarnFileTypeIsForeign(model->fileType)) {
     return dpgError(56129, 1,
                     "Internal: Unexpected type given to dtarnExportZemIntoAltFormats (%d)\n",
                     model->fileType);
   }
-  if (isDrawing(model) && countSheets(model) == 0) {
+  if (dtarnFileTypeIsDrawing(model->fileType) && countSheets(model) == 0) {
     return dpgError(56301, 1, "Drawing file \"%s\" has no sheets\n", model->fileName.c_str());
   }
   const dpgOwned<char> place(

@@ -47,9 +47,7 @@ struct Options {
   bool hasInvalid = false;
 };
 
-void monitor(const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DRAWING, "%s", line.c_str());
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DRAWING};
 
 bool isJt(const dtarnFormat& format) { return format.model == ZEM_3D_JT; }
 bool isStl(const dtarnFormat& format) { return std::string(format.name) == "STL"; }

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "converter/drawings/drawing.h"
+#include "converter/drawings/print.h"
 #include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -13,10 +14,9 @@
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
 #include "converter/entry/session.h"
+#include "converter/entry/work_folder.h"
 #include "converter/models/feature.h"
-#include "converter/products/folder.h"
 #include "converter/products/names.h"
-#include "converter/products/print.h"
 #include "converter/products/template_drawing.h"
 #include "converter/products/variants.h"
 #include "driver/ddpl/file.h"
@@ -39,9 +39,9 @@
 
 namespace {
 
-void monitor(dtarnMonitorBit bit, const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, bit, "%s", line.c_str());
-}
+constexpr dtarnMonitorLine monitorStart = {DTARN_MONITOR_START};
+constexpr dtarnMonitorLine monitorJob = {DTARN_MONITOR_JOB};
+constexpr dtarnMonitorLine monitorSession = {DTARN_MONITOR_SESSION};
 
 // Exports that the host makes under a name with this extension, in this order.
 struct Format {
@@ -96,9 +96,8 @@ class Outputs {
   void count(ddplOutput output, bool succeeded) { file_->outputs[output] += succeeded; }
 
   void make(ddplComponent* component) {
-    monitor(DTARN_MONITOR_START, std::string("Creating Output for [") +
-                                     dtarnDplNameShown(component->source) + "] [" +
-                                     dtarnDplNameShown(component->destination) + "]\n");
+    monitorStart(std::string("Creating Output for [") + dtarnDplNameShown(component->source) +
+                 "] [" + dtarnDplNameShown(component->destination) + "]\n");
     if (!component->client) return;
     const uint32_t actions = component->actions;
     if (wantsModels_) {
@@ -203,7 +202,7 @@ class Outputs {
       dpgError(56193, 1, "CAD Action: ZemMdlnameBackup failed for component [%s]\n", name);
       return false;
     }
-    monitor(DTARN_MONITOR_JOB, std::string("Backup component [") + name + "] successfully.\n");
+    monitorJob(std::string("Backup component [") + name + "] successfully.\n");
     return true;
   }
 
@@ -222,9 +221,8 @@ class Outputs {
     const dpgOwned<char> source(
         drcpFileCreateSourceName(job_->file->recipe, path.c_str(), nullptr, nullptr, nullptr));
     const dpgOwned<char> found(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
-    monitor(DTARN_MONITOR_START, std::string("Searching for CAD [") + component->fullPath +
-                                     "] -> [" + source.get() + "] -> [" + dpgShown(found.get()) +
-                                     "]\n");
+    monitorStart(std::string("Searching for CAD [") + component->fullPath + "] -> [" +
+                 source.get() + "] -> [" + dpgShown(found.get()) + "]\n");
     // A search may go on in other folders.
     const bool isBackup = found && std::string_view(found.get()).starts_with(backups_.get());
     if (!isWanted) {
@@ -260,7 +258,7 @@ class Outputs {
       return false;
     }
     std::string folder = job_->file->outputDirectory.get();
-    monitor(DTARN_MONITOR_START, "VRML export to [" + folder + "]\n");
+    monitorStart("VRML export to [" + folder + "]\n");
     dpgFileNameToBackslashes(folder.data());
     if (ZemExportVRML(nullptr, modelOf(component), nullptr, dtarnWide(folder.c_str()).c_str()) ==
         0) {
@@ -273,7 +271,7 @@ class Outputs {
   // `make` has the host write `written`, which becomes `name` in the output folder. The status.
   int makeFile(const std::string& written, const std::string& name,
                const std::function<int()>& make) {
-    monitor(DTARN_MONITOR_SESSION, "Export to [" + outputFolder() + "] [" + name + "]\n");
+    monitorSession("Export to [" + outputFolder() + "] [" + name + "]\n");
     const dtarnWorkFolder folder;
     if (!folder.isReady()) return ZEM_TK_INVALID_DIR;
     const int status = make();

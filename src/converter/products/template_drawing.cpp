@@ -8,7 +8,7 @@
 #include "converter/entry/host_array.h"
 #include "converter/entry/names.h"
 #include "converter/entry/session.h"
-#include "converter/products/folder.h"
+#include "converter/entry/work_folder.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
@@ -64,18 +64,17 @@ bool measure(ZemMdl model, double* size, int* unit) {
   return false;
 }
 
-bool refuseUnit(int unit) {
+void reportUnit(int unit) {
   switch (unit) {
     case ZEM_LENGTH_FOOT:
       dpgError(56170, 1, "DRAWING creation does not support length unit in FOOT\n");
-      return false;
+      break;
     case ZEM_LENGTH_CENTIMETRE:
       dpgError(56171, 1, "DRAWING creation does not support length unit in CM\n");
-      return false;
+      break;
     default:
       dpgError(56172, 1, "DRAWING creation does not support length unit in %s\n",
                unit == ZEM_LENGTH_METRE ? "M" : "MCM");
-      return false;
   }
 }
 
@@ -200,7 +199,8 @@ bool dtarnTemplateDrawing::create(ZemMdl model, const std::string& name) {
   if (!measure(model, &size, &unit)) {
     return fail(56180, "Failed to get size of component [%s]\n");
   }
-  if (unit != ZEM_LENGTH_INCH && unit != ZEM_LENGTH_MILLIMETRE && !refuseUnit(unit)) {
+  if (unit != ZEM_LENGTH_INCH && unit != ZEM_LENGTH_MILLIMETRE) {
+    reportUnit(unit);
     return fail(56181, "Failed to get drawing template for component [%s]\n");
   }
   const dtarnTemplateChoice choice =

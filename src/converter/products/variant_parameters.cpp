@@ -12,9 +12,7 @@
 
 namespace {
 
-void monitor(const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "%s", line.c_str());
-}
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_FEATURE};
 
 struct DeleteParameter {
   void operator()(ddplParameter* parameter) const { ddplParameterDelete(parameter); }

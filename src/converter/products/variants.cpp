@@ -24,9 +24,8 @@
 
 namespace {
 
-void monitor(dtarnMonitorBit bit, const std::string& line) {
-  dpgMonitor(DPG_MONITOR_APPLICATION, bit, "%s", line.c_str());
-}
+constexpr dtarnMonitorLine monitorStart = {DTARN_MONITOR_START};
+constexpr dtarnMonitorLine monitorJob = {DTARN_MONITOR_JOB};
 
 bool isSolid(int32_t type) { return type == ZEM_MDL_ASSEMBLY || type == ZEM_MDL_PART; }
 
@@ -158,8 +157,8 @@ class Generator {
     std::string path;
     if (dtarnObjectGetInfo(use->model, &path, nullptr, nullptr) != 0) return false;
     dpgReplaceText(&use->component->fullPath, path.c_str());
-    monitor(DTARN_MONITOR_JOB, "Loaded component [" + use->displayName + "] (" + use->fileName +
-                                   ") type " + std::to_string(use->type) + " - \"" + path + "\"\n");
+    monitorJob("Loaded component [" + use->displayName + "] (" + use->fileName + ") type " +
+               std::to_string(use->type) + " - \"" + path + "\"\n");
     return true;
   }
 
@@ -186,7 +185,7 @@ class Generator {
     registered.clear();
     char masked[1024];
     dpgPasswordMask(workspace.c_str(), masked, sizeof masked);
-    monitor(DTARN_MONITOR_JOB, std::string("Using WorkSpace [") + masked + "]\n");
+    monitorJob(std::string("Using WorkSpace [") + masked + "]\n");
     const int status = ZemWorkspaceRegister(dtarnWide(workspace.c_str()).c_str());
     switch (status) {
       case ZEM_TK_NO_ERROR:
@@ -206,8 +205,8 @@ class Generator {
     const std::string name = source.modelName();
     const std::u16string wide = dtarnWide(name.c_str());
     const std::string& form = source.form;
-    monitor(DTARN_MONITOR_JOB, "Opening " + name + " " + std::to_string(source.type) + " [" +
-                                   (form.empty() ? "<master_rep>" : form) + "]\n");
+    monitorJob("Opening " + name + " " + std::to_string(source.type) + " [" +
+               (form.empty() ? "<master_rep>" : form) + "]\n");
     dvconStageReport(DVF_STAGE_LONG, ("Loading " + name).c_str());
     ZemMdl model = nullptr;
     int status = 0;
@@ -348,8 +347,7 @@ class Generator {
                static_cast<int>(kLongest));
       return false;
     }
-    monitor(DTARN_MONITOR_START,
-            "Renaming component/drawing [" + head->displayName + "] -> [" + name + "]\n");
+    monitorStart("Renaming component/drawing [" + head->displayName + "] -> [" + name + "]\n");
     if (dtarnDirectoryChange(folder) != 0) {
       dpgError(56026, 1, "Failed to change to temporary directory [%s]\n", folder);
       return false;
@@ -405,7 +403,7 @@ class Generator {
 
   bool setParameters() {
     return forEachHead([](const dtarnVariantUse& use) {
-      monitor(DTARN_MONITOR_START, "Setting paramters for component \"" + use.fileName + "\"\n");
+      monitorStart("Setting paramters for component \"" + use.fileName + "\"\n");
       return dtarnVariantSetParameters(use) && dtarnVariantRemoveDummy(use);
     });
   }

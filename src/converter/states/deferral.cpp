@@ -31,9 +31,14 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/markup.h"
 
+namespace {
+
+constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
+
 // ---- One annotation
 
-int dtarnFileConvertAnnotation(dtarnFile* job, const ZemModelitem* annotation) {
+// Sends it to the converter of its kind.
+void dtarnFileConvertAnnotation(dtarnFile* job, const ZemModelitem* annotation) {
   std::optional<dtarnAdapterMode> adapterMode;  // as when all of its kind are converted
   if (annotation->type == ZEM_ITEM_GTOL || annotation->type == ZEM_ITEM_NOTE) adapterMode.emplace();
   switch (annotation->type) {
@@ -63,12 +68,7 @@ int dtarnFileConvertAnnotation(dtarnFile* job, const ZemModelitem* annotation) {
       dpgError(1, 1, "Unexpected annotation type %d in dtarnFileConvertAnnotation\n",
                annotation->type);
   }
-  return 1;
 }
-
-namespace {
-
-constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
 
 // For dtarnAnnotationIsStateDependent.
 uint32_t markupTypeOf(const ZemModelitem& annotation) {
@@ -149,26 +149,25 @@ struct Views {
   std::map<std::pair<std::string, std::string>, dtarnCombStateView> byNames;  // state, view
 };
 
-bool readView(dtarnFile* job, const ZemModelitem& item, const std::string& state) {
+void readView(dtarnFile* job, const ZemModelitem& item, const std::string& state) {
   const ZemMdl model = job->model->model;
   ZemView view = nullptr;
   char16_t wide[ZEM_NAME_SIZE] = {};
   if (ZemViewFromModelitemGet(&item, &view) != 0 || ZemViewNameGet(view, wide) != 0) {
     dpgWarning(1, "Failed to get data for view number\"%d\"\n", item.id);
-    return false;
+    return;
   }
   const std::string name = dtarnNarrow(wide);
   dtarnCombStateView shown = {};
   if (ZemViewMatrixGet(model, view, shown.matrix) != 0) {
     dpgWarning(1, "Failed to get matrix for view \"%s\"\n", name.c_str());
-    return false;
+    return;
   }
   if (ZemViewPanzoomMatrixGet(model, view, shown.panZoom) != 0) {
     dpgWarning(1, "Failed to get pan zoom matrix for view \"%s\"\n", name.c_str());
-    return false;
+    return;
   }
   job->record<Views>().byNames[{state, name}] = shown;
-  return true;
 }
 
 // ---- The pass

@@ -5,12 +5,7 @@
 //   dtarnAnnotActivateCombState        activates the states and converts what waited
 #pragma once
 
-#include "host/interface/zem.h"
-
 struct dtarnFile;
-
-// Sends the annotation to the converter of its kind. Always 1.
-int dtarnFileConvertAnnotation(dtarnFile* job, const ZemModelitem* annotation);
 
 // How the host showed a view while the combined state was active.
 struct dtarnCombStateView {

@@ -362,8 +362,7 @@ bool isShownNoteOf(const StepNote& wanted, const ZemModelitem* note) {
       ZemNoteOwnerGet(note, &owner) != 0 || owner.id != wanted.step) {
     return false;
   }
-  dtarnFileSetLayerAttribute(wanted.job, nullptr, false);
-  dvfFileDeleteAttributeValue(wanted.job->file, wanted.job->attributes[DTARN_ATTR_LAYER]);
+  dtarnFileLeaveFeature(wanted.job);
   return dtarnFileLayerAttrAddItem(wanted.job, note, note->id, ZEM_ITEM_NOTE) ||
          wanted.job->convInvisibleLayer;
 }

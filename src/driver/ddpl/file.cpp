@@ -1,7 +1,6 @@
 #include "driver/ddpl/file.h"
 
 #include <cstdlib>
-#include <cstring>
 #include <memory>
 #include <string>
 
@@ -55,9 +54,7 @@ void ddplInit(ddplConvertFunction convert) {
 }
 
 bool ddplFileIs(const char* name) {
-  constexpr size_t kEnding = 4;
-  const size_t length = name ? strlen(name) : 0;
-  return conversion && length >= kEnding && dpgStricmp(name + length - kEnding, ".xml") == 0;
+  return conversion && name && dpgLowered(name).ends_with(".xml");
 }
 
 int ddplFileConvert(const char* recipe, const char* file, const char* workspace, const char* part,

@@ -104,7 +104,7 @@ struct DeleteParameter {
   void operator()(ddplParameter* parameter) const { ddplParameterDelete(parameter); }
 };
 
-// The index of a name, the last one first; -1 for an unknown one.
+// The index of a name; -1 for an unknown one.
 template <size_t N>
 int indexOf(const char* const (&names)[N], const char* name) {
   int i = N - 1;

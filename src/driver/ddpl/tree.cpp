@@ -27,10 +27,8 @@ void append(T** first, T* item) {
   *first = item;
 }
 
-void monitorVisit(const char* format, const char* name) {
-  if (!dpgMonitorIsOn(ddplModule, DDPL_MONITOR_VISITS)) return;
-  const std::string line = std::string(format) + " " + (name ? name : "<UNNAMED>") + "\n";
-  dpgMonitor(ddplModule, DDPL_MONITOR_VISITS, "%s", line.c_str());
+void monitorVisit(const char* step, const char* name) {
+  dpgMonitor(ddplModule, DDPL_MONITOR_VISITS, "%s %s\n", step, name ? name : "<UNNAMED>");
 }
 
 bool hasChild(const ddplComponent* component, ddplKind kind) {

@@ -37,13 +37,17 @@ const char* recipeText(const dvfFile* file, const drcpKey& key) {
 
 bool isPackage(const dvfFile* file) { return file->optionFlags & DVF_OPTION_PACKAGE; }
 
+void forgetTextures() {
+  dvconCommandListFree(dvconTextures.children);
+  dvconTextures.children = nullptr;
+}
+
 // The job goes on without a picture that fails.
 void convertTextures(dvfFile* file) {
   for (const dvconCommand* texture = dvconTextures.children; texture; texture = texture->next) {
     dvconTextureConv(file, texture->file, texture->outputName);
   }
-  dvconCommandListFree(dvconTextures.children);
-  dvconTextures.children = nullptr;
+  forgetTextures();
 }
 
 // Those that the command line names travel with the output, but never replace anything.
@@ -216,8 +220,7 @@ int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction com
 
   bool goesOn = true;
   if (!nested && dvconCommandIsTopLevel()) {
-    dvconCommandListFree(dvconTextures.children);
-    dvconTextures.children = nullptr;
+    forgetTextures();
     goesOn = completeJob(succeeded, complete);
   }
   dpgErrors.jobFailed = false;

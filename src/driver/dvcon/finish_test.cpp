@@ -81,17 +81,14 @@ class Finish : public testing::Test {
 
   // Failed jobs among models of these names, -1 when nothing ran.
   int run(const std::vector<std::string>& models, const std::vector<std::string>& options = {}) {
-    std::vector<std::string> arguments = {"tarn2ks", "-vl" + testHome.path + "log", "-vc",
+    std::vector<std::string> arguments = {"-vl" + testHome.path + "log", "-vc",
                                           "-p" + testHome.path + "out"};
     arguments.insert(arguments.end(), options.begin(), options.end());
     for (const std::string& model : models) {
       if (model != "missing") testHome.write(model + ".prt", "{}");
       arguments.push_back(testHome.path + model + ".prt");
     }
-    std::vector<char*> vector;
-    for (std::string& argument : arguments) vector.push_back(argument.data());
-    vector.push_back(nullptr);
-    return dvconMain(static_cast<int>(arguments.size()), vector.data(), convert, closeModels);
+    return runDriver(arguments, convert, closeModels);
   }
 
   static std::string filesIn(const std::string& folder) {

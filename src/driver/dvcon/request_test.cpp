@@ -302,7 +302,8 @@ class Worker : public testing::Test {
   void SetUp() override { testHome.writeRecipe("adapter/serverVersion=1000\n"); }
 
   // Runs the driver with these arguments and this input; its standard output, and its exit status.
-  std::string run(std::vector<std::string> arguments, const std::string& input, int* status) {
+  std::string run(const std::vector<std::string>& arguments, const std::string& input,
+                  int* status) {
     int in[2], out[2];
     EXPECT_EQ(pipe(in), 0);
     EXPECT_EQ(pipe(out), 0);
@@ -313,11 +314,7 @@ class Worker : public testing::Test {
       for (const int end : {in[0], in[1], out[0], out[1]}) close(end);
       dvconProgramState = dvconProgram();
       dvconInit("tarn2ks", nullptr, nullptr, nullptr);
-      arguments.insert(arguments.begin(), "tarn2ks");
-      std::vector<char*> vector;
-      for (std::string& argument : arguments) vector.push_back(argument.data());
-      vector.push_back(nullptr);
-      _exit(dvconMain(static_cast<int>(arguments.size()), vector.data(), convertForTest, nullptr));
+      _exit(runDriver(arguments, convertForTest, nullptr));
     }
     close(in[0]);
     close(out[1]);

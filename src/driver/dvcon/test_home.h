@@ -5,7 +5,9 @@
 #include <stdlib.h>
 
 #include <string>
+#include <vector>
 
+#include "driver/dvcon/start.h"
 #include "platform/plat/test_folder.h"
 
 struct TestHome : TestFolder {
@@ -24,3 +26,21 @@ struct TestHome : TestFolder {
   }
 };
 inline const TestHome testHome;
+
+// dvconMain with these arguments behind the program's name.
+inline int runDriver(std::vector<std::string> arguments, dvconConvertFunction convert,
+                     dvconCompleteFunction complete) {
+  arguments.insert(arguments.begin(), "tarn2ks");
+  std::vector<char*> vector;
+  for (std::string& argument : arguments) vector.push_back(argument.data());
+  vector.push_back(nullptr);
+  return dvconMain(static_cast<int>(arguments.size()), vector.data(), convert, complete);
+}
+
+// `text` with `mark` in place of a folder, whose name differs from run to run.
+inline std::string withMark(std::string text, const std::string& folder, const std::string& mark) {
+  for (size_t at; (at = text.find(folder)) != std::string::npos;) {
+    text.replace(at, folder.size(), mark);
+  }
+  return text;
+}

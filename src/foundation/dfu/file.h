@@ -163,9 +163,9 @@ int dfuFilePrintf(dfuFile* file, const char* format, ...) __attribute__((format(
 void dfuFileSetByteOrder(dfuFile* file, uint32_t flags);  // big-endian with DFU_SWAP
 
 // Ends the section and starts another one at `offset` (-1: the end): a gzip member with
-// DFU_COMPRESSED in `flags`, which stays in memory until it ends, else plain, also over what is there. `sizeOut`, when given, gets the
-// length of the file so far. The second form keeps the file open between sections and starts gzip
-// members always at the end.
+// DFU_COMPRESSED in `flags`, which stays in memory until it ends, else plain, also over what is
+// there. `sizeOut`, when given, gets the length of the file so far. The second form keeps the file
+// open between sections and starts gzip members always at the end.
 int dfuFileWriteReopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut);
 int dfuFileWriteReopenSection(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut);
 

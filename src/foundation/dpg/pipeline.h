@@ -1,12 +1,13 @@
 // Work that other threads do while this one prepares more of it.
 //
-//   dpgPipeline levels(dpgCoreCount());
+//   dpgPipeline levels(dpgCoreCount(), limit);
 //   for (...) levels.add(size, [=] { reduce(shape); }, [=] { write(shape); });
 //   levels.finish();
 //
 // The second function runs in the thread that adds, in the order of adding, when a later call finds
-// the first one done. What this one reports (error.h, message.h) is shown just before. It must keep to
-// what it was given, and may use the pools (pool.h), but neither shared strings nor attributes.
+// the first one done. What the first one reports (error.h, message.h) is shown just before. It must
+// keep to what it was given, and may use the pools (pool.h), but neither shared strings nor
+// attributes.
 #pragma once
 
 #include <condition_variable>
@@ -28,8 +29,8 @@ class dpgPipeline {
  public:
   using Step = std::function<void()>;
 
-  // `limit` bounds the sum of the sizes under way, but one step is always let in. Without threads, or
-  // on a single core, everything happens within add().
+  // `limit` bounds the sum of the sizes under way, but one step is always let in. Without threads,
+  // or on a single core, everything happens within add().
   dpgPipeline(size_t threads, size_t limit);
   ~dpgPipeline();  // drops what isn't done
   dpgPipeline(const dpgPipeline&) = delete;
@@ -54,7 +55,7 @@ class dpgPipeline {
   bool isFirstReady();
 
   const size_t limit_;
-  size_t threadCount_;
+  const size_t threadCount_;
   std::vector<std::thread> threads_;         // from the first item on
   std::deque<std::unique_ptr<Item>> items_;  // the main thread's own
   size_t size_ = 0;                          // of them all

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <atomic>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -55,20 +54,18 @@ TEST(dpgPipeline, ResultsAndMessagesComeInOrder) {
 }
 
 TEST(dpgPipeline, AFailureComesOutAndTheRestIsDropped) {
-  std::atomic<int> worked = 0;
   int done = 0;
+  const auto countDone = [&done] { done++; };
+  const auto addAll = [&](dpgPipeline* pipeline) {
+    const auto fail = [] { throw std::runtime_error("lost"); };
+    const auto succeed = [] {};
+    pipeline->add(1, fail, countDone);  // throws at once on a single core
+    for (int i = 0; i < 5; i++) pipeline->add(1, succeed, countDone);
+    pipeline->finish();
+  };
   {
     dpgPipeline pipeline(2, 1000);
-    pipeline.add(
-        1, [] { throw std::runtime_error("lost"); }, [&] { done++; });
-    EXPECT_THROW(
-        {
-          for (int i = 0; i < 5; i++)
-            pipeline.add(
-                1, [&] { worked++; }, [&] { done++; });
-          pipeline.finish();
-        },
-        std::runtime_error);
+    EXPECT_THROW(addAll(&pipeline), std::runtime_error);
   }
   EXPECT_EQ(done, 0);
 }

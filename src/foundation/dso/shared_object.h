@@ -24,6 +24,14 @@ dsoFile* dsoFileOpen(const char* name, bool requireInfo);
 int dsoFileClose(dsoFile* file);
 
 void* dsoFileGetSymbolAddress(dsoFile* file, const char* symbol);  // null when missing
+
+// The same into a pointer of the function's type. False when it is missing.
+template <class Function>
+bool dsoFileResolve(dsoFile* file, const char* symbol, Function* function) {
+  *function = reinterpret_cast<Function>(dsoFileGetSymbolAddress(file, symbol));
+  return *function != nullptr;
+}
+
 int32_t dsoFileGetInfo(dsoFile* file);  // 0, with a warning, without an info function
 
 // The system's handle of a library, without a record.

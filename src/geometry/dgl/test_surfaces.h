@@ -1,6 +1,8 @@
 // Seeded random surfaces of every kind for tests, trimmed or whole.
 #pragma once
 
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/loop.h"
 #include "geometry/dgl/test_shapes.h"
 
 constexpr dglSurfaceType kSurfaceTypes[] = {
@@ -87,4 +89,15 @@ inline ExactSurface randomSurface(Random& random, dglSurfaceType type) {
       return ExactSurface(
           withRange(dglSurfaceCreatePlane(f.origin, f.x, f.y, nullptr), -2, 5, 1, 3));
   }
+}
+
+// A new face that all sides of the surface bound.
+inline dglFace* wholeFace(dglSurface* surface) {
+  dglFace* face = dglFaceCreate();
+  dglFaceSetSurface(face, surface);
+  dglLoop* loop = dglLoopCreate();
+  dglLoopBuildDefault(face, loop);
+  loop->type = DGL_LOOP_OUTER;
+  dglFaceAddLoop(face, loop);
+  return face;
 }

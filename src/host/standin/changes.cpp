@@ -31,7 +31,14 @@ void note(Model* model, std::function<void(json& file)> change) {
   model->record<Changes>().list.push_back(std::move(change));
 }
 
-const char* const kFeatureLists[] = {"features", "components"};
+// Components are features too.
+void noteFeatures(Model* model, const std::function<void(json& list)>& change) {
+  note(model, [change](json& file) {
+    for (const char* list : {"features", "components"}) {
+      if (file.contains(list)) change(file[list]);
+    }
+  });
+}
 
 // Components go on with the models that they show, whatever those are called now.
 void nameComponents(const Model& model, json& file) {
@@ -62,7 +69,9 @@ int write(Model* model, const std::string& directory, std::set<Model*>* written)
   return status;
 }
 
-bool isAmong(int id, const int* ids, int count) { return std::count(ids, ids + count, id) > 0; }
+bool isAmong(int id, const std::vector<int>& ids) {
+  return std::find(ids.begin(), ids.end(), id) != ids.end();
+}
 
 json jsonOf(const ZemParamvalue& value) {
   switch (value.type) {
@@ -134,20 +143,15 @@ int ZemFamtableErase(ZemFamtable table) {
 
 int ZemFeatureResume(ZemMdl handle, const int* ids, int count, const int*, int) {
   Model* model = modelOf(handle);
+  const std::vector<int> resumed(ids, ids + count);
   for (Feature& feature : model->features) {
-    if (!isAmong(feature.id, ids, count)) continue;
+    if (!isAmong(feature.id, resumed)) continue;
     feature.status = ZEM_FEAT_ACTIVE;
     if (int status = loadComponent(model, &feature)) return status;
   }
-  const std::vector<int> resumed(ids, ids + count);
-  note(model, [resumed](json& file) {
-    for (const char* list : kFeatureLists) {
-      if (!file.contains(list)) continue;
-      for (json& item : file[list]) {
-        if (isAmong(item.value("id", 0), resumed.data(), static_cast<int>(resumed.size()))) {
-          item.erase("suppressed");
-        }
-      }
+  noteFeatures(model, [resumed](json& list) {
+    for (json& item : list) {
+      if (isAmong(item.value("id", 0), resumed)) item.erase("suppressed");
     }
   });
   return ZEM_TK_NO_ERROR;
@@ -155,27 +159,22 @@ int ZemFeatureResume(ZemMdl handle, const int* ids, int count, const int*, int) 
 
 int ZemFeatureDelete(ZemMdl handle, const int* ids, int count, const int*, int) {
   Model* model = modelOf(handle);
-  for (int i = 0; i < count; i++) {
-    if (!model->findFeature(ids[i])) return ZEM_TK_E_NOT_FOUND;
+  const std::vector<int> deleted(ids, ids + count);
+  for (int id : deleted) {
+    if (!model->findFeature(id)) return ZEM_TK_E_NOT_FOUND;
   }
   for (Feature& feature : model->features) {
-    if (!isAmong(feature.id, ids, count)) continue;
+    if (!isAmong(feature.id, deleted)) continue;
     feature.status = ZEM_FEAT_SUPPRESSED;
     dropComponent(&feature);
     model->items[ZEM_ITEM_FEATURE].erase(feature.id);
   }
-  const std::vector<int> deleted(ids, ids + count);
-  note(model, [deleted](json& file) {
-    for (const char* list : kFeatureLists) {
-      if (!file.contains(list)) continue;
-      json kept = json::array();
-      for (const json& item : file[list]) {
-        if (std::count(deleted.begin(), deleted.end(), item.value("id", 0)) == 0) {
-          kept.push_back(item);
-        }
-      }
-      file[list] = kept;
+  noteFeatures(model, [deleted](json& list) {
+    json kept = json::array();
+    for (const json& item : list) {
+      if (!isAmong(item.value("id", 0), deleted)) kept.push_back(item);
     }
+    list = kept;
   });
   return ZEM_TK_NO_ERROR;
 }

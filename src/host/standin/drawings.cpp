@@ -118,8 +118,8 @@ int ZemDrawingCurrentSheetSet(ZemMdl model, int number) {
   return ZEM_TK_NO_ERROR;
 }
 
-int ZemDrawingScaleSet(ZemMdl model, ZemMdl, double scale) {
-  drawingOf(model).scale = scale;
+// The models aren't drawn.
+int ZemDrawingScaleSet(ZemMdl, ZemMdl, double scale) {
   return scale > 0 ? ZEM_TK_NO_ERROR : ZEM_TK_BAD_INPUTS;
 }
 

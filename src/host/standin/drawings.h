@@ -20,7 +20,6 @@ struct Sheet {
 struct Drawing {
   std::vector<Sheet> sheets;
   int current = 1;  // sheets count from 1
-  double scale = 1;
 
   const Sheet* find(int number) const;  // null when there is none
 };

@@ -165,8 +165,9 @@ int justificationOf(const Annotation& annotation, const Point& along) {
   return dot(annotation.elbow->direction, along) > 0 ? ZEM_JUSTIFY_RIGHT : ZEM_JUSTIFY_LEFT;
 }
 
-// The corners of a line as one reads it, in the order of ZemNoteLineEnvelopeGet. The note's place is that corner or
-// middle of its text which the justification names. Leaders end at half the height of the first line.
+// The corners of a line as one reads it, in the order of ZemNoteLineEnvelopeGet. The note's place is
+// that corner or middle of its text which the justification names. Leaders end at half the height of
+// the first line.
 std::array<Point, 4> layOut(Model* model, const Annotation& annotation, const Note& note,
                             size_t line) {
   const TextStyle style = annotation.style ? *annotation.style : TextStyle();

@@ -1,9 +1,9 @@
 // Plots. Of each sheet there is a frame and its name, as HPGL.
 
 #include <algorithm>
-#include <fstream>
 
 #include "host/standin/drawings.h"
+#include "host/standin/files.h"
 #include "host/standin/serve.h"
 #include "host/standin/session.h"
 #include "platform/plat/text.h"
@@ -66,13 +66,13 @@ int ZemPrintExecute(int window, const ZemPrintPrinterOptions* printer,
   if (printer->penTable[0]) {
     ZemConfigoptSet(u"PLOT_PEN_FILE", plat::ToUtf16(printer->penTable).c_str());
   }
-  std::ofstream file(session.directory + plat::ToUtf8(printer->fileName));
+  std::string plots;
   for (int number = content->firstSheet; number <= content->lastSheet; number++) {
     const Sheet* sheet = drawing.find(number);
     if (!sheet) return ZEM_TK_BAD_INPUTS;
-    file << plotOf(*sheet, *printer);
+    plots += plotOf(*sheet, *printer);
   }
-  return file.flush() ? ZEM_TK_NO_ERROR : ZEM_TK_CANT_WRITE;
+  return writeFile(session.directory + plat::ToUtf8(printer->fileName), plots);
 }
 
 }  // namespace serve

@@ -139,14 +139,18 @@ int actionFor(const Feature& feature, int others, const ZemSimprepdataItem* item
   return others;
 }
 
+int showComponent(Model* assembly, Feature* feature) {
+  if (feature->status == ZEM_FEAT_SIMPREP_SUPPRESSED) feature->status = ZEM_FEAT_ACTIVE;
+  return loadComponent(assembly, feature);
+}
+
 // Components that aren't shown leave the session, unless another assembly has them.
 int show(Model* assembly, int others, const ZemSimprepdataItem* items, int count) {
   for (Feature& feature : assembly->features) {
     if (!feature.component) continue;
     const int action = actionFor(feature, others, items, count);
     if (action != ZEM_SIMPREP_EXCLUDE) {
-      if (feature.status == ZEM_FEAT_SIMPREP_SUPPRESSED) feature.status = ZEM_FEAT_ACTIVE;
-      if (int status = loadComponent(assembly, &feature)) return status;
+      if (int status = showComponent(assembly, &feature)) return status;
     } else if (feature.component->model && feature.status == ZEM_FEAT_ACTIVE) {
       Model* model = feature.component->model;
       feature.status = ZEM_FEAT_SIMPREP_SUPPRESSED;
@@ -164,8 +168,7 @@ int showData(Model* assembly, const ZemSimprepdata& data) {
   for (Feature& feature : assembly->features) {
     if (!feature.component) continue;
     if (actionFor(feature, ZEM_SIMPREP_EXCLUDE, data.items, count) == ZEM_SIMPREP_EXCLUDE) continue;
-    if (feature.status == ZEM_FEAT_SIMPREP_SUPPRESSED) feature.status = ZEM_FEAT_ACTIVE;
-    if (int status = loadComponent(assembly, &feature)) return status;
+    if (int status = showComponent(assembly, &feature)) return status;
   }
   return ZEM_TK_NO_ERROR;
 }

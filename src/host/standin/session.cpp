@@ -210,9 +210,9 @@ int retrieveModel(const std::string& name, int type, Model** model) {
   std::string fileName = name + extensionOf(type);
   assert(session.directory.ends_with('/'));
   const std::string& workspace = session.workspaceDirectory;
-  const std::string& first = familyName(fileName).generic;
+  const std::string generic = familyName(fileName).generic;
   const bool isInWorkspace =
-      !workspace.empty() && !findFile(workspace, first.empty() ? fileName : first).empty();
+      !workspace.empty() && !findFile(workspace, generic.empty() ? fileName : generic).empty();
   const std::string directory = isInWorkspace ? workspace : session.directory;
   try {
     Loading loading;
@@ -364,13 +364,12 @@ int ZemMdlErase(ZemMdl model) { return eraseModel(modelOf(model), false); }
 int ZemMdlEraseAll(ZemMdl model) { return eraseModel(modelOf(model), true); }
 
 int ZemMdlEraseNotDisplayed() {
-  const auto isIdle = [](const auto& entry) {
-    return entry.second->users == 0 && !isDisplayed(*entry.second);
-  };
-  auto idle = session.models.begin();
-  while ((idle = std::find_if(session.models.begin(), session.models.end(), isIdle)) !=
-         session.models.end()) {
-    eraseModel(idle->second.get(), true);
+  std::vector<std::string> idle;
+  for (const auto& [key, model] : session.models) {
+    if (model->users == 0 && !isDisplayed(*model)) idle.push_back(key);
+  }
+  for (const std::string& key : idle) {  // one may have gone with another
+    if (const auto* model = lookUp(session.models, key)) eraseModel(model->get(), true);
   }
   return ZEM_TK_NO_ERROR;
 }

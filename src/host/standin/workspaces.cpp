@@ -46,8 +46,8 @@ int answerConflict(const char* action, ZemServerconflicts* conflicts) {
   return ZEM_TK_CHECKOUT_CONFLICT;
 }
 
-const Workspace* registeredAs(const char16_t* alias) {
-  const auto* found = lookUp(management.registered, plat::ToUtf8(alias));
+const Workspace* registeredAs(const std::string& alias) {
+  const auto* found = lookUp(management.registered, alias);
   return found ? *found : nullptr;
 }
 
@@ -61,9 +61,9 @@ Place parsePlace(const std::string& url) {
   constexpr size_t kStart = sizeof "hdws://" - 1;
   const size_t slash = url.find_first_of("/\\", kStart);
   if (slash == std::string::npos) return {};
-  const auto* found = lookUp(management.registered, url.substr(kStart, slash - kStart));
+  const Workspace* found = registeredAs(url.substr(kStart, slash - kStart));
   if (!found) return {};
-  return {*found, url.substr(url.find_last_of("/\\") + 1)};
+  return {found, url.substr(url.find_last_of("/\\") + 1)};
 }
 
 int exportModel(const std::string& name, int type, const std::string& directory) {
@@ -71,10 +71,6 @@ int exportModel(const std::string& name, int type, const std::string& directory)
   if (int status = retrieveModel(name, type, &model)) return status;
   return backup(model, directory);
 }
-
-struct CheckoutOptions {
-  int dependency;
-};
 
 struct ImportOptions {
   char16_t password[ZEM_LINE_SIZE];
@@ -133,16 +129,18 @@ int ZemServerRegister(const char16_t* alias, const char16_t* server, const char1
 }
 
 int ZemServerActivate(const char16_t* alias) {
-  const Workspace* found = registeredAs(alias);
+  const std::string name = plat::ToUtf8(alias);
+  const Workspace* found = registeredAs(name);
   if (!found) return ZEM_TK_E_NOT_FOUND;
-  activate(found, "hdws://" + plat::ToUtf8(alias) + "/" + found->name + "/");
+  activate(found, "hdws://" + name + "/" + found->name + "/");
   return ZEM_TK_NO_ERROR;
 }
 
 int ZemServerUnregister(const char16_t* alias) {
-  const Workspace* found = registeredAs(alias);
+  const std::string name = plat::ToUtf8(alias);
+  const Workspace* found = registeredAs(name);
   if (!found) return ZEM_TK_E_NOT_FOUND;
-  management.registered.erase(plat::ToUtf8(alias));
+  management.registered.erase(name);
   if (management.active == found) activate(nullptr, "");
   return ZEM_TK_NO_ERROR;
 }
@@ -158,22 +156,21 @@ int ZemWorkspaceRegister(const char16_t* name) {
 
 int ZemServerModelNameToAliasedURL(const char16_t* alias, const char16_t* fileName,
                                    char16_t** url) {
-  const Workspace* found = registeredAs(alias);
-  const std::string file = plat::ToUtf8(fileName);
+  const std::string name = plat::ToUtf8(alias), file = plat::ToUtf8(fileName);
+  const Workspace* found = registeredAs(name);
   if (!found || plat::ExistingVersion(found->directory + file).empty()) return ZEM_TK_E_NOT_FOUND;
-  *url = handOutWide("hdws://" + plat::ToUtf8(alias) + "/" + found->name + "/" + file);
+  *url = handOutWide("hdws://" + name + "/" + found->name + "/" + file);
   return ZEM_TK_NO_ERROR;
 }
 
+// A workspace is one folder, so that each model has what it refers to.
 int ZemServercheckoutoptsAlloc(ZemServercheckoutopts* options) {
-  *options = reinterpret_cast<ZemServercheckoutopts>(handOutOne(CheckoutOptions{}));
+  *options = reinterpret_cast<ZemServercheckoutopts>(handOutOne(0));
   return ZEM_TK_NO_ERROR;
 }
 
-int ZemServercheckoutoptsDependencySet(ZemServercheckoutopts options, int dependency) {
-  if (!options) return ZEM_TK_BAD_INPUTS;
-  reinterpret_cast<CheckoutOptions*>(options)->dependency = dependency;
-  return ZEM_TK_NO_ERROR;
+int ZemServercheckoutoptsDependencySet(ZemServercheckoutopts options, int) {
+  return options ? ZEM_TK_NO_ERROR : ZEM_TK_BAD_INPUTS;
 }
 
 int ZemServercheckoutoptsFree(ZemServercheckoutopts options) {

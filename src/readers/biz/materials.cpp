@@ -4,6 +4,7 @@
 
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
+#include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
@@ -41,29 +42,6 @@ dappTexture* copyTexture(dappFile* table, const dappTexture* source) {
 }
 
 }  // namespace
-
-TokenKind kindOf(uint16_t token) {
-  constexpr struct {
-    uint16_t first, last;
-  } kKnown[] = {{0, 5},           {16, 24},         {32, 40},         {48, 49},
-                {64, 78},         {80, 80},         {112, 114},       {128, 148},
-                {0x2000, 0x200A}, {0x2030, 0x2037}, {0x2039, 0x2039}, {0x2040, 0x2049},
-                {0x2070, 0x2072}};
-  for (const auto& range : kKnown) {
-    if (token >= range.first && token <= range.last) return KNOWN_TOKEN;
-  }
-  return token & 0x2000 ? SKIPPED_TOKEN : UNKNOWN_TOKEN;
-}
-
-std::string textIn(std::string_view content) {
-  const size_t end = content.find('\0');
-  if (end == std::string_view::npos && !content.empty()) {
-    content.remove_suffix(1);
-    dpgWarning(3, "String was not null terminated: truncated to %s\n",
-               std::string(content).c_str());
-  }
-  return std::string(content.substr(0, end));
-}
 
 dappAppearance* findAppearance(dappFile* table, const std::string& reference) {
   const std::string name = nameOf(reference.substr(reference.rfind(':') + 1));

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "foundation/dpg/error.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -42,7 +43,14 @@ enum OtherToken : uint16_t {
   TEXT_SHAPE = 0x4B,
   POLYGONS = 0x4D,  // a byte with the corners of each, then indices
   PRECISION = 0x2006,
+  // Nothing that a shape needs:
+  OF_ANYTHING = 0x2037,
+  OF_LINE = 0x2042,
+  OF_LEVEL = 0x2048,
+  OF_POINTS = 0x2049,
 };
+
+bool isVertexList(uint16_t token) { return token >= viz2::VERTICES && token <= 0xFF; }
 
 bool isSurfaceEntry(uint16_t token) {
   return token == viz2::NAME || (token >= 0x2030 && token <= 0x2039);
@@ -104,8 +112,8 @@ class GeometryReader {
         case viz2::GEO_GROUP:
           return readGroup(inner, surface, level) ? DONE : FAILED;
         case viz2::NAME:
-        case 0x2037:
-        case 0x2048:
+        case OF_ANYTHING:
+        case OF_LEVEL:
           return DONE;
         default:
           return UNEXPECTED;
@@ -148,9 +156,9 @@ class GeometryReader {
                                : token == viz2::POINTS ? kPoints
                                                        : kPolygon;
       const auto read = [&](uint16_t list, std::string_view values) {
-        if (list == 0x2042 || list == 0x2049) return DONE;
+        if (list == OF_LINE || list == OF_POINTS) return DONE;
+        if (!isVertexList(list)) return UNEXPECTED;
         Vertices vertices;
-        if (list < viz2::VERTICES || list > 0xFF) return UNEXPECTED;
         if (!readVertices(list, values, &vertices)) return FAILED;
         add(token, vertices);
         return DONE;
@@ -214,7 +222,7 @@ class GeometryReader {
     dotGroup* group = nullptr;
     return forEachBlock(source_, kMesh, content, [&](uint16_t token, std::string_view inner) {
       if (!group) {
-        if (token < viz2::VERTICES || token > 0xFF) {
+        if (!isVertexList(token)) {
           dpgError(11007, 1, "%s Format error, Vertex list expected\n", source_.path);
           return FAILED;
         }
@@ -260,8 +268,7 @@ bool readHeader(Source* source, std::string_view content) {
       return at < inner.size() ? static_cast<uint8_t>(inner[at]) : uint8_t{0};
     };
     if (token == viz2::VERSION) {
-      source->majorVersion = byte(0);
-      source->minorVersion = byte(1);
+      source->version = static_cast<uint16_t>(byte(0) << 8 | byte(1));
     } else if (token == viz2::FILE_TYPE) {
       if (byte(0) > viz2::TYPE_MATERIALS) {
         dpgError(11058, 1, "%s unknown file type (%x) error\n", source->path, byte(0));
@@ -283,6 +290,7 @@ bool readMain(dvfFile* file, dvfAssembly* node, const char* path, std::string_vi
   content.remove_prefix(strlen(viz2::kMagic));
   GeometryReader geometry(file, node, source);
   MaterialReader materials(source);
+  constexpr uint16_t kFirstWithMaterialFiles = 0x205;
   bool hasEnded = false;
   const bool good =
       forEachBlock(source, kMain, content, [&](uint16_t token, std::string_view inner) {
@@ -290,8 +298,6 @@ bool readMain(dvfFile* file, dvfAssembly* node, const char* path, std::string_vi
           dpgError(11055, 1, "%s done tag not at end of file\n", path);
           return FAILED;
         }
-        const bool isOld =
-            source.majorVersion < 2 || (source.majorVersion == 2 && source.minorVersion < 5);
         if (token == viz2::HEADER) return readHeader(&source, inner) ? DONE : FAILED;
         if (token == viz2::END) {
           hasEnded = true;
@@ -300,11 +306,11 @@ bool readMain(dvfFile* file, dvfAssembly* node, const char* path, std::string_vi
         if (!source.isMaterials) {
           if (token == viz2::OBJECT) return geometry.readObject(inner) ? DONE : FAILED;
           if (token == viz2::BOUNDARY) return DONE;
-          if (!isOld) return UNEXPECTED;
+          if (source.version >= kFirstWithMaterialFiles) return UNEXPECTED;
         }
         return materials.read(token, inner);
       });
-  if (good && !hasEnded) { dpgError(11059, 1, "%s Format error, unexpected end of file.\n", path); }
+  if (good && !hasEnded) dpgError(11059, 1, "%s Format error, unexpected end of file.\n", path);
   return good && hasEnded;
 }
 
@@ -312,7 +318,7 @@ bool readMain(dvfFile* file, dvfAssembly* node, const char* path, std::string_vi
 }  // namespace biz
 
 int dbgfShapeRead(dvfFile* file, dvfAssembly* node, const char* path) {
-  if (node->shape) { return dpgError(11062, 1, "dbgfShapeRead: Assembly must not have a shape\n"); }
+  if (node->shape) return dpgError(11062, 1, "dbgfShapeRead: Assembly must not have a shape\n");
   std::string content;
   if (!readContent(path, &content)) {
     return dpgError(11063, 1, "Failed to open bgf file [%s]\n", path);
@@ -321,7 +327,7 @@ int dbgfShapeRead(dvfFile* file, dvfAssembly* node, const char* path) {
     return dpgError(11064, 1, "File [%s] not recognised as a bgf or bmf file\n", path);
   }
   dvfAssemblyCreateShape(node);
-  if (biz::readMain(file, node, path, content)) { return 0; }
+  if (biz::readMain(file, node, path, content)) return 0;
   dvfAssemblyDeleteShape(node);
   return -1;
 }

@@ -20,7 +20,6 @@
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/list.h"
 #include "structure/dvf/shape.h"
 #include "writers/ol/records/packed_normal.h"
 
@@ -57,7 +56,7 @@ class Reader {
           return false;
       }
     });
-    shape_->bodies = dvfListReverse(shape_->bodies);  // new ones went to the front
+    dotListReverse(&shape_->bodies);  // new ones went to the front
     return good;
   }
 

@@ -103,17 +103,10 @@ dvfShapeFileKind kindOfTextKsg(dfuFile* stream, std::string element, bool* text)
 }
 
 dvfShapeFileKind kindOfOl(std::string_view magic) {
-  constexpr struct {
-    const char* magic;
-    dvfShapeFileKind kind;
-  } kKinds[] = {{"KVR-OL09", DVF_SHAPE_FILE_OL_V9}, {"KVR+OL09", DVF_SHAPE_FILE_OL_V9},
-                {"KVR-OL08", DVF_SHAPE_FILE_OL_V8}, {"KVR+OL08", DVF_SHAPE_FILE_OL_V8},
-                {"KVR-OL07", DVF_SHAPE_FILE_OL_V7}, {"KVR+OL07", DVF_SHAPE_FILE_OL_V7},
-                {"KVR-OL06", DVF_SHAPE_FILE_OL_V6}};
-  for (const auto& known : kKinds) {
-    if (magic.starts_with(known.magic)) return known.kind;
-  }
-  return DVF_SHAPE_FILE_UNKNOWN;
+  constexpr dvfShapeFileKind kKinds[] = {DVF_SHAPE_FILE_OL_V6, DVF_SHAPE_FILE_OL_V7,
+                                         DVF_SHAPE_FILE_OL_V8, DVF_SHAPE_FILE_OL_V9};
+  const int version = dol6VersionOf(magic);
+  return version ? kKinds[version - 6] : DVF_SHAPE_FILE_UNKNOWN;
 }
 
 }  // namespace
@@ -168,8 +161,7 @@ Read findReader(const char* path) {
     return nullptr;
   }
   for (const auto& format : kFormats) {
-    if (format.kind != kind) continue;
-    return format.read;
+    if (format.kind == kind) return format.read;
   }
   dpgError(11157, 1, "Failed to identify type of file for [%s]\n", path);
   return nullptr;

@@ -124,14 +124,14 @@ struct Reader {
   bool light;   // for a quick look: no appearances, and vertices aren't joined
 
   // Section 0, by number.
-  std::vector<dappMaterial*> materials;
-  std::vector<dappTexture*> textures;
-  std::vector<dappAppearance*> appearances;
-  std::vector<dglEdgeLineStyle*> lineStyles;
-  std::vector<Attribute> attributes;
+  std::vector<dappMaterial*> materials = {};
+  std::vector<dappTexture*> textures = {};
+  std::vector<dappAppearance*> appearances = {};
+  std::vector<dglEdgeLineStyle*> lineStyles = {};
+  std::vector<Attribute> attributes = {};
 
-  Elements elements;
-  Uses uses;
+  Elements elements = {};
+  Uses uses = {};
 };
 
 // Whether the recipe asks for any of these outputs (DVF_OUTPUT_...).

@@ -1,39 +1,28 @@
 // Exact faces written and read back, against the mathematics of the surfaces they had.
 #include <gtest/gtest.h>
 
-#include "foundation/dpg/pool.h"
-#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/test_surfaces.h"
 #include "geometry/dgl/transform.h"
-#include "platform/plat/test_folder.h"
 #include "readers/ol/reader.h"
-#include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shape.h"
+#include "structure/dvf/test_bare_file.h"
 #include "writers/ol/writer.h"
 
 namespace {
 
 constexpr double kMirror[16] = {-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-struct OlReadGeometry : testing::Test {
-  OlReadGeometry() {
-    dvfInit();
-    file.recipe = &recipe;
-    file.outputDirectory = folder.path.c_str();
-    file.appearances = dappFileCreate();
-  }
+struct OlReadGeometry : testing::Test, dvfTestBareFile {
   ~OlReadGeometry() override {
     if (written) dvfAssemblyDelete(written);
     if (read) dvfAssemblyDelete(read);
-    dappFileDelete(file.appearances);
-    dpgPurge();
   }
 
   static dglFace* firstFace(dvfAssembly* node) {
@@ -45,12 +34,7 @@ struct OlReadGeometry : testing::Test {
     written = dvfAssemblyCreate();
     dvfAssemblySetShapeFileName(written, "exact.ol");
     dvfBody* body = dvfShapeFindBody(dvfAssemblyCreateShape(written), DVF_BODY_SOLID, 0, nullptr);
-    dglFace* face = dglFaceCreate();
-    dglFaceSetSurface(face, surface);
-    dglLoop* loop = dglLoopCreate();
-    dglLoopBuildDefault(face, loop);
-    loop->type = DGL_LOOP_OUTER;
-    dglFaceAddLoop(face, loop);
+    dglFace* face = wholeFace(surface);
     dvfContainerAddFace(dvfBodyLodGetContainer(dvfBodyGetLod(body, 0), 0), face);
     return face;
   }
@@ -64,9 +48,6 @@ struct OlReadGeometry : testing::Test {
     return read->shape ? firstFace(read) : nullptr;
   }
 
-  TestFolder folder;
-  drcpFile recipe = {};
-  dvfFile file = {};
   dvfAssembly* written = nullptr;
   dvfAssembly* read = nullptr;
 };

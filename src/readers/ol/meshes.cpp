@@ -1,5 +1,7 @@
 // Meshes: the vertices of a polyform, then its levels of detail with triangles, lines and points.
+#include <algorithm>
 #include <cmath>
+#include <memory>
 
 #include "foundation/dpg/error.h"
 #include "mesh/dot/group.h"

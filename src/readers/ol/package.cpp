@@ -9,6 +9,7 @@
 
 #include "foundation/dpg/error.h"
 #include "readers/ol/context.h"
+#include "readers/ol/reader.h"
 #include "structure/dvf/assembly.h"
 
 namespace ol {
@@ -16,14 +17,6 @@ namespace {
 
 constexpr int64_t kTableStart = 12;
 constexpr int kMagicSize = 10;  // of a shape
-
-// 6 to 9, or 0 for anything but a binary shape file.
-int versionOf(const char magic[kMagicSize]) {
-  const int version = magic[7] - '0';
-  const bool plain = memcmp(magic, "KVR-OL0", 7) == 0;
-  const bool withNotices = version > 6 && memcmp(magic, "KVR+OL0", 7) == 0;
-  return (plain || withNotices) && version >= 6 && version <= 9 && magic[8] == 'B' ? version : 0;
-}
 
 // Where the shape starts in the package; -1 after a report.
 int64_t findShape(dfuFile* package, const char* name, int32_t index) {
@@ -55,7 +48,7 @@ bool readFrom(dfuFile* package, dvfFile* file, dvfAssembly* node, const char* na
              name);
     return false;
   }
-  const int version = versionOf(magic);
+  const int version = magic[8] == 'B' ? dol6VersionOf(magic) : 0;
   if (!version) {
     dpgError(11230, 1,
              "Failed to identify file type of shape index %d in package OL file [%s] (%lld,[%s])\n",

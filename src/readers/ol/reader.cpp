@@ -11,7 +11,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <string>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
@@ -44,10 +43,8 @@ OpenFile open(const char* name, int version, bool* text) {
   }
   char bytes[kMagicSize] = {};
   dfuFileRead(file.get(), kMagicSize, 1, bytes);
-  const std::string magic(bytes, 8), number = "OL0" + std::to_string(version);
   const char form = bytes[8], order = bytes[9];
-  const bool known = magic == "KVR-" + number || (version > 6 && magic == "KVR+" + number);
-  if (!known || (form != 'A' && form != 'B')) {
+  if (dol6VersionOf({bytes, kMagicSize}) != version || (form != 'A' && form != 'B')) {
     dpgError(version == 6 ? 11139 : 11138, 1, "File [%s] not recognised as an OL v%d file\n", name,
              version);
     return nullptr;
@@ -177,14 +174,7 @@ bool fillShape(dvfFile* file, dvfAssembly* node, const Source& source,
                    .shape = dvfAssemblyCreateShape(node),
                    .input = input,
                    .version = source.version,
-                   .light = (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) != 0,
-                   .materials = {},
-                   .textures = {},
-                   .appearances = {},
-                   .lineStyles = {},
-                   .attributes = {},
-                   .elements = {},
-                   .uses = {}};
+                   .light = (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) != 0};
   std::vector<Section> sections = readHeader(source, input);
   const bool good =
       input.good() && (source.text ? readTextSections(&reader, sections)
@@ -209,6 +199,12 @@ bool readShape(dvfFile* file, dvfAssembly* node, const char* name, const Source&
 }
 
 }  // namespace ol
+
+int dol6VersionOf(std::string_view magic) {
+  const int version = magic.size() >= 8 ? magic[7] - '0' : 0;
+  const bool known = magic.starts_with("KVR-OL0") || (version > 6 && magic.starts_with("KVR+OL0"));
+  return known && version >= 6 && version <= 9 ? version : 0;
+}
 
 int dol6ReadShapeFile(dvfFile* file, dvfAssembly* node, const char* name, int version,
                       std::vector<dglMSCurve*>* edges) {

@@ -2,10 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/value.h"
-#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/edge_style.h"
 #include "geometry/dgl/face.h"
@@ -14,7 +12,6 @@
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
-#include "platform/plat/test_folder.h"
 #include "readers/ol/package.h"
 #include "readers/ol/reader.h"
 #include "structure/dapp/file.h"
@@ -26,18 +23,15 @@
 #include "structure/dvf/markup.h"
 #include "structure/dvf/shape.h"
 #include "structure/dvf/shape_optimise.h"
+#include "structure/dvf/test_bare_file.h"
 #include "writers/ol/writer.h"
 
 namespace {
 
 constexpr double kOrigin[3] = {0, 0, 0}, kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
 
-struct OlRewrite : testing::Test {
+struct OlRewrite : testing::Test, dvfTestBareFile {
   OlRewrite() {
-    dvfInit();
-    file.recipe = &recipe;
-    file.outputDirectory = folder.path.c_str();
-    file.appearances = dappFileCreate();
     file.edgeStyles = dglEdgeLineStyleListCreate();
     node = newNode();
     dvfBody* body = dvfShapeFindBody(dvfAssemblyCreateShape(node), DVF_BODY_DATUM, 0, nullptr);
@@ -45,9 +39,7 @@ struct OlRewrite : testing::Test {
   }
   ~OlRewrite() override {
     dvfAssemblyDelete(node);
-    dappFileDelete(file.appearances);
     dglEdgeLineStyleListDelete(file.edgeStyles);
-    dpgPurge();
   }
 
   dappAppearance* colour(float red) {
@@ -157,9 +149,6 @@ struct OlRewrite : testing::Test {
     dvfAssemblyRestoreOrder(node);
   }
 
-  TestFolder folder;
-  drcpFile recipe = {};
-  dvfFile file = {};
   dvfAssembly* node;
   dvfContainer* container;
 };

@@ -1,6 +1,5 @@
 // Section 0: what the other sections refer to by number, and what belongs to the shape as a whole.
 #include <algorithm>
-#include <cstring>
 
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"

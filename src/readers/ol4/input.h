@@ -19,7 +19,6 @@ class Input {
   size_t position() const { return at_; }
 
   uint8_t byte() { return hasRoom(1, 1) ? static_cast<uint8_t>(bytes_[at_++]) : 0; }
-  void putBack() { at_--; }
   bool startsWith(std::string_view next) const { return bytes_.substr(at_).starts_with(next); }
 
   uint32_t word() {

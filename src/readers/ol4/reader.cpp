@@ -22,6 +22,7 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
 #include "readers/content.h"
+#include "readers/ol4/directory.h"
 #include "readers/ol4/geometry.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
@@ -29,7 +30,6 @@
 #include "structure/dvf/curve_array.h"
 #include "structure/dvf/datum.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/list.h"
 #include "structure/dvf/shape.h"
 
 namespace ol4 {
@@ -104,7 +104,7 @@ class Reader {
     return true;
   }
 
-  void finish() { shape_->bodies = dvfListReverse(shape_->bodies); }  // new ones went to the front
+  void finish() { dotListReverse(&shape_->bodies); }  // new ones went to the front
 
  private:
   enum Step { DONE, FAILED, UNKNOWN };  // FAILED was reported
@@ -447,20 +447,21 @@ class Reader {
     if (!input_->isGood() || !face_ || v.size() < 3) return;
     const auto size = static_cast<int32_t>(v.size());
     dotOctree* octree = shape_->octree;
+    dotGroup* group = currentGroup();
     if (token == STRIP) {
-      dotGroupAddTristrip(octree, group(), size, v.data());
+      dotGroupAddTristrip(octree, group, size, v.data());
     } else if (token == FAN) {
-      dotGroupAddTrifan(octree, group(), size, v.data());
+      dotGroupAddTrifan(octree, group, size, v.data());
     } else {
       for (size_t i = v.size() / 3 * 3; i > 0; i -= 3) {  // new ones go to the front of the group
         dotVertex** corners = &v[i - 3];
         if (token == POLYGON_ARRAY) std::swap(corners[1], corners[2]);
-        dotGroupAddTriangle(octree, group(), corners[0], corners[1], corners[2]);
+        dotGroupAddTriangle(octree, group, corners[0], corners[1], corners[2]);
       }
     }
   }
 
-  dotGroup* group() {
+  dotGroup* currentGroup() {
     if (!face_->tessellation) {
       dotLodSet* set = dotLodSetCreate();
       dotOctreeAddLodSet(shape_->octree, set);
@@ -494,56 +495,14 @@ class Reader {
 
 // ---- Files
 
-bool readV4(Reader* reader, const std::string& content) {
-  const bool isBigEndian = static_cast<uint8_t>(content[0]) == kBigEndian;
+bool readV4(Reader* reader, const std::string& content, bool isBigEndian) {
   return reader->read(Input(std::string_view(content).substr(1), isBigEndian), 0, nullptr);
 }
 
-struct Entry {
-  int64_t starts[2], ends[2];  // of exact geometry and triangles
-};
-
-// False after a report.
-bool readDirectory(const char* path, const std::string& content, std::vector<Entry>* entries) {
-  constexpr uint32_t kTogether = 50;  // the others stand elsewhere
-  const bool isBigEndian = static_cast<uint8_t>(content[0]) == kBigEndian;
-  Input input(std::string_view(content).substr(2), isBigEndian);
-  if (content[1] != 'Z' || atoi(std::string(input.text()).c_str()) != 5) {
-    dpgError(11119, 1, "Expected v5.0 DOL5_VERSION tag in file [%s]\n", path);
-    return false;
-  }
-  const bool hasTag = input.byte() == '`';
-  input.skip(8);
-  const uint32_t count = input.word(), words = input.word(), rest = input.word();
-  if (!hasTag || !input.isGood() || words < 4) {
-    dpgError(11120, 1, "Failed to read directory table header in file [%s]\n", path);
-    return false;
-  }
-  for (uint32_t i = 0; i < count; i++) {
-    if (i == kTogether) {
-      input = Input(std::string_view(content).substr(std::min<size_t>(rest, content.size())),
-                    isBigEndian);
-    }
-    Entry entry = {};
-    input.skip(8);
-    for (int part = 0; part < (words > 5 ? 2 : 1); part++) {
-      entry.starts[part] = static_cast<int32_t>(input.word());
-      entry.ends[part] = static_cast<int32_t>(input.word());
-    }
-    input.skip(uint64_t{4} * (words > 5 ? words - 6 : words - 4));
-    if (!input.isGood()) {
-      dpgError(11121, 1, "Failed to read directory entry %u in file [%s]\n", i, path);
-      return false;
-    }
-    entries->push_back(entry);
-  }
-  return true;
-}
-
-bool readV5(Reader* reader, const dvfFile* file, const char* path, const std::string& content) {
+bool readV5(Reader* reader, const dvfFile* file, const char* path, const std::string& content,
+            bool isBigEndian) {
   std::vector<Entry> entries;
-  if (!readDirectory(path, content, &entries)) return false;
-  const bool isBigEndian = static_cast<uint8_t>(content[0]) == kBigEndian;
+  if (!readDirectory(path, content, isBigEndian, &entries)) return false;
   dfuFile* stream = dfuFileOpenRead(path, nullptr, 0);
   bool good = stream != nullptr;
   for (size_t i = 0; i < entries.size() && good; i++) {
@@ -576,8 +535,10 @@ int read(dvfFile* file, dvfAssembly* node, const char* path, int version, Edges*
   if (order != kLittleEndian && order != kBigEndian) {
     return dpgError(11117, 1, "Failed to read DOL5_ file endian flag - file [%s]\n", path);
   }
+  const bool isBigEndian = order == kBigEndian;
   Reader reader(file, node, path, version, edges);
-  if (version == 4 ? readV4(&reader, content) : readV5(&reader, file, path, content)) {
+  if (version == 4 ? readV4(&reader, content, isBigEndian)
+                   : readV5(&reader, file, path, content, isBigEndian)) {
     reader.finish();
     return 0;
   }

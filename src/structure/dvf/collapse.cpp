@@ -25,8 +25,6 @@
 
 namespace {
 
-constexpr double kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-
 template <class Visit>
 void forEachNode(const dvfFile* file, Visit visit) {
   for (dvfAssembly* start : {file->libraries, file->top}) {
@@ -227,7 +225,7 @@ dvfFile* dvfFileCopyCollapsed(dvfFile* file, bool consume) {
     forEachNode(file, [](dvfAssembly* node) { node->refCount = 0; });
     countUses(file->rootDefinition);
   }
-  Collapse(copy, consume).add(file->rootDefinition, kIdentity, nullptr);
+  Collapse(copy, consume).add(file->rootDefinition, dmdIdentity, nullptr);
   dvfFileRepointAppearances(copy, file);
   copyStyles(copy, file);
   if (consume) dvfFileDelete(file);

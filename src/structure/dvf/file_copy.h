@@ -2,7 +2,6 @@
 #pragma once
 
 struct dvfFile;
-struct dvfShape;
 
 // A new file with the same recipe, names, settings, sources and appearances, but without a tree.
 // Sources and appearances of `file` know their copies (`forward`). Null when the recipe can't be

@@ -291,7 +291,7 @@ std::string mainExtension(const dvfFile* file) {
     if (step == w.edV1 || step == w.edV1a) return ".ed";
     return step == w.vdiV3 || step == w.vdiV4 ? ".vdi" : ".kss";
   }
-  if (file->shapeWriterCount > 0) { return dvfFileShapeExtension(file, file->shapeWriters[0]); }
+  if (file->shapeWriterCount > 0) return dvfFileShapeExtension(file, file->shapeWriters[0]);
   if (isWorker()) return ".kss";
   return file->outputFlags & DVF_OUTPUT_SOURCE ? ".kso" : "";
 }

@@ -107,10 +107,6 @@ int runShapeWriters(dvfFile* file, dvfAssembly* node) {
   return failed ? -1 : keep;
 }
 
-}  // namespace
-
-namespace {
-
 // What comes after the levels of detail.
 int writeShape(dvfFile* file, dvfAssembly* node) {
   int status = 0;

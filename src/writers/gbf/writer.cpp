@@ -111,13 +111,10 @@ int dvfGbfShapeWrite(dvfFile* file, dvfAssembly* node) {
   putHeader(&bytes);
   int count = 0;
   for (const writers::MeshSet& set : writers::meshSetsOf(node->shape)) {
-    for (const dotLod* lod = set.levels->lods; lod; lod = lod->next) {
-      if (lod->nearDist != 0) continue;
-      for (const dotGroup* group = lod->groups; group; group = group->next) {
-        if (!group->triangles && !group->strips && !group->fans) continue;
-        putGroup(&bytes, ++count, group, set.body);
-      }
-    }
+    writers::forEachFullGroup(set.levels, [&](const dotGroup* group) {
+      if (!group->triangles && !group->strips && !group->fans) return;
+      putGroup(&bytes, ++count, group, set.body);
+    });
   }
   if (count == 0) {
     node->flags |= DVF_ASSEMBLY_NO_TRIANGLES;

@@ -4,22 +4,17 @@
 
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
-#include "structure/dapp/appearance.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/test_file.h"
+#include "writers/test_bytes.h"
+#include "writers/test_product.h"
 
 namespace {
 
-struct Gbf : testing::Test {
+struct Gbf : testing::Test, TestShape {
   Gbf() {
-    file->outputs.reset();  // files come into place at once
-    file->outputDirectory = (file.folder + "/out").c_str();
-    dvfAssemblySetShapeFileName(node, "frame.\?\?\?");
     shape = dvfAssemblyCreateShape(node);
     dotLodSet* set = dvfBodyGetLodSet(shape, dvfShapeFindBody(shape, DVF_BODY_SOLID, 0, nullptr));
     const float colour[3] = {0.5, 0.25, 1};
-    appearance = dappFileGetColourAppearance(file->appearances, colour);
+    dappAppearance* appearance = dappFileGetColourAppearance(file->appearances, colour);
     std::copy_n(colour, 3, appearance->material->diffuse);
     group = dotLodGetGroup(dotLodSetFindOrAddLod(set, 0, kLodNoFarLimit, nullptr), appearance, 0);
     for (int i = 0; i < 4; i++) {
@@ -28,10 +23,7 @@ struct Gbf : testing::Test {
     }
   }
 
-  dvfTestFile file;
-  dvfAssembly* node = file.addNode(file->rootLibrary, "square");
   dvfShape* shape;
-  dappAppearance* appearance;
   dotGroup* group;
   dotVertex* corners[4];  // p, q, r and s
 };
@@ -40,13 +32,7 @@ TEST_F(Gbf, Layout) {
   dotGroupAddTriangle(shape->octree, group, corners[2], corners[1], corners[3]);
   dotGroupAddTriangle(shape->octree, group, corners[0], corners[1], corners[2]);  // now the first
   ASSERT_EQ(dvfGbfShapeWrite(file.get(), node), 0);
-  std::string hex;
-  char digits[3];
-  for (const char c : file.read("out/frame.gbf")) {
-    snprintf(digits, sizeof digits, "%02x", static_cast<uint8_t>(c));
-    hex += digits;
-  }
-  EXPECT_EQ(hex,
+  EXPECT_EQ(hexOf(file.read("out/frame.gbf")),
             "fe0003000000010006"
             "0009"
             "00020002"

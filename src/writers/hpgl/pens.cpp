@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <charconv>
-#include <iterator>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
@@ -11,10 +10,12 @@
 #include "mesh/dot/lod.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/module.h"
+#include "writers/shared/output_file.h"
 
 namespace hpgl {
-
 namespace {
+
+using writers::decimal;
 
 constexpr size_t kMostPens = 256, kMostLineTypes = 256, kMostEntries = 20;
 
@@ -86,12 +87,6 @@ std::string sharesOf(const std::string& pattern) {
 }
 
 }  // namespace
-
-std::string decimal(double number, int decimals) {
-  char text[400];  // the largest number has 309 digits before its point
-  return {text,
-          std::to_chars(text, std::end(text), number, std::chars_format::fixed, decimals).ptr};
-}
 
 void Pens::collect(const dotGroup* group) {
   const dappAppearance* appearance = group->appearance;

@@ -9,9 +9,6 @@ struct dotGroup;
 
 namespace hpgl {
 
-// With a fixed number of decimals and a point in every language.
-std::string decimal(double number, int decimals);
-
 struct Stroke {
   int pen = 1;
   float width = 0.00025f;

@@ -81,8 +81,8 @@ class Drawing {
     out_ = escape + "E;" + escape + "%0B;IN;IP;QL66;NP" + std::to_string(pens_.count()) +
            ";CR0,255,0,255,0,255;" + pens_.header() + ";LT;SP0;PW0.25;PA;SC";
     for (const Axis& axis : {view_.x, view_.y}) {
-      out_ += hpgl::decimal(-(view_.scale * axis.origin), 6) + "," +
-              hpgl::decimal(40000 / view_.scale, 8) + ",";
+      out_ += writers::decimal(-(view_.scale * axis.origin), 6) + "," +
+              writers::decimal(40000 / view_.scale, 8) + ",";
     }
     out_ += "2;\n";
     forEachGroup([this](const dvfBody* body, const dotGroup* group) { draw(body, group); });
@@ -95,10 +95,7 @@ class Drawing {
   void forEachGroup(Action action) const {
     for (const dvfBody* body = shape_->bodies; body; body = body->next) {
       const auto take = [&](const dotLodSet* set) {
-        for (const dotLod* lod = set ? set->lods : nullptr; lod; lod = lod->next) {
-          if (lod->nearDist != 0) continue;
-          for (const dotGroup* group = lod->groups; group; group = group->next) action(body, group);
-        }
+        writers::forEachFullGroup(set, [&](const dotGroup* group) { action(body, group); });
       };
       const auto takeCurves = [&](const auto* list) {
         for (; list; list = list->next) {

@@ -226,7 +226,7 @@ class Writer {
     const size_t plain = scene_.lists[PLAIN].positions.size();
     if (plain) putVarint(&data, plain);
     const bool hasLists =
-        numberOf(COLOURS) > (plain ? 1 : 0) || !scene_.lists[COLOURS].positions.empty();
+        !scene_.lists[NORMALS].positions.empty() || !scene_.lists[COLOURS].positions.empty();
     put(POOL, plain ? HAS_PLAIN_VERTICES : NO_FLAGS, data, hasLists);
     if (!hasLists) return;
     for (const ListKind kind : {NORMALS, COLOURS}) putVertices(kind);

@@ -4,12 +4,11 @@
 #include <cmath>
 #include <map>
 #include <unordered_map>
+#include <unordered_set>
 
-#include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/loop.h"
-#include "mesh/dot/primitive.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
@@ -21,14 +20,6 @@ namespace ksg {
 namespace {
 
 using Vertices = std::vector<dotVertex*>;
-
-template <class Action>
-void forEachFullGroup(const dotLodSet* set, Action action) {
-  if (!set) return;
-  writers::forEachGroup(set, [&](const dotGroup* group) {
-    if (group->lod->nearDist == 0) action(group);
-  });
-}
 
 bool hasTriangles(const dotGroup* group) {
   return group->triangles || group->strips || group->fans;
@@ -60,9 +51,10 @@ class Collector {
 
  private:
   void findAppearances() {
-    std::unordered_map<const dappAppearance*, bool> used;
+    std::unordered_set<const dappAppearance*> used;
     for (const writers::MeshSet& set : writers::meshSetsOf(shape_)) {
-      forEachFullGroup(set.levels, [&](const dotGroup* group) { used[group->appearance] = true; });
+      writers::forEachFullGroup(set.levels,
+                                [&](const dotGroup* group) { used.insert(group->appearance); });
     }
     for (const dappAppearance* a = file_->appearances->appearances.first; a; a = a->next) {
       if (a == dotDefaultAppearance || !used.count(a)) continue;
@@ -80,10 +72,9 @@ class Collector {
   }
 
   LayerUse layersOf(const dpgAttrList& attributes) {
-    const dpgAttrEntry* entry = dpgAttrListGetValue(&attributes, "Layer");
-    if (!entry || entry->count == 0) return {};
     Indices numbers;
-    for (int32_t i = entry->count - 1; i >= 0; i--) numbers.push_back(numberOf(entry->values[i]));
+    for (const char* layer : writers::layersOf(attributes)) numbers.push_back(numberOf(layer));
+    if (numbers.empty()) return {};
     if (numbers.size() == 1) return {LayerUse::ONE, numbers[0]};
     std::sort(numbers.begin(), numbers.end());
     const auto [known, isNew] =
@@ -165,37 +156,16 @@ class Collector {
         (isFan ? fans : strips).chains.push_back(numbersOf(vertices, list));
       }
     }
-    const bool isArranged = group->fans || group->strips || group->singleTriangles;
-    const auto next = isArranged ? &dotTriangle::stripNext : &dotTriangle::next;
-    Vertices corners;
-    for (const dotTriangle* t = isArranged ? group->singleTriangles : group->triangles; t;
-         t = t->*next) {
-      corners.insert(corners.end(), t->corners, t->corners + 3);
-    }
-    addSingles(corners);
+    addSingles(writers::singleTrianglesOf(group));
     if (singles.chains[0].empty()) singles.chains.clear();
     for (Primitives* found : {&fans, &strips, &singles}) {
       if (!found->chains.empty()) primitives->push_back(std::move(*found));
     }
   }
 
-  // As polylines, then single lines of two vertices each.
-  static std::vector<Vertices> linesOf(const dotGroup* group) {
-    std::vector<Vertices> lines;
-    for (const dotPolyline* p = group->polylines; p; p = p->next) {
-      lines.push_back(writers::verticesOf(p));
-    }
-    const bool isArranged = group->polylines || group->singleLines;
-    const auto next = isArranged ? &dotLine::chainNext : &dotLine::next;
-    for (const dotLine* l = isArranged ? group->singleLines : group->lines; l; l = l->*next) {
-      lines.push_back({l->ends[0], l->ends[1]});
-    }
-    return lines;
-  }
-
   void addLines(const dotGroup* group, ListKind list, std::vector<Primitives>* primitives) {
     Primitives polylines{POLYLINES, {}}, singles{SINGLE_LINES, {}};
-    for (const Vertices& line : linesOf(group)) {
+    for (const Vertices& line : writers::linesOf(group)) {
       const Indices numbers = numbersOf(line, list);
       if (numbers.size() > 2) {
         polylines.chains.push_back(numbers);
@@ -212,7 +182,7 @@ class Collector {
   // False when there is nothing in full detail.
   bool addMeshes(const dotLodSet* set, const LayerUse& layers, const Indices* edgeLines = nullptr) {
     bool hasGroup = false;
-    forEachFullGroup(set, [&](const dotGroup* group) {
+    writers::forEachFullGroup(set, [&](const dotGroup* group) {
       hasGroup = true;
       if (!hasTriangles(group) && !group->lines) return;
       // What has no appearance of its own is an edge, unless there are triangles.
@@ -246,7 +216,7 @@ class Collector {
 
   // One chain of all lines, as far as they hang together.
   static Vertices chainOf(const dotGroup* group) {
-    const std::vector<Vertices> lines = linesOf(group);
+    const std::vector<Vertices> lines = writers::linesOf(group);
     Vertices chain = lines.front();
     const auto meets = [](const dotVertex* a, const dotVertex* b) { return a->coord == b->coord; };
     for (size_t i = 1; i < lines.size(); i++) {

@@ -2,30 +2,18 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
 #include "geometry/dgl/face.h"
-#include "mesh/dot/group.h"
-#include "mesh/dot/lod.h"
-#include "structure/dapp/appearance.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/test_file.h"
 #include "writers/test_bytes.h"
+#include "writers/test_product.h"
 
 namespace {
 
-// A red triangle of the size 1 x 2 in a face of a solid.
-struct Ksg : testing::Test {
+// A red triangle in a face of a solid.
+struct Ksg : testing::Test, TestShape {
   Ksg() {
-    file->outputs.reset();  // files come into place at once
-    file->outputDirectory = (file.folder + "/out").c_str();
-    dvfAssemblySetShapeFileName(node, "frame.\?\?\?");
-    const float red[3] = {1, 0, 0};
-    file->context.appearance = dappFileGetColourAppearance(file->appearances, red);
     file->context.bodyKind = DVF_BODY_SOLID;
-    file.addTriangle(node, 1, 2);
-    face = node->shape->bodies->lods->containers->faces;
+    face = addRedTriangle();
   }
 
   std::string write() {
@@ -33,8 +21,6 @@ struct Ksg : testing::Test {
     return file.read("out/frame.ksg");
   }
 
-  dvfTestFile file;
-  dvfAssembly* node = file.addNode(file->rootLibrary, "part");
   dglFace* face;
 };
 
@@ -80,13 +66,7 @@ TEST_F(Ksg, Binary) {
   ASSERT_EQ(bytes.substr(0, 10), "KS-KSG0100");
   EXPECT_EQ(numberAt(bytes, 10), 25u);
   EXPECT_EQ(numberAt(bytes, 21), bytes.size() - 25);
-  std::string hex;
-  char digits[3];
-  for (const char c : inflated(bytes.substr(25))) {
-    snprintf(digits, sizeof digits, "%02x", static_cast<uint8_t>(c));
-    hex += digits;
-  }
-  EXPECT_EQ(hex,
+  EXPECT_EQ(hexOf(inflated(bytes.substr(25))),
             "0580"
             "2080"
             "21120c010000803f0000000000000000"  // a base colour
@@ -109,11 +89,6 @@ TEST_F(Ksg, Binary) {
             "0000000000000000");
 }
 
-TEST_F(Ksg, AFullDiskFailsTheJob) {
-  const FullDisk disk(20);
-  EXPECT_EQ(dvfKsgShapeWrite(file.get(), node), -1);
-  EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("frame.ksg]: File too large\n"));
-  EXPECT_FALSE(file.temporary.has("out/frame.ksg"));
-}
+TEST_F(Ksg, AFullDiskFailsTheJob) { expectFailureOnAFullDisk(dvfKsgShapeWrite, "frame.ksg"); }
 
 }  // namespace

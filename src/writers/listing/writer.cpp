@@ -40,7 +40,7 @@ namespace {
 enum ErrorCode : int32_t { CANT_OPEN = 11223, CANT_WRITE = 11224, NO_NAME = 11225 };
 
 constexpr double kSameScale = 0.0001;
-constexpr char kNoPlace[] = " ORIENTATION 0.0 0.0 0.0 0.0 0.0 0.0\n";
+constexpr char kNoPlace[] = "ORIENTATION 0.0 0.0 0.0 0.0 0.0 0.0";
 
 // What ends a line or a field becomes another sign.
 std::string field(const char* text, char separator = '\n') {
@@ -79,7 +79,7 @@ class Listing {
 void Listing::putPlacement(const dvfAssembly* node, const std::string& name) {
   const double* matrix = writers::placementOf(node, node->instanceOf);
   if (!matrix) {
-    if (count_ != 1) text_ += std::to_string(count_) + kNoPlace;
+    if (count_ != 1) put(kNoPlace);
     return;
   }
   double translation[3], rotation[4], scale[3], angles[3];
@@ -180,7 +180,7 @@ bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, s
     }
     put("PARENT-NAME " + name);
     put("COMPONENT-ORDER 1");
-    text_ += std::to_string(count_) + kNoPlace;
+    put(kNoPlace);
     put("ITEM-NAME " + item);
   }
   for (const auto& children : writers::childListsOf(node, definition)) {

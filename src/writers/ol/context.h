@@ -88,11 +88,10 @@ struct Context : File {
 
 void prepare(Context* context);
 
-// Each returns false after reporting what failed.
-bool writeTables(Context* context);      // section 0
-bool writeTopology(Context* context);    // section 1
-bool writeWireframes(Context* context);  // section 2
-bool writeGeometry(Context* context);    // section 3, in double precision 4
+void writeTables(Context* context);      // section 0
+void writeTopology(Context* context);    // section 1
+void writeWireframes(Context* context);  // section 2
+void writeGeometry(Context* context);    // section 3, in double precision 4
 
 // Of one container: what section 0 has to hold for its datums and its markups, and their records in
 // its shell.
@@ -102,7 +101,7 @@ void prepareMarkups(Context* context, const dvfContainer* container);
 void writeMarkups(Context* context, const dvfContainer* container);
 
 // Starts the next section and opens its record, which ends with close(&output).
-bool startSection(Context* context);
+void startSection(Context* context);
 
 // For prepare(): a record refers to the appearance.
 void use(Context* context, const dappAppearance* appearance);

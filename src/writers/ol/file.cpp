@@ -85,8 +85,8 @@ void writeHeader(File* file, int64_t end) {
   if (version && !output->text) writeVersion(output);
 }
 
-bool finish(File* file, bool good) {
-  if (good && !file->output.text) good = writeSections(file);
+bool finish(File* file) {
+  const bool good = file->output.text || writeSections(file);
   if (dfuFileFinish(std::exchange(file->output.file, nullptr), good)) return true;
   if (errno == 0) return false;  // what else was wrong has been reported
   dpgError(11144, 1, "Failed to write output file [%s]: %s\n", file->fileName.c_str(),

@@ -41,6 +41,6 @@ void writeHeader(File* file, int64_t end);
 
 // Writes what is in memory and closes the file. Unless it is whole, it is removed and false is
 // returned (reported).
-bool finish(File* file, bool good);
+bool finish(File* file);
 
 }  // namespace ol

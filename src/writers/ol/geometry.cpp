@@ -87,8 +87,8 @@ void writeCurves(Output* output, CurveTable* table, Tag tag) {
 
 }  // namespace
 
-bool writeGeometry(Context* context) {
-  if (!startSection(context)) return false;
+void writeGeometry(Context* context) {
+  startSection(context);
   int32_t surfaces = 0, loops = 0;
   for (const dvfContainer* container : context->containers) {
     for (const dglFace* face = container->faces; face; face = face->next) {
@@ -101,7 +101,6 @@ bool writeGeometry(Context* context) {
   writeCurves(&context->output, &context->curves, Tag::curve);
   writeCurves(&context->output, &context->trims, Tag::pscurve);
   close(&context->output);
-  return true;
 }
 
 }  // namespace ol

@@ -1,8 +1,6 @@
 // Exact geometry in shape files.
 #include <gtest/gtest.h>
 
-#include "foundation/dpg/pool.h"
-#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/edge_list.h"
@@ -10,12 +8,12 @@
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
-#include "platform/plat/test_folder.h"
-#include "structure/dapp/file.h"
+#include "geometry/dgl/test_surfaces.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shape.h"
+#include "structure/dvf/test_bare_file.h"
 #include "writers/ol/writer.h"
 
 namespace {
@@ -24,12 +22,8 @@ constexpr double kOrigin[3] = {0, 0, 0}, kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, k
 
 // A node with two faces, of which each is bounded by all sides of its surface: a cylinder, and a
 // straight wall on a line.
-struct OlGeometry : testing::Test {
+struct OlGeometry : testing::Test, dvfTestBareFile {
   OlGeometry() {
-    dvfInit();
-    file.recipe = &recipe;
-    file.outputDirectory = folder.path.c_str();
-    file.appearances = dappFileCreate();
     file.outputFlags = DVF_OUTPUT_ANALYTICAL;
     file.optionFlags = DVF_OPTION_HOST_EDGES;
     node = dvfAssemblyCreate();
@@ -39,19 +33,10 @@ struct OlGeometry : testing::Test {
     wall = addFace(dglSurfaceCreateExtrusion(dglCurveCreateLine(kOrigin, kX), kZ, 1));
     cylinder = addFace(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
   }
-  ~OlGeometry() override {
-    dvfAssemblyDelete(node);
-    dappFileDelete(file.appearances);
-    dpgPurge();
-  }
+  ~OlGeometry() override { dvfAssemblyDelete(node); }
 
   dglFace* addFace(dglSurface* surface) {
-    dglFace* face = dglFaceCreate();
-    dglFaceSetSurface(face, surface);
-    dglLoop* loop = dglLoopCreate();
-    dglLoopBuildDefault(face, loop);
-    loop->type = DGL_LOOP_OUTER;
-    dglFaceAddLoop(face, loop);
+    dglFace* face = wholeFace(surface);
     dvfContainerAddFace(container, face);
     return face;
   }
@@ -60,9 +45,6 @@ struct OlGeometry : testing::Test {
     return folder.read("exact.ol");
   }
 
-  TestFolder folder;
-  drcpFile recipe = {};
-  dvfFile file = {};
   dvfAssembly* node;
   dvfContainer* container;
   dglFace* cylinder;

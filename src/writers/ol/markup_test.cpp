@@ -5,23 +5,20 @@
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/value.h"
-#include "foundation/drcp/recipe.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
-#include "platform/plat/test_folder.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shape.h"
+#include "structure/dvf/test_bare_file.h"
 #include "writers/ol/markup_text.h"
 #include "writers/ol/writer.h"
 #include "writers/test_bytes.h"
@@ -32,13 +29,9 @@ using testing::Not;
 namespace {
 
 // A node with one planar markup.
-struct OlMarkup : testing::Test {
+struct OlMarkup : testing::Test, dvfTestBareFile {
   OlMarkup() {
-    dvfInit();
-    file.recipe = &recipe;
-    file.outputDirectory = folder.path.c_str();
     file.outputFlags = DVF_OUTPUT_ASCII_OL | DVF_OUTPUT_ANNOT_PLANAR;
-    file.appearances = dappFileCreate();
     node = dvfAssemblyCreate();
     dvfAssemblySetShapeFileName(node, "note.???");
     dvfShape* shape = dvfAssemblyCreateShape(node);
@@ -46,11 +39,7 @@ struct OlMarkup : testing::Test {
     dvfBody* body = dvfShapeFindBody(shape, DVF_BODY_DATUM, 0, nullptr);
     dvfContainerAddAnnotation(dvfBodyLodGetContainer(dvfBodyGetLod(body, 0), 0), markup);
   }
-  ~OlMarkup() override {
-    dvfAssemblyDelete(node);
-    dappFileDelete(file.appearances);
-    dpgPurge();
-  }
+  ~OlMarkup() override { dvfAssemblyDelete(node); }
 
   // A triangle at `x`, which tells it from others.
   dotGroup* addGroup(dvfMarkupLodType type, float x) {
@@ -70,9 +59,6 @@ struct OlMarkup : testing::Test {
     return folder.read(name);
   }
 
-  TestFolder folder;
-  drcpFile recipe = {};
-  dvfFile file = {};
   dvfAssembly* node;
   dvfMarkup* markup;
 };

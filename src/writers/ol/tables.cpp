@@ -240,8 +240,8 @@ void writeLineStyleUse(Context* context, const dglEdgeLineStyle* style) {
   write(&context->output, LineStyleUseRecord{used->second});
 }
 
-bool writeTables(Context* context) {
-  if (!startSection(context)) return false;
+void writeTables(Context* context) {
+  startSection(context);
   writeCopyrights(context);
   writeAppearances(context);
   writeLineStyles(context);
@@ -258,7 +258,6 @@ bool writeTables(Context* context) {
   writeTolerances(context);
   writeBodies(context);
   close(&context->output);
-  return true;
 }
 
 }  // namespace ol

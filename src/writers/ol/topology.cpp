@@ -131,18 +131,17 @@ std::vector<const dglLoop*> loopsOf(const dglFace* face) {
   return loops;
 }
 
-bool writeTopology(Context* context) {
-  if (!startSection(context)) return false;
+void writeTopology(Context* context) {
+  startSection(context);
   Counters next;
   for (const dvfBody* body = context->shape->bodies; body; body = body->next) {
     for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) writeRegion(context, lod, &next);
   }
   close(&context->output);
-  return true;
 }
 
-bool writeWireframes(Context* context) {
-  if (!startSection(context)) return false;
+void writeWireframes(Context* context) {
+  startSection(context);
   int32_t number = 0;
   for (const dvfContainer* container : context->containers) {
     for (const dglEdgeList* list = container->edgeLists; list; list = list->next) {
@@ -154,7 +153,6 @@ bool writeWireframes(Context* context) {
     }
   }
   close(&context->output);
-  return true;
 }
 
 }  // namespace ol

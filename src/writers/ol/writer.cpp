@@ -41,17 +41,18 @@ bool openFile(Context* context) {
   return true;
 }
 
-constexpr bool (*kSectionWriters[])(Context*) = {writeTables, writeTopology, writeWireframes,
+constexpr void (*kSectionWriters[])(Context*) = {writeTables, writeTopology, writeWireframes,
                                                  writeGeometry, writeGeometry};
 
-// The header with the sections of an ASCII file; those of a binary one are left in memory.
+// The header with the sections of an ASCII file; those of a binary one are left in memory. False,
+// after a report, when there is no file.
 bool writeContent(Context* context) {
   prepare(context);
   if (!openFile(context)) return false;
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing header\n");
   writeHeader(context, -1);
   for (size_t i = 0; i < context->sections.size(); i++) {
-    if (!kSectionWriters[context->sections[i].number](context)) return false;
+    kSectionWriters[context->sections[i].number](context);
   }
   return true;
 }
@@ -74,7 +75,7 @@ Mode thumbnailMode(const dvfFile* file) {
 
 }  // namespace
 
-bool startSection(Context* context) {
+void startSection(Context* context) {
   assert(context->startedSections < context->sections.size());
   const size_t started = context->startedSections++;
   Section& section = context->sections[started];
@@ -85,7 +86,6 @@ bool startSection(Context* context) {
   context->output.section = section.number;
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing section %d\n", section.number);
   open(&context->output, SectionRecord{section.number});
-  return true;
 }
 
 Text text(const char* text) {
@@ -121,15 +121,15 @@ int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
 
   const bool good = ol::writeContent(&context);
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_SECTIONS, "Writing complete\n");
-  if (!context.output.file) return -1;
-  if (!good || context.output.text || !file->writing) return ol::finish(&context, good) ? 0 : -1;
+  if (!good) return -1;
+  if (context.output.text || !file->writing) return ol::finish(&context) ? 0 : -1;
 
   size_t size = 0;
   for (const ol::Section& section : context.sections) size += section.bytes.size();
   const auto rest = std::make_shared<ol::File>(std::move(context));
   const auto written = std::make_shared<bool>();
   file->writing->add(
-      size, [=] { *written = ol::finish(rest.get(), true); },
+      size, [=] { *written = ol::finish(rest.get()); },
       [=] {
         if (!*written) file->shapeFailed = dpgErrors.jobFailed = true;
       });

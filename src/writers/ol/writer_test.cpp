@@ -4,10 +4,8 @@
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/value.h"
-#include "foundation/drcp/recipe.h"
 #include "geometry/dgl/edge_style.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/ms_curve.h"
@@ -29,6 +27,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/markup.h"
 #include "structure/dvf/shape.h"
+#include "structure/dvf/test_bare_file.h"
 #include "writers/ol/records/datums.h"
 #include "writers/ol/records/input.h"
 #include "writers/ol/records/markup.h"
@@ -41,12 +40,8 @@
 namespace {
 
 // A node with one red face: a unit square of two triangles that face up.
-struct OlTest : testing::Test {
+struct OlTest : testing::Test, dvfTestBareFile {
   OlTest() {
-    dvfInit();
-    file.recipe = &recipe;
-    file.outputDirectory = folder.path.c_str();
-    file.appearances = dappFileCreate();
     node = dvfAssemblyCreate();
     dvfAssemblySetName(node, "square");
     dvfAssemblySetShapeFileName(node, "square.???");
@@ -74,16 +69,9 @@ struct OlTest : testing::Test {
     dvfBody* body = dvfShapeFindBody(shape, DVF_BODY_SOLID, 0, nullptr);
     dvfContainerAddFace(dvfBodyLodGetContainer(dvfBodyGetLod(body, 0), 0), face);
   }
-  ~OlTest() override {
-    dvfAssemblyDelete(node);
-    dappFileDelete(file.appearances);
-    dpgPurge();
-  }
+  ~OlTest() override { dvfAssemblyDelete(node); }
   std::string written() { return folder.read("square.ol"); }
 
-  TestFolder folder;
-  drcpFile recipe = {};
-  dvfFile file = {};
   dvfAssembly* node;
   dappAppearance* red;
   dotGroup* group;

@@ -15,6 +15,7 @@
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dmd/vector.h"
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/curve_eval.h"
 #include "geometry/dnrb/surface.h"
@@ -46,9 +47,7 @@ bool findFrame(const double x[3], const double y[3], const double z[3], int rule
   r[0] = unit(x, &frame->x);
   r[1] = unit(y, &frame->y);
   r[2] = unit(z, &frame->z);
-  const Point &a = frame->x, &b = frame->y, &c = frame->z;
-  const double volume = (a[1] * b[2] - a[2] * b[1]) * c[0] + (a[2] * b[0] - a[0] * b[2]) * c[1] +
-                        (a[0] * b[1] - a[1] * b[0]) * c[2];
+  const double volume = dot(cross(frame->x.data(), frame->y.data()), frame->z.data());
   return volume >= kRightAngles &&
          (!(rule & ROUND) || std::fabs(r[0] - r[1]) <= kSameLength * r[0]) &&
          (!(rule & BALL) || std::fabs(r[0] - r[2]) <= kSameLength * r[0]);
@@ -201,9 +200,6 @@ bool putMembers(Output* output, const dglCurve* curve) {
   return true;
 }
 
-// Asked for by some old viewers: NURB forms after the others.
-bool isSet(const char* variable) { return getenv(variable) != nullptr; }
-
 // ---- Surfaces
 
 void putRange(Output* output, const dglSurface* surface, double scaleU, double scaleV) {
@@ -303,8 +299,9 @@ void putLoops(Output* output, dglFace* face, dglCurve* dglEdge::*trim) {
 }  // namespace
 
 bool putCurve(Output* output, const dglCurve* curve) {
-  static const bool alsoNurb = isSet("dvfOL_USE_CURVETONURB");
-  static const bool alsoNurbOfAll = isSet("dvfOL_USE_COMPTONURB");
+  // Some old viewers ask for NURB forms after the others.
+  static const bool alsoNurb = getenv("dvfOL_USE_CURVETONURB");
+  static const bool alsoNurbOfAll = getenv("dvfOL_USE_COMPTONURB");
   if (curve->flags & DGL_CURVE_POINT) return true;
   bool good = false, isDone = !alsoNurb;
   switch (curve->type) {

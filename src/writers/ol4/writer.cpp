@@ -5,7 +5,6 @@
 #include <optional>
 #include <unordered_map>
 
-#include "foundation/dpg/attributes.h"
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
@@ -47,11 +46,10 @@ class Writer {
   // Each by its first use.
   void putLayers(const dvfShape* shape) {
     const auto add = [this](const dpgAttrList& attributes) {
-      const dpgAttrEntry* entry = dpgAttrListGetValue(&attributes, "Layer");
-      for (int32_t i = entry ? entry->count - 1 : -1; i >= 0; i--) {
+      for (const char* layer : writers::layersOf(attributes)) {
         const auto number = static_cast<int32_t>(layers_.size());
-        if (!layers_.emplace(entry->values[i], number).second) continue;
-        std::string name = entry->values[i];
+        if (!layers_.emplace(layer, number).second) continue;
+        std::string name = layer;
         std::replace(name.begin(), name.end(), ' ', '_');
         output_.put(LAYER, ' ');
         output_.putText(name);
@@ -68,9 +66,8 @@ class Writer {
   }
 
   void putLayerUse(const dpgAttrList& attributes) {
-    const dpgAttrEntry* entry = dpgAttrListGetValue(&attributes, "Layer");
-    for (int32_t i = entry ? entry->count - 1 : -1; i >= 0; i--) {
-      const auto known = layers_.find(entry->values[i]);
+    for (const char* layer : writers::layersOf(attributes)) {
+      const auto known = layers_.find(layer);
       if (known == layers_.end()) continue;
       output_.put(LAYER_INDEX, '\0');
       output_.putIntegers({known->second});
@@ -149,9 +146,7 @@ class Writer {
   // ---- Triangles
 
   void putMeshes(const dotLodSet* set, const dpgAttrList& attributes) {
-    if (!set) return;
-    writers::forEachGroup(set, [&](const dotGroup* group) {
-      if (group->lod->nearDist != 0) return;
+    writers::forEachFullGroup(set, [&](const dotGroup* group) {
       const std::vector<dotVertex*> corners = writers::trianglesOf(group);
       if (corners.empty()) return;
       putColour(group->appearance);

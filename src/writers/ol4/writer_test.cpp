@@ -2,36 +2,22 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
-#include "structure/dapp/appearance.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/test_file.h"
 #include "writers/test_bytes.h"
+#include "writers/test_product.h"
 
 namespace {
 
 constexpr double kOrigin[3] = {0, 0, 0}, kX[3] = {1, 0, 0}, kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
 
 // A red triangle in a quilt, on the layer "top view".
-struct Ol4 : testing::Test {
-  Ol4() {
-    file->outputs.reset();  // files come into place at once
-    file->outputDirectory = (file.folder + "/out").c_str();
-    dvfAssemblySetShapeFileName(node, "frame.\?\?\?");
-    const float red[3] = {1, 0, 0};
-    file->context.appearance = dappFileGetColourAppearance(file->appearances, red);
-    file.addTriangle(node, 1, 2);
-    dpgAttrListAddValue(&face()->attributes, dpgLayerKey, dpgStringShare("top view"));
-  }
-
-  dglFace* face() { return node->shape->bodies->lods->containers->faces; }
+struct Ol4 : testing::Test, TestShape {
+  Ol4() { dpgAttrListAddValue(&face->attributes, dpgLayerKey, dpgStringShare("top view")); }
 
   std::string writeText() {
     file->outputFlags |= DVF_OUTPUT_ASCII_OL;
@@ -39,8 +25,7 @@ struct Ol4 : testing::Test {
     return file.read("out/frame.ol");
   }
 
-  dvfTestFile file;
-  dvfAssembly* node = file.addNode(file->rootLibrary, "part");
+  dglFace* face = addRedTriangle();
 };
 
 TEST_F(Ol4, Triangles) {
@@ -72,9 +57,9 @@ TEST_F(Ol4, ExactGeometry) {
   dglSurface* cone = dglSurfaceCreateCone(kOrigin, kX, nullptr, kZ, 0.5, 0.5, 2, 3);
   double u[] = {0, 1}, v[] = {0, 4};
   dglSurfaceSetRange(cone, u, v);
-  dglFaceSetSurface(face(), cone);
-  dglFaceAddLoop(face(), dglLoopCreate());
-  face()->defaultLoop = 1;
+  dglFaceSetSurface(face, cone);
+  dglFaceAddLoop(face, dglLoopCreate());
+  face->defaultLoop = 1;
   dglCurve* arc = dglCurveCreateCircle(kOrigin, kX, kY, nullptr, 2);
   const double range[] = {0, 3};
   dglCurveCalculateInfo(arc, range);
@@ -104,11 +89,6 @@ EndQuilt
 )");
 }
 
-TEST_F(Ol4, AFullDiskFailsTheJob) {
-  const FullDisk disk(20);
-  EXPECT_EQ(dvfOlWriteV4(file.get(), node), -1);
-  EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("frame.ol]: File too large\n"));
-  EXPECT_FALSE(file.temporary.has("out/frame.ol"));
-}
+TEST_F(Ol4, AFullDiskFailsTheJob) { expectFailureOnAFullDisk(dvfOlWriteV4, "frame.ol"); }
 
 }  // namespace

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <unordered_set>
 
+#include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "geometry/dm/matrix.h"
+#include "mesh/dot/primitive.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/shape.h"
@@ -69,11 +72,40 @@ std::vector<dotVertex*> trianglesOf(const dotGroup* group) {
   return corners;
 }
 
+std::vector<dotVertex*> singleTrianglesOf(const dotGroup* group) {
+  const bool isArranged = group->fans || group->strips || group->singleTriangles;
+  const auto next = isArranged ? &dotTriangle::stripNext : &dotTriangle::next;
+  std::vector<dotVertex*> corners;
+  for (const dotTriangle* t = isArranged ? group->singleTriangles : group->triangles; t;
+       t = t->*next) {
+    corners.insert(corners.end(), t->corners, t->corners + 3);
+  }
+  return corners;
+}
+
 std::vector<dotVertex*> verticesOf(const dotPolyline* polyline) {
   dotVertex** vertices;
   const int count = dotLineChainPolyline(polyline, &vertices);
   const dpgOwned<dotVertex*> owned(vertices);
   return {vertices, vertices + count};
+}
+
+std::vector<std::vector<dotVertex*>> linesOf(const dotGroup* group) {
+  std::vector<std::vector<dotVertex*>> lines;
+  for (const dotPolyline* p = group->polylines; p; p = p->next) lines.push_back(verticesOf(p));
+  const bool isArranged = group->polylines || group->singleLines;
+  const auto next = isArranged ? &dotLine::chainNext : &dotLine::next;
+  for (const dotLine* l = isArranged ? group->singleLines : group->lines; l; l = l->*next) {
+    lines.push_back({l->ends[0], l->ends[1]});
+  }
+  return lines;
+}
+
+std::vector<const char*> layersOf(const dpgAttrList& attributes) {
+  const dpgAttrEntry* entry = dpgAttrListGetValue(&attributes, dpgLayerKey->name);
+  if (!entry) return {};
+  const char* const* first = entry->values;
+  return {std::reverse_iterator(first + entry->count), std::reverse_iterator(first)};
 }
 
 // ---- Placement

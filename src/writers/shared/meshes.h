@@ -10,6 +10,7 @@
 #include "mesh/dot/triangle.h"
 
 struct dotVertex;
+struct dpgAttrList;
 struct dvfBody;
 struct dvfShape;
 
@@ -28,6 +29,15 @@ std::vector<MeshSet> meshSetsOf(const dvfShape* shape);
 template <class Action>
 void forEachGroup(const dotLodSet* set, Action action) {
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {
+    for (const dotGroup* group = lod->groups; group; group = group->next) action(group);
+  }
+}
+
+// Those in full detail. `set` may be null.
+template <class Action>
+void forEachFullGroup(const dotLodSet* set, Action action) {
+  for (const dotLod* lod = set ? set->lods : nullptr; lod; lod = lod->next) {
+    if (lod->nearDist != 0) continue;
     for (const dotGroup* group = lod->groups; group; group = group->next) action(group);
   }
 }
@@ -51,11 +61,20 @@ std::vector<dotVertex*> trianglesOf(const dotGroup* group);
 // The same for a single strip or fan.
 std::vector<dotVertex*> trianglesOf(const dotStrip* record, bool isFan);
 
-// In their order along the strip or fan. None, with a warning, when its triangles don't hang together
-// as one: they have to be written singly.
+// The same for what stands beside strips and fans: all triangles when nobody arranged them.
+std::vector<dotVertex*> singleTrianglesOf(const dotGroup* group);
+
+// In their order along the strip or fan. None, with a warning, when its triangles don't hang
+// together as one: they have to be written singly.
 std::vector<dotVertex*> verticesOf(const dotStrip* record, bool isFan);
 
 std::vector<dotVertex*> verticesOf(const dotPolyline* polyline);
+
+// The vertices of each polyline, then of each single line.
+std::vector<std::vector<dotVertex*>> linesOf(const dotGroup* group);
+
+// The layers of a body, a face or curves, the last one first. Shared strings.
+std::vector<const char*> layersOf(const dpgAttrList& attributes);
 
 // How the meshes of a body lie in the file, for formats in which bodies have no place of their own.
 class Placement {

@@ -4,6 +4,8 @@
 #include <charconv>
 
 #include "foundation/dfu/file.h"
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
@@ -62,14 +64,21 @@ std::string materialFileName(const dvfFile* file) {
 
 namespace {
 
-std::string format(double number, std::chars_format kind) {
+std::string format(double number, std::chars_format kind, int precision) {
   char text[400];  // the largest number has 309 digits before its point
-  return {text, std::to_chars(text, std::end(text), number + 0.0, kind, 6).ptr};
+  return {text, std::to_chars(text, std::end(text), number, kind, precision).ptr};
 }
 
 }  // namespace
 
-std::string general(double number) { return format(number, std::chars_format::general); }
-std::string fixed(double number) { return format(number, std::chars_format::fixed); }
+std::string general(double number) { return format(number + 0.0, std::chars_format::general, 6); }
+std::string fixed(double number) { return decimal(number + 0.0, 6); }
+std::string decimal(double number, int decimals) {
+  return format(number, std::chars_format::fixed, decimals);
+}
+
+std::string languageText(const char* text) {
+  return dpgEmptyIfNull(dpgStringConvert(dpgLanguageCharSetGet(), dpgCharSetGetSystem(), text));
+}
 
 }  // namespace writers

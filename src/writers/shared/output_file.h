@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <type_traits>
 
 #include "structure/dvf/names/output_files.h"
 
@@ -36,5 +37,26 @@ std::string materialFileName(const dvfFile* file);
 // zero without a sign.
 std::string general(double number);
 std::string fixed(double number);
+
+// With so many decimals; zero keeps its sign.
+std::string decimal(double number, int decimals);
+
+// "0.5, 1, 0", each as above or an integer.
+template <class Number>
+std::string list(const Number* numbers, size_t count, const char* separator = ", ") {
+  std::string text;
+  for (size_t i = 0; i < count; i++) {
+    if (i) text += separator;
+    if constexpr (std::is_integral_v<Number>) {
+      text += std::to_string(numbers[i]);
+    } else {
+      text += general(numbers[i]);
+    }
+  }
+  return text;
+}
+
+// In the character set of the language; "" for null.
+std::string languageText(const char* text);
 
 }  // namespace writers

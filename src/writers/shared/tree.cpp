@@ -1,9 +1,6 @@
 #include "writers/shared/tree.h"
 
-#include "foundation/dpg/charset.h"
-#include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/text.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/assembly.h"
 
@@ -34,10 +31,6 @@ const double* placementOf(const dvfAssembly* node, const dvfAssembly* definition
   if (!dmdMatrixIsIdentity(node->transform)) return node->transform;
   return definition && !dmdMatrixIsIdentity(definition->transform) ? definition->transform
                                                                    : nullptr;
-}
-
-std::string languageText(const char* text) {
-  return dpgEmptyIfNull(dpgStringConvert(dpgLanguageCharSetGet(), dpgCharSetGetSystem(), text));
 }
 
 }  // namespace writers

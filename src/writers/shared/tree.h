@@ -2,7 +2,6 @@
 // own.
 #pragma once
 
-#include <string>
 #include <vector>
 
 struct dvfAssembly;
@@ -17,8 +16,5 @@ std::vector<std::vector<dvfAssembly*>> childListsOf(const dvfAssembly* node,
 
 // The node's placement, else that of its definition; null when both stay where they are.
 const double* placementOf(const dvfAssembly* node, const dvfAssembly* definition);
-
-// In the character set of the language; "" for null.
-std::string languageText(const char* text);
 
 }  // namespace writers

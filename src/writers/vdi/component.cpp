@@ -70,9 +70,7 @@ const char* libraryFile(const dvfAssembly* library) {
 
 template <class Number>
 std::string braced(const Number* numbers, size_t count) {
-  std::string text = "{ ";
-  for (size_t i = 0; i < count; i++) text += (i ? ", " : "") + writers::general(numbers[i]);
-  return text + " }";
+  return "{ " + writers::list(numbers, count) + " }";
 }
 
 bool isAll(const double values[3], double value) {
@@ -136,11 +134,7 @@ Scene::Id Scene::makeId(const Component& component, const Id& prefix) {
   if (leaf.empty() && component.definition) leaf = nameOf(component.definition);
   if (leaf.empty()) leaf = component.path;
   if (leaf.empty()) return {};
-  const std::string wanted = *prefix + "/" + leaf;
-  int* number = &lastNumbers_[wanted];
-  std::string id = wanted;
-  while (!ids_.insert(id).second) id = wanted + "_" + std::to_string(++*number);
-  return id;
+  return ids_.take(*prefix + "/" + leaf);
 }
 
 // ---- Blocks
@@ -321,9 +315,7 @@ void Scene::putVisual(const Component& c) {
   if (!shape && !appearance && !hidden) return;
   open("Visual ");
   if (shape) {
-    std::string path = dpgEmptyIfNull(file_->outputSubDirectory);
-    if (!path.empty() && path.back() != '/') path += '/';
-    path += shape;
+    const std::string path = pathTo(shape);
     put("Geometry {\"" + escaped(path.substr(0, path.rfind('.'))) + "\"}");
   }
   if (appearance && appearance->name) {
@@ -342,13 +334,8 @@ void Scene::putLight(const dvfLight* light) {
   open("Light ");
   put(std::string("Type {") + kTypes[light->type] + "}");
   put(light->off ? "State {Off}" : "State {On}");
-  const auto numbers = [](const float* values, size_t count) {
-    std::string text;
-    for (size_t i = 0; i < count; i++) text += (i ? ", " : "") + writers::general(values[i]);
-    return "{" + text + "}";
-  };
-  put("Colour " + numbers(light->colour, 3));
-  if (light->type == DVF_LIGHT_SPOT) put("Cone " + numbers(light->coneAngles, 2));
+  put("Colour {" + writers::list(light->colour, 3) + "}");
+  if (light->type == DVF_LIGHT_SPOT) { put("Cone {" + writers::list(light->coneAngles, 2) + "}"); }
   close();
 }
 

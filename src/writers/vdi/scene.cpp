@@ -11,7 +11,6 @@
 
 #include <cstdio>
 #include <ctime>
-#include <unordered_set>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filecopy.h"
@@ -134,19 +133,21 @@ std::string escapedName(std::string_view text) {
   return result;
 }
 
-// Libraries and their definitions are referred to by their names, so these must differ. Those of two
-// files called "bolt.prt" don't.
+std::string Names::take(const std::string& wanted) {
+  int* number = &lastNumbers_[wanted];
+  std::string name = wanted;
+  while (!taken_.insert(name).second) name = wanted + "_" + std::to_string(++*number);
+  return name;
+}
+
+// Libraries and their definitions are referred to by their names, so these must differ. Those of
+// two files called "bolt.prt" don't.
 Scene::Scene(dvfFile* file, int version, const Settings& settings)
     : file_(file), version_(version), settings_(settings) {
   const auto giveNames = [this](const dvfAssembly* first) {
-    std::unordered_set<std::string> taken;
+    Names names;
     for (const dvfAssembly* node = first; node; node = node->nextSibling) {
-      if (!node->name) continue;
-      std::string name = nameOf(node);
-      for (int number = 1; !taken.insert(name).second; number++) {
-        name = nameOf(node) + "_" + std::to_string(number);
-      }
-      names_[node] = name;
+      if (node->name) names_[node] = names.take(nameOf(node));
     }
   };
   giveNames(file->libraries);
@@ -159,6 +160,12 @@ void Scene::put(std::string_view lines) {
     text_.append(indent_, ' ').append(lines.substr(0, length)) += '\n';
     lines.remove_prefix(std::min(length + 1, lines.size()));
   }
+}
+
+std::string Scene::pathTo(const char* name) const {
+  std::string path = dpgEmptyIfNull(file_->outputSubDirectory);
+  if (!path.empty() && path.back() != '/') path += '/';
+  return path + name;
 }
 
 void Scene::putHeader() {
@@ -193,9 +200,7 @@ void Scene::putHeader() {
 bool Scene::write() {
   putHeader();
   if (file_->appearances && file_->appearances->appearances.first) {
-    std::string folder = dpgEmptyIfNull(file_->outputSubDirectory);
-    if (!folder.empty() && folder.back() != '/') folder += '/';
-    put("UseLibrary (File=\"" + escaped(folder + dpgEmptyIfNull(file_->outputName)) +
+    put("UseLibrary (File=\"" + escaped(pathTo(dpgEmptyIfNull(file_->outputName))) +
         "\"; Type=MaterialsFile ){\n}");
     if (dbgfMaterialWrite(file_, file_->appearances) != 0) return false;
   }

@@ -38,6 +38,16 @@ struct Settings {
 std::string escaped(std::string_view text);
 std::string escapedName(std::string_view text);
 
+// Names of which each is given once: "bolt", then "bolt_1", "bolt_2" ...
+class Names {
+ public:
+  std::string take(const std::string& wanted);
+
+ private:
+  std::unordered_set<std::string> taken_;
+  std::unordered_map<std::string, int> lastNumbers_;
+};
+
 class Scene {
  public:
   Scene(dvfFile* file, int version, const Settings& settings);
@@ -81,14 +91,14 @@ class Scene {
   }
 
   std::string nameOf(const dvfAssembly* node) const;
+  std::string pathTo(const char* name) const;  // of another file of the job, as scenes refer to it
 
   dvfFile* const file_;
   const int version_;
   Settings settings_;
   std::string text_;
   size_t indent_ = 0;
-  std::unordered_set<std::string> ids_;
-  std::unordered_map<std::string, int> lastNumbers_;  // behind an id that was taken
+  Names ids_;
   std::unordered_map<const dvfAssembly*, const dappAppearance*> looks_;  // of components
   std::unordered_map<const dvfAssembly*, std::string> names_;  // of libraries and what they define
 };

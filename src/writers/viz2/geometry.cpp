@@ -130,7 +130,11 @@ class Writer {
     output_.openGroup(dbgfMaterialReference(file_, appearanceOf(group)->name),
                       body->kind != DVF_BODY_SOLID, format_);
     if (group->triangles || group->strips || group->fans) writeMesh(group);
-    writeLines(group);
+    for (const std::vector<dotVertex*>& vertices : writers::linesOf(group)) {
+      Vertices line{format_, {}};
+      for (const dotVertex* vertex : vertices) append(&line, vertex);
+      output_.line(line);
+    }
     if (group->points) {
       Vertices points{format_, {}};
       for (const dotPoint* p = group->points; p; p = p->next) append(&points, p->vertex);
@@ -151,18 +155,11 @@ class Writer {
       append(&vertices, vertex);
     });
     output_.openMesh(vertices);
-    if (!group->strips && !group->fans && !group->singleTriangles) {
-      writeTriangles(writers::trianglesOf(group));  // nobody arranged them
-    }
     for (const dotStrip* s = group->strips; s; s = s->next) writeStrip(s);
     for (const dotStrip* s = group->fans; s; s = s->next) {
       writeTriangles(writers::trianglesOf(s, true));
     }
-    std::vector<dotVertex*> singles;
-    for (const dotTriangle* t = group->singleTriangles; t; t = t->stripNext) {
-      singles.insert(singles.end(), t->corners, t->corners + 3);
-    }
-    writeTriangles(singles);
+    writeTriangles(writers::singleTrianglesOf(group));
     output_.close();
   }
 
@@ -179,11 +176,9 @@ class Writer {
   }
 
   void writeStrip(const dotStrip* strip) {
-    if (placement_->isMirror()) {  // it would begin with the wrong side
-      writeTriangles(writers::trianglesOf(strip, false));
-      return;
-    }
-    const std::vector<dotVertex*> vertices = writers::verticesOf(strip, false);
+    std::vector<dotVertex*> vertices;
+    // A mirrored strip would begin with the wrong side.
+    if (!placement_->isMirror()) vertices = writers::verticesOf(strip, false);
     if (vertices.empty()) {
       writeTriangles(writers::trianglesOf(strip, false));
       return;
@@ -193,26 +188,6 @@ class Writer {
       indices.push_back(static_cast<uint32_t>(vertex->degree));
     }
     output_.strip(indices);
-  }
-
-  // ---- Lines
-
-  void writeLine(const dotVertex* const* vertices, size_t count) {
-    Vertices line{format_, {}};
-    for (size_t i = 0; i < count; i++) append(&line, vertices[i]);
-    output_.line(line);
-  }
-
-  void writeLines(const dotGroup* group) {
-    for (const dotPolyline* p = group->polylines; p; p = p->next) {
-      const std::vector<dotVertex*> vertices = writers::verticesOf(p);
-      writeLine(vertices.data(), vertices.size());
-    }
-    const bool isArranged = group->polylines || group->singleLines;
-    const auto next = isArranged ? &dotLine::chainNext : &dotLine::next;
-    for (const dotLine* l = isArranged ? group->singleLines : group->lines; l; l = l->*next) {
-      writeLine(l->ends, 2);
-    }
   }
 
   dvfFile* const file_;

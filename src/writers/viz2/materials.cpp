@@ -11,7 +11,6 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "writers/shared/output_file.h"
-#include "writers/shared/tree.h"
 #include "writers/viz2/output.h"
 #include "writers/viz2/writer.h"
 

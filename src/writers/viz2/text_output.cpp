@@ -10,6 +10,8 @@
 namespace viz2 {
 namespace {
 
+using writers::list;
+
 // Entries of textures and materials, up to their value.
 constexpr struct {
   Token entry;
@@ -27,18 +29,6 @@ constexpr struct {
 std::string quoted(std::string text) {
   std::replace(text.begin(), text.end(), '"', '\'');
   return '"' + text + '"';
-}
-
-std::string list(const float* values, size_t count, const char* separator = ", ") {
-  std::string text;
-  for (size_t i = 0; i < count; i++) text += (i ? separator : "") + writers::general(values[i]);
-  return text;
-}
-
-std::string list(const uint32_t* values, size_t count) {
-  std::string text;
-  for (size_t i = 0; i < count; i++) text += (i ? ", " : "") + std::to_string(values[i]);
-  return text;
 }
 
 std::string braced(const std::string& text) { return '{' + text + '}'; }

@@ -2,26 +2,18 @@
 
 #include <gmock/gmock.h>
 
-#include "foundation/dpg/error.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
-#include "structure/dapp/appearance.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/test_file.h"
 #include "writers/test_bytes.h"
+#include "writers/test_product.h"
 
 namespace {
 
 // A square of two triangles in the plane z = 0, seen from above, of the appearance "a:b".
-struct Viz2 : testing::Test {
+struct Viz2 : testing::Test, TestShape {
   Viz2() {
-    file->outputs.reset();  // files come into place at once
-    file->outputDirectory = (file.folder + "/out").c_str();
-    file->outputName = "frame";
-    dvfAssemblySetShapeFileName(node, "frame_2.\?\?\?");
     const float red[3] = {1, 0, 0};
     appearance = dappFileGetColourAppearance(file->appearances, red);
     dappAppearanceSetName(appearance, "a:b");
@@ -49,8 +41,6 @@ struct Viz2 : testing::Test {
     return file.read(std::string("out/") + name);
   }
 
-  dvfTestFile file;
-  dvfAssembly* node = file.addNode(file->rootLibrary, "square");
   dappAppearance* appearance;
   dvfShape* shape;
   dvfBody* body;
@@ -59,7 +49,7 @@ struct Viz2 : testing::Test {
 TEST_F(Viz2, Text) {
   body->kind = DVF_BODY_OTHER;
   file->outputFlags |= DVF_OUTPUT_ASCII_OL;
-  EXPECT_EQ(write("frame_2.vgf"), R"(KVR-VIZ2
+  EXPECT_EQ(write("frame.vgf"), R"(KVR-VIZ2
 HEADER
 (
   VERSION=2:08;
@@ -101,7 +91,7 @@ OBJECT
 }
 
 TEST_F(Viz2, BlocksTellTheirSizes) {
-  const std::string bytes = write("frame_2.bgf");
+  const std::string bytes = write("frame.bgf");
   ASSERT_EQ(bytes.substr(0, 20), std::string("KVR-BIZ2\x03\x00\x09"
                                              "\x02\x20\x02\x02\x08\x09\x20\x01\x01",
                                              20));
@@ -109,7 +99,7 @@ TEST_F(Viz2, BlocksTellTheirSizes) {
   EXPECT_EQ(numberAt(bytes, object, 2), 0x40u);  // one byte for the length
   EXPECT_EQ(object + 3 + numberAt(bytes, object + 2, 1) + 3, bytes.size());
   EXPECT_EQ(bytes.substr(bytes.size() - 3), std::string("\x05\0\0", 3));
-  EXPECT_EQ(write("frame_2.bgf"), bytes) << "a second time";
+  EXPECT_EQ(write("frame.bgf"), bytes) << "a second time";
 }
 
 // An edge is shown from everywhere, the face changes at 50 and ends at 80.
@@ -118,12 +108,12 @@ TEST_F(Viz2, LevelsShowWhatCoversThem) {
   first->farDist = 50;
   addSquare(50, 80);
   file->outputFlags |= DVF_OUTPUT_ASCII_OL;
-  std::string text = write("frame_2.vgf");
+  std::string text = write("frame.vgf");
   EXPECT_NE(text.find("  LOD (DISTANCE= 0, 50) \n  {\n    GEOGROUP"), std::string::npos) << text;
   EXPECT_NE(text.find("  LOD (DISTANCE= 50, 80) \n"), std::string::npos) << text;
 
   first->farDist = kLodNoFarLimit;
-  text = write("frame_2.vgf");
+  text = write("frame.vgf");
   EXPECT_NE(text.find("  LOD (DISTANCE= 80, -1) \n"), std::string::npos) << text;
 }
 
@@ -131,7 +121,7 @@ TEST_F(Viz2, BodiesStandWhereTheyWereMoved) {
   body->transform[0] = -1;  // a mirror, which turns triangles round
   body->transform[12] = 5;
   file->outputFlags |= DVF_OUTPUT_ASCII_OL;
-  const std::string text = write("frame_2.vgf");
+  const std::string text = write("frame.vgf");
   EXPECT_NE(text.find("BBOX {4,0,0,5,1,0,"), std::string::npos) << text;
   EXPECT_NE(text.find("{4, 0, 0, 0, 0, 1}"), std::string::npos) << text;
   EXPECT_EQ(text.find("STRIP_LIST"), std::string::npos) << text;
@@ -175,7 +165,7 @@ TEST_F(Viz2, MaterialsStandInOneOrderWheneverShapesAreWritten) {
   dotLodSetFindOrAddLod(dvfBodyGetLodSet(shape, body), 0, kLodNoFarLimit, nullptr)
       ->groups->appearance = nullptr;
   file->outputFlags |= DVF_OUTPUT_ASCII_OL;
-  write("frame_2.vgf");
+  write("frame.vgf");
   const float blue[3] = {0, 0, 1};
   dappAppearanceSetName(dappFileGetColourAppearance(file->appearances, blue), "blue");
   ASSERT_EQ(dbgfMaterialWrite(file.get(), file->appearances), 0);
@@ -185,11 +175,6 @@ TEST_F(Viz2, MaterialsStandInOneOrderWheneverShapesAreWritten) {
   EXPECT_LT(text.find("\"blue\""), last) << text;
 }
 
-TEST_F(Viz2, AFullDiskFailsTheJob) {
-  const FullDisk disk(100);
-  EXPECT_EQ(dbgfShapeWrite(file.get(), node), -1);
-  EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with("frame_2.bgf]: File too large\n"));
-  EXPECT_FALSE(file.temporary.has("out/frame_2.bgf"));
-}
+TEST_F(Viz2, AFullDiskFailsTheJob) { expectFailureOnAFullDisk(dbgfShapeWrite, "frame.bgf"); }
 
 }  // namespace

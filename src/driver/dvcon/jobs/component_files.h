@@ -1,5 +1,5 @@
 // Inside the library: XML files that add attributes to the components of a job's result, or hide
-// some of them. docs/worker.md shows both. A component is found by its ids, level by level.
+// some of them. component_files.cpp shows both. A component is found by its ids, level by level.
 #pragma once
 
 struct dvfFile;

@@ -71,8 +71,9 @@ class Publish {
       }
     }
     if (xml_->type() == DFU_XML_ERROR) whole_ = false;
-    const bool late = run_.job.workspace.empty() && dpgLanguageIsEnglish();
-    if (late) run_.job.fileName = fromUtf8(run_.job.fileName);
+    // In English, that of a workspace's model is converted on its way to the library.
+    const bool convertedLater = !run_.job.workspace.empty() && dpgLanguageIsEnglish();
+    if (!convertedLater) run_.job.fileName = fromUtf8(run_.job.fileName);
     refuseVariantsOfPositions();
     if (dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_REQUESTS) &&
         !dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_DETAILS)) {
@@ -121,7 +122,7 @@ class Publish {
         echoSection("Path", value);
         break;
       case DVCON_WORD_FILE_NAME:
-        job.fileName = dpgLanguageIsEnglish() ? value : fromUtf8(value);
+        job.fileName = value;
         echo("FileName", value);
         break;
       case DVCON_WORD_FILE_TYPE:

@@ -38,10 +38,7 @@ class JobFile : public testing::Test {
          {r.recipe, r.file, r.workspace, r.part, r.form, r.outputName, r.outputDirectory}) {
       all += part + "|";
     }
-    for (size_t at; (at = all.find(folder_)) != std::string::npos;) {
-      all.replace(at, folder_.size(), "JOBS/");
-    }
-    return all;
+    return withMark(all, folder_, "JOBS/");
   }
 
   std::string folder_;

@@ -17,8 +17,8 @@ struct dvfFile;
 
 struct dvconOutputVariant {
   std::string key;  // the format in upper case and a number: "PDF_0"
-  std::vector<std::pair<std::string, std::string>>
-      options;  // names in lower case; "output_prefix" ...
+  // Names, in lower case, and values: "output_prefix" ...
+  std::vector<std::pair<std::string, std::string>> options;
 };
 using dvconOutputVariants = std::vector<dvconOutputVariant>;  // in the order of the job file
 

@@ -87,12 +87,15 @@ bool take(const drcpFile* recipe, const Model& model, int result, const char* lo
   return true;
 }
 
+// Without the models that it refers to.
+bool takesModelAlone() {
+  return dvconRunState.singleLevelMode == DVCON_LEVELS_VIEW_SINGLE && library.syncModelAlone;
+}
+
 bool syncOne(const drcpFile* recipe, const Model& model, Brought* brought) {
-  const bool alone =
-      dvconRunState.singleLevelMode == DVCON_LEVELS_VIEW_SINGLE && library.syncModelAlone;
   char* localFile = nullptr;
   char* message = nullptr;
-  const int result = (alone ? library.syncModelAlone : library.syncModel)(
+  const int result = (takesModelAlone() ? library.syncModelAlone : library.syncModel)(
       sourceName(model).c_str(), &localFile, &brought->handle, library.context, &message);
   return take(recipe, model, result, localFile, message, brought);
 }
@@ -162,10 +165,7 @@ bool syncOneByOne(const drcpFile* recipe, const Model& model,
 }
 
 bool bring(const drcpFile* recipe, const Model& model, Brought* brought) {
-  const bool alone = dvconRunState.singleLevelMode == DVCON_LEVELS_VIEW_SINGLE;
-  if (!dvconRunState.packageSync || (alone && library.syncModelAlone)) {
-    return syncOne(recipe, model, brought);
-  }
+  if (!dvconRunState.packageSync || takesModelAlone()) return syncOne(recipe, model, brought);
   const char* folder = dpgEmptyIfNull(dvconCurrent->outputDirectory);
   const std::vector<std::string> models = dvconPkgsyncListRead(std::string(folder) + "/pkgsync");
   return library.syncModels ? syncAll(recipe, model, models, brought)

@@ -50,12 +50,6 @@ std::string findLibrary(const dvfFile* file, const char* format) {
   return "";
 }
 
-template <class Function>
-bool resolve(const char* name, Function* function) {
-  *function = reinterpret_cast<Function>(dsoFileGetSymbolAddress(loaded.library, name));
-  return *function != nullptr;
-}
-
 bool load(const dvfFile* file, const char* format) {
   dvconExternalWriterRelease();
   const std::string path = findLibrary(file, format);
@@ -65,9 +59,9 @@ bool load(const dvfFile* file, const char* format) {
     dpgError(13028, 1, "Failed to load External Writer DLL \"%s\"\n", path.c_str());
     return false;
   }
-  if (!resolve("ExternWriter_Initialize", &loaded.initialize) ||
-      !resolve("ExternWriter_ShapeWrite", &loaded.entries.shape) ||
-      !resolve("ExternWriter_StructureWrite", &loaded.entries.structure)) {
+  if (!dsoFileResolve(loaded.library, "ExternWriter_Initialize", &loaded.initialize) ||
+      !dsoFileResolve(loaded.library, "ExternWriter_ShapeWrite", &loaded.entries.shape) ||
+      !dsoFileResolve(loaded.library, "ExternWriter_StructureWrite", &loaded.entries.structure)) {
     dpgError(13029, 1, "External Writer interface is missing in dll \"%s\"\n",
              dpgFileNameSkipPath(path.c_str()));
     dvconExternalWriterRelease();

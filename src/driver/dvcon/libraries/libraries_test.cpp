@@ -89,11 +89,7 @@ TEST_F(DataManagement, TheRecipeChoosesTheWay) {
     SCOPED_TRACE(c.name);
     std::filesystem::remove(folder_ + "journal");
     setenv("SYNC_FAULT", c.fault, 1);
-    std::string result = open(c.settings);
-    for (size_t at; (at = result.find(folder_)) != std::string::npos;) {
-      result.replace(at, folder_.size(), "FOLDER");
-    }
-    EXPECT_THAT(result, testing::StartsWith(c.result));
+    EXPECT_THAT(withMark(open(c.settings), folder_, "FOLDER"), testing::StartsWith(c.result));
     dvconFileSyncTerminate();
     EXPECT_EQ(journal(), c.steps);
   }
@@ -154,11 +150,9 @@ TEST_F(ExternalWriter, WritesInPlaceOfOurs) {
         "adapter/outputKStel=0\nadapter/outputAssembly=1\nadapter/outputShape=1\n"
         "adapter/outputExternFormat=" +
         c.settings + "\n");
-    std::string arguments[] = {"tarn2ks", "-vc", "-vl" + testHome.path + "log",
-                               "-p" + testHome.path + "other", model};
-    char* vector[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(),
-                      arguments[3].data(), arguments[4].data(), nullptr};
-    EXPECT_EQ(dvconMain(5, vector, convert, nullptr), c.failures);
+    const std::vector<std::string> arguments = {"-vc", "-vl" + testHome.path + "log",
+                                                "-p" + testHome.path + "other", model};
+    EXPECT_EQ(runDriver(arguments, convert, nullptr), c.failures);
     EXPECT_THAT(testHome.read("log"), testing::HasSubstr(c.log));
     dvconReset();
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);

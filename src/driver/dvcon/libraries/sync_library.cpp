@@ -51,20 +51,14 @@ std::string findLibrary(const char* name) {
   return "";
 }
 
-template <class Function>
-bool resolve(dsoFile* library, const char* name, Function* function) {
-  *function = reinterpret_cast<Function>(dsoFileGetSymbolAddress(library, name));
-  return *function != nullptr;
-}
-
 bool resolveAll(dvconSyncLibrary* sync) {
-  resolve(sync->library, "Worker_sync_model_nodependents", &sync->syncModelAlone);
-  resolve(sync->library, "Worker_sync_models", &sync->syncModels);
-  resolve(sync->library, "Worker_use_utf8_encoding", &sync->useUtf8);
-  return resolve(sync->library, "Worker_initialize", &sync->initialize) &&
-         resolve(sync->library, "Worker_sync_model", &sync->syncModel) &&
-         resolve(sync->library, "Worker_clean_model", &sync->cleanModel) &&
-         resolve(sync->library, "Worker_terminate", &sync->terminate);
+  dsoFileResolve(sync->library, "Worker_sync_model_nodependents", &sync->syncModelAlone);
+  dsoFileResolve(sync->library, "Worker_sync_models", &sync->syncModels);
+  dsoFileResolve(sync->library, "Worker_use_utf8_encoding", &sync->useUtf8);
+  return dsoFileResolve(sync->library, "Worker_initialize", &sync->initialize) &&
+         dsoFileResolve(sync->library, "Worker_sync_model", &sync->syncModel) &&
+         dsoFileResolve(sync->library, "Worker_clean_model", &sync->cleanModel) &&
+         dsoFileResolve(sync->library, "Worker_terminate", &sync->terminate);
 }
 
 bool initialize(drcpFile* recipe, void* extra, dvconSyncLibrary* sync) {

@@ -23,8 +23,6 @@
 
 namespace {
 
-constexpr int kEndMs = 5000;  // for a program that has said all and goes on
-
 bool isPackage(const dvfFile* file) { return file->optionFlags & DVF_OPTION_PACKAGE; }
 
 std::string baseName(const char* path) {
@@ -186,7 +184,8 @@ int dvconExternalProcessRun(const dvfFile* file, const char* command) {
   const bool ended = dvconProgramFollow(program, dvconProgramPatience(file),
                                         [&](const std::string& line) { return output.use(line); });
   // One that crashes says nothing.
-  const int status = ended && output.verdict().empty() ? dvconProgramWait(program, kEndMs) : 0;
+  const int status =
+      ended && output.verdict().empty() ? dvconProgramWait(program, kProgramEndMs) : 0;
   dvconProgramClose(program);
   const bool failed = !ended || status > 0 || atoi(output.verdict().c_str()) != 0;
   if (failed && output.lines() == 0) dpgPrint("\n");

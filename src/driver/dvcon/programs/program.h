@@ -15,7 +15,7 @@
 
 #include "platform/plat/process.h"
 
-enum dvconProgramState : int32_t {
+enum dvconChildState : int32_t {
   DVCON_PROGRAM_RUNNING = 1,
   DVCON_PROGRAM_LOST = -4,  // it ended, or closed the line
 };

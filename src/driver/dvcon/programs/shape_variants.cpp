@@ -26,7 +26,6 @@ namespace {
 enum ErrorCode : int32_t { NO_VARIANT = 13041, NO_PROGRAM = 13042 };
 
 constexpr char kNothing[] = "There was nothing to create for multi-fidelity OL files";
-constexpr int kEndMs = 5000;
 
 // A folder of its own with a '/' at the end, which goes with its contents.
 class TemporaryFolder {
@@ -166,7 +165,7 @@ class Versions {
     }
     const bool ended = dvconProgramFollow(program, dvconProgramPatience(file_),
                                           [](const std::string&) { return true; });
-    const int status = ended ? dvconProgramWait(program, kEndMs) : -1;
+    const int status = ended ? dvconProgramWait(program, kProgramEndMs) : -1;
     dvconProgramClose(program);
     return ended && status <= 0;
   }

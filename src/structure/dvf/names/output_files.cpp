@@ -310,6 +310,11 @@ bool hasEnding(const std::string& name, Endings endings) {
                      [&](const char* ending) { return name.ends_with(ending); });
 }
 
+// Neither for a scene nor for a listing.
+bool isForViewer(const std::string& shape) {
+  return !hasEnding(shape, kSceneEndings) && !hasEnding(shape, kListingEndings);
+}
+
 bool isListing(const std::string& name) { return ("/" + name).ends_with("/_ps"); }
 
 bool readStructure(const std::string& path, dvfStructureContents* contents) {
@@ -319,8 +324,8 @@ bool readStructure(const std::string& path, dvfStructureContents* contents) {
                                              dvfWriters.structureContents(path.c_str(), contents);
   // Nothing else is ours, whatever the file says.
   std::erase_if(contents->shapes, [](const std::string& name) {
-    return !hasEnding(name, {".ol", ".ksg", ".ksa", ".etb"}) && !hasEnding(name, kDrawingEndings) &&
-           !hasEnding(name, kSceneEndings) && !hasEnding(name, kListingEndings);
+    return isForViewer(name) && !hasEnding(name, {".ol", ".ksg", ".ksa", ".etb"}) &&
+           !hasEnding(name, kDrawingEndings);
   });
   return known;
 }
@@ -375,8 +380,7 @@ std::string shapePath(const dvfFile* file, std::string name, const char* extensi
 std::string contentsPath(const dvfFile* file, const std::string& shape) {
   std::string structure = dvfFileOutputPath(file, file->outputName, "kss");
   const bool hasStructure = file->finishStepCount > 0;
-  const bool isOfScene = hasEnding(shape, kSceneEndings);
-  const bool isOfViewer = !isOfScene && !hasEnding(shape, kListingEndings);
+  const bool isOfViewer = isForViewer(shape);
   if (isOfViewer && hasStructure && file->outputLevel >= DVF_LEVEL_ED_V2) return structure;
   std::string folder = folderOf(structure);
   std::string name = structure.substr(folder.size(), structure.size() - folder.size() - 4);
@@ -387,7 +391,7 @@ std::string contentsPath(const dvfFile* file, const std::string& shape) {
     name = dpgEmptyIfNull(file->outputName);
     std::replace(name.begin(), name.end(), '/', '%');
   }
-  std::string ending = isOfViewer ? ".ed" : isOfScene ? ".vdi" : "._ps";
+  std::string ending = isOfViewer ? ".ed" : hasEnding(shape, kSceneEndings) ? ".vdi" : "._ps";
   if (!hasStructure) {
     // A file that only has the settings of another one knows no model.
     const dpgOwned<char> model(file->rootSource ? dvfSourceDisplayName(file->rootSource)
@@ -756,9 +760,7 @@ bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
   for (int32_t i = 0; i < std::max(file->shapeWriterCount, 1); i++) {
     const char* extension =
         i < file->shapeWriterCount ? dvfFileShapeExtension(file, file->shapeWriters[i]) : "";
-    const bool isOfViewer =
-        !hasEnding(extension, kSceneEndings) && !hasEnding(extension, kListingEndings);
-    if (isOfViewer) extension = file->shapeExtension;
+    if (isForViewer(extension)) extension = file->shapeExtension;
     const std::string path = plat::NewPath(shapePath(file, name, extension));
     paths.insert(path);
     // Listings have names in capitals alone. No path ends with a slash.

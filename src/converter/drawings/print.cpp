@@ -1,7 +1,8 @@
-#include "converter/products/print.h"
+#include "converter/drawings/print.h"
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
@@ -12,44 +13,29 @@
 
 namespace {
 
-struct Options {
-  ZemPrintPrinterOptions printer = {};
-  ZemPrintMdlOptions content = {};
-  ZemPrintPlacementOptions placement = {};
-};
-
-int setDefaults(ZemMdl drawing, Options* options) {
+int setDefaults(ZemMdl drawing, dtarnPrintOptions* options) {
   int sheet = 0, size = 0;
   double width = 0, height = 0;
   int status = ZemDrawingCurrentSheetGet(drawing, &sheet);
   if (status == 0) status = ZemDrawingSheetSizeGet(drawing, sheet, &size, &width, &height);
   if (status != 0) return status;
 
+  dtarnPrintDefaultsSet(options);
   ZemPrintPrinterOptions& printer = options->printer;
   strcpy(printer.printer, "TIFF");
   printer.saveToFile = printer.keepFile = 1;
-  strcpy(printer.printCommand, "print");
-  strcpy(printer.penTable, "table.pnt");
   printer.paperSize = size;
   printer.paperWidth = width;
   printer.paperHeight = height;
-  printer.flags[0] = printer.flags[1] = 1;
-  printer.speed = -1;
 
   ZemPrintMdlOptions& content = options->content;
   content.model = drawing;
-  content.quality = 3;
-  content.flags[1] = 1;
-  dtarnWide("my_layer").copy(content.layer, ZEM_NAME_SIZE - 1);
   content.sheets = ZEM_PRINT_ALL_SHEETS;
   content.firstSheet = content.lastSheet = 1;
-
-  options->placement.scale = 1;
-  std::fill_n(options->placement.factor, 2, 1.0);
   return 0;
 }
 
-int readOptions(ZemMdl drawing, Options* options) {
+int readOptions(ZemMdl drawing, dtarnPrintOptions* options) {
   if (const char* plotter = dpgGetenv("DDL_PCF_PATH")) {
     return ZemPrintPCFOptionsGet(dtarnWide(plotter).c_str(), drawing, &options->printer,
                                  &options->content, &options->placement);
@@ -62,7 +48,7 @@ int readOptions(ZemMdl drawing, Options* options) {
 int printIn(int window, ZemMdl drawing, const std::string& fileName) {
   int status = ZemWindowCurrentSet(window);
   if (status == 0) status = ZemMdlDisplay(drawing);
-  Options options;
+  dtarnPrintOptions options;
   if (status == 0) status = readOptions(drawing, &options);
   if (status != 0) return status;
   dtarnWide(fileName.c_str()).copy(options.printer.fileName, ZEM_PATH_SIZE - 1);
@@ -70,6 +56,22 @@ int printIn(int window, ZemMdl drawing, const std::string& fileName) {
 }
 
 }  // namespace
+
+void dtarnPrintDefaultsSet(dtarnPrintOptions* options) {
+  ZemPrintPrinterOptions& printer = options->printer;
+  strcpy(printer.printCommand, "print");
+  strcpy(printer.penTable, "table.pnt");
+  printer.flags[0] = printer.flags[1] = 1;
+  printer.flags[2] = 0;
+  printer.speed = -1;
+  printer.rotation = 0;
+  ZemPrintMdlOptions& content = options->content;
+  content.quality = 3;
+  const int32_t flags[] = {0, 1, 0, 0};
+  std::copy(std::begin(flags), std::end(flags), content.flags);
+  dtarnWide("my_layer").copy(content.layer, ZEM_NAME_SIZE - 1);
+  options->placement = {1, {0, 0}, 0, 0, {0, 0}, {1, 1}, 0, 0};
+}
 
 int dtarnDrawingPrint(ZemMdl drawing, const std::string& fileName) {
   char16_t name[ZEM_NAME_SIZE] = {};

@@ -1,4 +1,6 @@
-#include "converter/products/folder.h"
+#include "converter/entry/work_folder.h"
+
+#include <utility>
 
 #include "converter/entry/options.h"
 #include "foundation/dpg/directory.h"
@@ -16,15 +18,12 @@ dtarnWorkFolder::dtarnWorkFolder() {
     dpgError(56301, 1, "Failed to create temporary output path \"%s\"\n", "tarn2ksd");
     return;
   }
-  if (dtarnDirectoryChange(path.get()) == 0) {
-    path_ = path.get();
-  } else {
-    dpgDirectoryRemoveTree(path.get());
-  }
+  path_ = path.get();
+  isHostThere_ = dtarnDirectoryChange(path_.c_str()) == 0;
 }
 
-dtarnWorkFolder::~dtarnWorkFolder() {
-  if (path_.empty()) return;
-  dtarnDirectoryRestore();
-  dpgDirectoryRemoveTree(path_.c_str());
+bool dtarnWorkFolder::remove() {
+  if (std::exchange(isHostThere_, false)) dtarnDirectoryRestore();
+  const std::string path = std::exchange(path_, "");
+  return path.empty() || dpgDirectoryRemoveTree(path.c_str()) == 0;
 }

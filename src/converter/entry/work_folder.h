@@ -1,5 +1,5 @@
-// Inside the products: where the host writes files. It writes them into its working directory, which is
-// back as it was at the end of a scope.
+// Where the host writes files: into its working directory, which is back as it was at the end of a
+// scope.
 #pragma once
 
 #include <string>
@@ -19,13 +19,17 @@ class dtarnDirectoryScope {
 // A new temporary folder. It goes with the scope, and so does what is left in it.
 class dtarnWorkFolder {
  public:
-  dtarnWorkFolder();  // a failure is reported
+  dtarnWorkFolder();
   dtarnWorkFolder(const dtarnWorkFolder&) = delete;
   dtarnWorkFolder& operator=(const dtarnWorkFolder&) = delete;
-  ~dtarnWorkFolder();
-  bool isReady() const { return !path_.empty(); }
+  ~dtarnWorkFolder() { remove(); }
+  bool isReady() const { return isHostThere_; }      // if not, that has been reported
   const std::string& path() const { return path_; }  // ends with '/'
+
+ protected:
+  bool remove();  // before the end of the scope. False when something is left (reported)
 
  private:
   std::string path_;
+  bool isHostThere_ = false;
 };

@@ -1,0 +1,20 @@
+// The host's printing: a picture of a drawing, and the options that plots (plot.h) have too.
+#pragma once
+
+#include <string>
+
+#include "host/interface/zem.h"
+
+struct dtarnPrintOptions {
+  ZemPrintPrinterOptions printer = {};
+  ZemPrintMdlOptions content = {};
+  ZemPrintPlacementOptions placement = {};
+};
+
+// For a print without a plot configuration. Printer, paper and sheets stay as they are.
+void dtarnPrintDefaultsSet(dtarnPrintOptions* options);
+
+// Shows the drawing in a window of its own and prints its sheets into a TIFF file of this name in the
+// working directory. The variable DDL_PCF_PATH may name a plot configuration file for it. The host's
+// status.
+int dtarnDrawingPrint(ZemMdl drawing, const std::string& fileName);

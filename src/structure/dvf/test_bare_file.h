@@ -1,0 +1,27 @@
+// For tests: a structure file without a job and without settings. Its output goes to `folder`.
+#pragma once
+
+#include "foundation/dpg/pool.h"
+#include "foundation/drcp/recipe.h"
+#include "platform/plat/test_folder.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/file.h"
+
+// Whoever derives from it deletes the nodes first.
+struct dvfTestBareFile {
+  dvfTestBareFile() {
+    dvfInit();
+    file.recipe = &recipe;
+    file.outputDirectory = folder.path.c_str();
+    file.appearances = dappFileCreate();
+  }
+  ~dvfTestBareFile() {
+    dappFileDelete(file.appearances);
+    dpgPurge();
+  }
+  dvfTestBareFile(const dvfTestBareFile&) = delete;
+
+  TestFolder folder;
+  drcpFile recipe = {};
+  dvfFile file = {};
+};
