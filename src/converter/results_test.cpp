@@ -218,6 +218,26 @@ TEST_F(Results, WithoutAStructureFileAModelKeepsItsNamesToo) {
   EXPECT_TRUE(written() == both);
 }
 
+// All listings have one name.
+TEST_F(Results, AnotherListingTakesTheShapesOfTheFirstAlong) {
+  const std::string options = "-Dradapter/outputKStel 0 -Dradapter/outputQAVConnect 1";
+  ASSERT_EQ(run("frame.asm", options), 0) << log_;
+  const Files frame = written();
+  EXPECT_THAT(frame, testing::IsSupersetOf({Key("_ps"), Key("frame.gbf"), Key("frame_3.gbf")}));
+  ASSERT_EQ(run("frame.asm", options), 0) << log_;
+  EXPECT_TRUE(written() == frame);
+  EXPECT_THAT(log_, testing::Not(HasSubstr("replaces")));
+  ASSERT_EQ(run("pin.prt", options), 0) << log_;
+  EXPECT_THAT(log_, HasSubstr("out/_ps replaces the result of another model: frame.asm"));
+  EXPECT_THAT(written(), UnorderedElementsAre(Key("_ps"), Key("pin.gbf"), Key("._ps.shapes")));
+
+  const std::string linked = options + " -Dradapter/outputLink 1";
+  ASSERT_EQ(run("frame.asm", linked), 0) << log_;
+  EXPECT_THAT(log_, HasSubstr("out/_ps: only the last listing stays"));
+  ASSERT_EQ(run("frame.asm", linked + " -Dradapter/outPathAddOutName 1"), 0) << log_;
+  EXPECT_THAT(log_, testing::Not(HasSubstr("listing stays")));
+}
+
 // Each with names of its own, whoever is first.
 TEST_F(Results, JobsThatRunAtOnceInOneFolderGetAlong) {
   writeAssembly("frame_2.asm", {"pin.prt", "lid.prt"});

@@ -4,72 +4,35 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <stdlib.h>
-#include <sys/wait.h>
 
 #include <filesystem>
 #include <map>
 #include <sstream>
 #include <string>
 
+#include "converter/test_host.h"
 #include "foundation/dfu/zip.h"
-#include "platform/plat/test_folder.h"
 
 namespace {
 
 using testing::HasSubstr;
 namespace fs = std::filesystem;
 
-class Run : public testing::Test {
+class Run : public HostRun {
  protected:
-  void SetUp() override {
-    for (const char* part : {"wedge", "lid"}) {
-      write(std::string(part) + ".prt", R"({
-        "points": [[0, 0, 0], [40, 0, 0], [0, 30, 0], [0, 0, 20]],
-        "features": [{"id": 5, "type": 917}],
-        "faces": [{"id": 11, "feature": 5, "corners": [0, 2, 1]},
-                  {"id": 12, "feature": 5, "corners": [0, 1, 3]},
-                  {"id": 13, "feature": 5, "corners": [0, 3, 2]},
-                  {"id": 14, "feature": 5, "corners": [1, 2, 3]}]})");
-    }
-    write("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
-                                          {"id": 41, "model": "wedge.prt", "at": [0, 0, 50]},
-                                          {"id": 42, "model": "lid.prt"}]})");
-    write("torn.asm", R"({"components": [{"id": 40, "model": "nowhere.prt"}]})");
-  }
+  Run() { model("torn.asm", R"({"components": [{"id": 40, "model": "nowhere.prt"}]})"); }
 
-  void write(const std::string& name, const std::string& text) {
-    folder_.write("models/" + name, text);
-  }
-  std::string model(const std::string& name) const { return folder_.path + "models/" + name; }
-
-  // Runs the host with these options in the argument file; its exit status.
-  int run(const std::string& options, const std::string& input = "",
-          const std::string& before = "") {
-    folder_.write("jobs", options);
-    folder_.write("input", input);
-    const std::string command =
-        before + "cd " + folder_.path +
-        " && KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" + folder_.path +
-        "jobs " HOST " " PLUGIN " <input >output 2>errors";
-    const int status = system(command.c_str());
-    output_ = folder_.read("output");
-    errors_ = folder_.read("errors");
-    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-  }
+  using HostRun::model;
+  std::string model(const std::string& name) const { return at("models/" + name); }
 
   // Name and content of what a job wrote.
   std::map<std::string, std::string> written(const std::string& directory) const {
-    std::map<std::string, std::string> files;
-    if (!folder_.has(directory)) return files;
-    for (const auto& entry : fs::directory_iterator(folder_.path + directory)) {
-      const std::string name = entry.path().filename();
-      files[name] = folder_.read(directory + "/" + name);
+    std::map<std::string, std::string> contents;
+    for (const std::string& name : files(directory)) {
+      contents[name] = folder_.read(directory + "/" + name);
     }
-    return files;
+    return contents;
   }
-
-  const TestFolder folder_;
-  std::string output_, errors_;
 };
 
 TEST_F(Run, TheSecondJobIsAsCleanAsTheFirst) {
@@ -96,8 +59,21 @@ TEST_F(Run, AFailedJobIsReportedAndTheNextOneRuns) {
               testing::ElementsAre(testing::Key("lid.kss"), testing::Key("lid.ol")));
 }
 
+TEST_F(Run, EmbeddedComponentsBecomePartOfTheirAssembly) {
+  HostRun::model("desk.asm", R"({"components": [{"id": 40, "model": "frame.asm", "embedded": true},
+                                                {"id": 41, "model": "wedge.prt"}]})");
+  EXPECT_EQ(run("-Dradapter/conversionMode 0 -Dradapter/outputAsciiED 1 -p" + folder_.path +
+                "out " + model("desk.asm")),
+            0)
+      << errors_;
+  EXPECT_THAT(files("out"), testing::ElementsAre("desk.kss", "desk.ol", "desk_2.ol"));
+  const std::string structure = folder_.read("out/desk.kss");
+  EXPECT_THAT(structure, HasSubstr("bbox=\"0,0,0,0.040000003,0.030000001,0.06"));
+  EXPECT_THAT(structure, HasSubstr("id=\"41\""));
+}
+
 TEST_F(Run, TheLogSaysWhichComponentsFinished) {
-  folder_.write("host.json", R"({"answers": {"ZemSolidOutlineGet": [0, -1]}})");  // gives a warning
+  host(R"({"answers": {"ZemSolidOutlineGet": [0, -1]}})");  // gives a warning
   const std::string jobs = "-vl" + folder_.path + "log -p" + folder_.path + "out ";
   EXPECT_EQ(run(jobs + model("frame.asm")), 0) << errors_;
   const std::string log = folder_.read("log");
@@ -110,12 +86,12 @@ TEST_F(Run, TheLogSaysWhichComponentsFinished) {
 // What it leaves must not look like a result.
 TEST_F(Run, WhateverIsBrokenIsNamed) {
   const std::string& at = folder_.path;
-  write("cut.prt", R"({"points": [[0, 0, 0], )");
-  write("empty.prt", "");
-  write("outside.asm",
+  model("cut.prt", R"({"points": [[0, 0, 0], )");
+  model("empty.prt", "");
+  model("outside.asm",
         R"({"components": [{"id": 40, "model": "../models/../../etc/passwd.prt"}]})");
-  write("old.rcp", "file=tarn2ks-rcp\nver=4\n");
-  write("other.rcp", "no recipe at all");
+  model("old.rcp", "file=tarn2ks-rcp\nver=4\n");
+  model("other.rcp", "no recipe at all");
   const struct {
     const char* name;
     std::string job;
@@ -151,7 +127,7 @@ TEST_F(Run, AFullDiskFailsTheJobAndLeavesNothing) {
              ", \"feature\": 5, \"corners\": [" + std::to_string(i - 2) + ", " +
              std::to_string(i - 1) + ", " + std::to_string(i) + "]}";
   }
-  write("big.prt", "{\"points\": [" + points +
+  model("big.prt", "{\"points\": [" + points +
                        "], \"features\": [{\"id\": 5, \"type\": 917}], \"faces\": [" + faces +
                        "]}");
   EXPECT_EQ(run("-p" + at + "out " + model("big.prt") + " " + model("lid.prt"), "", "ulimit -f 2;"),
@@ -210,12 +186,12 @@ TEST_F(Run, TheRecipeForDetailsWritesWhatModelsSay) {
 // What a recipe of the user decides, one that came along with the model must not.
 TEST_F(Run, ARecipeBesideAModelCantMoveTheOutput) {
   const std::string text = "file=*-rcp\nver=*\nadapter/outPath=" + folder_.path + "elsewhere\n";
-  write("own.rcp", text);
+  model("own.rcp", text);
   EXPECT_EQ(run("-r" + model("own.rcp") + " " + model("lid.prt")), 0) << errors_;
   EXPECT_THAT(written("elsewhere"), testing::Contains(testing::Key("lid.kss")));
   fs::remove_all(folder_.path + "elsewhere");
 
-  write("kstel_overlay_recipe.rcp", text);
+  model("kstel_overlay_recipe.rcp", text);
   EXPECT_EQ(run(model("lid.prt")), 0) << errors_;
   EXPECT_THAT(errors_, HasSubstr("Ignoring \"outPath\""));
   EXPECT_TRUE(written("elsewhere").empty());
@@ -254,7 +230,7 @@ TEST_F(Run, AWorkerAnswersEachRequestOfItsParent) {
 // alone.
 TEST_F(Run, AWorkersDay) {
   const std::string& at = folder_.path;
-  write("later.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "loaded": false},
+  model("later.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "loaded": false},
                                         {"id": 42, "model": "lid.prt", "loaded": false}]})");
   const auto jobFile = [&](const std::string& name, const std::string& input,
                            const std::string& output) {
@@ -366,7 +342,7 @@ TEST_F(Run, AWorkerLivesWhenNobodyReadsItsMessages) {
 TEST_F(Run, AWorkerEndsWithItsParent) { EXPECT_EQ(run("-EW CAD -CP"), 0) << errors_; }
 
 TEST_F(Run, ModelsThatTheHostKeepsAreErasedByItsMacros) {
-  folder_.write("host.json", R"({"answers": {"ZemMdlEraseAll": -1}})");
+  host(R"({"answers": {"ZemMdlEraseAll": -1}})");
   const std::string jobs = model("wedge.prt") + " " + model("frame.asm") + " " + model("lid.prt");
   EXPECT_EQ(run("-p" + folder_.path + "out " + jobs), 0) << errors_;
   EXPECT_THAT(errors_, HasSubstr("Error:56321: Failed to erase"));
@@ -378,13 +354,13 @@ TEST_F(Run, AModelThatStaysInSessionIsNotTakenForAnother) {
   const std::string& at = folder_.path;
   std::string other = folder_.read("models/wedge.prt");
   other.replace(other.find("40"), 2, "77");
-  write("other/wedge.prt", other);
-  write("other/box.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}]})");
+  model("other/wedge.prt", other);
+  model("other/box.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}]})");
   const std::string first = "-p" + at + "out " + model("wedge.prt") + " ";
   EXPECT_EQ(run(first), 0) << errors_;
   const std::string shape = written("out")["wedge.ol"];
 
-  folder_.write("host.json", R"({"answers": {"ZemMdlEraseAll": -1, "ZemMacroLoad": -1}})");
+  host(R"({"answers": {"ZemMdlEraseAll": -1, "ZemMacroLoad": -1}})");
   EXPECT_EQ(run(first + model("other/wedge.prt") + " " + model("other/box.asm")), 1);
   EXPECT_THAT(errors_, HasSubstr("The host refused a macro (-1)"));
   EXPECT_THAT(errors_, HasSubstr("The host still holds another WEDGE.PRT"));
@@ -392,7 +368,7 @@ TEST_F(Run, AModelThatStaysInSessionIsNotTakenForAnother) {
   EXPECT_THAT(written("out"),
               testing::ElementsAre(testing::Key("wedge.kss"), testing::Pair("wedge.ol", shape)));
 
-  folder_.write("host.json", R"({"answers": {"ZemMdlEraseAll": -1}})");
+  host(R"({"answers": {"ZemMdlEraseAll": -1}})");
   EXPECT_EQ(run(first + model("other/wedge.prt")), 0) << errors_;
   EXPECT_NE(written("out")["wedge.ol"], shape);
 }
@@ -418,7 +394,7 @@ TEST_F(Run, AWorkerSurvivesARequestForARepository) {
 TEST_F(Run, NamesAreTakenAsLinuxHasThem) {
   const std::string& at = folder_.path;
   const std::string wedge = folder_.read("models/wedge.prt");
-  for (const char* name : {"bolt.prt.3", "rev:2/x:1.prt", "sub/Deck.prt"}) write(name, wedge);
+  for (const char* name : {"bolt.prt.3", "rev:2/x:1.prt", "sub/Deck.prt"}) model(name, wedge);
   const struct {
     const char* name;
     const char* model;
@@ -452,8 +428,8 @@ TEST_F(Run, NamesThatDifferInCapitalsAreDifferentModels) {
   EXPECT_EQ(run("-p" + at + "alone " + model("lid.prt")), 0) << errors_;
   const std::string small = written("alone")["lid.ol"];
 
-  write("LID.prt", large);
-  write("both.asm", R"({"components": [{"id": 1, "model": "LID.prt"},
+  model("LID.prt", large);
+  model("both.asm", R"({"components": [{"id": 1, "model": "LID.prt"},
                                        {"id": 2, "model": "lid.prt"}]})");
   const std::string jobs = model("LID.prt") + " " + model("lid.prt") + " " + model("both.asm");
   EXPECT_EQ(run("-p" + at + "out " + jobs), 0) << errors_;

@@ -41,16 +41,11 @@ class HostRun : public testing::Test {
   // The host's exit status. With `jobs` they come from an argument file, else its user gives them.
   int start(const std::string& jobs = "", const std::string& input = "",
             const std::string& environment = "") {
-    folder_.write("input", input);
-    std::string variables = "KSTEL_HOME=" INSTALLATION " " + environment;
-    if (!jobs.empty()) variables += " KSTELTARNBATCHFILE=" + folder_.write("jobs", jobs);
-    const std::string command = "cd " + at("models") + " && " + variables +
-                                " " HOST " " PLUGIN " --models " + at("models") +
-                                " --trace ../trace <../input >../output 2>../errors";
-    const int status = system(command.c_str());
-    output_ = folder_.read("output");
-    errors_ = folder_.read("errors");
-    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    return execute(environment, jobs, input, " --trace ../trace");
+  }
+  // The same for jobs, without a trace. `before` is for the shell, like "ulimit -n 20;".
+  int run(const std::string& jobs, const std::string& input = "", const std::string& before = "") {
+    return execute(before, jobs, input, "");
   }
 
   // Calls of functions whose names begin like this, as the trace shows them.
@@ -76,4 +71,18 @@ class HostRun : public testing::Test {
 
   const TestFolder folder_;
   std::string output_, errors_;
+
+ private:
+  int execute(const std::string& before, const std::string& jobs, const std::string& input,
+              const std::string& options) {
+    folder_.write("input", input);
+    std::string command = "cd " + at("models") + " && " + before + " KSTEL_HOME=" INSTALLATION;
+    if (!jobs.empty()) command += " KSTELTARNBATCHFILE=" + folder_.write("jobs", jobs);
+    command += " " HOST " " PLUGIN " --models " + at("models") + options +
+               " <../input >../output 2>../errors";
+    const int status = system(command.c_str());
+    output_ = folder_.read("output");
+    errors_ = folder_.read("errors");
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
 };

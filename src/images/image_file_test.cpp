@@ -91,6 +91,16 @@ TEST(dpiImageFile, ReadsWhatAnotherProgramWrote) {
   }
 }
 
+// White but for a black rectangle: most rows take a single bit.
+TEST(dpiImageFile, ReadsLargeFaxPicturesOfFewBytes) {
+  const auto file = load(PICTURES "/fax.tif");
+  ASSERT_TRUE(file);
+  ASSERT_EQ(file->image.pixels.size(), 4000u * 4000);
+  EXPECT_EQ(std::count_if(file->image.pixels.begin(), file->image.pixels.end(),
+                          [](const dpiPixel& pixel) { return pixel.red == 0; }),
+            20 * 30);
+}
+
 TEST(dpiImageFile, ReadsWhatItWrote) {
   const struct {
     const char* name;

@@ -1,6 +1,7 @@
 // TIFF pictures, through libtiff: the first picture of a file, read only.
 #include <tiffio.h>
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <memory>
@@ -53,6 +54,15 @@ int32_t kindOf(TIFF* tiff, int samples) {
   return (hasMap ? DPI_COLOUR : 0) + (samples == 2 ? DPI_ALPHA : 0);
 }
 
+// Fax compression makes a row of a single bit, however long the row is.
+int64_t pixelsPerByte(TIFF* tiff, int64_t width) {
+  uint16_t compression = COMPRESSION_NONE;
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_COMPRESSION, &compression);
+  constexpr int64_t kWidest = 1 << 16;
+  const bool isFax = compression == COMPRESSION_CCITTFAX3 || compression == COMPRESSION_CCITTFAX4;
+  return isFax ? std::max(DPI_COMPRESSED, 8 * std::min(width, kWidest)) : DPI_COMPRESSED;
+}
+
 }  // namespace
 
 int dpiTiffLoad(dpiImageFile* file) {
@@ -70,7 +80,7 @@ int dpiTiffLoad(dpiImageFile* file) {
   image.kind = kindOf(tiff.get(), samples);
   dpgMonitor(dpiModule, DPI_MONITOR_FORMAT, "TIF image info - width %u height %u, type %x:%x\n",
              width, height, samples, image.kind);
-  if (dpiImageAllocStorage(file, width, height, DPI_COMPRESSED) != 0) return -1;
+  if (dpiImageAllocStorage(file, width, height, pixelsPerByte(tiff.get(), width)) != 0) return -1;
   constexpr int kStopAtDamage = 1;
   return TIFFReadRGBAImage(tiff.get(), width, height,
                            reinterpret_cast<uint32_t*>(image.pixels.data()), kStopAtDamage)

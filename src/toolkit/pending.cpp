@@ -24,16 +24,24 @@ int currentLanguage = -1;
 int runMode = 0;
 btkAbortHook abortHook = nullptr;
 
-// The C library knows the case of all characters only in a locale of its own.
-int mapCase(const char16_t* source, char16_t* destination, const char* direction) {
-  locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-  wctrans_t mapping = locale ? wctrans_l(direction, locale) : nullptr;
+// The C library knows the case of all characters only in a locale of its own, which takes long to load.
+struct CaseLocale {
+  ~CaseLocale() {
+    if (locale) freelocale(locale);
+  }
+  const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  const wctrans_t toUpper = locale ? wctrans_l("toupper", locale) : nullptr;
+  const wctrans_t toLower = locale ? wctrans_l("tolower", locale) : nullptr;
+};
+
+int mapCase(const char16_t* source, char16_t* destination, const wctrans_t CaseLocale::*direction) {
+  static const CaseLocale cases;
+  const wctrans_t mapping = cases.*direction;
   for (;; source++, destination++) {
-    wint_t mapped = mapping ? towctrans_l(*source, mapping, locale) : *source;
+    wint_t mapped = mapping ? towctrans_l(*source, mapping, cases.locale) : *source;
     *destination = mapped <= 0xFFFF ? static_cast<char16_t>(mapped) : *source;
     if (*source == 0) break;
   }
-  if (locale) freelocale(locale);
   return 1;
 }
 
@@ -54,11 +62,11 @@ char* wstr_to_str(char* destination, const char16_t* source) {
 }
 
 int btk_wcsupr(const char16_t* source, char16_t* destination) {
-  return mapCase(source, destination, "toupper");
+  return mapCase(source, destination, &CaseLocale::toUpper);
 }
 
 int btk_wcslwr(const char16_t* source, char16_t* destination) {
-  return mapCase(source, destination, "tolower");
+  return mapCase(source, destination, &CaseLocale::toLower);
 }
 
 int msg_printf(const char* format, ...) {

@@ -274,13 +274,13 @@ class Drawing {
     drawWithTextBetween();
   }
 
-  // An arrow that points at the dimension from outside.
-  void addStub(int i) {
+  // An arrow that points at the dimension from outside. Its line may go on to the other one.
+  void addStub(int i, bool goesOn = false) {
     if (end(i).isErased) return;
     const dmdVector& tip = end(i).arrow;
     const dmdVector& other = end(1 - i).arrow;
     std::vector<dmdVector> line = {tip, tip + kStub * unit_ * unit(tip - other)};
-    if (location_.arrowState == ZEM_ARROWS_OUTSIDE_JOINED) line.push_back(other);
+    if (goesOn) line.push_back(other);
     addLine(line, headOf(i));
   }
 
@@ -288,7 +288,7 @@ class Drawing {
   void drawWithTextBeside(int near) {
     const bool isOutside = hasArrowsOutside();
     if (isOutside) {
-      addStub(1 - near);
+      addStub(1 - near, location_.arrowState == ZEM_ARROWS_OUTSIDE_JOINED);
     } else {
       addLine({end(0).arrow, end(1).arrow}, headOf(0), headOf(1));
     }

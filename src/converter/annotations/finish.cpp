@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "converter/annotations/dimension_value.h"
-#include "converter/annotations/host_handle.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/reference.h"
 #include "converter/annotations/setup.h"
@@ -13,6 +12,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_data.h"
+#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/feature.h"
@@ -48,7 +48,7 @@ class Converter {
     if (!references_.measure()) references_.count = 0;
     if (int status = ZemSurffinishDataGet(finish_, 0, &data_)) {
       data_ = nullptr;
-      warnOfCall("ZemSurffinishDataGet", status);
+      if (status != ZEM_TK_E_NOT_FOUND) warnOfCall("ZemSurffinishDataGet", status);
     }
     kind_ = data_ ? readKind() : DVF_MARKUP_SURFACE_FINISH;
     ZemModelitem symbol = {};

@@ -258,6 +258,19 @@ TEST_F(Tolerances, KnowWhatTheyHangOn) {
   EXPECT_THAT(attribute("D7", "!ksAnnotationChild"), ElementsAre("G5"));
 }
 
+// Although what they belong to isn't active.
+TEST_F(Tolerances, StayWhenTheyPointAtASectionsDimension) {
+  constexpr char kDimension[] = R"("plane": "BASE", "value": 10, "at": [5, -12, 0],
+    "witness": [[0, 0, 0], [10, 0, 0]], "arrows": [[0, -12, 0], [10, -12, 0]]})";
+  constexpr char kTolerance[] = R"("type": "position", "rows": [["0.1"]], "plane": "BASE",
+    "inactive": true, "at": [20, -5, 0], "leaders": [{"point": [10, -5, 0], "to": )";
+  part(std::string(R"("dimensions": [{"id": 7, "xsec": true, )") + kDimension + R"(, {"id": 8, )" +
+       kDimension + R"(], "tolerances": [{"id": 1, )" + kTolerance +
+       R"("dimension 7"}]}, {"id": 2, )" + kTolerance + R"("dimension 8"}]}])");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(ids(), ElementsAre("G1"));
+}
+
 // Without a tag the label of the datum shows them.
 TEST_F(Tolerances, BelongToDatums) {
   recipe(onlyKinds(kKinds) + "adapter/outputDatumPlane=1\n");

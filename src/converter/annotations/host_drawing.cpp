@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "converter/annotations/item.h"
 #include "converter/annotations/leader.h"
 #include "converter/annotations/setup.h"
 #include "converter/entry/appearance.h"
@@ -227,9 +228,16 @@ int dtarnFileAnnotationTessellate(dtarnFile* job, dvfMarkup* markup,
   }
   drawing.measure();
   if (status != 0 || drawing.parts.empty()) {
-    dpgWarning(1, "Failed to collect graphics information of annotation(err = %d, id=%d).\n",
-               status, annotation->id);
-    return status != 0 ? status : -1;
+    std::string id, owner;
+    dtarnAnnotationGetIdString(annotation, &id, &owner);
+    if (status == 0 || status == ZEM_TK_E_NOT_FOUND) {
+      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "The host doesn't draw %s of %s\n",
+                 id.c_str(), owner.c_str());
+      return ZEM_TK_E_NOT_FOUND;
+    }
+    dpgWarning(1, "The host failed to draw annotation %s of %s (error %d). It gets plain texts\n",
+               id.c_str(), owner.c_str(), status);
+    return status;
   }
   if (drawType != DVF_MARKUP_PLANAR && drawType != DVF_MARKUP_SCREEN) return 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,

@@ -34,6 +34,20 @@ class AnnotationKinds : public AnnotationTest {
   const dvfWriterTable writers_;
 };
 
+// One of its notes shows a tolerance, which hosts may draw themselves.
+TEST_F(AnnotationKinds, NeedNoDrawingOfTheHost) {
+  ASSERT_EQ(convert("cover.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, testing::Not(testing::HasSubstr("Warning")));
+  const Annotation note = find("N1");
+  ASSERT_EQ(note.texts.size(), 1);
+  EXPECT_THAT(note.texts[0].text, testing::HasSubstr("hole: %{%[%1Sj%|"));
+
+  fail("ZemAnnotationGraphiceEntitiesArrayCollect", ZEM_TK_GENERAL_ERROR);
+  ASSERT_EQ(convert("cover.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, testing::HasSubstr("failed to draw annotation N1 of cover.prt"));
+  EXPECT_EQ(find("N1").texts[0].text, note.texts[0].text);
+}
+
 // Turned, mirrored and in other units: all that belongs to an annotation moves with its part.
 TEST_F(AnnotationKinds, MoveWithTheirPart) {
   ASSERT_EQ(convert("cover.prt"), 0) << messages_;

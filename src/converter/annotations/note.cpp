@@ -5,7 +5,6 @@
 #include <string>
 
 #include "converter/annotations/host_drawing.h"
-#include "converter/annotations/host_handle.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/leader.h"
 #include "converter/annotations/note_text.h"
@@ -16,6 +15,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
+#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "driver/dvcon/progress.h"

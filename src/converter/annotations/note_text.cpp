@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "converter/annotations/host_handle.h"
 #include "converter/annotations/setup.h"
 #include "converter/annotations/text_codes.h"
 #include "converter/annotations/text_props.h"
@@ -11,6 +10,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
+#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "foundation/dpg/error.h"

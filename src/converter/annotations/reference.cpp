@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <iterator>
 
-#include "converter/annotations/host_handle.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/inheritance.h"
 #include "converter/models/item_id.h"

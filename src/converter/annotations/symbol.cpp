@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "converter/annotations/host_drawing.h"
-#include "converter/annotations/host_handle.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/leader.h"
 #include "converter/annotations/reference.h"
@@ -13,6 +12,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
+#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"

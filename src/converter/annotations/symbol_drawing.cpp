@@ -6,7 +6,6 @@
 #include <utility>
 #include <vector>
 
-#include "converter/annotations/host_handle.h"
 #include "converter/annotations/setup.h"
 #include "converter/annotations/text_codes.h"
 #include "converter/annotations/text_props.h"
@@ -15,6 +14,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
+#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/curve.h"
 #include "foundation/dpg/error.h"
@@ -39,6 +39,8 @@
 namespace {
 
 constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_COLOUR};
+
+constexpr std::string_view kNoteStart = "%1Fp";
 
 using ItemKey = std::pair<bool, int32_t>;  // whether it is a note, and its id
 ItemKey keyOf(const ZemModelitem& item) { return {item.type == ZEM_ITEM_NOTE, item.id}; }
@@ -313,7 +315,7 @@ class Drawing {
     const bool closes = text.ends_with(kClose);
     if (closes) text.remove_suffix(kClose.size());
 
-    if (note->text.empty()) note->text = "%1Fp";
+    if (note->text.empty()) note->text = kNoteStart;
     if (opens) note->text += kCodeBoxOpen;
     note->text += dtarnTextConvertSymbolCodes(resolve(text));
     if (closes) note->text += kCodeBoxClose;
@@ -332,15 +334,19 @@ class Drawing {
     const double height = (note.height > 0 ? note.height : kSmallest) * kPlanarTextFactor;
     const double width = kTextWidth * height;
     double point[3], axes[2][3] = {{width, 0, 0}, {0, height, 0}};
-    const double toTheLeft =
-        shareToTheLeft(data) * dtarnTextMeasure(note.text, width, height).width;
+    const double share = shareToTheLeft(data);
+    std::string text = note.text;
+    if (share > 0 && text.find('\n') != std::string::npos) {
+      text.insert(kNoteStart.size(), share < 1 ? "%1jc" : "%1jr");
+    }
+    const double toTheLeft = share * dtarnTextMeasure(text, width, height).width;
     (note.position - dmdVector(toTheLeft, 0, 0)).store(point);
     dmdMatrixTransformPoint(point, point, symbol_.notes);
     for (double* axis : axes) dmdMatrixTransformDirection(axis, axis, symbol_.notes);
     for (int i = 0; i < 3; i++) point[i] += kAboveLine * axes[1][i];
-    monitor("Symbol text pos: (%g %g %g) [%s]\n", point[0], point[1], point[2], note.text.c_str());
+    monitor("Symbol text pos: (%g %g %g) [%s]\n", point[0], point[1], point[2], text.c_str());
 
-    dtarnMarkupDrawText(job_, symbol_.markup, note.text, point, axes[0], axes[1]);
+    dtarnMarkupDrawText(job_, symbol_.markup, text, point, axes[0], axes[1]);
   }
 
   // How much of the text stands before its place.

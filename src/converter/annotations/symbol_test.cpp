@@ -1,6 +1,7 @@
 #include "converter/annotations/symbol.h"
 
 #include "converter/annotations/test_annotations.h"
+#include "converter/annotations/text_props.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -113,6 +114,18 @@ TEST_F(Symbols, DrawWhatTheirDefinitionHolds) {
   ASSERT_EQ(convert("part.prt"), 0);
   EXPECT_THAT(messages_, HasSubstr("Dropping symbol points"));
   EXPECT_EQ(messages_.find("Dropping"), messages_.rfind("Dropping"));
+}
+
+// Also each line for itself.
+TEST_F(Symbols, EndTheirNotesWhereTheyAreJustified) {
+  const Annotation symbol = symbolAlone(R"("definitions": {"ALL": {"id": 80, "height": 2,
+      "notes": [{"id": 13, "height": 2, "justify": "right", "lines": ["one", "second"]}]}},
+    "symbols": [{"id": 4, "definition": "ALL", "plane": "BASE"}])");
+  ASSERT_THAT(symbol.drawnTexts, SizeIs(1));
+  const auto& text = symbol.drawnTexts[0];
+  EXPECT_EQ(text.text, "%1Fp%1jrone\nsecond");
+  EXPECT_NEAR(text.point[0] + dtarnTextMeasure(text.text, text.along[0], text.up[1]).width, 0,
+              kRounding);
 }
 
 TEST_F(Symbols, AreAsRoundInALargeModel) {

@@ -2,10 +2,10 @@
 
 #include <string>
 
-#include "converter/annotations/host_handle.h"
 #include "converter/documents/server.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
@@ -28,11 +28,10 @@ constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_ROUTE};
 int exportFormats(dtarnFile* job) {
   const dvconOutputVariants* variants = dvconOutputVariantsGet();
   if (!variants) { return dpgError(56328, 1, "No Options are given for Alternate Publishing\n"); }
-  if (dvconSingleLevelModeGet() != DVCON_LEVELS_VIEW_SINGLE) {
-    dtarnExportZemIntoAltFormats(job, *variants);
-    dvconOutputTypeSet(DVCON_CONTENT_NONE);
-  }
-  return 0;
+  if (dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE) return 0;
+  const int status = dtarnExportZemIntoAltFormats(job, *variants);
+  dvconOutputTypeSet(DVCON_CONTENT_NONE);
+  return status;
 }
 
 // What the host makes of the model.

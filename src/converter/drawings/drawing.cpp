@@ -127,6 +127,12 @@ bool dtarnFileConvertDrawing(dtarnFile* job) {
     return true;
   }
   describe(job);
-  if (job->model->fileType == ZEM_MDL_DRAWING && job->convDrawingModels) addModels(job);
-  return !(job->file->outputFlags & DVF_OUTPUT_DRAWING) || writeSheets(job, count);
+  const bool bringsModels = job->model->fileType == ZEM_MDL_DRAWING && job->convDrawingModels;
+  if (bringsModels) addModels(job);
+  if (job->file->outputFlags & DVF_OUTPUT_DRAWING) return writeSheets(job, count);
+  if (!bringsModels) {
+    dpgWarning(1, "The sheets of %s are left out: only adapter/outputDrawing=1 writes them\n",
+               job->model->fileName.c_str());
+  }
+  return true;
 }

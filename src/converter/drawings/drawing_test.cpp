@@ -117,6 +117,15 @@ TEST_F(Drawings, ArePlottedIntoOneFile) {
   }
 }
 
+// Its configuration names a file, too.
+TEST_F(Drawings, AreAlsoPlottedAsAPlotterIsSetUp) {
+  host::readSession(folder.write("plotters.json", R"({"plotters": ["BIG"]})"));
+  want("adapter/plotter=BIG\n");
+  EXPECT_EQ(convert(), 0) << messages_;
+  EXPECT_THAT(files()["plan.plt"], testing::AllOf(HasSubstr("VIEWS"), HasSubstr("NOTES")));
+  host::readSession(folder.write("plotters.json", R"({"plotters": []})"));
+}
+
 TEST_F(Drawings, AreExportedByTheHost) {
   want("adapter/outputDXFDrawing=4\nadapter/pdfFontControl=3\nadapter/pdfHiddenLines=1\n");
   ASSERT_EQ(convert(), 0) << messages_;
@@ -154,24 +163,29 @@ TEST_F(Drawings, BringTheirModels) {
   recipe("adapter/convDrawingModels=1\n");
   EXPECT_EQ(convert(), 0) << messages_;
   EXPECT_EQ(shapeCount(), 1) << messages_;
+
+  recipe("");
+  EXPECT_EQ(convert(), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("Warning: The sheets of PLAN.DRW are left out"));
 }
 
 TEST_F(Drawings, AreNoSuccessWithoutAFile) {
   const struct {
     const char* function;
     const char* settings;
-  } cases[] = {{"ZemPrintExecute", ""},
-               {"ZemMdlWindowGet", ""},
-               {"ZemPDFoptionsAlloc", "adapter/outputDXFDrawing=4\n"},
-               {"ZemPDFExport", "adapter/outputDXFDrawing=4\n"},
-               {"ZemOutputFileMdlnameWrite", "adapter/outputDXFDrawing=1\n"},
-               {"ZemDirectoryChange", "adapter/outputDXFDrawing=1\n"}};
+    const char* message;
+  } cases[] = {{"ZemPrintExecute", "", "Failed to plot PLAN.DRW sheet 1\n"},
+               {"ZemMdlWindowGet", "", "Failed to plot PLAN.DRW sheet 3\n"},
+               {"ZemPDFoptionsAlloc", "adapter/outputDXFDrawing=4\n", " Error:"},
+               {"ZemPDFExport", "adapter/outputDXFDrawing=4\n", " Error:"},
+               {"ZemOutputFileMdlnameWrite", "adapter/outputDXFDrawing=1\n", "sheet 1 of PLAN.DRW"},
+               {"ZemDirectoryChange", "adapter/outputDXFDrawing=1\n", " Error:"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.function);
     want(c.settings);
     fail(c.function, ZEM_TK_GENERAL_ERROR);
     EXPECT_EQ(convert(), 1);
-    EXPECT_THAT(messages_, HasSubstr(" Error:"));
+    EXPECT_THAT(messages_, HasSubstr(c.message));
     EXPECT_THAT(fileNames(), IsEmpty());
     repair();
   }

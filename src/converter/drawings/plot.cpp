@@ -71,7 +71,7 @@ class Plotter {
     }
     setPaper(number, &options.printer, rotation);
     options.printer.saveToFile = options.printer.keepFile = 1;
-    dtarnWide(fileName.c_str()).copy(options.printer.fileName, ZEM_PATH_SIZE - 1);
+    dtarnPrintTextSet(options.printer.fileName, fileName);
     options.content.sheets = ZEM_PRINT_SHEET_RANGE;
     options.content.firstSheet = options.content.lastSheet = number;
     monitor("Calling ZemPrintExecute to create file [%s]\n", fileName.c_str());
@@ -81,7 +81,7 @@ class Plotter {
       status = ZemPrintExecute(window, &options.printer, &options.content, &options.placement);
     }
     if (status != 0) {
-      dpgError(56219, 1, "Failed to plot %s sheet %d\n", job_->model->fileName.c_str(), index);
+      dpgError(56219, 1, "Failed to plot %s sheet %d\n", job_->model->fileName.c_str(), number);
       return false;
     }
     dvconProgressComplete();

@@ -51,7 +51,7 @@ int printIn(int window, ZemMdl drawing, const std::string& fileName) {
   dtarnPrintOptions options;
   if (status == 0) status = readOptions(drawing, &options);
   if (status != 0) return status;
-  dtarnWide(fileName.c_str()).copy(options.printer.fileName, ZEM_PATH_SIZE - 1);
+  dtarnPrintTextSet(options.printer.fileName, fileName);
   return ZemPrintExecute(window, &options.printer, &options.content, &options.placement);
 }
 
@@ -69,7 +69,7 @@ void dtarnPrintDefaultsSet(dtarnPrintOptions* options) {
   content.quality = 3;
   const int32_t flags[] = {0, 1, 0, 0};
   std::copy(std::begin(flags), std::end(flags), content.flags);
-  dtarnWide("my_layer").copy(content.layer, ZEM_NAME_SIZE - 1);
+  dtarnPrintTextSet(content.layer, "my_layer");
   options->placement = {1, {0, 0}, 0, 0, {0, 0}, {1, 1}, 0, 0};
 }
 

@@ -22,6 +22,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
 #include "platform/plat/env.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
@@ -128,15 +129,11 @@ dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
   material->shininess = static_cast<float>(pow(std::max(props.shininess, 0.0), 1.3) * 127 + 1);
   if (job->useTransparency) material->opacity = static_cast<float>(1 - props.transparency);
 
-  dappMaterial* kept = dappFileAddMaterial(job->file->appearances, material);
-  if (kept != material) dappMaterialDelete(material);
-  return kept;
+  return dappFileKeep(job->file->appearances, material);
 }
 
 dappAppearance* addAppearance(dtarnFile* job, dappAppearance* appearance) {
-  dappAppearance* kept = dappFileAddAppearance(job->file->appearances, appearance);
-  if (kept != appearance) dappAppearanceDelete(appearance);
-  return kept;
+  return dappFileKeep(job->file->appearances, appearance);
 }
 
 // The name that the host gives, made different from that of another appearance in the table.
@@ -194,21 +191,40 @@ bool isSamePicture(const std::string& a, const char* b) {
   return first && second && std::equal(Bytes(first), Bytes(), Bytes(second), Bytes());
 }
 
+// The picture as it is, under the name `base` with its own ending. Gives the name of the file that it
+// is in; "" when that fails, too.
+std::string keepFormat(dvfFile* file, const char* source, const std::string& base,
+                       dvfSource* texture) {
+  const char* dot = strrchr(dpgFileNameSkipPath(source), '.');
+  if (!dot || dpgStricmp(dot, strrchr(texture->outputName, '.')) == 0) return "";
+  const dpgOwned<char> name(dvfFileNameTextureOutput(file, base.c_str(), dot + 1));
+  const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, name.get());
+  if (started.empty() || dvconTextureWrite(source, name.get(), started.c_str()) != 0) return "";
+  dpgWarning(1, "Texture file \"%s\" keeps its format, which viewers of the job may not read\n",
+             name.get());
+  dpgReplaceText(&texture->outputName, name.get());
+  return started;
+}
+
 // Files that are there stay: other products may use them. One that is equal to the picture serves
 // for it, and beside a different one the picture gets the next name.
 void writePicture(dvfFile* file, const char* source, dvfSource* texture) {
   const auto start = [&] {
     return dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, texture->outputName);
   };
+  std::string base = dpgFileNameSkipPath(texture->outputName);
+  base.resize(base.rfind('.'));
+  std::string started = start();
+  if (started.empty()) return;
+  if (dvconTextureWrite(source, texture->outputName, started.c_str()) != 0) {
+    started = keepFormat(file, source, base, texture);
+    if (started.empty()) return;
+  }
   const std::string first = texture->outputName;
-  const std::string started = start();
-  if (started.empty() || dvconTextureWrite(source, first.c_str(), started.c_str()) != 0) return;
-  const std::string name = dpgFileNameSkipPath(first.c_str());
-  const size_t dot = name.rfind('.');
+  const std::string extension = first.substr(first.rfind('.') + 1);
   while (dpgFileExists(texture->outputName) && !isSamePicture(started, texture->outputName)) {
     free(texture->outputName);
-    texture->outputName =
-        dvfFileNameTextureOutput(file, name.substr(0, dot).c_str(), name.substr(dot + 1).c_str());
+    texture->outputName = dvfFileNameTextureOutput(file, base.c_str(), extension.c_str());
   }
   if (texture->outputName == first) return;
   const std::string moved = start();
@@ -255,9 +271,7 @@ dappTexture* addTexture(dtarnFile* job, const char* name) {
   }
   dappTexture* texture = dappTextureCreate();
   dappTextureSetName(texture, dpgFileNameSkipPath(source->outputName));
-  dappTexture* kept = dappFileAddTexture(job->file->appearances, texture);
-  if (kept != texture) dappTextureDelete(texture);
-  return kept;
+  return dappFileKeep(job->file->appearances, texture);
 }
 
 bool isSolidWeld(const ZemModelitem* item) {

@@ -75,6 +75,7 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
                               0, '\x80', 1, 2, 3, 4, 5, 6,   2, 2, 0x44, 1, 0, ';'});
   folder.write("models/oak.gif", picture);
   folder.write("models/broken.gif", picture.substr(0, 20));
+  folder.write("models/pine.png", "\x89PNG\n");
   const struct {
     const char* name;
     const char* file;
@@ -86,6 +87,7 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
       {"copied", "oak.gif", "gif", "oak.gif", picture.size(), ""},
       {"converted", "oak.gif", "tga", "oak.tga", 21, ""},
       {"damaged", "broken.gif", "tga", "broken.tga", 0, "Failed to read texture file"},
+      {"of a format that isn't read", "pine.png", "jpg", "pine.png", 5, "keeps its format"},
       {"missing", "elm.gif", "gif", "elm.gif", 0, "ZemTexturePathGet failed for texture [elm.gif]"},
   };
   for (const auto& c : cases) {

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "converter/entry/host.h"
+#include "converter/entry/older_interface.h"
 #include "platform/plat/test_folder.h"
 
 extern "C" int user_initialize_plus(int argument1, void* argument2, const char* hostRelease,
@@ -55,6 +56,16 @@ int displayVersion(int, char** version) {
 }
 int freeString(int, char*) { return answer("free"); }
 
+int createMenu(int application, const char* name, const char* directory, void* data) {
+  EXPECT_EQ(application, 77);
+  EXPECT_STREQ(directory, get_menu_dir());
+  return answer(name) + *static_cast<int*>(data);
+}
+int printMessage(int, const char* directory, const char* file, const char* key, const int* value) {
+  EXPECT_STREQ(directory, get_message_dir());
+  return answer(std::string(file) + key) + *value;
+}
+
 template <class F>
 HostFunctionEntry entry(F* function, const char* name) {
   return {reinterpret_cast<void (*)()>(function), name};
@@ -67,6 +78,9 @@ const HostFunctionEntry table[] = {
     entry(encoding, "ZemToolkitUnicodeencodingIsEnabled_v"),
     entry(resourcePath, "ZemUIResourcepathStore_v"),
     entry(passVersion, "zemdev_pass_version_info_v"),
+    // Known to the host only when a test says so.
+    entry(createMenu, "zemmenu_create_plus"),
+    entry(printMessage, "zemmsg_print_plus"),
 };
 
 int start(const char* release, const char* textRoot, int language, int functionCount = 7) {
@@ -148,6 +162,18 @@ TEST(Client, TextDirectoriesFallBackToEnglishAndToNone) {
   EXPECT_EQ(get_resource_dir(), root + "/text/japanese/resource");
   EXPECT_EQ(reset_resource_dir(), 0);
   EXPECT_EQ(get_resource_dir(), root + "/text/resource");
+}
+
+TEST(Client, TheOlderFunctionsGetTheirFolders) {
+  answers = {{"encoding", -8}, {"menu", 1}, {"file.txtkey", 2}};
+  int value = 10;
+  start("36", "/none", 6, 9);
+  EXPECT_EQ(zemmenu_create("menu", &value), 11);
+  EXPECT_EQ(zemmsg_print({"file.txt", "key", &value}), 12);
+  EXPECT_EQ(zemmenu_expand("menu", &value), ZEM_TK_GENERAL_ERROR) << "unknown to the host";
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(ZemHostStart(), ZEM_TK_BAD_CONTEXT);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "function ZemHostStart is not supported\n");
 }
 
 TEST(Client, VisitsOfRepresentationItemsEndWithTheFirstAnswer) {

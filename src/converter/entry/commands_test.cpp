@@ -82,4 +82,30 @@ TEST_F(Commands, RunCommandLines) {
   EXPECT_THAT(called("ZemConfigoptSet(\"adapter_mode\", \"no\")"), testing::SizeIs(3));
 }
 
+TEST_F(Commands, ThatNeverComeToAJobSayHowTheyWent) {
+  EXPECT_EQ(start("-rnone.rcp wedge.prt"), 1);
+  EXPECT_THAT(errors_, HasSubstr("Failed to locate recipe file [none.rcp]"));
+  EXPECT_THAT(errors_, testing::Not(HasSubstr("without a word")));
+  EXPECT_EQ(start("-h"), 0) << errors_;
+}
+
+// What the user has open stays as it is, and the session holds nothing else afterwards.
+TEST_F(Commands, ChangeNoModelOfTheUserForAnOrder) {
+  for (const char* name : {"lid", "wedge"}) {
+    model(std::string(name) + ".xml",
+          std::string(R"(<request><reqinfo></reqinfo><model><reqaction name="KSTEL"/><src>)") +
+              R"(<location name=")" + name + R"(.prt"/></src><dst><location name="order.prt"/></dst>
+                 </model></request>)");
+  }
+  host(R"({"current": "lid.prt", "commands": ["TARNOA", "TARNOA"], "inputs": ["-p)" + at("one") +
+       " " + at("models/lid.xml") + R"(", "-p)" + at("two") + " " + at("models/wedge.xml") +
+       R"("]})");
+  start("", "", "KSTEL_TARNPLUGIN_TEST=1");
+  EXPECT_THAT(errors_, HasSubstr("Somebody works on [lid]"));
+  EXPECT_THAT(files("one"), IsEmpty());
+  EXPECT_THAT(files("two"), ElementsAre("order.kss", "order.ol")) << errors_;
+  EXPECT_THAT(called("ZemMdlRename"), testing::SizeIs(1));
+  EXPECT_THAT(called("ZemMdlErase"), ElementsAre(HasSubstr("order")));
+}
+
 }  // namespace

@@ -20,4 +20,5 @@ enum dtarnError : int32_t {
   DTARN_ERROR_CUT_SHORT = 56411,
   DTARN_ERROR_SURFACE = 56412,  // the exact form of a face, which has triangles instead
   DTARN_ERROR_AUTHENTICATION = 56413,
+  DTARN_ERROR_MODEL_IN_USE = 56414,
 };

@@ -128,15 +128,10 @@ enum class Bare { kSuffices, kNeedsComponents, kFailed };
 
 Bare retrieveBare(dtarnFile* job) {
   dtarnModel* model = job->model;
-  ZemSimprepdata* data = nullptr;
-  if (ZemSimprepdataAlloc(u"EXCLUDETMP", 1, ZEM_SIMPREP_EXCLUDE, &data) != 0) {
-    dpgError(56121, 1, "ZemSimprepdataAlloc failed\n");
+  if (dtarnAssemblyRetrieveBare(dtarnWide(model->modelName.c_str()).c_str(), model->fileType,
+                                &model->model) != 0) {
     return Bare::kFailed;
   }
-  const int status = ZemAssemblySimprepMdlnameRetrieve(
-      dtarnWide(model->modelName.c_str()).c_str(), model->fileType, nullptr, data, &model->model);
-  ZemSimprepdataFree(&data);
-  if (status != 0 || !model->model) return Bare::kFailed;
   uint32_t needs = DTARN_FEATURE_ASSEMBLY | DTARN_FEATURE_HARNESS | DTARN_FEATURE_FOREIGN;
   if (job->stateFlags & DTARN_STATE_PROCESS) needs |= DTARN_FEATURE_PROCESS;
   return dtarnAssemblyTestForFeature(job) & needs ? Bare::kNeedsComponents : Bare::kSuffices;
@@ -211,6 +206,17 @@ void chooseFormatOption(const dtarnFile* job) {
 }
 
 }  // namespace
+
+int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assembly) {
+  ZemSimprepdata* data = nullptr;
+  if (ZemSimprepdataAlloc(u"EXCLUDETMP", 1, ZEM_SIMPREP_EXCLUDE, &data) != 0) {
+    dpgError(56121, 1, "ZemSimprepdataAlloc failed\n");
+    return ZEM_TK_GENERAL_ERROR;
+  }
+  const int status = ZemAssemblySimprepMdlnameRetrieve(name, fileType, nullptr, data, assembly);
+  ZemSimprepdataFree(&data);
+  return status == 0 && !*assembly ? ZEM_TK_GENERAL_ERROR : status;
+}
 
 int dtarnModelRetrieve(dtarnFile* job, const char* representation) {
   dtarnModel* model = job->model;

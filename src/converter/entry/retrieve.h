@@ -1,7 +1,14 @@
-// Inside the entry: gets the job's model from the host.
+// Gets models from the host.
 #pragma once
 
+#include "host/interface/zem.h"
+
 struct dtarnFile;
+
+// An assembly without its components. 0, or the host's status.
+int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assembly);
+
+// ---- Inside the entry: the job's model
 
 // In place of the host's status: the message says more.
 constexpr int DTARN_RETRIEVE_REPORTED = 1;

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <string>
 #include <unordered_set>
+#include <vector>
 
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -37,6 +38,17 @@ struct Sweep {
 struct LeftOver {
   std::unordered_set<ZemMdl> models;
 };
+
+// What refers to others comes first.
+std::vector<ZemMdl> listModels() {
+  std::vector<ZemMdl> models;
+  for (const int type : {ZEM_MDL_DRAWING, ZEM_MDL_ASSEMBLY, ZEM_MDL_PART}) {
+    dtarnHostArray<ZemMdl> listed;
+    if (ZemSessionMdlList(type, &listed.data, &listed.count) != 0) continue;
+    models.insert(models.end(), listed.data, listed.data + listed.count);
+  }
+  return models;
+}
 
 std::string shownName(ZemMdl model) {
   const std::string name = dtarnModelNameExtGet(model);
@@ -179,13 +191,8 @@ void dtarnModelDisplay(dtarnFile* job) {
 }
 
 void dtarnSessionNote(dtarnFile* job) {
-  auto& models = job->record<LeftOver>().models;
-  models.clear();
-  for (const int type : {ZEM_MDL_ASSEMBLY, ZEM_MDL_PART}) {
-    dtarnHostArray<ZemMdl> listed;
-    if (ZemSessionMdlList(type, &listed.data, &listed.count) != 0) continue;
-    models.insert(listed.data, listed.data + listed.count);
-  }
+  const std::vector<ZemMdl> models = listModels();
+  job->record<LeftOver>().models = {models.begin(), models.end()};
 }
 
 bool dtarnModelIsLeftOver(dtarnFile* job, ZemMdl model) {
@@ -230,6 +237,20 @@ void dtarnModelWindowDelete(int window) {
 bool dtarnSessionIsUsers() {
   return dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
          (dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE);
+}
+
+dtarnUsersModels::dtarnUsersModels() {
+  if (!dtarnSessionIsUsers()) return;
+  const std::vector<ZemMdl> models = listModels();
+  models_ = {models.begin(), models.end()};
+}
+
+dtarnUsersModels::~dtarnUsersModels() {
+  if (!dtarnSessionIsUsers()) return;
+  dtarnState.firstModel = nullptr;
+  for (const ZemMdl model : listModels()) {
+    if (!contains(model)) dtarnModelClose(model, true);
+  }
 }
 
 int dtarnModelClose(ZemMdl model, bool single) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <unordered_set>
 
 #include "host/interface/zem.h"
 
@@ -24,6 +25,20 @@ void dtarnModelWindowDelete(int window);
 
 // Whether a user works in this session, rather than a server or a batch of jobs.
 bool dtarnSessionIsUsers();
+
+// The models that a user works on, while a job changes others that it loads itself: those go with the
+// scope. None in a server's session.
+class dtarnUsersModels {
+ public:
+  dtarnUsersModels();
+  dtarnUsersModels(const dtarnUsersModels&) = delete;
+  dtarnUsersModels& operator=(const dtarnUsersModels&) = delete;
+  ~dtarnUsersModels();
+  bool contains(ZemMdl model) const { return models_.contains(model); }
+
+ private:
+  std::unordered_set<ZemMdl> models_;
+};
 
 // Erases a model, with all that it references unless `single`. 0 or -1 (reported).
 int dtarnModelClose(ZemMdl model, bool single);

@@ -1,5 +1,6 @@
 #include "converter/entry/start.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <string>
@@ -99,6 +100,14 @@ void enterJobLoop() {
   }
 }
 
+// A run that ends before its first job.
+int endAtOnce() {
+  if (dpgErrorGetLastCode() != 0) dvconFailureCountSet(std::max(dvconFailureCountGet(), 1));
+  dtarnResultWrite();
+  zem_term();
+  return 0;
+}
+
 }  // namespace
 
 int user_initialize(int, void*, const char*, const char*, char16_t*) {
@@ -137,18 +146,14 @@ int dtarnAdapterInit() {
   if (batchFile) dpgRemove(argument.c_str() + 1);
   writeStartComment();
   dpgOptionsEnvironmentClear(nullptr);
-  if (dpgErrors.pendingAction != DPG_ABORT_NONE) {
-    zem_term();
-    return 0;
-  }
+  if (dpgErrors.pendingAction != DPG_ABORT_NONE) return endAtOnce();
   if (dvconRunModeGet() == DVF_RUN_INTERACTIVE) {
     dtarnInteractiveCommandsAdd(dvconRecipeNameGet(), dvconOutputPathGet());
     return 0;
   }
   if (dvconWorkerSetup(fileCount, files) != 0 ||
       !dtarnButtonCommandAdd("TARN2KS", dtarnFileConvertContinue, "tarn2ks", 56091, 56092)) {
-    zem_term();
-    return 0;
+    return endAtOnce();
   }
   dvconProgressComplete();
   if (const char* alias = dpgGetenv("KSTEL_TARN2KS_OFFLINE")) {

@@ -2,10 +2,10 @@
 
 #include <unistd.h>
 
-#include "converter/annotations/host_handle.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
@@ -285,6 +285,7 @@ dtarnWorkspaceResult openPackage(const dvfFile* file, std::string text) {
     return dtarnWorkspaceResult::kFailed;
   }
   const ZemServerImpexopts options = createImportOptions(password);
+  if (!options && !password.empty()) return dtarnWorkspaceResult::kFailed;  // the host would ask
   dvconStageReport(DVF_STAGE_LONG, ("Importing " + text).c_str());
   ZemServerconflicts conflicts = nullptr;
   const int status =
@@ -302,7 +303,7 @@ dtarnWorkspaceResult openPackage(const dvfFile* file, std::string text) {
 
 dtarnWorkspaceResult openNamed(const std::string& text) {
   const std::string name = masked(text);
-  const int status = ZemWorkspaceRegister(dtarnWide(text.c_str()).c_str());
+  const int status = dtarnWorkspaceRegister(text);
   switch (status) {
     case ZEM_TK_NO_ERROR:
       return dtarnWorkspaceResult::kReady;
@@ -367,6 +368,14 @@ dtarnWorkspaceResult dtarnWorkspaceOpen(dtarnFile* job) {
   if (result != dtarnWorkspaceResult::kFailed) dvconProgressComplete();
   if (result == dtarnWorkspaceResult::kReady) state.last = text;
   return result;
+}
+
+int dtarnWorkspaceRegister(const std::string& name) {
+  if (name == state.last) return ZEM_TK_NO_ERROR;
+  state.last.clear();
+  const int status = ZemWorkspaceRegister(dtarnWide(name.c_str()).c_str());
+  if (status == ZEM_TK_NO_ERROR) state.last = name;
+  return status;
 }
 
 void dtarnOfflineAliasSet(const char* alias) { state.offlineAlias = alias; }

@@ -20,6 +20,9 @@ enum class dtarnWorkspaceResult {
 };
 dtarnWorkspaceResult dtarnWorkspaceOpen(dtarnFile* job);
 
+// Opens one that the host knows by name, unless it is open. The host's status.
+int dtarnWorkspaceRegister(const std::string& name);
+
 // From now on no server is registered: it is known to the host as `alias`.
 void dtarnOfflineAliasSet(const char* alias);
 

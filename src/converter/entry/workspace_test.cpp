@@ -75,6 +75,8 @@ TEST_F(Workspaces, TellWhyTheyStayClosed) {
       {"package", "shop.pws:pws:passwd:secret", "", nullptr},
       {"package with a wrong password", "shop.pws:pws:passwd:secretly", "",
        "Failed to import portable workspace with error"},
+      {"package whose password can't be given", "shop.pws:pws:passwd:secret",
+       R"("answers": {"ZemServerImpexoptsAlloc": -1}, )", "Failed to create import options"},
       {"no package", "none.pws:pws:", "", "file does not exists(none.pws)"},
       {"older product", "shop:mgws:cabinet", "", "mgws WorkSpace not currently supported"},
   };

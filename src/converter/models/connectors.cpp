@@ -14,6 +14,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
 #include "structure/dvf/attribute_group.h"
 
 namespace {
@@ -57,8 +58,7 @@ void collectParameters(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* 
 dvfAssembly* dtarnAssemblyFindNodeByPath(dvfAssembly* node, const ZemAsmcomppath* path) {
   for (int32_t depth = 0; depth < path->count && node; depth++) {
     const std::string id = std::to_string(path->ids[depth]);
-    const dvfAssembly* parent = node->firstChild || !node->instanceOf ? node : node->instanceOf;
-    node = parent->firstChild;
+    node = dvfAssemblyFirstComponent(node);
     while (node && dpgStrcmp(node->id, id.c_str()) != 0) node = node->nextSibling;
   }
   return path->count > 0 ? node : nullptr;

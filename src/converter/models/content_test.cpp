@@ -177,6 +177,21 @@ TEST_F(Content, PartsKnowWhatTheyWeigh) {
   EXPECT_NEAR(mass.inertia[0], 0.0942 / 3 * (0.03 * 0.03 + 0.01 * 0.01), 1e-12);
   EXPECT_NEAR(mass.inertia[1], -0.0942 / 4 * 0.04 * 0.03, 1e-12);
 
+  // Twice as large, and with z as y.
+  recipe("adapter/outputMassProps=1\nadapter/scale=2\nadapter/rot=2\n");
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  const dvfMassProperties turned = masses.at("block.prt");
+  const double width = 0.08, height = 0.02, depth = -0.06;  // x, y and z
+  const double expected[3][3] = {
+      {(height * height + depth * depth) / 3, -width * height / 4, -width * depth / 4},
+      {-width * height / 4, (width * width + depth * depth) / 3, -height * depth / 4},
+      {-width * depth / 4, -height * depth / 4, (width * width + height * height) / 3}};
+  for (int i = 0; i < 9; i++) {
+    EXPECT_NEAR(turned.inertia[i], 0.0942 * expected[i / 3][i % 3], 1e-12) << i;
+  }
+  EXPECT_NEAR(turned.centre[2], depth / 2, 1e-12);
+  recipe("adapter/outputMassProps=1\n");
+
   // Without the host's values the triangles tell volume and area, the material the density.
   fail("ZemSolidMassPropertyGet_int", -1);
   ASSERT_EQ(convert("block.prt"), 0) << messages_;
@@ -297,6 +312,22 @@ TEST_F(Content, FeaturesKeepTheIdsOfBoardDesigns) {
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
   EXPECT_THAT(features, ElementsAre("F5 ECAD_MCAD_CREATION_ID_STRING=B-7"));
   EXPECT_THAT(messages_, HasSubstr("failed for ECAD_MCAD_CREATION_ID_TOOL"));
+}
+
+// Of the other face nothing is known, and the third is none of a bend.
+TEST_F(Content, BendsOfBoardsKeepTheirIds) {
+  model("board.prt", R"({"board": true, "points": [[0, 0, 0], [9, 0, 0], [0, 9, 0], [0, 0, 9]],
+    "features": [{"id": 5, "type": 917}, {"id": 6, "type": 911}],
+    "faces": [
+      {"id": 11, "feature": 5, "corners": [0, 1, 2], "board": {"type": 2, "id": "B-7", "tool": "T"}},
+      {"id": 12, "feature": 6, "corners": [0, 1, 3], "board": {"type": 3}},
+      {"id": 13, "feature": 6, "corners": [0, 2, 3], "board": {"type": 1, "id": "B-8"}}]})");
+  recipe(kNotes + std::string("adapter/outputAnalytical=1\n"));
+  ASSERT_EQ(convert("board.prt"), 0) << messages_;
+  EXPECT_THAT(features, ElementsAre("F5 ECAD_MCAD_CREATION_ID_STRING=B-7"
+                                    " ECAD_MCAD_CREATION_ID_TOOL=T",
+                                    "F6"));
+  EXPECT_THAT(messages_, Not(HasSubstr("Warning")));
 }
 
 TEST_F(Content, DatumsAreWhereTheHostHasThem) {

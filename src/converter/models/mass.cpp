@@ -11,6 +11,7 @@
 #include "foundation/dpg/error.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/coordinates.h"
+#include "structure/dvf/file.h"
 #include "structure/dvf/shape.h"
 
 namespace {
@@ -56,6 +57,19 @@ void setDensity(const dtarnModel* model, const std::u16string& material, dvfMass
              mass->density);
 }
 
+// About the file's origin, like the centre in its lengths and along its axes.
+void setInertia(const dvfFile* file, const HostMass& host, double kilograms,
+                dvfMassProperties* mass) {
+  double* rows = mass->inertia;
+  for (int i = 0; i < 9; i++) rows[i] = host.inertia[i] * file->scale * file->scale * kilograms;
+  for (int row = 0; row < 3; row++) dvfFileConvertDirection(file, rows + 3 * row);
+  for (int i = 0; i < 3; i++) {
+    double column[3] = {rows[i], rows[3 + i], rows[6 + i]};
+    dvfFileConvertDirection(file, column);
+    for (int row = 0; row < 3; row++) rows[3 * row + i] = column[row];
+  }
+}
+
 void setProperties(const dtarnFile* job, const HostMass& host, dvfMassProperties* mass) {
   const double length = job->model->unitScale, kilograms = job->model->massScale;
   const double area = length * length, volume = area * length;
@@ -65,7 +79,7 @@ void setProperties(const dtarnFile* job, const HostMass& host, dvfMassProperties
   mass->density = host.density * kilograms / volume;
   std::copy(host.centre, host.centre + 3, mass->centre);
   dvfFileScalePoint(job->file, mass->centre);
-  for (int i = 0; i < 9; i++) mass->inertia[i] = host.inertia[i] * area * kilograms;
+  setInertia(job->file, host, kilograms, mass);
   mass->valid = DVF_MASS_AREA | DVF_MASS_VOLUME | DVF_MASS_MASS | DVF_MASS_DENSITY |
                 DVF_MASS_CENTRE | DVF_MASS_INERTIA;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART,

@@ -43,7 +43,8 @@ int dtarnModelReadOutline(dtarnFile* job) {
   dtarnModel* model = job->model;
   ZemPoint3d corners[2] = {};
   if (ZemSolidOutlineGet(model->model, corners) != 0) {
-    dpgWarning(1, "ZemSolidOutlineGet failed in dtarnFileConvertPart\n");
+    dpgWarning(1, "ZemSolidOutlineGet failed in dtarnFileConvertPart [%s]\n",
+               model->fileName.c_str());
     return 0;
   }
   double size[3];

@@ -366,6 +366,8 @@ dglSurface* dtarnConvertSurface(dtarnFile* job, ZemSurface surface, const ZemSur
     dpgError(DTARN_ERROR_SURFACE, 1, "A surface (type %d) has an empty range\n", data->type);
     return nullptr;
   }
+  int isBetterKnown = 0;
+  mapping->byHost = ZemSurfaceNeedsreparamGet(surface, &isBetterKnown) == 0 && isBetterKnown;
   dglSurface* converted = nullptr;
   if (data->type == ZEM_SURFACE_NURBS) {
     converted = dtarnConvertNurbSurface(data);
@@ -378,9 +380,6 @@ dglSurface* dtarnConvertSurface(dtarnFile* job, ZemSurface surface, const ZemSur
     converted = convertInFrame(job, surface, data, mapping);
   }
   if (!converted) return convertByHost(surface, data, mapping);
-
-  int isBetterKnown = 0;
-  mapping->byHost = ZemSurfaceNeedsreparamGet(surface, &isBetterKnown) == 0 && isBetterKnown;
   setRange(converted, surface, data, *mapping);
   if (data->orientation < 0) dglSurfaceFlipSense(converted);
   return converted;

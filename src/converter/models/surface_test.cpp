@@ -283,7 +283,8 @@ TEST_F(Surfaces, AreRefusedWhenTheirDataIsWrong) {
 class SurfacesOfModels : public ConvertTest {};
 
 // Every kind that a model file can have, also with generating curves that run backwards or whose
-// normal points down. Each is asked for as its kind and as a NURB surface.
+// normal points down. Each is asked for as its kind, as a NURB surface, and with parameters that only
+// the host can translate.
 TEST_F(SurfacesOfModels, AgreeWithTheHostsOwnPoints) {
   constexpr char kArc[] =
       R"({"arc": [[9, 0], 3, -60, 200], "axes": [[1, 0, 0], [0, 0, 1], [0, -1, 0]]})";
@@ -317,10 +318,12 @@ TEST_F(SurfacesOfModels, AgreeWithTheHostsOwnPoints) {
   std::string faces;
   int id = 0;
   for (const std::string& form : forms) {
-    for (const char* kind : {"", R"("type": 46, )"}) {
+    for (const auto& [kind, shift] :
+         {std::pair{"", ""}, {R"("type": 46, )", ""}, {"", R"(, "shift": [0.1, -0.2])"}}) {
       faces += std::string(id ? "," : "") + R"({"id": )" + std::to_string(id + 1) +
                R"(, "surface": {)" + kind + form +
-               R"(, "at": [3, -2, 7], "axes": [[0.6, 0.8, 0], [-0.8, 0.6, 0], [0, 0, 1]]})";
+               R"(, "at": [3, -2, 7], "axes": [[0.6, 0.8, 0], [-0.8, 0.6, 0], [0, 0, 1]])" + shift +
+               "}";
       id++;
     }
   }
@@ -328,7 +331,7 @@ TEST_F(SurfacesOfModels, AgreeWithTheHostsOwnPoints) {
     PartJob part(R"({"units": "mm", "faces": [)" + faces + "]}");
     part->useTarnEdge = useTarnEdge;
     for (int i = 1; i <= id; i++) {
-      SCOPED_TRACE(forms[(i - 1) / 2] + (useTarnEdge ? ", edges of the host" : ""));
+      SCOPED_TRACE(forms[(i - 1) / 3] + (useTarnEdge ? ", edges of the host" : ""));
       ZemSurface surface = nullptr;
       ASSERT_EQ(ZemSurfaceInit(part->model->model, i, &surface), 0);
       dtarnHostData<ZemGeomitemdata> data;

@@ -4,11 +4,11 @@
 #include <cstdlib>
 #include <string>
 
-#include "converter/annotations/host_handle.h"
 #include "converter/drawings/pdf.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
+#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"

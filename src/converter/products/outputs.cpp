@@ -1,6 +1,7 @@
 #include "converter/products/outputs.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -29,6 +30,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
+#include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/source.h"
 #include "structure/dvf/assembly.h"
@@ -66,14 +68,11 @@ class Outputs {
   Outputs(ddplFile* file, dtarnFile* job) : file_(file), job_(job) {}
 
   Outputs(const Outputs&) = delete;
-  ~Outputs() {
-    if (backups_) dpgDirectoryRemoveTree(backups_.get());
-  }
 
   void makeAll() {
     if (file_->actions & DDPL_ACTION_UPLOAD) {
-      backups_.reset(dpgTempDirectoryCreate(nullptr, "tarn2ksd"));
-      wantsModels_ = backups_ && backUp(file_->model);
+      backups_.emplace("tarn2ksd");
+      wantsModels_ = *backups_ && backUp(file_->model);
     }
     iddplComponentVisitComponents(
         file_, file_->model,
@@ -196,7 +195,7 @@ class Outputs {
       dpgError(56191, 1, "Zemhandle not given for component [%s] - cannot generate output\n", name);
       return false;
     }
-    std::string folder = backups_.get();
+    std::string folder = backups_->path();
     dpgFileNameToBackslashes(folder.data());
     if (ZemMdlnameBackup(modelOf(component), dtarnWide(folder.c_str()).c_str()) != 0) {
       dpgError(56193, 1, "CAD Action: ZemMdlnameBackup failed for component [%s]\n", name);
@@ -217,14 +216,14 @@ class Outputs {
     }
     const std::string name =
         dtarnNameWithoutVersion(dpgFileNameSkipPath(dtarnDplComponentName(component)));
-    const std::string path = backups_.get() + name;
+    const std::string path = backups_->path() + name;
     const dpgOwned<char> source(
         drcpFileCreateSourceName(job_->file->recipe, path.c_str(), nullptr, nullptr, nullptr));
     const dpgOwned<char> found(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
     monitorStart(std::string("Searching for CAD [") + component->fullPath + "] -> [" +
                  source.get() + "] -> [" + dpgShown(found.get()) + "]\n");
     // A search may go on in other folders.
-    const bool isBackup = found && std::string_view(found.get()).starts_with(backups_.get());
+    const bool isBackup = found && std::string_view(found.get()).starts_with(backups_->path());
     if (!isWanted) {
       if (isBackup) dpgRemove(found.get());
       return false;
@@ -242,10 +241,9 @@ class Outputs {
   // Models without a description of their own come along with those that use them.
   void keepOtherModels() {
     char** names = nullptr;
-    const int32_t count = dvfFileListDirectory(backups_.get(), &names);
+    const int32_t count = dvfFileListDirectory(backups_->path().c_str(), &names);
     for (int32_t i = 0; i < count; i++) {
-      dpgFileMove((outputFolder() + names[i]).c_str(),
-                  (backups_.get() + std::string(names[i])).c_str());
+      dpgFileMove((outputFolder() + names[i]).c_str(), (backups_->path() + names[i]).c_str());
     }
     if (count >= 0) dvfFileFreeStringArray(count, names);
   }
@@ -357,7 +355,7 @@ class Outputs {
   dtarnFile* job_;
   bool wantsModels_ = false;
   // Where the host writes the models: the output folder may hold others of the same names.
-  dpgOwned<char> backups_;
+  std::optional<dpgTemporaryFolder> backups_;
 };
 
 void allowRenames() {
@@ -401,7 +399,13 @@ dtarnFile* createJob(const ddplFile* file) {
 
 int dtarnDplFileConvert(ddplFile* file) {
   allowRenames();
-  if (dtarnDplGenerate(file) != 0) return 0;
+  const dtarnUsersModels others;
+  const dpgTemporaryFolder folder("tarnd");
+  if (!folder) {
+    dpgError(56067, 1, "Failed to create temporary directory\n");
+    return 0;
+  }
+  if (dtarnDplGenerate(file, folder.path(), others) != 0) return 0;
   const ddplComponent* head = file->model;
   if (!head->client) {
     dpgError(56212, 1, "Zemhandle not given head component [%s] - cannot generate output\n",

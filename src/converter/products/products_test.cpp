@@ -166,6 +166,11 @@ TEST_F(Formats, GoAlongWithTheViewableModel) {
   EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
 }
 
+TEST_F(Formats, FailTheJobWhenNothingComesOfThem) {
+  EXPECT_EQ(convert("wedge.prt", R"(<file type="CGM"/>)"), 1);
+  EXPECT_THAT(errors_, HasSubstr("No Files Created"));
+}
+
 // A server reads line by line.
 TEST_F(Formats, TellTheServerInLines) {
   writeJob("frame.asm", R"(<file type="STEP"/>)");

@@ -4,16 +4,18 @@
 #include <cctype>
 #include <cstdlib>
 
+#include "converter/entry/error.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
+#include "converter/entry/session.h"
+#include "converter/entry/workspace.h"
 #include "converter/products/names.h"
 #include "converter/products/variant.h"
 #include "driver/ddpl/file.h"
 #include "driver/ddpl/tree.h"
 #include "driver/dvcon/progress.h"
-#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
@@ -31,7 +33,8 @@ bool isSolid(int32_t type) { return type == ZEM_MDL_ASSEMBLY || type == ZEM_MDL_
 
 class Generator {
  public:
-  explicit Generator(ddplFile* file) : file_(file) {}
+  Generator(ddplFile* file, const std::string& folder, const dtarnUsersModels& others)
+      : file_(file), folder_(folder), others_(others) {}
   Generator(const Generator&) = delete;
   ~Generator() { release(); }
 
@@ -91,8 +94,13 @@ class Generator {
     use->component = component;
     const bool isPart = component->parent && component->kind != DDPL_DRAWING;
     use->model = isPart ? findInParent(component) : generator->retrieve(component);
-    if (!use->model) return false;
-    if (!readNames(use.get())) return false;
+    if (!use->model || !readNames(use.get())) return false;
+    if (generator->others_.contains(use->model)) {
+      dpgError(DTARN_ERROR_MODEL_IN_USE, 1,
+               "Somebody works on [%s], which this description would change\n",
+               use->displayName.c_str());
+      return false;
+    }
     component->client = use.get();
     generator->uses_.push_back(std::move(use));
     return true;
@@ -180,16 +188,11 @@ class Generator {
   }
 
   static bool registerWorkspace(const std::string& workspace) {
-    static std::string registered;  // the host keeps it
-    if (workspace == registered) return true;
-    registered.clear();
     char masked[1024];
     dpgPasswordMask(workspace.c_str(), masked, sizeof masked);
     monitorJob(std::string("Using WorkSpace [") + masked + "]\n");
-    const int status = ZemWorkspaceRegister(dtarnWide(workspace.c_str()).c_str());
-    switch (status) {
+    switch (dtarnWorkspaceRegister(workspace)) {
       case ZEM_TK_NO_ERROR:
-        registered = workspace;
         return true;
       case ZEM_TK_E_BUSY:
         dpgError(56053, 1, "Cannot register workspace [%s] - another one already registered\n",
@@ -322,22 +325,12 @@ class Generator {
   // ---- Changes
 
   bool rename() {
-    // The host may write files for the new names.
-    const dpgOwned<char> folder(dpgTempDirectoryCreate(nullptr, "tarnd"));
-    if (!folder) {
-      dpgError(56067, 1, "Failed to create temporary directory\n");
-      return false;
-    }
-    bool succeeded = true;
-    for (const auto& variant : variants_) {
-      chooseHead(variant.get());
-      succeeded = succeeded && renameVariant(variant.get(), folder.get());
-    }
-    dpgRmdir(folder.get());  // when there is nothing in it
-    return succeeded;
+    for (const auto& variant : variants_) chooseHead(variant.get());
+    return std::all_of(variants_.begin(), variants_.end(),
+                       [this](const auto& variant) { return renameVariant(variant.get()); });
   }
 
-  static bool renameVariant(dtarnVariant* variant, const char* folder) {
+  bool renameVariant(dtarnVariant* variant) const {
     constexpr size_t kLongest = ZEM_NAME_SIZE - 1;
     dtarnVariantUse* head = variant->uses.front();
     if (!head->component->destination) return true;
@@ -348,8 +341,8 @@ class Generator {
       return false;
     }
     monitorStart("Renaming component/drawing [" + head->displayName + "] -> [" + name + "]\n");
-    if (dtarnDirectoryChange(folder) != 0) {
-      dpgError(56026, 1, "Failed to change to temporary directory [%s]\n", folder);
+    if (dtarnDirectoryChange(folder_.c_str()) != 0) {
+      dpgError(56026, 1, "Failed to change to temporary directory [%s]\n", folder_.c_str());
       return false;
     }
     const int status = ZemMdlRename(head->model, dtarnWide(name.c_str()).c_str());
@@ -440,10 +433,14 @@ class Generator {
   }
 
   ddplFile* file_;
+  const std::string& folder_;
+  const dtarnUsersModels& others_;
   std::vector<std::unique_ptr<dtarnVariantUse>> uses_;
   std::vector<std::unique_ptr<dtarnVariant>> variants_;  // the one that was found last comes first
 };
 
 }  // namespace
 
-int dtarnDplGenerate(ddplFile* file) { return Generator(file).run() ? 0 : -1; }
+int dtarnDplGenerate(ddplFile* file, const std::string& folder, const dtarnUsersModels& others) {
+  return Generator(file, folder, others).run() ? 0 : -1;
+}

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <map>
+#include <memory>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "converter/annotations/gtol_attachment.h"
@@ -23,6 +26,7 @@
 #include "structure/dvf/source.h"
 #include "structure/dvf/states/pmi_state.h"
 #include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_node.h"
 #include "structure/dvf/states/state_object.h"
 
@@ -31,7 +35,7 @@ namespace {
 // ---- Where a model occurs
 
 // The structure upside down: from a model to all its places, so that a state needs no walk through
-// the product. Made for the first state that shows annotations.
+// the product. Made for the first state that speaks of what models hold.
 class Occurrences {
  public:
   void fill(const dvfFile* file) {
@@ -237,33 +241,57 @@ char letterOf(int32_t type) {
 
 bool isComponent(int32_t type) { return type == ZEM_ITEM_PART || type == ZEM_ITEM_COMPONENT_PATH; }
 
+// To its assembly, a component is a feature too.
+bool isComponent(const ZemModelitem& item) {
+  int type = 0;
+  return isComponent(item.type) ||
+         (item.type == ZEM_ITEM_FEATURE && ZemFeatureTypeGet(&item, &type) == 0 &&
+          type == ZEM_FEAT_COMPONENT);
+}
+
 // Items that a layer state shows or hides by themselves.
 class Items {
  public:
   Items(dtarnFile* job, dvfStateNode* root)
-      : root_(root), hasObjects_(dtarnFileIsKStelOutput(job->file)) {}
+      : job_(job), root_(root), hasObjects_(dtarnFileIsKStelOutput(job->file)) {}
 
+  // The host tells which model holds the item, not which of its occurrences is meant: all are.
   void set(const ZemModelitem& item, bool isShown) {
-    if (isComponent(item.type)) {
-      dtarnStateShow(dvfStateFindChildById(root_, item.id, true), isShown);
-    } else if (hasObjects_) {
-      setObject(item, isShown);
-    }
+    if (!item.owner || item.owner == job_->model->model) return setAt(root_, item, isShown);
+    Occurrences& occurrences = job_->record<Occurrences>();
+    occurrences.fill(job_->file);
+    const std::string model = dtarnModelNameExtGet(item.owner);
+    occurrences.forEach(job_->file, model, [&](const std::vector<int32_t>& ids) {
+      const ZemAsmcomppath path =
+          dtarnStatePath(job_, ids.data(), static_cast<int32_t>(ids.size()));
+      ZemMdl shown = nullptr;  // may be another variant of the model
+      if (ZemAsmcomppathMdlGet(&path, &shown) == 0 && shown != item.owner) return;
+      setAt(dtarnStateEntry(root_, path), item, isShown);
+    });
   }
 
  private:
-  void setObject(const ZemModelitem& item, bool isShown) {
+  // `place` is the entry of the model that holds the item.
+  void setAt(dvfStateNode* place, const ZemModelitem& item, bool isShown) const {
+    if (isComponent(item)) {
+      dtarnStateShow(dvfStateFindChildById(place, item.id, true), isShown);
+    } else if (hasObjects_) {
+      setObject(place, item, isShown);
+    }
+  }
+
+  static void setObject(dvfStateNode* place, const ZemModelitem& item, bool isShown) {
     int type = 0;
     if (ZemFeatureTypeGet(&item, &type) == 0 && type == ZEM_FEAT_GROUP_HEAD) {
-      setGroup(item, isShown);
+      setGroup(place, item, isShown);
     } else if (const char letter = letterOf(item.type)) {
-      addObject(root_, letter + std::to_string(item.id), isShown);
+      addObject(place, letter + std::to_string(item.id), isShown);
     } else {
       monitor("Unknown feature type for", item.id);
     }
   }
 
-  void setGroup(const ZemModelitem& item, bool isShown) {
+  static void setGroup(dvfStateNode* place, const ZemModelitem& item, bool isShown) {
     ZemModelitem group = {};
     const int status = ZemFeatureGroupGet(&item, &group);
     if (status != 0) {
@@ -276,18 +304,18 @@ class Items {
       monitor("Failed to collect feautures for group", item.id);
       return;
     }
-    for (int i = 0; i < members.count; i++) setMember(members.data[i], isShown);
+    for (int i = 0; i < members.count; i++) setMember(place, members.data[i], isShown);
   }
 
-  void setMember(const ZemFeature& member, bool isShown) {
+  static void setMember(dvfStateNode* place, const ZemFeature& member, bool isShown) {
     int type = 0;
     if (ZemFeatureTypeGet(&member, &type) != 0) {
       monitor("Failed to get feature type for", member.id);
     } else if (type == ZEM_FEAT_COMPONENT) {
-      dtarnStateShow(dvfStateFindChildById(root_, member.id, true), isShown);
+      dtarnStateShow(dvfStateFindChildById(place, member.id, true), isShown);
     } else if (const char letter = letterOf(member.type);
                letter && type != ZEM_FEAT_PROTRUSION && type != ZEM_FEAT_GROUP_HEAD) {
-      addObject(root_, letter + std::to_string(member.id), isShown);
+      addObject(place, letter + std::to_string(member.id), isShown);
     }
   }
 
@@ -295,6 +323,7 @@ class Items {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "%s id %d.\n", problem, id);
   }
 
+  dtarnFile* job_;
   dvfStateNode* root_;
   bool hasObjects_;
 };
@@ -330,7 +359,8 @@ bool findLayerState(const dtarnFile* job, int32_t combinedId, std::string* combi
 }
 
 // What hides the components of a hidden layer leaves those alone that the state speaks of itself.
-void hideComponents(const ZemModelitem& layer, const std::string& layerName, dvfStateNode* root) {
+void hideComponents(const dtarnFile* job, const ZemModelitem& layer, const std::string& layerName,
+                    dvfStateNode* root) {
   ZemLayerItem* items = nullptr;
   int count = 0;
   if (ZemLayerItemsPopulate(&layer, &items, &count) != 0) {
@@ -338,20 +368,55 @@ void hideComponents(const ZemModelitem& layer, const std::string& layerName, dvf
     return;
   }
   for (int i = 0; i < count; i++) {
-    if (!isComponent(items[i].type)) continue;
-    dvfStateNode* entry = root;
-    if (items[i].hasPath == 1) entry = dtarnStateEntry(root, items[i].path);
-    entry = dvfStateFindChildById(entry, items[i].id, true);
+    const ZemLayerItem& item = items[i];
+    const bool isDeep = item.hasPath == 1;
+    if (isDeep ? !isComponent(item.type) : !isComponent({item.type, item.id, item.owner})) continue;
+    ZemAsmcomppath path = dtarnStatePath(job, item.path.ids, isDeep ? item.path.count : 0);
+    if (path.count >= static_cast<int32_t>(std::size(path.ids))) continue;
+    path.ids[path.count++] = item.id;
+    if (!dtarnStateCheckPath(path, "Layer", layerName.c_str())) continue;
+    dvfStateNode* entry = dtarnStateEntry(root, path);
     if (entry->flags & DVF_STATE_NODE_SELF_SET) continue;
     entry->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_CHILDREN_SET;
   }
   if (items) ZemLayeritemarrayFree(&items);
 }
 
+// What the layer state says about components and single items. False when the host can't tell.
+bool readLayerState(dtarnFile* job, const ZemModelitem& layerState, const std::string& name,
+                    dvfStateNode* root) {
+  constexpr int kHidden = 3, kHiddenToo = 5;
+  dtarnHostArray<ZemModelitem> layers, hidden, shown;
+  dtarnHostArray<int> statuses;
+  dtarnHostArray<void> unknown;
+  if (ZemLayerstateLayersGet(&layerState, 0, &layers.data, &statuses.data, &hidden.data,
+                             &shown.data, &unknown.data) != 0 ||
+      !layers.measure() || !statuses.measure() || !hidden.measure() || !shown.measure()) {
+    dpgWarning(1, "Failed to get Layers from the LayerState[id:%d]:%s\n", layerState.id,
+               name.c_str());
+    return false;
+  }
+  Items items(job, root);
+  for (int i = 0; i < hidden.count; i++) items.set(hidden.data[i], false);
+  for (int i = 0; i < shown.count; i++) items.set(shown.data[i], true);
+  for (int i = 0; i < layers.count && i < statuses.count; i++) {
+    char16_t wide[ZEM_NAME_SIZE] = {};
+    const std::string layerName =
+        ZemModelitemNameGet(&layers.data[i], wide) == 0 ? dtarnNarrow(wide) : "Not available";
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE,
+               "In LayerState'%s'- Layer %d: %s; type- %d; Id- %d; Visibility status: %d\n",
+               name.c_str(), i, layerName.c_str(), layers.data[i].type, layers.data[i].id,
+               statuses.data[i]);
+    if (statuses.data[i] == kHidden || statuses.data[i] == kHiddenToo) {
+      hideComponents(job, layers.data[i], layerName, root);
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 bool dtarnFileProcessCombStateLayerStates(dtarnFile* job, int32_t combinedId, dvfState* state) {
-  constexpr int kHidden = 3, kHiddenToo = 5;
   std::string combinedName;
   ZemModelitem layerState = {};
   if (!findLayerState(job, combinedId, &combinedName, &layerState)) return false;
@@ -366,30 +431,13 @@ bool dtarnFileProcessCombStateLayerStates(dtarnFile* job, int32_t combinedId, dv
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE,
              "Got a LayerState:%s in CombinedState:%s\n", name.c_str(), combinedName.c_str());
-  dtarnHostArray<ZemModelitem> layers, hidden, shown;
-  dtarnHostArray<int> statuses;
-  dtarnHostArray<void> unknown;
-  if (ZemLayerstateLayersGet(&layerState, 0, &layers.data, &statuses.data, &hidden.data,
-                             &shown.data, &unknown.data) != 0 ||
-      !layers.measure() || !statuses.measure() || !hidden.measure() || !shown.measure()) {
-    dpgWarning(1, "Failed to get Layers from the LayerState[id:%d]:%s\n", layerState.id,
-               name.c_str());
-    return false;
+  auto& known = dtarnStatesOf(job).layerItems(layerState.id);
+  if (!known) {
+    auto made = std::make_unique<const dtarnNewState>(DVF_STATE_KIND_UNSET, name);
+    if (!readLayerState(job, layerState, name, made->root)) return false;
+    known = std::move(made);
   }
-  dvfStateNode* root = dvfStateFindByName(state, nullptr, true);
-  Items items(job, root);
-  for (int i = 0; i < hidden.count; i++) items.set(hidden.data[i], false);
-  for (int i = 0; i < shown.count; i++) items.set(shown.data[i], true);
-  for (int i = 0; i < layers.count && i < statuses.count; i++) {
-    const std::string layerName =
-        ZemModelitemNameGet(&layers.data[i], wide) == 0 ? dtarnNarrow(wide) : "Not available";
-    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE,
-               "In LayerState'%s'- Layer %d: %s; type- %d; Id- %d; Visibility status: %d\n",
-               name.c_str(), i, layerName.c_str(), layers.data[i].type, layers.data[i].id,
-               statuses.data[i]);
-    if (statuses.data[i] == kHidden || statuses.data[i] == kHiddenToo) {
-      hideComponents(layers.data[i], layerName, root);
-    }
-  }
+  // What a layer shows may still be hidden by the state's representation.
+  dtarnStateNodeMerge(dvfStateFindByName(state, nullptr, true), known->root);
   return true;
 }

@@ -2,15 +2,22 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <optional>
+#include <span>
+#include <vector>
 
+#include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
+#include "converter/entry/retrieve.h"
 #include "converter/entry/units.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/coordinates.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/states/layer.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_node.h"
@@ -21,14 +28,48 @@ namespace {
 // What is left of 1 in axes with ten digits, as hosts save them.
 constexpr double kScaleRounding = 1e-9;
 
-// Metres in the units of the assemblies around moved components.
+// Metres in the units of the assemblies around moved components. Not known for one that can't be
+// loaded.
 struct AssemblyUnits {
   std::unordered_map<ZemMdl, double> factors;
+  std::map<std::vector<int32_t>, std::optional<double>> ofUnloaded;  // by path
 };
 
-double unitOf(dtarnFile* job, ZemMdl assembly) {
-  const auto [entry, isNew] = job->record<AssemblyUnits>().factors.try_emplace(assembly, 0.0254);
-  if (isNew) dtarnUnitFactorGet(assembly, ZEM_UNIT_LENGTH, &entry->second, nullptr);
+double unitOf(ZemMdl assembly) {
+  double factor = 0.0254;
+  dtarnUnitFactorGet(assembly, ZEM_UNIT_LENGTH, &factor, nullptr);
+  return factor;
+}
+
+// With one model in memory at a time, the assembly comes and goes. `ids` lead to it from `above`.
+std::optional<double> unitOfUnloaded(ZemMdl above, std::span<const int32_t> ids) {
+  ZemFeature component = {};
+  int type = 0;
+  char16_t name[ZEM_MDLNAME_SIZE] = {};
+  if (ZemFeatureInit(above, ids[0], &component) != 0 ||
+      ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0) {
+    return std::nullopt;
+  }
+  ZemMdl assembly = nullptr;
+  const bool isInSession = ZemMdlnameInit(name, type, &assembly) == 0 && assembly;
+  if (!isInSession && dtarnAssemblyRetrieveBare(name, type, &assembly) != 0) return std::nullopt;
+  const std::optional<double> unit =
+      ids.size() > 1 ? unitOfUnloaded(assembly, ids.subspan(1)) : unitOf(assembly);
+  if (!isInSession) ZemMdlErase(assembly);
+  return unit;
+}
+
+std::optional<double> unitAt(dtarnFile* job, const ZemAsmcomppath& path) {
+  AssemblyUnits& units = job->record<AssemblyUnits>();
+  ZemMdl assembly = nullptr;
+  if (ZemAsmcomppathMdlGet(&path, &assembly) == 0) {
+    const auto [entry, isNew] = units.factors.try_emplace(assembly);
+    if (isNew) entry->second = unitOf(assembly);
+    return entry->second;
+  }
+  const std::vector<int32_t> ids(path.ids, path.ids + path.count);
+  const auto [entry, isNew] = units.ofUnloaded.try_emplace(ids);
+  if (isNew) entry->second = unitOfUnloaded(path.owner, ids);
   return entry->second;
 }
 
@@ -90,6 +131,7 @@ dvfViewState* dtarnStateTable::findView(int32_t id) const {
 void dtarnStateTable::clear() {
   states_.clear();
   views_.clear();
+  layerItems_.clear();
 }
 
 dtarnStateTable& dtarnStatesOf(dtarnFile* job) { return job->model->record<dtarnStateTable>(); }
@@ -106,6 +148,25 @@ void dtarnStatesFinish(dtarnFile* job) {
   }
 }
 
+dvfLayer* dtarnStateAddLayer(dvfStateNode* root, const char* name) {
+  dvfLayer* layer = dvfLayerCreate();
+  dvfLayerSetName(layer, name);
+  dvfAssemblyAddLayer(root, layer);
+  return layer;
+}
+
+void dtarnStateAddItemLayers(const dtarnFile* job, dvfStateNode* root) {
+  if (!dtarnFileIsKStelOutput(job->file)) return;
+  if (job->layerMarks & DTARN_MARK_HIDDEN_ITEMS) {
+    dvfLayer* layer = dtarnStateAddLayer(root, "Hidden Items");
+    layer->self = layer->child = DVF_LAYER_OFF;
+  }
+  if (job->layerMarks & DTARN_MARK_SHOWN_ITEMS) {
+    dvfLayer* layer = dtarnStateAddLayer(root, "SHOWN ITEMS");
+    layer->selfForce = layer->childForce = DVF_LAYER_ON;
+  }
+}
+
 void dtarnStateAddText(dvfState* state, const std::string& text) {
   dvfScriptBody* body = dvfScriptBodyCreate();
   dvfScriptBodySetText(body, text.c_str());
@@ -118,7 +179,7 @@ void dtarnStateAddText(dvfState* state, const std::string& text) {
 
 ZemAsmcomppath dtarnStatePath(const dtarnFile* job, const int32_t* ids, int32_t count) {
   ZemAsmcomppath path = {job->model->model, {}, 0};
-  path.count = std::min(count, static_cast<int32_t>(std::size(path.ids)));
+  path.count = std::clamp(count, 0, static_cast<int32_t>(std::size(path.ids)));
   std::copy(ids, ids + path.count, path.ids);
   return path;
 }
@@ -153,9 +214,9 @@ bool dtarnStatePlace(dtarnFile* job, dvfStateNode* root, const ZemAsmcomppath& p
   const ZemAsmcomppath parent = path.count > 0 ? parentOf(path) : path;
   const bool isNested = parent.count > 0;
   if (isNested) {
-    ZemMdl assembly = nullptr;
-    if (ZemAsmcomppathMdlGet(&parent, &assembly) != 0) return false;
-    dvfFileSetUnitScale(job->file, unitOf(job, assembly));
+    const std::optional<double> unit = unitAt(job, parent);
+    if (!unit) return false;
+    dvfFileSetUnitScale(job->file, *unit);
   }
   dvfFileScaleMatrix(job->file, placement);
   if (isNested) dvfFileSetUnitScale(job->file, job->model->unitScale);

@@ -11,12 +11,14 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <unordered_map>
 
 #include "host/interface/zem.h"
 
 struct dtarnFile;
+struct dvfLayer;
 struct dvfState;
 struct dvfStateItem;
 struct dvfStateNode;
@@ -52,6 +54,10 @@ class dtarnStateTable {
   void addView(int32_t id, dvfViewState* view) { views_[id] = view; }
   dvfViewState* findView(int32_t id) const;
 
+  // What a layer state says about components and single items: many combined states may have it.
+  // Null until somebody has read it.
+  std::unique_ptr<const dtarnNewState>& layerItems(int32_t id) { return layerItems_[id]; }
+
   void clear();
 
  private:
@@ -60,6 +66,7 @@ class dtarnStateTable {
   }
   std::unordered_map<uint64_t, dvfState*> states_;
   std::unordered_map<int32_t, dvfViewState*> views_;
+  std::unordered_map<int32_t, std::unique_ptr<const dtarnNewState>> layerItems_;
 };
 
 // Of the job's current model.
@@ -68,6 +75,13 @@ dtarnStateTable& dtarnStatesOf(dtarnFile* job);
 // When all states of the model are made (dispatch.cpp): removes what only combined states needed,
 // and the views when the recipe doesn't want them. Empties the table.
 void dtarnStatesFinish(dtarnFile* job);
+
+// Says nothing yet about what the layer holds.
+dvfLayer* dtarnStateAddLayer(dvfStateNode* root, const char* name);
+
+// Items that were hidden or shown one by one lie on layers of the converter's own. Each layer state
+// keeps them as they are.
+void dtarnStateAddItemLayers(const dtarnFile* job, dvfStateNode* root);
 
 // Attaches a text that viewers show with the state.
 void dtarnStateAddText(dvfState* state, const std::string& text);

@@ -6,17 +6,20 @@
 #include <iterator>
 
 #include "converter/annotations/setup.h"
+#include "converter/entry/annotation.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"
 #include "converter/entry/names.h"
+#include "converter/states/annotations.h"
 #include "converter/states/deferral.h"
 #include "converter/states/views.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/states/appearance_state.h"
+#include "structure/dvf/states/layer.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_node.h"
@@ -51,10 +54,12 @@ const char* noneText(const ItemKind& kind, dtarnStateRoad road) {
 
 // ---- The state
 
-dtarnCombinedState::dtarnCombinedState(dtarnFile* job, dtarnStateRoad road, const std::string& name)
+dtarnCombinedState::dtarnCombinedState(dtarnFile* job, dtarnStateRoad road, int32_t id,
+                                       const std::string& name)
     : dtarnNewState(DVF_STATE_KIND_COMBINED, name),
       job_(job),
       road_(road),
+      id_(id),
       text_("All State: " + name + "\n-------------------\n") {}
 
 void dtarnCombinedState::flipSections() { state->flags |= DVF_AUTHOR_STATE_SECTION_FLIPPED; }
@@ -65,6 +70,12 @@ void dtarnCombinedState::addItem(const dtarnCombStateItem& item, dvfViewState* v
   if (kind == std::end(kKinds)) {
     dpgWarning(1, "All State item type %d not supported [%s]\n", item.type, item.name.c_str());
     return;
+  }
+  if (item.type == ZEM_ITEM_LAYER_STATE &&
+      !dtarnFileProcessCombStateLayerStates(job_, id_, state)) {
+    dpgWarning(1,
+               "Call to dtarnFileProcessCombStateLayerStates failed - cannot get author state "
+               "LayerStates info.\n");
   }
   const auto addLine = [&](const std::string& text) {
     text_ += std::string(kind->label) + ": " + text + "\n";
@@ -93,6 +104,14 @@ void dtarnCombinedState::addItem(const dtarnCombStateItem& item, dvfViewState* v
   } else if (found->nodes.first) {
     dtarnStateNodeMerge(root, found->nodes.first);
   }
+}
+
+void dtarnCombinedState::addSupplementalLayer() {
+  if (!dtarnFileIsKStelOutput(job_->file) || !(job_->layerMarks & DTARN_MARK_SUPPLEMENTAL_ITEMS)) {
+    return;
+  }
+  dvfLayer* layer = dtarnStateAddLayer(root, "ksSUPPLEMENTAL ITEMS");
+  layer->self = layer->child = DVF_LAYER_OFF;
 }
 
 void dtarnCombinedState::add(bool isDefault) {

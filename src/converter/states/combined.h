@@ -3,7 +3,7 @@
 // Each is put together from the states that were converted before (dtarnStatesOf), which are merged
 // into its own entries. A text tells what it consists of.
 //
-//   dtarnCombinedState combined(job, DTARN_STATES_FROM_HOST, name);
+//   dtarnCombinedState combined(job, DTARN_STATES_FROM_HOST, id, name);
 //   combined.addItem({ZEM_ITEM_EXPLODE_STATE, id, "APART"});
 //   combined.add(isDefault);
 #pragma once
@@ -28,7 +28,7 @@ struct dtarnCombStateItem {
 
 class dtarnCombinedState : public dtarnNewState {
  public:
-  dtarnCombinedState(dtarnFile* job, dtarnStateRoad road, const std::string& name);
+  dtarnCombinedState(dtarnFile* job, dtarnStateRoad road, int32_t id, const std::string& name);
 
   // Sections merged from now on are flipped.
   void flipSections();
@@ -37,20 +37,24 @@ class dtarnCombinedState : public dtarnNewState {
   // yet can be given; all other things are looked up.
   void addItem(const dtarnCombStateItem& item, dvfViewState* view = nullptr);
 
+  // For a state that leaves supplemental geometry to its viewers.
+  void addSupplementalLayer();
+
   // Attaches the text and makes this a listed state of the model.
   void add(bool isDefault);
 
  private:
   dtarnFile* job_;
   dtarnStateRoad road_;
+  int32_t id_;
   std::string text_;
 };
 
 // From where the state looks at the model, as the host shows that view.
 void dtarnCombStateSetView(dtarnFile* job, dvfState* state, const dvfViewState* view);
 
-// Adds what `source` says about its component and those below to `target`. Hidden wins over shown;
-// otherwise the newer word counts.
+// Adds what the state of the root entry `source` says to that of `target`. What one of them hides is
+// hidden, also below an entry of the other; otherwise the newer word counts.
 void dtarnStateNodeMerge(dvfStateNode* target, const dvfStateNode* source);
 
 // The appearance state that a combined state has among its items, entered in the model's table

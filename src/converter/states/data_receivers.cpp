@@ -128,19 +128,12 @@ void dtarnNDExplStatesReceive(dtarnStateContext* context, ND_ExplStates_L01* sta
 
 // ---- Layer states
 
-dvfLayer* addLayer(dvfStateNode* root, const char* name) {
-  dvfLayer* layer = dvfLayerCreate();
-  dvfLayerSetName(layer, name);
-  dvfAssemblyAddLayer(root, layer);
-  return layer;
-}
-
 void addStatus(dvfStateNode* root, const xrchandle<ND_LayerStatus_L01>& status, int index) {
   const xstring name = status->getName();
   const int shown = status->getDisplayStatus();
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "    Layer %d: %d \"%s\" %d %d\n", index,
              status->getId(), name.c_str(), shown, status->getType());
-  dvfLayer* layer = addLayer(root, name.c_str());
+  dvfLayer* layer = dtarnStateAddLayer(root, name.c_str());
   switch (shown) {
     case 1:
       layer->self = layer->child = DVF_LAYER_ON;
@@ -157,23 +150,6 @@ void addStatus(dvfStateNode* root, const xrchandle<ND_LayerStatus_L01>& status, 
   }
 }
 
-// Items that were hidden or shown one by one lie on layers of the converter's own.
-void addItemLayers(const dtarnFile* job, dvfStateNode* root) {
-  if (!dtarnFileIsKStelOutput(job->file)) return;
-  const auto add = [root](const char* name) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "    Adding Layer %s\n", name);
-    return addLayer(root, name);
-  };
-  if (job->layerMarks & DTARN_MARK_HIDDEN_ITEMS) {
-    dvfLayer* layer = add("Hidden Items");
-    layer->self = layer->child = DVF_LAYER_OFF;
-  }
-  if (job->layerMarks & DTARN_MARK_SHOWN_ITEMS) {
-    dvfLayer* layer = add("SHOWN ITEMS");
-    layer->selfForce = layer->childForce = DVF_LAYER_ON;
-  }
-}
-
 void dtarnNDLayerStatesReceive(dtarnStateContext* context, ND_LayerStates_L01* states) {
   dtarnFile* job = context->job;
   if (!(job->stateFlags & DTARN_STATE_ALL)) return;
@@ -186,7 +162,7 @@ void dtarnNDLayerStatesReceive(dtarnStateContext* context, ND_LayerStates_L01* s
                name.c_str());
     dtarnNewState made(DVF_STATE_KIND_UNSET, name);
     forEach(statuses, [&](const auto& status, int layer) { addStatus(made.root, status, layer); });
-    addItemLayers(job, made.root);
+    dtarnStateAddItemLayers(job, made.root);
     dtarnStatesOf(job).add(ZEM_ITEM_LAYER_STATE, state->getId(), made.state);
     made.add(job, DVF_STATE_KIND_UNSET);
   });

@@ -1,5 +1,4 @@
 // Author states by the host's neutral data: it hands over all of them at once.
-#include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
@@ -12,7 +11,6 @@
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/states/layer.h"
 
 namespace {
 
@@ -34,34 +32,17 @@ void addItem(dtarnFile* job, const dtarnCombStateSummary& summary, const dtarnCo
                "    Explode state not shown - not merging exlode\n");
     return;
   }
-  if (item.type == ZEM_ITEM_LAYER_STATE &&
-      !dtarnFileProcessCombStateLayerStates(job, summary.state.id, combined->state)) {
-    dpgWarning(1,
-               "Call to dtarnFileProcessCombStateLayerStates failed - cannot get author state "
-               "LayerStates info.\n");
-  }
   combined->addItem(item, item.type == ZEM_ITEM_VIEW ? viewOf(job, item) : nullptr);
-}
-
-void addSupplementalLayer(dvfStateNode* root) {
-  dvfLayer* layer = dvfLayerCreate();
-  dvfLayerSetName(layer, "ksSUPPLEMENTAL ITEMS");
-  layer->self = layer->child = DVF_LAYER_OFF;
-  dvfAssemblyAddLayer(root, layer);
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "    Adding Layer %s\n", layer->name);
 }
 
 void convertCombined(dtarnFile* job, int index, const dtarnCombStateSummary& summary) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "Processing All State %d: %s\n", index,
              summary.name.c_str());
-  dtarnCombinedState combined(job, kRoad, summary.name);
+  dtarnCombinedState combined(job, kRoad, summary.state.id, summary.name);
   dvconProgressUpdate();
   if (summary.isSectionFlipped) combined.flipSections();
   for (const dtarnCombStateItem& item : summary.items) addItem(job, summary, item, &combined);
-  if (dtarnFileIsKStelOutput(job->file) && (job->layerMarks & DTARN_MARK_SUPPLEMENTAL_ITEMS) &&
-      summary.showsSupplemental) {
-    addSupplementalLayer(combined.root);
-  }
+  if (summary.showsSupplemental) combined.addSupplementalLayer();
   dtarnCombStateAnnotationsProcess(job, kRoad, summary.state, combined.state);
   combined.add(summary.isDefault);
 }

@@ -113,6 +113,9 @@ class DataStates : public ConvertTest {
            annotation = annotation->next) {
         line += std::string(" ") + annotation->name + (annotation->kind ? "" : ", a datum");
       }
+      for (const auto* object = details.objects; object; object = object->next) {
+        line += std::string(" ") + object->name + " " + std::to_string(object->flags);
+      }
       for (const auto* view = details.views; view; view = view->next) {
         line += std::string(" ") + view->name + numbersOf(view->orientation) +
                 numbersOf(view->pan) + numbersOf(view->viewport);
@@ -147,6 +150,12 @@ TEST_F(DataStates, BothRoadsHaveOneResult) {
         "representations": [{"id": 1, "name": "ONE", "others": "exclude",
                              "rules": {"41/5/7": "include"}}],
         "combined": [{"id": 1, "name": "BOTH", "representation": "ONE", "explode": "DEEP"}])"},
+      {"layers with deep components, and other items", R"(
+        "features": [{"id": 3, "type": 911}],
+        "layers": [{"id": 1, "name": "TOOLS", "items": ["41/5/7", "40"]}, {"id": 2, "name": "FRAME"}],
+        "layerstates": [{"id": 1, "name": "WORK", "layers": {"TOOLS": "hidden", "FRAME": "isolated"},
+                         "hidden": ["feature 3", "41/6 feature 5"], "shown": ["41/5"]}],
+        "combined": [{"id": 1, "name": "LAYERS", "layerstate": "WORK", "supplemental": true}])"},
       {"one id for things of all types", R"(
         "views": [{"id": 1, "name": "TOP"}],
         "representations": [{"id": 1, "name": "REP", "rules": {"40": "exclude"}}],
@@ -170,12 +179,29 @@ TEST_F(DataStates, BothRoadsHaveOneResult) {
       {"no states", R"("views": [])"},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.name);
-    convertStates(c.states, "adapter/useViewManagerTK=1\n");
-    const std::vector<std::string> byFunctions = lines;
-    EXPECT_THAT(byFunctions, Not(IsEmpty()));
-    convertStates(c.states, "");
-    EXPECT_EQ(lines, byFunctions);
+    // All models in memory, or one at a time.
+    for (const std::string mode : {"adapter/conversionMode=1\n", "adapter/conversionMode=2\n"}) {
+      SCOPED_TRACE(c.name + (" with " + mode));
+      convertStates(c.states, mode + "adapter/useViewManagerTK=1\n");
+      const std::vector<std::string> byFunctions = lines;
+      EXPECT_THAT(byFunctions, Not(IsEmpty()));
+      convertStates(c.states, mode);
+      EXPECT_EQ(lines, byFunctions);
+    }
+  }
+}
+
+// With one model in memory at a time, sub-assemblies come only for their units.
+TEST_F(DataStates, MovesWhatIsntLoaded) {
+  constexpr char kDeep[] = R"("explodes": [{"id": 1, "name": "DEEP", "moves": {
+    "41/5": {"at": [1, 2, 3], "axes": [[0, 1, 0], [0, 0, 1], [1, 0, 0]]}, "41/5/8": [10, 0, 0]}}])";
+  for (const char* road : {"", "adapter/useViewManagerTK=1\n"}) {
+    SCOPED_TRACE(road);
+    convertStates(kDeep, road);
+    const std::vector<std::string> loaded = lines;
+    EXPECT_THAT(loaded, testing::Contains(HasSubstr("[/41/5/8] 69 0.06 0 0")));
+    convertStates(kDeep, std::string(road) + "adapter/conversionMode=2\n");
+    EXPECT_EQ(lines, loaded);
   }
 }
 

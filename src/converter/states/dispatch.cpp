@@ -46,24 +46,24 @@ void convertForOldViewers(dtarnFile* job) {
   }
 }
 
-void warnOfMode(const dtarnModel* model) {
+void warnOfMode(const dtarnModel* model, const char* aim) {
   if (model->mode != DTARN_MODE_MINIMUM) return;
   const bool isPositioning = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
   dpgError(56501, 1,
-           "Pan/Zoom for Author states will be ignored in [%s] mode. Publish as [%s] mode to get "
+           "Pan/Zoom for Author states will be ignored in [%s] mode. Publish as [%s] mode %s get "
            "correct Pan/Zoom for Author states\n",
            isPositioning ? "Positioning Assembly" : "Minimum memory",
-           isPositioning ? "Extended Positioning/Non-Positioning Assembly" : "Component/Full");
+           isPositioning ? "Extended Positioning/Non-Positioning Assembly" : "Component/Full", aim);
 }
 
 void convertStates(dtarnFile* job) {
   if (job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_VIEWS)) dtarnModelConvertViews(job);
   const bool isProcess = job->model->featureFlags & DTARN_FEATURE_PROCESS;
   if ((job->stateFlags & kAuthorStates) && (isProcess || !showsRepresentation(job))) {
-    warnOfMode(job->model);
-    drcpFileGetInteger(job->file->recipe->adapter, "useViewManagerTK", 0) != 0
-        ? dtarnFileConvertHostStates(job)
-        : dtarnFileConvertNDStates(job);
+    const bool asksHost =
+        drcpFileGetInteger(job->file->recipe->adapter, "useViewManagerTK", 0) != 0;
+    warnOfMode(job->model, asksHost ? "to" : "in order to");
+    asksHost ? dtarnFileConvertHostStates(job) : dtarnFileConvertNDStates(job);
   }
   dtarnStatesFinish(job);
 }

@@ -148,14 +148,12 @@ void convertLayerState(dtarnFile* job, const ZemModelitem& state) {
         ZemModelitemNameGet(&layer, wide) == 0 ? dtarnNarrow(wide) : "Not available";
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "    Layer %d: %d \"%s\" %d \n", i,
                layer.id, layerName.c_str(), statuses.data[i]);
-    dvfLayer* setting = dvfLayerCreate();
-    dvfLayerSetName(setting, layerName.c_str());
-    dvfAssemblyAddLayer(made.root, setting);
-    if (!setVisibility(setting, statuses.data[i])) {
+    if (!setVisibility(dtarnStateAddLayer(made.root, layerName.c_str()), statuses.data[i])) {
       dpgWarning(1, "Not able to find display status for Layer [%s] [%d]\n", layerName.c_str(),
                  statuses.data[i]);
     }
   }
+  dtarnStateAddItemLayers(job, made.root);
   dtarnStatesOf(job).add(ZEM_ITEM_LAYER_STATE, state.id, made.state);
   made.add(job, DVF_STATE_KIND_UNSET);
 }
@@ -234,7 +232,7 @@ void convertCombined(dtarnFile* job, const dtarnStateFilter& filter, int index,
              index, name.c_str(), sectionOption, explodeShown);
   if (!filter.accepts(name)) return;
 
-  dtarnCombinedState combined(job, kRoad, name);
+  dtarnCombinedState combined(job, kRoad, state.id, name);
   dtarnCombStateAnnotationsProcess(job, kRoad, state, combined.state);
   dvconProgressUpdate();
   if (sectionOption > 1) combined.flipSections();
@@ -248,6 +246,10 @@ void convertCombined(dtarnFile* job, const dtarnStateFilter& filter, int index,
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_STATE, "    Item [%d]: %d - %s (%d)\n",
                static_cast<int>(i), parts[i].type, part.c_str(), parts[i].id);
     combined.addItem({parts[i].type, parts[i].id, part});
+  }
+  int isSupplemental = 0;
+  if (ZemCombstateSupplGeomStateGet(&state, &isSupplemental) == 0 && isSupplemental) {
+    combined.addSupplementalLayer();
   }
   combined.add(isDefault != 0);
 }

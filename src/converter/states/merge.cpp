@@ -1,6 +1,7 @@
-// One state's entries merged into those of another. The time goes with what the source says, not
-// with the size of the product.
+// One state's entries merged into those of another. The time goes with what the two say, not with the
+// size of the product.
 #include <algorithm>
+#include <unordered_set>
 
 #include "converter/states/combined.h"
 #include "structure/dvf/states/appearance_state.h"
@@ -8,15 +9,31 @@
 #include "structure/dvf/states/section.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_node.h"
+#include "structure/dvf/states/state_object.h"
 
 namespace {
 
-void mergeVisibility(dvfStateNode* target, const dvfStateNode* source, uint32_t set,
-                     uint32_t visible) {
-  if (!(source->flags & set)) return;
-  const bool isHidden = !(source->flags & visible);
-  if (!(target->flags & set)) target->flags |= set | visible;
-  if (isHidden) target->flags &= ~visible;
+// What a state shows: a component itself, and those below it that it says nothing about.
+struct Shown {
+  bool self, children;
+};
+
+// `above` is what holds for the component without an entry of its own.
+Shown shownBy(const dvfStateNode* entry, bool above) {
+  Shown shown = {above, above};
+  const uint32_t flags = entry ? entry->flags : 0;
+  if (flags & DVF_STATE_NODE_SELF_SET) shown.self = flags & DVF_STATE_NODE_SELF_VISIBLE;
+  if (flags & DVF_STATE_NODE_CHILDREN_SET) shown.children = flags & DVF_STATE_NODE_CHILDREN_VISIBLE;
+  return shown;
+}
+
+void mergeVisibility(dvfStateNode* target, const dvfStateNode* source, const Shown& shown) {
+  const uint32_t said = target->flags | (source ? source->flags : 0);
+  const auto merge = [&](uint32_t set, uint32_t visible, bool isVisible) {
+    if (said & set) target->flags = (target->flags & ~visible) | set | (isVisible ? visible : 0);
+  };
+  merge(DVF_STATE_NODE_SELF_SET, DVF_STATE_NODE_SELF_VISIBLE, shown.self);
+  merge(DVF_STATE_NODE_CHILDREN_SET, DVF_STATE_NODE_CHILDREN_VISIBLE, shown.children);
 }
 
 void replaceBits(dvfStateNode* target, const dvfStateNode* source, uint32_t mask) {
@@ -63,6 +80,14 @@ void copyAppearance(dvfStateNode* target, const dvfAppearanceState* source) {
   dvfStateNodeAddAppearance(target, appearance);
 }
 
+void copyObject(dvfStateNode* target, const dvfStateObject* source) {
+  dvfStateObject* object = dvfStateObjectCreate();
+  dvfStateObjectSetName(object, source->name);
+  dvfStateObjectSetValue(object, source->value);
+  object->flags = source->flags;
+  dvfStateNodeAddObject(target, object);
+}
+
 void mergeDetails(dvfStateNode* target, const dvfStateNode* source) {
   const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(source);
   if (details.substituteType != DVF_SUBSTITUTE_UNSET) {
@@ -75,13 +100,10 @@ void mergeDetails(dvfStateNode* target, const dvfStateNode* source) {
   for (const dvfLayer* layer = details.layers; layer; layer = layer->next) copyLayer(target, layer);
   for (const dvfSection* s = details.sections; s; s = s->next) copySection(target, s);
   for (const dvfAppearanceState* a = details.appearances; a; a = a->next) copyAppearance(target, a);
+  for (const dvfStateObject* o = details.objects; o; o = o->next) copyObject(target, o);
 }
 
-}  // namespace
-
-void dtarnStateNodeMerge(dvfStateNode* target, const dvfStateNode* source) {
-  mergeVisibility(target, source, DVF_STATE_NODE_SELF_SET, DVF_STATE_NODE_SELF_VISIBLE);
-  mergeVisibility(target, source, DVF_STATE_NODE_CHILDREN_SET, DVF_STATE_NODE_CHILDREN_VISIBLE);
+void mergeSettings(dvfStateNode* target, const dvfStateNode* source) {
   if (source->flags & DVF_STATE_NODE_SECTION_SET) {
     replaceBits(
         target, source,
@@ -91,8 +113,29 @@ void dtarnStateNodeMerge(dvfStateNode* target, const dvfStateNode* source) {
   replaceBits(target, source, DVF_STATE_NODE_CHILD_MODE);
   mergePlacement(target, source);
   if (source->details) mergeDetails(target, source);
-  for (const dvfStateNode* child = source->children.first; child; child = child->next) {
+}
+
+// `source` is null where only the target has an entry. The last two tell what holds there without one.
+void merge(dvfStateNode* target, const dvfStateNode* source, bool targetAbove, bool sourceAbove) {
+  const Shown before = shownBy(target, targetAbove), added = shownBy(source, sourceAbove);
+  mergeVisibility(target, source, {before.self && added.self, before.children && added.children});
+  std::unordered_set<const dvfStateNode*> merged;
+  if (source) mergeSettings(target, source);
+  for (const dvfStateNode* child = source ? source->children.first : nullptr; child;
+       child = child->next) {
     char buffer[DVF_STATE_ID_SIZE];
-    dtarnStateNodeMerge(dvfStateFindChild(target, dvfStateNodeGetName(child, buffer), true), child);
+    dvfStateNode* entry = dvfStateFindChild(target, dvfStateNodeGetName(child, buffer), true);
+    merge(entry, child, before.children, added.children);
+    if (!added.children) merged.insert(entry);
   }
+  if (added.children) return;
+  for (dvfStateNode* entry = target->children.first; entry; entry = entry->next) {
+    if (!merged.contains(entry)) merge(entry, nullptr, before.children, false);
+  }
+}
+
+}  // namespace
+
+void dtarnStateNodeMerge(dvfStateNode* target, const dvfStateNode* source) {
+  merge(target, source, true, true);
 }

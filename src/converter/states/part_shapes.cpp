@@ -174,7 +174,7 @@ int convertShape(const ZemModelitem* simprep, int, void* data) {
     return 0;
   }
   std::string file = scope.node->shapeFileName;
-  if (file.ends_with(".???")) file.replace(file.size() - 4, 4, ".ol");
+  if (file.ends_with(".???")) file.replace(file.size() - 4, 4, job->file->shapeExtension);
   dvfAltRep* shape = dvfAssemblyFindAltRep(node, std::to_string(simprep->id).c_str(), file.c_str());
   dvfAltRepSetName(shape, dtarnNarrow(name).c_str());
   dvfAltRepSetBox(shape, scope.node->boundingBox);

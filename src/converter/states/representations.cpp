@@ -3,6 +3,8 @@
 // A rule may put something else in a component's place: another component, a reduced shape of the
 // part, or a representation of the sub-assembly, whose own rules are then followed below it.
 #include <algorithm>
+#include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -73,6 +75,8 @@ bool isOldFormat(const dtarnFile* job) { return job->file->outputLevel < DVF_LEV
 
 // ---- One representation at work
 
+using Paths = std::set<std::vector<int32_t>>;
+
 struct Visit {
   dtarnFile* job;
   dvfStateNode* root;            // rules name components from here
@@ -81,6 +85,10 @@ struct Visit {
   std::string name;              // of the representation that becomes a state
   bool includes;                 // what has no rule
   bool isSubstituted;            // a sub-assembly shows a representation of its own
+  // Components for which it has rules, once that is asked. The representations that led here decide
+  // about theirs: this one has no say there.
+  std::shared_ptr<const Paths> named = nullptr;
+  std::vector<std::shared_ptr<const Paths>> namedAbove = {};
 };
 
 // From the job's model down to the component that the rule names.
@@ -90,6 +98,34 @@ ZemAsmcomppath pathOf(const Visit& visit, const ZemSimprepdataItem& item) {
     path.ids[path.count++] = item.path[i];
   }
   return path;
+}
+
+std::vector<int32_t> idsOf(const ZemAsmcomppath& path) { return {path.ids, path.ids + path.count}; }
+
+// Whether a representation further up has a rule for the component or an assembly around it.
+bool isDecided(const Visit& visit, const ZemAsmcomppath& path) {
+  std::vector<int32_t> ids = idsOf(path);
+  for (; static_cast<int32_t>(ids.size()) > visit.base.count; ids.pop_back()) {
+    for (const auto& named : visit.namedAbove) {
+      if (named->contains(ids)) return true;
+    }
+  }
+  return false;
+}
+
+std::shared_ptr<const Paths> findNamed(const Visit& visit) {
+  struct Search {
+    const Visit& visit;
+    std::shared_ptr<Paths> paths = std::make_shared<Paths>();
+  } search = {visit};
+  const auto note = [](const ZemSimprepdataItem* item, int, void* data) {
+    const auto& [visit, paths] = *static_cast<Search*>(data);
+    if (item->action.type != ZEM_SIMPREP_DEFAULT) paths->insert(idsOf(pathOf(visit, *item)));
+    return 0;
+  };
+  const Data data(visit.path.back());
+  if (data.status == 0) data.visit(note, &search);
+  return search.paths;
 }
 
 dvfStateNode* entryOf(const Visit& visit, const ZemSimprepdataItem& item) {
@@ -276,6 +312,9 @@ int followAssembly(Visit* visit, const ZemSimprepdataItem& item) {
   if (!data.readName(&name)) return failToName(modelName.c_str(), simprep.id);
 
   Visit below = *visit;
+  if (!visit->named) visit->named = findNamed(*visit);
+  below.namedAbove.push_back(visit->named);
+  below.named = nullptr;
   below.includes = includesByDefault(*visit, simprep, data);
   below.root = entryOf(*visit, item);
   below.base = path;
@@ -352,7 +391,10 @@ int visitItem(const ZemSimprepdataItem* item, int, void* data) {
     default:
       return warnOfRule(*visit, item->action.type);
   }
-  if (!dtarnStateCheckPath(pathOf(*visit, *item), "SimpRep", visit->name.c_str())) return 0;
+  const ZemAsmcomppath path = pathOf(*visit, *item);
+  if (isDecided(*visit, path) || !dtarnStateCheckPath(path, "SimpRep", visit->name.c_str())) {
+    return 0;
+  }
   if (item->action.type == ZEM_SIMPREP_SUBSTITUTE) return substitute(visit, *item);
   dtarnStateShow(entryOf(*visit, *item), includes);
   return 0;

@@ -1,14 +1,11 @@
 // States of whole conversions: what the records in the structure file say, against the model files
 // themselves, read in the plainest way.
-#include <array>
-#include <map>
-#include <nlohmann/json.hpp>
 #include <random>
 #include <set>
 
 #include "converter/models/test_convert.h"
+#include "converter/states/test_scenes.h"
 #include "structure/dvf/alt_rep.h"
-#include "structure/dvf/states/appearance_state.h"
 #include "structure/dvf/states/pmi_state.h"
 #include "structure/dvf/states/section.h"
 #include "structure/dvf/states/state.h"
@@ -16,212 +13,12 @@
 #include "structure/dvf/states/state_view.h"
 #include "structure/dvf/view_state.h"
 
-using nlohmann::json;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
 namespace {
-
-// A part somewhere in the product: whether one sees it, where its corners are in micrometres, and its
-// colour.
-struct Seen {
-  bool isVisible = true;
-  std::array<std::array<long, 3>, 4> corners;
-  std::string colour;
-  bool operator==(const Seen&) const = default;
-};
-std::ostream& operator<<(std::ostream& out, const Seen& seen) {
-  out << (seen.isVisible ? "shown" : "hidden") << " " << seen.colour;
-  for (const auto& c : seen.corners) out << " (" << c[0] << " " << c[1] << " " << c[2] << ")";
-  return out;
-}
-using Scene = std::map<std::string, Seen>;  // by path: "40/7"
-
-// Of every part, in its own units. They tell a mirrored part from a turned one.
-constexpr double kCorners[4][3] = {{0, 0, 0}, {10, 0, 0}, {0, 20, 0}, {0, 0, 30}};
-
-std::string textOf(const std::vector<int>& path) {
-  std::string text;
-  for (const int id : path) text += (text.empty() ? "" : "/") + std::to_string(id);
-  return text;
-}
-
-// ---- As the structure file has it
-
-class FromRecords {
- public:
-  FromRecords(const dvfAssembly* top, const dvfState* state, bool isVisible = true) {
-    visit(top, state ? state->nodes.first : nullptr, {}, {}, isVisible, "");
-  }
-  Scene scene;
-
- private:
-  using Matrices = std::vector<std::array<double, 16>>;  // from the part up
-
-  static std::array<double, 16> matrixOf(const dvfAssembly* node, const dvfStateNode* entry) {
-    std::array<double, 16> m;
-    std::copy_n(node->transform, 16, m.begin());
-    if (!entry) return m;
-    const dvfStatePlacement& placement = dvfStateNodePlacementGet(entry);
-    if (entry->flags & DVF_STATE_NODE_ORIENTATION) {
-      const double* q = placement.orientation;
-      for (int row = 0; row < 3; row++) {
-        const int i = row, j = (row + 1) % 3, k = (row + 2) % 3;
-        const double scale = entry->flags & DVF_STATE_NODE_SCALE ? placement.scale[row] : 1;
-        m[4 * row + i] = scale * (1 - 2 * (q[j] * q[j] + q[k] * q[k]));
-        m[4 * row + j] = scale * 2 * (q[i] * q[j] + q[k] * q[3]);
-        m[4 * row + k] = scale * 2 * (q[i] * q[k] - q[j] * q[3]);
-      }
-    }
-    if (entry->flags & DVF_STATE_NODE_POSITION) {
-      std::copy_n(placement.position, 3, m.begin() + 12);
-    }
-    return m;
-  }
-
-  void visit(const dvfAssembly* node, const dvfStateNode* entry, std::vector<int> path,
-             Matrices matrices, bool isVisible, std::string colour) {
-    bool showsChildren = isVisible;
-    if (entry) {
-      if (entry->flags & DVF_STATE_NODE_SELF_SET) {
-        isVisible = entry->flags & DVF_STATE_NODE_SELF_VISIBLE;
-      }
-      if (entry->flags & DVF_STATE_NODE_CHILDREN_SET) {
-        showsChildren = entry->flags & DVF_STATE_NODE_CHILDREN_VISIBLE;
-      }
-      for (const auto* look = dvfStateNodeDetailsGet(entry).appearances; look; look = look->next) {
-        const float* c = look->appearance->material->diffuse;
-        colour = c[0] > 0.5f ? "red" : c[1] > 0.5f ? "green" : "blue";
-      }
-    }
-    matrices.insert(matrices.begin(), matrixOf(node, path.empty() ? nullptr : entry));
-    const dvfAssembly* content = node->instanceOf ? node->instanceOf : node;
-    if (!content->firstChild) {
-      Seen& seen = scene[textOf(path)];
-      seen.isVisible = isVisible;
-      seen.colour = colour;
-      for (int i = 0; i < 4; i++) seen.corners[i] = place(kCorners[i], unitOf(content), matrices);
-    }
-    for (const dvfAssembly* child = content->firstChild; child; child = child->nextSibling) {
-      std::vector<int> below = path;
-      below.push_back(atoi(child->id));
-      dvfStateNode* next =
-          entry ? dvfStateFindChildById(const_cast<dvfStateNode*>(entry), below.back(), false)
-                : nullptr;
-      visit(child, next, below, matrices, showsChildren, colour);
-    }
-  }
-
-  static double unitOf(const dvfAssembly* part) {
-    return part->lengthUnit == 7 ? 0.001 : 0.0254;  // codes of mm and inch
-  }
-
-  static std::array<long, 3> place(const double corner[3], double unit, const Matrices& matrices) {
-    double p[3] = {corner[0] * unit, corner[1] * unit, corner[2] * unit};
-    for (const auto& m : matrices) {
-      double r[3];
-      for (int i = 0; i < 3; i++)
-        r[i] = p[0] * m[i] + p[1] * m[4 + i] + p[2] * m[8 + i] + m[12 + i];
-      std::copy_n(r, 3, p);
-    }
-    return {lround(p[0] * 1e6), lround(p[1] * 1e6), lround(p[2] * 1e6)};
-  }
-};
-
-// ---- As the model files have it
-
-// "41/8": the rule of the longest path that leads there counts.
-const json* ruleFor(const json& rules, const std::vector<int>& path) {
-  for (std::vector<int> above = path; !above.empty(); above.pop_back()) {
-    const auto found = rules.find(textOf(above));
-    if (found != rules.end()) return &*found;
-  }
-  return nullptr;
-}
-
-struct Files {
-  std::map<std::string, json> models;
-
-  // Null for a kind of state that isn't wanted.
-  Scene scene(const std::string& top, const json& representation, const json& explode,
-              const json& look) const {
-    Scene scene;
-    visit(
-        top, {}, {},
-        [&](const std::vector<int>& path, const auto& toTop) {
-          Seen& seen = scene[textOf(path)];
-          if (!representation.is_null()) {
-            const json* rule = ruleFor(representation["rules"], path);
-            seen.isVisible =
-                (rule ? *rule : json(representation.value("others", "include"))) == "include";
-          }
-          if (!look.is_null()) {
-            json rules = json::object();
-            for (const json& entry : look["overrides"])
-              rules[entry["on"].get<std::string>()] = entry["colour"];
-            if (const json* rgb = ruleFor(rules, path)) {
-              seen.colour = (*rgb)[0] == 1 ? "red" : (*rgb)[1] == 1 ? "green" : "blue";
-            }
-          }
-          for (int i = 0; i < 4; i++) seen.corners[i] = toTop(kCorners[i]);
-        },
-        explode);
-    return scene;
-  }
-
- private:
-  struct Step {
-    json at, axes;
-    double unit;  // of the assembly around it
-  };
-
-  static double unitOf(const json& model) {
-    return model.value("units", "mm") == "mm" ? 0.001 : 0.0254;
-  }
-
-  template <class Use>
-  void visit(const std::string& name, const std::vector<int>& path, const std::vector<Step>& steps,
-             const Use& use, const json& explode) const {
-    const json& model = models.at(name);
-    if (!model.contains("components")) {
-      use(path, [&](const double corner[3]) {
-        std::array<double, 3> p;
-        for (int i = 0; i < 3; i++) p[i] = corner[i] * unitOf(model);
-        for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
-          std::array<double, 3> r;
-          for (int i = 0; i < 3; i++) {
-            r[i] = step->at[i].get<double>() * step->unit;
-            for (int axis = 0; axis < 3; axis++)
-              r[i] += p[axis] * step->axes[axis][i].get<double>();
-          }
-          p = r;
-        }
-        return std::array<long, 3>{lround(p[0] * 1e6), lround(p[1] * 1e6), lround(p[2] * 1e6)};
-      });
-      return;
-    }
-    for (const json& component : model["components"]) {
-      std::vector<int> below = path;
-      below.push_back(component["id"]);
-      Step step = {component["at"], component["axes"], unitOf(model)};
-      const json moves = explode.is_null() ? json::object() : explode["moves"];
-      if (moves.contains(textOf(below))) {
-        const json& move = moves[textOf(below)];
-        if (move.is_array()) {
-          for (int i = 0; i < 3; i++) step.at[i] = step.at[i].get<double>() + move[i].get<double>();
-        } else {
-          step.at = move["at"];
-          step.axes = move["axes"];
-        }
-      }
-      std::vector<Step> all = steps;
-      all.push_back(step);
-      visit(component["model"], below, all, use, explode);
-    }
-  }
-};
 
 // ---- Conversions
 
@@ -236,8 +33,9 @@ class States : public ConvertTest {
   }
   ~States() override { dvfWriters.edV3d = dvfWriters.edV3a = dvfWriters.edV2a = writer_; }
 
-  static void settings(const std::string& more) {
-    recipe("adapter/outputAuthorState=1\nadapter/useViewManagerTK=1\n" + more);
+  static constexpr char kByFunctions[] = "adapter/useViewManagerTK=1\n";
+  static void settings(const std::string& more, const char* road = kByFunctions) {
+    recipe(std::string("adapter/outputAuthorState=1\n") + road + more);
   }
 
   // What the last conversion gave.
@@ -247,6 +45,7 @@ class States : public ConvertTest {
   static inline std::map<std::string, std::string> texts;
   // By state, each with the component: "41/7 shape 3", "40 N5".
   static inline std::map<std::string, std::vector<std::string>> substitutes, annotations;
+  static inline std::vector<std::string> overriddenFaces;  // "40 A11"
   // Alternate ones of all files that were written: "wedge.prt 3 LIGHT".
   static inline std::vector<std::string> shapes;
 
@@ -264,6 +63,7 @@ class States : public ConvertTest {
     texts.clear();
     substitutes.clear();
     annotations.clear();
+    overriddenFaces.clear();
   }
 
   static void noteEntries(const std::string& state, const dvfStateNode* entry,
@@ -306,9 +106,14 @@ class States : public ConvertTest {
       views.push_back(std::string(view->name) +
                       (view->flags & DVF_VIEW_REJECTED ? " rejected" : ""));
     }
+    const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(file->rootDefinition);
+    for (const auto* look = details.componentOverrides; look; look = look->next) {
+      for (int i = 0; i < look->faceIds.count; i++) {
+        overriddenFaces.push_back(std::string(look->path) + " " + look->faceIds.strings[i]);
+      }
+    }
     scenes[""] = FromRecords(file->top, nullptr).scene;
-    const dvfStateItem* item = dvfAssemblyDetailsGet(file->rootDefinition).stateItems;
-    for (; item; item = item->next) {
+    for (const dvfStateItem* item = details.stateItems; item; item = item->next) {
       const dvfState* state = item->group->states;
       if (state->type == DVF_STATE_TYPE_MOVIE) {
         noteSteps(file, state);
@@ -350,7 +155,7 @@ TEST_F(States, AShopWithEverything) {
 }
 
 // Products of three levels in millimetres and inches, whose sub-assemblies are turned and mirrored,
-// with states that name components on all levels.
+// with states of all kinds that name components on all levels.
 TEST_F(States, SayWhatTheModelSays) {
   std::mt19937 random(7);
   const auto number = [&](int from, int to) {
@@ -377,24 +182,46 @@ TEST_F(States, SayWhatTheModelSays) {
     files.models["wedge.prt"] = json::parse(kWedge);
     files.models["wedge.prt"]["units"] = units();
     files.models["pair.asm"] = {
-        {"units", units()}, {"components", {component(7, "wedge.prt"), component(8, "wedge.prt")}}};
+        {"units", units()},
+        {"components", {component(7, "wedge.prt"), component(8, "wedge.prt")}},
+        {"representations", {{{"id", 1}, {"name", "HALF"}, {"rules", {{"8", "exclude"}}}}}}};
     files.models["group.asm"] = {
         {"units", units()},
         {"components",
-         {component(5, "pair.asm"), component(6, "wedge.prt"), component(7, "pair.asm")}}};
+         {component(5, "pair.asm"), component(6, "wedge.prt"), component(7, "pair.asm")}},
+        {"representations",
+         {{{"id", 1},
+           {"name", "MOST"},
+           {"rules",
+            {{"5/7", "exclude"}, {"6", "exclude"}, {"7", {{"representation", "HALF"}}}}}}}}};
     json& top = files.models["top.asm"];
     top = {{"units", units()},
            {"components",
-            {component(40, "group.asm"), component(41, "group.asm"), component(42, "wedge.prt")}}};
+            {component(40, "group.asm"), component(41, "group.asm"), component(42, "wedge.prt"),
+             component(7, "pair.asm")}}};
 
-    const std::vector<std::string> all = {"40",   "41",     "42",     "40/5",   "40/6",  "40/7",
-                                          "41/5", "40/5/7", "40/7/8", "41/5/7", "41/7/8"};
+    const std::vector<std::string> all = {"7",      "7/8",    "40",    "41",   "42",
+                                          "40/5",   "40/6",   "40/7",  "41/5", "40/5/7",
+                                          "40/7/8", "41/5/7", "41/7/8"};
+    const auto one = [&](const std::vector<std::string>& words) {
+      return words[number(0, static_cast<int>(words.size()) - 1)];
+    };
     const auto some = [&](auto use) {
       for (const std::string& path : all)
         if (number(0, 2) == 0) use(path);
     };
-    json rules = json::object(), moves = json::object(), overrides = json::array();
-    some([&](const std::string& path) { rules[path] = number(0, 1) ? "include" : "exclude"; });
+    const auto list = [&] {
+      json paths = json::array();
+      some([&](const std::string& path) { paths.push_back(path); });
+      return paths;
+    };
+    json rules = json::object(), moves = json::object(), overrides = json::array(),
+         styles = json::object();
+    some([&](const std::string& path) { rules[path] = one({"include", "exclude"}); });
+    if (round % 2) rules["41"] = {{"representation", "MOST"}};
+    some([&](const std::string& path) {
+      styles[path] = one({"show", "hide", "shaded", "transparent", "wireframe"});
+    });
     some([&](const std::string& path) {
       if (number(0, 1))
         moves[path] = point();
@@ -412,20 +239,94 @@ TEST_F(States, SayWhatTheModelSays) {
                                {"rules", rules}}};
     top["explodes"] = {{{"id", 1}, {"name", "APART"}, {"moves", moves}}};
     top["looks"] = {{{"id", 1}, {"name", "LOOK"}, {"overrides", overrides}}};
-    top["combined"] = {{{"id", 1},
+    top["layers"] = {{{"id", 1}, {"name", "A"}, {"items", list()}},
+                     {{"id", 2}, {"name", "B"}, {"items", list()}}};
+    top["layerstates"] = {{{"id", 1},
+                           {"name", "LAYERS"},
+                           {"layers", {{"A", "hidden"}, {"B", one({"shown", "hidden"})}}},
+                           {"hidden", list()},
+                           {"shown", list()}}};
+    top["styles"] = {{{"id", 1}, {"name", "STYLE"}, {"rules", styles}}};
+    top["sections"] = {{{"id", 1}, {"name", "CUT"}, {one({"only", "without"}), list()}}};
+    top["combined"] = {{{"id", 1}, {"name", "LAYERED"}, {"layerstate", "LAYERS"}},
+                       {{"id", 2}, {"name", "STYLED"}, {"style", "STYLE"}},
+                       {{"id", 3},
                         {"name", "ALL"},
                         {"representation", "REP"},
                         {"explode", "APART"},
+                        {"layerstate", "LAYERS"},
+                        {"style", "STYLE"},
+                        {"section", "CUT"},
                         {"look", "LOOK"}}};
     for (const auto& [name, content] : files.models) model(name, content.dump());
 
-    ASSERT_EQ(convert("top.asm"), 0) << messages_;
-    const json &rep = top["representations"][0], &explode = top["explodes"][0],
-               &look = top["looks"][0];
-    EXPECT_EQ(scenes[""], files.scene("top.asm", {}, {}, {}));
-    EXPECT_EQ(scenes["REP"], files.scene("top.asm", rep, {}, {})) << rep;
-    EXPECT_EQ(scenes["APART"], files.scene("top.asm", {}, explode, {})) << explode;
-    EXPECT_EQ(scenes["ALL"], files.scene("top.asm", rep, explode, look)) << top;
+    // Neutral data has no representations of sub-assemblies, the host's functions know no styles.
+    const std::vector<const char*> roads = {kByFunctions, "", "adapter/useNDSimprep=1\n"};
+    for (size_t i = 0; i < (round % 2 ? 2 : 3); i++) {
+      SCOPED_TRACE(roads[i]);
+      settings("adapter/conversionMode=" + std::to_string(number(0, 1)) + "\n", roads[i]);
+      ASSERT_EQ(convert("top.asm"), 0) << messages_;
+      std::set<std::string> all = {"representations", "explodes", "layerstates", "sections",
+                                   "looks"};
+      if (i > 0) all.insert("styles");
+      EXPECT_EQ(scenes[""], files.scene({}));
+      EXPECT_EQ(scenes["REP"], files.scene({"representations"})) << rules;
+      EXPECT_EQ(scenes["APART"], files.scene({"explodes"})) << moves;
+      EXPECT_EQ(scenes["CUT"], files.scene({"sections"})) << top["sections"];
+      EXPECT_EQ(scenes["LAYERED"], files.scene({"layerstates"}))
+          << top["layers"] << top["layerstates"];
+      if (i > 0) { EXPECT_EQ(scenes["STYLED"], files.scene({"styles"})) << styles; }
+      EXPECT_EQ(scenes["ALL"], files.scene(all)) << top;
+    }
+  }
+}
+
+TEST_F(States, LayerStatesHideWhatLiesInSubAssemblies) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", kPair);
+  model("top.asm", R"({
+    "components": [{"id": 7, "model": "wedge.prt"}, {"id": 8, "model": "wedge.prt"},
+                   {"id": 41, "model": "pair.asm"}, {"id": 42, "model": "pair.asm"}],
+    "layers": [{"id": 70, "name": "TOOLS", "items": ["41/7", "feature 8"]}],
+    "representations": [{"id": 1, "name": "REST", "rules": {"42": "exclude", "41/7": "include"}}],
+    "layerstates": [{"id": 1, "name": "LAYER", "layers": {"TOOLS": "hidden"}},
+                    {"id": 2, "name": "ITEM", "hidden": ["41/8", "feature 7"], "shown": ["42/7"]}],
+    "combined": [{"id": 1, "name": "BY LAYER", "representation": "REST", "layerstate": "LAYER"},
+                 {"id": 2, "name": "BY ITEM", "representation": "REST", "layerstate": "ITEM"}]})");
+  for (const char* road : {kByFunctions, ""}) {
+    SCOPED_TRACE(road);
+    settings("", road);
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    const auto hidden = [](const char* state) {
+      std::vector<std::string> paths;
+      for (const auto& [path, seen] : scenes[state]) {
+        if (!seen.isVisible) paths.push_back(path);
+      }
+      return paths;
+    };
+    EXPECT_THAT(hidden("BY LAYER"), ElementsAre("41/7", "42/7", "42/8", "8"));
+    EXPECT_THAT(hidden("BY ITEM"), ElementsAre("41/8", "42/7", "42/8", "7"));
+  }
+}
+
+TEST_F(States, OneComponentTakesThePlaceOfOthers) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", kPair);
+  model("top.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm"},
+                   {"id": 43, "model": "wedge.prt", "substitute": true}],
+    "representations": [{"id": 1, "name": "DUMMY", "rules": {"40": {"component": "43"},
+                                                             "41/7": {"component": "43"}}}],
+    "combined": [{"id": 1, "name": "ALL", "representation": "DUMMY"}]})");
+  for (const char* road : {kByFunctions, ""}) {
+    SCOPED_TRACE(road);
+    settings("adapter/convSubstituteRep=1\n", road);
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    for (const char* state : {"DUMMY", "ALL"}) {
+      for (const auto& [path, seen] : scenes[state]) {
+        EXPECT_EQ(seen.isVisible, path == "41/8" || path == "43") << state << " " << path;
+      }
+    }
   }
 }
 
@@ -590,6 +491,20 @@ TEST_F(States, TheRecipeChooses) {
   }
 }
 
+// As its appearance states do, but always.
+TEST_F(States, AnAssemblyColoursWhatLiesBelowIt) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", kPair);
+  model("top.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm", "colour": [0, 0, 1]}],
+    "overrides": [{"on": "40 face 11", "colour": [1, 0, 0]},
+                  {"on": "41/7", "appearance": {"name": "MOSS", "colour": [0, 1, 0]}}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(overrides, testing::UnorderedElementsAre("41 blue", "40 red", "41:7 green"));
+  EXPECT_THAT(overriddenFaces, ElementsAre("40 A11"));
+  EXPECT_THAT(triangles, testing::Each(HasSubstr(" none ")));
+}
+
 // A reduced shape is converted once, when some representation shows it, and stays in the combined
 // states that take part in that.
 TEST_F(States, PartsHaveShapesOfTheirOwn) {
@@ -651,10 +566,22 @@ TEST_F(States, AJobMayNameARepresentation) {
       "rules": {"41": {"representation": "HALF"}, "42/7": "exclude", "43": "exclude"}}]})");
   recipe("adapter/formName=SMALL\n");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
-  std::set<std::string> parts;
-  for (const std::string& triangle : triangles)
-    parts.insert(triangle.substr(0, triangle.find(' ')));
-  EXPECT_THAT(parts, ElementsAre("40/7", "40/8", "41/7", "42/8"));
+  const auto parts = [] {
+    std::set<std::string> paths;
+    for (const std::string& triangle : triangles) {
+      paths.insert(triangle.substr(0, triangle.find(' ')));
+    }
+    return paths;
+  };
+  EXPECT_THAT(parts(), ElementsAre("40/7", "40/8", "41/7", "42/8"));
+
+  // A rule further down, and models that come with the representation only.
+  model("top.asm", R"({"components": [{"id": 40, "model": "pair.asm"},
+      {"id": 41, "model": "pair.asm", "loaded": false, "changes": {"components": [{"id": 8, "model": "wedge.prt"}]}}],
+    "representations": [{"id": 6, "name": "SMALL", "others": "exclude",
+                         "rules": {"40/7": "include", "41": "include"}}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(parts(), ElementsAre("40/7", "41/8"));
 }
 
 TEST_F(States, AProcessIsASequence) {

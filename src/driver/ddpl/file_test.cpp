@@ -27,7 +27,7 @@ constexpr char kPump[] = R"(<?xml version="1.0"?>
       <model>
         <src><location name="a" cadname="bolt.prt"/></src>
         <dst><location name="screw.prt"/></dst>
-        <nonsense><deeper></deeper></nonsense>
+        <nonsense kind="a"><deeper x="1"/><less/></nonsense>
         <parameter name="shown" cadname="LENGTH" type="java.lang.Double">1.5</parameter>
         <parameter name="COUNT" type="Long">-3</parameter>
         <parameter name="COATED" type="boolean">true</parameter>

@@ -19,6 +19,7 @@
 #include <cstring>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "driver/ddpl/file.h"
@@ -171,15 +172,19 @@ class Reader {
     return !is(DFU_XML_END, element);
   }
 
+  // <a/> comes as the start of an element "a/", which has no end.
+  bool isClosed() const { return std::string_view(text()).ends_with('/'); }
+
   // Up to the end tag of the element whose start tag was read last.
   bool skipElement() {
+    if (isClosed()) return true;
     std::vector<int32_t> open = {xml_->token.id};
     while (!open.empty()) {
       if (!next()) {
         dfuXmlError(xml_, DFU_XML_END, open.back());
         return false;
       }
-      if (xml_->token.type == DFU_XML_START) open.push_back(xml_->token.id);
+      if (xml_->token.type == DFU_XML_START && !isClosed()) open.push_back(xml_->token.id);
       if (xml_->token.type != DFU_XML_END) continue;
       expect(DFU_XML_END, open.back());
       open.pop_back();

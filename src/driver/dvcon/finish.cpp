@@ -1,7 +1,9 @@
 #include "driver/dvcon/finish.h"
 
+#include <algorithm>
 #include <cassert>
 #include <string>
+#include <vector>
 
 #include "driver/dvcon/jobs/component_files.h"
 #include "driver/dvcon/jobs/job_request.h"
@@ -50,19 +52,22 @@ void convertTextures(dvfFile* file) {
   forgetTextures();
 }
 
-// Those that the command line names travel with the output, but never replace anything.
-void copyAdditionalFiles(dvfFile* file) {
-  for (const std::string& source : dvconRunState.additionalFiles) {
+// Those that the command line names travel with the output, but never replace anything. False when
+// one is missing (reported).
+bool copyAdditionalFiles(dvfFile* file) {
+  const std::vector<std::string>& sources = dvconRunState.additionalFiles;
+  return std::all_of(sources.begin(), sources.end(), [file](const std::string& source) {
     const std::string path = dvfFileOutputPath(file, dpgFileNameSkipPath(source.c_str()), nullptr);
     const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, path);
-    if (!started.empty()) dpgFileCopy(started.c_str(), source.c_str());
-  }
+    return started.empty() || dpgFileCopy(started.c_str(), source.c_str()) == 0;
+  });
 }
 
 bool writeOutput(dvfFile* file, bool isWhole) {
   convertTextures(file);
-  copyAdditionalFiles(file);
-  if (isWhole) dvconComponentFilesApply(file);  // they describe the product, not its parts
+  if (!copyAdditionalFiles(file)) return false;
+  // They describe the product, not its parts.
+  if (isWhole && !dvconComponentFilesApply(file)) return false;
   if ((file->outputFlags & DVF_OUTPUT_SOURCE) && file->sourceOutputPath &&
       !dvconSourceArchiveCreate(file)) {
     return false;
@@ -95,8 +100,7 @@ bool runProcess(const dvfFile* file, const drcpKey& key) {
 bool workOnOutput(const dvfFile* file) {
   if (dvconRunState.outputFile.empty()) return true;
   const bool processed = runProcess(file, "externalProcessPost");
-  dvconMultiFidelityOutput(file);
-  if (!processed) return false;
+  if (!dvconMultiFidelityOutput(file) || !processed) return false;
   dvconThumbnailCreate(file);
   return runProcess(file, "externalProcessFinal");
 }
@@ -184,6 +188,7 @@ bool completeJob(bool succeeded, dvconCompleteFunction complete) {
     const bool failed = !succeeded || dpgErrors.jobFailed || dvconRunState.partFailed;
     dvconChildCompleteCommand(failed ? -1 : 0);
   }
+  drcpWarnAgain();
   dpgPurge();
   return goesOn;
 }

@@ -270,6 +270,35 @@ cp "$(dirname "$5")/kstel_kssoptimize_overlay.rcp" "$2/fine.ol")x");
             "adapter/lod=fine\n");
 }
 
+// What was asked for and isn't there must not pass for a success.
+TEST_F(Finish, WhatIsMissingFailsTheJob) {
+  testHome.write("good.prt", "{}");
+  testHome.write("cut.xml", "<kss_properties><comp>");
+  const std::string job = testHome.write("job.paj", R"(<publish><input filename="good.prt" />
+      <output typename="ALTFILE"><file type="OL"><option name="x" value="1" /></file></output>
+      </publish>)");
+  std::filesystem::remove(testHome.path + "bin/kssoptimize");
+  const struct {
+    const char* name;
+    std::vector<std::string> arguments;
+    const char* log;
+  } cases[] = {
+      {"optimiser", {"-j", job}, "Failed to find"},
+      {"attributes", {"-attrxml/no/such.xml", testHome.path + "good.prt"}, "unable to parse XML"},
+      {"half of them",
+       {"-attrxml" + testHome.path + "cut.xml", testHome.path + "good.prt"},
+       "Unexpected [EOF]"},
+      {"file to take along", {"-a/no/such.txt", testHome.path + "good.prt"}, "/no/such.txt"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(run({}, c.arguments), 1);
+    EXPECT_THAT(testHome.read("log"), testing::HasSubstr(c.log));
+    dvconReset();
+    dvconInit("tarn2ks", nullptr, nullptr, nullptr);
+  }
+}
+
 TEST_F(Finish, AThumbnailIsNoReasonToFail) {
   const struct {
     const char* name;

@@ -36,7 +36,7 @@ class Options : public testing::Test {
 
 TEST_F(Options, SetTheRun) {
   char** files = nullptr;
-  EXPECT_EQ(parse({"-d2", "-ve0", "-vw", "-vmdvcon", "3", "-Dradapter/outputSided", "7", "-mockup",
+  EXPECT_EQ(parse({"-d2", "-ve0", "-vw", "-vmdvcon", "3", "-Dradapter/outputSided", "2", "-mockup",
                    "-r", "my", "-p/out", "a.prt", "b.prt"},
                   &files),
             2);
@@ -54,7 +54,7 @@ TEST_F(Options, SetTheRun) {
   dvconNameCaseSet(DVF_ORIENTATION_STANDARD);  // the only one that has a recipe here
   drcpFile* recipe = drcpFileOpen("tarn2ks", nullptr);
   ASSERT_NE(recipe, nullptr);
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputSided", 0), 7);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputSided", 0), 2);
   drcpFileClose(recipe);
 }
 

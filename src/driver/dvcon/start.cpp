@@ -100,6 +100,7 @@ bool registerWorker() {
   run.exitCommandCount = drcpFileGetInteger(recipe->adapter, "exitCommandCount", 0);
   drcpFileSetCharSets(recipe);
   drcpFileClose(recipe);
+  drcpWarnAgain();  // each job may have a log of its own
   return true;
 }
 

@@ -11,7 +11,7 @@
 #include "driver/dvcon/protocol.h"
 #include "driver/dvcon/request.h"
 #include "driver/dvcon/settings.h"
-#include "foundation/dfu/zip.h"
+#include "foundation/dfu/earlier_files.h"
 #include "foundation/dpg/monitor.h"
 
 enum dvconMonitorBit : uint32_t {
@@ -45,8 +45,8 @@ struct dvconJobValues {
   std::string form;
 
   // Of a job that came in an archive, whose output is packed as well.
-  std::vector<dfuEarlierFile> earlierFiles;  // that have names of unpacked ones
-  std::string outputFolder;                  // of the job alone, removed after it
+  dfuEarlierFiles earlierFiles;  // that have names of unpacked ones
+  std::string outputFolder;      // of the job alone, removed after it
   std::string outputArchive;
   std::string thumbnailOrder;  // a file that asks for one by lying in the output folder
 

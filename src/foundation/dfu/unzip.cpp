@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/dfu/earlier_files.h"
 #include "foundation/dfu/zip.h"
 #include "foundation/dfu/zip_private.h"
 #include "foundation/dpg/convert.h"
@@ -53,13 +54,16 @@ bool leadsThroughLink(const std::string& folder, const std::string& name) {
 class Unpacker {
  public:
   Unpacker(const char* archiveName, const char* directory, char*** paths, int32_t* count,
-           std::vector<dfuEarlierFile>* earlierFiles)
+           dfuEarlierFiles* earlierFiles)
       : archive_(archiveName ? archiveName : ""),
         paths_(paths),
         count_(count),
         earlierFiles_(earlierFiles) {
     const dpgOwned<char> folder(dpgFileNameBuild(directory, "", nullptr));  // ends with '/'
     folder_ = folder.get();
+    if (!earlierFiles_) return;
+    dfuEarlierFilesRecover(folder_);
+    earlierFiles_->folder = folder_;
   }
   ~Unpacker() {
     if (zip_) unzClose(zip_);
@@ -121,30 +125,21 @@ class Unpacker {
       return fail("Failed to open Current file of the zipfile \"%s\"\n");
     }
     const std::string path = folder_ + name;
-    return dpgPathCreate(path.c_str(), false) >= 0 &&
+    return dpgPathCreate(path.c_str(), false) >= 0 && makeRoom(name) &&
            writeFile(path, information.uncompressed_size);
   }
 
-  // False when the file that has the name can't get another one (reported).
-  bool keepEarlier(const std::string& path) {
-    if (!plat::ExistsAsSpelt(path.c_str()) || plat::IsDirectory(path.c_str())) return true;
-    std::string kept = path + ".earlier";
-    for (int number = 2; plat::ExistsAsSpelt(kept.c_str()); number++) {
-      kept = path + ".earlier_" + std::to_string(number);
+  bool makeRoom(const std::string& name) {
+    const std::string path = folder_ + name;
+    if (!earlierFiles_) {
+      if (plat::IsLink(path.c_str())) plat::Remove(path.c_str());
+      return true;
     }
-    if (plat::Rename(path.c_str(), kept.c_str()) != 0) {
-      return failFile("Failed to keep the file \"%s\", which the zip file would replace\n", path);
-    }
-    earlierFiles_->push_back({path, kept});
-    return true;
+    return dfuEarlierFileKeep(earlierFiles_, name) ||
+           failFile("Failed to keep the file \"%s\", which the zip file would replace\n", path);
   }
 
   bool writeFile(const std::string& path, uint64_t size) {
-    if (earlierFiles_) {
-      if (!keepEarlier(path)) return false;
-    } else if (plat::IsLink(path.c_str())) {
-      plat::Remove(path.c_str());
-    }
     const int descriptor = plat::Open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW);
     FILE* to = descriptor < 0 ? nullptr : fdopen(descriptor, "wb");
     if (!to) return failFile("Failed to create the current file \"%s\"\n", path);
@@ -189,7 +184,7 @@ class Unpacker {
   std::string folder_;
   char*** paths_;
   int32_t* count_;
-  std::vector<dfuEarlierFile>* earlierFiles_;
+  dfuEarlierFiles* earlierFiles_;
   unzFile zip_ = nullptr;
   int64_t bytesLeft_ = 0;
 };
@@ -212,17 +207,8 @@ char* findStructureFile(const char* folder, const char* base) {
 }  // namespace
 
 int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut,
-             std::vector<dfuEarlierFile>* earlierFiles) {
+             dfuEarlierFiles* earlierFiles) {
   return Unpacker(archiveName, directory, pathsOut, countOut, earlierFiles).run() ? 1 : -1;
-}
-
-void dfuEarlierFilesRestore(const std::vector<dfuEarlierFile>& files) {
-  // A name that the archive has twice was kept twice: the first one is the oldest.
-  for (auto file = files.rbegin(); file != files.rend(); ++file) {
-    if (plat::Rename(file->keptAs.c_str(), file->path.c_str()) == 0) continue;
-    dpgWarning(1, "The earlier file \"%s\" is now called \"%s\"\n", file->path.c_str(),
-               file->keptAs.c_str());
-  }
 }
 
 char* dfuPackageUnpack(const char* packageName) {

@@ -13,6 +13,7 @@ namespace {
 
 constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";
 constexpr uint32_t kLastCharacter = 0x10FFFF;
+constexpr int32_t kUnknownElement = -1;  // whose tag is open
 
 int32_t fail(const dfuFile* file, int32_t code, const char* problem) {
   if (file->readFailed) return DFU_XML_ERROR;  // the stream has said what is wrong
@@ -193,7 +194,7 @@ int32_t readStartTag(dfuFile* file, int first) {
   file->token.id = currentNameId(file);
   if (character != '>') {
     dfuTokenGiveBack(file, character);
-    file->token.openElement = file->token.id;
+    file->token.openElement = file->token.id ? file->token.id : kUnknownElement;
   }
   return DFU_XML_START;
 }
@@ -210,7 +211,7 @@ int32_t readMarkup(dfuFile* file) {
 
 int32_t readSlash(dfuFile* file) {
   if (dfuTokenNextChar(file) != '>') return fail(file, 2026, "Expected '>'");
-  file->token.id = file->token.openElement;
+  file->token.id = std::max(file->token.openElement, 0);
   file->token.openElement = 0;
   return DFU_XML_END;
 }

@@ -4,9 +4,8 @@
 //   dfuFile* file = dfuXmlFileOpen(path, nullptr, 0, names);
 //   while ((type = dfuXmlTokenRead(file)) > 0) ...   // file->token.id, file->token.text
 //
-// Put every element that can carry attributes into the table: those of an unknown element come back
-// as text, and its '>' is an error. An empty element needs a blank before its slash, <a />, unless
-// it has attributes.
+// Elements and attributes that the table lacks have the id 0. An empty element needs a blank before
+// its slash, <a />, unless it has attributes: <a/> is the start of an element "a/".
 #pragma once
 
 #include "foundation/dfu/file.h"

@@ -8,9 +8,8 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
-#include <vector>
 
+struct dfuEarlierFiles;
 struct zlib_filefunc64_def_s;
 
 // ---- Packing: 0, or -1 (reported). A file that can't be read is reported and left out.
@@ -39,15 +38,10 @@ bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t 
 // array, also before a failure; the caller frees names and array. Entries that would leave the
 // folder are left out with a warning.
 //
-// Files of the same names are replaced. With `earlierFiles` they are kept under other names, also
-// after a failure, until dfuEarlierFilesRestore puts them back in place of the unpacked ones.
-struct dfuEarlierFile {
-  std::string path;
-  std::string keptAs;
-};
+// Files of the same names are replaced. With `earlierFiles` they are kept, also after a failure
+// (earlier_files.h).
 int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut,
-             std::vector<dfuEarlierFile>* earlierFiles = nullptr);
-void dfuEarlierFilesRestore(const std::vector<dfuEarlierFile>& files);
+             dfuEarlierFiles* earlierFiles = nullptr);
 
 // Unpacks a package into a new temporary folder. Returns the name of its structure file, null on
 // failure (reported); the caller frees the name and removes the folder.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <minizip/unzip.h>
 #include <minizip/zip.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <cstring>
@@ -10,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/dfu/earlier_files.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "platform/plat/test_folder.h"
@@ -158,10 +160,19 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
 TEST_F(dfuZip, EarlierFilesComeBack) {
   folder.write("out/Lid.prt", "mine");
   pack({{"Lid.prt", "first"}, {"Lid.prt", "second"}, {"new.prt", "new"}});
-  std::vector<dfuEarlierFile> earlier;
-  EXPECT_EQ(dfuUnzip(archive.c_str(), out().c_str(), nullptr, nullptr, &earlier), 1);
-  EXPECT_EQ(folder.read("out/Lid.prt"), "second");
-  dfuEarlierFilesRestore(earlier);
+  for (bool isKilled : {true, false}) {
+    SCOPED_TRACE(isKilled ? "the process is killed" : "the next one works in the folder");
+    dfuEarlierFiles earlier;
+    EXPECT_EQ(dfuUnzip(archive.c_str(), out().c_str(), nullptr, nullptr, &earlier), 1);
+    EXPECT_EQ(folder.read("out/Lid.prt"), "second");
+    dfuEarlierFilesRecover(out());
+    EXPECT_EQ(folder.read("out/Lid.prt"), "second") << "somebody is at work";
+    if (isKilled) {
+      close(earlier.lock);
+    } else {
+      dfuEarlierFilesRestore(&earlier);
+    }
+  }
   EXPECT_EQ(folder.read("out/Lid.prt"), "mine");
   const auto left = std::distance(fs::directory_iterator(out()), fs::directory_iterator());
   EXPECT_EQ(left, 2) << "with new.prt";

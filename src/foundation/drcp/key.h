@@ -27,7 +27,9 @@ class drcpKey {
 #define GROUP(...)
 #define SETTING(listed, ...) \
   if (name == listed) return sizeof listed < kBytes;
+#define UNUSED SETTING
 #include "foundation/drcp/settings.inc"
+#undef UNUSED
 #undef SETTING
 #undef GROUP
     return false;

@@ -1,7 +1,6 @@
 // Opening, merging and closing recipes.
 #include "foundation/drcp/recipe.h"
 
-#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -16,6 +15,7 @@
 #include "foundation/dpg/regex.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/check.h"
 #include "foundation/drcp/hooks.h"
 #include "foundation/drcp/recipe_private.h"
 #include "foundation/drcp/settings_table.h"
@@ -35,29 +35,10 @@ struct CloseRegistry {
 };
 using Registry = std::unique_ptr<dregNode, CloseRegistry>;
 
-// Says so of a name that no code reads: it is misspelt.
-void warnOfUnknown(const dregNode* node, const std::string& place, const char* file) {
-  for (const dregValue* value = node->firstValue; value; value = value->next) {
-    const std::string path = place + value->name;
-    if (!drcpSettingFind(path.c_str())) {
-      dpgWarning(1, "There is no setting \"%s\": it is ignored in [%s]\n", path.c_str(), file);
-    }
-  }
-  for (const dregNode* child = node->firstChild; child; child = child->next) {
-    warnOfUnknown(child, place + child->name + "/", file);
-  }
-}
-
-// Once for each file, however many jobs use it.
-bool isNewFile(const std::string& path) {
-  static std::set<std::string> known;
-  return known.insert(path).second;
-}
-
-void checkNames(const std::string& path) {
-  if (!isNewFile(path)) return;
-  const Registry contents(dregOpen(nullptr, path.c_str()));
-  if (contents) warnOfUnknown(contents.get(), "", path.c_str());
+// Lays the settings of a file over those that `root` holds.
+void layOver(dregNode* root, dregNode* contents, const std::string& path) {
+  drcpSettingsCheck(contents, root, path);
+  idregNodeMerge(root, contents);
 }
 
 // The folder of the recipes with a '/' at its end; empty without an installation (reported).
@@ -97,44 +78,53 @@ bool isOverlayVersion(const dregNode* root) {
   return drcpFileGetString(root, "ver", "")[0] == '*' || isVersion(root);
 }
 
+// An overlay that names no version goes with the recipe that it is laid over.
+const dregNode* versionOf(const dregNode* overlay, const dregNode* root) {
+  return dregNodeGetValue(overlay, "ver", nullptr) ? overlay : root;
+}
+
 bool mergeMode(dregNode* root, const std::string& program, const std::string& mode,
                const std::string& path) {
   dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening %s recipe [%s]\n", mode.c_str(), path.c_str());
-  dregNodeSetCreateValue(root, "file", "");
-  if (!dregOpen(root, path.c_str())) {
+  const Registry overlay(dregOpen(nullptr, path.c_str()));
+  if (!overlay) {
     dpgError(10003, 1, "Failed to load \"%s\" %s overlay recipe file [%s]\n", program.c_str(),
              mode.c_str(), path.c_str());
     return false;
   }
-  if (identityOf(root) == program + "-" + mode + "-rcp" && isVersion(root)) return true;
-  dpgError(10004, 1, "Incompatible \"%s\" %s recipe [%s]\nPlease re-install\n", program.c_str(),
-           mode.c_str(), path.c_str());
-  return false;
+  if (identityOf(overlay.get()) != program + "-" + mode + "-rcp" ||
+      !isVersion(versionOf(overlay.get(), root))) {
+    dpgError(10004, 1, "Incompatible \"%s\" %s recipe [%s]\nPlease re-install\n", program.c_str(),
+             mode.c_str(), path.c_str());
+    return false;
+  }
+  layOver(root, overlay.get(), path);
+  return true;
 }
 
 bool mergeUser(dregNode* root, const std::string& program, const std::string& path) {
-  dregNodeSetCreateValue(root, "ver", "");
-  dregNodeSetCreateValue(root, "file", "");
-  if (!dregOpen(root, path.c_str())) {
+  const Registry overlay(dregOpen(nullptr, path.c_str()));
+  if (!overlay) {
     dpgError(10006, 1, "Failed to load recipe file [%s]\n", path.c_str());
     return false;
   }
-  std::string identity = identityOf(root);
-  if (identity.empty() || !*drcpFileGetString(root, "ver", "")) {
+  const std::string identity = identityOf(overlay.get());
+  if (identity.empty() || !*drcpFileGetString(overlay.get(), "ver", "")) {
     dpgError(10007, 1, "[%s] does not appear to be a recipe file\n", path.c_str());
     return false;
   }
-  if (!isOverlayVersion(root)) {
+  if (!isOverlayVersion(overlay.get())) {
     dpgError(10008, 1, "Recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
              path.c_str());
     return false;
   }
-  if (identity == program + "-rcp" || identity == program + "-ksr" || identity == "*-rcp") {
-    return true;
+  if (identity != program + "-rcp" && identity != program + "-ksr" && identity != "*-rcp") {
+    dpgError(10009, 1, "Recipe file [%s] does not appear to be for \"%s\"\n", path.c_str(),
+             program.c_str());
+    return false;
   }
-  dpgError(10009, 1, "Recipe file [%s] does not appear to be for \"%s\"\n", path.c_str(),
-           program.c_str());
-  return false;
+  layOver(root, overlay.get(), path);
+  return true;
 }
 
 // The nodes and switches that an overlay may have changed.
@@ -198,12 +188,11 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
     return nullptr;
   }
 
-  checkNames(path);
+  drcpSettingsCheck(root.get(), nullptr, path);
 
   if (const char* mode = modeName()) {
     path = directory + program + "_" + mode + ".rcp";
     if (!mergeMode(root.get(), program, mode, path)) return nullptr;
-    checkNames(path);
   }
 
   if (userOverlay) {
@@ -215,7 +204,6 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
       return nullptr;
     }
     if (!mergeUser(root.get(), program, path)) return nullptr;
-    checkNames(path);
   }
 
   for (const auto& [valuePath, value] : forcedValues) {
@@ -272,14 +260,12 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
     return dpgError(10010, 1, "[%s] does not appear to be an overlay recipe file for \"%s\"\n",
                     path.c_str(), recipe->programName);
   }
-  // An overlay that names no version goes with the recipe that it is laid over.
-  bool hasVersion = dregNodeGetValue(overlay.get(), "ver", nullptr);
-  if (!isOverlayVersion(hasVersion ? overlay.get() : recipe->root)) {
+  if (!isOverlayVersion(versionOf(overlay.get(), recipe->root))) {
     return dpgError(10011, 1,
                     "Overlay recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
                     path.c_str());
   }
-  if (isNewFile(path)) warnOfUnknown(overlay.get(), "", path.c_str());
+  drcpSettingsCheck(overlay.get(), recipe->root, path);
   keepHarmlessSettings(overlay.get(), "", path.c_str());
   idregNodeMerge(recipe->root, overlay.get());
   recipe->sourceOverlay = true;
@@ -298,8 +284,7 @@ void drcpFileSetCharSets(const drcpFile* recipe) {
 
 void drcpGlobalSetValue(const char* path, const char* value) {
   dpgMonitor(drcpModule, DRCP_MONITOR_GLOBAL, "drcpGlobalSetValue adding [%s] [%s]\n", path, value);
-  if (!drcpSettingFind(path)) dpgWarning(1, "There is no setting \"%s\": it is ignored\n", path);
-  forcedValues.emplace_back(path, value);
+  if (drcpSettingCheck(path, value, nullptr, "-Dr")) forcedValues.emplace_back(path, value);
 }
 
 void drcpNodeSetValuePath(dregNode* node, const char* path, const char* value) {

@@ -76,6 +76,9 @@ char* drcpFileRemoveExtension(drcpFile* recipe, const char* name);
 
 // ---- For the whole process
 
+// A recipe's faults are told once in a job, however often it is opened. This begins the next job.
+void drcpWarnAgain();
+
 // `path` is nodes and a value's name, separated by '/'. Applied to every recipe opened later.
 void drcpGlobalSetValue(const char* path, const char* value);
 

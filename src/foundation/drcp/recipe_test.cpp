@@ -29,8 +29,9 @@ class drcpTest : public testing::Test {
     std::string windows = folder.path;
     for (char& c : windows) c = c == '/' ? '\\' : c;
     setenv("KSTEL_CONV_RECIPE", windows.c_str(), 1);
-    folder.write("conv.ksr",
-                 kDefault + "adapter/outputLink=1\nadapter/OUTPUTCURVE=1\nadapter/outputSided=1\n");
+    folder.write(
+        "conv.ksr",
+        kDefault + "adapter/outputLink=1\nadapter/COMPACTOLSIZE=1\nadapter/outputSided=1\n");
     orientation = DRCP_ORIENTATION_STANDARD;
     drcpHooks.orientationGet = [] { return orientation; };
     dpgErrorClearLast();
@@ -45,18 +46,18 @@ class drcpTest : public testing::Test {
 TEST_F(drcpTest, OverlaysGoOverTheDefault) {
   orientation = DRCP_ORIENTATION_MOCKUP;
   folder.write("conv_mockup.rcp",
-               "file=conv-mockup-rcp\nadapter/OUTPUTCURVE=2\nadapter/outputSided=2\n");
-  folder.write("user.rcp", "file=*-rcp\nver=*\nadapter/outputSided=3\n");
+               "file=conv-mockup-rcp\nadapter/COMPACTOLSIZE=2\nadapter/outputSided=2\n");
+  folder.write("user.rcp", "file=*-rcp\nver=*\nadapter/outputSided=0\n");
   Recipe recipe = open("user.rcp");  // found beside the default recipe
   ASSERT_TRUE(recipe);
   EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputLink", 0), 1);
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputCurve", 0), 2);
-  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputSided", 0), 3);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "compactOLSize", 0), 2);
+  EXPECT_EQ(drcpFileGetInteger(recipe->adapter, "outputSided", 0), 0);
   EXPECT_EQ(recipe->fileName, folder.path + "user.rcp");
 
   Recipe copy(drcpFileCopy(recipe.get()));
   recipe.reset();
-  EXPECT_EQ(drcpFileGetInteger(copy->adapter, "outputSided", 0), 3);
+  EXPECT_EQ(drcpFileGetInteger(copy->adapter, "outputSided", 0), 0);
 }
 
 TEST_F(drcpTest, WhatIsNoRecipeIsRefused) {
@@ -97,16 +98,51 @@ TEST_F(drcpTest, WhatIsNoRecipeIsRefused) {
   EXPECT_EQ(dpgErrorGetLastCode(), 10001);
 }
 
-TEST_F(drcpTest, AMisspeltSettingIsNamedOnce) {
-  folder.write("user.rcp", "file=*-rcp\nver=*\nadapter/outputShapes=1\nadapter/attrFlag/My=1\n");
-  testing::internal::CaptureStderr();
-  open("user.rcp");
-  open("user.rcp");
-  EXPECT_EQ(
-      testing::internal::GetCapturedStderr(),
-      "<unknown program> Warning: There is no setting \"adapter/outputShapes\": it is ignored "
-      "in [" +
-          folder.path + "user.rcp]\n");
+TEST_F(drcpTest, WhatARecipeAsksForInVainIsToldOnceInAJob) {
+  const struct {
+    const char* line;
+    const char* warning;  // null: it is a setting that jobs heed
+    const char* taken;    // what a job reads then
+  } cases[] = {
+      {"adapter/outputShapes=1", "There is no setting \"adapter/outputShapes\": it is ignored",
+       "1"},
+      {"adapter/outputAnalytical=yes", "\"adapter/outputAnalytical=yes\" is no number: 0 is taken",
+       "yes"},
+      {"adapter/dglTolMax=0,5", "\"adapter/dglTolMax=0,5\" is no number: 0 is taken", "0,5"},
+      {"adapter/funit=furlong",
+       "\"adapter/funit=furlong\" is none of mm, cm, m, km, in, ft, yd, KSTEL_UNIT, Default: "
+       "Default "
+       "is taken",
+       ""},
+      {"adapter/outputSided=7", "\"adapter/outputSided=7\" is none of 0, 1, 2: 1 is taken", "1"},
+      {"lod/own/lodType3=5", "\"lod/own/lodType3=5\" is none of 0 to 4: 2 is taken", ""},
+      {"adapter/rmSmallFeat=1", "No job does what \"adapter/rmSmallFeat=1\" asks for", "1"},
+      {"adapter/rmSmallFeat=0", nullptr, "0"},
+      {"adapter/attrFlag/My=1", nullptr, "1"},
+      {"adapter/srcPath/0=/models", nullptr, "/models"},
+      {"adapter/timeoutLong=60 s", nullptr, "60 s"},
+      {"adapter/dglTolMin= +.5e-1mm", nullptr, " +.5e-1mm"},
+      {"adapter/simpRepFilterOpt=3", nullptr, "3"},
+      {"adapter/outputSided=", nullptr, ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.line);
+    folder.write("user.rcp", std::string("file=*-rcp\nver=*\n") + c.line + "\n");
+    const std::string path = std::string(c.line).substr(0, std::string(c.line).find('='));
+    const size_t slash = path.rfind('/');
+    testing::internal::CaptureStderr();
+    for (int time = 0; time < 2; time++) {
+      const Recipe recipe = open("user.rcp");
+      dregNode* node =
+          dregNodeGetCreateChildFromName(recipe->root, path.substr(0, slash).c_str(), false);
+      EXPECT_STREQ(drcpNodeText(node, path.c_str() + slash + 1, ""), c.taken);
+    }
+    drcpWarnAgain();
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              c.warning ? "<unknown program> Warning: " + std::string(c.warning) + " in [" +
+                              folder.path + "user.rcp]\n"
+                        : "");
+  }
 }
 
 TEST_F(drcpTest, Numbers) {

@@ -7,10 +7,13 @@
 namespace {
 
 constexpr drcpSetting table[] = {
-#define GROUP(title, node, text) {title, DRCP_GROUP, node, "", text},
+#define GROUP(title, node, text) {title, DRCP_GROUP, node, "", text, false},
 #define SETTING(name, kind, values, byDefault, meaning) \
-  {name, DRCP_##kind, values, byDefault, meaning},
+  {name, DRCP_##kind, values, byDefault, meaning, false},
+#define UNUSED(name, kind, values, byDefault, meaning) \
+  {name, DRCP_##kind, values, byDefault, meaning, true},
 #include "foundation/drcp/settings.inc"
+#undef UNUSED
 #undef SETTING
 #undef GROUP
 };

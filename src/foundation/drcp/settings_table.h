@@ -21,6 +21,7 @@ struct drcpSetting {
   const char* values;
   const char* byDefault;
   const char* meaning;
+  bool isUnused;  // no job heeds it
 };
 
 std::span<const drcpSetting> drcpSettings();

@@ -58,15 +58,41 @@ void dglEdgeUnlink(dglEdge* edge) {
   edge->next = nullptr;
 }
 
+namespace {
+
+void addUse(dglMSCurve* curve, dglEdge* edge) {
+  dglEdge** place = !curve->firstEdge    ? &curve->firstEdge
+                    : !curve->secondEdge ? &curve->secondEdge
+                                         : &curve->furtherEdges;
+  while (*place) place = &(*place)->nextFurther;
+  *place = edge;
+}
+
+// The uses behind it move up.
+void removeUse(dglMSCurve* curve, dglEdge* edge) {
+  if (edge != curve->firstEdge && edge != curve->secondEdge) {
+    dglEdge** place = &curve->furtherEdges;
+    while (*place && *place != edge) place = &(*place)->nextFurther;
+    if (*place) *place = std::exchange(edge->nextFurther, nullptr);
+    return;
+  }
+  if (edge == curve->firstEdge) curve->firstEdge = curve->secondEdge;
+  curve->secondEdge = curve->furtherEdges;
+  if (dglEdge* moved = curve->secondEdge) {
+    curve->furtherEdges = std::exchange(moved->nextFurther, nullptr);
+  }
+}
+
+}  // namespace
+
 void dglEdgeSetMSCurve(dglEdge* edge, dglMSCurve* msCurve) {
   if (msCurve) msCurve->refCount++;  // first, as it may be the old one
   if (dglMSCurve* old = edge->edge) {
-    if (old->firstEdge == edge) old->firstEdge = std::exchange(old->secondEdge, nullptr);
-    if (old->secondEdge == edge) old->secondEdge = nullptr;
+    removeUse(old, edge);
     dglMSCurveRelease(old);
   }
   edge->edge = msCurve;
-  if (msCurve) (msCurve->firstEdge ? msCurve->secondEdge : msCurve->firstEdge) = edge;
+  if (msCurve) addUse(msCurve, edge);
 }
 
 void dglEdgeSetPSCurve(dglEdge* edge, dglCurve* curve) {

@@ -27,6 +27,7 @@ struct dglEdge {
   dglCurve* secondaryPSCurve;  // ... of its secondary surface
   uint8_t edgeSense;           // 1: the loop runs along `edge`, 0: against it
   uint8_t prefer;              // DGL_PREFER_...
+  dglEdge* nextFurther;        // in the chain of `edge`
 };
 
 dglEdge* dglEdgeAlloc();

@@ -4,6 +4,7 @@
 #include <cassert>
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve.h"
@@ -111,13 +112,22 @@ void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t
   insert(link, partner->loop, added);
 }
 
+// All edges at the curve.
+std::vector<dglEdge*> listUses(const dglMSCurve* curve) {
+  std::vector<dglEdge*> uses = {curve->firstEdge};
+  if (curve->secondEdge) uses.push_back(curve->secondEdge);
+  for (dglEdge* edge = curve->furtherEdges; edge; edge = edge->nextFurther) uses.push_back(edge);
+  return uses;
+}
+
 // Cuts the curve in space at parameter `t`. `rest` has a copy of it and takes the part that comes
 // second in the loop.
 void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t,
                 const double point[3]) {
   dglMSCurve* curve = edge->edge;
   const bool along = edge->edgeSense;
-  if (dglEdge* partner = dglEdgeGetPartner(edge)) {
+  for (dglEdge* partner : listUses(curve)) {
+    if (partner == edge) continue;
     const bool isSameWay = partner->edgeSense == edge->edgeSense;
     const double share =
         (t - curve->curve->range[0]) / (curve->curve->range[1] - curve->curve->range[0]);

@@ -62,7 +62,17 @@ TEST_F(dglOwnership, EdgesShareACurveInItsTwoSlots) {
   dglEdgeSetMSCurve(a, shared);  // its own curve again
   EXPECT_EQ(shared->firstEdge, b);
   EXPECT_EQ(shared->secondEdge, a);
+
+  // A third edge and a fourth one wait until there is room.
+  dglEdge* c = dglEdgeCreate(shared, 1, nullptr);
+  dglEdge* d = dglEdgeCreate(shared, 1, nullptr);
+  EXPECT_EQ(shared->secondEdge, a);
   dglEdgeDelete(b);
+  EXPECT_EQ(shared->firstEdge, a);
+  EXPECT_EQ(shared->secondEdge, c);
+  EXPECT_EQ(shared->furtherEdges, d);
+  dglEdgeDelete(d);
+  dglEdgeDelete(c);
   EXPECT_EQ(shared->firstEdge, a);
   EXPECT_EQ(shared->secondEdge, nullptr);
   dglEdgeDelete(a);

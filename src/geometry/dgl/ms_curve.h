@@ -27,6 +27,7 @@ struct dglMSCurve {
   dpgAttrList attributes;
   uint8_t flags;  // DGL_MSCURVE_...
   int32_t refCount;
+  dglEdge* furtherEdges;  // a chain, where more than two faces meet
 };
 
 dglMSCurve* dglMSCurveCreate(dglCurve* curve);  // null gives an empty record

@@ -423,6 +423,36 @@ Measures makeBlockWithSplinter(TestSolid* solid) {
   return {22, 6};
 }
 
+// Its edges miss each other at the corners, by less than a mesh may miss.
+Measures makeLooseBlock(TestSolid* solid) {
+  constexpr double kLoose = 0.4 * kChord;
+  Random random(7);
+  const double size[3] = {3, 2, 1};
+  std::map<std::pair<int, int>, Use> edges;
+  const auto cornerAt = [&](int i) {
+    return dmdVector(i & 1 ? size[0] : 0, i & 2 ? size[1] : 0, i & 4 ? size[2] : 0);
+  };
+  const auto near = [&](int i) {
+    const auto off = [&] { return random.number(-0.5, 0.5) * kLoose; };
+    const double x = off(), y = off();
+    return cornerAt(i) + dmdVector(x, y, off());
+  };
+  for (const std::array<int, 4>& way : std::initializer_list<std::array<int, 4>>{
+           {0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}}) {
+    Way uses;
+    for (int i = 4; i-- > 0;) {
+      const int from = way[(i + 1) % 4], to = way[i];
+      const auto [edge, isNew] = edges.try_emplace(std::minmax(from, to), Use{});
+      if (isNew)
+        edge->second = solid->edge(line(near(edge->first.first), near(edge->first.second)));
+      uses.push_back(from < to ? edge->second : -edge->second);
+    }
+    const dmdVector o = cornerAt(way[0]);
+    solid->face(plane(o, unit(cornerAt(way[1]) - o), unit(cornerAt(way[3]) - o)), true, {uses});
+  }
+  return {22, 6};
+}
+
 const struct {
   const char* name;
   std::function<Measures(TestSolid*)> make;
@@ -456,6 +486,7 @@ const struct {
     {"top of an apple", makeAppleTop},
     {"relief with a hole", makeRelief},
     {"block with a splinter", makeBlockWithSplinter},
+    {"block with loose corners", makeLooseBlock},
     {"turned ring", [](TestSolid* s) { return makeTurned(s, 0.5, 2); }},
     {"turned cup", [](TestSolid* s) { return makeTurned(s, 0, 2); }},
     {"turned drop", [](TestSolid* s) { return makeTurned(s, 0, kPi); }},

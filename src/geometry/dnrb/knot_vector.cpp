@@ -56,11 +56,12 @@ int32_t dnrbKnotVectorFindSpan(const dnrbKnotVector* vector, double u) {
     while (i < end - 1 && knots[i + 1] == knots[first]) i++;
     return i;
   }
+  // Without branches, which no processor could foresee.
   int32_t low = first;
-  int32_t high = end;
-  while (high - low > 1) {
-    const int32_t middle = (low + high) / 2;
-    (knots[middle] > u ? high : low) = middle;
+  for (int32_t count = end - first; count > 1;) {
+    const int32_t half = count / 2;
+    low += knots[low + half] > u ? 0 : half;
+    count -= half;
   }
   return low;
 }

@@ -69,6 +69,7 @@ class Descent {
     None,
   };
 
+  bool isLowest() const;
   bool repeat();
   bool gaussNewton();
   bool propose(int kind);
@@ -98,7 +99,7 @@ Place Descent::run(const double start[2]) {
   here_ = at(std::clamp(start[0], rangeU_[0], rangeU_[1]),
              std::clamp(start[1], rangeV_[0], rangeV_[1]));
   int kind = GaussNewton;
-  for (int budget = kBudget; budget > 0 && kind != None; budget--) {
+  for (int budget = kBudget; budget > 0 && kind != None && !isLowest(); budget--) {
     if (kind == Repeated && !repeat()) kind = GaussNewton;
     if (kind != Repeated && !propose(kind)) break;
     if (!limit()) {
@@ -112,7 +113,7 @@ Place Descent::run(const double start[2]) {
       const bool isFast = next.distance < kFast * here_.distance;
       if (kind != Repeated) way_ = next.plane.point - here_.plane.point;
       here_ = next;
-      if (next.distance <= enough_ || gain < kSmallestGain * enough_) break;
+      if (gain < kSmallestGain * enough_) break;
       kind = kind == Repeated || isFast ? GaussNewton : Repeated;
       continue;
     }
@@ -123,6 +124,26 @@ Place Descent::run(const double start[2]) {
     kind++;
   }
   return here_;
+}
+
+// Whether the target is reached, or the surface passes it closely and no way along it leads
+// noticeably nearer. Further away there may still be one where the surface bends.
+bool Descent::isLowest() const {
+  if (here_.distance <= enough_) return true;
+  const dnrbTangentPlane& plane = here_.plane;
+  const dmdVector offset = target_ - plane.point;
+  const double a = squaredLength(plane.byU), c = squaredLength(plane.byV);
+  const double spanU = rangeU_[1] - rangeU_[0], spanV = rangeV_[1] - rangeV_[0];
+  if (here_.distance > kFar * kFar * (a * spanU * spanU + c * spanV * spanV)) return false;
+  const auto gainAlong = [](double gain, double at, const double range[2]) {
+    return (gain > 0 && at >= range[1]) || (gain < 0 && at <= range[0]) ? 0 : gain;
+  };
+  const double gainU = gainAlong(dot(offset, plane.byU), here_.u, rangeU_);
+  const double gainV = gainAlong(dot(offset, plane.byV), here_.v, rangeV_);
+  const double b = gainU == 0 || gainV == 0 ? 0 : dot(plane.byU, plane.byV);
+  const double determinant = a * c - b * b;
+  const double gain = c * gainU * gainU - 2 * b * gainU * gainV + a * gainV * gainV;
+  return determinant > 0 && gain < kSmallestGain * enough_ * determinant;
 }
 
 bool Descent::repeat() {

@@ -117,6 +117,9 @@ struct TextAxes {
 };
 TextAxes textAxesOf(const Annotation& annotation);
 
+// The nearer witness line of a dimension, 1 or 2; 0 for an item without them.
+int witnessLineNear(const ZemModelitem& item, const Point& point);
+
 // ---- What goes to the plug-in. Both count as held until they come back.
 
 ZemSelection handOutSelection(Model* model, const Pick& pick);

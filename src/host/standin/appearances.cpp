@@ -9,12 +9,18 @@
 #include "host/standin/geometry/placement.h"
 #include "host/standin/serve.h"
 #include "host/standin/session.h"
+#include "host/standin/states.h"
 #include "platform/plat/file.h"
 #include "platform/plat/text.h"
 
 using namespace host;
 
 namespace {
+
+// What an assembly gives to components and faces below it.
+struct Overrides {
+  std::vector<Override> list;
+};
 
 const Appearance* findAppearance(const ZemModelitem* item) {
   Model* model = modelOf(item->owner);
@@ -102,9 +108,34 @@ const Texture* host::textureOf(const Face& face) {
   return own && own->texture ? &*own->texture : nullptr;
 }
 
+std::vector<Override> host::readOverrides(JsonObject& json, const Model& model) {
+  std::vector<Override> overrides;
+  json.forEach("overrides", [&](JsonObject& item) {
+    const auto appearance = readAppearance(item);
+    if (!appearance) item.fail("appearance", "is missing");
+    overrides.push_back(
+        {readReference(item.get<std::string>("on"), item, "on", model), appearance->properties});
+  });
+  return overrides;
+}
+
+// A component has the id -1 and its whole path.
+void host::addOverrides(const std::vector<Override>& overrides, Model* model,
+                        std::vector<ZemAppliedItem>* items,
+                        std::vector<ZemAppearanceProps>* properties) {
+  for (const auto& [on, appearance] : overrides) {
+    ZemModelitem item = {on.type, on.id, handleOf(model)};
+    if (on.type == ZEM_ITEM_COMPONENT_PATH) item.type = ZEM_ITEM_FEATURE;
+    if (Model* owner = modelAt(model, on.path)) item.owner = handleOf(owner);
+    items->push_back({item, {}, pathOf(model, on.path)});
+    properties->push_back(appearance);
+  }
+}
+
 void host::readAppearances(JsonObject& json, Model* model) {
   Appearances& appearances = model->record<Appearances>();
   appearances.model = readAppearance(json);
+  model->record<Overrides>().list = readOverrides(json, *model);
   json.forEach("components",
                [&](JsonObject& item) { readAppearanceOf(item, &appearances.components); });
   json.forEach("faces", [&](JsonObject& item) { readAppearanceOf(item, &appearances.faces); });
@@ -126,7 +157,7 @@ int ZemSurfaceSideAppearancepropsGet(const ZemModelitem* item, int,
   return ZEM_TK_NO_ERROR;
 }
 
-// The colours that an assembly gives its components.
+// The colours that an assembly gives its components and what is below them.
 int ZemMdlAppliedSurfacepropsGet(ZemMdl handle, ZemAppliedItem** items,
                                  ZemAppearanceProps** properties, ZemTexturePlacement** placements,
                                  void** unknown) {
@@ -139,6 +170,7 @@ int ZemMdlAppliedSurfacepropsGet(ZemMdl handle, ZemAppliedItem** items,
     applied.push_back({{ZEM_ITEM_FEATURE, feature.id, handle}, {}, {handle, {}, 0}});
     appearances.push_back(appearance->properties);
   }
+  addOverrides(modelOf(handle)->record<Overrides>().list, modelOf(handle), &applied, &appearances);
   if (applied.empty()) return ZEM_TK_E_NOT_FOUND;
   *items = handOut(applied);
   *properties = handOut(appearances);

@@ -67,6 +67,8 @@ void host::readComponents(JsonObject& json, Model* model) {
     component->isPlaced = !item.get("unplaced", false);
     component->isFlexible = item.get("flexible", false);
     component->isSubstitute = item.get("substitute", false);
+    component->isEmbedded = item.get("embedded", false);
+    component->isThingMark = item.get("thingmark", false);
     addFeature(item, ZEM_FEAT_COMPONENT, model).component = std::move(component);
   });
 }
@@ -102,8 +104,12 @@ int ZemAsmcompIsFlexible(const ZemFeature* item, int* flag) {
 int ZemAsmcompIsSubstitute(const ZemFeature* item, int* flag) {
   return answerAbout(item, &Component::isSubstitute, flag);
 }
-int ZemAsmcompIsThingMark(const ZemFeature*, int* flag) { return answer(0, flag); }
-int ZemAsmcompIsEmbedded(const ZemFeature*, int* flag) { return answer(0, flag); }
+int ZemAsmcompIsThingMark(const ZemFeature* item, int* flag) {
+  return answerAbout(item, &Component::isThingMark, flag);
+}
+int ZemAsmcompIsEmbedded(const ZemFeature* item, int* flag) {
+  return answerAbout(item, &Component::isEmbedded, flag);
+}
 
 int ZemAsmcomppathInit(ZemMdl model, const int* ids, int count, ZemAsmcomppath* path) {
   const int longest = sizeof(path->ids) / sizeof(path->ids[0]);

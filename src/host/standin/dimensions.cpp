@@ -1,5 +1,6 @@
 // Dimensions. The host measures nothing: files give the values and all that is drawn.
 
+#include <algorithm>
 #include <array>
 #include <optional>
 
@@ -196,6 +197,18 @@ void host::readDimensions(JsonObject& json, Model* model) {
     model->record<Dimensions>().all[{annotation.type, annotation.id}] =
         readDimension(item, annotation, model);
   });
+}
+
+int host::witnessLineNear(const ZemModelitem& item, const Point& point) {
+  const Dimension* dimension = dimensionOf(&item);
+  if (!dimension || !dimension->hasWitnessLines) return 0;
+  const auto distanceTo = [&](const End& end) {
+    const Point line = end.arrow - end.witness;
+    const double size = dot(line, line);
+    const double share = size > 0 ? dot(point - end.witness, line) / size : 0;
+    return length(point - end.witness - std::clamp(share, 0.0, 1.0) * line);
+  };
+  return distanceTo(dimension->ends[0]) <= distanceTo(dimension->ends[1]) ? 1 : 2;
 }
 
 namespace serve {

@@ -236,8 +236,9 @@ int ZemEdgeTessellationGet(ZemEdge handle, const void*, ZemSurface* surface1, Ze
     if (!*surfaces[i]) continue;
     const Edge::Use& use = edge.uses[i];
     const ExactFace& face = *edge.model->faces[use.face].exact;
-    *parameters[i] =
-        reinterpret_cast<ZemPoint2d*>(handOut(parametersAlong(face, *use.side, points)));
+    std::vector<Parameters> places = parametersAlong(face, *use.side, points);
+    for (Parameters& place : places) place = {place[0] - face.shift[0], place[1] - face.shift[1]};
+    *parameters[i] = reinterpret_cast<ZemPoint2d*>(handOut(places));
   }
   return ZEM_TK_NO_ERROR;
 }

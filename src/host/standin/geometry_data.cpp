@@ -106,8 +106,10 @@ void setFrame(const Surface& surface, ZemSurfacedata* data) {
 ZemSurfacedata* handOutSurface(const ExactFace& face, int type) {
   ZemSurfacedata data = {};
   data.type = type;
-  std::copy(face.low.begin(), face.low.end(), data.uvMin);
-  std::copy(face.high.begin(), face.high.end(), data.uvMax);
+  for (int i = 0; i < 2; i++) {
+    data.uvMin[i] = face.low[i] - face.shift[i];
+    data.uvMax[i] = face.high[i] - face.shift[i];
+  }
   const Box box = boxOf(face);
   set(box.low, data.xyzMin);
   set(box.high, data.xyzMax);

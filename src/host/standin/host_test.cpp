@@ -7,7 +7,9 @@
 #include <set>
 #include <sstream>
 #include <string>
+#include <utility>
 
+#include "host/standin/functions.h"
 #include "host/standin/reference.h"
 #include "platform/plat/test_folder.h"
 
@@ -186,11 +188,24 @@ TEST_F(Host, AFunctionThatIsAbsentFailsWithAWarning) {
   EXPECT_THAT(errors_, HasSubstr("ZemAsmcompMdlGet_v"));
 }
 
-TEST_F(Host, ReportsWhatWasKeptAndAskedInVain) {
+TEST_F(Host, ReportsWhatWasKept) {
   EXPECT_EQ(run("wedge.prt", R"(, "keep": "yes")"), 0);
-  EXPECT_EQ(errors_,
-            "asked in vain: ZemBoardSurfacetypeGet (1 calls)\n"
-            "never given back: 1 of ZemHostDisplaydatecodeGet\n");
+  EXPECT_EQ(errors_, "never given back: 1 of ZemHostDisplaydatecodeGet\n");
+}
+
+TEST(HostFunctions, AreAllServed) {
+  host::Function* erase = host::findFunction("ZemMdlErase");
+  EXPECT_TRUE(std::exchange(erase->isServed, false));
+  erase->calls = 2;
+  EXPECT_EQ(host::reportFunctions(), "asked in vain: ZemMdlErase (2 calls)\n");
+  erase->isServed = true;
+  erase->calls = 0;
+
+  for (const HostFunctionEntry& entry : host::functionTable()) {
+    const std::string name = entry.name;
+    if (!name.ends_with("_v")) continue;
+    EXPECT_TRUE(host::findFunction(name.substr(0, name.size() - 2))->isServed) << name;
+  }
 }
 
 TEST_F(Host, FailsWithoutAWordAboutTheJobs) {

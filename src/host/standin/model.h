@@ -54,6 +54,7 @@ struct Component {
   Model* model = nullptr;  // null while it isn't loaded
   Matrix placement = identity();
   bool isLoaded = true, isBulk = false, isPlaced = true, isFlexible = false, isSubstitute = false;
+  bool isEmbedded = false, isThingMark = false;
 };
 
 struct Feature {

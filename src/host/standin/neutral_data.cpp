@@ -43,11 +43,9 @@ xrchandle<Data> matrixOf(const Matrix& m) {
                     m[13], m[14], m[15]);
 }
 
-bool isHidden(int action) { return action == ZEM_SIMPREP_EXCLUDE || action == ZEM_SIMPREP_NONE; }
-
 xrchandle<ND_SimpRepRule_L01> ruleOf(const Path& path, int action) {
   enum { SHOW = 1, HIDE = 2, SUBSTITUTE = 3 };
-  const int type = action == ZEM_SIMPREP_SUBSTITUTE ? SUBSTITUTE : isHidden(action) ? HIDE : SHOW;
+  const int type = action == ZEM_SIMPREP_SUBSTITUTE ? SUBSTITUTE : isHiddenBy(action) ? HIDE : SHOW;
   return xnew<ND_SimpRepRule_L01_i>(pathOf(path), xnew<ND_SimpRepAction_L01_i>(type, xintNil),
                                     nullptr, nullptr, 0, 0);
 }
@@ -55,7 +53,7 @@ xrchandle<ND_SimpRepRule_L01> ruleOf(const Path& path, int action) {
 // Neutral data has no rule for the other components, so each gets one.
 xrchandle<ND_SimpRepRuleArray_L01> rulesOf(const Model& model, const Representation& record) {
   auto rules = xnew<ND_SimpRepRuleArray_L01>();
-  if (isHidden(record.others)) {
+  if (isHiddenBy(record.others)) {
     for (const Feature& feature : model.features) {
       if (feature.component) rules->append(ruleOf({feature.id}, record.others));
     }
@@ -64,7 +62,7 @@ xrchandle<ND_SimpRepRuleArray_L01> rulesOf(const Model& model, const Representat
     int action = rule.action;
     if (action == ZEM_SIMPREP_DEFAULT) continue;
     if (action == ZEM_SIMPREP_REVERSE) {
-      action = isHidden(record.others) ? ZEM_SIMPREP_INCLUDE : ZEM_SIMPREP_EXCLUDE;
+      action = isHiddenBy(record.others) ? ZEM_SIMPREP_INCLUDE : ZEM_SIMPREP_EXCLUDE;
     }
     rules->append(ruleOf(rule.path, action));
   }
@@ -75,7 +73,7 @@ xrchandle<ND_SimpRepRuleArray_L01> rulesOf(const Model& model, const Representat
 xrchandle<ND_ExplStateMembArr> membersOf(const Model& model, const Explode& explode) {
   auto members = xnew<ND_ExplStateMembArr>();
   for (const Move& move : explode.moves) {
-    const Component* component = componentAt(model, move.path);
+    const Component* component = savedComponentAt(model, move.path);
     if (!component && !move.placement) continue;
     const Matrix place = component ? placementOf(*component, move) : *move.placement;
     members->append(xnew<ND_ExplState_Member_L01_i>(pathOf(move.path), frameOf(place), 0));

@@ -38,7 +38,8 @@ int ZemPrintPCFOptionsGet(const char16_t* plotter, ZemMdl model, ZemPrintPrinter
   if (std::count(plotters.begin(), plotters.end(), name) == 0) return ZEM_TK_E_NOT_FOUND;
   ZemPrintMdlOptionsGet(model, content);
   ZemPrintPlacementOptionsGet(placement);
-  return ZemPrintPrinterOptionsGet(name.c_str(), printer);
+  ZemPrintPrinterOptionsGet(name.c_str(), printer);
+  return copyText("plotted with " + name + ".plt", printer->fileName, ZEM_PATH_SIZE);
 }
 
 int ZemPrintPrinterOptionsGet(const char*, ZemPrintPrinterOptions* printer) {

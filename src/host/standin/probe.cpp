@@ -124,9 +124,7 @@ int run(int, void*) {
   bool isGood = probeModel(option(u"probe"));
   if (option(u"keep") == "yes") {
     char* text;
-    int type;
     ZemHostDisplaydatecodeGet(&text);
-    ZemBoardSurfacetypeGet(nullptr, nullptr, &type);
   }
   if (option(u"silent") != "yes") {
     ZemTrailfileCommentWrite(isGood ? u"probe ended, 1 jobs, 0 failed"

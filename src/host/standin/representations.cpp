@@ -95,9 +95,9 @@ ZemSimprepdataItem itemOf(const RepresentationRule& rule, Model* model) {
 // ---- What is shown
 
 bool includes(int action, int others) {
-  if (action == ZEM_SIMPREP_DEFAULT) return others != ZEM_SIMPREP_EXCLUDE;
-  if (action == ZEM_SIMPREP_REVERSE) return others == ZEM_SIMPREP_EXCLUDE;
-  return action != ZEM_SIMPREP_EXCLUDE;
+  if (action == ZEM_SIMPREP_DEFAULT) return !isHiddenBy(others);
+  if (action == ZEM_SIMPREP_REVERSE) return isHiddenBy(others);
+  return !isHiddenBy(action);
 }
 
 bool leadsThrough(const Path& path, const Path& above) {
@@ -118,7 +118,7 @@ bool shows(const Representation& representation, const Model& model, const Path&
   }
   const Component* component = componentAt(model, path);
   if (component && component->isSubstitute) return false;  // it takes nobody's place here
-  if (!nearest) return representation.others != ZEM_SIMPREP_EXCLUDE;
+  if (!nearest) return !isHiddenBy(representation.others);
   if (nearest->action != ZEM_SIMPREP_SUBSTITUTE) {
     return includes(nearest->action, representation.others);
   }
@@ -132,24 +132,17 @@ bool shows(const Representation& representation, const Model& model, const Path&
 
 // ---- Assemblies without some of their components
 
-int actionFor(const Feature& feature, int others, const ZemSimprepdataItem* items, int count) {
-  for (int i = 0; i < count; i++) {
-    if (items[i].pathLength == 1 && items[i].path[0] == feature.id) return items[i].action.type;
-  }
-  return others;
-}
-
 int showComponent(Model* assembly, Feature* feature) {
   if (feature->status == ZEM_FEAT_SIMPREP_SUPPRESSED) feature->status = ZEM_FEAT_ACTIVE;
   return loadComponent(assembly, feature);
 }
 
 // Components that aren't shown leave the session, unless another assembly has them.
-int show(Model* assembly, int others, const ZemSimprepdataItem* items, int count) {
+template <class IsShown>
+int showOnly(Model* assembly, IsShown isShown) {
   for (Feature& feature : assembly->features) {
     if (!feature.component) continue;
-    const int action = actionFor(feature, others, items, count);
-    if (action != ZEM_SIMPREP_EXCLUDE) {
+    if (isShown(feature)) {
       if (int status = showComponent(assembly, &feature)) return status;
     } else if (feature.component->model && feature.status == ZEM_FEAT_ACTIVE) {
       Model* model = feature.component->model;
@@ -161,13 +154,17 @@ int show(Model* assembly, int others, const ZemSimprepdataItem* items, int count
   return ZEM_TK_NO_ERROR;
 }
 
-// Data that name components add these to what is there.
+// Data that name components add these, or what is below them, to what is there.
 int showData(Model* assembly, const ZemSimprepdata& data) {
   const int count = data.items ? arraySize(data.items) : 0;
-  if (count == 0) return show(assembly, data.defaultAction, nullptr, 0);
+  if (count == 0) {
+    return showOnly(assembly, [&](const Feature&) { return !isHiddenBy(data.defaultAction); });
+  }
   for (Feature& feature : assembly->features) {
-    if (!feature.component) continue;
-    if (actionFor(feature, ZEM_SIMPREP_EXCLUDE, data.items, count) == ZEM_SIMPREP_EXCLUDE) continue;
+    const auto includesIt = [&feature](const ZemSimprepdataItem& item) {
+      return item.pathLength > 0 && item.path[0] == feature.id && !isHiddenBy(item.action.type);
+    };
+    if (!feature.component || std::none_of(data.items, data.items + count, includesIt)) continue;
     if (int status = showComponent(assembly, &feature)) return status;
   }
   return ZEM_TK_NO_ERROR;
@@ -177,9 +174,9 @@ int activate(ZemMdl handle, const Representation& representation) {
   Model* model = modelOf(handle);
   model->record<States>().activeRepresentation = representation.id;
   if (model->type != ZEM_MDL_ASSEMBLY) return ZEM_TK_NO_ERROR;
-  std::vector<ZemSimprepdataItem> items;
-  for (const RepresentationRule& rule : representation.rules) items.push_back(itemOf(rule, model));
-  return show(model, representation.others, items.data(), static_cast<int>(items.size()));
+  return showOnly(model, [&](const Feature& feature) {
+    return representation.id == kMaster || shows(representation, *model, {feature.id});
+  });
 }
 
 int retrieveAs(const char16_t* name, int type, const char16_t* representation, ZemMdl* assembly) {

@@ -64,6 +64,14 @@ int ZemSelectionPoint3dGet(ZemSelection selection, double* point) {
   return answer(selectionOf(selection).point, point);
 }
 
+int ZemSelectionDimWitnessLineGet(ZemSelection handle, ZemModelitem* dimension, int* witnessLine) {
+  const Selection& selection = selectionOf(handle);
+  const int line = selection.isLoaded ? witnessLineNear(selection.item, selection.point) : 0;
+  if (line == 0) return ZEM_TK_E_NOT_FOUND;
+  *dimension = selection.item;
+  return answer(line, witnessLine);
+}
+
 int ZemSelectionVerify(ZemSelection) { return ZEM_TK_NO_ERROR; }
 
 int ZemSelectionFree(ZemSelection* selection) {

@@ -106,15 +106,20 @@ using Loading = std::vector<std::string>;
 Model* load(const std::string& directory, const std::string& fileName, Loading* loading);
 Model* loadChanged(const Model& assembly, const Feature& component, Loading* loading);
 
+// The model that a component of the assembly shows.
+Model* loadShown(const Model& assembly, const Feature& feature, Loading* loading) {
+  const Component& component = *feature.component;
+  return component.changes.is_null() ? load(assembly.directory, component.file, loading)
+                                     : loadChanged(assembly, feature, loading);
+}
+
 void loadComponents(Model* model, Loading* loading) {
   for (Feature& feature : model->features) {
     Component* component = feature.component.get();
     if (!component || !component->isLoaded) continue;
     if (feature.status == ZEM_FEAT_SUPPRESSED) continue;
     try {
-      component->model = component->changes.is_null()
-                             ? load(model->directory, component->file, loading)
-                             : loadChanged(*model, feature, loading);
+      component->model = loadShown(*model, feature, loading);
     } catch (const std::exception& e) {
       throw std::runtime_error(std::string(e.what()) + "\n  in component " +
                                std::to_string(feature.id) + " of " + model->file);
@@ -274,7 +279,7 @@ int loadComponent(Model* assembly, Feature* feature) {
   if (!component || component->model) return ZEM_TK_NO_ERROR;
   try {
     Loading loading;
-    component->model = load(assembly->directory, component->file, &loading);
+    component->model = loadShown(*assembly, *feature, &loading);
     component->model->users++;
     return ZEM_TK_NO_ERROR;
   } catch (const std::exception& e) {
@@ -433,6 +438,5 @@ int ZemMdlRevnumGet(ZemMdl model, int* revision) {
 }
 
 int ZemMdlIsSkeleton(ZemMdl, int* flag) { return answer(0, flag); }
-int ZemMdlIsEcadBoard(ZemMdl, int* flag) { return answer(0, flag); }
 
 }  // namespace serve

@@ -1,12 +1,15 @@
 // Explode, layer and appearance states, and the combined states that bring them together.
 
 #include "host/standin/states.h"
+
+#include <cstdio>
+
 #include "host/standin/geometry/placement.h"
 
 #include "host/standin/annotations.h"
-#include "host/standin/appearances.h"
 #include "host/standin/layers.h"
 #include "host/standin/serve.h"
+#include "platform/plat/path.h"
 #include "platform/plat/text.h"
 
 using namespace host;
@@ -49,6 +52,38 @@ const Component* host::componentAt(const Model& model, const Path& path) {
     component = feature ? feature->component.get() : nullptr;
     if (!component) return nullptr;
     parent = component->model;
+  }
+  return component;
+}
+
+namespace {
+
+// Of components whose models aren't in session: what their files say.
+struct SavedModels {
+  std::map<const Component*, std::unique_ptr<Model>> models;
+};
+
+const Model* savedModelOf(const Model& assembly, const Component& component) {
+  auto& models = const_cast<Model&>(assembly).record<SavedModels>().models;
+  const auto [entry, isNew] = models.try_emplace(&component);
+  if (!isNew) return entry->second.get();
+  try {
+    const std::string file = plat::ExistingVersion(assembly.directory + component.file);
+    if (!file.empty()) entry->second = readModel(file, component.changes);
+  } catch (const std::exception& e) { fprintf(stderr, "host: %s\n", e.what()); }
+  return entry->second.get();
+}
+
+}  // namespace
+
+const Component* host::savedComponentAt(const Model& model, const Path& path) {
+  const Component* component = nullptr;
+  const Model* parent = &model;
+  for (const int id : path) {
+    if (component) parent = component->model ? component->model : savedModelOf(*parent, *component);
+    const Feature* feature = parent ? parent->findFeature(id) : nullptr;
+    component = feature ? feature->component.get() : nullptr;
+    if (!component) return nullptr;
   }
   return component;
 }
@@ -137,11 +172,7 @@ Style readStyleState(JsonObject& json, size_t index, Model* model) {
 Look readLook(JsonObject& json, size_t index, Model* model) {
   Look look;
   readState(json, ZEM_ITEM_APPEARANCE_STATE, index, model, &look);
-  json.forEach("overrides", [&](JsonObject& item) {
-    Override entry = {readReference(item.get<std::string>("on"), item, "on", *model), {}};
-    entry.appearance = appearanceOf(item.get<Color>("colour"));
-    look.overrides.push_back(std::move(entry));
-  });
+  look.overrides = readOverrides(json, *model);
   return look;
 }
 
@@ -441,7 +472,7 @@ int ZemExpldstateAsmcomppathTrfGet(const ZemModelitem* item, const ZemAsmcomppat
   const Explode* explode = stateOf(item, &States::explodes);
   if (!explode) return ZEM_TK_E_NOT_FOUND;
   const Path ids = idsOf(*path);
-  const Component* component = componentAt(*modelOf(item->owner), ids);
+  const Component* component = savedComponentAt(*modelOf(item->owner), ids);
   if (!component) return ZEM_TK_E_NOT_FOUND;
   return answer(placementIn(*explode, ids, *component), matrix);
 }
@@ -516,19 +547,13 @@ int ZemApprnstateDataFree(ZemApprnstateData data) {
   return ZEM_TK_NO_ERROR;
 }
 
-// A component has the id -1 and its whole path.
 int ZemApprnstateDataPropsGet(ZemApprnstateData data, ZemAppliedItem** items,
                               ZemAppearanceProps** properties, ZemTexturePlacement** placements,
                               int** unknown) {
   const auto& [model, look] = *reinterpret_cast<std::pair<Model*, const Look*>*>(data);
   std::vector<ZemAppliedItem> applied;
   std::vector<ZemAppearanceProps> appearances;
-  for (const Override& entry : look->overrides) {
-    ZemModelitem item = {ZEM_ITEM_FEATURE, -1, handleOf(model)};
-    if (entry.on.type != ZEM_ITEM_COMPONENT_PATH) item = itemOf(model, entry.on).value_or(item);
-    applied.push_back({item, {}, pathOf(model, entry.on.path)});
-    appearances.push_back(entry.appearance);
-  }
+  addOverrides(look->overrides, model, &applied, &appearances);
   if (applied.empty()) return ZEM_TK_E_NOT_FOUND;
   *items = handOut(applied);
   *properties = handOut(appearances);

@@ -44,6 +44,11 @@ struct RepresentationRule {
   std::string representation;  // of the component's own model, see findRepresentation
 };
 
+// Whether this action of a rule, or that for the others, leaves components out.
+inline bool isHiddenBy(int action) {
+  return action == ZEM_SIMPREP_EXCLUDE || action == ZEM_SIMPREP_NONE;
+}
+
 struct Representation : State {
   int others = ZEM_SIMPREP_INCLUDE;  // for components without a rule: ZEM_SIMPREP_...
   std::vector<RepresentationRule> rules;
@@ -94,6 +99,7 @@ struct Section : State {
   std::vector<Path> components;
 };
 
+// What an assembly, or one of its looks, gives to a component or a face below it.
 struct Override {
   Reference on;
   ZemAppearanceProps appearance;
@@ -154,6 +160,8 @@ struct States {
 
 // Null when it isn't there, or lies in a component that isn't loaded.
 const Component* componentAt(const Model& model, const Path& path);
+// The same from the files where models aren't loaded: states were saved when they were.
+const Component* savedComponentAt(const Model& model, const Path& path);
 // The same with the component's model. An empty path leads to `model` itself.
 Model* modelAt(Model* model, const Path& path);
 
@@ -165,6 +173,11 @@ Matrix placementOf(const Component& component, const Move& move);
 Matrix placementIn(const Explode& explode, const Path& path, const Component& component);
 // The same for the one that the host shows, if any.
 Matrix placementNow(const States& states, const Path& path, const Component& component);
+
+std::vector<Override> readOverrides(JsonObject& json, const Model& model);
+// Adds them as the host's functions answer them.
+void addOverrides(const std::vector<Override>& overrides, Model* model,
+                  std::vector<ZemAppliedItem>* items, std::vector<ZemAppearanceProps>* properties);
 
 // Whether the combined state that the host shows has it among its annotations.
 bool isShownByState(const ZemModelitem& annotation);

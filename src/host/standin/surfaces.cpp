@@ -172,6 +172,10 @@ void readExactForm(JsonObject& json, Model* model, Face* face) {
       json.fail("mesh", "is missing");
     }
   }
+  exact->shift = json.get("shift", Parameters{});
+  for (int i = 0; i < 2; i++) {
+    if (isAngle(surface, i)) exact->shift[i] *= kPi / 180;
+  }
   face->exact = std::move(exact);
 }
 
@@ -257,12 +261,22 @@ int ZemSurfacedataFree(ZemSurfacedata* data) {
   return ZEM_TK_NO_ERROR;
 }
 
-int ZemSurfaceNeedsreparamGet(ZemSurface, int* flag) { return answer(0, flag); }
+int ZemSurfaceNeedsreparamGet(ZemSurface surface, int* flag) {
+  const ExactFace* exact = faceOf(surface)->exact.get();
+  return answer(exact && exact->shift != Parameters{}, flag);
+}
 
-int ZemSurfaceXyzdataEval(ZemSurface surface, const double* uv, double* point) {
+int ZemSurfaceUvReparameterize(ZemSurface surface, const double* uv, double* better) {
   const ExactFace* exact = faceOf(surface)->exact.get();
   if (!exact) return ZEM_TK_E_NOT_FOUND;
-  return answer(pointAt(exact->surface, {uv[0], uv[1]}), point);
+  for (int i = 0; i < 2; i++) better[i] = uv[i] + exact->shift[i];
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSurfaceXyzdataEval(ZemSurface surface, const double* uv, double* point) {
+  double own[2];
+  if (int status = ZemSurfaceUvReparameterize(surface, uv, own)) return status;
+  return answer(pointAt(faceOf(surface)->exact->surface, {own[0], own[1]}), point);
 }
 
 }  // namespace serve

@@ -173,6 +173,7 @@ int ZemSolidTessellationTextureinfoGet(int, const int* componentIds, int** surfa
   if (!model) return ZEM_TK_E_NOT_FOUND;
   std::vector<int> ids;
   std::vector<ZemTessellation> meshes;
+  std::vector<ZemImage> pictures;
   std::vector<ZemTexturePlacement> found;
   for (const Face& face : model->faces) {
     const Texture* texture = textureOf(face);
@@ -182,13 +183,14 @@ int ZemSolidTessellationTextureinfoGet(int, const int* componentIds, int** surfa
     layPicture(frameOf(texture->placement), made);
     ids.push_back(face.id);
     meshes.push_back(handOutMesh(made));
+    pictures.push_back(handleTo<ZemImage>(texture->properties));
     found.push_back(texture->placement);
   }
   if (ids.empty()) return ZEM_TK_E_NOT_FOUND;
   *surfaceIds = handOut(ids);
   *tessellations = handOut(meshes);
   *placements = handOut(found);
-  *images = nullptr;
+  *images = handOut(pictures);
   *unknown = nullptr;
   return ZEM_TK_NO_ERROR;
 }
@@ -197,6 +199,12 @@ int ZemTessellationArrayFree(ZemTessellation** tessellations) {
   for (int i = 0; i < arraySize(*tessellations); i++) ZemTessellationFree((*tessellations)[i]);
   giveBack(*tessellations);
   *tessellations = nullptr;
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemImageArrayFree(ZemImage** images) {
+  giveBack(*images);
+  *images = nullptr;
   return ZEM_TK_NO_ERROR;
 }
 

@@ -162,15 +162,6 @@ Frame layOut(const ZemModelitem* item) {
   return {annotation.at, along, up, width, 2 * height};
 }
 
-// Where leaders meet the frame, or its elbow: at half the height of the first row.
-Point anchorOf(const ZemModelitem* item) {
-  const Frame frame = layOut(item);
-  const Annotation& annotation = *annotationOf(item);
-  const Point side = annotation.at - frame.rowHeight / 2 * frame.up;
-  const auto& elbow = annotation.elbow;
-  return elbow ? side + elbow->length * elbow->direction : side;
-}
-
 int answerText(const std::optional<FrameText>& text, char16_t** wide) {
   if (!text) return ZEM_TK_E_NOT_FOUND;
   *wide = handOutWide(text->text);
@@ -216,6 +207,23 @@ Block measure(const std::optional<FrameText>& text, double height, int justifica
 Block measure(const std::optional<FrameText>& text, const Frame& frame) {
   const int justification = text ? text->justification.value_or(ZEM_JUSTIFY_RIGHT) : 0;
   return measure(text, frame.rowHeight / 2, justification);
+}
+
+// Where leaders meet the frame with the texts at its sides, or its elbow: at half the height of the
+// first row, on the side that the elbow leads to.
+Point anchorOf(const ZemModelitem* item) {
+  const Frame frame = layOut(item);
+  const Annotation& annotation = *annotationOf(item);
+  const auto [along, up, isMirrored] = textAxesOf(annotation);
+  const auto& elbow = annotation.elbow;
+  const bool isOnRight = elbow && dot(elbow->direction, along) > 0;
+  const Tolerance& tolerance = *toleranceOf(item);
+  const auto& beside = isOnRight != isMirrored ? tolerance.right : tolerance.left;
+  const double height = frame.rowHeight / 2;
+  const double space = beside ? measure(beside, height, ZEM_JUSTIFY_LEFT).width + 1.5 * height : 0;
+  const Point side =
+      annotation.at + (isOnRight ? frame.width + space : -space) * along - height * up;
+  return elbow ? side + elbow->length * elbow->direction : side;
 }
 
 int answerJustification(const std::optional<FrameText>& text, int* justification) {

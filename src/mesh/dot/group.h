@@ -22,7 +22,7 @@ struct dotVertex;
 struct dotStrip {
   dotStrip* next;
   dotTriangle* first;    // chained by stripNext; null in array mode
-  dotVertex** vertices;  // owned; array mode only
+  dotVertex** vertices;  // owned; null unless in array mode or kept by a reader
   uint32_t count;        // of `vertices`
 };
 

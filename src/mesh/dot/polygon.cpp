@@ -7,6 +7,7 @@
 #include "mesh/dot/polygon.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <numbers>
@@ -170,6 +171,11 @@ class DiagonalSearch {
     Vector along = {in.x + out.x, in.y + out.y};
     length = std::sqrt(along.x * along.x + along.y * along.y);
     if (length == 0) return false;
+    if (count_ == 4) {  // nothing to choose from
+      const int other = (start + 2) % 4;
+      *diagonal = {std::min(start, other), std::max(start, other)};
+      return !samePoint(at(start), at(other)) && isValid(*diagonal);
+    }
     along = {along.x / length, along.y / length};
 
     bool found = false;
@@ -234,8 +240,13 @@ class Cutter {
     }
   }
 
-  bool splitLoops(std::vector<dotPolygonCorner> loop);
-  bool cutSimple(std::vector<dotPolygonCorner> loop);
+  // Only tells the places of the corners.
+  Cutter(uint32_t flags, std::vector<std::array<int32_t, 3>>* places)
+      : flags_(flags), places_(places) {}
+
+  // Both overwrite the loop.
+  bool splitLoops(std::vector<dotPolygonCorner>* loop);
+  bool cutSimple(std::vector<dotPolygonCorner>* loop);
 
  private:
   bool isTolerant() const { return flags_ & DOT_POLYGON_TOLERANT; }
@@ -248,14 +259,19 @@ class Cutter {
     return normal[0] * normal_[0] + normal[1] * normal_[1] + normal[2] * normal_[2] > 0;
   }
 
-  dotOctree* octree_;
+  dotOctree* octree_ = nullptr;
   uint32_t flags_;
-  dotGroup* group_;
-  const double* normal_;
-  dotTriangle** chain_;
+  dotGroup* group_ = nullptr;
+  const double* normal_ = nullptr;
+  dotTriangle** chain_ = nullptr;
+  std::vector<std::array<int32_t, 3>>* places_ = nullptr;
 };
 
 bool Cutter::emit(const dotPolygonCorner& a, const dotPolygonCorner& b, const dotPolygonCorner& c) {
+  if (places_) {
+    places_->push_back({a.place, b.place, c.place});
+    return true;
+  }
   dotVertex *va = a.vertex, *vb = b.vertex, *vc = c.vertex;
   if ((flags_ & DOT_POLYGON_POINTS) && (va == vb || vb == vc || vc == va)) return true;
   if (flags_ & DOT_POLYGON_CHECK) {
@@ -282,9 +298,10 @@ bool Cutter::emit(const dotPolygonCorner& a, const dotPolygonCorner& b, const do
 // Where a loop passes twice through a point it consists of two loops, and each is cut by itself.
 // But when the two ways through the point lie to the right of one another, the one is a hole in the
 // other: then they stay one loop, whose inside is in one piece.
-bool Cutter::splitLoops(std::vector<dotPolygonCorner> loop) {
-  if (loop.size() <= kSmallLoop && !hasRepeatedPoint(loop)) return cutSimple(std::move(loop));
-  makeCounterClockwise(&loop);
+bool Cutter::splitLoops(std::vector<dotPolygonCorner>* whole) {
+  const std::vector<dotPolygonCorner>& loop = *whole;
+  if (loop.size() <= kSmallLoop && !hasRepeatedPoint(loop)) return cutSimple(whole);
+  makeCounterClockwise(whole);
   using Point = std::pair<double, double>;
   std::map<Point, std::vector<size_t>> places;  // where the points stand in `open`
   const auto pointOf = [](const dotPolygonCorner& c) { return Point(c.point[0], c.point[1]); };
@@ -309,23 +326,26 @@ bool Cutter::splitLoops(std::vector<dotPolygonCorner> loop) {
       continue;
     }
     const size_t begin = *start;
-    if (open.size() - begin > 2 && !cutSimple({open.begin() + begin, open.end()})) return false;
+    if (open.size() - begin > 2) {
+      std::vector<dotPolygonCorner> closed(open.begin() + begin, open.end());
+      if (!cutSimple(&closed)) return false;
+    }
     while (open.size() > begin + 1) {
       places[pointOf(open.back())].pop_back();
       open.pop_back();
     }
   }
-  return open.size() < 3 || cutSimple(std::move(open));
+  return open.size() < 3 || cutSimple(&open);
 }
 
-bool Cutter::cutSimple(std::vector<dotPolygonCorner> loop) {
-  makeCounterClockwise(&loop);
-  if (loop.size() > kSmallLoop) {
+bool Cutter::cutSimple(std::vector<dotPolygonCorner>* loop) {
+  makeCounterClockwise(loop);
+  if (loop->size() > kSmallLoop) {
     const auto take = [this](const dotPolygonCorner& a, const dotPolygonCorner& b,
                              const dotPolygonCorner& c) { return emit(a, b, c) || forgives(); };
-    if (!dotPolygonCutEars(&loop, kSmallLoop, isTolerant(), take)) return false;
+    if (!dotPolygonCutEars(loop, kSmallLoop, isTolerant(), take)) return false;
   }
-  return cut(loop.data(), static_cast<int>(loop.size())) || forgives();
+  return cut(loop->data(), static_cast<int>(loop->size())) || forgives();
 }
 
 // Overwrites the loop.
@@ -473,19 +493,29 @@ int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, in
   if (marks && flags & DOT_POLYGON_MARK) {
     markBesideClosingEdge(loop, flags & DOT_POLYGON_WIDE, marks);
   }
-  return Cutter(octree, flags, group, normal, chain).splitLoops(std::move(loop)) ? 0 : -1;
+  return Cutter(octree, flags, group, normal, chain).splitLoops(&loop) ? 0 : -1;
+}
+
+bool dotPolygonCut(uint32_t flags, std::vector<dotPolygonCorner>* loop,
+                   std::vector<std::array<int32_t, 3>>* triangles) {
+  const bool isTolerant = flags & DOT_POLYGON_TOLERANT;
+  const bool isFinite = std::all_of(loop->begin(), loop->end(), [](const dotPolygonCorner& c) {
+    return std::isfinite(c.point[0]) && std::isfinite(c.point[1]);
+  });
+  return isFinite && dropRepeated(loop, isTolerant, samePoint) && loop->size() > 2 &&
+         Cutter(flags & DOT_POLYGON_TOLERANT, triangles).splitLoops(loop);
 }
 
 int dotPolygonSplitLoops(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                          dotVertex* const* vertices, const double (*points)[2],
                          const double normal[3], dotTriangle** chain) {
-  Cutter cutter(octree, flags, group, normal, chain);
-  return cutter.splitLoops(makeLoop(count, vertices, points)) ? 0 : -1;
+  std::vector<dotPolygonCorner> loop = makeLoop(count, vertices, points);
+  return Cutter(octree, flags, group, normal, chain).splitLoops(&loop) ? 0 : -1;
 }
 
 int dotPolygonTriangulateSimple(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                                 dotVertex* const* vertices, const double (*points)[2],
                                 const double normal[3], dotTriangle** chain) {
-  Cutter cutter(octree, flags, group, normal, chain);
-  return cutter.cutSimple(makeLoop(count, vertices, points)) ? 0 : -1;
+  std::vector<dotPolygonCorner> loop = makeLoop(count, vertices, points);
+  return Cutter(octree, flags, group, normal, chain).cutSimple(&loop) ? 0 : -1;
 }

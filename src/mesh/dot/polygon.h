@@ -4,10 +4,13 @@
 // It is cut along diagonals, so no vertex is added.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <vector>
 
 struct dotGroup;
 struct dotOctree;
+struct dotPolygonCorner;
 struct dotTriangle;
 struct dotVertex;
 
@@ -43,6 +46,12 @@ int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, in
                           dotVertex* const* vertices, const double (*points)[2],
                           const double normal[3], dotTriangle** chain,
                           dotPolygonMarks* marks = nullptr);
+
+// Only the cut, for triangles of another kind: appends the places of their corners, which may run
+// clockwise. The loop, whose corners need no vertices, is overwritten. Of the flags
+// DOT_POLYGON_TOLERANT counts.
+bool dotPolygonCut(uint32_t flags, std::vector<dotPolygonCorner>* loop,
+                   std::vector<std::array<int32_t, 3>>* triangles);
 
 // Its steps, for loops without neighbours at the same point: the split where the loop touches
 // itself, and the cut of a loop that doesn't.

@@ -1,6 +1,7 @@
 // Cuts large loops down: for dotPolygonTriangulate, and for faces with triangles of their own kind.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <vector>
 
@@ -9,6 +10,7 @@ struct dotVertex;
 struct dotPolygonCorner {
   dotVertex* vertex;
   double point[2];
+  int32_t place = 0;  // in the caller's loop
 };
 
 // Takes the next triangle, whose corners are elements of the loop; false ends the cut.

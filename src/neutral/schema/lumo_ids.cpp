@@ -60,6 +60,7 @@ xrchandle<ND_IdPath_L05> makeIdPathFromInts(const xrchandle<xintsequence>& ids) 
 }
 
 int compareNamesNoCase(const xstring& a, const xstring& b) {
+  if (a == b) return 0;  // mostly so, and much faster
   return lumoIdCompare(strcmp(a.ToUpper().c_str(), b.ToUpper().c_str()), 0);
 }
 

@@ -1,6 +1,7 @@
 // All types at once, through their descriptions.
 #include <gtest/gtest.h>
 
+#include "neutral/schema/assembly.h"
 #include "neutral/schema/models.h"
 #include "neutral/schema/records.h"
 #include "neutral/schema/types.h"
@@ -167,6 +168,14 @@ TEST(ndTypes, UnionsSayWhichVariantIsInUse) {
       EXPECT_EQ(label(), c.firstLabel + i);
     }
   }
+}
+
+TEST(ndTypes, NewGraphicInformationHasItsOnlyVariant) {
+  const xrchandle<ND_GraphicInfo_P30> graphics = xnew<ND_GraphicInfo_P30_i>();
+  EXPECT_FALSE(graphics->getDefault().isNull());
+  graphics->setDefault(nullptr);
+  const xrchandle<xobject> object = graphics;
+  EXPECT_TRUE(cipCompare(cipReadValue(cipWriteValue(xany(object))), xany(object)));
 }
 
 TEST(ndTypes, NarrowToTheirBasesOnly) {

@@ -34,11 +34,7 @@ std::string nameOf(std::string text) {
 }
 
 dappTexture* copyTexture(dappFile* table, const dappTexture* source) {
-  if (!source) return nullptr;
-  dappTexture* copy = dappTextureClone(source);
-  dappTexture* kept = dappFileAddTexture(table, copy);
-  if (kept != copy) dappTextureDelete(copy);
-  return kept;
+  return source ? dappFileKeep(table, dappTextureClone(source)) : nullptr;
 }
 
 }  // namespace
@@ -49,15 +45,11 @@ dappAppearance* findAppearance(dappFile* table, const std::string& reference) {
   dappAppearance* appearance = dappAppearanceCreate();
   dappAppearanceSetName(appearance, name.c_str());
   if (const dappAppearance* found = dappFileFindAppearance(library(), name.c_str())) {
-    dappMaterial* material = dappMaterialClone(found->material);
-    appearance->material = dappFileAddMaterial(table, material);
-    if (appearance->material != material) dappMaterialDelete(material);
+    appearance->material = dappFileKeep(table, dappMaterialClone(found->material));
     appearance->diffuseTexture = copyTexture(table, found->diffuseTexture);
     appearance->environmentTexture = copyTexture(table, found->environmentTexture);
   }
-  dappAppearance* kept = dappFileAddAppearance(table, appearance);
-  if (kept != appearance) dappAppearanceDelete(appearance);
-  return kept;
+  return dappFileKeep(table, appearance);
 }
 
 Step MaterialReader::read(uint16_t token, std::string_view content) {
@@ -104,9 +96,7 @@ Step MaterialReader::readTexture(std::string_view content) {
     dappTextureDelete(texture);
     return good ? DONE : FAILED;
   }
-  dappTexture* kept = dappFileAddTexture(library(), texture);
-  if (kept != texture) dappTextureDelete(texture);
-  textures_.push_back({name, kept});
+  textures_.push_back({name, dappFileKeep(library(), texture)});
   return DONE;
 }
 
@@ -162,8 +152,7 @@ Step MaterialReader::readMaterial(std::string_view content) {
     dappAppearanceDelete(appearance);
     return good ? DONE : FAILED;
   }
-  appearance->material = dappFileAddMaterial(library(), material);
-  if (appearance->material != material) dappMaterialDelete(material);
+  appearance->material = dappFileKeep(library(), material);
   if (dappAppearance* known = dappFileFindAppearance(library(), appearance->name)) {
     dappAppearanceCopyValues(known, appearance);
     dappAppearanceDelete(appearance);

@@ -320,7 +320,7 @@ bool readMain(dvfFile* file, dvfAssembly* node, const char* path, std::string_vi
 int dbgfShapeRead(dvfFile* file, dvfAssembly* node, const char* path) {
   if (node->shape) return dpgError(11062, 1, "dbgfShapeRead: Assembly must not have a shape\n");
   std::string content;
-  if (!readContent(path, &content)) {
+  if (!readContent(file, path, &content)) {
     return dpgError(11063, 1, "Failed to open bgf file [%s]\n", path);
   }
   if (!content.starts_with(viz2::kMagic)) {

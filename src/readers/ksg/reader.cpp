@@ -86,11 +86,9 @@ class Reader {
     }
     dappFile* table = file_->appearances;
     dappAppearance* appearance = dappAppearanceCreate();
-    appearance->material = dappFileAddMaterial(table, material);
-    if (appearance->material != material) dappMaterialDelete(material);
+    appearance->material = dappFileKeep(table, material);
     dappAppearanceSetDefaultName(appearance);
-    appearances_.push_back(dappFileAddAppearance(table, appearance));
-    if (appearances_.back() != appearance) dappAppearanceDelete(appearance);
+    appearances_.push_back(dappFileKeep(table, appearance));
     return true;
   }
 
@@ -491,7 +489,7 @@ bool readSection(dvfFile* file, dvfAssembly* node, const char* path, dfuFile* st
 
 int dksgShapeRead(dvfFile* file, dvfAssembly* node, const char* path) {
   if (node->shape) return dpgError(1, 1, "dksgShapeRead: Assembly must not have a shape\n");
-  dfuFile* stream = dfuFileOpenRead(path, nullptr, 0);
+  dfuFile* stream = openShapeFile(file, path);
   if (!stream) return dpgError(11137, 1, "Failed to open binary KSG file [%s]\n", path);
   const bool good = ksg::readSection(file, node, path, stream);
   dfuFileClose(stream);

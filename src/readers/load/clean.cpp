@@ -1,8 +1,10 @@
 #include "readers/load/clean.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "foundation/dpg/driver_hooks.h"
+#include "foundation/dpg/error.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/file.h"
@@ -79,4 +81,20 @@ void dvfAssemblyRemoveDatumFaces(dvfFile* file, dvfAssembly* node) {
           body, [&](dvfContainer* container) { removeDatumFaces(container, planes, quilts); });
     }
   }
+}
+
+void dvfAssemblyIndexFaces(const dvfFile* file, dvfAssembly* node) {
+  const bool isLight = file->optionFlags & DVF_OPTION_BORROWED_RECIPE;
+  if (!node->shape || !(isLight || file->optionFlags & DVF_OPTION_FACE_IDS)) return;
+  auto& faces = dvfAssemblyDetailsMake(node)->faceIds;
+  faces.clear();
+  dvfForEachContainer(node->shape, [&](const dvfContainer* container) {
+    for (dglFace* face = container->faces; face; face = face->next) {
+      const char* id = dpgAttrListGetId(&face->attributes);
+      if (!id || !*id) continue;
+      const std::string key = isLight ? std::to_string(strtol(id + 1, nullptr, 0)) : id;
+      if (faces.emplace(key, face).second) continue;
+      dpgWarning(1, "FaceID (%s) already refers to another face not storing in Map\n", key.c_str());
+    }
+  });
 }

@@ -1,4 +1,4 @@
-// Inside the library: what a shape that was read doesn't need.
+// Inside the library: a shape that was read loses what nobody needs, and its faces get an index.
 #pragma once
 
 struct dvfAssembly;
@@ -10,3 +10,7 @@ void dvfAssemblyRemoveHiddenLayerItems(dvfFile* file, dvfAssembly* node, bool an
 
 // Datum planes and quilts that the recipe doesn't ask for.
 void dvfAssemblyRemoveDatumFaces(dvfFile* file, dvfAssembly* node);
+
+// Fills dvfAssemblyDetails::faceIds anew when the file's options ask for it. After light loading the
+// keys are the numbers in the ids: "12" for "A12".
+void dvfAssemblyIndexFaces(const dvfFile* file, dvfAssembly* node);

@@ -10,6 +10,7 @@
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/file.h"
 #include "readers/biz/reader.h"
+#include "readers/content.h"
 #include "readers/ksg/reader.h"
 #include "readers/load/clean.h"
 #include "readers/ol/package.h"
@@ -24,6 +25,7 @@
 #include "structure/dvf/shape_optimise.h"
 #include "structure/dvf/shape_walk.h"
 #include "structure/dvf/simplify.h"
+#include "writers/shared/output_file.h"
 
 namespace {
 
@@ -72,8 +74,11 @@ constexpr struct {
     {DVF_SHAPE_FILE_KSG, readKsg},
 };
 
-// Endings of shape files, for names that leave it open.
-constexpr const char* kEndings[] = {"ol", "bgf", "ksg"};
+// Where writers put shape files, and the endings for names that leave it open.
+constexpr struct {
+  const char* subFolder;
+  const char* ending;
+} kPlaces[] = {{"olfiles", "ol"}, {"olfiles", "ksg"}, {"geometry", "bgf"}, {"geometry", "vgf"}};
 
 // ---- What a file is
 
@@ -140,8 +145,8 @@ dvfShapeFileKind dvfFileIdentifyShapeFile(dfuFile* stream, bool* text) {
 namespace {
 
 // Null after a report.
-Read findReader(const char* path) {
-  dfuFile* stream = dfuFileOpenRead(path, nullptr, 0);
+Read findReader(const dvfFile* file, const char* path) {
+  dfuFile* stream = openShapeFile(file, path);
   if (!stream) {
     dpgError(11155, 1, "Failed to open ol file [%s]\n", path);
     return nullptr;
@@ -168,27 +173,26 @@ Read findReader(const char* path) {
 }
 
 int readShape(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
-  const Read read = findReader(path);
+  const Read read = findReader(file, path);
   if (!read || read(file, node, path, edges) != 0) return 0;
   dvfAssemblyRestoreOrder(node);
   dvfDriver.progressComplete();
   return 1;
 }
 
-// In full. A name that leaves its ending open gets that of a file that is there.
+int readWithoutDatums(dvfFile* file, dvfAssembly* node, const char* path) {
+  if (readShape(file, node, path, nullptr) != 1) return 0;
+  if (!(file->stateFlags & DVF_STATE_KEEP_DATUMS)) dvfAssemblyRemoveDatumFaces(file, node);
+  return 1;
+}
+
+// In full: the first of its places where there is a file.
 std::string pathOf(const dvfFile* file, const dvfAssembly* node) {
-  const std::string name = node->shapeFileName;
-  const auto written = [file](const std::string& name) {
-    return dvfFileWrittenOutput(
-        file, name.starts_with('/') ? name : dvfFileOutputPath(file, name.c_str(), nullptr));
-  };
-  if (!name.ends_with(".???")) return written(name);
-  const std::string base = name.substr(0, name.size() - 3);
-  for (const char* ending : kEndings) {
-    const std::string path = written(base + ending);
-    if (plat::Exists(path.c_str())) return path;
+  for (const auto& [subFolder, ending] : kPlaces) {
+    std::string path = writers::shapePath(file, node, subFolder, ending);
+    if (plat::Exists(dvfFileWrittenOutput(file, path).c_str())) return path;
   }
-  return written(base + kEndings[0]);
+  return writers::shapePath(file, node, kPlaces[0].subFolder, kPlaces[0].ending);
 }
 
 class OutputFlags {
@@ -214,14 +218,14 @@ int readFor(dvfFile* file, dvfAssembly* node, uint32_t options, bool fillHoles) 
   if (options & kExact) outputs |= DVF_OUTPUT_ANALYTICAL;
   if (options & kExact && fillHoles) outputs |= DVF_OUTPUT_WIREFRAME;
   const OutputFlags changed(file, outputs);
-  return dvfAssemblyReadShapeFile(file, node, pathOf(file, node).c_str());
+  return readWithoutDatums(file, node, pathOf(file, node).c_str());
 }
 
 }  // namespace
 
 int dvfAssemblyReadShapeFile(dvfFile* file, dvfAssembly* node, const char* path) {
-  if (readShape(file, node, path, nullptr) != 1) return 0;
-  if (!(file->stateFlags & DVF_STATE_KEEP_DATUMS)) dvfAssemblyRemoveDatumFaces(file, node);
+  if (readWithoutDatums(file, node, path) != 1) return 0;
+  dvfAssemblyIndexFaces(file, node);
   return 1;
 }
 
@@ -230,6 +234,7 @@ int dvfAssemblyReadShapeFileCollect(dvfFile* file, dvfAssembly* node, const char
   if (faces) faces->clear();
   if (edges) edges->clear();
   if (readShape(file, node, path, edges) != 1) return 0;
+  dvfAssemblyIndexFaces(file, node);
   if (!faces) return 1;
   dvfForEachContainer(node->shape, [faces](const dvfContainer* container) {
     for (dglFace* face = container->faces; face; face = face->next) faces->push_back(face);
@@ -256,6 +261,7 @@ int dvfAssemblyLoadShape(dvfFile* file, dvfAssembly* node, uint32_t options) {
     }
     dvfAssemblyRetessellateFaces(file, node, 0, &faces);
   }
+  dvfAssemblyIndexFaces(file, node);
   const bool isExcluded = options & DVF_LOAD_NOT_INSTANCE && dvfAssemblyIsInstanceType(node);
   if (options & DVF_LOAD_WRITE && !isExcluded) dvfFileOutputAssemblyShape(file, node);
   return 1;

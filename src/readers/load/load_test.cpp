@@ -4,13 +4,23 @@
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/string_table.h"
+#include "geometry/dgl/curve.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
+#include "geometry/dgl/surface.h"
+#include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
 #include "mesh/dot/walk.h"
+#include "structure/dapp/appearance.h"
+#include "structure/dapp/file.h"
+#include "structure/dvf/assembly_details.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/feature.h"
 #include "structure/dvf/markup.h"
@@ -21,6 +31,7 @@
 #include "structure/dvf/shape_walk.h"
 #include "structure/dvf/simplify.h"
 #include "structure/dvf/test_file.h"
+#include "structure/dvf/texture_info.h"
 #include "structure/dvf/writers.h"
 #include "writers/entries/entries.h"
 
@@ -134,7 +145,10 @@ std::map<std::string, int> countsOf(const dvfShape* shape) {
     count("annotations", container->annotations);
     for (const dglFace* face = container->faces; face; face = face->next) {
       counts["surfaces"] += face->surface != nullptr;
-      for (const dglLoop* loop = face->loops; loop; loop = loop->next) count("edges", loop->edges);
+      for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
+        count("coedges", loop->edges);
+        for (const dglEdge* e = loop->edges; e; e = e->next) counts["edges"] += e->edge != nullptr;
+      }
     }
     for (const dglEdgeList* list = container->edgeLists; list; list = list->next) {
       counts["wires"] += list->count;
@@ -144,15 +158,37 @@ std::map<std::string, int> countsOf(const dvfShape* shape) {
   return counts;
 }
 
+// From pole to pole: two of its four sides are points.
+void addPartOfBall(dvfFile* file, dvfAssembly* node) {
+  constexpr double kOrigin[3] = {}, kX[3] = {1, 0, 0}, kZ[3] = {0, 0, 1};
+  dglSurface* ball = dglSurfaceCreateSphere(kOrigin, kX, nullptr, kZ, 0.01);
+  double u[] = {0, 3}, v[] = {ball->rangeV[0], ball->rangeV[1]};
+  dglSurfaceSetRange(ball, u, v);
+  const double corners[][3] = {{u[0], v[0]}, {u[0], v[1]}, {u[1], v[1]}, {u[1], v[0]}};
+  dglLoop* loop = dglLoopCreate();
+  for (int i = 0; i < 4; i++) {
+    const double *from = corners[i], *to = corners[(i + 1) % 4];
+    const double along[3] = {to[0] - from[0], to[1] - from[1], 0};
+    dglCurve* side = dglCurveCreateLine(from, along);
+    if (i % 2 == 1) side->flags |= DGL_CURVE_POLE;
+    dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, side));
+  }
+  dvfAssemblyAddFaceWithLoops(file, node, ball, loop);
+}
+
 TEST_F(LoadTest, AMergeLosesNothing) {
   file->outputFlags = ~0u & ~(DVF_OUTPUT_ASCII_OL | DVF_OUTPUT_SINGLE_SHAPE | DVF_OUTPUT_SIDED_1 |
                               DVF_OUTPUT_SIDED_2);
   file->shapeFormat = DVF_SHAPE_OL_V9;
   dvfAssembly* cover = file.addNode(file.addNode(file->top, "box"), "cover");
   ASSERT_EQ(dvfAssemblyReadShapeFile(file.get(), cover, SHAPES "/cover.ol"), 1);
+  addPartOfBall(file.get(), cover);
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), cover->parent), 0);
+  ASSERT_EQ(dvfAssemblyLoadShape(file.get(), cover, 0), 1);
   const auto before = countsOf(cover->shape);
   EXPECT_GT(before.at("surfaces"), 0);
   EXPECT_GT(before.at("annotations"), 0);
+  EXPECT_EQ(before.at("coedges"), before.at("edges") + 2) << "the ball has poles";
   ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), cover->parent), 0);
   cover->parent->mergeChildren = 1;
   dvfAssemblyMergeChildShapes(file.get(), cover->parent, 0);
@@ -270,6 +306,137 @@ TEST_F(LoadTest, HiddenLayersStayOut) {
     dvfAssemblyDeleteShape(plate);
     for (const char* layer : c.hidden) dvfFileSetSkipName(file.get(), layer, true);
   }
+}
+
+// ---- What the options of the structure file ask for
+
+dglFace* faceOf(const dvfAssembly* node) { return node->shape->bodies->lods->containers->faces; }
+
+// What the job has written has no name of its own yet.
+TEST_F(LoadTest, MessagesTellTheNameThatPeopleSee) {
+  const struct {
+    dvfShapeWriter writer;
+    const char* output;
+  } cases[] = {{dvfWriters.olV4, "bolt.ol"}, {dvfWriters.bgf, "bolt.vgf"}};
+  file->outputFlags |= DVF_OUTPUT_ASCII_OL;
+  for (const auto& c : cases) {
+    dvfAssembly* node = file.addNode(file->top, "node");
+    dvfAssemblySetShapeFileName(node, "bolt.\?\?\?");
+    file.addTriangle(node, 1, 2);
+    ASSERT_EQ(c.writer(file.get(), node), 0);
+    dvfAssemblyDeleteShape(node);
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(dvfAssemblyLoadShape(file.get(), node, 0), 0);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::HasSubstr("type of file for [" + file.folder + "/out/" + c.output + "]"));
+    file->outputs.reset();
+    dvfFileJoinOutputs(file.get());
+  }
+}
+
+TEST_F(LoadTest, FindsTheFolderOfEachFormat) {
+  file->useSubDirectories = true;
+  dvfAssemblySetShapeFileName(plate, "plate.\?\?\?");
+  for (const dvfShapeWriter writer : {dvfWriters.ksg, dvfWriters.bgf}) {
+    ASSERT_EQ(writer(file.get(), plate), 0);
+    dvfAssembly* node = file.addNode(file->top, "node");
+    dvfAssemblySetShapeFileName(node, plate->shapeFileName);
+    EXPECT_EQ(dvfAssemblyLoadShape(file.get(), node, 0), 1);
+    file->outputs.reset();
+    dvfFileJoinOutputs(file.get());
+  }
+}
+
+TEST_F(LoadTest, FacesAreFoundByTheirIds) {
+  dpgAttrListSetId(&faceOf(plate)->attributes, "A12");
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  const uint32_t options = file->optionFlags;
+  const struct {
+    uint32_t option;
+    const char* id;
+  } cases[] = {{DVF_OPTION_FACE_IDS, "A12"}, {DVF_OPTION_BORROWED_RECIPE, "12"}, {0, nullptr}};
+  for (const auto& c : cases) {
+    file->optionFlags = options | c.option;
+    EXPECT_EQ(dvfAssemblyLoadShape(file.get(), plate, 0), 1);
+    file->optionFlags = options;
+    const auto& ids = dvfAssemblyDetailsGet(plate).faceIds;
+    ASSERT_EQ(ids.size(), c.id ? 1u : 0u);
+    EXPECT_TRUE(!c.id || ids.at(c.id) == faceOf(plate));
+    dvfAssemblyDeleteShape(plate);
+    EXPECT_TRUE(ids.empty());
+  }
+}
+
+TEST_F(LoadTest, LightLoadingKnowsTheSize) {
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  file->optionFlags |= DVF_OPTION_BORROWED_RECIPE;
+  EXPECT_EQ(dvfAssemblyLoadShape(file.get(), plate, 0), 1);
+  file->optionFlags &= ~DVF_OPTION_BORROWED_RECIPE;
+  EXPECT_THAT(plate->shape->octree->bbox, ElementsAre(0, 0, 0, 1, 2, 0));
+}
+
+TEST_F(LoadTest, TexturesCanBeIgnored) {
+  dappAppearance* oak = dappAppearanceCreate();
+  dappAppearanceSetName(oak, "oak");
+  dappTexture* picture = dappTextureCreate();
+  dappTextureSetName(picture, "oak.png");
+  oak->diffuseTexture = dappFileKeep(file->appearances, picture);
+  faceOf(plate)->appearance = dappFileKeep(file->appearances, oak);
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  for (const uint32_t option : {0u, +DVF_OPTION_IGNORE_TEXTURES}) {
+    file->optionFlags |= option;
+    ASSERT_EQ(dvfAssemblyLoadShape(file.get(), plate, 0), 1);
+    ASSERT_TRUE(faceOf(plate)->appearance);
+    EXPECT_EQ(faceOf(plate)->appearance->diffuseTexture == nullptr, option != 0);
+    dvfAssemblyDeleteShape(plate);
+  }
+}
+
+TEST_F(LoadTest, StripsKeepTheirVertices) {
+  const float points[4][3] = {{5, 0, 0}, {6, 0, 0}, {5, 2, 0}, {6, 2, 0}};
+  dotVertex* vertices[4];
+  for (int i = 0; i < 4; i++) {
+    vertices[i] = dvfAssemblyAddVertex(file.get(), plate, 0, points[i], nullptr, nullptr, nullptr);
+  }
+  dotGroup* group = faceOf(plate)->tessellation->lods->groups;
+  ASSERT_TRUE(dotGroupAddTristrip(plate->shape->octree, group, 4, vertices));
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  for (const uint32_t option : {0u, +DVF_OPTION_KEEP_STRIPS}) {
+    file->optionFlags |= option;
+    ASSERT_EQ(dvfAssemblyLoadShape(file.get(), plate, 0), 1);
+    const dotStrip* strip = faceOf(plate)->tessellation->lods->groups->strips;
+    ASSERT_TRUE(strip && strip->first);
+    EXPECT_EQ(strip->count, option ? 4u : 0u);
+    dvfAssemblyDeleteShape(plate);
+  }
+}
+
+TEST_F(LoadTest, VerticesGetTheTextureCoordinatesOfTheirPlaces) {
+  dpgAttrListSetId(&faceOf(plate)->attributes, "A12");
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), plate), 0);
+  ASSERT_EQ(dvfFileWriteAssemblyShapes(file.get(), bolt), 0);
+  file->textureInfo = std::make_shared<dvfTextureInfo>();
+  const std::vector<dvfTextureVertex> corners = {{{0, 2, 0}, {}, {0.5, 1}, false},
+                                                 {{0, 0, 0}, {}, {0.25, 0}, false},
+                                                 {{1, 0, 0}, {}, {0.75, 0}, false}};
+  file->textureInfo->meshes["A12"] = {DOT_VERTEX_UV, corners, "3"};
+  file->textureInfo->meshes["!#F1"] = {DOT_VERTEX_UV, corners, ""};
+  ASSERT_EQ(dvfAssemblyLoadShape(file.get(), plate, 0), 1);
+  EXPECT_STREQ(dpgAttrListGetMappingVersion(&faceOf(plate)->attributes), "3");
+  const dotGroup* group = faceOf(plate)->tessellation->lods->groups;
+  ASSERT_TRUE(group->kind & DOT_VERTEX_UV);
+  for (const dotVertex* corner : group->triangles->corners) {
+    const float* place = corner->coord->pos;
+    EXPECT_EQ(corner->uv[0], 0.25f + place[0] / 2 + place[1] / 8);
+    EXPECT_EQ(corner->uv[1], place[1] / 2);
+  }
+  // The second face has no id, and only one corner at a place that is known.
+  ASSERT_EQ(dvfAssemblyLoadShape(file.get(), bolt, 0), 1);
+  group = faceOf(bolt)->tessellation->lods->groups;
+  ASSERT_TRUE(group->kind & DOT_VERTEX_UV);
+  float sum = 0;
+  for (const dotVertex* corner : group->triangles->corners) sum += corner->uv[0];
+  EXPECT_EQ(sum, 0.25f);
 }
 
 }  // namespace

@@ -58,8 +58,11 @@ struct dvfBodyLod;
 struct dvfContainer;
 struct dvfCurveArray;
 struct dvfShape;
+struct dvfTextureMesh;
 
 namespace ol {
+
+struct PolyformRecord;
 
 // Somebody names the element with this number. What isn't a number of the file's is no use: it is
 // reported at the end.
@@ -149,8 +152,16 @@ void readProperty(Reader* reader, dpgValueNode** properties);
 dglEdgeLineStyle* readLineStyleUse(Reader* reader);  // null for a number that no style has
 
 // The meshes of a polyform, in the shape's tree of vertices and in the order of the file. Null when
-// the recipe wants none.
-dotLodSet* readMeshes(Reader* reader);
+// the recipe wants none. `texture`: coordinates for its vertices, or null.
+dotLodSet* readMeshes(Reader* reader, dvfTextureMesh* texture = nullptr);
+
+// What somebody has for the next mesh of a face or body, which gets to know its version; or null.
+dvfTextureMesh* findFaceTexture(const Reader* reader, dpgAttrList* attributes);
+dvfTextureMesh* findBodyTexture(const Reader* reader, dpgAttrList* attributes);
+
+// Gives the coordinates to the vertices at the same places. False, with nothing done, when there are
+// no such vertices.
+bool addTexture(PolyformRecord* record, dvfTextureMesh* texture);
 
 void readEdge(Reader* reader);  // of section 1, 2, 3 or 4
 

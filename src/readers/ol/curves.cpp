@@ -7,7 +7,7 @@
 #include "foundation/dpg/error.h"
 #include "geometry/dnrb/curve.h"
 #include "readers/ol/context.h"
-#include "readers/ol/finite.h"
+#include "structure/dvf/finite.h"
 
 namespace ol {
 namespace {
@@ -76,7 +76,7 @@ dglCurve* create(const CurveForm& form, bool flat, std::span<dglCurve* const> me
 }
 
 bool isFinite(const CurveForm& form) {
-  return areFinite(form.point, form.axisX, form.axisY, form.direction, form.points, form.range);
+  return dvfAreFinite(form.point, form.axisX, form.axisY, form.direction, form.points, form.range);
 }
 
 }  // namespace

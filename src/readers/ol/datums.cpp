@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "foundation/dpg/error.h"
-#include "readers/ol/finite.h"
 #include "readers/ol/shell.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/body.h"
+#include "structure/dvf/finite.h"
 #include "writers/ol/records/datums.h"
 
 namespace ol {
@@ -39,7 +39,7 @@ dglEdgeLineStyle* readWithin(Reader* reader, Datum* datum) {
 
 template <class... Vectors>
 bool isPlaced(const Vectors&... vectors) {
-  if (areFinite(vectors...)) return true;
+  if (dvfAreFinite(vectors...)) return true;
   dpgWarning(1, "A datum without a finite position - ignored\n");
   return false;
 }

@@ -10,10 +10,10 @@
 #include "geometry/dgl/face.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
-#include "readers/ol/finite.h"
 #include "readers/ol/markup_text.h"
 #include "readers/ol/shell.h"
 #include "structure/dvf/body.h"
+#include "structure/dvf/finite.h"
 
 namespace ol {
 namespace {
@@ -37,7 +37,7 @@ void takeCode(dvfMarkup* markup) {
 // ---- Parts of both kinds of records
 
 void addLeader(const Reader* reader, dvfMarkup* markup, const LeaderLineRecord& record) {
-  if (!areFinite(record.points, record.attachPoint)) {
+  if (!dvfAreFinite(record.points, record.attachPoint)) {
     dpgWarning(1, "A leader without finite positions - ignored\n");
     return;
   }
@@ -66,7 +66,7 @@ void addReferences(const Reader* reader, dvfMarkup* markup, const MarkupParts& p
 
 void addTexts(const Reader* reader, dvfMarkup* markup, const MarkupParts& parts) {
   for (auto record = parts.texts.rbegin(); record != parts.texts.rend(); record++) {
-    if (!areFinite(record->point, record->axisX, record->axisY)) {
+    if (!dvfAreFinite(record->point, record->axisX, record->axisY)) {
       dpgWarning(1, "A text without a finite position - ignored\n");
       continue;
     }
@@ -142,7 +142,7 @@ void readAnnotation(Reader* reader, dvfContainer* shell) {
       input.skipUnexpected();
     }
   }
-  if (!areFinite(record.point)) {
+  if (!dvfAreFinite(record.point)) {
     dpgWarning(1, "An annotation without a finite position - ignored\n");
     dvfMarkupDelete(annotation);
     return;

@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <span>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -11,6 +13,7 @@
 #include "readers/ol/context.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/attribute_group.h"
+#include "structure/dvf/finite.h"
 #include "structure/dvf/shape.h"
 #include "writers/ol/records/mesh.h"
 
@@ -26,8 +29,10 @@ constexpr int kFormats = 8;
 // meshes of several formats.
 class Vertices {
  public:
-  Vertices(dotOctree* octree, PolyformRecord record, bool loose)
+  // `added`: what the record has got beside the data of its meshes.
+  Vertices(dotOctree* octree, PolyformRecord record, uint8_t added, bool loose)
       : record_(std::move(record)),
+        added_(added),
         width_(PolyformRecord::floatsPerVertex(record_.vertexType)),
         count_(record_.vertices.size() / width_),
         octree_(octree),
@@ -36,7 +41,9 @@ class Vertices {
   size_t count() const { return count_; }
 
   // A mesh may ask for more than the vertices have.
-  uint8_t formatOf(const MeshRecord& mesh) const { return mesh.vertexType & record_.vertexType; }
+  uint8_t formatOf(const MeshRecord& mesh) const {
+    return (mesh.vertexType | added_) & record_.vertexType;
+  }
 
   // Null for a position that isn't finite.
   dotVertex* find(uint8_t format, uint32_t index) {
@@ -65,11 +72,19 @@ class Vertices {
     const float* normal = take(DOT_VERTEX_NORMAL, 3);
     const float* colour = take(DOT_VERTEX_COLOUR, 4);
     const float* uv = take(DOT_VERTEX_UV, 2);
-    if (loose_) return dotOctreeAddLooseVertex(octree_, format, position, normal, colour, uv);
+    if (loose_) return addLoose(format, position, normal, colour, uv);
     return dotOctreeInsertVertex(octree_, format, position, normal, colour, uv, nullptr);
   }
 
+  dotVertex* addLoose(uint8_t format, const float* position, const float* normal,
+                      const float* colour, const float* uv) const {
+    if (!dvfAreFinite(std::span(position, 3))) return nullptr;
+    dotBoxExtend(octree_->bbox, position);
+    return dotOctreeAddLooseVertex(octree_, format, position, normal, colour, uv);
+  }
+
   PolyformRecord record_;
+  uint8_t added_;
   size_t width_;
   size_t count_;
   dotOctree* octree_;
@@ -128,6 +143,13 @@ std::vector<dotVertex*> chainOf(Vertices* vertices, uint8_t format, const Indice
   return chain;
 }
 
+void keepVertices(dotStrip* strip, const std::vector<dotVertex*>& vertices) {
+  if (strip->vertices) return;
+  strip->vertices = static_cast<dotVertex**>(dpgMalloc(vertices.size() * sizeof(dotVertex*)));
+  std::copy(vertices.begin(), vertices.end(), strip->vertices);
+  strip->count = static_cast<uint32_t>(vertices.size());
+}
+
 void readPrimitives(Reader* reader, Vertices* vertices, dotGroup* group) {
   IndicesRecord record{reader->input.tag(), {}};
   if (!reader->input.read(&record)) return;
@@ -151,9 +173,11 @@ void readPrimitives(Reader* reader, Vertices* vertices, dotGroup* group) {
   const auto size = static_cast<int32_t>(chain.size());
   if (record.tag == Tag::polyline) {
     if (size >= 2) dotGroupAddPolyline(octree, group, size, chain.data());
+  } else if (size >= 3 && record.tag == Tag::trifan) {
+    dotGroupAddTrifan(octree, group, size, chain.data());
   } else if (size >= 3) {
-    const auto add = record.tag == Tag::tristrip ? dotGroupAddTristrip : dotGroupAddTrifan;
-    add(octree, group, size, chain.data());
+    dotStrip* strip = dotGroupAddTristrip(octree, group, size, chain.data());
+    if (strip && reader->file->optionFlags & DVF_OPTION_KEEP_STRIPS) keepVertices(strip, chain);
   }
 }
 
@@ -270,7 +294,7 @@ void readResults(Reader* reader, Results* results) {
 
 }  // namespace
 
-dotLodSet* readMeshes(Reader* reader) {
+dotLodSet* readMeshes(Reader* reader, dvfTextureMesh* texture) {
   Input& input = reader->input;
   if (!wants(reader, DVF_OUTPUT_TESSELLATION)) {
     input.skip();
@@ -279,7 +303,8 @@ dotLodSet* readMeshes(Reader* reader) {
   PolyformRecord record;
   if (!input.read(&record)) return nullptr;
   dotOctree* octree = reader->shape->octree;
-  Vertices vertices(octree, std::move(record), reader->light);
+  const uint8_t added = texture && addTexture(&record, texture) ? PolyformRecord::TEXTURE : 0;
+  Vertices vertices(octree, std::move(record), added, reader->light);
   dotLodSet* set = dotLodSetCreate();
   dotOctreeAddLodSet(octree, set);
   std::vector<std::unique_ptr<Results>> results;  // of vertices that the levels make

@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "foundation/dpg/error.h"
+#include "readers/content.h"
 #include "readers/ol/context.h"
 #include "readers/ol/reader.h"
 #include "structure/dvf/assembly.h"
@@ -65,7 +66,7 @@ bool readFrom(dfuFile* package, dvfFile* file, dvfAssembly* node, const char* na
 int dol6PackageShapeRead(dvfFile* file, dvfAssembly* node, const char* name, int32_t index,
                          std::vector<dglMSCurve*>* edges) {
   if (node->shape) return dpgError(11136, 1, "dol6ShapeRead: Assembly must not have a shape\n");
-  dfuFile* package = dfuFileOpenRead(name, nullptr, 0);
+  dfuFile* package = openShapeFile(file, name);
   if (!package) return dpgError(11227, 1, "Failed to open package ol file [%s]\n", name);
   const bool good = ol::readFrom(package, file, node, name, index, edges);
   dfuFileClose(package);

@@ -15,6 +15,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "geometry/dgl/ms_curve.h"
+#include "readers/content.h"
 #include "readers/ol/context.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/module.h"
@@ -35,14 +36,14 @@ using OpenFile = std::unique_ptr<dfuFile, CloseFile>;
 // ---- The file's head
 
 // `text` says which form the file has. Null after a report.
-OpenFile open(const char* name, int version, bool* text) {
-  OpenFile file(dfuFileOpenRead(name, nullptr, 0));
-  if (!file) {
+OpenFile open(const dvfFile* file, const char* name, int version, bool* text) {
+  OpenFile stream(openShapeFile(file, name));
+  if (!stream) {
     dpgError(11137, 1, "Failed to open ol file [%s]\n", name);
     return nullptr;
   }
   char bytes[kMagicSize] = {};
-  dfuFileRead(file.get(), kMagicSize, 1, bytes);
+  dfuFileRead(stream.get(), kMagicSize, 1, bytes);
   const char form = bytes[8], order = bytes[9];
   if (dol6VersionOf({bytes, kMagicSize}) != version || (form != 'A' && form != 'B')) {
     dpgError(version == 6 ? 11139 : 11138, 1, "File [%s] not recognised as an OL v%d file\n", name,
@@ -50,8 +51,8 @@ OpenFile open(const char* name, int version, bool* text) {
     return nullptr;
   }
   *text = form == 'A';
-  if (!*text) dfuFileSetByteOrder(file.get(), order == 'B' ? DFU_SWAP : DFU_PLAIN);
-  return file;
+  if (!*text) dfuFileSetByteOrder(stream.get(), order == 'B' ? DFU_SWAP : DFU_PLAIN);
+  return stream;
 }
 
 struct Section {
@@ -210,7 +211,7 @@ int dol6ReadShapeFile(dvfFile* file, dvfAssembly* node, const char* name, int ve
                       std::vector<dglMSCurve*>* edges) {
   if (node->shape) return dpgError(11136, 1, "dol6ShapeRead: Assembly must not have a shape\n");
   bool text = false;
-  const ol::OpenFile stream = ol::open(name, version, &text);
+  const ol::OpenFile stream = ol::open(file, name, version, &text);
   if (!stream || !ol::readShape(file, node, name, {stream.get(), 0, version, text}, edges)) {
     return -1;
   }

@@ -8,7 +8,7 @@
 #include "geometry/dmd/vector.h"
 #include "geometry/dnrb/surface.h"
 #include "readers/ol/context.h"
-#include "readers/ol/finite.h"
+#include "structure/dvf/finite.h"
 
 namespace ol {
 namespace {
@@ -68,9 +68,10 @@ dglSurface* create(const SurfaceForm& form, std::span<dglCurve* const, 2> curves
 }
 
 bool isSound(const SurfaceForm& form) {
-  return areFinite(form.point, form.axisX, form.axisY, form.axisZ, form.scaleZ, form.minorAxisX,
-                   form.minorAxisY, form.minorAxisZ, form.direction, form.nurb.points,
-                   Range{form.offset, 0}, form.rangeU, form.rangeV, form.mappingU, form.mappingV) &&
+  return dvfAreFinite(form.point, form.axisX, form.axisY, form.axisZ, form.scaleZ, form.minorAxisX,
+                      form.minorAxisY, form.minorAxisZ, form.direction, form.nurb.points,
+                      Range{form.offset, 0}, form.rangeU, form.rangeV, form.mappingU,
+                      form.mappingV) &&
          form.rangeU[0] <= form.rangeU[1] && form.rangeV[0] <= form.rangeV[1];
 }
 

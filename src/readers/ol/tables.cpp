@@ -39,9 +39,7 @@ void readMaterial(Reader* reader) {
   std::copy(record.emissive.begin(), record.emissive.end(), material->emissive);
   material->shininess = record.shininess;
   material->opacity = record.opacity;
-  dappMaterial* kept = dappFileAddMaterial(reader->file->appearances, material);
-  if (kept != material) dappMaterialDelete(material);
-  reader->materials.push_back(kept);
+  reader->materials.push_back(dappFileKeep(reader->file->appearances, material));
 }
 
 void readTexture(Reader* reader) {
@@ -60,9 +58,7 @@ void readTexture(Reader* reader) {
   texture->magnify = record.magnify;
   texture->clampU = record.clampU;
   texture->clampV = record.clampV;
-  dappTexture* kept = dappFileAddTexture(reader->file->appearances, texture);
-  if (kept != texture) dappTextureDelete(texture);
-  reader->textures.push_back(kept);
+  reader->textures.push_back(dappFileKeep(reader->file->appearances, texture));
 }
 
 // What an appearance is made of; null for -1 and, with a warning, for a number that nothing has.
@@ -77,6 +73,10 @@ void readAppearance(Reader* reader) {
   AppearanceRecord record;
   if (!reader->input.read(&record)) return;
   dappAppearance* appearance = dappAppearanceCreate();
+  if (reader->file->optionFlags & DVF_OPTION_IGNORE_TEXTURES) {
+    record.diffuseTexture = record.opacityTexture = -1;
+    record.environmentTexture = record.bumpTexture = -1;
+  }
   const auto& textures = reader->textures;
   appearance->material = partAt(reader->materials, record.material, "material");
   appearance->diffuseTexture = partAt(textures, record.diffuseTexture, "diffuse texture");
@@ -91,9 +91,7 @@ void readAppearance(Reader* reader) {
   } else {
     dappAppearanceSetDefaultName(appearance);
   }
-  dappAppearance* kept = dappFileAddAppearance(reader->file->appearances, appearance);
-  if (kept != appearance) dappAppearanceDelete(appearance);
-  reader->appearances.push_back(kept);
+  reader->appearances.push_back(dappFileKeep(reader->file->appearances, appearance));
 }
 
 void readLineStyle(Reader* reader) {
@@ -269,7 +267,8 @@ void readBody(Reader* reader) {
     if (input.tag() == Tag::attributeUse) {
       readAttributeUse(reader, &body->attributes);
     } else if (input.tag() == Tag::polyform) {
-      if (dotLodSet* meshes = readMeshes(reader)) dvfBodySetLodSet(body, meshes);
+      dvfTextureMesh* texture = findBodyTexture(reader, &body->attributes);
+      if (dotLodSet* meshes = readMeshes(reader, texture)) dvfBodySetLodSet(body, meshes);
     } else {
       input.skipUnexpected();
     }

@@ -38,7 +38,7 @@ void readFace(Reader* reader, dvfContainer* shell) {
     if (input.tag() == Tag::attributeUse) {
       readAttributeUse(reader, &face->attributes);
     } else if (input.tag() == Tag::polyform) {
-      dglFaceSetTessellation(face, readMeshes(reader));
+      dglFaceSetTessellation(face, readMeshes(reader, findFaceTexture(reader, &face->attributes)));
     } else if (!readMarkupPart(reader, &parts)) {
       input.skipUnexpected();
     }

@@ -11,7 +11,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/surface.h"
-#include "readers/ol/finite.h"
+#include "structure/dvf/finite.h"
 
 namespace ol4 {
 namespace {
@@ -34,7 +34,7 @@ struct Knots {
   Numbers values;
 
   bool fit(uint64_t count) const {
-    return order > 1 && count >= order && values.size() == count + order && ol::areFinite(values);
+    return order > 1 && count >= order && values.size() == count + order && dvfAreFinite(values);
   }
 };
 
@@ -47,7 +47,7 @@ Points readPoints(Input* input, uint64_t count, size_t size, bool isRational, do
     for (size_t j = 0; j < size; j++) points[i][j] = numbers[i * width + j] * scale;
     points[i][3] = isRational ? numbers[i * width + size] : 1;
   }
-  if (!ol::areFinite(numbers)) points.clear();
+  if (!dvfAreFinite(numbers)) points.clear();
   return points;
 }
 
@@ -71,7 +71,7 @@ dglCurve* readNurb(Input* input, size_t size, double scale) {
 
 dglCurve* readConic(Input* input, Token token, double scale) {
   const Numbers n = input->numbers(token == LINE ? 6 : token == ARC ? 12 : 13);
-  if (n.empty() || !ol::areFinite(n)) return nullptr;
+  if (n.empty() || !dvfAreFinite(n)) return nullptr;
   const auto first = vectorAt(n, 0), second = vectorAt(n, 3);
   if (token == LINE) {
     std::array<double, 3> start, direction;
@@ -153,7 +153,7 @@ dglSurface* readNurbSurface(Input* input, double scale) {
 // Parameters that are lengths keep the file's unit: the axes have its size.
 dglSurface* readAnalytic(Input* input, Token token, double scale) {
   const Numbers n = input->numbers(token == PLANE ? 9 : token == CONE || token == TORUS ? 11 : 10);
-  if (n.empty() || !ol::areFinite(n)) return nullptr;
+  if (n.empty() || !dvfAreFinite(n)) return nullptr;
   const auto z = vectorAt(n, 0), x = vectorAt(n, 3), origin = vectorAt(n, 6, scale);
   const double radius = token == PLANE ? 0 : n[9] * scale;
   switch (token) {
@@ -210,7 +210,7 @@ dglCurve* readCurve(Input* input, Token token, double scale) {
     return nullptr;
   }
   const std::array<double, 3> ends[] = {vectorAt(n, 0, scale), vectorAt(n, 3, scale)};
-  if (ol::areFinite(n) && cut(curve, ends)) return curve;
+  if (dvfAreFinite(n) && cut(curve, ends)) return curve;
   dpgError(11110, 1, "Failed to find curve end points\n");
   dglCurveRelease(curve);
   return nullptr;
@@ -238,7 +238,7 @@ dglCurve* readTrim(Input* input, Token token) {
   }
   curve = checked(*input, curve, dglCurveRelease);
   if (!input->isGood()) return nullptr;
-  if (!curve || !ol::areFinite(range)) {
+  if (!curve || !dvfAreFinite(range)) {
     dpgWarning(2, "Failed to create a dnurb %s curve\n", range.empty() ? "PSString" : "PS");
     dglCurveRelease(curve);
     return nullptr;
@@ -261,7 +261,7 @@ dglSurface* readSurface(Input* input, Token token, double scale) {
   expect(input, isNurb ? END_NURB_SURFACE : kEnds[token - PLANE]);
   surface = checked(*input, surface, dglSurfaceRelease);
   if (!input->isGood()) return nullptr;
-  if (!surface || !ol::areFinite(n)) {
+  if (!surface || !dvfAreFinite(n)) {
     dpgError(11109, 1, "Failed to create a %s surface\n", isNurb ? "dnurb" : "dgl");
     dglSurfaceRelease(surface);
     return nullptr;

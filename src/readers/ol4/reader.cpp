@@ -503,8 +503,12 @@ bool readV5(Reader* reader, const dvfFile* file, const char* path, const std::st
             bool isBigEndian) {
   std::vector<Entry> entries;
   if (!readDirectory(path, content, isBigEndian, &entries)) return false;
-  dfuFile* stream = dfuFileOpenRead(path, nullptr, 0);
-  bool good = stream != nullptr;
+  dfuFile* stream = openShapeFile(file, path);
+  if (!stream) {
+    dpgError(11116, 1, "Failed to open ol file [%s]\n", path);
+    return false;
+  }
+  bool good = true;
   for (size_t i = 0; i < entries.size() && good; i++) {
     FacesById faces;
     for (const int part : {0, 1}) {
@@ -521,14 +525,14 @@ bool readV5(Reader* reader, const dvfFile* file, const char* path, const std::st
       good = good && reader->read(Input(section, isBigEndian), number, &faces);
     }
   }
-  if (stream) dfuFileClose(stream);
+  dfuFileClose(stream);
   return good;
 }
 
 int read(dvfFile* file, dvfAssembly* node, const char* path, int version, Edges* edges) {
   if (node->shape) return dpgError(11115, 1, "dol5ShapeRead: Assembly must not have a shape\n");
   std::string content;
-  if (!readContent(path, &content)) {
+  if (!readContent(file, path, &content)) {
     return dpgError(11116, 1, "Failed to open ol file [%s]\n", path);
   }
   const uint8_t order = content.size() > 1 ? static_cast<uint8_t>(content[0]) : 0;

@@ -19,9 +19,7 @@ struct Table {
     dappAppearance* mine = dappAppearanceCreate();
     mine->material = dappFileGetColourMaterial(file, colour);
     dappAppearanceSetName(mine, name);
-    dappAppearance* kept = dappFileAddAppearance(file, mine);
-    if (kept != mine) dappAppearanceDelete(mine);
-    return kept;
+    return dappFileKeep(file, mine);
   }
 
   int count() const {

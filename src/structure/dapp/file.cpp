@@ -133,6 +133,32 @@ dappAppearance* dappFileAddAppearance(dappFile* table, dappAppearance* appearanc
   return appearance;
 }
 
+namespace {
+
+template <class T>
+T* keep(T* entry, T* kept, void (*free)(T*)) {
+  if (kept != entry) free(entry);
+  return kept;
+}
+
+}  // namespace
+
+dappMaterial* dappFileKeep(dappFile* table, dappMaterial* entry) {
+  return keep(entry, dappFileAddMaterial(table, entry), dappMaterialDelete);
+}
+
+dappTexture* dappFileKeep(dappFile* table, dappTexture* entry) {
+  return keep(entry, dappFileAddTexture(table, entry), dappTextureDelete);
+}
+
+dappImageRef* dappFileKeep(dappFile* table, dappImageRef* entry) {
+  return keep(entry, dappFileAddImageRef(table, entry), dappImageRefDelete);
+}
+
+dappAppearance* dappFileKeep(dappFile* table, dappAppearance* entry) {
+  return keep(entry, dappFileAddAppearance(table, entry), dappAppearanceDelete);
+}
+
 void dappFileAppendMaterial(dappFile* table, dappMaterial* material) {
   if (table && material) dappAppend(table, material);
 }
@@ -168,8 +194,5 @@ dappAppearance* dappFileGetColourAppearance(dappFile* table, const float colour[
 
 dappMaterial* dappFileGetColourMaterial(dappFile* table, const float colour[3]) {
   if (!table) return nullptr;
-  dappMaterial* material = dappMaterialFromColour(colour);
-  dappMaterial* kept = dappFileAddMaterial(table, material);
-  if (kept != material) dappMaterialDelete(material);
-  return kept;
+  return dappFileKeep(table, dappMaterialFromColour(colour));
 }

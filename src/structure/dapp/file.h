@@ -1,9 +1,9 @@
 // The appearance table of a structure file: every material, texture, image reference and
 // appearance once, in the order of addition.
 //
-//   dappAppearance* mine = ...;
-//   dappAppearance* kept = dappFileAddAppearance(table, mine);
-//   if (kept != mine) dappAppearanceDelete(mine);
+//   dappAppearance* mine = dappAppearanceCreate();
+//   ...
+//   dappAppearance* kept = dappFileKeep(table, mine);
 #pragma once
 
 #include <cstdint>
@@ -43,6 +43,12 @@ dappImageRef* dappFileAddImageRef(dappFile* table, dappImageRef* imageRef);
 // The same. A different appearance of the same name gives the new one the name NAME_0, NAME_1 ...
 // Null for an appearance without a name (reported).
 dappAppearance* dappFileAddAppearance(dappFile* table, dappAppearance* appearance);
+
+// The same for an entry that was made for the table: when there is an equal one, yours is deleted.
+dappMaterial* dappFileKeep(dappFile* table, dappMaterial* entry);
+dappTexture* dappFileKeep(dappFile* table, dappTexture* entry);
+dappImageRef* dappFileKeep(dappFile* table, dappImageRef* entry);
+dappAppearance* dappFileKeep(dappFile* table, dappAppearance* entry);
 
 // Without looking for an equal entry.
 void dappFileAppendMaterial(dappFile* table, dappMaterial* material);

@@ -14,6 +14,10 @@ dvfAssemblyDetails* dvfAssemblyDetailsMake(dvfAssembly* node) {
   return node->details;
 }
 
+dvfAssembly* dvfAssemblyFirstComponent(const dvfAssembly* node) {
+  return node->firstChild || !node->instanceOf ? node->firstChild : node->instanceOf->firstChild;
+}
+
 void dvfLayerGroupsFree(dvfLayerGroup* first) {
   while (first) {
     dvfLayerGroup* next = first->next;

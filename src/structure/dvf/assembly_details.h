@@ -7,9 +7,12 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
+#include <unordered_map>
 #include <vector>
 
 struct dappAppearance;
+struct dglFace;
 struct dpgHash;
 template <class T>
 struct dvfLookup;
@@ -52,9 +55,14 @@ struct dvfAssemblyDetails {
   int64_t externalId = -1;
   // Of the moment when its shape was complete; only of one that waited for a merge.
   std::optional<std::vector<const char*>> hiddenLayers;
+  // Of a shape that was read, by "!ksId": dvfAssemblyIndexFaces (readers/load/clean.h).
+  std::unordered_map<std::string, dglFace*> faceIds;
   float transparency;
   bool hasTransparency;
 };
 
 const dvfAssemblyDetails& dvfAssemblyDetailsGet(const dvfAssembly* node);
 dvfAssemblyDetails* dvfAssemblyDetailsMake(dvfAssembly* node);
+
+// The first child of the node or, if it has none itself, of its definition.
+dvfAssembly* dvfAssemblyFirstComponent(const dvfAssembly* node);

@@ -66,10 +66,6 @@ void setIds(dvfAssembly* firstSibling, const char* name) {
   }
 }
 
-dvfAssembly* childrenOf(const dvfAssembly* node) {
-  return node->firstChild || !node->instanceOf ? node->firstChild : node->instanceOf->firstChild;
-}
-
 // What names components by their ids and has to follow them: the paths of overrides, "5:7:12", and if
 // wanted the entries of author states.
 class Names {
@@ -119,7 +115,7 @@ class Names {
     Nodes nodes;
     const char* substitute = dvfStateNodeDetailsGet(entry).substitutePath;
     if (substitute && follow(owner, substitute, &nodes)) substitutes_.push_back({entry, nodes});
-    const Siblings& components = siblings(childrenOf(node));
+    const Siblings& components = siblings(dvfAssemblyFirstComponent(node));
     for (dvfStateNode* child = entry->children.first; child; child = child->next) {
       char buffer[DVF_STATE_ID_SIZE];
       const char* name = dvfStateNodeGetName(child, buffer);
@@ -152,7 +148,7 @@ class Names {
     const dvfAssembly* node = owner;
     for (size_t begin = 0, end; begin <= path.size(); begin = end + 1) {
       end = std::min(path.find(':', begin), path.size());
-      const Siblings& children = siblings(childrenOf(node));
+      const Siblings& children = siblings(dvfAssemblyFirstComponent(node));
       const auto found = children.find(path.substr(begin, end - begin));
       if (found == children.end()) return false;
       nodes->push_back(node = found->second);
@@ -179,7 +175,7 @@ void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName, bo
     for (dvfAssembly* node = chains[i]; node; node = node->nextSibling) {
       names.collect(node);
       names.collect(node->instanceOf);
-      dvfAssembly* children = childrenOf(node);
+      dvfAssembly* children = dvfAssemblyFirstComponent(node);
       if (children && seen.insert(children).second) chains.push_back(children);
     }
   }

@@ -10,7 +10,7 @@ dappAppearance* add(dappFile* table, const char* name, dappMaterial* material) {
   dappAppearance* appearance = dappAppearanceCreate();
   appearance->material = material;
   dappAppearanceSetName(appearance, name);
-  return dappFileAddAppearance(table, appearance);
+  return dappFileKeep(table, appearance);
 }
 
 }  // namespace
@@ -27,7 +27,5 @@ dappAppearance* dvfFileGetDatumFaceAppearance(dvfFile* file) {
   if (dappAppearance* known = dappFileFindAppearance(file->appearances, name)) return known;
   dappMaterial* material = dappMaterialCreate();
   material->opacity = 0.25f;
-  dappMaterial* kept = dappFileAddMaterial(file->appearances, material);
-  if (kept != material) dappMaterialDelete(material);
-  return add(file->appearances, name, kept);
+  return add(file->appearances, name, dappFileKeep(file->appearances, material));
 }

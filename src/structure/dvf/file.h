@@ -25,6 +25,7 @@ struct dregNode;
 struct dvfAssembly;
 struct dvfSource;
 struct dvfSourceIndex;
+struct dvfTextureInfo;
 struct dvfViewState;
 class dpgPipeline;
 
@@ -65,6 +66,8 @@ struct dvfFile : dvfFileSettings {
   // Shapes in other threads (output.h): at their levels of detail, and at their files.
   std::shared_ptr<dpgPipeline> leveling;
   std::shared_ptr<dpgPipeline> writing;
+
+  std::shared_ptr<dvfTextureInfo> textureInfo;  // texture_info.h; null when nobody has any
 
   dpgHash* copyFiles;  // files that travel with the output
   dpgHash* nameLists;  // dvfStringArray by name

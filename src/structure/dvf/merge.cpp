@@ -94,27 +94,13 @@ void dvfFileMerge(dvfFile* base, dvfFile* other) {
 }
 
 void dvfFileMergeAppearances(dvfFile* base, dvfFile* other) {
-  const auto add = [](auto* first, auto copy, auto keep, auto free) {
-    for (; first; first = first->next) {
-      auto* twin = copy(first);
-      if (keep(twin) != twin) free(twin);
-    }
-  };
   dappFile* table = base->appearances;
   const dappFile* merged = other->appearances;
-  add(
-      merged->textures.first, dappTextureClone,
-      [=](dappTexture* t) { return dappFileAddTexture(table, t); }, dappTextureDelete);
-  add(
-      merged->imageRefs.first, dappImageRefCopy,
-      [=](dappImageRef* i) { return dappFileAddImageRef(table, i); }, dappImageRefDelete);
-  add(
-      merged->materials.first, dappMaterialClone,
-      [=](dappMaterial* m) { return dappFileAddMaterial(table, m); }, dappMaterialDelete);
+  for (auto* t = merged->textures.first; t; t = t->next) dappFileKeep(table, dappTextureClone(t));
+  for (auto* i = merged->imageRefs.first; i; i = i->next) dappFileKeep(table, dappImageRefCopy(i));
+  for (auto* m = merged->materials.first; m; m = m->next) dappFileKeep(table, dappMaterialClone(m));
   for (dappAppearance* old = merged->appearances.first; old; old = old->next) {
-    dappAppearance* twin = dappAppearanceCopyToFile(old, table);
-    old->forward = dappFileAddAppearance(table, twin);
-    if (old->forward != twin) dappAppearanceDelete(twin);
+    old->forward = dappFileKeep(table, dappAppearanceCopyToFile(old, table));
   }
   dvfFileRepointAppearances(other, other);
 }

@@ -33,8 +33,7 @@ bool reduceToMaterial(dappAppearance** appearance) {
   dappAppearance* plain = dappAppearanceCreate();
   plain->material = material;
   dappAppearanceSetDefaultName(plain);
-  *appearance = dappFileAddAppearance(table, plain);
-  if (*appearance != plain) dappAppearanceDelete(plain);
+  *appearance = dappFileKeep(table, plain);
   return true;
 }
 

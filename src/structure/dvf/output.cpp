@@ -233,6 +233,15 @@ int writeEarly(dvfFile* file, dvfAssembly* node) {
   return 0;
 }
 
+// What the host calls embedded becomes part of the shape above it, the deepest first.
+void mergeEmbedded(dvfFile* file, dvfAssembly* firstSibling) {
+  for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
+    mergeEmbedded(file, node->firstChild);
+    const bool isDone = node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED;
+    if (!isDone) dvfAssemblyMergeChildShapes(file, node, 0);
+  }
+}
+
 }  // namespace
 
 int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling) {
@@ -240,6 +249,8 @@ int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling) {
 }
 
 int dvfFileWriteAllShapes(dvfFile* file) {
+  mergeEmbedded(file, file->libraries);
+  mergeEmbedded(file, file->top);
   startThreads(file);
   const int libraries = dvfFileWriteShapes(file, file->libraries);
   const int top = dvfFileWriteShapes(file, file->top);
@@ -302,6 +313,7 @@ void finishStructure(dvfFile* file) {
   const bool hasStates =
       dvfGetSwitch(recipe, "simplifiedReps", 1) || dvfGetSwitch(recipe, "convAllStates", 1);
   if (hasStates && dvfGetSwitch(recipe, "substituteRepModifyKsa") &&
+      dvfGetSwitch(recipe, "convSubstituteRep", 1) &&
       dvfDriver.singleLevelModeGet() != DVF_LEVELS_VIEW_SINGLE) {
     dvfFileMarkSubstituteStates(file);
   }

@@ -12,11 +12,6 @@
 
 namespace {
 
-dvfAssembly* childrenOf(const dvfAssembly* node) {
-  if (node->firstChild || !node->instanceOf) return node->firstChild;
-  return node->instanceOf->firstChild;
-}
-
 int32_t toId(const char* text) {
   return text ? static_cast<int32_t>(strtol(text, nullptr, 10)) : 0;
 }
@@ -26,7 +21,7 @@ using Children = std::unordered_map<int32_t, dvfAssembly*>;
 
 Children indexChildren(const dvfAssembly* node) {
   Children children;
-  for (dvfAssembly* child = childrenOf(node); child; child = child->nextSibling) {
+  for (dvfAssembly* child = dvfAssemblyFirstComponent(node); child; child = child->nextSibling) {
     children.emplace(toId(child->id), child);
   }
   return children;
@@ -97,7 +92,7 @@ void dvfFileOrderSubstitutes(dvfAssembly* firstSibling) {
     if (!node || !seen.insert(node).second) continue;
     for (; node; node = node->nextSibling) {
       orderOverrides(node, &ordered);
-      chains.push_back(childrenOf(node));
+      chains.push_back(dvfAssemblyFirstComponent(node));
     }
   }
 }

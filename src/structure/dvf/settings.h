@@ -63,7 +63,12 @@ enum dvfOptionFlag : uint32_t {
   DVF_OPTION_HOST_EDGES = 0x200,
   DVF_OPTION_PACKAGE = 0x400,    // output through a temporary folder in `packageDirectory`
   DVF_OPTION_NO_SHAPES = 0x800,  // dvfFileGenerateOutput leaves the shapes alone
-  DVF_OPTION_NODE_LAYERS = 0x10000,
+
+  // For shapes that are read from their files.
+  DVF_OPTION_KEEP_STRIPS = 0x1000,   // the vertices of strips, beside their triangles
+  DVF_OPTION_FACE_IDS = 0x8000,      // fills dvfAssemblyDetails::faceIds
+  DVF_OPTION_NODE_LAYERS = 0x10000,  // hidden layers go to dvfAssemblyDetails::hiddenLayers
+  DVF_OPTION_IGNORE_TEXTURES = 0x20000,
 };
 
 enum dvfStateFlag : uint32_t {

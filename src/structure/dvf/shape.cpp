@@ -15,6 +15,7 @@
 #include "mesh/dot/walk.h"
 #include "structure/dvf/annotation_ids.h"
 #include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
 #include "structure/dvf/feature.h"
 #include "structure/dvf/list.h"
 #include "structure/dvf/lookup.h"
@@ -29,6 +30,7 @@ dvfShape* dvfAssemblyCreateShape(dvfAssembly* node) {
 void dvfAssemblyDeleteShape(dvfAssembly* node) {
   if (node->shape) dvfShapeDelete(node->shape);
   node->shape = nullptr;
+  if (node->details) node->details->faceIds.clear();
 }
 
 dvfShape* dvfShapeCreate() {

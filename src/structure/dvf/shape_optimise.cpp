@@ -18,6 +18,7 @@
 #include "structure/dvf/datum_appearance.h"
 #include "structure/dvf/face_help.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/finite.h"
 #include "structure/dvf/levels/lod_generate.h"
 #include "structure/dvf/limits.h"
 #include "structure/dvf/list.h"
@@ -212,6 +213,9 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
 
 void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
   dvfShape* shape = node->shape;
+  if (const int count = dvfShapeDropInfinite(shape)) {
+    dpgWarning(1, "Left out %d items of [%s] that aren't finite\n", count, nameOf(node));
+  }
   if ((file->toleranceFlags & DVF_TOLERANCE_RELATIVE) && !(file->stateFlags & DVF_STATE_SIZE_SET)) {
     dvfAssemblyComputeModelSize(file, node);
   }

@@ -27,6 +27,7 @@
 #include "structure/dvf/datum.h"
 #include "structure/dvf/dump.h"
 #include "structure/dvf/feature.h"
+#include "structure/dvf/finite.h"
 #include "structure/dvf/shape_add.h"
 #include "structure/dvf/shape_box.h"
 #include "structure/dvf/shape_walk.h"
@@ -383,6 +384,32 @@ TEST(dvfShapeBox, ExactGeometryIsMeasured) {
   EXPECT_THAT(boxOf(DVF_BOX_EXACT), ElementsAre(-2, -2, 0, 2, 2, 0));
   EXPECT_THAT(boxOf(DVF_BOX_EXACT | DVF_BOX_NO_CURVES), ElementsAre(0, 0, 0, 1, 1, 0));
   dvfContainerDelete(container);
+}
+
+TEST(dvfShape, OnlyWhatIsFiniteReachesTheWriters) {
+  constexpr double kNear[3] = {1, 2, 3}, kFar[3] = {0, 1e200, 0}, kX[3] = {1, 0, 0},
+                   kY[3] = {0, 1, 0}, kZ[3] = {0, 0, 1};
+  dvfTestFile file;
+  dglFace* faces[2];
+  for (const double* place : {kNear, kFar}) {
+    dvfAssemblyAddPoint(file.get(), file->top, dvfPointCreate(place));
+    dvfAssemblyAddDatumAxis(file.get(), file->top, dvfDatumAxisCreate(place, kZ, false));
+    faces[place == kFar] = dvfAssemblyAddFaceWithLoops(
+        file.get(), file->top, dglSurfaceCreatePlane(place, kX, kY, kZ), nullptr);
+    dvfAssemblyAddCurve(file.get(), file->top, dglMSCurveCreate(dglCurveCreateLine(kX, place)));
+  }
+  dvfMassProperties& mass = file->top->shape->massProperties;
+  mass.volume = std::numeric_limits<double>::infinity();
+  mass.valid = DVF_MASS_AREA | DVF_MASS_VOLUME;
+  EXPECT_EQ(dvfShapeDropInfinite(file->top->shape), 5);
+  EXPECT_EQ(dvfShapeDropInfinite(file->top->shape), 0);
+  EXPECT_EQ(mass.valid, DVF_MASS_AREA);
+  EXPECT_TRUE(faces[0]->surface);
+  EXPECT_FALSE(faces[1]->surface);
+  dvfForEachContainer(file->top->shape, [](const dvfContainer* container) {
+    EXPECT_EQ(count(container->points), 1);
+    EXPECT_EQ(count(container->datumAxes), 1);
+  });
 }
 
 TEST(dvfDump, PrintsFeaturesAndDatums) {

@@ -16,8 +16,8 @@ constexpr uint8_t kSubstitute = 4;  // `relation` of a component that only stand
 using Path = std::vector<const char*>;  // ids
 
 void findSubstitutes(const dvfAssembly* node, Path* path, std::vector<Path>* found) {
-  const dvfAssembly* owner = node->firstChild || !node->instanceOf ? node : node->instanceOf;
-  for (const dvfAssembly* child = owner->firstChild; child; child = child->nextSibling) {
+  for (const dvfAssembly* child = dvfAssemblyFirstComponent(node); child;
+       child = child->nextSibling) {
     path->push_back(child->id);
     if (child->relation == kSubstitute) found->push_back(*path);
     findSubstitutes(child, path, found);

@@ -83,10 +83,11 @@ TEST_F(Contents, AHostThatCrashesHasConvertedNothing) {
 TEST_F(Contents, StampsAndPercentagesDontHideTheStages) {
   folder_.write("log",
                 "[0.125] Loading a.prt : 7%\b\b12%\b\b\btarn2ks Warning: odd\nCOMPLETE\n"
-                "[0.250] Output file: a.ol\nmore\n");
+                "[0.250] Output file: " +
+                    folder_.path + "log\nmore\n");
   EXPECT_EQ(follow("cat log"), 0);
   EXPECT_EQ(errors_, "[0.125] Loading a.prt\ntarn2ks Warning: odd\nmore\n");
-  EXPECT_THAT(output_, AllOf(HasSubstr("a.ol, "), HasSubstr(", 1 warning\n")));
+  EXPECT_THAT(output_, AllOf(HasSubstr("log, 1 kB, "), HasSubstr(", 1 warning\n")));
 }
 
 }  // namespace

@@ -60,6 +60,8 @@ std::string counted(uint64_t count, const char* noun) {
   return std::to_string(count) + " " + noun + (count == 1 ? "" : "s");
 }
 
+std::string kilobytes(uint64_t bytes) { return std::to_string((bytes + 999) / 1000) + " kB"; }
+
 // What a shape file holds; each is read once.
 struct Shape {
   int64_t triangles;
@@ -105,7 +107,7 @@ bool list(const fs::path& name, const std::string& ending) {
     std::string totals = counted(parts, "part") + " in " + counted(places, "place");
     if (isCounted) totals += ", " + counted(triangles, "triangle");
     if (drawings > 0) { totals = counted(drawings, "drawing") + (parts > 0 ? ", " + totals : ""); }
-    printf("%s, %ju kB in %s%s\n", totals.c_str(), uintmax_t{(bytes + 999) / 1000},
+    printf("%s, %s in %s%s\n", totals.c_str(), kilobytes(bytes).c_str(),
            counted(shapes.size() + drawings + 1, "file").c_str(), ending.c_str());
     return true;
   } catch (const std::runtime_error& error) {
@@ -126,7 +128,11 @@ bool listRun() {
   snprintf(ending, sizeof ending, ", %.2f s, %s", time.count(),
            counted(static_cast<uint64_t>(run.warnings + run.errors), "warning").c_str());
   if (run.output.ends_with(".kss")) return list(run.output, ending);
-  printf("%s%s\n", run.output.empty() ? "The model was converted" : run.output.c_str(), ending);
+  std::error_code error;
+  const uintmax_t bytes = fs::file_size(run.output, error);
+  const std::string size = error ? "" : ", " + kilobytes(bytes);
+  printf("%s%s%s\n", run.output.empty() ? "The model was converted" : run.output.c_str(),
+         size.c_str(), ending);
   return true;
 }
 

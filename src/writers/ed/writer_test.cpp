@@ -3,29 +3,21 @@
 #include <gtest/gtest.h>
 
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/pool.h"
-#include "foundation/drcp/recipe.h"
 #include "foundation/dreg/registry.h"
-#include "platform/plat/test_folder.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/attribute_group.h"
-#include "structure/dvf/file.h"
 #include "structure/dvf/source.h"
+#include "structure/dvf/test_bare_file.h"
 
 namespace {
 
 // The assembly "top" places the part "bolt" twice.
-struct EdTest : testing::Test {
+struct EdTest : testing::Test, dvfTestBareFile {
   EdTest() {
-    dvfInit();
     recipe.adapter = dregNodeCreate("adapter");
-    file.recipe = &recipe;
-    file.outputDirectory = folder.path.c_str();
     file.outputName = "top";
     file.shapeExtension = ".ol";
-    file.appearances = dappFileCreate();
     dvfAssemblySetName(library, "parts");
     dvfFileLibraryPush(&file, library);
     bolt = dvfAssemblyCreate();
@@ -42,14 +34,9 @@ struct EdTest : testing::Test {
   ~EdTest() override {
     dvfAssemblyDelete(file.top);
     dvfAssemblyDeleteTree(file.libraries);
-    dappFileDelete(file.appearances);
     dregNodeDelete(recipe.adapter);
-    dpgPurge();
   }
 
-  TestFolder folder;
-  drcpFile recipe = {};
-  dvfFile file = {};
   dvfAssembly* library = dvfAssemblyCreate();
   dvfAssembly* bolt;
   dvfAssembly* placed[2];

@@ -136,10 +136,14 @@ class Drawing {
         drawLine(place, {place[0] + 1, place[1]});
       }
     }
-    if (group->polylines || group->singleLines) out_ += pens_.change(stroke);
-    for (const dotPolyline* p = group->polylines; p; p = p->next) drawPolyline(p, at);
-    for (const dotLine* line = group->singleLines; line; line = line->chainNext) {
-      drawLine(at(line->ends[0]), at(line->ends[1]));
+    const std::vector<std::vector<dotVertex*>> lines = writers::linesOf(group);
+    if (!lines.empty()) out_ += pens_.change(stroke);
+    for (const std::vector<dotVertex*>& line : lines) {
+      if (line.size() == 2) {
+        drawLine(at(line[0]), at(line[1]));
+      } else {
+        drawPolyline(line, at);
+      }
     }
     if (!pens_.drawsTriangles()) return;
     const std::vector<dotVertex*> corners = writers::trianglesOf(group);
@@ -156,8 +160,7 @@ class Drawing {
   }
 
   template <class At>
-  void drawPolyline(const dotPolyline* polyline, const At& at) {
-    const std::vector<dotVertex*> vertices = writers::verticesOf(polyline);
+  void drawPolyline(const std::vector<dotVertex*>& vertices, const At& at) {
     if (vertices.size() < 2) return;
     Place last = at(vertices[0]);
     out_ += "PA" + text(last) + "PDPA";

@@ -6,6 +6,7 @@
 
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/names/output_files.h"
@@ -125,6 +126,15 @@ TEST_F(Hpgl, LineTypesAlternateDashesAndGaps) {
     pens.collect(&group);
     EXPECT_THAT(pens.header() + ";", HasSubstr(c.shares));
   }
+}
+
+// Nobody joined them.
+TEST_F(Hpgl, DrawsLinesThatStandForThemselves) {
+  addLine(2, 1, 0);
+  dotGroup* group = file_->top->shape->octree->lodSets->lods->groups;
+  ASSERT_TRUE(group->lines);
+  dotGroupClearRecords(group, DOT_RECORDS_LINES);
+  EXPECT_THAT(draw(), HasSubstr("PA0,0PDPA1000,500PU"));
 }
 
 TEST_F(Hpgl, NeedsAShape) { EXPECT_EQ(dvfHpglShapeWrite(file_.get(), file_->top), -1); }

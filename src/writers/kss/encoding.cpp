@@ -1,5 +1,6 @@
 #include "writers/kss/encoding.h"
 
+#include <algorithm>
 #include <bit>
 #include <cassert>
 #include <cstdio>
@@ -20,11 +21,10 @@ void appendRaw(std::string* bytes, const T* values, size_t count) {
 
 int bytesOf(uint32_t value) { return (std::bit_width(value) + 7) / 8; }
 
-// Control bytes have no place in XML, and neither have bytes that aren't UTF-8.
+// Control bytes have no place in XML.
 std::string escape(std::string_view text) {
   std::string result;
-  const bool utf8 = plat::IsUtf8(text);
-  for (const char c : text) {
+  for (const char c : charactersOf(text)) {
     switch (c) {
       case '"':
         result += "&quot;";
@@ -44,10 +44,8 @@ std::string escape(std::string_view text) {
       case '\r':
         result += "&#13;";
         break;
-      default: {
-        const auto byte = static_cast<uint8_t>(c);
-        result += byte < 0x20 || (byte >= 0x80 && !utf8) ? '?' : c;
-      }
+      default:
+        result += static_cast<uint8_t>(c) < 0x20 ? '?' : c;
     }
   }
   return result;
@@ -70,6 +68,20 @@ bool put(Output* output, const std::string& bytes) {
 }
 
 }  // namespace
+
+std::string charactersOf(std::string_view text) {
+  std::string result(text);
+  if (!plat::IsUtf8(text)) {
+    const auto isHigh = [](char c) { return static_cast<uint8_t>(c) >= 0x80; };
+    std::replace_if(result.begin(), result.end(), isHigh, '?');
+  }
+  for (const char* none : {"\xEF\xBF\xBE", "\xEF\xBF\xBF"}) {
+    for (size_t at = 0; (at = result.find(none, at)) != std::string::npos;) {
+      result.replace(at, strlen(none), "?");
+    }
+  }
+  return result;
+}
 
 void appendVariable(std::string* bytes, uint32_t value) {
   for (; value >= 0x80; value >>= 7) *bytes += static_cast<char>(value | 0x80);

@@ -125,6 +125,10 @@ class Element {
 
 bool end(Output* output, const Tag& tag);
 
+// '?' for what no XML file can hold although it's no control byte: bytes that aren't UTF-8, and
+// U+FFFE and U+FFFF.
+std::string charactersOf(std::string_view text);
+
 // Seven bits a byte, least significant first; bit 7 says that more follow.
 void appendVariable(std::string* bytes, uint32_t value);
 

@@ -327,14 +327,8 @@ bool writeAppearanceStates(StateWriter* writer, const dvfStateNodeDetails& detai
 
 // ---- Components that show a representation of their own
 
-// Where an instance has no records, those of its definition count.
-const dvfAssembly* firstInside(const dvfAssembly* component) {
-  if (component->firstChild || !component->instanceOf) return component->firstChild;
-  return component->instanceOf->firstChild;
-}
-
 const dvfAssembly* findComponent(const dvfAssembly* within, const char* id) {
-  const dvfAssembly* first = firstInside(within);
+  const dvfAssembly* first = dvfAssemblyFirstComponent(within);
   for (const dvfAssembly* node = first; node; node = node->nextSibling) {
     if (node->id && !dpgStricmp(node->id, id)) return node;
   }

@@ -5,6 +5,7 @@
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/file.h"
@@ -169,8 +170,8 @@ bool writeFile(dvfFile* file, StateWriter* writer, const dvfStateItem* item) {
 
 std::string stateText(const char* text, const char* lineBreak) {
   std::string result;
-  const char* utf8 = dpgStringSystemToUtf8(text);
-  for (const char* c = utf8 ? utf8 : ""; *c; c++) {
+  const std::string utf8 = charactersOf(dpgEmptyIfNull(dpgStringSystemToUtf8(text)));
+  for (const char* c = utf8.c_str(); *c; c++) {
     if (*c == '\n') {
       result += lineBreak;
     } else if (*c == '<') {

@@ -72,7 +72,7 @@ struct StateFileTest : testing::Test {
 
 TEST_F(StateFileTest, Entries) {
   dvfStateSetName(state, "1");
-  dvfStateSetLabel(state, "A \"new\"\nname\t");
+  dvfStateSetLabel(state, "A \"new\"\nname\t\xEF\xBF\xBE");
   dvfStateNode* moved = dvfStateFindChildById(root, 40, true);
   const double position[3] = {0, 0, 0.08}, turn[4] = {0, 0, std::sqrt(0.5), std::sqrt(0.5)};
   const double scale[3] = {2, 2, 2};
@@ -84,7 +84,7 @@ TEST_F(StateFileTest, Entries) {
                    DVF_RENDER_TRANSPARENT << DVF_STATE_NODE_CHILD_MODE_SHIFT;
   dvfStateFindChildById(root, 41, true);
   EXPECT_EQ(written(), R"xml(
-  <set id="1" name="A &quot;new&quot;&#10;name?">
+  <set id="1" name="A &quot;new&quot;&#10;name??">
     <component>
       <component id="40">
         <position x="0.000000" y="0.000000" z="0.080000"/>

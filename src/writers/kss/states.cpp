@@ -1,4 +1,5 @@
 // How structure files name author states, and the text in which the older ones do.
+#include <algorithm>
 #include <cerrno>
 
 #include "foundation/dfu/file.h"
@@ -6,6 +7,7 @@
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
@@ -44,10 +46,12 @@ bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem*
   if (item->kind > DVF_STATE_KIND_OLD_SEQUENCE) return false;
   const bool sequence = item->kind == DVF_STATE_KIND_OLD_SEQUENCE;
   const auto from = [this](int32_t set, const char* text) {
-    return dpgStringConvert(charSet, set, text);
+    std::string field = dpgEmptyIfNull(dpgStringConvert(charSet, set, text));
+    std::replace(field.begin(), field.end(), '\n', ' ');  // which ends the record
+    return field;
   };
   lines += std::to_string(component) + "<@@>";
-  lines += name ? from(dpgCharSetGetSystem(), name) : "root";
+  lines += name ? from(dpgCharSetGetSystem(), name) : std::string("root");
   lines += sequence ? "<@@>ads<@@><@@>" : "<@@>model<@@><@@>";
   lines.append(from(dpgCharSetGetSystem(), item->name)).append("<@@>");
   lines.append(from(dpgCharSetGetDapi(), item->fileName)).append(sequence ? "<@@>5\n" : "<@@>1\n");

@@ -4,21 +4,18 @@
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/init.h"
-#include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/dreg/registry.h"
-#include "platform/plat/test_folder.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
 #include "structure/dvf/attribute_group.h"
-#include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
+#include "structure/dvf/test_bare_file.h"
 #include "structure/dvf/view_state.h"
 #include "structure/dvf/viewable.h"
 #include "writers/kss/encoding.h"
@@ -27,15 +24,10 @@
 namespace {
 
 // A job whose assembly "top" places the part "bolt" twice.
-struct KssTest : testing::Test {
+struct KssTest : testing::Test, dvfTestBareFile {
   KssTest() {
-    dvfInit();
-    file.recipe = &recipe;
-    file.outputDirectory = folder.path.c_str();
     file.outputName = "top";
     file.shapeExtension = ".ol";
-    file.appearances = dappFileCreate();
-
     bolt = define("bolt");
     dvfAssemblySetShapeFileName(bolt, "bolt.???");
     const float box[6] = {0, 0, 0, 1, 2, 3};
@@ -44,11 +36,7 @@ struct KssTest : testing::Test {
     place("7", 0);
     place("9", 0.25);
   }
-  ~KssTest() override {
-    dvfAssemblyDeleteTree(file.libraries);
-    dappFileDelete(file.appearances);
-    dpgPurge();
-  }
+  ~KssTest() override { dvfAssemblyDeleteTree(file.libraries); }
 
   dvfAssembly* define(const char* name) {
     dvfAssembly* library = dvfAssemblyCreate();
@@ -75,9 +63,6 @@ struct KssTest : testing::Test {
   }
   std::string written() { return folder.read("top.kss"); }
 
-  TestFolder folder;
-  drcpFile recipe = {};
-  dvfFile file = {};
   dvfAssembly* bolt;
   dvfAssembly* top;
 };
@@ -89,7 +74,7 @@ TEST_F(KssTest, Xml) {
   dvfAssembly* second = top->lastChild;
   second->appearance = dappFileGetColourAppearance(file.appearances, red);
   second->transform[0] = -1;  // a mirror
-  dvfAssemblySetName(second, "a<b>\"&\n\x01");
+  dvfAssemblySetName(second, "a<b>\"&\n\x01\xEF\xBF\xBF");
   for (const char* face : {"f1", "f2"}) {
     dvfAssemblyAddFaceAppearance(second, second->appearance, face);
   }
@@ -113,7 +98,7 @@ TEST_F(KssTest, Xml) {
   </component>
   <component name="top">
     <component_instance index="0" id="7"/>
-    <component_instance index="0" translation="0.25,0,0" orientation="-1,0,0,0,1,0,0,0,1" id="9" name="a&lt;b>&quot;&amp;&#10;?" face_appearance_overrides="2" face_id="f1,f2" appearance_index="0,0">
+    <component_instance index="0" translation="0.25,0,0" orientation="-1,0,0,0,1,0,0,0,1" id="9" name="a&lt;b>&quot;&amp;&#10;??" face_appearance_overrides="2" face_id="f1,f2" appearance_index="0,0">
       <appearance_override index="0"/>
     </component_instance>
   </component>
@@ -324,12 +309,12 @@ TEST_F(KssTest, NamesStates) {
   add(DVF_STATE_KIND_SECTION, "Refused", DVF_STATE_TYPE_UNSET);
   add(DVF_STATE_KIND_THUMBNAIL, "Thumbnail", DVF_STATE_TYPE_SET);
   add(DVF_STATE_KIND_COMBINED, "All", DVF_STATE_TYPE_SET);
-  add(DVF_STATE_KIND_OLD_REPRESENTATION, "Old", DVF_STATE_TYPE_SET);
+  add(DVF_STATE_KIND_OLD_REPRESENTATION, "Old\none", DVF_STATE_TYPE_SET);
   ASSERT_EQ(dvfEd2Write(&file, 8), 1);
   EXPECT_NE(written().find(R"xml(
     <model_explode_state name="Apart" file_name="top.ksa" id="7" default="true"/>
     <model_view_state name="All" file_name="top_3.ksa" id="7"/>
-    <model_alternate_rep name="Old" file_name="top_4.ksa" id="7"/>
+    <model_alternate_rep name="Old&#10;one" file_name="top_4.ksa" id="7"/>
     <component_instance)xml"),
             std::string::npos)
       << written();
@@ -338,7 +323,7 @@ TEST_F(KssTest, NamesStates) {
 
   // The oldest version names some of them in a text beside it.
   ASSERT_EQ(dvfEd2Write(&file, 2), 1);
-  EXPECT_EQ(folder.read("top.etb"), "0<@@>top<@@>model<@@><@@>Old<@@>top_4.ksa<@@>1\n");
+  EXPECT_EQ(folder.read("top.etb"), "0<@@>top<@@>model<@@><@@>Old one<@@>top_4.ksa<@@>1\n");
   for (const uint32_t flags : {uint32_t{DVF_OUTPUT_ASCII_ED}, 0u}) {
     file.outputFlags = flags | DVF_OUTPUT_AUTHOR_STATE;
     dvfStructureContents contents;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <vector>
 
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve.h"
@@ -111,18 +112,12 @@ void putNurb(Output* output, const dnrbCurve* nurb, bool isFlat) {
   output->put(END_NURB_CURVE);
 }
 
-bool putAsNurb(Output* output, const dglCurve* curve, bool isFlat) {
+bool putAsNurb(Output* output, const dglCurve* curve) {
   dglCurve* nurb = dglCurveToNurb(curve, nullptr);
   if (!nurb) return false;
-  putNurb(output, static_cast<const dnrbCurve*>(nurb->data), isFlat);
+  putNurb(output, static_cast<const dnrbCurve*>(nurb->data), false);
   dglCurveRelease(nurb);
   return true;
-}
-
-void putPolyline(Output* output, int32_t count, const double (*points)[3]) {
-  output->putSized(POLYLINE, static_cast<size_t>(count));
-  for (int32_t i = 0; i < count; i++) output->putNumbers({points[i], 3});
-  output->put(END_POLYLINE);
 }
 
 // The three give false for what needs the NURB form.
@@ -175,8 +170,9 @@ bool putPolylineCurve(Output* output, const dglCurve* curve) {
   return count > 1;
 }
 
-// The members as far as the curve covers them.
-bool putMembers(Output* output, const dglCurve* curve) {
+// The members as far as the curve covers them, up to the first for which `action` gives false.
+template <class Action>
+bool forEachMember(const dglCurve* curve, Action action) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   const double* range = curve->range;
   const int first = std::max(0, static_cast<int>(std::floor(range[0])));
@@ -193,11 +189,19 @@ bool putMembers(Output* output, const dglCurve* curve) {
                            whole[0] + length * std::min(1., range[1] - i)};
     dglCurveCalculateInfo(member, part);
     if (!isForward) dglCurveFlipSense(member);
-    const bool good = putCurve(output, member);
+    const bool good = action(member);
     dglCurveSetRange(member, flags, whole);
     if (!good) return false;
   }
   return true;
+}
+
+bool putMembers(Output* output, const dglCurve* curve) {
+  const size_t start = output->content().size();
+  const bool good =
+      forEachMember(curve, [=](const dglCurve* member) { return putCurve(output, member); });
+  if (!good) output->cut(start);
+  return good;
 }
 
 // ---- Surfaces
@@ -266,12 +270,34 @@ void putNurbSurface(Output* output, const dglSurface* surface) {
   output->put(END_NURB_SURFACE);
 }
 
-size_t countCurves(const dglCurve* curve) {
-  if (!curve || curve->flags & DGL_CURVE_POINT) return 0;
-  if (curve->type != DGL_CURVE_COMPOSITE) return 1;
-  const double count = std::ceil(curve->range[1]) - std::floor(curve->range[0]);
-  return static_cast<size_t>(std::max(0., count));
-}
+// The borders of a loop in the only form that loops have.
+class Trims {
+ public:
+  ~Trims() { cut(0); }
+
+  // Composite curves member by member. False when the curve has no such form.
+  bool add(const dglCurve* curve) {
+    if (!curve || curve->flags & DGL_CURVE_POINT) return true;
+    if (curve->type == DGL_CURVE_COMPOSITE) {
+      const size_t start = nurbs_.size();
+      if (forEachMember(curve, [this](const dglCurve* member) { return add(member); })) return true;
+      cut(start);
+    }
+    dglCurve* nurb = dglCurveToNurb(curve, nullptr);
+    if (nurb) nurbs_.push_back(nurb);
+    return nurb;
+  }
+
+  const std::vector<dglCurve*>& nurbs() const { return nurbs_; }
+
+ private:
+  void cut(size_t size) {
+    for (size_t i = size; i < nurbs_.size(); i++) dglCurveRelease(nurbs_[i]);
+    nurbs_.resize(size);
+  }
+
+  std::vector<dglCurve*> nurbs_;
+};
 
 // Loops run counter-clockwise in the parameters of their surface in the file, in the geometry kernel
 // clockwise seen from outside the face.
@@ -283,13 +309,14 @@ void turnLoops(dglFace* face) {
 void putLoops(Output* output, dglFace* face, dglCurve* dglEdge::*trim) {
   turnLoops(face);
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
-    size_t count = 0;
-    for (const dglEdge* edge = loop->edges; edge; edge = edge->next)
-      count += countCurves(edge->*trim);
-    if (count == 0) continue;
-    output->putSized(loop->type == DGL_LOOP_INNER ? LOOP : OUTER_LOOP, count);
+    Trims trims;
     for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
-      if (countCurves(edge->*trim)) putAsNurb(output, edge->*trim, true);
+      if (!trims.add(edge->*trim)) dpgWarning(2, "A border of a face could not be written\n");
+    }
+    if (trims.nurbs().empty()) continue;
+    output->putSized(loop->type == DGL_LOOP_INNER ? LOOP : OUTER_LOOP, trims.nurbs().size());
+    for (const dglCurve* nurb : trims.nurbs()) {
+      putNurb(output, static_cast<const dnrbCurve*>(nurb->data), true);
     }
     output->put(END_LOOP);
   }
@@ -297,6 +324,12 @@ void putLoops(Output* output, dglFace* face, dglCurve* dglEdge::*trim) {
 }
 
 }  // namespace
+
+void putPolyline(Output* output, int32_t count, const double (*points)[3]) {
+  output->putSized(POLYLINE, static_cast<size_t>(count));
+  for (int32_t i = 0; i < count; i++) output->putNumbers({points[i], 3});
+  output->put(END_POLYLINE);
+}
 
 bool putCurve(Output* output, const dglCurve* curve) {
   // Some old viewers ask for NURB forms after the others.
@@ -325,7 +358,7 @@ bool putCurve(Output* output, const dglCurve* curve) {
     default:
       dpgWarning(2, "Cannot write out dglCurve type %d\n", curve->type);
   }
-  return (good && isDone) || putAsNurb(output, curve, false);
+  return (good && isDone) || putAsNurb(output, curve);
 }
 
 void putSurfaces(Output* output, dglFace* face) {

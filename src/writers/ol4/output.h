@@ -33,6 +33,9 @@ class Output {
   }
   void putByte(uint8_t byte) { content_ += static_cast<char>(byte); }
 
+  // Takes back what came after the first `size` bytes.
+  void cut(size_t size) { content_.resize(size); }
+
  private:
   void putBytes(uint32_t value);
 

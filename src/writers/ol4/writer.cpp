@@ -6,14 +6,18 @@
 #include <unordered_map>
 
 #include "foundation/dpg/driver_hooks.h"
+#include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dgl/curve.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/stages/normals.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/shape.h"
 #include "structure/dvf/shape_walk.h"
 #include "writers/ol4/geometry.h"
 #include "writers/shared/meshes.h"
@@ -135,12 +139,36 @@ class Writer {
 
   void putCurves(dglMSCurve* const* curves, int32_t count) {
     for (int32_t i = 0; i < count; i++) {
-      const dglCurve* curve = curves[i]->curve;
-      if (!curve) continue;
-      dglCurve* moved = matrix() ? dglCurveCopy(curve, matrix()) : nullptr;
-      putCurve(&output_, moved ? moved : curve);
-      dglCurveRelease(moved);
+      if (putExact(curves[i]->curve) || putLines(curves[i]->tessellation)) continue;
+      dpgWarning(2, "Left out an edge that has neither a curve nor lines\n");
     }
+  }
+
+  bool putExact(const dglCurve* curve) {
+    if (!curve) return false;
+    dglCurve* moved = matrix() ? dglCurveCopy(curve, matrix()) : nullptr;
+    const bool good = putCurve(&output_, moved ? moved : curve);
+    dglCurveRelease(moved);
+    return good;
+  }
+
+  bool putLines(const dotLodSet* set) {
+    bool found = false;
+    writers::forEachFullGroup(set, [&](const dotGroup* group) {
+      for (const std::vector<dotVertex*>& line : writers::linesOf(group)) {
+        std::vector<std::array<double, 3>> points;
+        for (const dotVertex* vertex : line) {
+          float point[3];
+          std::copy_n(vertex->coord->pos, 3, point);
+          placement_->movePoint(point);
+          points.push_back({point[0], point[1], point[2]});
+        }
+        putPolyline(&output_, static_cast<int32_t>(points.size()),
+                    reinterpret_cast<const double(*)[3]>(points.data()));
+        found = true;
+      }
+    });
+    return found;
   }
 
   // ---- Triangles
@@ -194,6 +222,19 @@ class Writer {
   double matrix_[16];
 };
 
+// Viewers make vertices of nothing but normals.
+void addNormals(const dvfShape* shape) {
+  const auto sets = writers::meshSetsOf(shape);
+  const bool isComplete = std::all_of(sets.begin(), sets.end(), [](const writers::MeshSet& set) {
+    bool good = true;
+    writers::forEachGroup(set.levels, [&](const dotGroup* group) {
+      good &= !group->triangles || group->kind & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR);
+    });
+    return good;
+  });
+  if (!isComplete) dotGroupNormalise(shape->octree, kLodEvery);
+}
+
 }  // namespace
 }  // namespace ol4
 
@@ -204,6 +245,7 @@ int dvfOlWriteV4(dvfFile* file, dvfAssembly* node) {
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES,
              "Writing Shape for Assembly [%s] to OL v4 file [%s]\n", dpgEmptyIfNull(node->name),
              name.c_str());
+  ol4::addNormals(node->shape);
   const std::string content = ol4::Writer(isText).write(node->shape);
   const bool good = writers::saveFile(file, DVF_OUTPUT_FILE_SHAPE, name, content, ol4::CANT_OPEN,
                                       ol4::CANT_WRITE, !isText);

@@ -4,6 +4,7 @@
 
 #include "foundation/dpg/string_table.h"
 #include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
@@ -40,6 +41,11 @@ Vertex_Array
  0.000000 0.000000 0.000000
  1.000000 0.000000 0.000000
  0.000000 2.000000 0.000000
+Normal_Array
+ Size 3
+ 0.000000 0.000000 1.000000
+ 0.000000 0.000000 1.000000
+ 0.000000 0.000000 1.000000
 Polygon_Array
  Size 1
  0 2 1
@@ -87,6 +93,35 @@ EndCone
 EndArc
 EndQuilt
 )");
+}
+
+// Readers take the size of a loop for the number of its curves.
+TEST_F(Ol4, CompositeBordersStandPartByPart) {
+  dglFaceSetSurface(face, dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
+  dglCurve* sides[3];
+  const double corners[][3] = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 0}};
+  for (int i = 0; i < 3; i++) {
+    const double side[] = {corners[i + 1][0] - corners[i][0], corners[i + 1][1] - corners[i][1], 0};
+    sides[i] = dglCurveCreateLine(corners[i], side);
+  }
+  dglLoop* loop = dglLoopCreate();
+  dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, dglCurveCreateComposite(3, sides)));
+  dglFaceAddLoop(face, loop);
+  const std::string text = writeText();
+  const size_t start = text.find("Loop2D\n Size 3\n");
+  ASSERT_NE(start, std::string::npos) << text;
+  size_t count = 0;
+  for (size_t at = start; (at = text.find("\nPS_Nurbc", at)) != std::string::npos; at++) count++;
+  EXPECT_EQ(count, 3u) << text;
+}
+
+TEST_F(Ol4, AnEdgeWithoutACurveIsWrittenAsItsLines) {
+  const double points[][3] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}};
+  dglMSCurve* edge = dglMSCurveCreate(dglCurveCreatePolyline(3, points));
+  dglMSCurveBuildTessellation(node->shape->octree, nullptr, edge);
+  dglCurveRelease(std::exchange(edge->curve, nullptr));
+  dvfAssemblyAddCurve(file.get(), node, edge);
+  EXPECT_NE(writeText().find("Polyline\n Size 3\n"), std::string::npos) << writeText();
 }
 
 TEST_F(Ol4, AFullDiskFailsTheJob) { expectFailureOnAFullDisk(dvfOlWriteV4, "frame.ol"); }

@@ -35,6 +35,7 @@ std::vector<dotVertex*> trianglesOf(const dotStrip* record, bool isFan) {
   for (const dotTriangle* t = record->first; t; t = t->stripNext) {
     corners.insert(corners.end(), t->corners, t->corners + 3);
   }
+  if (record->first) return corners;
   dotVertex** v = record->vertices;
   for (uint32_t i = 2; i < record->count; i++) {
     const bool turned = !isFan && i % 2 == 1;  // every other triangle of a strip runs backwards

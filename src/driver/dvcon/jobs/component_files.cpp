@@ -13,6 +13,7 @@
 #include "driver/dvcon/jobs/component_files.h"
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "driver/dvcon/jobs/words.h"
@@ -22,6 +23,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shape.h"
@@ -34,13 +36,9 @@ constexpr const char* kReserved[] = {"Adapter_name",       "Adapter_version",  "
                                      "Source_file_name",   "Source_part_name", "Source_form_name",
                                      "Source_not_standard"};
 
-dvfAssembly* firstChild(const dvfAssembly* node) {
-  return node->firstChild || !node->instanceOf ? node->firstChild : node->instanceOf->firstChild;
-}
-
 // Null also when there is no node.
 dvfAssembly* findChild(const dvfAssembly* node, const char* id) {
-  dvfAssembly* child = node ? firstChild(node) : nullptr;
+  dvfAssembly* child = node ? dvfAssemblyFirstComponent(node) : nullptr;
   while (child && dpgStricmp(child->id, id) != 0) child = child->nextSibling;
   return child;
 }
@@ -174,7 +172,7 @@ void setVisible(const dvfFile* file, dvfAssembly* node, bool self, bool children
     dvfAssemblyDeleteShape(node);
   }
   if (node->secondFlags & DVF_ASSEMBLY_EXCLUDED) return;
-  for (dvfAssembly* child = firstChild(node); child; child = child->nextSibling) {
+  for (dvfAssembly* child = dvfAssemblyFirstComponent(node); child; child = child->nextSibling) {
     setExcluded(child, !children);
   }
 }
@@ -214,16 +212,14 @@ void readFilter(const dvfFile* file, dvconXmlFile* xml) {
 
 }  // namespace
 
-void dvconComponentFilesApply(dvfFile* file) {
-  dvconRun& run = dvconRunState;
-  if (!run.attributeFile.empty()) dvconXmlAddAttributes(file, run.attributeFile.c_str());
-  if (!run.filterFile.empty()) {
-    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION,
-               "Filtering KSS for components from Input xmlpath: %s \n", run.filterFile.c_str());
-    dvconXmlFilterComp(file, run.filterFile.c_str());
-  }
-  run.attributeFile.clear();
-  run.filterFile.clear();
+bool dvconComponentFilesApply(dvfFile* file) {
+  const std::string attributes = std::exchange(dvconRunState.attributeFile, "");
+  const std::string filter = std::exchange(dvconRunState.filterFile, "");
+  if (!attributes.empty() && dvconXmlAddAttributes(file, attributes.c_str()) != 0) return false;
+  if (filter.empty()) return true;
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION,
+             "Filtering KSS for components from Input xmlpath: %s \n", filter.c_str());
+  return dvconXmlFilterComp(file, filter.c_str()) == 0;
 }
 
 int dvconXmlAddAttributes(dvfFile* file, const char* path) {
@@ -236,13 +232,14 @@ int dvconXmlAddAttributes(dvfFile* file, const char* path) {
     return dpgError(13035, 1, "First token is not start of kss_properties in XML file %s\n", path);
   }
   AttributeReader(file, &xml).read();
-  return 0;
+  return xml.endsWith(DVCON_WORD_PROPERTIES) ? 0 : -1;
 }
 
 int dvconXmlFilterComp(dvfFile* file, const char* path) {
   dvconXmlFile xml(path);
   if (!xml) return dpgError(13046, 1, "dvconXmlFilterComp unable to parse XML file %s\n", path);
-  if (xml.next() != DFU_XML_START) return dfuXmlError(xml.get(), DFU_XML_START, 0), 0;
+  if (xml.next() != DFU_XML_START) return dfuXmlError(xml.get(), DFU_XML_START, 0);
+  const int32_t root = xml.get()->token.id;
   readFilter(file, &xml);
-  return 0;
+  return xml.endsWith(root) ? 0 : -1;
 }

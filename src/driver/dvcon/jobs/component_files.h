@@ -4,9 +4,10 @@
 
 struct dvfFile;
 
-// Applies the files that the command line named, each to the first job.
-void dvconComponentFilesApply(dvfFile* file);
+// Applies the files that the command line named, each to the first job. False when one is no good.
+bool dvconComponentFilesApply(dvfFile* file);
 
-// -1 when the file can't be opened (reported), else 0. What doesn't fit is warned of and left out.
+// -1 when the file can't be read to its end (reported), else 0. What doesn't fit is warned of and left
+// out.
 int dvconXmlAddAttributes(dvfFile* file, const char* path);
 int dvconXmlFilterComp(dvfFile* file, const char* path);

@@ -1,6 +1,7 @@
 // Jobs that come as an archive, and the passwords in them.
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <memory>
@@ -14,6 +15,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/names/directory_list.h"
@@ -25,7 +27,7 @@ constexpr char kThumbnail[] = "thumbnail.properties";
 
 // The full names of the files that were in the archive; empty on failure (reported).
 std::vector<std::string> extract(const std::string& archive, const std::string& folder,
-                                 std::vector<dfuEarlierFile>* earlierFiles = nullptr) {
+                                 dfuEarlierFiles* earlierFiles = nullptr) {
   char** paths = nullptr;
   int32_t count = 0;
   const int status = dfuUnzip(archive.c_str(), folder.c_str(), &paths, &count, earlierFiles);
@@ -90,37 +92,36 @@ bool maskPasswords(std::string* text) {
   return *text != before;
 }
 
-// In place, so that nothing of it stays on the disk. True when there was a password.
+// In place, so that nothing of it stays on the disk. False when there was no password.
 bool maskFile(const std::string& path) {
+  const auto warn = [&path] {
+    dpgWarning(1, "Passwords stay in %s: %s\n", path.c_str(), plat::ErrorText(errno).c_str());
+    return true;
+  };
   const std::unique_ptr<FILE, int (*)(FILE*)> file(dpgFopen(path.c_str(), "r+b"), fclose);
-  if (!file) return false;
+  if (!file) return errno == ENOENT || warn();
   std::string text;
   char block[4096];
   while (const size_t count = fread(block, 1, sizeof block, file.get())) text.append(block, count);
-  if (ferror(file.get())) {
-    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION, "Failed to read file %s\n",
-               path.c_str());
-    return false;
-  }
+  if (ferror(file.get())) return warn();
   if (!maskPasswords(&text)) return false;
   rewind(file.get());
   if (fwrite(text.data(), 1, text.size(), file.get()) != text.size() || fflush(file.get()) != 0) {
-    dpgWarning(1, "A password stays in %s: %s\n", path.c_str(), plat::ErrorText(errno).c_str());
+    warn();
   }
   return true;
 }
 
 void maskArchive(const std::string& archive) {
-  const dpgOwned<char> folder(dpgTempDirectoryCreate(nullptr, "ksjob"));
+  const dpgTemporaryFolder folder("ksjob");
   if (!folder) return;
-  const std::vector<std::string> files = extract(archive, folder.get());
+  const std::vector<std::string> files = extract(archive, folder.path());
   for (const std::string& file : files) {
     if (nameHas(file, kJobFile)) maskFile(file);
   }
-  if (files.empty() || dfuZipCreate(folder.get(), archive.c_str()) != 0) {
-    dpgWarning(1, "A password stays in %s\n", archive.c_str());
+  if (files.empty() || dfuZipCreate(folder.path().c_str(), archive.c_str()) != 0) {
+    dpgWarning(1, "Passwords stay in %s\n", archive.c_str());
   }
-  dpgDirectoryRemoveTree(folder.get());
 }
 
 // Only for those who have made an output folder.

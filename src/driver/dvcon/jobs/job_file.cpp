@@ -70,7 +70,7 @@ class Publish {
         readElement();
       }
     }
-    if (xml_->type() == DFU_XML_ERROR) whole_ = false;
+    whole_ = xml_->endsWith(DVCON_WORD_PUBLISH) && whole_;
     // In English, that of a workspace's model is converted on its way to the library.
     const bool convertedLater = !run_.job.workspace.empty() && dpgLanguageIsEnglish();
     if (!convertedLater) run_.job.fileName = fromUtf8(run_.job.fileName);
@@ -250,7 +250,11 @@ class Publish {
         printUnknown(xml_, "token ");
       }
     }
-    if (!name.empty()) variant->options.emplace_back(name, value);
+    if (name.empty()) {
+      dpgWarning(1, "An option of \"%s\" has no name and is ignored\n", variant->key.c_str());
+    } else {
+      variant->options.emplace_back(name, value);
+    }
   }
 
   // The components that such a job only places have no content for other formats.

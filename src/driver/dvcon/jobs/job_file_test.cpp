@@ -87,6 +87,9 @@ TEST_F(JobFile, OnesThatAreNoGood) {
       {"empty", ""},
       {"another document", "<request></request>"},
       {"no model", "<publish><output path=\"/out\" /></publish>"},
+      {"cut off", "<publish><input filename=\"a.prt\" /><output path=\"/m\" />"},
+      {"cut off in its output",
+       "<publish><input filename=\"a.prt\" /><output typename=\"ALTFILE\"><file type=\"OL\" />"},
       {"a missing quote", "<publish><input filename=\"a.prt\" path=\"/m /></publish>"},
       {"for printing, which others do", "<printconfig></printconfig>"},
   };
@@ -98,11 +101,14 @@ TEST_F(JobFile, OnesThatAreNoGood) {
 }
 
 TEST_F(JobFile, OutputVariantsHaveNamesAndOptions) {
+  testing::internal::CaptureStderr();
   read(R"(<publish><input filename="a.asm" /><output typename="ALTFILE">
             <file type="pdf" display-name="x" output-prefix="lo" />
             <file type="pdf"><option name="Paper" value="A4" /></file>
-            <file type="OL" />
+            <file type="OL"><option nme="a" value="b" /></file>
           </output><automatedtest mqxbflags="3" /></publish>)");
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::HasSubstr("An option of \"OL_0\" has no name"));
   const dvconOutputVariants* variants = dvconOutputVariantsGet();
   ASSERT_NE(variants, nullptr);
   ASSERT_EQ(variants->size(), 3u);
@@ -149,6 +155,16 @@ TEST_F(JobFile, PasswordsGoWhenTheJobIsOver) {
       EXPECT_THAT(log, testing::Not(testing::HasSubstr(secret)));
     }
   }
+}
+
+TEST_F(JobFile, APasswordThatCannotGoIsNoSecret) {
+  read("<publish><input filename=\"a.prt\" workspace=\"w:passwd:s3cret\" /></publish>");
+  std::filesystem::remove(folder_ + "1.paj");
+  std::filesystem::create_directory(folder_ + "1.paj");  // root could write into any file
+  testing::internal::CaptureStderr();
+  dvconChildCompleteCommand(-1);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::HasSubstr("Passwords stay in " + folder_ + "1.paj: "));
 }
 
 TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {

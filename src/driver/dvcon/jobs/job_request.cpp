@@ -121,7 +121,7 @@ void dvconJobFolderTidy() {
   dvconJobValues& job = dvconRunState.job;
   if (!job.outputFolder.empty()) dpgDirectoryRemoveTree(job.outputFolder.c_str());
   if (!job.file.empty()) dvconPasswordFileMask(job.file, job.archive);
-  dfuEarlierFilesRestore(job.earlierFiles);
+  dfuEarlierFilesRestore(&job.earlierFiles);
 }
 
 void dvconJobValuesClear() {

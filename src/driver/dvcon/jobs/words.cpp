@@ -1,7 +1,6 @@
 #include "driver/dvcon/jobs/words.h"
 
 #include "foundation/dfu/xml.h"
-#include "foundation/dpg/error.h"
 
 namespace {
 
@@ -62,15 +61,20 @@ dvconXmlFile::~dvconXmlFile() {
 }
 
 int32_t dvconXmlFile::next() {
-  // What the '>' of an element that the table lacks gives when that has attributes. They came as
-  // text.
-  constexpr int32_t kUnexpectedEnd = 2025;
-  int32_t type;
-  do {
-    type = dfuXmlTokenRead(file_);
-  } while (type == DFU_XML_ERROR && !dfuFileReadFailed(file_) &&
-           dpgErrorGetLastCode() == kUnexpectedEnd);
+  int32_t type = dfuXmlTokenRead(file_);
+  while (type == DFU_XML_ATTRIBUTE && inUnknown_) type = dfuXmlTokenRead(file_);
+  if (type > 0) {
+    inUnknown_ = type == DFU_XML_START && file_->token.id == 0;
+    lastEnd_ = type == DFU_XML_END ? file_->token.id : -1;
+  }
   return type;
+}
+
+bool dvconXmlFile::endsWith(int32_t word) const {
+  if (type() == DFU_XML_ERROR) return false;  // reported
+  if (lastEnd_ == word) return true;
+  dfuXmlError(file_, DFU_XML_END, word);
+  return false;
 }
 
 bool dvconXmlFile::isStart(int32_t word) const {

@@ -61,8 +61,14 @@ class dvconXmlFile {
   explicit operator bool() const { return file_; }
   dfuFile* get() const { return file_; }
 
-  // The next token; 0 or below at the end and after an error.
+  // The next token; 0 or below at the end and after an error. Attributes of elements that no word
+  // stands for are left out.
   int32_t next();
+
+  // At the end: whether it is that of the element around everything. Else the file was cut off or is
+  // damaged, which is reported.
+  bool endsWith(int32_t word) const;
+
   int32_t type() const { return file_->token.type; }
   const char* text() const { return file_->token.text; }
 
@@ -73,4 +79,6 @@ class dvconXmlFile {
 
  private:
   dfuFile* file_;
+  bool inUnknown_ = false;
+  int32_t lastEnd_ = -1;  // of the element whose end tag was the last token
 };

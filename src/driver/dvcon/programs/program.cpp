@@ -193,14 +193,23 @@ int dvconProgramReadLine(dvconChildProgram* program, char* line, int size, int w
 
 bool dvconProgramFollow(dvconChildProgram* program, int32_t patience,
                         const std::function<bool(const std::string& line)>& useLine) {
+  constexpr int64_t kMostBytes = 100'000'000;
+  const int64_t longest = int64_t{patience} * 10;
+  const int64_t begin = plat::TickMs();
+  const auto refuse = [program](const std::string& reason) {
+    dpgError(13056, 1, "Program \"%s\" %s and is ended\n", program->name.c_str(), reason.c_str());
+    return false;
+  };
+  int64_t bytes = 0;
   char line[2048];
   for (;;) {
     const int length = dvconProgramReadLine(program, line, sizeof line, patience * 1000);
     if (length == -1) return true;
-    if (length == -2) {
-      dpgError(13056, 1, "Program \"%s\" was silent for %d seconds and is ended\n",
-               program->name.c_str(), patience);
-      return false;
+    if (length == -2) return refuse("was silent for " + std::to_string(patience) + " seconds");
+    bytes += length;
+    if (bytes > kMostBytes) return refuse("prints without end");
+    if (patience > 0 && plat::TickMs() - begin > longest * 1000) {
+      return refuse("still prints after " + std::to_string(longest) + " seconds");
     }
     dvconProgressUpdate();
     if (!useLine(std::string(line, static_cast<size_t>(length)))) return true;

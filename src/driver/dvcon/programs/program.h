@@ -47,8 +47,8 @@ void dvconProgramClose(dvconChildProgram* program);
 int dvconProgramReadLine(dvconChildProgram* program, char* line, int size, int wait);
 
 // Hands each line to `useLine`, until that answers false or the program has nothing more to say,
-// and keeps the parent waiting. False for one that was silent for `patience` seconds (reported); 0
-// waits without end.
+// and keeps the parent waiting. False (reported) for one that was silent for `patience` seconds, went
+// on talking for ten times as long, or said more than any log should hold. 0 waits without end.
 bool dvconProgramFollow(dvconChildProgram* program, int32_t patience,
                         const std::function<bool(const std::string& line)>& useLine);
 

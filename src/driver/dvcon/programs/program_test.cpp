@@ -80,10 +80,22 @@ TEST_F(Program, IsEndedInTimeWhateverItDoes) {
 }
 
 TEST_F(Program, PatienceEnds) {
-  dvconChildProgram* program = start("echo one; sleep 1000");
-  EXPECT_FALSE(dvconProgramFollow(program, 1, [](const std::string&) { return true; }));
-  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("was silent"));
-  dvconProgramClose(program);
+  const struct {
+    const char* lines;
+    int patience;
+    const char* message;
+  } cases[] = {
+      {"echo one; sleep 1000", 1, "was silent for 1 seconds"},
+      {"while sleep 0.1; do echo waiting; done", 1, "still prints after 10 seconds"},
+      {"exec yes $(printf %02000d)", 0, "prints without end"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.lines);
+    dvconChildProgram* program = start(c.lines);
+    EXPECT_FALSE(dvconProgramFollow(program, c.patience, [](const std::string&) { return true; }));
+    EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr(c.message));
+    dvconProgramClose(program);
+  }
 }
 
 TEST_F(Program, CallsBackOnAPortOfItsOwn) {

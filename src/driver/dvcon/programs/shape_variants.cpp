@@ -16,6 +16,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/find.h"
@@ -26,22 +27,6 @@ namespace {
 enum ErrorCode : int32_t { NO_VARIANT = 13041, NO_PROGRAM = 13042 };
 
 constexpr char kNothing[] = "There was nothing to create for multi-fidelity OL files";
-
-// A folder of its own with a '/' at the end, which goes with its contents.
-class TemporaryFolder {
- public:
-  explicit TemporaryFolder(const char* name) : path_(dpgTempDirectoryCreate(nullptr, name)) {}
-  ~TemporaryFolder() {
-    if (path_) dpgDirectoryRemoveTree(path_.get());
-  }
-  TemporaryFolder(const TemporaryFolder&) = delete;
-
-  explicit operator bool() const { return path_ != nullptr; }
-  std::string path() const { return path_.get(); }
-
- private:
-  dpgOwned<char> path_;
-};
 
 bool isLog(const std::string& name) {
   constexpr size_t kShortest = 7;
@@ -113,7 +98,7 @@ class Versions {
 
   bool makeVersion(const dvconOutputVariant& variant, const std::vector<std::string>& lines) {
     if (!writeOverlay(lines)) return false;
-    const TemporaryFolder target("ksshapes");
+    const dpgTemporaryFolder target("ksshapes");
     if (!target) {
       dpgError(NO_VARIANT, 1,
                "Failed to create temporary output path - cannot Export for multi-fidelity OL\n");
@@ -208,7 +193,7 @@ class Versions {
   std::string folder_;
   std::string program_;
   std::string overlay_;
-  TemporaryFolder copies_;
+  dpgTemporaryFolder copies_;
   bool copied_ = false;
   bool overlayWritten_ = false;
   std::vector<std::string> archives_;  // their names
@@ -216,18 +201,18 @@ class Versions {
 
 }  // namespace
 
-void dvconMultiFidelityOutput(const dvfFile* file) {
+bool dvconMultiFidelityOutput(const dvfFile* file) {
   const auto isShape = [](const dvconOutputVariant& variant) {
     return dvconOutputVariantFormat(variant) == "OL";
   };
   const dvconOutputVariants& variants = dvconRunState.variants;
-  if (std::none_of(variants.begin(), variants.end(), isShape)) return;
+  if (std::none_of(variants.begin(), variants.end(), isShape)) return true;
 
   Versions versions(file);
   if (!versions.hasShapes()) {
     dvconServerTell(std::string("INFO: ") + kNothing);
     dvconMonitorLine(DVCON_MONITOR_COMPLETION, (std::string(kNothing) + "\n").c_str());
-    return;
+    return true;
   }
   bool good = true;
   for (const dvconOutputVariant& variant : variants) {
@@ -235,4 +220,5 @@ void dvconMultiFidelityOutput(const dvfFile* file) {
   }
   good = versions.collect() && good;
   dvconServerTell(good ? "End Conversion" : std::string("ERROR: ") + dpgErrorGetLastText());
+  return good;
 }

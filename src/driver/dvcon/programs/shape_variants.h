@@ -4,5 +4,5 @@
 struct dvfFile;
 
 // Has the installation's optimiser write each version and collects them in the job's archive
-// (jobs/output_variants.h). A version that fails is reported; the job goes on without it.
-void dvconMultiFidelityOutput(const dvfFile* file);
+// (jobs/output_variants.h). False when one fails (reported); the others are there.
+bool dvconMultiFidelityOutput(const dvfFile* file);

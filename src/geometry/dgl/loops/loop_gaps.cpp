@@ -40,6 +40,7 @@ bool stretch(dglCurve* list, bool atEnd, const double place[3]) {
 
 void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info) {
   const size_t count = info->edges.size();
+  bool isChanged = false;
   for (size_t i = 0; i < count; i++) {
     dglEdge *edge = info->edges[i], *next = info->edges[(i + 1) % count];
     dglCurve *curve = edge->primaryPSCurve, *nextCurve = next->primaryPSCurve;
@@ -52,6 +53,7 @@ void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info) {
     if (isClosed(face->surface, {start[0] - end[0], start[1] - end[1]}, points[0], points[1])) {
       continue;
     }
+    isChanged = true;
     int pole = -1;
     for (int k = 0; k < 2; k++) {
       if (info->plane->isPole(k, end) && info->plane->isPole(k, start)) pole = k;
@@ -69,5 +71,5 @@ void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info) {
       made->flags |= DGL_MSCURVE_FROM_PS;
     }
   }
-  dglLoopInfoUpdate(info);
+  if (isChanged && dglLoopInfoUpdate(info)) dglLoopInfoCompute(info);
 }

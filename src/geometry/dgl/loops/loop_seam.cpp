@@ -13,8 +13,11 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/init.h"
 #include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/pole.h"
+#include "geometry/dgl/spaces/parameter_map.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/transform.h"
 #include "geometry/dmd/vector.h"
 
 // ---- Does a face need a seam?
@@ -119,11 +122,53 @@ bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
   return false;
 }
 
+// The shift by whole periods that brings the ends of one curve to those of another one. False when
+// they aren't the same places.
+bool findShift(const dglLoopPlane& plane, const dglCurve* from, const dglCurve* to,
+               double shift[2]) {
+  constexpr double kSame = 1e-3;  // of a period: more than what projected curves miss each other
+  for (int end = 0; end < 2; end++) {
+    double a[3], b[3];
+    if (dglCurveGetPoint(from, from->range[end], a) || dglCurveGetPoint(to, to->range[end], b)) {
+      return false;
+    }
+    for (int i = 0; i < 2; i++) {
+      const double periods = (b[i] - a[i]) / plane.unit[i];
+      if (end == 0) shift[i] = plane.closed[i] ? std::round(periods) : 0;
+      if (!(std::fabs(periods - shift[i]) < kSame)) return false;
+    }
+  }
+  return true;
+}
+
+// Points on the surface may stand far apart, and the line between them leaves the edge's curve in
+// space. Both have to be cut at one place, so the edge gets a curve that follows the other one.
+void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) {
+  dglCurve* list = edge->primaryPSCurve;
+  if (list->type != DGL_CURVE_PSLIST || !edge->edge || !edge->edge->curve) return;
+  const uint8_t prefer = edge->prefer;
+  list->refCount++;
+  dglEdgeSetPSCurve(edge, nullptr);
+  double shift[2];
+  if (dglEdgeBuildPSCurve(face, edge) == 0 && findShift(plane, edge->primaryPSCurve, list, shift)) {
+    double matrix[16];
+    dglMatrixSetIdentity(matrix);
+    for (int i = 0; i < 2; i++) matrix[12 + i] = shift[i] * plane.unit[i];
+    dglPSCurveTransform(edge->primaryPSCurve, matrix);
+  } else {
+    dglEdgeSetPSCurve(edge, list);
+  }
+  edge->prefer = prefer;
+  dglCurveRelease(list);
+}
+
 // Afterwards no edge passes the seam, and all lie between x and x + 1. False after a report.
 bool cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
   for (const dglLoopInfo& info : *infos) {
     for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) {
       double t;
+      if (!findCrossing(seam, edge->primaryPSCurve, &t)) continue;
+      replaceList(face, seam.plane, edge);
       if (findCrossing(seam, edge->primaryPSCurve, &t)) dglEdgeSplit(face, edge, t);
     }
   }
@@ -173,6 +218,12 @@ std::vector<Crossing> findCrossings(const Seam& seam, const std::vector<dglLoopI
   return crossings;
 }
 
+// Whether the loop has the face below it at the crossing.
+bool isUpper(const Seam& seam, const Crossing& crossing) {
+  const int direction = seam.direction;
+  return (crossing.end[direction] > crossing.start[direction]) == seam.plane.isBelow(direction);
+}
+
 // Sorts the crossings by their heights, which all lie in one period then.
 Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   const int across = 1 - seam.direction;
@@ -193,6 +244,12 @@ Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   }
   std::sort(crossings->begin(), crossings->end(),
             [](const Crossing& a, const Crossing& b) { return a.height < b.height; });
+  // Two sides of another seam are one place: there the face ends, and begins again.
+  for (size_t i = 1; i < crossings->size(); i++) {
+    Crossing &below = (*crossings)[i - 1], &above = (*crossings)[i];
+    const bool isSame = above.height - below.height < kLoopNear;
+    if (isSame && !isUpper(seam, below) && isUpper(seam, above)) std::swap(below, above);
+  }
   return ends;
 }
 
@@ -201,12 +258,7 @@ Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
 // are turned. False when the face can't end like that.
 bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* infos,
                  std::vector<Crossing>* crossings, bool* reachesLower) {
-  const int direction = seam.direction;
   const bool isOdd = crossings->size() % 2;
-  // Whether the loop has the face below it at the crossing.
-  const auto isUpper = [&](const Crossing& c) {
-    return (c.end[direction] > c.start[direction]) == seam.plane.isBelow(direction);
-  };
   int fewest = -1;
   for (const bool reaches : {true, false}) {
     const bool reachesUpper = reaches != isOdd;
@@ -216,7 +268,7 @@ bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* i
     if (!isPossible) continue;
     int wrong = 0;
     for (size_t i = 0; i < crossings->size(); i++) {
-      wrong += isUpper((*crossings)[i]) != (reaches == (i % 2 == 0));
+      wrong += isUpper(seam, (*crossings)[i]) != (reaches == (i % 2 == 0));
     }
     if (fewest >= 0 && wrong >= fewest) continue;
     fewest = wrong;
@@ -225,7 +277,7 @@ bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* i
   if (fewest < 0) return false;
   for (size_t i = 0; i < crossings->size(); i++) {
     const Crossing& crossing = (*crossings)[i];
-    if (isUpper(crossing) == (*reachesLower == (i % 2 == 0))) continue;
+    if (isUpper(seam, crossing) == (*reachesLower == (i % 2 == 0))) continue;
     const size_t loop = crossing.loop;
     dglLoopInfoReverse(&(*infos)[loop]);
     for (Crossing& c : *crossings) {
@@ -235,7 +287,7 @@ bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* i
     }
   }
   for (size_t i = 0; i < crossings->size(); i++) {
-    if (isUpper((*crossings)[i]) != (*reachesLower == (i % 2 == 0))) return false;
+    if (isUpper(seam, (*crossings)[i]) != (*reachesLower == (i % 2 == 0))) return false;
   }
   return true;
 }

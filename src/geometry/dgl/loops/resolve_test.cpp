@@ -107,6 +107,14 @@ std::vector<Outline> outlines() {
        {{arc(o, o - z, y, kPi)}, {nullptr, true}},
        4 * kPi,
        0},
+      {"half a sphere with a seam to its pole",
+       dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
+       {{arc(o, x, z, kPi / 2)},
+        {nullptr, true},
+        {arc(o, x, -1 * y, kPi)},
+        {arc(o, x, y, kPi), true}},
+       2 * kPi,
+       0},
       {"quarter of a torus",
        dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1),
        {{arc(3 * x, x, z, kPi)},
@@ -154,6 +162,7 @@ TEST(dglFaceResolveLoops, AnyStartAndSenseGiveTheSameRegion) {
         }
         dglFace* face = solid.face(dglSurfaceCopy(outline.surface, nullptr), true, {given});
         ASSERT_EQ(dglFaceCheck(face), 0);
+        if (outline.seam >= 0) { EXPECT_EQ(face->loops->next, nullptr) << "another seam"; }
         ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
         EXPECT_NEAR(areaOf(trianglesOf(face)), outline.area, 0.02 * outline.area);
         solid.faces.pop_back();
@@ -227,6 +236,58 @@ TEST(dglFaceResolveLoops, AFullCylinderIsCutAlongASeam) {
   }
 }
 
+// A torus without a slanted band that is longer than the way round the tube: the second seam has to
+// pass it.
+TEST(dglFaceResolveLoops, ASeamEndsAtTheHoleThatItMeets) {
+  const KeepLimits limits;
+  setLimits(0.02, 0.3, -1);
+  TestSolid solid;
+  dglFace* face =
+      solid.face(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), true, {});
+  const double corners[5][3] = {{0.5, 0, 0}, {1, 0, 0}, {3.5, 8, 0}, {3, 8, 0}, {0.5, 0, 0}};
+  dglLoop* band = dglLoopCreate();
+  for (int i = 0; i < 4; i++) {
+    dglLoopAddEdge(band, dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(2, corners + i)));
+  }
+  dglFaceAddLoop(face, band);
+  ASSERT_EQ(dglFaceCheck(face), 0);
+  EXPECT_EQ(face->loops->next, nullptr) << "not a single outline";
+  expectChain(face);
+  ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
+  const double area = 12 * kPi * kPi - 0.5 * (24 + std::sin(8));
+  EXPECT_NEAR(areaOf(trianglesOf(face)), area, 0.02 * area);
+}
+
+// A cylinder between two slanted planes. The points of its edges stand far apart.
+TEST(dglFaceResolveLoops, PointsAndTheCurveInSpaceAreCutInOnePlace) {
+  constexpr int kSteps = 8;
+  constexpr double kSlope = 0.5;
+  const KeepLimits limits;
+  setLimits(0.01, 0.3, -1);
+  TestSolid solid;
+  const double heights[2] = {0, 3}, starts[2] = {0, 2};
+  std::vector<Way> rims;
+  for (int i = 0; i < 2; i++) {
+    const double centre[3] = {0, 0, heights[i]}, x[3] = {1, 0, kSlope};
+    dglCurve* rim = dglCurveCreateEllipse(centre, x, kY, nullptr, 1, 1);
+    rims.push_back({solid.edge(trimmed(rim, starts[i], starts[i] + 2 * kPi))});
+  }
+  dglFace* face =
+      solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), true, {-rims[0], rims[1]});
+  for (int i = 0; i < 2; i++) {
+    double places[kSteps + 1][3] = {};
+    for (int k = 0; k <= kSteps; k++) {
+      const double u = starts[i] + 2 * kPi * (i == 0 ? kSteps - k : k) / kSteps;
+      places[k][0] = u;
+      places[k][1] = heights[i] + kSlope * std::cos(u);
+    }
+    dglEdgeSetPSCurve(edgesOf(face)[i], dglCurveCreatePSList(kSteps + 1, places));
+  }
+  ASSERT_EQ(dglFaceCheck(face), 0);
+  EXPECT_EQ(edgesOf(face).size(), 5u);
+  expectChain(face);
+}
+
 // Where an edge ends it may have been before.
 TEST(dglLoopInfoFindSeamPosition, AvoidsPlacesThatAnEdgePassesTwice) {
   const KeepLimits limits;
@@ -298,6 +359,32 @@ TEST(dglEdgeSplit, ThePiecesStaySharedWithTheOtherFace) {
     }
     EXPECT_NEAR(sum, kPi, 1e-3);
     EXPECT_THAT(numbers, testing::ElementsAre("0", "3", "2", "1"));
+  }
+}
+
+// Pages of a book, which share its spine.
+TEST(dglEdgeSplit, AllFacesAtACurveGetThePieces) {
+  const KeepLimits limits;
+  setLimits(0.01, 0.3, -1);
+  const dmdVector z = kZ, o = kOrigin;
+  TestSolid solid;
+  const Use spine = solid.edge(line(o, z));
+  for (const double angle : {0.0, 1.0, 2.0, 3.0}) {
+    const dmdVector d(std::cos(angle), std::sin(angle), 0);
+    double x[3];
+    d.store(x);
+    solid.face(
+        dglSurfaceCreatePlane(kOrigin, x, kZ, nullptr), true,
+        {{spine, solid.edge(line(z, z + d)), solid.edge(line(z + d, d)), solid.edge(line(d, o))}});
+  }
+  solid.check();
+  dglEdgeSplit(solid.faces[0], edgesOf(solid.faces[0])[0], 0.5);
+  dglEdgeSplit(solid.faces[3], edgesOf(solid.faces[3])[0], 0.2);
+  solid.check();
+  for (const dglFace* face : solid.faces) {
+    expectChain(face);
+    EXPECT_EQ(edgesOf(face).size(), 6u);
+    EXPECT_EQ(edgesOf(face)[1]->edge, edgesOf(solid.faces[0])[1]->edge);
   }
 }
 

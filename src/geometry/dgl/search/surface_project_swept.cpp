@@ -243,7 +243,6 @@ bool dglProjectOnRuled(dglProjection* search) {
 
 bool dglProjectOnNurb(dglProjection* search) {
   auto* nurb = static_cast<dnrbSurface*>(search->surface->data);
-  const double tolerance = dglFindTolerance(search->point);
   const double precision = dglFindPrecision(search->point);
   const bool closed[2] = {(nurb->shape & DNRB_CLOSED_U) != 0, (nurb->shape & DNRB_CLOSED_V) != 0};
   double knots[2][2], start[2], target[3], found[3], found2[3];
@@ -280,6 +279,5 @@ bool dglProjectOnNurb(dglProjection* search) {
     uv[i] = dglWrapNear(uv[i], search->near[i], period);
     uv2[i] = dglWrapNear(uv2[i], search->near[i], period);
   }
-  if (flags & DNRB_FIND_FAR && length(search->point - found) > tolerance) search->rough = true;
   return true;
 }

@@ -5,6 +5,7 @@
 #include "geometry/dgl/forms/nurb_form.h"
 #include "geometry/dgl/search/find.h"
 #include "geometry/dgl/test_surfaces.h"
+#include "geometry/dnrb/surface_curves.h"
 
 namespace {
 
@@ -332,6 +333,22 @@ TEST_F(CurveSpace, EveryClosedProfileGoesRound) {
     ASSERT_TRUE(back);
     EXPECT_LE(distance(surface, back.get(), inSpace.get()), 2 * kTolerance);
   }
+}
+
+// Halfway up this strip is twisted and almost a point wide: any place across it is near.
+TEST_F(CurveSpace, SidesOfATwistedStripStayStraight) {
+  setLimits(0.03, 0.3, 0);
+  const double across[4] = {0, 0, 1, 1}, along[8] = {0, 0, 0, 0, 1, 1, 1, 1};
+  const double points[8][4] = {{5, 2, 0, 1},      {4, 1.7, 0.1, 1},  {7, 0, 8, 1},
+                               {7, -0.3, 8.1, 1}, {-7, -7, 16, 1},   {-5, -6.7, 16.1, 1},
+                               {2, -2, 24, 1},    {0, -2.2, 24.1, 1}};
+  dnrbSurface* strip = dnrbSurfaceCreate(2, 4, across, 4, 8, along, 2, 4, points, 0, 0);
+  const ExactSurface surface(dglSurfaceCreateNurb(strip));
+  const ExactCurve side(dglCurveCreateNurb(dnrbSurfaceCreateCurveUMin(strip)));
+  const ExactCurve psCurve(dglPSCurveFromMSCurve(surface.get(), side.get()));
+  ASSERT_TRUE(psCurve);
+  EXPECT_EQ(psCurve->type, DGL_CURVE_LINE);
+  EXPECT_LE(distance(surface.get(), psCurve.get(), side.get()), dglLimits.tolerance);
 }
 
 // Bad geometry ends with a null, soon and without a crash.

@@ -98,6 +98,7 @@ class Sampler {
 
  private:
   bool isLongStep(const dglSampleNode* a, const dglSampleNode* b) const;
+  bool losesSurface(const dglSampleNode* a, const dglSampleNode* b) const;
 
   const dglSampleSource& source_;
   dglSampleNode* first_ = nullptr;
@@ -121,11 +122,18 @@ bool Sampler::isLongStep(const dglSampleNode* a, const dglSampleNode* b) const {
   return false;
 }
 
+// The search may have ended where the surface passes by. From nearer it finds the way.
+bool Sampler::losesSurface(const dglSampleNode* a, const dglSampleNode* b) const {
+  return source_.to && !(a->result & DGL_FIND_FAR_10) && b->result & DGL_FIND_FAR_10;
+}
+
 bool Sampler::advance(double t, uint32_t flags, int32_t depth) {
   constexpr int32_t kMaxDepth = 20;  // what jumps within a millionth of a step can't be followed
+  constexpr int32_t kMaxLost = 3;    // an edge that leaves the surface isn't worth more
   dglSampleNode* node = dglSampleInsert(source_, last_, t, last_->uv);
   if (!node) return false;
-  if (depth < kMaxDepth && isLongStep(last_, node)) {
+  if ((depth < kMaxDepth && isLongStep(last_, node)) ||
+      (depth < kMaxLost && losesSurface(last_, node))) {
     last_->next = nullptr;
     dpgPoolDelete(node);
     return advance(0.5 * (last_->t + t), DGL_SAMPLE_FIT, depth + 1) && advance(t, flags, depth + 1);

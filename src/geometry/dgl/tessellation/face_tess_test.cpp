@@ -11,6 +11,7 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/face_check.h"
 #include "geometry/dgl/loop.h"
+#include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/test_surfaces.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
@@ -340,6 +341,73 @@ TEST(dglFaceGetTessellation, FollowsATurnedSheet) {
     EXPECT_LT(found.distance, 2 * chord);
     EXPECT_NEAR(found.area, TurnedSheet::area(), 3 * chord * TurnedSheet::area());
     EXPECT_EQ(found.eulerNumber, 1);
+  }
+}
+
+// In the parameter plane the edges of a ring are straight. In space a long triangle beside the inner
+// one would cut across the hollow.
+TEST(dglFaceGetTessellation, StaysOutsideOfHollowEdges) {
+  const KeepLimits keep;
+  constexpr double kInner = 1, kTurn = 3;
+  for (const double outer : {1.05, 1.2, 1.5, 2.0}) {
+    for (const double chord : {0.02, 0.002}) {
+      for (const double hole : {0.02, 0.2, 0.45}) {
+        SCOPED_TRACE(std::to_string(outer) + " " + std::to_string(chord) + " " +
+                     std::to_string(hole));
+        setLimits(chord, 0.7, -1);
+        Face face(dglSurfaceCreateNurb(
+            dnrbSurfaceCreateCone(kOrigin, kX, kY, kZ, kInner, outer, 1e-3, 0, kTurn)));
+        face.addRectangle();
+        face.addCircle({0.5, 0.5, hole});
+        const dotGroup* group = face.tessellate();
+        ASSERT_NE(group, nullptr);
+        const Measures found = measure(group, [=](const dmdVector& p) {
+          return std::max({0.0, kInner - std::hypot(p.x, p.y), std::hypot(p.x, p.y) - outer});
+        });
+        EXPECT_LT(found.distance, 1.5 * chord);
+      }
+    }
+  }
+}
+
+// A sickle thinner than its edges bend between two corners. A place where their polylines cross would
+// be a corner that no neighbour has.
+TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
+  const KeepLimits keep;
+  constexpr double kHalf = 0.6;  // angle
+  for (const double thickness : {0.004, 0.01}) {
+    SCOPED_TRACE(thickness);
+    setLimits(0.02, 1.3, -1);
+    const double across = std::sin(kHalf), low = 1 - std::cos(kHalf), high = low + thickness;
+    const double radius = (across * across + high * high) / (2 * high);
+    const double half = std::asin(across / radius), middle = 1 + thickness - radius;
+    const auto addArc = [&](dglLoop* loop, double centre, double size, double from, double to) {
+      const double origin[3] = {0, centre, 0};
+      dglCurve* arc = dglCurveCreateCircle(origin, kX, kY, kZ, size);
+      const double range[2] = {kPi / 2 + std::min(from, to), kPi / 2 + std::max(from, to)};
+      dglCurveCalculateInfo(arc, range);
+      dglLoopAddEdge(loop, dglEdgeCreate(dglMSCurveCreate(arc), from < to, nullptr));
+    };
+    Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
+    dglLoop* loop = dglLoopCreate();
+    addArc(loop, 0, 1, -kHalf, kHalf);
+    addArc(loop, middle, radius, half, -0.2);
+    addArc(loop, middle, radius, -0.2, -half);
+    dglFaceAddLoop(face.face, loop);
+    ASSERT_EQ(dglFaceCheck(face.face), 0);
+    const dotGroup* group = face.tessellate();
+    ASSERT_NE(group, nullptr);
+    for (const dotTriangle* t = group->triangles; t; t = t->next) {
+      for (const dotVertex* corner : t->corners) {
+        const dmdVector p = at(corner);
+        const double beside = std::min(std::fabs(std::hypot(p.x, p.y) - 1),
+                                       std::fabs(std::hypot(p.x, p.y - middle) - radius));
+        EXPECT_LT(beside, 1e-6) << p.x << " " << p.y;
+      }
+    }
+    const Measures found = measure(group, [](const dmdVector&) { return 0; });
+    EXPECT_EQ(found.eulerNumber, 1);
+    EXPECT_TRUE(found.isManifold);
   }
 }
 

@@ -66,6 +66,10 @@ class dglFacetMesh {
   // the turn of a side or the loss of a point of the lattice.
   void removeSlivers(double stretch);
 
+  // Brings triangles from number `first` on within a chord height of the surface.
+  void refine(size_t first);
+  size_t countTriangles() const { return triangles_.size(); }
+
   // Adds everything to the context's group. False after a report; the group is as before then.
   bool emit();
 
@@ -93,6 +97,11 @@ class dglFacetMesh {
   void improve(int32_t triangle, double stretch);
   double rateShape(const Triangles& triangles, const dmdVector& up);
   int32_t findTriangle(int32_t a, int32_t b) const;  // the one to the left of a side, or -1
+  double heightAt(const std::array<int32_t, 3>& corners, const double shares[3]);
+  double overlap(const std::array<int32_t, 3>& corners);
+  bool turnSide(int32_t triangle, int side, const double up[3]);
+  bool insertVertex(int32_t triangle, int side);
+  void bringCloser(int32_t triangle);
   double measureHeight(const Triangles& triangles, const double up[3], double most);
   bool followsSurface(const Triangles& triangles, const double up[3], double tolerance) {
     return measureHeight(triangles, up, tolerance) <= tolerance;

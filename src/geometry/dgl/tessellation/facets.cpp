@@ -262,7 +262,9 @@ int dglTrimFacets(dglTrimContext* context) {
     return dpgError(DGL_ERROR_GEOMETRY, 2, "%d Surface facets dropped - Resolution?\n", dropped);
   }
   const double stretch = stretchOf(context->grid.squares);
+  const size_t first = mesh.countTriangles();
   if (!keepsCrossings()) mesh.removeCrossings(stretch);
   mesh.removeSlivers(stretch);
+  mesh.refine(first);
   return mesh.emit() ? 0 : -1;
 }

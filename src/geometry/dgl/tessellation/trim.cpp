@@ -233,6 +233,7 @@ int dglTrimBoundaries(dglTrimContext* context) {
   for (dglTrimPolygon& polygon : polygons) {
     if (!dglTrimOrientLoop(&polygon)) dpgError(9005, 2, "Failed to orientate face boundary\n");
   }
+  dglTrimUncross(context);
   if (dmdTrimLoopsResolve(context) || polygons.empty()) {
     return dpgError(9007, 3, "Failed to convert face boundaries\n");
   }

@@ -42,15 +42,18 @@ const dglEdge* edgeBefore(const dglEdge* edge) {
 
 bool isShort(const dglEdge* edge) {
   constexpr double kShort = 0.05;  // of the chord height: nobody sees it
+  constexpr double kBridge = 1;    // where two edges miss each other: no other face has it
   constexpr int kSteps = 4;        // a closed curve may be long between its ends
   if (!hasCurve(edge) || dglLimits.maxChordHeight >= kNoLimit) return false;
+  const bool isBridge = edge->edge->flags & DGL_MSCURVE_FROM_PS && !dglEdgeGetPartner(edge);
+  const double most = (isBridge ? kBridge : kShort) * dglLimits.maxChordHeight;
   const dglCurve* curve = edge->edge->curve;
   const double start = curve->range[0], span = curve->range[1] - start;
   double first[3], point[3];
   if (dglCurveGetPoint(curve, start, first)) return false;
   for (int i = kSteps; i > 0; i--) {
     if (dglCurveGetPoint(curve, start + i * span / kSteps, point)) return false;
-    if (length(dmdVector(point) - first) > kShort * dglLimits.maxChordHeight) return false;
+    if (length(dmdVector(point) - first) > most) return false;
   }
   return true;
 }

@@ -8,6 +8,7 @@
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
+#include "geometry/dgl/pole.h"
 #include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
@@ -49,16 +50,21 @@ bool convertPsCurve(dglSurface* surface, dglCurve* curve, std::vector<dglTrimSam
   return converted;
 }
 
-// Two edges meet in one corner even if their curves miss each other a little. Places far apart in
-// the parameter plane are two corners all the same: they may be one pole.
-bool isSameCorner(const dglSurface* surface, const dglTrimSample& a, const dglTrimSample& b) {
+bool hasPoles(const dglSurface* surface) {
+  return !dglSurfaceFindPoles(surface, 0).empty() || !dglSurfaceFindPoles(surface, 1).empty();
+}
+
+// Two edges meet in one corner even if their curves miss each other a little. On a surface with
+// poles, places far apart in the parameter plane are two corners all the same: they may be one pole.
+bool isSameCorner(const dglSurface* surface, bool hasPoles, const dglTrimSample& a,
+                  const dglTrimSample& b) {
   // Of the ranges: between what searches on the surface miss and the shortest way along a pole.
   constexpr double kNear = 1e-3;
   const double *u = surface->rangeU, *v = surface->rangeV;
   return squaredLength(dmdVector(b.position) - dmdVector(a.position)) <=
              dglLimits.toleranceSquared &&
-         std::fabs(a.uv[0] - b.uv[0]) <= kNear * (u[1] - u[0]) &&
-         std::fabs(a.uv[1] - b.uv[1]) <= kNear * (v[1] - v[0]);
+         (!hasPoles || (std::fabs(a.uv[0] - b.uv[0]) <= kNear * (u[1] - u[0]) &&
+                        std::fabs(a.uv[1] - b.uv[1]) <= kNear * (v[1] - v[0])));
 }
 
 // Where two edges of the loop meet.
@@ -84,6 +90,7 @@ std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLo
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
     if (edge->primaryPSCurve && !dglTrimIsPoint(edge)) edges.push_back(edge);
   }
+  const bool mayBePole = hasPoles(surface);
   std::vector<Joint> joints;
   for (const dglEdge* edge : edges) {
     joints.emplace_back();
@@ -103,10 +110,11 @@ std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLo
       start.take(&samples.front());
       end.take(&samples.back());
     }
-    const bool meets = !polygon.empty() && isSameCorner(surface, polygon.back(), samples.front());
+    const bool meets =
+        !polygon.empty() && isSameCorner(surface, mayBePole, polygon.back(), samples.front());
     polygon.insert(polygon.end(), samples.begin() + meets, samples.end());
   }
-  if (polygon.size() > 1 && isSameCorner(surface, polygon.back(), polygon.front())) {
+  if (polygon.size() > 1 && isSameCorner(surface, mayBePole, polygon.back(), polygon.front())) {
     polygon.pop_back();
   }
   return polygon;

@@ -26,6 +26,7 @@ using Contour = std::vector<Side>;
 struct ExactFace {
   Surface surface;
   Parameters low = {}, high = {};  // the range, with all of the face inside
+  Parameters shift = {};           // what the plug-in's parameters lack of these
   bool isReversed = false;         // outside is against (by u) x (by v)
   bool isWhole = false;            // covers the range: its contour has no sides but its four
   std::vector<Contour> contours;   // the outer one first

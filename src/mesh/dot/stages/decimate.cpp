@@ -1,10 +1,16 @@
 #include "mesh/dot/stages/decimate.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <limits>
+#include <queue>
+#include <vector>
 
 #include "mesh/dot/octree.h"
 #include "mesh/dot/primitive.h"
 #include "mesh/dot/stages/fan.h"
+#include "mesh/dot/stages/level_mesh.h"
 #include "mesh/dot/stages/stage.h"
 #include "mesh/dot/visit.h"
 #include "mesh/dot/walk.h"
@@ -36,27 +42,50 @@ void dotGroupSetDecimateParameters(int32_t mode, float percent, float above, flo
 
 dotDecimateRun::dotDecimateRun() : parameters(settings) {}
 
+namespace {
+
+// Another turn in the queue, with another measurement, isn't worth a twentieth of the tolerance.
+constexpr float kSameCost = 0.05f;
+
+enum class Outcome { STAYS, REMOVED, DEAR };
+
+// Removes a position unless it costs more than `limit`.
+Outcome removeCoord(dotLevelMesh* mesh, int32_t coord, uint32_t flags, float limit,
+                    dotDecimateRun* run, dotFanList* fans, float* cost) {
+  const float most = limit + kSameCost;
+  if (!dotCoordDecimateCost(*mesh, coord, flags, run->parameters, most, fans, cost)) {
+    return Outcome::STAYS;
+  }
+  if (*cost > most) return Outcome::DEAR;
+  if (!dotFanListTriangulate(mesh, fans, flags, run->parameters)) return Outcome::STAYS;
+  // As many triangles fill a hole as its polygon has corners, less two.
+  for (const dotFan& fan : *fans) {
+    run->count += std::max<int64_t>(fan.polygon.size() - 2, 0) - fan.triangles.size();
+  }
+  return Outcome::REMOVED;
+}
+
+constexpr float kNoLimit = std::numeric_limits<float>::infinity();
+
+}  // namespace
+
 int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
                               dotDecimateRun* run) {
+  dotLevelMesh mesh(octree, distance);
+  const int32_t number = mesh.add(coord);
+  const auto around = static_cast<int32_t>(mesh.coords.size());
+  for (int32_t i = number + 1; i < around; i++) mesh.add(mesh.recordOf(i));
+
+  float limit = flags & DOT_DECIMATE_NOW ? kNoLimit : -kNoLimit;
+  if (flags & DOT_DECIMATE_QUEUE && run->queue.first()) {
+    limit = std::min(limit, run->queue.first()->cost);
+  }
+  dotFanList fans;
   float cost;
-  dotFan* fans = dotCoordDecimateCost(distance, coord, flags, run->parameters, &cost);
-  if (!fans) return -1;
-  // Another turn in the queue, with another measurement, isn't worth a twentieth of the tolerance.
-  constexpr float kSameCost = 0.05f;
-  if (!isNext(cost - kSameCost, flags, &run->queue)) {
-    dotFanListReset(&fans);
-    return postpone(coord, cost, flags, &run->queue);
-  }
-  if (dotFanListTriangulate(octree, fans, flags, run->parameters) != 0) {
-    dotFanListReset(&fans);
-    return -1;
-  }
-  // As many triangles fill a hole as its polygon has corners, less two.
-  for (const dotFan* fan = fans; fan; fan = fan->next) {
-    run->count += std::max(fan->polyCount - 2, 0) - fan->count;
-  }
-  dotFanListDelete(&fans);
-  return 0;
+  const Outcome outcome = removeCoord(&mesh, number, flags, limit, run, &fans, &cost);
+  mesh.apply();
+  if (outcome == Outcome::DEAR) return postpone(coord, cost, flags, &run->queue);
+  return outcome == Outcome::REMOVED ? 0 : -1;
 }
 
 int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
@@ -78,39 +107,94 @@ int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, ui
 
 namespace {
 
-using Step = int (*)(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
-                     dotDecimateRun* run);
+// What a run goes on until.
+class Target {
+ public:
+  explicit Target(const dotDecimateRun& run) {
+    if (!(run.parameters.mode & DOT_DECIMATE_PERCENT)) return;
+    count_ = static_cast<int64_t>((100 - double{run.parameters.percent}) * run.count / 100);
+  }
+  // Whether a candidate of this cost stays, with all that follow it.
+  bool isReached(float cost, int64_t count) const {
+    return cost >= 1 && (count_ <= 0 || count <= count_);
+  }
 
-int once(Step step, dotOctree* octree, float distance, dotCoord* coord) {
-  dotDecimateRun run;
-  const uint32_t flags = run.parameters.mode & ~DOT_DECIMATE_QUEUE;
-  return step(octree, distance, coord, flags | DOT_DECIMATE_NOW, &run);
+ private:
+  int64_t count_ = -1;
+};
+
+uint32_t flagsOf(const dotDecimateRun& run) {
+  const uint32_t flags = run.parameters.mode;
+  return flags & DOT_DECIMATE_PERCENT ? flags | DOT_DECIMATE_ANY_COST : flags;
 }
+
+// In a queue: the cheapest comes first, among equal costs the newest.
+class Candidate {
+ public:
+  Candidate(float cost, uint32_t age, int32_t coord)
+      : key_(uint64_t{~std::bit_cast<uint32_t>(cost)} << 32 | age), coord_(coord) {}
+  float cost() const { return std::bit_cast<float>(~static_cast<uint32_t>(key_ >> 32)); }
+  int32_t coord() const { return coord_; }
+  bool operator<(const Candidate& other) const { return key_ < other.key_; }
+
+ private:
+  uint64_t key_;  // costs aren't negative, so their bits have their order
+  int32_t coord_;
+};
 
 // Queues all candidates, then removes the cheapest until only dear ones are left or, when a
 // percentage is asked for, as many as that.
-void decimate(Step step, dotOctree* octree, float distance, dotDecimateRun* run) {
-  const int64_t start = run->count;
-  uint32_t flags = run->parameters.mode;
-  int64_t target = -1;
-  if (flags & DOT_DECIMATE_PERCENT) {
-    flags |= DOT_DECIMATE_ANY_COST;
-    target = static_cast<int64_t>((100 - double{run->parameters.percent}) * start / 100);
-  }
+void decimateTriangles(dotOctree* octree, float distance, dotDecimateRun* run) {
+  const Target target(*run);
+  const uint32_t flags = flagsOf(*run);
+  dotLevelMesh mesh(octree, distance);
+  mesh.reserveAll();
+  std::vector<int32_t> coords;
+  coords.reserve(octree->coordCount);
+  dotForEachCoord(octree->root, [&](dotCoord* coord) { coords.push_back(mesh.add(coord)); });
 
+  dotStageProgress progress;
+  dotFanList fans;
+  float cost;
+  std::priority_queue<Candidate> queue;
+  uint32_t age = 0;
+  for (int32_t coord : coords) {
+    progress.step();
+    if (dotCoordDecimateCost(mesh, coord, flags, run->parameters, kNoLimit, &fans, &cost)) {
+      mesh.coords[coord].isSmooth = fans.end() - fans.begin() == 1;
+      queue.emplace(cost, age++, coord);
+    }
+  }
+  while (!queue.empty() && !target.isReached(queue.top().cost(), run->count)) {
+    progress.step();
+    const int32_t coord = queue.top().coord();
+    queue.pop();
+    const float limit = queue.empty() ? kNoLimit : queue.top().cost();
+    if (removeCoord(&mesh, coord, flags, limit, run, &fans, &cost) == Outcome::DEAR) {
+      queue.emplace(cost, age++, coord);
+    }
+  }
+  mesh.apply();
+}
+
+void decimateLines(dotOctree* octree, float distance, dotDecimateRun* run) {
+  const Target target(*run);
+  uint32_t flags = flagsOf(*run) | DOT_DECIMATE_QUEUE;
   dotStageProgress progress;
   dotForEachCoord(octree->root, [&](dotCoord* coord) {
     progress.step();
-    step(octree, distance, coord, flags | DOT_DECIMATE_QUEUE, run);
+    dotCoordDecimateLines(octree, distance, coord, flags, run);
   });
-
-  flags |= DOT_DECIMATE_NOW | DOT_DECIMATE_QUEUE;
+  flags |= DOT_DECIMATE_NOW;
   while (const dotCandidate* first = run->queue.first()) {
-    if (first->cost >= 1 && (target <= 0 || run->count <= target)) break;
+    if (target.isReached(first->cost, run->count)) break;
     progress.step();
-    step(octree, distance, run->queue.pop(), flags, run);
+    dotCoordDecimateLines(octree, distance, run->queue.pop(), flags, run);
   }
-  dotStageReport("%4.1f%% Reduction\n", (start - run->count) * 100.0 / start);
+}
+
+void reportReduction(int64_t start, const dotDecimateRun& run) {
+  dotStageReport("%4.1f%% Reduction\n", (start - run.count) * 100.0 / start);
 }
 
 }  // namespace
@@ -118,32 +202,47 @@ void decimate(Step step, dotOctree* octree, float distance, dotDecimateRun* run)
 void dotGroupDecimateTriangles(dotOctree* octree, float distance) {
   dotDecimateRun run;
   run.count = dotOctreeCountTriangles(octree, distance);
-  if (run.count == 0) return;
+  const int64_t start = run.count;
+  if (start == 0) return;
   const dotStageScope stage(DOT_STAGE_DECIMATE);
   dotStageReport("dotGroupDecimateTriangles with %d triangles (%g) - ", static_cast<int>(run.count),
                  run.parameters.above);
   dotOctreeForgetNeighbours(octree, distance);
-  dotOctreeClearTriangleMarks(octree, distance);
-  decimate(dotCoordDecimateTriangles, octree, distance, &run);
+  dotOctreeDiscardStrips(octree, distance, DOT_RECORDS_TRIANGLES);
+  decimateTriangles(octree, distance, &run);
+  reportReduction(start, run);
 }
 
 void dotGroupDecimateLines(dotOctree* octree, float distance) {
   dotDecimateRun run;
   run.count = dotOctreeCountLines(octree, distance);
-  if (run.count == 0) return;
+  const int64_t start = run.count;
+  if (start == 0) return;
   const dotStageScope stage(DOT_STAGE_DECIMATE);
   dotStageReport("dotGroupDecimateLines with %d lines (%g) - ", static_cast<int>(run.count),
                  run.parameters.above);
   dotOctreeClearLineMarks(octree, distance);
-  decimate(dotCoordDecimateLines, octree, distance, &run);
+  decimateLines(octree, distance, &run);
+  reportReduction(start, run);
 }
 
+namespace {
+
+// The parameters for a single position, which isn't queued.
+uint32_t flagsOnce(const dotDecimateRun& run) {
+  return (run.parameters.mode & ~DOT_DECIMATE_QUEUE) | DOT_DECIMATE_NOW;
+}
+
+}  // namespace
+
 int dotCoordDecimateTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return once(dotCoordDecimateTriangles, octree, distance, coord);
+  dotDecimateRun run;
+  return dotCoordDecimateTriangles(octree, distance, coord, flagsOnce(run), &run);
 }
 
 int dotCoordDecimateLinesOnce(dotOctree* octree, float distance, dotCoord* coord) {
-  return once(dotCoordDecimateLines, octree, distance, coord);
+  dotDecimateRun run;
+  return dotCoordDecimateLines(octree, distance, coord, flagsOnce(run), &run);
 }
 
 namespace {

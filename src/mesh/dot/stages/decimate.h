@@ -15,7 +15,6 @@
 struct dotCoord;
 struct dotLine;
 struct dotOctree;
-struct dotPolygonMarks;
 struct dotVertex;
 
 enum dotDecimateMode : uint32_t {
@@ -37,7 +36,6 @@ struct dotDecimateParameters {
   float above;    // tolerance on the side that the triangles face, and the one for lines
   float below;    // on the other side
   float cosine;   // of the angle by which normals at a crease leave the smooth shading
-  dotPolygonMarks* marks = nullptr;  // with DOT_POLYGON_MARK: what is marked beside the holes
 };
 
 // What changes while positions are removed. A new run has the parameters that were set last.
@@ -60,7 +58,7 @@ void dotGroupDecimateTriangles(dotOctree* octree, float distance);
 void dotGroupDecimateLines(dotOctree* octree, float distance);
 
 // One position: 0 when it was removed or queued, else -1. The forms without a run, for callers who
-// choose the positions themselves, remove it at once; triangle marks must be 0.
+// choose the positions themselves, remove it at once.
 int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
                               dotDecimateRun* run);
 int dotCoordDecimateTrianglesOnce(dotOctree* octree, float distance, dotCoord* coord);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 #include "mesh/dot/octree.h"
@@ -53,6 +54,32 @@ void forEachLine(float distance, const dotCoord* coord, Visit visit) {
 }
 
 constexpr float kSameAngle = 0.01f;  // between creases
+
+// Marks the positions at the ends of short edges. The triangles lie in their order in the memory,
+// so this is much faster than to look around at each position.
+void markTriangles(const dotOctree* octree, float distance, float squaredTolerance) {
+  dotForEachGroup(octree, distance, [=](const dotGroup* group) {
+    for (const dotTriangle* triangle = group->triangles; triangle; triangle = triangle->next) {
+      dotCoord* last = triangle->corners[2]->coord;
+      for (const dotVertex* corner : triangle->corners) {
+        dotCoord* coord = corner->coord;
+        const dmdVector edge = dotCoordPosition(coord) - dotCoordPosition(last);
+        if (squaredLength(edge) <= squaredTolerance) last->mark = coord->mark = 1;
+        last = coord;
+      }
+    }
+  });
+}
+
+void markLines(const dotOctree* octree, float distance, float squaredTolerance) {
+  dotForEachGroup(octree, distance, [=](const dotGroup* group) {
+    for (const dotLine* line = group->lines; line; line = line->next) {
+      dotCoord *a = line->ends[0]->coord, *b = line->ends[1]->coord;
+      const dmdVector edge = dotCoordPosition(b) - dotCoordPosition(a);
+      if (squaredLength(edge) <= squaredTolerance) a->mark = b->mark = 1;
+    }
+  });
+}
 
 }  // namespace
 
@@ -188,10 +215,12 @@ struct Kind {
   dotCoord* (*nearest)(float distance, dotCoord* coord, float squaredTolerance, float* cost);
   int (*compare)(float distance, const dotCoord* a, const dotCoord* b);
   uint32_t (*count)(const dotOctree* octree, float distance);
+  void (*mark)(const dotOctree* octree, float distance, float squaredTolerance);
 };
 constexpr Kind kTriangles = {dotCoordNearestTriangleNeighbour, compareAtTriangles,
-                             dotOctreeCountTriangles};
-constexpr Kind kLines = {dotCoordNearestLineNeighbour, compareAtLines, dotOctreeCountLines};
+                             dotOctreeCountTriangles, markTriangles};
+constexpr Kind kLines = {dotCoordNearestLineNeighbour, compareAtLines, dotOctreeCountLines,
+                         markLines};
 
 constexpr uint32_t kNow = 1;  // flag of the steps
 
@@ -228,9 +257,12 @@ void reduce(const Kind& kind, dotOctree* octree, float distance) {
   dotStageProgress progress;
   const uint32_t start = kind.count(octree, distance);
   uint32_t count = start, before;
+  dotOctreeClearCoordMarks(octree->root);
   do {
+    kind.mark(octree, distance, run.squaredTolerance);
     dotForEachCoord(octree->root, [&](dotCoord* coord) {
       progress.step();
+      if (!std::exchange(coord->mark, 0)) return;
       step(kind, octree, distance, coord, 0, &run);
     });
     while (dotCoord* coord = run.queue.pop()) {

@@ -1,192 +1,172 @@
 #include "mesh/dot/stages/fan.h"
 
 #include <algorithm>
-#include <cassert>
 #include <cmath>
-#include <compare>
-#include <cstdlib>
-#include <vector>
+#include <utility>
 
-#include "foundation/dpg/memory.h"
-#include "foundation/dpg/pool.h"
-#include "mesh/dot/stages/coord_edit.h"
 #include "mesh/dot/stages/decimate.h"
 #include "mesh/dot/stages/stage.h"
 
 namespace {
 
-int cornerAt(const dotTriangle* triangle, const dotVertex* vertex) {
-  int i = 0;
-  while (i < 2 && triangle->corners[i] != vertex) i++;
-  return i;
-}
+using Mesh = dotLevelMesh;
+using Spoke = dotFanList::Spoke;
 
-// Seen from the centre, a triangle runs counter-clockwise from one outer vertex to another.
-enum Side { START = 1, END = 2 };
-dotVertex* outer(const dotTriangle* triangle, const dotVertex* centre, Side side) {
-  return triangle->corners[(cornerAt(triangle, centre) + side) % 3];
-}
-
-// The triangles of a group at one vertex, to be found by an outer vertex. This is faster than the
-// way over their neighbours, which lie all over the memory.
+// The spokes of a position, to be found by an outer vertex.
 class Spokes {
  public:
-  Spokes(const dotVertex* centre, const dotGroup* group, Side side) {
-    for (const dmAttribute* ref = centre->refs; ref; ref = ref->next) {
-      auto* triangle = static_cast<dotTriangle*>(ref->value);
-      if (ref->tag != DOT_REF_TRIANGLE || triangle->group != group) continue;
-      const Spoke spoke = {outer(triangle, centre, side), count_, triangle};
-      if (count_ < kFew) {
-        few_[count_] = spoke;
-      } else {
-        if (count_ == kFew) many_.assign(few_, few_ + kFew);
-        many_.push_back(spoke);
-      }
-      count_++;
+  explicit Spokes(std::vector<Spoke>* spokes) : spokes_(*spokes) {
+    if (spokes_.size() <= kFew) return;
+    for (int32_t Spoke::*side : {&Spoke::start, &Spoke::end}) {
+      std::vector<Place>& order = orders_[side == &Spoke::end];
+      for (size_t i = 0; i < spokes_.size(); i++) order.emplace_back(spokes_[i].*side, i);
+      std::sort(order.begin(), order.end());
     }
-    std::sort(many_.begin(), many_.end());
   }
 
-  // The first one that is in no fan, or null.
-  dotTriangle* find(const dotVertex* outer) const {
-    const Spoke* spoke = few_;
-    const Spoke* end = few_ + count_;
-    if (!many_.empty()) {
-      end = many_.data() + count_;
-      spoke = std::lower_bound<const Spoke*>(many_.data(), end, Spoke{outer, 0, nullptr});
+  // Takes the first one beside `spoke` that has `outer` on the given side and is in no fan.
+  Spoke* take(const Spoke& spoke, int32_t Spoke::*side, int32_t outer) {
+    const auto isNext = [&](const Spoke& s) {
+      return s.*side == outer && !s.isTaken && s.centre == spoke.centre && s.group == spoke.group;
+    };
+    Spoke* found = nullptr;
+    if (spokes_.size() <= kFew) {
+      for (size_t i = 0; i < spokes_.size() && !found; i++) {
+        if (isNext(spokes_[i])) found = &spokes_[i];
+      }
+    } else {
+      const std::vector<Place>& order = orders_[side == &Spoke::end];
+      auto place = std::lower_bound(order.begin(), order.end(), Place(outer, 0));
+      for (; place != order.end() && place->first == outer && !found; place++) {
+        if (isNext(spokes_[place->second])) found = &spokes_[place->second];
+      }
     }
-    for (; spoke != end; spoke++) {
-      const bool isThere = spoke->outer == outer;
-      if (isThere && spoke->triangle->mark == DOT_FAN_FREE) return spoke->triangle;
-      if (!isThere && !many_.empty()) return nullptr;  // behind the last one
-    }
-    return nullptr;
+    if (found) found->isTaken = true;
+    return found;
   }
 
  private:
-  struct Spoke {
-    const dotVertex* outer;
-    size_t order;
-    dotTriangle* triangle;
-    auto operator<=>(const Spoke&) const = default;
-  };
+  using Place = std::pair<int32_t, size_t>;
   static constexpr size_t kFew = 16;
 
-  Spoke few_[kFew];
-  std::vector<Spoke> many_;  // all, sorted, when they aren't few
-  size_t count_ = 0;
+  std::vector<Spoke>& spokes_;
+  std::vector<Place> orders_[2];  // by start and by end, when they aren't few
 };
 
-bool spanSameLine(const dotFan* a, const dotFan* b) {
-  const dotCoord *start = a->boundaryStart->coord, *end = a->boundaryEnd->coord;
-  const dotCoord *otherStart = b->boundaryStart->coord, *otherEnd = b->boundaryEnd->coord;
+// Whether the ends lie on the same two positions.
+bool spanSameLine(const Mesh& mesh, const dotFan& a, const dotFan& b) {
+  const auto at = [&](int32_t vertex) { return mesh.vertices[vertex].coord; };
+  const int32_t start = at(a.polygon.front()), end = at(a.polygon.back());
+  const int32_t otherStart = at(b.polygon.front()), otherEnd = at(b.polygon.back());
   return (start == otherStart && end == otherEnd) || (start == otherEnd && end == otherStart);
 }
 
-dmdVector positionOf(const dotVertex* vertex) { return dotCoordPosition(vertex->coord); }
-
-// Whether the smooth shading of a triangle, continued to a vertex beyond it, gives its normal.
-bool continues(const dotVertex* a, const dotVertex* b, const dotVertex* c, const dotVertex* beyond,
-               float cosine) {
-  float normal[3], colour[4], uv[2];
-  if (!dotVertexInterpolate(a, b, c, beyond->coord->pos, normal, colour, uv)) return false;
-  const float* other = beyond->normal;
-  return normal[0] * other[0] + normal[1] * other[1] + normal[2] * other[2] >= cosine;
+// Of the triangles, as the sum of their areas.
+dmdVector facingOf(const dotFan& fan) {
+  const std::vector<dmdVector>& p = fan.corners;
+  dmdVector facing = fan.closed ? cross(p.back(), p.front()) : dmdVector(0, 0, 0);
+  for (size_t i = 1; i < p.size(); i++) facing = facing + cross(p[i - 1], p[i]);
+  return facing;
 }
 
-void buildPolygon(dotFan* fan) {
-  dpgPoolFree(fan->polygon, fan->polygonRoom);
-  fan->polygonRoom = fan->polyCount;
-  fan->polygon = static_cast<dotVertex**>(dpgPoolAlloc(fan->polygonRoom, false));
-  dotVertex** next = fan->polygon;
-  for (const dotTriangle* t = fan->first; t; t = t->stripNext) {
-    *next++ = outer(t, fan->centre, START);
-  }
-  if (!fan->closed) *next = fan->boundaryEnd;
+dmdVector normalOf(const Mesh::Vertex& vertex) {
+  return {vertex.normal[0], vertex.normal[1], vertex.normal[2]};
 }
 
 // Whether all normals lie within a third of the angle from that at the centre: then none is a crease
 // to its neighbours. That is so at most vertices, and quickly found out.
-bool isSmooth(const dotFan* fan, float cosine) {
+bool isSmooth(const Mesh& mesh, const dotFan& fan, float cosine) {
   const float third = 1 - (1 - cosine) / 9;  // its cosine, for small angles
-  const float* n = fan->centre->normal;
-  return std::all_of(fan->polygon, fan->polygon + fan->polyCount, [=](const dotVertex* vertex) {
-    const float* other = vertex->normal;
+  const float* n = mesh.vertices[fan.centre].normal;
+  return std::all_of(fan.polygon.begin(), fan.polygon.end(), [&](int32_t vertex) {
+    const float* other = mesh.vertices[vertex].normal;
     return n[0] * other[0] + n[1] * other[1] + n[2] * other[2] >= third;
   });
 }
 
 // Creases through the outer vertices of a fan, as their indices: at most two. False for more.
-bool findCreases(const dotFan* fan, float cosine, int32_t creases[2], int* count) {
-  const int32_t n = fan->polyCount;
-  const int32_t begin = fan->closed ? 0 : 1, end = fan->closed ? n : n - 1;
+//
+// A vertex is on a crease when the smooth shading on neither side of it leads to the other side:
+// that of the triangle (centre, before, at), continued to `after`, or that of (centre, at, after),
+// continued to `before`. Seen along the normal of the fan.
+bool findCreases(const Mesh& mesh, const dotFan& fan, float cosine, size_t creases[2],
+                 size_t* count) {
   *count = 0;
-  if (isSmooth(fan, cosine)) return true;
-  for (int32_t i = begin; i < end; i++) {
-    const dotVertex* before = fan->polygon[i > 0 ? i - 1 : n - 1];
-    const dotVertex* at = fan->polygon[i];
-    const dotVertex* after = fan->polygon[i < n - 1 ? i + 1 : 0];
-    if (continues(fan->centre, before, at, after, cosine) ||
-        continues(fan->centre, after, at, before, cosine)) {
-      continue;
+  if (isSmooth(mesh, fan, cosine)) return true;
+  const dmdVector &facing = fan.facing, shade = normalOf(mesh.vertices[fan.centre]);
+  const auto turn = [&](const dmdVector& a, const dmdVector& b) {
+    return dot(cross(a, b), facing);
+  };
+  const auto difference = [&](size_t i) { return normalOf(mesh.vertices[fan.polygon[i]]) - shade; };
+  // Whether s a + t b, added to the normal at the centre, is about `expected`.
+  const auto leadsTo = [&](double s, const dmdVector& a, double t, const dmdVector& b,
+                           const dmdVector& expected) {
+    const dmdVector normal = shade + s * a + t * b;
+    const double along = dot(normal, shade + expected);
+    return along > 0 && along * along >= cosine * cosine * squaredLength(normal);
+  };
+
+  const size_t n = fan.polygon.size();
+  const size_t begin = fan.closed ? 0 : 1, end = fan.closed ? n : n - 1;
+  size_t before = fan.closed ? n - 1 : 0;
+  dmdVector normalBefore = difference(before), normalAt = difference(begin);
+  double turnIn = turn(fan.corners[before], fan.corners[begin]);
+  for (size_t i = begin; i < end; i++) {
+    const size_t after = i + 1 < n ? i + 1 : 0;
+    const dmdVector normalAfter = difference(after);
+    const double turnOut = turn(fan.corners[i], fan.corners[after]);
+    const double turnBoth = turn(fan.corners[before], fan.corners[after]);
+    const bool isCrease = !(turnIn != 0 && leadsTo(-turnOut / turnIn, normalBefore,
+                                                   turnBoth / turnIn, normalAt, normalAfter)) &&
+                          !(turnOut != 0 && leadsTo(-turnIn / turnOut, normalAfter,
+                                                    turnBoth / turnOut, normalAt, normalBefore));
+    if (isCrease) {
+      if (*count == 2) return false;
+      creases[(*count)++] = i;
     }
-    if (*count == 2) return false;
-    creases[(*count)++] = i;
+    before = i;
+    normalBefore = normalAt;
+    normalAt = normalAfter;
+    turnIn = turnOut;
   }
   return true;
 }
 
 // Cuts a closed fan at two outer vertices. The part between them stays, the rest becomes a fan of
-// its own behind it.
-void split(dotFan* fan, int32_t from, int32_t to) {
-  dotFan* rest = dpgPoolNew<dotFan>();
-  rest->next = fan->next;
-  fan->next = rest;
+// its own. Triangle i lies between the outer vertices i and i + 1.
+void split(dotFan* fan, size_t from, size_t to, dotFan* rest) {
   rest->centre = fan->centre;
-  dotVertex** polygon = fan->polygon;
-  fan->boundaryStart = rest->boundaryEnd = polygon[from];
-  fan->boundaryEnd = rest->boundaryStart = polygon[to];
-
-  // Triangle i lies between the outer vertices i and i + 1.
-  fan->last->stripNext = fan->first;
-  dotTriangle* before = fan->last;
-  for (int32_t i = 0; i < from; i++) before = before->stripNext;
-  dotTriangle* last = before;
-  for (int32_t i = from; i < to; i++) last = last->stripNext;
-  fan->first = before->stripNext;
-  fan->last = last;
-  rest->first = last->stripNext;
-  rest->last = before;
-  fan->last->stripNext = rest->last->stripNext = nullptr;
-
-  rest->count = fan->count - (to - from);
-  fan->count = to - from;
-  fan->polyCount = fan->count + 1;
-  fan->closed = false;
-  std::move(polygon + from, polygon + to + 1, polygon);
+  rest->group = fan->group;
+  rest->closed = fan->closed = false;
+  const auto cut = [=](auto* all, auto* others, size_t shared) {
+    others->assign(all->begin() + to, all->end());
+    others->insert(others->end(), all->begin(), all->begin() + from + shared);
+    all->erase(all->begin() + to + shared, all->end());
+    all->erase(all->begin(), all->begin() + from);
+  };
+  cut(&fan->triangles, &rest->triangles, 0);
+  cut(&fan->polygon, &rest->polygon, 1);
+  cut(&fan->corners, &rest->corners, 1);
+  fan->facing = facingOf(*fan);
+  rest->facing = facingOf(*rest);
 }
 
 // Of the plane through the outer vertices, on the side that the triangles face. Zero for a line.
-dmdVector polygonNormal(const dotFan* fan) {
-  dmdVector facing = {0, 0, 0};
-  for (const dotTriangle* t = fan->first; t; t = t->stripNext) {
-    const dmdVector a = positionOf(t->corners[0]);
-    facing = facing + cross(positionOf(t->corners[1]) - a, positionOf(t->corners[2]) - a);
-  }
-  if (!(fan->centre->format & DOT_VERTEX_NORMAL)) return facing;
+dmdVector polygonNormal(const Mesh& mesh, const dotFan& fan) {
+  const Mesh::Vertex& centre = mesh.vertices[fan.centre];
+  if (!(centre.format & DOT_VERTEX_NORMAL)) return fan.facing;
 
-  const float* n = fan->centre->normal;
-  const dmdVector shade = {n[0], n[1], n[2]};
-  const auto at = [fan](int32_t i) { return positionOf(fan->polygon[i % fan->polyCount]); };
+  const dmdVector shade = normalOf(centre);
+  const std::vector<dmdVector>& p = fan.corners;
   dmdVector sum = {0, 0, 0};
-  dmdVector edge = at(1) - at(0);
-  for (int32_t i = 1; i <= fan->polyCount; i++) {
-    const dmdVector next = at(i + 1) - at(i);
+  dmdVector edge = p.front() - p.back();
+  for (size_t i = 0; i < p.size(); i++) {
+    const dmdVector next = p[i + 1 < p.size() ? i + 1 : 0] - p[i];
     const dmdVector corner = cross(edge, next);
     sum = dot(corner, shade) >= 0 ? sum + corner : sum - corner;
     edge = next;
   }
-  return dot(sum, facing) >= 0 ? sum : -1 * sum;
+  return dot(sum, fan.facing) >= 0 ? sum : -1 * sum;
 }
 
 double costOf(double error, double tolerance) {
@@ -195,129 +175,160 @@ double costOf(double error, double tolerance) {
 }
 
 // Of leaving the plane through the outer vertices.
-double costToPlane(const dotFan* fan, const dotDecimateParameters& parameters) {
+double costToPlane(const dotFan& fan, const dotDecimateParameters& parameters) {
   dmdVector sum = {0, 0, 0};
-  for (int32_t i = 0; i < fan->polyCount; i++) sum = sum + positionOf(fan->polygon[i]);
-  const dmdVector centre = (1.0 / fan->polyCount) * sum;
-  const double height = dot(positionOf(fan->centre) - centre, fan->normal);
+  for (const dmdVector& corner : fan.corners) sum = sum + corner;
+  const double height = -dot(sum, fan.normal) / static_cast<double>(fan.corners.size());
   return costOf(std::fabs(height), height > 0 ? parameters.above : parameters.below);
 }
 
 // Of leaving the line between the ends of an open fan.
-double costToLine(const dotFan* fan, float tolerance) {
-  const dmdVector p = positionOf(fan->centre);
-  const dmdVector a = positionOf(fan->boundaryStart), b = positionOf(fan->boundaryEnd);
-  const double toA = length(p - a), toB = length(p - b);
-  const dmdVector foot = a + toA / (toA + toB) * (b - a);
-  return costOf(length(p - foot), tolerance);
+double costToLine(const dotFan& fan, float tolerance) {
+  const dmdVector &a = fan.corners.front(), &b = fan.corners.back();
+  const double toA = length(a), toB = length(b);
+  return costOf(length(a + toA / (toA + toB) * (b - a)), tolerance);
 }
 
-}  // namespace
-
-int dotFanEvaluate(dotFan* fan, uint32_t flags, const dotDecimateParameters& parameters) {
-  fan->polyCount = fan->closed ? fan->count : fan->count + 1;
-  const bool isTriangle = !fan->closed && fan->count == 1;
-  if (fan->polyCount < 3 && !isTriangle) return 0;
-
+// Sets normal and cost. False when the position must stay.
+bool measure(const Mesh& mesh, uint32_t flags, const dotDecimateParameters& parameters,
+             dotFan* fan) {
   double cost = 0;
-  if (!isTriangle) {
-    buildPolygon(fan);
-    if ((fan->centre->format & DOT_VERTEX_NORMAL) && parameters.cosine > 0) {
-      int32_t creases[2];
-      int count;
-      if (!findCreases(fan, parameters.cosine, creases, &count)) return 0;
-      if (fan->closed ? count == 1 : count > 0) return 0;
-      if (count == 2) split(fan, creases[0], creases[1]);
-    }
-    if (fan->polyCount > 2) {
-      const dmdVector normal = polygonNormal(fan);
-      const double size = length(normal);
-      if (!(size > 0)) return 0;
-      (1 / size * normal).store(fan->normal);
-      cost = costToPlane(fan, parameters);
-    }
+  if (fan->polygon.size() > 2) {
+    const dmdVector normal = polygonNormal(mesh, *fan);
+    const double size = length(normal);
+    if (!(size > 0)) return false;
+    fan->normal = 1 / size * normal;
+    cost = costToPlane(*fan, parameters);
   }
-  if (!fan->closed) cost = std::max(cost, costToLine(fan, parameters.above));
+  if (!fan->closed) cost = std::max(cost, costToLine(*fan, parameters.above));
   fan->cost = static_cast<float>(cost);
   return (flags & DOT_DECIMATE_ANY_COST) || fan->cost <= 1;
 }
 
-int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags,
-                        const dotDecimateParameters& parameters, dotFan** fans) {
-  dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);  // they use stripNext, too
-  dotFan* previous = *fans;
-  dotFan* fan = dpgPoolNew<dotFan>();
-  fan->next = previous;
-  *fans = fan;
-  fan->centre = triangle->corners[dotTriangleCornerAt(triangle, coord)];
-  fan->first = fan->last = triangle;
-  fan->boundaryStart = outer(triangle, fan->centre, START);
-  fan->boundaryEnd = outer(triangle, fan->centre, END);
-  const auto take = [fan](dotTriangle* t) {
-    t->mark = DOT_FAN_TAKEN;
-    t->stripNext = nullptr;
-    fan->count++;
+void placeCorners(const Mesh& mesh, dotFan* fan) {
+  const auto positionOf = [&](int32_t vertex) {
+    const float* pos = mesh.vertices[vertex].pos;
+    return dmdVector(pos[0], pos[1], pos[2]);
   };
-  take(triangle);
-
-  const Spokes byStart(fan->centre, triangle->group, START);
-  while (fan->boundaryEnd != fan->boundaryStart) {
-    dotTriangle* next = byStart.find(fan->boundaryEnd);
-    if (!next) break;
-    take(next);
-    fan->last = fan->last->stripNext = next;
-    fan->boundaryEnd = outer(next, fan->centre, END);
+  const dmdVector centre = positionOf(fan->centre);
+  fan->corners.resize(fan->polygon.size());
+  for (size_t i = 0; i < fan->corners.size(); i++) {
+    fan->corners[i] = positionOf(fan->polygon[i]) - centre;
   }
-  fan->closed = fan->boundaryEnd == fan->boundaryStart;
-  if (!fan->closed) {
-    const Spokes byEnd(fan->centre, triangle->group, END);
-    while (dotTriangle* next = byEnd.find(fan->boundaryStart)) {
-      take(next);
-      next->stripNext = fan->first;
-      fan->first = next;
-      fan->boundaryStart = outer(next, fan->centre, START);
-    }
-    // All round, but for a seam.
-    if (fan->boundaryEnd->coord == fan->boundaryStart->coord) return 0;
-  }
-  if (previous && !spanSameLine(fan, previous)) return 0;
-  if (!dotFanEvaluate(fan, flags, parameters)) return 0;
-  return fan->next == previous || dotFanEvaluate(fan->next, flags, parameters);
+  fan->facing = facingOf(*fan);
 }
 
-namespace {
-
-[[maybe_unused]] bool areFree(float distance, const dotCoord* coord) {
-  for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
-    if (triangle->mark != DOT_FAN_FREE) return false;
+// Follows the spokes both ways from the first one. False for a fan that goes all round, but for a
+// seam.
+bool build(const Mesh& mesh, Spokes* spokes, Spoke* first, dotFan* fan) {
+  first->isTaken = true;
+  fan->centre = first->centre;
+  fan->group = first->group;
+  fan->triangles.assign(1, first->triangle);
+  fan->polygon.assign(1, first->start);
+  int32_t end = first->end;
+  while (end != first->start) {
+    const Spoke* next = spokes->take(*first, &Spoke::start, end);
+    if (!next) break;
+    fan->triangles.push_back(next->triangle);
+    fan->polygon.push_back(end);
+    end = next->end;
   }
-  return true;
+  fan->closed = end == first->start;
+  if (fan->closed) return true;
+  fan->polygon.push_back(end);
+
+  const size_t forward = fan->triangles.size();
+  int32_t start = first->start;
+  while (const Spoke* before = spokes->take(*first, &Spoke::end, start)) {
+    fan->triangles.push_back(before->triangle);
+    start = before->start;
+    fan->polygon.push_back(start);
+  }
+  // What was found last comes first.
+  const auto turn = [](std::vector<int32_t>* all, size_t behind) {
+    std::rotate(all->begin(), all->begin() + behind, all->end());
+    std::reverse(all->begin(), all->end() - behind);
+  };
+  if (fan->triangles.size() > forward) {
+    turn(&fan->triangles, forward);
+    turn(&fan->polygon, forward + 1);
+  }
+  return mesh.vertices[start].coord != mesh.vertices[end].coord;
 }
 
 }  // namespace
 
 // A triangle on a vertex with a colour keeps its position.
-dotFan* dotCoordDecimateCost(float distance, dotCoord* coord, uint32_t flags,
-                             const dotDecimateParameters& parameters, float* cost) {
-  assert(areFree(distance, coord));
-  dotFan* fans = nullptr;
-  for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
-    if (triangle->mark != DOT_FAN_FREE) continue;
-    const dotVertex* corner = triangle->corners[dotTriangleCornerAt(triangle, coord)];
-    if ((corner->format & DOT_VERTEX_COLOUR) ||
-        !dotTriangleBuildFan(triangle, coord, flags, parameters, &fans)) {
-      dotFanListReset(&fans);
-      return nullptr;
-    }
-  }
+bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flags,
+                          const dotDecimateParameters& parameters, float limit, dotFanList* fans,
+                          float* cost) {
+  fans->clear();
+  fans->spokes.resize(mesh.coords[coord].corners);
+  if (fans->spokes.empty()) return false;
+  Spoke* next = fans->spokes.data();
+  bool isColoured = false;
+  mesh.forEachCorner(coord, [&](int32_t corner) {
+    const auto& triangle = mesh.triangles[Mesh::triangleOf(corner)];
+    const int32_t centre = triangle.vertices[Mesh::placeOf(corner)];
+    isColoured |= (mesh.vertices[centre].format & DOT_VERTEX_COLOUR) != 0;
+    *next++ = {Mesh::triangleOf(corner), triangle.group,        centre,
+               mesh.after(corner, 1),    mesh.after(corner, 2), false};
+  });
+  if (isColoured) return false;
+
   *cost = 0;
-  for (const dotFan* fan = fans; fan; fan = fan->next) *cost = std::max(*cost, fan->cost);
-  return fans;
+  Spokes spokes(&fans->spokes);
+  for (Spoke& spoke : fans->spokes) {
+    if (spoke.isTaken) continue;
+    dotFan* fan = fans->add();
+    if (!build(mesh, &spokes, &spoke, fan)) return false;
+    const size_t count = static_cast<size_t>(fans->end() - fans->begin());
+    if (count > 1) {
+      const dotFan& previous = fans->begin()[count - 2];
+      if (fan->closed || previous.closed || !spanSameLine(mesh, *fan, previous)) return false;
+    }
+    placeCorners(mesh, fan);
+    const bool isTriangle = !fan->closed && fan->triangles.size() == 1;
+    if (isTriangle) {
+      if (!measure(mesh, flags, parameters, fan)) return false;
+      *cost = std::max(*cost, fan->cost);
+      continue;
+    }
+    if (fan->polygon.size() < 3) return false;
+    // Where no crease was before, one seldom comes, and whoever is too dear needn't look for it.
+    bool isMeasured = fan->closed && mesh.coords[coord].isSmooth;
+    if (isMeasured) {
+      if (!measure(mesh, flags, parameters, fan)) return false;
+      if (fan->cost > limit) {
+        *cost = fan->cost;
+        return true;
+      }
+    }
+    const bool hasNormals = mesh.vertices[fan->centre].format & DOT_VERTEX_NORMAL;
+    if (hasNormals && parameters.cosine > 0) {
+      size_t creases[2], creaseCount;
+      if (!findCreases(mesh, *fan, parameters.cosine, creases, &creaseCount)) return false;
+      if (fan->closed ? creaseCount == 1 : creaseCount > 0) return false;
+      if (creaseCount == 2) {
+        fan = fans->add();
+        dotFan* rest = fan - 1;
+        std::swap(*fan, *rest);
+        split(fan, creases[0], creases[1], rest);
+        isMeasured = false;
+        if (!measure(mesh, flags, parameters, rest)) return false;
+        *cost = std::max(*cost, rest->cost);
+      }
+    }
+    if (!isMeasured && !measure(mesh, flags, parameters, fan)) return false;
+    *cost = std::max(*cost, fan->cost);
+  }
+  return true;
 }
 
 double dotTriangleArea(const dotTriangle* triangle) {
-  const dmdVector a = positionOf(triangle->corners[0]);
-  const dmdVector normal =
-      cross(positionOf(triangle->corners[1]) - a, positionOf(triangle->corners[2]) - a);
+  const dmdVector a = dotCoordPosition(triangle->corners[0]->coord);
+  const dmdVector normal = cross(dotCoordPosition(triangle->corners[1]->coord) - a,
+                                 dotCoordPosition(triangle->corners[2]->coord) - a);
   return length(normal) / 2;
 }

@@ -7,51 +7,79 @@
 // neighbour on it to the other. Every fan is replaced by triangles over its outer vertices.
 #pragma once
 
+#include <array>
+#include <cstddef>
 #include <cstdint>
+#include <vector>
 
-struct dotCoord;
+#include "geometry/dmd/vector.h"
+#include "mesh/dot/polygon_ears.h"
+#include "mesh/dot/stages/level_mesh.h"
+
 struct dotDecimateParameters;
-struct dotOctree;
 struct dotTriangle;
-struct dotVertex;
 
-enum dotFanMark : uint32_t { DOT_FAN_FREE = 0, DOT_FAN_TAKEN = 1 };  // of triangles
-
+// Vertices and triangles are numbers in the mesh.
 struct dotFan {
-  dotFan* next;        // of the same position
-  dotVertex* centre;   // that all triangles share
-  dotTriangle* first;  // chained by stripNext, counter-clockwise
-  dotTriangle* last;
-  dotVertex* boundaryStart;  // outer vertices where it begins and ends
-  dotVertex* boundaryEnd;
-  dotVertex** polygon;   // owned: the outer vertices in order; null until evaluated
-  double normal[3];      // of the plane through the polygon
-  float cost;            // of the removal, in tolerances; above 1 it isn't allowed
-  int32_t count;         // triangles
-  int32_t polyCount;     // outer vertices
-  uint32_t polygonRoom;  // in `polygon`
+  int32_t centre;  // that all triangles share
+  int32_t group;
   bool closed;
+  float cost;                      // of the removal, in tolerances; above 1 it isn't allowed
+  std::vector<int32_t> triangles;  // counter-clockwise
+  std::vector<int32_t> polygon;    // the outer vertices in order, one more than triangles when open
+  std::vector<dmdVector> corners;  // of the polygon, from the centre
+  dmdVector facing;                // of the triangles: the sum of their areas
+  dmdVector normal;                // of the plane through the polygon
 };
 
-// The fans of a position with the greatest of their costs; null when it can't be removed. `flags`
-// are DOT_DECIMATE_... Afterwards either delete the fans or reset them.
-dotFan* dotCoordDecimateCost(float distance, dotCoord* coord, uint32_t flags,
-                             const dotDecimateParameters& parameters, float* cost);
+// The fans of one position after the other, in the same memory.
+class dotFanList {
+ public:
+  dotFan* begin() { return fans_.data(); }
+  dotFan* end() { return fans_.data() + count_; }
+  const dotFan* begin() const { return fans_.data(); }
+  const dotFan* end() const { return fans_.data() + count_; }
 
-// Makes the new triangles beside the old ones. -1, with the mesh as it was, when a hole can't be
-// filled: without a fold, within the tolerance, and without a third triangle on any edge.
-int dotFanListTriangulate(dotOctree* octree, const dotFan* fans, uint32_t flags,
-                          const dotDecimateParameters& parameters);
+  void clear() { count_ = 0; }
+  dotFan* add() {  // its vectors may hold anything; the other fans may move
+    if (count_ == fans_.size()) fans_.emplace_back();
+    return &fans_[count_++];
+  }
 
-void dotFanListDelete(dotFan** fans);  // with the triangles
-void dotFanListReset(dotFan** fans);   // the triangles stay and are free again
+  // The triangles at the position, and which are in a fan.
+  struct Spoke {
+    int32_t triangle, group;
+    int32_t centre, start, end;  // vertices, counter-clockwise
+    bool isTaken;
+  };
+  std::vector<Spoke> spokes;
 
-// Puts the fan of a triangle at the head of the list. 0 when the position must stay.
-int dotTriangleBuildFan(dotTriangle* triangle, dotCoord* coord, uint32_t flags,
-                        const dotDecimateParameters& parameters, dotFan** fans);
+  // For filling the holes: a polygon from the centre in its plane, with the heights over it; what
+  // was cut from it; and the new triangles, whose corners are also known by their places in the
+  // polygon.
+  struct Made {
+    int32_t triangle;
+    std::array<int32_t, 3> places;
+  };
+  std::vector<dmdVector> flat;
+  std::vector<dotPolygonCorner> loop;
+  std::vector<std::array<int32_t, 3>> cut;
+  std::vector<Made> made;
 
-// Sets polygon, normal and cost. A closed fan with a crease through the position is split; its
-// other half then follows it in the list, not evaluated. 0 when the position must stay.
-int dotFanEvaluate(dotFan* fan, uint32_t flags, const dotDecimateParameters& parameters);
+ private:
+  std::vector<dotFan> fans_;
+  size_t count_ = 0;
+};
+
+// Finds the fans of a position and the greatest of their costs. False when it can't be removed.
+// `flags` are DOT_DECIMATE_... At a cost above `limit` the fans may be unfinished.
+bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flags,
+                          const dotDecimateParameters& parameters, float limit, dotFanList* fans,
+                          float* cost);
+
+// Replaces the triangles of the fans. False, with the mesh as it was, when a hole can't be filled:
+// without a fold, within the tolerance, and without a third triangle on any edge.
+bool dotFanListTriangulate(dotLevelMesh* mesh, dotFanList* fans, uint32_t flags,
+                           const dotDecimateParameters& parameters);
 
 double dotTriangleArea(const dotTriangle* triangle);

@@ -20,8 +20,8 @@
 // alone. `derived`: isn't stored, the function nd<Attribute> answers it. `lazy`: an object that may
 // be converted when it is first asked for (neutral/runtime/lazy_attributes.h). Marks of types:
 // `interface` has no data class, `uncounted` isn't counted, `getters` is a union whose interface
-// can't be written, `fresh N` the label of a new union. A data class that is `named` answers
-// castToByName.
+// can't be written, `fresh N` the label of a new union, which has that variant if it is an object. A
+// data class that is `named` answers castToByName.
 //
 // Types that can be edited have an overlay and a copy (neutral/runtime/overlay.h). Marks of types:
 // `editable` holds overlays of its parts in the copy, `leaf` plain values; over nothing, `empty` builds

@@ -98,6 +98,7 @@ class Writer : CodeWriter {
   void operationsHeader(const Type& type);
 
   void structSource(const Type& type);
+  const Attribute* freshVariant(const Type& type) const;
   void unionSource(const Type& type);
   void collectionSource(const Type& type);
   void lazySource(const Type& type);
@@ -422,6 +423,14 @@ void Writer::access(const std::string& setter, const Attribute& attribute,
       variable(attribute));
 }
 
+// The object that a new union has, unlike a blank one, or null.
+const Attribute* Writer::freshVariant(const Type& type) const {
+  for (const Attribute& variant : type.attributes) {
+    if (type.fresh == std::to_string(variant.label) && schema_.find(variant.type)) return &variant;
+  }
+  return nullptr;
+}
+
 void Writer::unionSource(const Type& type) {
   const std::string name = type.className();
   const bool getters = type.is("getters");
@@ -439,8 +448,13 @@ void Writer::unionSource(const Type& type) {
   put("  };\n  static constexpr xrttiunion type(\"$::$\", &discr, members);\n  return type;\n}\n",
       type.module, type.name);
 
-  put("$$_i::$_i() = default;\n$_i::~$_i() = default;\n", objectFunctions(name, name), name, name,
-      name, name);
+  std::string body = " = default;";
+  if (const Attribute* variant = freshVariant(type)) {
+    body =
+        fill(" : $_(xnew<$_i>()) {}", variable(*variant), schema_.find(variant->type)->className());
+  }
+  put("$$_i::$_i()$\n$_i::~$_i() = default;\n", objectFunctions(name, name), name, name, body, name,
+      name);
   put("xint $_i::getdiscr() { return discr_; }\n", name);
   put("void $_i::setdiscr(xint value) { discr_ = value; }\n", name);
   for (const Attribute& variant : type.attributes) {
@@ -469,6 +483,11 @@ void Writer::table() {
   put("\n// ---- All of them\n\nnamespace {\nconstexpr ndType kTypes[] = {\n");
   for (const auto& type : file_.types) {
     const std::string name = type->className();
+    if (const Attribute* variant = freshVariant(*type)) {
+      put("    {$::rtti,\n     []() -> xobject* {\n       auto* blank = new $_i;\n", name, name);
+      put("       blank->store$(nullptr);\n       return blank;\n     }},\n", variant->name);
+      continue;
+    }
     put("    {$::rtti, $},\n", name,
         !hasData(*type) ? "nullptr" : "xmake<" + name + (type->isCollection() ? ">" : "_i>"));
   }

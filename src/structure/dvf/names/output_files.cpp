@@ -8,7 +8,8 @@
 // shapes: the model and then the files, texts that end with a zero byte. Here it does what the
 // structure file does for other results. It is called ".frame.frame.asm.shapes" after the result and
 // its model, since several models may leave shapes of one name, or ".frame.ed.shapes". Scenes and
-// listings have lists of their own for their kinds of shapes: ".frame.vdi.shapes".
+// listings have lists of their own for their kinds of shapes: ".frame.vdi.shapes" and, as all
+// listings of a folder have one name, "._ps.shapes".
 #include "structure/dvf/names/output_files.h"
 
 #include <fcntl.h>
@@ -317,6 +318,16 @@ bool isForViewer(const std::string& shape) {
 
 bool isListing(const std::string& name) { return ("/" + name).ends_with("/_ps"); }
 
+// Of a structure file that can't be read again.
+bool hasList(const std::string& structure) {
+  return hasEnding(structure, {".ed", ".vdi"}) || isListing(structure);
+}
+
+std::string structureOf(const std::string& list) {
+  const size_t name = folderOf(list).size() + 1;
+  return list.substr(0, name - 1) + list.substr(name, list.size() - name - strlen(kShapeList));
+}
+
 bool readStructure(const std::string& path, dvfStructureContents* contents) {
   if (!isRegular(path)) return false;
   const bool known = isShapeList(path) ? readShapeList(path, contents)
@@ -392,6 +403,11 @@ std::string contentsPath(const dvfFile* file, const std::string& shape) {
     std::replace(name.begin(), name.end(), '/', '%');
   }
   std::string ending = isOfViewer ? ".ed" : hasEnding(shape, kSceneEndings) ? ".vdi" : "._ps";
+  if (hasStructure && ending == "._ps") {
+    name = dpgEmptyIfNull(file->outputSubDirectory);
+    std::replace(name.begin(), name.end(), '/', '%');
+    if (name.empty()) ending = "_ps";
+  }
   if (!hasStructure) {
     // A file that only has the settings of another one knows no model.
     const dpgOwned<char> model(file->rootSource ? dvfSourceDisplayName(file->rootSource)
@@ -544,19 +560,29 @@ class Folder {
     const std::string path = path_ + file.name;
     if (!exists(path)) return;
     steps_.push_back({"-", file.name});
-    // Their lists of shapes tell more.
-    if (hasEnding(file.name, {".ed", ".vdi"}) || isListing(file.name)) return;
+    if (hasList(file.name)) {  // which tells more
+      const std::string name = "/." + file.name.substr(folderOf(file.name).size()) + kShapeList;
+      const auto list = std::find_if(files_.begin(), files_.end(), [&](const OutputFile& f) {
+        return ("/" + f.name).ends_with(name);
+      });
+      if (list != files_.end() && !exists(path_ + list->name)) warn(path, "unknown");
+      return;
+    }
     dvfStructureContents earlier;
     const bool known = readStructure(path, &earlier);
     const Names shapes = known ? shapesOf(path, earlier) : Names();
     own->insert(shapes.begin(), shapes.end());
     if ((!known || !isSameModel(earlier.root, file.root)) && dvfWriters.structureContents) {
-      dpgWarning(1, "%s replaces the result of another model: %s\n", path.c_str(),
-                 known ? earlier.root.c_str() : "unknown");
+      const bool isList = file.kind == DVF_OUTPUT_FILE_SHAPE_LIST;
+      warn(isList ? structureOf(path) : path, known ? earlier.root : "unknown");
     }
     for (const std::string& shape : shapes) {
       if (isRegular(shape)) steps_.push_back({"-", shape.substr(path_.size())});
     }
+  }
+
+  static void warn(const std::string& path, const std::string& model) {
+    dpgWarning(1, "%s replaces the result of another model: %s\n", path.c_str(), model.c_str());
   }
 
   bool place(const OutputFile& file, const Names& own) {
@@ -657,6 +683,10 @@ std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& pa
   if (!path.starts_with(directory + "/")) directory = path.substr(0, path.rfind('/'));
   const std::string name = path.substr(directory.size() + 1);
   Folder& folder = file->outputs->folder(diskFolder((directory + "/").c_str()));
+  if (isListing(path) && !folder.find(path).empty()) {
+    dpgWarning(1, "%s: only the last listing stays, \"outPathAddOutName\" gives each a folder\n",
+               path.c_str());
+  }
   return folder.add(kind, name, path, root);
 }
 
@@ -682,12 +712,17 @@ bool writeShapeLists(dvfFile* file) {
 std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path) {
   if (!file->outputs) return path;
   const std::string root = rootName(file);
-  if (kind == DVF_OUTPUT_FILE_SHAPE || kind == DVF_OUTPUT_FILE_COMPANION) {
-    const std::string contents = contentsPath(dvfNamingFile(file), path);
+  const bool isStructure = kind == DVF_OUTPUT_FILE_STRUCTURE && hasList(path);
+  if (isStructure || kind == DVF_OUTPUT_FILE_SHAPE || kind == DVF_OUTPUT_FILE_COMPANION) {
+    const std::string shape = !isStructure             ? path
+                              : path.ends_with(".ed")  ? ".ol"
+                              : path.ends_with(".vdi") ? kSceneEndings.begin()[0]
+                                                       : kListingEndings.begin()[0];
+    const std::string contents = contentsPath(dvfNamingFile(file), shape);
     if (isShapeList(contents)) {
       dvfStructureContents& list = file->outputs->shapeLists[contents];
       list.root = rootName(dvfNamingFile(file));
-      list.shapes.push_back(path.substr(folderOf(contents).size()));
+      if (!isStructure) list.shapes.push_back(path.substr(folderOf(contents).size()));
     }
   }
   return startOutput(file, kind, path, root);

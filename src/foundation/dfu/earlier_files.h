@@ -1,0 +1,21 @@
+// Files that make room for unpacked ones of the same names, and come back when those aren't needed any
+// more. They wait in a hidden folder beside them; when the process is killed, the next one that
+// unpacks into their folder finds and returns them.
+#pragma once
+
+#include <string>
+
+struct dfuEarlierFiles {
+  std::string folder;  // where they belong, with a '/' at its end
+  std::string keptIn;  // the same; "" while there are none
+  int lock = -1;       // says that somebody will bring them back
+};
+
+// False when the file `name`, if there is one, can't make room.
+bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name);
+
+// Replaces the unpacked ones.
+void dfuEarlierFilesRestore(dfuEarlierFiles* files);
+
+// Those that others have left in the folder.
+void dfuEarlierFilesRecover(const std::string& folder);

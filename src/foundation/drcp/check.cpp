@@ -1,0 +1,109 @@
+// Tells people what a recipe asks for in vain.
+#include "foundation/drcp/check.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <map>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/system.h"
+#include "foundation/drcp/recipe_private.h"
+#include "foundation/drcp/settings_table.h"
+#include "foundation/dreg/registry.h"
+
+namespace {
+
+// What was told of in this job, and whether something had to be taken out.
+std::map<std::string, bool> toldFiles;
+
+// What is read of a text that should be a number: "0" when it begins with none. A unit may follow.
+struct Number {
+  std::string text = "0";
+  bool isWhole = false;
+};
+
+Number numberIn(const char* value) {
+  while (dpgIsSpace(*value) || *value == '+') value++;
+  const char* digit = value + (*value == '-');
+  Number number;
+  if (!strchr("0123456789.", *digit)) return number;
+  double read;
+  const auto result = std::from_chars(value, value + strlen(value), read);
+  if (result.ptr == value) return number;
+  const std::string_view unit = result.ptr;
+  number.text.assign(value, result.ptr);
+  number.isWhole = std::all_of(unit.begin(), unit.end(), [](char c) {
+    return dpgIsSpace(c) || c == '%' || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+  });
+  return number;
+}
+
+// `values` are "0 to 3" or "mm, cm, m".
+bool isAmong(const char* value, const std::string& values) {
+  const Number number = numberIn(value);
+  int first, last;
+  if (sscanf(values.c_str(), "%d to %d", &first, &last) == 2) {
+    return number.isWhole && atoi(number.text.c_str()) >= first &&
+           atoi(number.text.c_str()) <= last;
+  }
+  const std::string choice = number.isWhole ? number.text : value;
+  return (" " + values + ",").find(" " + choice + ",") != std::string::npos;
+}
+
+// False when something had to be taken out.
+bool check(dregNode* node, dregNode* below, const std::string& place, const std::string& file) {
+  bool isWhole = true;
+  dregValue* next = nullptr;
+  for (dregValue* value = node->firstValue; value; value = next) {
+    next = value->next;
+    const char* other = drcpNodeText(below, value->name, nullptr);
+    if (drcpSettingCheck(place + value->name, value->string, other, file)) continue;
+    dregValueDelete(value);
+    isWhole = false;
+  }
+  for (dregNode* child = node->firstChild; child; child = child->next) {
+    isWhole &= check(child, drcpNodeFind(below, child->name), place + child->name + "/", file);
+  }
+  return isWhole;
+}
+
+}  // namespace
+
+void drcpSettingsCheck(dregNode* contents, dregNode* below, const std::string& file) {
+  // A job may open its recipe thousands of times.
+  const auto told = toldFiles.find(file);
+  if (told != toldFiles.end() && !told->second) return;
+  const bool isWhole = check(contents, below, "", file);
+  toldFiles[file] = !isWhole;
+}
+
+void drcpWarnAgain() { toldFiles.clear(); }
+
+bool drcpSettingCheck(const std::string& path, const char* value, const char* below,
+                      const std::string& place) {
+  const bool tells = !toldFiles.contains(place);
+  const auto tell = [&](const std::string& problem) {
+    if (tells) dpgWarning(1, "%s in [%s]\n", problem.c_str(), place.c_str());
+  };
+  const drcpSetting* setting = drcpSettingFind(path.c_str());
+  if (!setting) {
+    tell("There is no setting \"" + path + "\": it is ignored");
+    return true;
+  }
+  if (!value || !*value || strcmp(value, setting->byDefault) == 0) return true;
+  const std::string shown = "\"" + path + "=" + value + "\"";
+  if (setting->isUnused) {
+    tell("No job does what " + shown + " asks for");
+  } else if (setting->kind == DRCP_CHOICE && !isAmong(value, setting->values)) {
+    tell(shown + " is none of " + setting->values + ": " + (below ? below : setting->byDefault) +
+         " is taken");
+    return false;
+  } else if (setting->kind == DRCP_SWITCH || setting->kind == DRCP_NUMBER) {
+    const Number number = numberIn(value);
+    if (!number.isWhole) tell(shown + " is no number: " + number.text + " is taken");
+  }
+  return true;
+}

@@ -1,0 +1,165 @@
+// Where vertices went from the edges of the face, the triangles that took their places may reach
+// across a bend of the surface. Another diagonal helps, or a vertex in the middle of a side.
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dgl/tessellation/facet_mesh.h"
+#include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dmd/vector.h"
+
+// How far the surface lies from the triangle's plane at a place of the triangle. Infinite where the
+// surface has no point.
+double dglFacetMesh::heightAt(const std::array<int32_t, 3>& corners, const double shares[3]) {
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  dmdVector points[3];
+  double uv[2] = {0, 0}, point[3];
+  for (int i = 0; i < 3; i++) {
+    const double* at = position(corners[i]);
+    if (!at) return kInfinity;
+    points[i] = at;
+    double corner[2];
+    dglTrimParameters(context_, vertices_[corners[i]].place, corner);
+    for (int k = 0; k < 2; k++) uv[k] += shares[i] * corner[k];
+  }
+  if (dglSurfaceGetPoint(context_->surface, uv, point)) return kInfinity;
+  const dmdVector normal = cross(points[1] - points[0], points[2] - points[0]);
+  const double size = length(normal);
+  return size > 0 ? std::fabs(dot(dmdVector(point) - points[0], normal)) / size : 0;
+}
+
+// Turns the side that a triangle shares with its neighbour, if both are close to the surface then.
+bool dglFacetMesh::turnSide(int32_t number, int side, const double up[3]) {
+  const auto& corners = triangles_[number].corners;
+  const int32_t p = corners[side], q = corners[(side + 1) % 3], apex = corners[(side + 2) % 3];
+  const int32_t neighbour = findTriangle(q, p);
+  if (neighbour < 0) return false;
+  const auto& others = triangles_[neighbour].corners;
+  const int32_t opposite = others[0] + others[1] + others[2] - p - q;
+  const dglPlace &from = vertices_[opposite].place, &to = vertices_[apex].place;
+  if (dglTurn(vertices_[p].place, from, to) <= 0 || dglTurn(from, vertices_[q].place, to) <= 0) {
+    return false;
+  }
+  const Triangles turned = {{p, opposite, apex}, {opposite, q, apex}};
+  if (!followsSurface(turned, up, dglLimits.maxChordHeight)) return false;
+  replace({number, neighbour}, turned);
+  return true;
+}
+
+// Puts a vertex into the middle of a side, or of the triangle for -1.
+bool dglFacetMesh::insertVertex(int32_t number, int side) {
+  const std::array<int32_t, 3> corners = triangles_[number].corners;
+  std::vector<int32_t> old = {number};
+  Polygon outline(corners.begin(), corners.end());
+  dglPlace place = {};
+  if (side < 0) {
+    for (int k = 0; k < 2; k++) {
+      dglWide sum = 0;
+      for (const int32_t corner : corners) sum += vertices_[corner].place[k];
+      place[k] = dglDivideRounded(sum, 3);
+    }
+  } else {
+    const int32_t p = corners[side], q = corners[(side + 1) % 3];
+    old.push_back(findTriangle(q, p));
+    const auto& others = triangles_[old.back()].corners;
+    outline = {p, others[0] + others[1] + others[2] - p - q, q, corners[(side + 2) % 3]};
+    const dglPlace &from = vertices_[p].place, &to = vertices_[q].place;
+    place = {{from[0] + (to[0] - from[0]) / 2, from[1] + (to[1] - from[1]) / 2}};
+  }
+  if (byPlace_.count(place)) return false;
+  for (size_t i = 0; i < outline.size(); i++) {
+    const int32_t next = outline[(i + 1) % outline.size()];
+    if (dglTurn(place, vertices_[outline[i]].place, vertices_[next].place) <= 0) return false;
+  }
+  // Next to another vertex it would be taken for that one.
+  constexpr double kApart = 0.05;  // of the chord height
+  double uv[2], point[3];
+  dglTrimParameters(context_, place, uv);
+  if (dglSurfaceGetPoint(context_->surface, uv, point)) return false;
+  for (const int32_t corner : outline) {
+    const double* other = position(corner);
+    if (!other || length(dmdVector(other) - point) < kApart * dglLimits.maxChordHeight)
+      return false;
+  }
+  const int32_t middle = vertexAt(place, dglFacetRole::LATTICE);
+  Triangles triangles;
+  for (size_t i = 0; i < outline.size(); i++) {
+    triangles.push_back({middle, outline[i], outline[(i + 1) % outline.size()]});
+  }
+  replace(old, triangles);
+  return true;
+}
+
+// How far a triangle that is turned over reaches back over its longest side; 0 for others. Beside a
+// hollow edge of the face the next triangle covers as much outside of it.
+double dglFacetMesh::overlap(const std::array<int32_t, 3>& corners) {
+  double uv[2] = {0, 0}, up[3];
+  dmdVector points[3];
+  for (int i = 0; i < 3; i++) {
+    const double* at = position(corners[i]);
+    if (!at) return 0;
+    points[i] = at;
+    double corner[2];
+    dglTrimParameters(context_, vertices_[corners[i]].place, corner);
+    for (int k = 0; k < 2; k++) uv[k] += corner[k] / 3;
+  }
+  const dmdVector a = points[1] - points[0], b = points[2] - points[0];
+  const double longest =
+      std::sqrt(std::max({squaredLength(a), squaredLength(b), squaredLength(b - a)}));
+  if (!(longest > 0) || dglSurfaceGetNormal(context_->surface, uv, up)) return 0;
+  return std::max(0.0, -dot(cross(a, b), up) / longest);
+}
+
+void dglFacetMesh::bringCloser(int32_t number) {
+  constexpr double kShares[3][3] = {{0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};
+  constexpr double kMiddle[3] = {1.0 / 3, 1.0 / 3, 1.0 / 3};
+  const std::array<int32_t, 3> corners = triangles_[number].corners;
+  // A side on the edge of the face stays as it is.
+  double highest = 0;
+  int worst = -1;
+  for (int side = 0; side < 3; side++) {
+    if (findTriangle(corners[(side + 1) % 3], corners[side]) < 0) continue;
+    const double height = heightAt(corners, kShares[side]);
+    if (!(height > highest)) continue;
+    highest = height;
+    worst = side;
+  }
+  const double inside = heightAt(corners, kMiddle);
+  const bool isOver = overlap(corners) > dglLimits.maxChordHeight;
+  if (std::max(highest, inside) <= dglLimits.maxChordHeight && !isOver) return;
+
+  double uv[2], up[3];
+  dglTrimParameters(context_, vertices_[corners[0]].place, uv);
+  if (dglSurfaceGetNormal(context_->surface, uv, up)) return;
+  for (int side = 0; side < 3; side++) {
+    if (turnSide(number, side, up)) return;
+  }
+  if (isOver) {
+    double longest = 0;
+    for (int side = 0; side < 3; side++) {
+      const int32_t p = corners[side], q = corners[(side + 1) % 3];
+      const double size = squaredLength(dmdVector(position(q)) - dmdVector(position(p)));
+      if (size <= longest || findTriangle(q, p) < 0) continue;
+      longest = size;
+      worst = side;
+    }
+  }
+  insertVertex(number, isOver || highest > 0.5 * dglLimits.maxChordHeight ? worst : -1);
+}
+
+void dglFacetMesh::refine(size_t first) {
+  if (context_->surface->type == DGL_SURFACE_PLANE) return;
+  const auto isAtEdge = [this](int32_t v) { return vertices_[v].role == dglFacetRole::CORNER; };
+  // Halves of a side are four times closer to the surface, so this is far more than it takes.
+  const size_t most = 9 * triangles_.size();
+  for (size_t i = 0; i < triangles_.size() && triangles_.size() < most; i++) {
+    const auto& corners = triangles_[i].corners;
+    if (corners[0] < 0) continue;
+    if (i < first && std::none_of(corners.begin(), corners.end(), isAtEdge)) continue;
+    bringCloser(static_cast<int32_t>(i));
+  }
+}

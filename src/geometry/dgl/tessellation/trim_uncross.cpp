@@ -1,0 +1,103 @@
+// Where a face is narrower than its edges bend between their corners, their polylines cross. Cut
+// there, the face would have corners that its neighbours don't have. But only the places in space
+// must stay: in the parameter plane the corners move back over the line that they have passed.
+
+#include <algorithm>
+#include <cmath>
+
+#include "geometry/dgl/settings.h"
+#include "geometry/dgl/surface_eval.h"
+#include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dgl/tessellation/trim_contacts.h"
+#include "geometry/dgl/tessellation/trim_crossing.h"
+#include "geometry/dgl/tessellation/trim_repair.h"
+#include "geometry/dmd/vector.h"
+
+namespace {
+
+struct Side {
+  dglTrimPolygon* polygon;
+  size_t first;
+
+  size_t last() const { return first + 1 < polygon->points.size() ? first + 1 : 0; }
+  const dglPlace& start() const { return polygon->points[first]; }
+  const dglPlace& end() const { return polygon->points[last()]; }
+};
+
+class Uncrosser {
+ public:
+  explicit Uncrosser(dglTrimContext* context) : context_(context) {}
+
+  // False when nothing could be moved.
+  bool run() {
+    bool moved = false;
+    std::vector<Side> sides;
+    for (dglTrimPolygon& polygon : context_->polygons) {
+      for (size_t i = 0; i < polygon.points.size(); i++) sides.push_back({&polygon, i});
+    }
+    for (const Side& a : sides) {
+      for (const Side& b : sides) {
+        dglPlace crossing;
+        if (!overlap(a, b, 0) || !overlap(a, b, 1)) continue;
+        if (!dmdSegmentIntersect2D({a.start(), a.end()}, {b.start(), b.end()}, &crossing)) continue;
+        moved = moveBack(a, a.first, b) || moveBack(a, a.last(), b) || moved;
+      }
+    }
+    return moved;
+  }
+
+ private:
+  static bool overlap(const Side& a, const Side& b, int i) {
+    return std::max(a.start()[i], a.end()[i]) >= std::min(b.start()[i], b.end()[i]) &&
+           std::max(b.start()[i], b.end()[i]) >= std::min(a.start()[i], a.end()[i]);
+  }
+
+  // One end of a side, if it lies beyond the other side and next to it.
+  bool moveBack(const Side& side, size_t corner, const Side& line) {
+    constexpr int64_t kInside = 4 * kTrimNarrow;
+    dglPlace& place = side.polygon->points[corner];
+    const auto position = context_->positions.find(place);
+    if (position == context_->positions.end()) return false;
+    // A polygon's own inside lies to its left. What crosses another polygon may be on either side.
+    const dglPlace way = line.end() - line.start();
+    if (side.polygon != line.polygon || dglTurn(line.start(), line.end(), place) >= 0) return false;
+    const double size = std::hypot(way[0], way[1]);
+    const dglPlace from = place - line.start();
+    const double share = (double(from[0]) * way[0] + double(from[1]) * way[1]) / (size * size);
+    if (!(share > 0 && share < 1)) return false;
+    const dglPlace moved = {
+        {line.start()[0] + std::llround(share * way[0] - kInside * way[1] / size),
+         line.start()[1] + std::llround(share * way[1] + kInside * way[0] / size)}};
+    double uv[2], point[3];
+    dglTrimParameters(context_, moved, uv);
+    if (dglSurfaceGetPoint(context_->surface, uv, point)) return false;
+    const std::array<double, 3> shared = position->second;
+    if (length(dmdVector(point) - shared.data()) > 2 * dglLimits.maxChordHeight) return false;
+    if (!context_->positions.try_emplace(moved, shared).second) return false;
+    place = moved;
+    return true;
+  }
+
+  dglTrimContext* context_;
+};
+
+}  // namespace
+
+void dglTrimUncross(dglTrimContext* context) {
+  constexpr size_t kMostCorners = 3000;  // all sides are compared; so large a face is no sliver
+  constexpr int kMostRounds = 20;        // each moves the next corners of a long crossing
+  size_t corners = 0;
+  for (const dglTrimPolygon& polygon : context->polygons) corners += polygon.points.size();
+  if (corners > kMostCorners || !dglTrimPolygonsMeet(context->polygons)) return;
+  const std::vector<dglTrimPolygon> before = context->polygons;
+  for (int round = 0; round < kMostRounds && Uncrosser(context).run(); round++) {
+    if (dglTrimPolygonsMeet(context->polygons)) continue;
+    for (dglTrimPolygon& polygon : context->polygons) {
+      const bool clockwise = polygon.clockwise;
+      dglTrimOrientLoop(&polygon);  // for the box
+      polygon.clockwise = clockwise;
+    }
+    return;
+  }
+  context->polygons = before;
+}

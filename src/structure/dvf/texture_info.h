@@ -1,0 +1,29 @@
+// Texture coordinates that somebody has made for shapes which are read from their files: they go to
+// the vertices at the same places. dvfDriver.textureInfoRead fills dvfFile::textureInfo.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+struct dvfTextureVertex {
+  float position[3];
+  float normal[3];  // when the mesh has normals
+  float uv[2];
+  bool isTaken;  // each serves one vertex of a file
+};
+
+struct dvfTextureMesh {
+  uint8_t vertexType;  // DOT_VERTEX_...
+  std::vector<dvfTextureVertex> vertices;
+  std::string version;  // becomes "mapping_version" of the face or body
+};
+
+struct dvfTextureInfo {
+  // By "!ksId" of a face; without one "!#F0", "!#F1" ... in the order in which faces with a mesh are
+  // read. Meshes of bodies: "!#P0" and so on.
+  std::unordered_map<std::string, dvfTextureMesh> meshes;
+  int32_t faceCount = 0;  // read so far
+  int32_t bodyCount = 0;
+};
