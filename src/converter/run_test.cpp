@@ -70,6 +70,7 @@ TEST_F(Run, EmbeddedComponentsBecomePartOfTheirAssembly) {
   const std::string structure = folder_.read("out/desk.kss");
   EXPECT_THAT(structure, HasSubstr("bbox=\"0,0,0,0.040000003,0.030000001,0.06"));
   EXPECT_THAT(structure, HasSubstr("id=\"41\""));
+  EXPECT_THAT(structure, testing::Not(HasSubstr("name=\"LID\""))) << "nothing places it";
 }
 
 TEST_F(Run, TheLogSaysWhichComponentsFinished) {

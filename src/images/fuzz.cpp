@@ -24,6 +24,12 @@ void read(const std::string& bytes) {
   dpiImageFileSave((fuzz::folder + "copy").c_str(), file.get(), DPI_FILE_BMP);
 }
 
+void check(const std::string& bytes) {
+  const std::string path = fuzz::folder + "input.png";
+  fuzz::store(path, bytes);
+  dpiImageFileCheck(path.c_str());
+}
+
 std::string picture(const char* name) { return fuzz::load(std::string(PICTURES "/") + name); }
 
 std::string saved(dpiFileType type) {
@@ -51,6 +57,7 @@ std::vector<fuzz::Reader> makeReaders() {
       {"bsl", read<DPI_FILE_BSL>, {library()}},
       {"gif", read<DPI_FILE_GIF>, {picture("interlaced.gif")}},
       {"jpeg", read<DPI_FILE_JPEG>, {picture("colour.jpg"), picture("progressive.jpg")}},
+      {"png", check, {saved(DPI_FILE_PNG)}},
       {"sgi", read<DPI_FILE_SGI>, {picture("packed.rgb"), picture("plain.rgb")}},
       {"svt", read<DPI_FILE_SVT>, {saved(DPI_FILE_SVT)}},
       {"tga", read<DPI_FILE_TGA>, {picture("packed.tga"), picture("palette.tga")}},

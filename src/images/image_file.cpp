@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <cstring>
 #include <ctime>
+#include <fstream>
 #include <string_view>
 #include <utility>
 
@@ -78,13 +79,17 @@ bool isAccepted(const dpiImageFile& file, uint32_t accepted) {
   return false;
 }
 
-std::unique_ptr<dpiImageFile> openToLoad(const char* name, uint32_t accepted) {
+std::unique_ptr<dpiImageFile> openToRead(const char* name) {
   auto file = std::make_unique<dpiImageFile>(name);
   file->stream = dfuFileOpenRead(name, nullptr, DFU_PLAIN);
-  if (!file->stream) {
-    dpgError(6016, 1, "Failed to open file [%s]\n", name);
-    return nullptr;
-  }
+  if (file->stream) return file;
+  dpgError(6016, 1, "Failed to open file [%s]\n", name);
+  return nullptr;
+}
+
+std::unique_ptr<dpiImageFile> openToLoad(const char* name, uint32_t accepted) {
+  std::unique_ptr<dpiImageFile> file = openToRead(name);
+  if (!file) return nullptr;
   file->type = identify(file->stream);
   if (file->type == DPI_FILE_UNKNOWN) {
     dpgError(6023, 1, "File [%s] is an unrecognised file format\n", name);
@@ -117,6 +122,25 @@ int32_t dpiFileTypeFromExtension(const char* name) {
     if (dpgStricmp(known.extension, extension) == 0) return known.type;
   }
   return DPI_FILE_UNKNOWN;
+}
+
+bool dpiImageFileIsPng(const char* name) {
+  constexpr std::string_view kMark = "\x89PNG\r\n\x1A\n";
+  char start[kMark.size()] = {};
+  std::ifstream(name, std::ios::binary).read(start, sizeof start);
+  return kMark == std::string_view(start, sizeof start);
+}
+
+int dpiImageFileCheck(const char* name) {
+  dpiInit();
+  const int32_t type = dpiFileTypeFromExtension(name);
+  std::unique_ptr<dpiImageFile> file;
+  if (type == DPI_FILE_PNG) {
+    file = openToRead(name);
+    return file ? dpiPngCheck(file.get()) : -1;
+  }
+  if (type == DPI_FILE_UNKNOWN || !kFormats[type].load) return 0;
+  return dpiImageFileLoad(name, &file, DPI_ACCEPT_ALL);
 }
 
 int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted) {

@@ -30,7 +30,7 @@ enum dpiFileType : int32_t {
   DPI_FILE_TX3 = 9,
   DPI_FILE_PCX = 10,  // known by name only
   DPI_FILE_DIB = 11,  // known by name only
-  DPI_FILE_PNG = 12,  // written, not read
+  DPI_FILE_PNG = 12,  // written and checked, not loaded
 };
 
 // What a caller takes besides VTX textures.
@@ -57,6 +57,13 @@ struct dpiImageFile {
 };
 
 int32_t dpiFileTypeFromExtension(const char* name);  // DPI_FILE_...
+
+// Whether the file holds a picture that can't be loaded for its format alone.
+bool dpiImageFileIsPng(const char* name);
+
+// For a picture that is passed on as it is: 0, or -1 when it can't be read as what its name says.
+// Kinds that are known by name only pass.
+int dpiImageFileCheck(const char* name);
 
 // 0 or -1. `out` becomes null on failure.
 int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted);

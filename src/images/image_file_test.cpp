@@ -166,6 +166,32 @@ TEST(dpiImageFile, WritesPng) {
   dpiPngSetResolution(0);
 }
 
+TEST(dpiImageFile, ChecksPicturesThatAreCopied) {
+  dpiImageFile source("source");
+  source.image = testPicture(19, 13);
+  ASSERT_EQ(dpiImageFileSave((folder.path + "whole.png").c_str(), &source, DPI_FILE_PNG), 0);
+  const std::string whole = folder.read("whole.png");
+  const struct {
+    const char* name;
+    std::string bytes;
+    const char* message;
+  } cases[] = {
+      {"a.png", whole, ""},
+      {"a.png", whole.substr(0, 60), "a.png] is damaged\n"},
+      {"a.png", whole.substr(0, whole.size() - 12), "a.png] is damaged\n"},
+      {"a.png", "oak", "a.png] is no PNG picture\n"},
+      {"a.bmp", "oak", "a.bmp] is an unrecognised file format\n"},
+      {"a.pcx", "oak", ""},  // nobody can tell
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name + std::to_string(c.bytes.size()));
+    dpgErrorClearLast();
+    EXPECT_EQ(dpiImageFileCheck(folder.write(c.name, c.bytes).c_str()), *c.message ? -1 : 0);
+    EXPECT_TRUE(std::string(dpgErrorGetLastText()).ends_with(c.message)) << dpgErrorGetLastText();
+    EXPECT_EQ(*dpgErrorGetLastText() != 0, *c.message != 0);
+  }
+}
+
 // ---- Bytes
 
 TEST(dpiImageFile, ReadsFormatsByteByByte) {

@@ -24,7 +24,7 @@ void printMessage(j_common_ptr info) {
 }
 
 [[noreturn]] void exitOnError(j_common_ptr info) {
-  printMessage(info);
+  info->err->output_message(info);
   longjmp(static_cast<dpiErrorExit*>(info->client_data)->back, 1);
 }
 
@@ -120,6 +120,7 @@ void dpiJpegSetResolution(int dpi) { resolution = dpi; }
 
 bool dpiJpegIdentify(dfuFile* stream) {
   Codec<jpeg_decompress_struct> codec;
+  codec.errors.output_message = [](j_common_ptr) {};
   const bool isJpeg = readHeader(&codec, stream->stream);
   return dfuFileSeek(stream, 0, SEEK_SET) == 0 && isJpeg;
 }

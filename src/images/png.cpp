@@ -1,4 +1,4 @@
-// PNG pictures, through libpng: written only.
+// PNG pictures, through libpng: written, and checked before they are passed on.
 #include <png.h>
 
 #include <vector>
@@ -59,7 +59,48 @@ void writePicture(Writer* writer, FILE* stream, const dpiImage& image, uint8_t* 
   png_write_end(png, nullptr);
 }
 
+struct Checker {
+  Checker() = default;
+  ~Checker() { png_destroy_read_struct(&png, &info, nullptr); }
+  Checker(const Checker&) = delete;
+
+  png_structp png = nullptr;
+  png_infop info = nullptr;
+  dpiErrorExit exit;
+};
+
+void readHeader(Checker* checker, FILE* stream) {
+  const auto leave = [](png_structp png, png_const_charp) {
+    longjmp(static_cast<dpiErrorExit*>(png_get_error_ptr(png))->back, 1);
+  };
+  png_structp png = checker->png = png_create_read_struct(
+      PNG_LIBPNG_VER_STRING, &checker->exit, leave, [](png_structp, png_const_charp) {});
+  if (png) checker->info = png_create_info_struct(png);
+  if (!checker->info) longjmp(checker->exit.back, 1);
+  png_init_io(png, stream);
+  png_read_info(png, checker->info);
+}
+
+void readRows(const Checker& checker, uint8_t* row) {
+  const int passes = png_set_interlace_handling(checker.png);
+  const png_uint_32 height = png_get_image_height(checker.png, checker.info);
+  for (int pass = 0; pass < passes; pass++) {
+    for (png_uint_32 y = 0; y < height; y++) png_read_row(checker.png, row, nullptr);
+  }
+  png_read_end(checker.png, nullptr);
+}
+
 }  // namespace
+
+int dpiPngCheck(const dpiImageFile* file) {
+  Checker checker;
+  if (dpiAttempt(&checker.exit, [&] { readHeader(&checker, file->stream->stream); })) {
+    std::vector<uint8_t> row(png_get_rowbytes(checker.png, checker.info));
+    if (dpiAttempt(&checker.exit, [&] { readRows(checker, row.data()); })) return 0;
+  }
+  return dpiRefuse(file,
+                   dpiImageFileIsPng(file->name.c_str()) ? "is damaged" : "is no PNG picture");
+}
 
 void dpiPngSetResolution(int dpi) { resolution = dpi; }
 

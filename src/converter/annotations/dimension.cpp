@@ -76,13 +76,13 @@ class Converter {
     dtarnDimensionValue& value = dimension_.value;
     if (ZemDimensionTypeGet(item_, &dimension_.type) != 0 ||
         ZemDimensionNomvalueGet(item_, &value.number) != 0) {
-      dpgWarning(3, "Failed to get type or value for Dimension %d\n", item_->id);
+      dpgWarning(1, "Failed to get type or value for Dimension %d\n", item_->id);
       return false;
     }
     monitor("Converting%s dimension (id %d): value %f; type %d;\n",
             isReference_ ? " reference" : "", item_->id, value.number, dimension_.type);
     value.isMetric = model_->metric;
-    value.toleranceType = dtarnDimensionGetToleranceType(item_);
+    if (!dtarnDimensionGetToleranceType(item_, &value.toleranceType)) return false;
     if (dimension_.type == ZEM_DIM_ANGLE) value.angleUnit = readAngleUnit();
     return true;
   }

@@ -162,7 +162,7 @@ bool dtarnDimensionGetLocation(const dtarnFile* job, const ZemModelitem* dimensi
   dtarnHostHandle<ZemDimlocation, ZemDimlocationFree> handle;
   const int status = ZemDimensionLocationGet(dimension, job->model->defaultView, 0, &handle.data);
   if (status != 0) {
-    dpgWarning(3, "Failed to get location data for dimension %d (err = %d)\n", dimension->id,
+    dpgWarning(1, "Failed to get location data for dimension %d (err = %d)\n", dimension->id,
                status);
     return false;
   }

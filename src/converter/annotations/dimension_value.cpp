@@ -136,7 +136,9 @@ bool readTolerance(const ZemModelitem* dimension, int32_t type, Tolerance* toler
   }
   int table = ZEM_TOLERANCE_TABLE_NONE, grade = 0;
   char16_t label[ZEM_NAME_SIZE] = {};
-  if (ZemDimensionTollabelGet(dimension, &table, label, &grade) != 0) return true;
+  const int status = ZemDimensionTollabelGet(dimension, &table, label, &grade);
+  if (status == ZEM_TK_GENERAL_ERROR) return fail(dimension, status, type);
+  if (status != 0) return true;  // it has none
   const std::string letters = dtarnTextNarrow(label);
   monitor("Dimension tolerance table: %d, %s %d\n", table, letters.c_str(), grade);
   if (table >= ZEM_TOLERANCE_TABLE_FITS) tolerance->fit = letters + std::to_string(grade);
@@ -310,13 +312,19 @@ std::string dtarnNumberText(double number, int decimals, bool keepsZeros) {
                                : std::to_string(number);
 }
 
-int32_t dtarnDimensionGetToleranceType(const ZemModelitem* dimension) {
-  int isShown = 0, type = ZEM_TOLERANCE_LIMITS;
-  if (dimension->type == ZEM_ITEM_REF_DIMENSION ||
-      ZemDimensionIsToleranceDisplayed(dimension, &isShown) != 0 || isShown != 1) {
-    return ZEM_TOLERANCE_NONE;
+bool dtarnDimensionGetToleranceType(const ZemModelitem* dimension, int32_t* type) {
+  *type = ZEM_TOLERANCE_NONE;
+  if (dimension->type == ZEM_ITEM_REF_DIMENSION) return true;
+  int isShown = 0;
+  const int status = ZemDimensionIsToleranceDisplayed(dimension, &isShown);
+  if (status == ZEM_TK_GENERAL_ERROR) {
+    dpgWarning(1, "Dimension %d is left out: its tolerance isn't known (err = %d)\n", dimension->id,
+               status);
+    return false;
   }
-  return ZemDimensionToltypeGet(dimension, &type) == 0 ? type : ZEM_TOLERANCE_LIMITS;
+  if (status != 0 || isShown != 1) return true;
+  if (ZemDimensionToltypeGet(dimension, type) != 0) *type = ZEM_TOLERANCE_LIMITS;
+  return true;
 }
 
 int32_t dtarnFileGetAngleUnit(dtarnFile* job) {
@@ -326,8 +334,8 @@ int32_t dtarnFileGetAngleUnit(dtarnFile* job) {
 }
 
 bool dtarnDimensionGetText(dtarnFile* job, const ZemModelitem* dimension, std::string* text) {
-  dtarnDimensionValue value = {0, DTARN_ANGLE_NONE, dtarnDimensionGetToleranceType(dimension),
-                               job->model->metric};
+  dtarnDimensionValue value = {0, DTARN_ANGLE_NONE, ZEM_TOLERANCE_NONE, job->model->metric};
+  if (!dtarnDimensionGetToleranceType(dimension, &value.toleranceType)) return false;
   if (int status = ZemDimensionNomvalueGet(dimension, &value.number)) {
     dpgWarning(
         1, "ZemDimensionNomvalueGet failed in dtarnDimensionGetText for dimension %d - error %d\n",
@@ -335,9 +343,12 @@ bool dtarnDimensionGetText(dtarnFile* job, const ZemModelitem* dimension, std::s
     return false;
   }
   int type = 0;
-  if (ZemDimensionTypeGet(dimension, &type) == 0 && type == ZEM_DIM_ANGLE) {
-    value.angleUnit = dtarnFileGetAngleUnit(job);
+  if (int status = ZemDimensionTypeGet(dimension, &type)) {
+    dpgWarning(1, "Dimension %d is left out: its type isn't known (err = %d)\n", dimension->id,
+               status);
+    return false;
   }
+  if (type == ZEM_DIM_ANGLE) value.angleUnit = dtarnFileGetAngleUnit(job);
   *text = dtarnDimensionValueText(dimension, value);
   return !text->empty();
 }

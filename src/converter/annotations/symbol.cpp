@@ -332,7 +332,7 @@ void convert(dtarnFile* job, const ZemModelitem* symbol) {
   if (!dtarnAnnotationElementFind(symbol, "Symbol instance", &element)) return;
   ZemDtlsyminstdata data = nullptr;
   if (ZemDtlsyminstDataGet(symbol, 0, &data) != 0) {
-    dpgWarning(2, "ZemDtlsyminstDataGet failed for Symbol %d\n", symbol->id);
+    dpgWarning(1, "ZemDtlsyminstDataGet failed for Symbol %d\n", symbol->id);
     return;
   }
   ZemAnnotationPlane plane = {};

@@ -77,8 +77,9 @@ struct DroppedPoints {
 
 class Drawing {
  public:
-  Drawing(const dtarnSymbolData& symbol, std::set<ItemKey> hidden)
+  Drawing(const dtarnSymbolData& symbol, int32_t id, std::set<ItemKey> hidden)
       : symbol_(symbol),
+        id_(id),
         job_(symbol.job),
         isOnScreen_(dvfMarkupDrawType(symbol.markup) == DVF_MARKUP_SCREEN),
         octree_(symbol.job->model->node->shape->octree),
@@ -88,13 +89,17 @@ class Drawing {
     if (hidden_.count({false, entity->id})) return;
     ZemDtlentitydata data = nullptr;
     if (int status = ZemDtlentityDataGet(entity, definition, &data)) {
-      dpgWarning(2, "Failed to retrieve entity data (error %d)\n", status);
+      dpgWarning(1, "Failed to retrieve entity data (error %d)\n", status);
       return;
     }
     ZemColor color = {};
     setLook(ZemDtlentitydataColorGet(data, &color) == 0 ? &color : nullptr);
     ZemCurvedata* curve = nullptr;
-    if (ZemDtlentitydataCurveGet(data, &curve) == 0 && curve) drawCurve(*curve);
+    const int status = ZemDtlentitydataCurveGet(data, &curve);
+    if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+      dtarnSymbolWarn("ZemDtlentitydataCurveGet", status);
+    }
+    if (status == 0 && curve) drawCurve(*curve);
   }
 
   void drawNote(const ZemModelitem* definition, const ZemModelitem* note) {
@@ -306,7 +311,12 @@ class Drawing {
       }
     }
     char16_t wide[ZEM_LINE_SIZE] = {};
-    if (ZemDtlnotetextStringGet(run, wide) != 0) wide[0] = 0;
+    if (int status = ZemDtlnotetextStringGet(run, wide)) {
+      wide[0] = 0;
+      if (status != ZEM_TK_E_NOT_FOUND && !std::exchange(isTextReported_, true)) {
+        dpgWarning(1, "Texts of Symbol %d are missing (err = %d)\n", id_, status);
+      }
+    }
     const std::string narrow = dtarnTextNarrow(wide);
     std::string_view text = narrow;
     constexpr std::string_view kOpen = "@[", kClose = "@]";
@@ -357,6 +367,8 @@ class Drawing {
   }
 
   const dtarnSymbolData& symbol_;
+  const int32_t id_;
+  bool isTextReported_ = false;
   dtarnFile* const job_;
   const bool isOnScreen_;
   dotOctree* const octree_;
@@ -413,7 +425,7 @@ void dtarnSymbolDraw(const dtarnSymbolData& symbol, const ZemModelitem* item,
                      const ZemModelitem* definition) {
   std::set<ItemKey> hidden = itemsOf(item, ZEM_GROUPS_INACTIVE);
   for (const ItemKey& shown : itemsOf(item, ZEM_GROUPS_ACTIVE)) hidden.erase(shown);
-  Drawing drawing(symbol, std::move(hidden));
+  Drawing drawing(symbol, item->id, std::move(hidden));
   const ZemMdl model = symbol.job->model->model;
   if (ZemSolidDtlsymdefEntityVisit(model, definition, dtarnFileConvertSymbolEntity, nullptr,
                                    &drawing) == ZEM_TK_GENERAL_ERROR) {

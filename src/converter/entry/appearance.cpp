@@ -20,9 +20,11 @@
 #include "driver/dvcon/texture.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
+#include "images/image_file.h"
 #include "platform/plat/env.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
@@ -159,16 +161,28 @@ bool getVisibleProps(dtarnFile* job, const ZemModelitem* item, ZemAppearanceProp
 
 // ---- Textures
 
+struct MissingTextures {
+  std::set<std::string> models;
+};
+
+void reportTexture(dtarnFile* job, int status) {
+  const std::string& name = job->model->fileName;
+  if (!job->record<MissingTextures>().models.insert(name).second) return;
+  dpgWarning(1, "The host failed to tell the textures of %s (%d)\n", name.c_str(), status);
+}
+
 // The placement that counts, with the name of its picture. False without one.
-bool getTexture(const ZemModelitem* item, ZemTexturePlacement* placement, ZemTextureProps* props) {
+bool getTexture(dtarnFile* job, const ZemModelitem* item, ZemTexturePlacement* placement,
+                ZemTextureProps* props) {
   enum TextureType : int32_t { PICTURE = 1, NAMED = 2 };
   ZemTextureProps found = {};
   dtarnHostArray<ZemTexturePlacement> placements;
-  if (ZemSurfaceSideTexturepropsGet(item, kSide, &found) != 0 ||
-      ZemSurfaceSideTextureplacementpropsGet(item, kSide, &placements.data) != 0 ||
-      !placements.measure()) {
-    return false;
+  int status = ZemSurfaceSideTexturepropsGet(item, kSide, &found);
+  if (status == 0) {
+    status = ZemSurfaceSideTextureplacementpropsGet(item, kSide, &placements.data);
   }
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) reportTexture(job, status);
+  if (status != 0 || !placements.measure()) return false;
   bool isFound = false;
   for (int i = 0; i < placements.count; i++) {
     const ZemTexturePlacement& candidate = placements.data[i];
@@ -193,15 +207,19 @@ bool isSamePicture(const std::string& a, const char* b) {
 
 // The picture as it is, under the name `base` with its own ending. Gives the name of the file that it
 // is in; "" when that fails, too.
-std::string keepFormat(dvfFile* file, const char* source, const std::string& base,
+std::string keepFormat(dvfFile* file, const char* source, const std::string& base, bool isPng,
                        dvfSource* texture) {
   const char* dot = strrchr(dpgFileNameSkipPath(source), '.');
   if (!dot || dpgStricmp(dot, strrchr(texture->outputName, '.')) == 0) return "";
   const dpgOwned<char> name(dvfFileNameTextureOutput(file, base.c_str(), dot + 1));
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, name.get());
-  if (started.empty() || dvconTextureWrite(source, name.get(), started.c_str()) != 0) return "";
-  dpgWarning(1, "Texture file \"%s\" keeps its format, which viewers of the job may not read\n",
-             name.get());
+  if (started.empty()) return "";
+  // Another one has been read, and what is wrong with it is told.
+  const int status = isPng ? dvconTextureWrite(source, name.get(), started.c_str())
+                           : dpgFileCopy(started.c_str(), source);
+  if (status != 0) return "";
+  dpgWarning(1, "Texture file \"%s\" keeps its format, which viewers of the job may not read%s\n",
+             name.get(), isPng ? ": PNG pictures can't be converted" : "");
   dpgReplaceText(&texture->outputName, name.get());
   return started;
 }
@@ -216,8 +234,11 @@ void writePicture(dvfFile* file, const char* source, dvfSource* texture) {
   base.resize(base.rfind('.'));
   std::string started = start();
   if (started.empty()) return;
-  if (dvconTextureWrite(source, texture->outputName, started.c_str()) != 0) {
-    started = keepFormat(file, source, base, texture);
+  const bool isPng =
+      dpiFileTypeFromExtension(source) != dpiFileTypeFromExtension(texture->outputName) &&
+      dpiImageFileIsPng(source);
+  if (isPng || dvconTextureWrite(source, texture->outputName, started.c_str()) != 0) {
+    started = keepFormat(file, source, base, isPng, texture);
     if (started.empty()) return;
   }
   const std::string first = texture->outputName;
@@ -244,8 +265,9 @@ void convertPicture(dtarnFile* job, const char* name, dvfSource* texture) {
   if (status != 0) {
     dpgError(56303, 1,
              "Call to ZemTexturePathGet failed for texture [%s] (error %d) -\n"
-             "    texture file [%s] cannot be generated\n",
-             name, status, target);
+             "    texture file [%s] cannot be generated\n"
+             "    The host has no picture of that name for the models in [%s]\n",
+             name, status, target, job->model->directory.c_str());
     return;
   }
   const std::string source = dtarnNarrow(path);
@@ -292,7 +314,7 @@ dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int3
   const bool hasColour = found && isUsable(job, props);
   ZemTexturePlacement placement = {};
   ZemTextureProps texture = {};
-  const bool isTextured = job->textureFlags && getTexture(item, &placement, &texture);
+  const bool isTextured = job->textureFlags && getTexture(job, item, &placement, &texture);
   if (!hasColour && !isTextured) return nullptr;
   auto record = std::make_shared<dtarnItemAppearance>();
   record->type = type;

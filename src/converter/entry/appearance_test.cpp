@@ -75,7 +75,7 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
                               0, '\x80', 1, 2, 3, 4, 5, 6,   2, 2, 0x44, 1, 0, ';'});
   folder.write("models/oak.gif", picture);
   folder.write("models/broken.gif", picture.substr(0, 20));
-  folder.write("models/pine.png", "\x89PNG\n");
+  folder.write("models/pine.png", "\x89PNG\r\n\x1A\n");
   const struct {
     const char* name;
     const char* file;
@@ -87,7 +87,11 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
       {"copied", "oak.gif", "gif", "oak.gif", picture.size(), ""},
       {"converted", "oak.gif", "tga", "oak.tga", 21, ""},
       {"damaged", "broken.gif", "tga", "broken.tga", 0, "Failed to read texture file"},
-      {"of a format that isn't read", "pine.png", "jpg", "pine.png", 5, "keeps its format"},
+      {"damaged and copied", "broken.gif", "gif", "broken.gif", 20,
+       "models/broken.gif\" can't be read"},
+      {"damaged PNG", "pine.png", "png", "pine.png", 8, "models/pine.png] is damaged"},
+      {"of a format that isn't read", "pine.png", "jpg", "pine.png", 8,
+       "may not read: PNG pictures can't be converted"},
       {"missing", "elm.gif", "gif", "elm.gif", 0, "ZemTexturePathGet failed for texture [elm.gif]"},
   };
   for (const auto& c : cases) {
@@ -98,6 +102,7 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
     model("textured.prt", texturedPart(c.file));
     EXPECT_EQ(convert("textured.prt"), 0) << messages_;
     EXPECT_THAT(messages_, testing::HasSubstr(c.message));
+    EXPECT_THAT(messages_, testing::Not(testing::HasSubstr("JPEG")));
     EXPECT_EQ(folder.read(std::string("output/") + c.output).size(), c.size);
     EXPECT_TRUE(folder.has("models/oak.gif"));
   }

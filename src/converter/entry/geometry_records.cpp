@@ -51,6 +51,33 @@ bool generatesSurface(const ZemCurvedata* curve, bool mayBePoint) {
   }
 }
 
+// How many numbers, or curves, belong to a surface of this type; -1 when it hasn't any such things.
+int valueCount(int type) {
+  switch (type) {
+    case ZEM_SURFACE_PLANE:
+      return 0;
+    case ZEM_SURFACE_CYLINDER:
+    case ZEM_SURFACE_CONE:
+      return 1;
+    case ZEM_SURFACE_TORUS:
+      return 2;
+    default:
+      return -1;
+  }
+}
+
+int curveCount(int type) {
+  switch (type) {
+    case ZEM_SURFACE_REVOLVED:
+    case ZEM_SURFACE_TABULATED_CYLINDER:
+      return 1;
+    case ZEM_SURFACE_RULED:
+      return 2;
+    default:
+      return -1;
+  }
+}
+
 void setFrame(int type, const ZemSurfaceFrame& frame, ZemSurfacedata* surface) {
   *surface = {};
   surface->type = type;
@@ -164,20 +191,8 @@ int ZemCurvedataCopy(const ZemCurvedata* from, ZemCurvedata* to) {
 
 int ZemSurfacedataInit(int type, const ZemSurfaceFrame& frame, const double* values,
                        ZemSurfacedata* surface) {
-  int count = 0;  // of values
-  switch (type) {
-    case ZEM_SURFACE_PLANE:
-      break;
-    case ZEM_SURFACE_CYLINDER:
-    case ZEM_SURFACE_CONE:
-      count = 1;
-      break;
-    case ZEM_SURFACE_TORUS:
-      count = 2;
-      break;
-    default:
-      return ZEM_TK_BAD_INPUTS;
-  }
+  const int count = valueCount(type);
+  if (count < 0) return ZEM_TK_BAD_INPUTS;
   if (!surface || (!values && count > 0)) return ZEM_TK_BAD_INPUTS;
   setFrame(type, frame, surface);
   std::copy_n(values, count, surface->frame.values);
@@ -187,9 +202,7 @@ int ZemSurfacedataInit(int type, const ZemSurfaceFrame& frame, const double* val
 int ZemSurfacedataFromCurvesInit(int type, const ZemSurfaceFrame& frame, const ZemCurvedata* curve1,
                                  const ZemCurvedata* curve2, ZemSurfacedata* surface) {
   const bool isRuled = type == ZEM_SURFACE_RULED;
-  const bool isKnown =
-      isRuled || type == ZEM_SURFACE_REVOLVED || type == ZEM_SURFACE_TABULATED_CYLINDER;
-  if (!isKnown || !surface || !curve1 || (isRuled && !curve2)) return ZEM_TK_BAD_INPUTS;
+  if (curveCount(type) < 0 || !surface || !curve1 || (isRuled && !curve2)) return ZEM_TK_BAD_INPUTS;
   setFrame(type, frame, surface);
   ZemCurvedata* curves = surface->frame.curves;
   const int status1 = ZemCurvedataCopy(curve1, &curves[0]);
@@ -201,4 +214,16 @@ int ZemSurfacedataFromCurvesInit(int type, const ZemSurfaceFrame& frame, const Z
                     (typeOf(curve1) != ZEM_CURVE_POINT || typeOf(curve2) != ZEM_CURVE_POINT)));
   if (!suits) return ZEM_TK_BAD_SRF_CRV;
   return status1 != ZEM_TK_NO_ERROR ? status1 : status2;
+}
+
+int ZemSurfacedataGet(const ZemSurfacedata* surface, int type, ZemSurfaceFrame* frame,
+                      double* values, ZemCurvedata* curves) {
+  if (!surface) return ZEM_TK_BAD_INPUTS;
+  const int numbers = valueCount(type), generators = curveCount(type);
+  if (surface->type != type || (numbers < 0 && generators < 0)) return ZEM_TK_INVALID_TYPE;
+  const auto& data = surface->frame;
+  if (frame) *frame = {data.e1, data.e2, data.e3, data.origin};
+  if (values && numbers > 0) std::copy_n(data.values, numbers, values);
+  if (curves && generators > 0) std::copy_n(data.curves, generators, curves);
+  return ZEM_TK_NO_ERROR;
 }

@@ -41,3 +41,6 @@ int ZemSurfacedataInit(int type, const ZemSurfaceFrame& frame, const double* val
 // curve doesn't suit: ZEM_TK_BAD_SRF_CRV, or the answer of ZemCurvedataCopy.
 int ZemSurfacedataFromCurvesInit(int type, const ZemSurfaceFrame& frame, const ZemCurvedata* curve1,
                                  const ZemCurvedata* curve2, ZemSurfacedata* surface);
+// `frame` gets the record's own vectors; `values` or `curves` as many as the type has.
+int ZemSurfacedataGet(const ZemSurfacedata* surface, int type, ZemSurfaceFrame* frame,
+                      double* values, ZemCurvedata* curves);

@@ -70,6 +70,13 @@ TEST(GeometryRecords, SurfacesTakeWhatTheirKindNeeds) {
   EXPECT_EQ(surface.frame.e2[0], 4);
   EXPECT_EQ(surface.frame.e3[0], 0) << "a missing vector";
   EXPECT_EQ(ZemSurfacedataInit(ZEM_SURFACE_CONE, kFrame, nullptr, &surface), ZEM_TK_BAD_INPUTS);
+  double read[2] = {};
+  ZemSurfaceFrame frame;
+  EXPECT_EQ(ZemSurfacedataGet(&surface, ZEM_SURFACE_TORUS, &frame, read, nullptr), ZEM_TK_NO_ERROR);
+  EXPECT_EQ(frame.origin[1], 5);
+  EXPECT_EQ(read[0], 3);
+  EXPECT_EQ(ZemSurfacedataGet(&surface, ZEM_SURFACE_CONE, nullptr, read, nullptr),
+            ZEM_TK_INVALID_TYPE);
 
   ZemCurvedata point, line, circle;
   ZemPointdataInit(kA, &point);

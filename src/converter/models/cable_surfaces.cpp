@@ -44,7 +44,7 @@ bool dtarnFileConvertCableSurfaces(dtarnFile* job, const ZemFeature* cable,
   dtarnHostArray<ZemColor> colours;
   int status = input.allocate();
   if (status == 0) {
-    input.setLimits(job->file);
+    input.setLimits(job);
     status =
         ZemCableSurfacesTessellationsGet(cable, input.handle, &surfaces.data, &tessellations.data);
   }

@@ -108,7 +108,12 @@ dvfAssembly* createCableNode(dtarnFile* job, const ZemFeature* cable, const std:
 void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& unit) {
   dvconProgressUpdate();
   char16_t wide[ZEM_NAME_SIZE] = {};
-  const std::string name = ZemCableNameGet(cable, wide) == 0 ? dtarnNarrow(wide) : "";
+  const int status = ZemCableNameGet(cable, wide);
+  const std::string name = status == 0 ? dtarnNarrow(wide) : "";
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "The name of cable %d of %s is missing (err = %d)\n", cable->id,
+               job->model->fileName.c_str(), status);
+  }
   if (dpgStricmp(name.c_str(), "NETWORK") == 0) return;
   monitor("Converting cables %s\n", name.c_str());
 
@@ -125,7 +130,12 @@ void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& uni
 bool convertHarness(dtarnFile* job, ZemMdl harness) {
   monitor("Converting cables\n");
   dtarnHostArray<ZemFeature> cables;
-  if (ZemHarnessCablesCollect(harness, &cables.data) != 0 || !cables.measure()) return false;
+  const int status = ZemHarnessCablesCollect(harness, &cables.data);
+  if (status == ZEM_TK_E_NOT_FOUND) return true;
+  if (status != 0 || !cables.measure()) {
+    dpgWarning(1, "Cables of %s are missing (err = %d)\n", job->model->fileName.c_str(), status);
+    return false;
+  }
   LengthUnit unit = {};
   double factor = 1;
   unit.isKnown = dtarnUnitFactorGet(job->model->model, ZEM_UNIT_LENGTH, &factor, &unit.name) == 0;
@@ -249,7 +259,11 @@ int dtarnModelConvertCables(dtarnFile* job) {
   job->file->context.bodyKind = DVF_BODY_SOLID;
   if (dtarnConvertsSingleCables(job)) {
     int flag = 0;
-    if (ZemCablingIsHarness(model->model, &flag) == 0 && flag == 1) {
+    const int status = ZemCablingIsHarness(model->model, &flag);
+    if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+      dpgWarning(1, "Cables of %s are missing if it is a harness, which isn't known (err = %d)\n",
+                 model->fileName.c_str(), status);
+    } else if (status == 0 && flag == 1) {
       dtarnFileConvertHarnessCables(job);
     }
   } else if (dtarnModelIsPart(model)) {

@@ -42,7 +42,7 @@ bool tessellate(dtarnFile* job, int32_t faceId, ZemSurface surface,
                faceId, status);
     return false;
   }
-  input.setLimits(job->file);
+  input.setLimits(job);
   ZemSurfacetessellationinputStepsizeSet(input.handle, -1.0);
   if (textured) dtarnSetTextureProjection(input.handle, textured->placement);
   ZemTessellation tessellation = nullptr;

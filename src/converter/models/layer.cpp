@@ -171,7 +171,12 @@ void addLayer(dtarnFile* job, const ZemLayer* item) {
   if (populated != 0 || !items.data || items.count <= 0) return;
 
   int status = ZEM_LAYER_SHOWN;
-  const bool isKnown = ZemLayerDisplaystatusGet(item, &status) == 0;
+  const int failure = ZemLayerDisplaystatusGet(item, &status);
+  const bool isKnown = failure == 0;
+  if (!isKnown && failure != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "Layer %s of %s is shown: whether it's hidden isn't known (err = %d)\n",
+               name.c_str(), model->fileName.c_str(), failure);
+  }
   const bool isShown = !isKnown || status == ZEM_LAYER_SHOWN || status == ZEM_LAYER_ISOLATED;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "    layer is %s\n",
              isShown ? "Visible" : "Invisible");
@@ -231,7 +236,10 @@ int dtarnModelConvertLayers(dtarnFile* job) {
   }
   if (ZemMdlLayerVisit(model->model, dtarnModelLayerVisitAction, nullptr, job) ==
       ZEM_TK_GENERAL_ERROR) {
-    dpgError(56271, 2, "ZemMdlLayerVisit returned a general error\n");
+    dpgError(56271, 1,
+             "ZemMdlLayerVisit returned a general error\n"
+             "    Layers of %s are missing, and what they hide is shown\n",
+             model->fileName.c_str());
     return 0;
   }
   ZemModelitem solid = {};

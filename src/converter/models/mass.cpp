@@ -97,12 +97,16 @@ int dtarnModelConvertMass(dtarnFile* job) {
   dvfMassProperties* mass = &model->node->shape->massProperties;
   const std::u16string material = setMaterial(model, mass);
   HostMass host = {};
-  if (ZemSolidMassPropertyGet_int(model->model, nullptr, kAllProperties,
-                                  reinterpret_cast<double*>(&host)) == 0) {
+  const int status = ZemSolidMassPropertyGet_int(model->model, nullptr, kAllProperties,
+                                                 reinterpret_cast<double*>(&host));
+  if (status == 0) {
     setProperties(job, host, mass);
     return 0;
   }
-  dpgWarning(3, "ZemSolidMassPropertyGet failed in dtarnFileConvertPart\n");
+  dpgWarning(status == ZEM_TK_E_NOT_FOUND ? 3 : 1,
+             "ZemSolidMassPropertyGet failed in dtarnFileConvertPart\n"
+             "    Mass properties of %s are missing (err = %d)\n",
+             model->fileName.c_str(), status);
   if (!material.empty()) setDensity(model, material, mass);
   return 0;
 }

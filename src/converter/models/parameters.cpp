@@ -1,5 +1,7 @@
 #include "converter/models/parameters.h"
 
+#include <utility>
+
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
@@ -29,14 +31,22 @@ constexpr const char16_t* kAltMassNames[] = {
     u"ZEM_MP_ALT_IYZ",  u"ZEM_MP_ALT_IXY",  u"ZEM_MP_ALT_CSYS", u"ZEM_MP_ALT_INTERTIA_ORIGIN"};
 
 // "kg"; "" for a value without a unit. Composed units have an expression in place of a name.
-std::string unitOf(const ZemParameter* parameter) {
+// Gives the host's status.
+int getUnit(const ZemParameter* parameter, std::string* name) {
   ZemUnit unit = nullptr;
-  if (ZemParameterUnitsGet(parameter, &unit) != 0 || !unit) return "";
+  int status = ZemParameterUnitsGet(parameter, &unit);
+  if (status != 0 || !unit) return status;
   char16_t text[ZEM_NAME_SIZE] = {};
-  int status = ZemUnitNameGet(unit, text);
+  status = ZemUnitNameGet(unit, text);
   if (status == ZEM_TK_NOT_DISPLAYED) status = ZemUnitExpressionGet(unit, text);
-  return status == 0 ? dtarnNarrow(text) : "";
+  if (status == 0) *name = dtarnNarrow(text);
+  return status;
 }
+
+// One message for each model is enough.
+struct MissingUnits {
+  bool isReported = false;
+};
 
 // The recipe lists values of the parameter, each with the notice that it stands for.
 void chooseCopyright(dtarnFile* job, const std::string& value) {
@@ -67,13 +77,12 @@ void chooseCopyright(dtarnFile* job, const std::string& value) {
 }
 
 // False (reported) for a parameter that the host can't tell, or of an unknown type.
-bool dtarnParameterToString(const ZemParameter* parameter, std::string* name, std::string* value,
-                            bool withUnits) {
+bool dtarnParameterToString(const ZemParameter* parameter, const dtarnParameterVisitData& visit,
+                            std::string* name, std::string* value) {
   *name = dtarnNarrow(parameter->name);
-  if (withUnits) {
-    const std::string unit = unitOf(parameter);
-    if (!unit.empty()) *name += "  (" + unit + ")";
-  }
+  std::string unit;
+  const int unitStatus = visit.withUnits ? getUnit(parameter, &unit) : 0;
+  if (!unit.empty()) *name += "  (" + unit + ")";
   ZemParamvalue record = {};
   if (ZemParameterValueGet(parameter, &record) != 0) {
     dpgError(56266, 1, "Failed to get value of parameter [%s]\n", name->c_str());
@@ -84,12 +93,19 @@ bool dtarnParameterToString(const ZemParameter* parameter, std::string* name, st
              record.type);
     return false;
   }
+  const bool lacksUnit =  // only numbers have one
+      record.type == ZEM_PARAM_DOUBLE && unitStatus != 0 && unitStatus != ZEM_TK_E_NOT_FOUND;
+  dtarnModel* model = visit.job->model;
+  if (lacksUnit && !std::exchange(model->record<MissingUnits>().isReported, true)) {
+    dpgWarning(1, "Units of parameters of %s are missing, such as that of [%s] (err = %d)\n",
+               model->fileName.c_str(), name->c_str(), unitStatus);
+  }
   return dtarnParamvalueToString(&record, value);
 }
 
 void addParameter(const ZemParameter* parameter, const dtarnParameterVisitData& visit) {
   std::string name, value;
-  if (!dtarnParameterToString(parameter, &name, &value, visit.withUnits)) return;
+  if (!dtarnParameterToString(parameter, visit, &name, &value)) return;
   name = visit.prefix + name;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER,
              "Got user parameter [%s] value [%s]\n", name.c_str(), value.c_str());

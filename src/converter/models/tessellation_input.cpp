@@ -1,18 +1,36 @@
 #include "converter/models/tessellation_input.h"
 
+#include <utility>
+
+#include "converter/entry/file.h"
+#include "foundation/dpg/error.h"
 #include "geometry/dgl/settings.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/tolerance.h"
 
+namespace {
+
+struct RefusedLimits {
+  bool isReported = false;
+};
+
+}  // namespace
+
 // Chord heights are in units of the model, and angles in radians.
-void dtarnTessellationInput::setLimits(const dvfFile* file) {
+void dtarnTessellationInput::setLimits(dtarnFile* job) {
   // When only the chord height is limited: even the smallest hole keeps 13 sides.
   constexpr double kDefaultAngle = 0.5;
+  const dvfFile* file = job->file;
   const bool limited =
       (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && dglLimits.maxChordHeight < kNoLimit;
   const double chordHeight = limited ? dvfFileGetChordHeight(file) : 0;
   const bool isOpen = dglLimits.maxEdgeAngle == 0 && chordHeight > 0;
-  ZemSurfacetessellationinputAnglecontrolSet(handle,
-                                             isOpen ? kDefaultAngle : dglLimits.maxEdgeAngle);
-  ZemSurfacetessellationinputChordheightSet(handle, chordHeight);
+  const double angle = isOpen ? kDefaultAngle : dglLimits.maxEdgeAngle;
+  const int angleStatus = ZemSurfacetessellationinputAnglecontrolSet(handle, angle);
+  const int heightStatus = ZemSurfacetessellationinputChordheightSet(handle, chordHeight);
+  const bool isRefused = (angle > 0 && angleStatus != 0) || (chordHeight > 0 && heightStatus != 0);
+  if (isRefused && !std::exchange(job->record<RefusedLimits>().isReported, true)) {
+    dpgWarning(1, "Meshes may be coarser than wanted: the host refuses the limits (err = %d, %d)\n",
+               heightStatus, angleStatus);
+  }
 }

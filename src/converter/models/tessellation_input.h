@@ -3,7 +3,7 @@
 
 #include "converter/entry/host.h"
 
-struct dvfFile;
+struct dtarnFile;
 
 struct dtarnTessellationInput {
   ZemTessellationInput handle = nullptr;
@@ -18,6 +18,6 @@ struct dtarnTessellationInput {
   // The host's status. All limits are still open.
   int allocate() { return ZemSurfacetessellationinputAlloc(&handle); }
 
-  // As fine as the recipe wants it.
-  void setLimits(const dvfFile* file);
+  // As fine as the recipe wants it. What the host refuses is reported once for each job.
+  void setLimits(dtarnFile* job);
 };

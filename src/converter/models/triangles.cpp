@@ -120,6 +120,18 @@ void dtarnFileAddMesh(dtarnFile* job, dglFace* face, const char* what, int32_t i
       job, face, mesh->vertices.count, mesh->vertices.data, mesh->normals.data, places,
       mesh->triangles.count, mesh->triangles.data, mesh->winding);
   if (leftOut == 0) return;
-  dpgError(DTARN_ERROR_GEOMETRY, 1, "%s %d of %s has %d triangles with corners that don't exist\n",
-           what, id, job->model->fileName.c_str(), leftOut);
+  const auto isMissing = [mesh](int32_t corner) {
+    return corner < 0 || corner >= mesh->vertices.count;
+  };
+  const ZemTriangle* triangles = mesh->triangles.data;
+  const auto missing = static_cast<int32_t>(
+      std::count_if(triangles, triangles + mesh->triangles.count,
+                    [&](const ZemTriangle& t) { return std::any_of(t, t + 3, isMissing); }));
+  const auto report = [&](int32_t count, const char* fault) {
+    if (count == 0) return;
+    dpgError(DTARN_ERROR_GEOMETRY, 1, "%s %d of %s has %d triangles with corners that %s\n", what,
+             id, job->model->fileName.c_str(), count, fault);
+  };
+  report(missing, "don't exist");
+  report(leftOut - missing, "are no numbers, or too far away for a shape file");
 }

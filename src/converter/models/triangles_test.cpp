@@ -64,4 +64,19 @@ TEST_F(Triangles, TurnWithTheirNormalsWhereTheModelIsPlaced) {
   EXPECT_THAT(corner->normal, ElementsAre(-1, 0, 0));
 }
 
+class TriangleReports : public ConvertTest {};
+
+TEST_F(TriangleReports, SayWhatIsWrongWithCorners) {
+  model("far.prt",
+        R"({"features": [{"id": 5, "type": 917}], "faces": [{"id": 14, "feature": 5, "mesh": {
+      "points": [[0, 0, 0], [1, 0, 0], [0, 1, 0], [1e300, 0, 0]],
+      "normals": [[0, 0, 1], [0, 0, 1], [0, 0, 1], [0, 0, 1]],
+      "triangles": [[0, 1, 2], [0, 3, 2]]}}]})");
+  convert("far.prt");
+  EXPECT_THAT(messages_,
+              testing::HasSubstr("14 of FAR.PRT has 1 triangles with corners that are no "
+                                 "numbers, or too far away for a shape file"));
+  EXPECT_THAT(messages_, testing::Not(testing::HasSubstr("don't exist")));
+}
+
 }  // namespace

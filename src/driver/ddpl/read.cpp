@@ -32,6 +32,7 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/file.h"
 
 namespace {
 
@@ -418,6 +419,7 @@ class Reader {
 }  // namespace
 
 ddplFile* ddplFileRead(const char* name) {
+  if (!plat::IsRegular(name)) return nullptr;
   const std::unique_ptr<dfuFile, CloseXml> xml(dfuXmlFileOpen(name, nullptr, DFU_READ, words));
   if (!xml) return nullptr;
   dfuXmlTokenRead(xml.get());

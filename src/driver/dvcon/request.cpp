@@ -14,6 +14,7 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
 #include "platform/plat/time.h"
+#include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/merge.h"
 #include "structure/dvf/output.h"
@@ -54,6 +55,16 @@ bool readRequest() {
   }
   for (char* text : {recipe, file, workspace, part, form, outputName, outputDirectory}) free(text);
   return result != 0;
+}
+
+// Those that will become part of another one wait: components of theirs may come with later files.
+int writeShapes(dvfFile* file) {
+  int status = 0;
+  for (dvfAssembly* library = file->libraries; library; library = library->nextSibling) {
+    if (dvfFileWriteAssemblyShapes(file, library) != 0) status = -1;
+  }
+  if (file->top && dvfFileWriteAssemblyShapes(file, file->top) != 0) status = -1;
+  return dvfFileFinishShapes(file) ? status : -1;
 }
 
 // The structure file of a nested request becomes part of the one that asked for it.
@@ -164,7 +175,7 @@ int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
   if (structureFile) {
     dvconCommandFilesCollect(dvconCurrent);
     if (!(structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE)) {
-      const int written = dpgGuard(-1, [=] { return dvfFileWriteAllShapes(structureFile); });
+      const int written = dpgGuard(-1, [=] { return writeShapes(structureFile); });
       if (written != 0) dvconRunState.partFailed = true;
     }
     if (dvconCurrent->nested) mergeIntoOwner(structureFile);

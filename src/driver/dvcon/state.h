@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -36,8 +37,9 @@ extern dvconProgram dvconProgramState;
 
 // What a job file says, until the job is complete.
 struct dvconJobValues {
-  std::string file;     // the job file itself; "" for a job without one
-  std::string archive;  // that it came in
+  std::string file;                     // the job file itself; "" for a job without one
+  std::string archive;                  // that it came in
+  std::set<std::string> withPasswords;  // job files that were read or unpacked
   std::string inputPath;
   std::string fileName;
   std::string workspace;  // may hold ":passwd:" and a password

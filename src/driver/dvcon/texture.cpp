@@ -37,6 +37,9 @@ int dvconTextureWrite(const char* source, const char* target, const char* starte
   const int32_t type = dpiFileTypeFromExtension(target);
   if (type == dpiFileTypeFromExtension(source)) {
     monitor(source, target, "Copy");
+    if (dpiImageFileCheck(source) != 0) {
+      dpgWarning(1, "Texture file \"%s\" can't be read, and is copied as it is\n", source);
+    }
     return dpgFileCopy(started, source);
   }
   monitor(source, target, "Conv");

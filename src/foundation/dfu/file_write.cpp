@@ -114,24 +114,31 @@ bool reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, boo
   return true;
 }
 
-// Buffers that were used before, for all threads.
+// Buffers that were used before, for all threads. They keep their content: what is there needn't be
+// cleared when it will be written over.
 std::mutex buffersLock;
 std::vector<std::string> buffers;
 
 void giveBuffer(std::string buffer) {
-  constexpr size_t kMost = 8, kLargest = 4 << 20;
-  buffer.clear();
+  constexpr size_t kMost = 8, kSmallest = 64 << 10, kLargest = 4 << 20;
+  if (buffer.capacity() < kSmallest || buffer.capacity() > kLargest) return;
   const std::lock_guard held(buffersLock);
-  if (buffers.size() < kMost && buffer.capacity() <= kLargest) buffers.push_back(std::move(buffer));
+  if (buffers.size() < kMost) buffers.push_back(std::move(buffer));
+}
+
+std::string takeUsedBuffer() {
+  const std::lock_guard held(buffersLock);
+  if (buffers.empty()) return {};
+  std::string buffer = std::move(buffers.back());
+  buffers.pop_back();
+  return buffer;
 }
 
 }  // namespace
 
 std::string dfuTakeBuffer() {
-  const std::lock_guard held(buffersLock);
-  if (buffers.empty()) return {};
-  std::string buffer = std::move(buffers.back());
-  buffers.pop_back();
+  std::string buffer = takeUsedBuffer();
+  buffer.clear();
   return buffer;
 }
 
@@ -143,8 +150,9 @@ void dfuFileEndSection(dfuFile* file) {
       libdeflate_alloc_compressor(kLevel), libdeflate_free_compressor);
   if (!compressor) throw std::bad_alloc();
   const size_t room = libdeflate_gzip_compress_bound(compressor.get(), section->size());
-  std::string member = dfuTakeBuffer();
-  member.resize(room);
+  std::string member = takeUsedBuffer();
+  if (member.capacity() < room) member.clear();  // nothing to move
+  if (member.size() < room) member.resize(room);
   const size_t size = libdeflate_gzip_compress(compressor.get(), section->data(), section->size(),
                                                member.data(), room);
   if (fwrite(member.data(), 1, size, file->stream) != size) fail(file);

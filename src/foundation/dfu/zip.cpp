@@ -25,9 +25,6 @@
 
 namespace {
 
-constexpr size_t kLongestEntryName = 2047;  // what reading an archive gives back
-constexpr int64_t kLarge = 0xFFFF0000;      // leaves room for what compression may add
-
 // The packer tells its progress under the driver's name, with DVCON_MONITOR_LINES.
 constexpr uint32_t kDriverLines = 0x1;
 int32_t driverModule() { return dpgMonitorModuleRegister("dvcon"); }
@@ -178,7 +175,7 @@ bool packFolder(const char* directory, const char* archiveName, const NameList& 
 
 bool dfuZipIsEmpty(const char* name) {
   char end[22];  // the record at the end of an archive, here also its beginning
-  FILE* file = dpgFopen(name, "rb");
+  FILE* file = plat::IsRegular(name) ? dpgFopen(name, "rb") : nullptr;
   if (!file) return false;
   const bool isEmpty =
       fread(end, 1, sizeof end, file) == sizeof end && memcmp(end, "PK\x05\x06", 4) == 0;
@@ -199,7 +196,7 @@ void* dfuZipOpen(const char* name, int appendMode) {
 }
 
 void* dfuUnzOpen(const char* name) {
-  if (!name || !*name) return nullptr;
+  if (!name || !*name || !plat::IsRegular(name)) return nullptr;
   zlib_filefunc64_def functions;
   dfuZipFileFuncsUtf8(&functions);
   return unzOpen2_64(name, &functions);

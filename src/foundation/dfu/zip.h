@@ -8,6 +8,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 struct dfuEarlierFiles;
 struct zlib_filefunc64_def_s;
@@ -31,6 +32,12 @@ int dfuZipCreateFiltered(const char* directory, const char* archiveName, const c
 
 // Compares without regard to case and to a version at the end: "part.prt.3" is "PART.PRT".
 bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t count);
+
+// Lets `change` replace the contents of the files whose names, without their folders, contain
+// `namePart`; it answers whether it did. 0, or -1 (not reported) when one of them can't be read or
+// the archive can't be written. A file that is no archive has none.
+int dfuZipChangeFiles(const char* archiveName, const char* namePart,
+                      bool (*change)(std::string* contents));
 
 // ---- Unpacking
 

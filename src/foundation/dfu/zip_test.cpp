@@ -200,6 +200,31 @@ TEST_F(dfuZip, DamagedArchivesAreReported) {
   EXPECT_EQ(unpack(), -1);
 }
 
+TEST_F(dfuZip, FilesGetOtherContentsBesideDamagedOnes) {
+  pack({{"in/a.job", "old"}, {"b.job/text", "old"}, {"../c", "no place"}, {"d", "0123456789"}});
+  std::string damaged = folder.read("a.zip");
+  damaged[damaged.find("PK\x01\x02") - 8] ^= 1;  // within the last entry's data
+  folder.write("a.zip", damaged);
+  const auto none = [](std::string*) { return false; };
+  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", none), 0);
+  EXPECT_EQ(folder.read("a.zip"), damaged);
+
+  const auto renew = [](std::string* contents) {
+    *contents += " and new";
+    return true;
+  };
+  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", renew), 0);
+  EXPECT_EQ(entries(), "in/a.job b.job/text ../c d ");
+  EXPECT_EQ(unpack(), -1) << "still damaged";
+  EXPECT_EQ(folder.read("out/in/a.job"), "old and new");
+  EXPECT_EQ(folder.read("out/b.job/text"), "old");
+
+  const std::string before = folder.read("a.zip");
+  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), "d", renew), -1) << "it can't be read";
+  EXPECT_EQ(folder.read("a.zip"), before);
+  EXPECT_EQ(dfuZipChangeFiles((folder.path + "absent").c_str(), "", renew), 0);
+}
+
 // Many entries over the same bytes: a small archive that would fill a disk.
 TEST_F(dfuZip, EntriesDoNotShareTheirBytes) {
   pack({{"zeros", std::string(1000000, '\0')}});

@@ -33,10 +33,12 @@ bool endsWith(const std::string& name, const char* ending) {
 // Copies into a name beside the destination, so that a failure leaves the old file alone. False on
 // failure (reported).
 bool copyContents(const char* destination, const char* source) {
-  FILE* in = dpgFopen(source, "rb");
+  FILE* in = plat::IsRegular(source) ? dpgFopen(source, "rb") : nullptr;
   if (!in) {
+    const std::string cause = plat::ErrorText(errno);
+    const bool isOther = plat::Exists(source) && !plat::IsRegular(source);
     dpgError(1023, 1, "Copy failed to open source file [%s]: %s\n", source,
-             plat::ErrorText(errno).c_str());
+             isOther ? "Not a regular file" : cause.c_str());
     return false;
   }
   const dpgOwned<char> random(dpgStringRandom(8));

@@ -38,6 +38,7 @@ TEST_F(dpgFileTest, CopyAndMoveReplaceTheDestination) {
 TEST_F(dpgFileTest, NothingIsLostWhenACopyCannotBeMade) {
   const std::string file = folder.write("Part.prt", "model");
   fs::create_symlink(file, at("link"));
+  ASSERT_EQ(mkfifo(at("pipe").c_str(), 0600), 0);
   const struct {
     const char* name;
     std::string destination;
@@ -49,17 +50,18 @@ TEST_F(dpgFileTest, NothingIsLostWhenACopyCannotBeMade) {
       {"onto itself through a link", at("link"), file, 0},
       {"missing source", file, at("none"), -1},
       {"source is a folder", file, folder.path, -1},
+      {"source is a pipe that nobody writes into", file, at("pipe"), -1},
       {"destination in a missing folder", at("none/x"), file, -1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     EXPECT_EQ(dpgFileCopy(c.destination.c_str(), c.source.c_str()), c.status);
     EXPECT_EQ(folder.read("Part.prt"), "model");
-    if (fs::is_directory(c.source)) continue;  // a folder can be moved
+    if (fs::is_directory(c.source) || fs::is_fifo(c.source)) continue;  // they can be moved
     EXPECT_EQ(dpgFileMove(c.destination.c_str(), c.source.c_str()), c.status);
     EXPECT_EQ(folder.read("Part.prt"), "model");
   }
-  EXPECT_EQ(fileCount(), 2u);
+  EXPECT_EQ(fileCount(), 3u);
 }
 
 TEST_F(dpgFileTest, Backup) {

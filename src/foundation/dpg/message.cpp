@@ -120,12 +120,14 @@ std::string dpgMessageFormat(const char* format, va_list arguments) {
 void dpgMessageWrite(bool stamped, const std::string& text) {
   if (dpgKeptMessages) return dpgKeptMessages->add([=] { dpgMessageWrite(stamped, text); });
   if (dpgMessage.console == DPG_CONSOLE_NONE) return;
+  const int error = errno;  // the caller's caller may tell it as well
   const std::string backspaces(statusLength, '\b');
   statusLength = 0;
   std::string line = stamped ? timeStamp() + text : text;
   if (line.size() >= kLineBytes) line.resize(kLineBytes - 1);
   writeConsole(backspaces + line);
   writeLog(line);
+  errno = error;
 }
 
 void dpgPrint(const char* format, ...) {

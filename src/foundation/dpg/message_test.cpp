@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <string>
 
 #include "foundation/dpg/error.h"
@@ -181,6 +182,14 @@ TEST_F(dpgErrorTest, SeverityAndListsDecideWhatIsShown) {
     EXPECT_EQ(dpgErrors.jobFailed, c.fails);
     EXPECT_EQ(dpgErrorGetCount(), *c.shown ? 1 : 0);
   }
+}
+
+TEST_F(dpgErrorTest, WhatFailedIsKnownAfterItsMessage) {
+  testing::internal::CaptureStderr();
+  errno = ENOSPC;
+  dpgError(1, 1, "text\n");
+  EXPECT_EQ(errno, ENOSPC);
+  testing::internal::GetCapturedStderr();
 }
 
 TEST_F(dpgErrorTest, ASilentConsoleStillRemembersTheError) {

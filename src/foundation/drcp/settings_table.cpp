@@ -1,6 +1,9 @@
 #include "foundation/drcp/settings_table.h"
 
 #include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "foundation/dpg/text.h"
 
@@ -39,18 +42,45 @@ bool matches(const char* pattern, const char* path) {
   return !*path;
 }
 
+// A recipe may hold any number of settings, and each is looked up.
+class Index {
+ public:
+  Index() {
+    std::string node;
+    for (const drcpSetting& setting : table) {
+      if (setting.kind == DRCP_GROUP) {
+        node = *setting.values ? std::string(setting.values) + "/" : "";
+        continue;
+      }
+      const std::string path = dpgLowered(node + setting.name);
+      if (path.find_first_of("*#") == std::string::npos) {
+        names_.emplace(path, &setting);
+      } else {
+        patterns_.emplace_back(path, &setting);
+      }
+    }
+  }
+
+  // A name of its own goes before a pattern.
+  const drcpSetting* find(const char* path) const {
+    const auto name = names_.find(dpgLowered(path));
+    if (name != names_.end()) return name->second;
+    for (const auto& [pattern, setting] : patterns_) {
+      if (matches(pattern.c_str(), path)) return setting;
+    }
+    return nullptr;
+  }
+
+ private:
+  std::unordered_map<std::string, const drcpSetting*> names_;  // in lower case
+  std::vector<std::pair<std::string, const drcpSetting*>> patterns_;
+};
+
 }  // namespace
 
 std::span<const drcpSetting> drcpSettings() { return table; }
 
 const drcpSetting* drcpSettingFind(const char* path) {
-  std::string node;
-  for (const drcpSetting& setting : table) {
-    if (setting.kind == DRCP_GROUP) {
-      node = *setting.values ? std::string(setting.values) + "/" : "";
-    } else if (matches((node + setting.name).c_str(), path)) {
-      return &setting;
-    }
-  }
-  return nullptr;
+  static const Index index;
+  return index.find(path);
 }

@@ -74,6 +74,8 @@ TEST_F(dregTest, WhatIsNoFileFails) {
   dregNode* root = dregOpen(nullptr, nullptr);
   EXPECT_EQ(dregOpen(nullptr, folder.path.c_str()), nullptr);
   EXPECT_EQ(dregOpen(root, path("absent").c_str()), nullptr);
+  ASSERT_EQ(mkfifo(path("pipe").c_str(), 0600), 0);
+  EXPECT_EQ(dregOpen(root, path("pipe").c_str()), nullptr) << "nobody writes into it";
   EXPECT_EQ(dregExport(root, folder.path.c_str()), -1);
   dregNodeSetCreateValue(root, "a", "1");
   EXPECT_EQ(dregExport(root, "/dev/full"), -1);

@@ -15,6 +15,7 @@
 #include "mesh/dot/lod.h"
 #include "mesh/dot/vertex.h"
 #include "mesh/dot/vertex_index.h"
+#include "mesh/dot/visit.h"
 
 void dotInit() {
   static int32_t module;
@@ -108,23 +109,56 @@ dotVertex* addVertex(dotOctree* octree, dotCoord* coord, uint8_t format, const f
   return vertex;
 }
 
-// The positions entered or found lately, one for each hash value: most corners of a mesh name one
-// of them. They are kept while a mesh of some size is being entered, that is, until the first
-// position is freed.
-constexpr uint32_t kRecentBits = 13;
-constexpr uint32_t kRecentFrom = 512;  // positions in the tree
-
-dotCoord** recentSlot(dotOctree* octree, const float pos[3]) {
-  if (!octree->recent) {
-    if (octree->coordCount != kRecentFrom) return nullptr;
-    octree->recent = static_cast<dotCoord**>(dpgCalloc(1 << kRecentBits, sizeof(dotCoord*)));
-  }
+uint64_t hashOf(const float pos[3]) {
   uint64_t hash = 0;
   for (int i = 0; i < 3; i++) {
     hash = (hash ^ std::bit_cast<uint32_t>(pos[i])) * 0x9E3779B97F4A7C15;
     hash ^= hash >> 32;
   }
-  return &octree->recent[hash >> (64 - kRecentBits)];
+  return hash;
+}
+
+}  // namespace
+
+// The positions entered or found lately, one for each value of some bits of their hashes: most
+// corners of a mesh name one of them. They are kept while a mesh of some size is being entered, that
+// is, until the first position is freed.
+struct dotRecentCoords {
+  static constexpr uint32_t kFrom = 512;  // positions in the tree
+  static constexpr int kBits = 13, kSeenBits = 17;
+
+  dotCoord* coords[1 << kBits];
+  uint16_t tags[1 << kBits];           // more bits: few other positions have to be looked at
+  uint64_t seen[1 << kSeenBits >> 6];  // a bit for each hash of a position in the tree
+
+  dotCoord* find(uint64_t hash, const float pos[3]) const {
+    const size_t slot = hash >> (64 - kBits);
+    dotCoord* coord = tags[slot] == tagOf(hash) ? coords[slot] : nullptr;
+    return coord && memcmp(coord->pos, pos, sizeof coord->pos) == 0 ? coord : nullptr;
+  }
+  // If not, the tree doesn't have the position.
+  bool hasSeen(uint64_t hash) const { return seen[wordOf(hash)] >> (hash & 63) & 1; }
+
+  void add(uint64_t hash, dotCoord* coord) {
+    const size_t slot = hash >> (64 - kBits);
+    coords[slot] = coord;
+    tags[slot] = tagOf(hash);
+    seen[wordOf(hash)] |= uint64_t{1} << (hash & 63);
+  }
+
+ private:
+  static uint16_t tagOf(uint64_t hash) { return static_cast<uint16_t>(hash >> 32); }
+  static size_t wordOf(uint64_t hash) { return (hash & ((1 << kSeenBits) - 1)) >> 6; }
+};
+
+namespace {
+
+dotRecentCoords* recentOf(dotOctree* octree) {
+  if (octree->recent || octree->coordCount != dotRecentCoords::kFrom) return octree->recent;
+  octree->recent = static_cast<dotRecentCoords*>(dpgCalloc(1, sizeof(dotRecentCoords)));
+  dotForEachCoord(octree->root,
+                  [=](dotCoord* coord) { octree->recent->add(hashOf(coord->pos), coord); });
+  return octree->recent;
 }
 
 }  // namespace
@@ -140,20 +174,22 @@ void dotOctreeForgetVertices(dotOctree* octree, const dotCoord* coord) {
 
 dotCoord* dotOctreeAddCoord(dotOctree* octree, const float pos[3]) {
   if (!std::isfinite(pos[0]) || !std::isfinite(pos[1]) || !std::isfinite(pos[2])) return nullptr;
-  dotCoord** slot = recentSlot(octree, pos);
-  if (slot && *slot && memcmp((*slot)->pos, pos, sizeof(*slot)->pos) == 0) return *slot;
+  dotRecentCoords* recent = recentOf(octree);
+  const uint64_t hash = recent ? hashOf(pos) : 0;
+  dotCoord* coord = recent ? recent->find(hash, pos) : nullptr;
+  if (coord) return coord;
 
   int depth = 0;
   dotOctreeNode* leaf = octree->root;
   for (; leaf->count < 0; depth++) leaf = &leaf->children[dotOctreeChildIndex(leaf, pos)];
-  dotCoord* coord = dotOctreeLeafFindCoord(leaf, pos);
+  if (!recent || recent->hasSeen(hash)) coord = dotOctreeLeafFindCoord(leaf, pos);
   if (!coord) {
     coord = dotCoordCreate();
     std::copy_n(pos, 3, coord->pos);
     dotOctreeCellAddCoord(octree, leaf, coord);
     dotOctreeBalance(octree, pos, depth);
   }
-  if (slot) *slot = coord;
+  if (recent) recent->add(hash, coord);
   return coord;
 }
 

@@ -20,6 +20,7 @@ struct dappAppearance;
 struct dmAttribute;
 struct dotCoord;
 struct dotLodSet;
+struct dotRecentCoords;
 struct dotVertex;
 class dotVertexIndex;
 
@@ -43,7 +44,7 @@ struct dotOctreeNode {
 struct dotOctree {
   dotOctreeNode* root;
   dotLodSet* lodSets;
-  dotCoord** recent;          // positions by hash, for quick finding; see octree.cpp
+  dotRecentCoords* recent;    // positions by hash, for quick finding; see octree.cpp
   dotVertexIndex* crowded;    // vertices of positions that have many; null until there are such
   dotCoord* looseCoords;      // positions outside the tree
   float bbox[6];              // every position ever entered; empty: minimum above maximum

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <limits>
+#include <map>
 
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
@@ -57,6 +59,20 @@ TEST(dotOctree, SharesVerticesThatAreAlike) {
     EXPECT_EQ(a == b, c.sameVertex);
     EXPECT_EQ(meshFault(mesh.octree), "");
   }
+}
+
+TEST(dotOctree, FindsEveryPositionAgain) {
+  TestMesh mesh;
+  std::mt19937 random(5);
+  std::map<std::array<int, 3>, const dotCoord*> known;
+  for (int i = 0; i < 60000; i++) {
+    const std::array<int, 3> place = {int(random() % 40), int(random() % 40), int(random() % 20)};
+    const float pos[3] = {float(place[0]), float(place[1]), float(place[2])};
+    const dotCoord* coord = dotOctreeAddCoord(mesh.octree, pos);
+    ASSERT_EQ(known.emplace(place, coord).first->second, coord);
+  }
+  EXPECT_EQ(mesh.octree->coordCount, known.size());
+  EXPECT_EQ(meshFault(mesh.octree), "");
 }
 
 // The tip of a cone. What is found must be what a walk over all vertices finds, from the newest on.
@@ -176,7 +192,7 @@ TEST(dotOctree, GivesAllItsMemoryBack) {
   dpgStringShare("stress");  // stays until the purge
   uint32_t before[kPoolClasses];
   for (uint32_t i = 0; i < kPoolClasses; i++) before[i] = dpgPoolLiveCount(i);
-  for (const bool primitivesFirst : {false, true}) {
+  for (const bool isEmptied : {false, true}) {
     TestMesh mesh;
     std::mt19937 random(1);
     std::vector<dotVertex*> v;
@@ -189,11 +205,13 @@ TEST(dotOctree, GivesAllItsMemoryBack) {
     dotVertexSetAttribute(v[0], "stress", 1, 1, 0, &one);
     dotGroupAddText(mesh.octree, mesh.group, v[0], axis, axis, "text");
     dotGroupAddPoint(mesh.octree, mesh.group, v[0]);
-    if (!primitivesFirst) continue;
-    dotOctreeDeletePrimitives(mesh.octree);
+    if (!isEmptied) continue;
+    dotOctreeEmpty(mesh.octree);
     EXPECT_EQ(meshFault(mesh.octree), "");
     EXPECT_EQ(dotOctreeCountTriangles(mesh.octree, kLodEvery), 0u);
-    EXPECT_TRUE(dotGroupAddTriangle(mesh.octree, mesh.group, v[0], v[1], v[2]));
+    EXPECT_EQ(mesh.octree->coordCount + mesh.octree->vertexCount, 0u);
+    EXPECT_TRUE(dotGroupAddTriangle(mesh.octree, mesh.group, mesh.plain(0, 0, 0),
+                                    mesh.plain(1, 0, 0), mesh.plain(0, 1, 0)));
   }
   for (uint32_t i = 0; i < kPoolClasses; i++) EXPECT_EQ(dpgPoolLiveCount(i), before[i]) << i;
 }

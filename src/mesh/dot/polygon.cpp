@@ -283,7 +283,7 @@ bool Cutter::emit(const dotPolygonCorner& a, const dotPolygonCorner& b, const do
   if (flags_ & DOT_POLYGON_REVERSE) std::swap(vb, vc);
   dotTriangle* triangle = dotTriangleCreate(octree_, group_, va, vb, vc);
   if (!triangle) return isTolerant();
-  const bool faces = !normal_ || facesNormal(triangle->normal);
+  const bool faces = !normal_ || facesNormal(dotTriangleNormal(triangle));
   if (!faces && isTolerant() && (flags_ & DOT_POLYGON_WIDE)) {
     dotTriangleDelete(triangle);
     return true;

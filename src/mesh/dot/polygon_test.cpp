@@ -99,7 +99,7 @@ std::string coverFault(const dotGroup* group, const std::vector<dotVertex*>& loo
     open[{b->coord, a->coord}]--;
   };
   for (const dotTriangle* t = group->triangles; t; t = t->next) {
-    if (t->normal[2] <= 0.99f) return "a triangle doesn't face up";
+    if (dotTriangleNormal(t)[2] <= 0.99f) return "a triangle doesn't face up";
     for (int i = 0; i < 3; i++) add(t->corners[i], t->corners[(i + 1) % 3]);
   }
   for (size_t i = 0; i < loop.size(); i++) add(loop[(i + 1) % loop.size()], loop[i]);
@@ -179,7 +179,7 @@ TEST(dotPolygon, FlagsOfASquare) {
     EXPECT_EQ(triangulate(&mesh, c.flags, vertices(&mesh, c.loop), &chain), c.result);
     int up = 0, down = 0, chained = 0;
     for (const dotTriangle* t = mesh.group->triangles; t; t = t->next)
-      ++(t->normal[2] > 0 ? up : down);
+      ++(dotTriangleNormal(t)[2] > 0 ? up : down);
     for (const dotTriangle* t = chain; t; t = t->stripNext) chained++;
     EXPECT_EQ(up, c.up);
     EXPECT_EQ(down, c.down);

@@ -221,13 +221,23 @@ int dotCalcNormal(float out[3], const float a[3], const float b[3], const float 
   return 1;
 }
 
+const float* dotTriangleNormal(const dotTriangle* triangle) {
+  if (!triangle->refs[1].mark) {
+    auto* known = const_cast<dotTriangle*>(triangle);
+    dotVertex* const* corners = triangle->corners;
+    dotCalcNormal(known->knownNormal, corners[0]->coord->pos, corners[1]->coord->pos,
+                  corners[2]->coord->pos);
+    known->refs[1].mark = 1;
+  }
+  return triangle->knownNormal;
+}
+
 void dotTriangleCalcNormal(dotTriangle* triangle) {
   if (triangle->refs[0].link) dotTriangleUnlink(triangle);
   dotVertex** corners = triangle->corners;
   assert(corners[0]->coord != corners[1]->coord && corners[1]->coord != corners[2]->coord &&
          corners[2]->coord != corners[0]->coord);
-  dotCalcNormal(triangle->normal, corners[0]->coord->pos, corners[1]->coord->pos,
-                corners[2]->coord->pos);
+  triangle->refs[1].mark = 0;
   if (isLinked(triangle)) dotTriangleBuildNeighbours(triangle);
   for (int i = 0; i < 3; i++) {
     dmAttributeLink(&corners[i]->refs, &triangle->refs[i], DOT_REF_TRIANGLE, triangle);

@@ -38,11 +38,16 @@ struct dotTriangle {
   dotGroup* group;
   dotVertex* corners[3];     // on three different positions
   dotNeighbour* neighbours;  // in LODs of the same near distance
-  float normal[3];           // unit; zero for a triangle without area
+  float knownNormal[3];      // see dotTriangleNormal
   uint32_t mark;             // scratch
   dmAttribute refs[3];       // its nodes in the corners' reference lists; the first one is marked
-                             // when the triangle has its neighbours
+                             // when the triangle has its neighbours, the second one when its
+                             // normal is known
 };
+
+// A unit vector; zero for a triangle without area. It is calculated when somebody asks first, as a
+// mesh that is only entered and written needs none.
+const float* dotTriangleNormal(const dotTriangle* triangle);
 
 // Finds the neighbours of all triangles in the octree's LODs, unless they are known. From then on
 // they are kept up to date.
@@ -57,8 +62,8 @@ dotTriangle* dotTriangleCreate(dotOctree* octree, dotGroup* group, dotVertex* a,
                                dotVertex* c);
 void dotTriangleDelete(dotTriangle* triangle);
 
-// Sets the normal and enters the triangle at its corners and, when these are known, among its
-// neighbours, afresh when it was there.
+// After a change of the corners: a new normal. Enters the triangle at its corners and, when these are
+// known, among its neighbours, afresh when it was there.
 void dotTriangleCalcNormal(dotTriangle* triangle);
 
 // The reverse: off its neighbours and corners. It stays in its group.

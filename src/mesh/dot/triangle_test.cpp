@@ -101,7 +101,7 @@ TEST(dotTriangle, ReplacingACornerMovesOrDeletes) {
 
   EXPECT_EQ(dotTriangleReplaceCoord(newer, v[2], v[0], nullptr), 1);
   EXPECT_EQ(newer->corners[0], v[0]);
-  EXPECT_FLOAT_EQ(newer->normal[1], -1);  // in the plane y = 0 now
+  EXPECT_FLOAT_EQ(dotTriangleNormal(newer)[1], -1);  // in the plane y = 0 now
   EXPECT_EQ(meshFault(mesh.octree), "");
 
   dotTriangle* cursor = newer;

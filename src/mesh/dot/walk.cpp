@@ -1,6 +1,7 @@
 #include "mesh/dot/walk.h"
 
 #include <limits>
+#include <utility>
 
 #include "foundation/dpg/pool.h"
 #include "mesh/dot/group.h"
@@ -9,6 +10,7 @@
 #include "mesh/dot/primitive.h"
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
+#include "mesh/dot/vertex_index.h"
 
 namespace {
 
@@ -140,21 +142,29 @@ void freeTriangles(dotGroup* group) {
   group->triangleCount = 0;
 }
 
-void forgetUsers(dotCoord* coord) {
-  for (; coord; coord = coord->next) {
-    coord->corners = 0;
-    for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) vertex->refs = nullptr;
+void freeCoords(dotCoord** list) {
+  while (dotCoord* coord = *list) {
+    *list = coord->next;
+    while (dotVertex* vertex = coord->vertices) {
+      coord->vertices = vertex->next;
+      dotVertexDataTableFree(vertex->attributes);
+      dpgPoolDelete(vertex);
+    }
+    dpgPoolDelete(coord);
   }
 }
 
-void forgetUsers(const dotOctreeNode* node) {
-  if (node->count >= 0) return forgetUsers(node->coords);
-  for (int i = 0; i < 8; i++) forgetUsers(&node->children[i]);
+void freeCoords(dotOctreeNode* node) {
+  if (node->count >= 0) {
+    node->count = 0;
+    return freeCoords(&node->coords);
+  }
+  for (int i = 0; i < 8; i++) freeCoords(&node->children[i]);
 }
 
 }  // namespace
 
-void dotOctreeDeletePrimitives(dotOctree* octree) {
+void dotOctreeEmpty(dotOctree* octree) {
   if (octree->triangleIndexBuilt) dotOctreeDropTriangleIndex(octree);
   // The others first: they leave lists in which triangles stand, too.
   forEachGroup(octree, kLodEvery, [](dotGroup* group) {
@@ -164,8 +174,12 @@ void dotOctreeDeletePrimitives(dotOctree* octree) {
     while (group->texts) dotTextDelete(group->texts);
   });
   forEachGroup(octree, kLodEvery, freeTriangles);
-  forgetUsers(octree->root);
-  forgetUsers(octree->looseCoords);
+  dotOctreeForgetRecent(octree);
+  delete std::exchange(octree->crowded, nullptr);
+  freeCoords(octree->root);
+  freeCoords(&octree->looseCoords);
+  octree->coordCount = octree->vertexCount = 0;
+  dotBoxClear(octree->bbox);
 }
 
 void dotOctreeDiscardStrips(dotOctree* octree, float distance, uint32_t kinds) {

@@ -78,21 +78,21 @@ xrchandle<ND_Instance_L03_i> copyInstance(const xrchandle<ND_Instance_L03>& inst
 }
 
 xrchandle<ND_Instance_L03> convertInstanceJ03ToL03(const xrchandle<ND_Instance_J03>& instance) {
-  return convertInstance<ND_Instance_L03>(instance);
+  return isEndless(instance) ? nullptr : convertInstance<ND_Instance_L03>(instance);
 }
 xrchandle<ND_Instance_J03> convertInstanceL03ToJ03(const xrchandle<ND_Instance_L03>& instance) {
-  return convertInstance<ND_Instance_J03>(instance);
+  return isEndless(instance) ? nullptr : convertInstance<ND_Instance_J03>(instance);
 }
 
 xrchandle<ND_FamilyTable_L03> convertFamilyTableJ03ToL03(
     const xrchandle<ND_FamilyTable_J03>& table) {
-  const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
-  if (!xisobject(top.get())) return nullptr;
-  return xnew<ND_FamilyTable_L03_i>(convertInstanceJ03ToL03(top));
+  const auto top =
+      convertInstanceJ03ToL03(xisobject(table.get()) ? table->getTopParent() : nullptr);
+  return top.isNull() ? nullptr : xnew<ND_FamilyTable_L03_i>(top);
 }
 xrchandle<ND_FamilyTable_J03> convertFamilyTableL03ToJ03(
     const xrchandle<ND_FamilyTable_L03>& table) {
-  const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
-  if (!xisobject(top.get())) return nullptr;
-  return xnew<ND_FamilyTable_J03_i>(convertInstanceL03ToJ03(top));
+  const auto top =
+      convertInstanceL03ToJ03(xisobject(table.get()) ? table->getTopParent() : nullptr);
+  return top.isNull() ? nullptr : xnew<ND_FamilyTable_J03_i>(top);
 }

@@ -4,9 +4,11 @@
 // Editing a table: neutral/model/edit/family_table.h.
 #pragma once
 
+#include <algorithm>
+
 #include "neutral/model/elements.h"
+#include "neutral/model/values.h"
 #include "neutral/schema/models.h"
-#include "neutral/schema/values.h"
 
 // ---- Finding: the first one, null when there is none
 
@@ -17,7 +19,7 @@ template <class InstanceSeq>
 int indexOfInstance(const xrchandle<InstanceSeq>& instances, const xstring& name) {
   const int count = xisobject(instances.get()) ? instances->getarraysize() : 0;
   for (int i = 0; i < count; i++) {
-    const auto instance = instances->get(i);
+    const auto& instance = (*instances)[i];
     if (xisobject(instance.get()) && instance->getName() == name) return i;
   }
   return -1;
@@ -49,6 +51,32 @@ xrchandle<Instance> findInstanceByItemName(const xrchandle<Instance>& instance,
   return nullptr;
 }
 
+// Whether all values can take the places of the cells that are there. `values` has values or simple values.
+template <class Cells, class Dictionary>
+bool fitCells(const xrchandle<Dictionary>& values, const xrchandle<Cells>& cells) {
+  if (!xisobject(cells.get())) return true;
+  const auto entries = ndEntries(values);
+  return std::all_of(entries.begin(), entries.end(), [&](const auto& entry) {
+    typename Cells::ElemType cell;
+    return !cells->get(entry.first, &cell) || ndFits(entry.second, cell);
+  });
+}
+
+// Whether an instance of a table, or of those from an instance down, lies below itself, so that nothing can go
+// through them all. So does a table that is more than 1,000 instances deep.
+template <class X>
+bool isEndless(const xrchandle<X>& x, int depth = 1000) {
+  if (!xisobject(x.get())) return false;
+  if constexpr (requires { x->getTopParent(); }) {
+    return isEndless(x->getTopParent(), depth);
+  } else {
+    if (depth == 0) return true;
+    const auto children = ndElements(x->getChildren());
+    return std::any_of(children.begin(), children.end(),
+                       [&](const auto& child) { return isEndless(child, depth - 1); });
+  }
+}
+
 // ---- Filling a data object: a collection that is missing is made
 
 template <class Instance>
@@ -75,11 +103,11 @@ void addChild(ND_Instance_L03_i& instance, const xrchandle<ND_Instance_L03>& chi
 xrchandle<ND_Instance_L03_i> copyInstance(const xrchandle<ND_Instance_L03>& instance,
                                           uint8_t verifyStatus);
 
-// With all descendants. Empty comments are dropped on the way up; comments, units and increments on
-// the way down.
+// With all descendants; null when they are endless. Empty comments are dropped on the way up; comments,
+// units and increments on the way down.
 xrchandle<ND_Instance_L03> convertInstanceJ03ToL03(const xrchandle<ND_Instance_J03>& instance);
 xrchandle<ND_Instance_J03> convertInstanceL03ToJ03(const xrchandle<ND_Instance_L03>& instance);
-// Null without a top instance.
+// Null without a top instance, too.
 xrchandle<ND_FamilyTable_L03> convertFamilyTableJ03ToL03(
     const xrchandle<ND_FamilyTable_J03>& table);
 xrchandle<ND_FamilyTable_J03> convertFamilyTableL03ToJ03(

@@ -22,7 +22,7 @@ xstring getModelLibraryName(ND_ModelDescriptor_J03& descriptor) {
 
 NamedModel_J03 convertNamedModelL03ToJ03(const NamedModel_L03& model) {
   const auto result = ndMakeFrom<ND_Model_J03>(model.model);
-  if (result.isNull()) return {};
+  if (result.isNull() || isEndless(model->getFamTable())) return {};
   result->setParameters(convertParamSetK01ToJ03(model->getParameters()));
   result->setFamTable(convertFamilyTableL03ToJ03(model->getFamTable()));
   result->setVerified(true);

@@ -159,7 +159,9 @@ xrchandle<ND_Model_J03> exampleModel() {
 
 TEST(Models, PassThroughAllVersions) {
   const auto old = exampleModel();
-  const auto l03 = convertModel<ND_Model_L03>(convertModel<ND_Model_L01>(old));
+  static_assert(
+      !ndCanConvertModel<ND_Model_L03, ND_Model_L05>());  // it would lose the dependencies
+  const auto l03 = convertModel<ND_Model_L03>(old);
   const auto p50 = convertModel<ND_Model_P50>(l03);
   EXPECT_EQ(p50->getDescriptor(), old->getDescriptor());
   EXPECT_EQ(p50->getProperties(), old->getProperties());

@@ -39,7 +39,7 @@ bool isSI(const Unit& unit) {
 
 std::optional<double> realOf(const xrchandle<ND_Value_K01>& value) {
   const auto real = ndSimpleValue(value, ND_REAL);
-  if (real.isNull()) return std::nullopt;
+  if (real.isNull() || real->getReal() == xrealNil) return std::nullopt;
   return real->getReal();
 }
 
@@ -158,6 +158,7 @@ double getLengthToSIFactor(const System& system) {
 // ---- Comparing
 
 bool sameQuantType(const Quantity& a, const Quantity& b) {
+  if (!xisobject(a.get()) || !xisobject(b.get())) return xisobject(a.get()) == xisobject(b.get());
   for (const Dimension* dimension : kDimensions) {
     if (exponentOf(a, *dimension) != exponentOf(b, *dimension)) return false;
   }
@@ -167,8 +168,7 @@ bool sameQuantType(const Quantity& a, const Quantity& b) {
 bool sameUnit(const Unit& a, const Unit& b) {
   if (!xisobject(a.get()) || !xisobject(b.get())) return xisobject(a.get()) == xisobject(b.get());
   const Quantity typeA = a->getType(), typeB = b->getType();
-  const bool hasA = xisobject(typeA.get()), hasB = xisobject(typeB.get());
-  if (hasA || hasB) return hasA && hasB && sameQuantType(typeA, typeB);
+  if (xisobject(typeA.get()) || xisobject(typeB.get())) return sameQuantType(typeA, typeB);
   return a->getSystem() == b->getSystem() && a->getScale() == b->getScale() &&
          a->getOffset() == b->getOffset();
 }
@@ -213,6 +213,11 @@ bool convertValueToUnit(const xrchandle<ND_Value_K01>& value, const Unit& unit,
   const Unit old = value->getunit();
   if (xisobject(old.get()) && old->getScale() > 0 && !isSI(old)) return false;
   if (isSI(unit) && sameUnit(old, unit)) return false;
+  const Quantity quantity = xisobject(old.get()) ? old->getType() : nullptr,
+                 wanted = unit->getType();
+  if (xisobject(quantity.get()) && xisobject(wanted.get()) && !sameQuantType(quantity, wanted)) {
+    return false;
+  }
   result = makeRealValueK01((*number - unit->getOffset()) / unit->getScale(), kRealEpsilon, unit);
   return true;
 }

@@ -46,7 +46,7 @@ bool convertValueToSI(const xrchandle<ND_Value_K01>& value, xrchandle<ND_Value_K
 bool convertValueToUnitSystem(const xrchandle<ND_Value_K01>& value,
                               const xrchandle<ND_UnitSystemDef_L03>& system,
                               xrchandle<ND_Value_K01>& result);
-// Takes values in SI units, and those without a unit, which count as such.
+// Takes values in SI units of the same quantity, and those without a unit, which count as such.
 bool convertValueToUnit(const xrchandle<ND_Value_K01>& value, const xrchandle<ND_UnitDef_K01>& unit,
                         xrchandle<ND_Value_K01>& result);
 // Also hands out the system's unit. Without one the number stays as it is.

@@ -43,6 +43,23 @@ xrchandle<ND_Value_K01> convertValueJ03ToK01(const xrchandle<ND_Value_J03>& valu
 // The simple value of `value` when it is of that type, else null.
 xrchandle<ND_SimpleValue_J03> ndSimpleValue(const xrchandle<ND_Value_J03>& value, ndValueType type);
 
+// Whether a value, or a simple value, can take the place of another one: of the same kind, unless one of them
+// is empty.
+template <class Value>
+xint ndKindOf(const xrchandle<Value>& value) {
+  if (!xisobject(value.get())) return 0;
+  if constexpr (requires { value->getdiscr(); }) {
+    return value->getdiscr();
+  } else {
+    return ndKindOf(value->getValue());
+  }
+}
+template <class Value, class Old>
+bool ndFits(const xrchandle<Value>& value, const xrchandle<Old>& old) {
+  const xint kind = ndKindOf(value), oldKind = ndKindOf(old);
+  return kind == oldKind || kind < ND_BOOL || oldKind < ND_BOOL;
+}
+
 // An integer id as the key of a dictionary.
 xstring intToXString(int id);
 

@@ -122,7 +122,15 @@ TEST(Units, RefuseWhatCantBeConverted) {
   EXPECT_FALSE(convertValueToUnit(value, unit("mm", 0.001), result));
   EXPECT_FALSE(convertValueToUnit(text, unit("mm", 0.001), result));
   EXPECT_FALSE(convertValueToUnit(makeRealValueK01(2, 0, nullptr), unit("?", 0), result));
+  const auto inUnit = [](double number, const char* unit) {
+    return makeRealValueK01(number, 0, parseUnitExpression(unit));
+  };
+  EXPECT_FALSE(convertValueToUnit(inUnit(5, "kg"), parseUnitExpression("mm"), result));
+  EXPECT_FALSE(convertValueToSI(inUnit(xrealNil, "mm"), result));
   EXPECT_TRUE(result.isNull());
+  EXPECT_TRUE(convertValueToUnit(inUnit(5, "m"), parseUnitExpression("mm"), result));
+  EXPECT_TRUE(sameQuantType(nullptr, nullptr));
+  EXPECT_FALSE(sameQuantType(nullptr, quantity(1, 0, 0)));
   ASSERT_TRUE(convertValueToUnit(makeRealValueK01(2, 0, nullptr), unit("mm", 0.001), result));
   EXPECT_EQ(result->getValue()->getReal(), 2000);
 }

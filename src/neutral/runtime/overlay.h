@@ -38,8 +38,10 @@ class ndOverlay : public virtual Interface {
   // An unset value when there is nothing to ask.
   template <class Owner, class Value>
   Value read(Value (Owner::*getter)()) const {
-    const auto current = getCurrent();
-    return xisobject(current.get()) ? (current.get()->*getter)() : xblank<Value>();
+    // Without a handle: lists are searched through this.
+    Interface* current = underlying_.get();
+    if (!modified_.isNull()) current = modified_.get();
+    return xisobject(current) ? (current->*getter)() : xblank<Value>();
   }
 
  private:

@@ -42,7 +42,7 @@ xint lumoIdToHostInt(const ndLumoId& id, const xrchandle<ND_LumoIdSpaceMap_L05>&
 
 xstring ND_LumoId_L05_i::toString() {
   if (const auto number = xtryNarrow<ND_LumoIdInt_L05>(this)) {
-    return xstring::Printf("%s:%d", getSpace().c_str(), number->getId());
+    return (std::string(getSpace().c_str()) + ':' + std::to_string(number->getId())).c_str();
   }
   if (const auto text = xtryNarrow<ND_LumoIdStr_L05>(this)) {
     return xstring::Printf("%s:%s", getSpace().c_str(), text->getId().c_str());

@@ -1,4 +1,7 @@
-// A model together with its name, which stays when another model takes its place.
+// A model together with a name, which stays when another model takes its place.
+//
+// Keys are made of it (neutral/model/models.h), and there `name` stands for the type, not for the model:
+// {bolt, "PRT"} and {bolt} have the key "BOLT.PRT", but {bolt, "BOLT"} has "BOLT.BOLT".
 #pragma once
 
 #include "objects/xcontainers.h"

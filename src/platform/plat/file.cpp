@@ -54,6 +54,11 @@ bool IsDirectory(const char* name) {
   return Stat(name, &info) == 0 && S_ISDIR(info.st_mode);
 }
 
+bool IsRegular(const char* name) {
+  struct stat info;
+  return Stat(name, &info) == 0 && S_ISREG(info.st_mode);
+}
+
 bool IsLink(const char* name) {
   struct stat info;
   return lstat(ExistingPath(name).c_str(), &info) == 0 && S_ISLNK(info.st_mode);

@@ -25,6 +25,7 @@ std::string GetCwd();
 bool Exists(const char* name);
 bool ExistsAsSpelt(const char* name);  // for a name to be made: other cases are free, links are not
 bool IsDirectory(const char* name);
+bool IsRegular(const char* name);  // neither a folder nor a pipe, which may never end
 bool IsLink(const char* name);
 
 // By the mode's write bits, not by what the user may do: root may write everywhere.

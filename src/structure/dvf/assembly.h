@@ -42,6 +42,7 @@ enum dvfAssemblySecondFlag : uint32_t {
   DVF_ASSEMBLY_SELECTED = 0x2,
   DVF_ASSEMBLY_EXCLUDED = 0x100,
   DVF_ASSEMBLY_CHILDREN_MERGED = 0x200,
+  DVF_ASSEMBLY_ABSORBED = 0x400,  // no component any more: wherever it was, a shape has taken it in
   DVF_ASSEMBLY_ORDER_RESTORED = 0x10000,  // by dvfAssemblyRestoreOrder, in the present shape
 };
 
@@ -131,11 +132,15 @@ void dvfAssemblySetSelectFlags(dvfAssembly* node, int32_t value);
 bool dvfAssemblyIsInstanceType(const dvfAssembly* node);
 uint8_t dvfAssemblyGetMergeFlag(const dvfAssembly* node);
 
-// Moves the shapes of the children into this node's, if its merge flag asks for it: all of them, or
-// none when something of a child can't come with it. `mode` goes to the shape reader.
+// Moves the shapes below the node into its own, if its merge flag asks for it: all of them, or none
+// when a component can't become part of a shape (a warning names it). `mode` goes to the shape reader.
 void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode);
 
-// Inside the library: after `node` became an instance. Its shape isn't written before the merge.
+// Inside the library: whether the node's shape is to become part of one above it. It isn't written
+// before.
+bool dvfAssemblyWaitsForMerge(const dvfAssembly* node);
+
+// Inside the library: after `node` became an instance, so that what it shows waits as well.
 void dvfAssemblyKeepForMerge(const dvfAssembly* node);
 
 // With `mode` 1 the node's box grows by `box`, else it becomes `box`.

@@ -1,10 +1,15 @@
 // Operations of nodes on their shapes.
 #include <algorithm>
+#include <array>
+#include <vector>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+#include "geometry/dmd/matrix.h"
 #include "mesh/dot/octree.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
+#include "structure/dvf/component_colours.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/output.h"
@@ -35,23 +40,72 @@ void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node) {
 
 namespace {
 
-// The node whose shape the child shows.
-dvfAssembly* shapeOwner(dvfAssembly* child) {
-  return child->shape || !child->instanceOf ? child : child->instanceOf;
-}
+// A shape that becomes part of another one.
+struct Piece {
+  dvfAssembly* owner;
+  std::array<double, 16> placement;  // in the node that takes it in
+  dappAppearance* appearance;        // that components give it, or null
+  bool isShared;                     // of a definition: others may show it
+};
 
 bool wasWritten(const dvfAssembly* node) { return !node->shape && node->shapeFileName; }
 
-// Whether the child shows nothing but a shape that is here. A merged child is no component any more:
-// what is below it or in another structure file would be gone.
-bool isItsShape(const dvfAssembly* child) {
-  for (const dvfAssembly* node : {child, static_cast<const dvfAssembly*>(child->instanceOf)}) {
-    if (!node) continue;
-    if (node->flags & DVF_ASSEMBLY_LIBRARY) return false;
-    if (node->firstChild && !(node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED)) return false;
+// Why a component has to stay one, or null.
+const char* findObstacle(const dvfAssembly* node) {
+  constexpr uint8_t kHidingRelation = 4;
+  const dvfAssembly* definition = node->instanceOf;
+  if ((node->flags | (definition ? definition->flags : 0)) & DVF_ASSEMBLY_LIBRARY) {
+    return "is in a structure file of its own";
   }
-  return true;
+  return node->displayFlags || node->relation == kHidingRelation ? "is hidden" : nullptr;
 }
+
+// Gathers what becomes part of the shape of `target`.
+class Gatherer {
+ public:
+  explicit Gatherer(const dvfAssembly* target) : target_(target) {}
+
+  // All below `source`, whose place and look these are. False, after a warning, when a component
+  // can't come with it.
+  bool addBelow(const dvfAssembly* source, const Piece& place) {
+    const bool paints = colours_.open(source);
+    for (dvfAssembly* child = source->firstChild; child; child = child->nextSibling) {
+      if (child->secondFlags & DVF_ASSEMBLY_EXCLUDED) continue;
+      if (const char* obstacle = findObstacle(child)) {
+        dpgWarning(1, "[%s] doesn't become a single shape: its component [%s] %s\n",
+                   dpgShown(target_->name), dpgShown(nameOf(child)), obstacle);
+        return false;
+      }
+      const bool showsOwn = child->shape || !child->instanceOf;
+      Piece piece = {showsOwn ? child : child->instanceOf, {}, place.appearance, !showsOwn};
+      piece.isShared |= place.isShared;
+      const size_t length = colours_.enter(child);
+      if (dappAppearance* given = colours_.find()) piece.appearance = given;
+      if (child->appearance) piece.appearance = child->appearance;
+      dmdMatrixMultiply(piece.placement.data(), child->transform, place.placement.data());
+      if (piece.owner->shape || wasWritten(piece.owner)) pieces.push_back(piece);
+
+      const dvfAssembly* below = child->firstChild ? child : child->instanceOf;
+      if (below && !(below->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED)) {
+        piece.isShared |= below != child;
+        if (!addBelow(below, piece)) return false;
+      }
+      colours_.leave(length);
+    }
+    if (paints) colours_.close();
+    return true;
+  }
+
+  std::vector<Piece> pieces;
+
+ private:
+  static const char* nameOf(const dvfAssembly* node) {
+    return node->name || !node->instanceOf ? node->name : node->instanceOf->name;
+  }
+
+  const dvfAssembly* target_;
+  dvfComponentColours colours_;
+};
 
 void forget(const std::vector<dvfAssembly*>& written) {
   std::for_each(written.begin(), written.end(), dvfAssemblyDeleteShape);
@@ -84,11 +138,30 @@ void hideLayersToo(const dvfFile* file, dvfAssembly* node, const dvfAssembly* me
   }
 }
 
+// The shape is as fine as its coarsest part. Where the host chose for one, there is no number: such
+// limits are unset, which is the largest.
+void coarsenLimits(dvfAssembly* node, const dvfAssembly* merged) {
+  dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
+  const dvfAssemblyDetails& other = dvfAssemblyDetailsGet(merged);
+  details->maxEdgeLength = std::max(details->maxEdgeLength, other.maxEdgeLength);
+  details->maxEdgeAngle = std::max(details->maxEdgeAngle, other.maxEdgeAngle);
+  details->maxChordHeight = std::max(details->maxChordHeight, other.maxChordHeight);
+}
+
 }  // namespace
 
+bool dvfAssemblyWaitsForMerge(const dvfAssembly* node) {
+  if (node->flags & DVF_ASSEMBLY_MERGE_SOURCE) return true;
+  for (const dvfAssembly* above = node->parent; above; above = above->parent) {
+    if (above->flags & DVF_ASSEMBLY_MERGE_SOURCE) return true;
+    const bool isMerged = above->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED;
+    if (dvfAssemblyGetMergeFlag(above) && !isMerged) return true;
+  }
+  return false;
+}
+
 void dvfAssemblyKeepForMerge(const dvfAssembly* node) {
-  if (!node->parent || !dvfAssemblyGetMergeFlag(node->parent)) return;
-  node->instanceOf->flags |= DVF_ASSEMBLY_MERGE_SOURCE;
+  if (dvfAssemblyWaitsForMerge(node)) node->instanceOf->flags |= DVF_ASSEMBLY_MERGE_SOURCE;
 }
 
 void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode) {
@@ -97,29 +170,35 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode)
   if (!source || !source->firstChild || !dvfAssemblyGetMergeFlag(node)) return;
   if (!dvfFileFinishShapes(file)) return;
 
+  Gatherer gatherer(node);
+  const Piece whole = {node, std::to_array(dmdIdentity), nullptr, source != node};
+  if (!gatherer.addBelow(source, whole)) return;
+  const std::vector<Piece>& pieces = gatherer.pieces;
   std::vector<dvfAssembly*> written;
   if (wasWritten(node)) written.push_back(node);
-  bool hasShapes = false;
-  for (dvfAssembly* child = source->firstChild; child; child = child->nextSibling) {
-    if (!isItsShape(child)) return;
-    dvfAssembly* owner = shapeOwner(child);
-    if (wasWritten(owner)) written.push_back(owner);
-    hasShapes |= owner->shape || wasWritten(owner);
+  for (const Piece& piece : pieces) {
+    if (wasWritten(piece.owner)) written.push_back(piece.owner);
   }
-  if (!hasShapes || !recall(file, written, mode)) return;
+  if (pieces.empty() || !recall(file, written, mode)) return;
 
-  if (!node->shape) dvfAssemblyCreateShape(node);
+  if (!node->shape) {
+    dvfAssemblyCreateShape(node);
+    dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
+    details->maxEdgeLength = details->maxEdgeAngle = details->maxChordHeight = 0;
+  }
   std::erase(written, node);
-  for (dvfAssembly* child = source->firstChild; child; child = child->nextSibling) {
-    dvfAssembly* owner = shapeOwner(child);
-    if (!owner->shape) continue;
-    dvfAssemblyRestoreOrder(owner);  // the copy reverses it
-    dvfShapeCopy(node->shape, owner->shape, child->transform, nullptr, false);
-    hideLayersToo(file, node, owner);
-    if (owner->parent == node) dvfAssemblyDeleteShape(owner);  // no one else shows it
+  for (const Piece& piece : pieces) {
+    dvfAssemblyRestoreOrder(piece.owner);  // the copy reverses it
+    dvfShapeCopy(node->shape, piece.owner->shape, piece.placement.data(), piece.appearance, false);
+    hideLayersToo(file, node, piece.owner);
+    coarsenLimits(node, piece.owner);
+  }
+  for (const Piece& piece : pieces) {
+    if (!piece.isShared) dvfAssemblyDeleteShape(piece.owner);
   }
   forget(written);
   node->shape->massProperties.valid &= DVF_MASS_DENSITY;  // there is more of it now
+  dotBoxClear(node->boundingBox);                         // likewise
   node->secondFlags |= DVF_ASSEMBLY_CHILDREN_MERGED;
   node->flags &= ~DVF_ASSEMBLY_SHAPE_WRITTEN;
 }

@@ -1,8 +1,21 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <string>
+#include <vector>
+
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
 #include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly_details.h"
 #include "structure/dvf/body.h"
+#include "structure/dvf/library.h"
+#include "structure/dvf/output.h"
+#include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
+#include "structure/dvf/shape_optimise.h"
+#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/source.h"
 #include "structure/dvf/test_file.h"
 #include "structure/dvf/tolerance.h"
 
@@ -36,4 +49,95 @@ TEST(dvfAssembly, MergedShapesStandWhereTheirNodesDid) {
   EXPECT_EQ(node->shape->bodies->transform[12], 10);
   EXPECT_NE(definition->shape, nullptr);
   EXPECT_TRUE(node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED);
+}
+
+// An embedded desk with a drawer, which holds a box.
+class dvfMerge : public testing::Test {
+ protected:
+  dvfMerge() {
+    desk = file.addNode(file->top, "desk");
+    drawer = file.addNode(desk, "drawer");
+    box = file.addNode(drawer, "box");
+    desk->mergeChildren = 1;
+    drawer->transform[12] = 100;
+    box->transform[13] = 10;
+    file.addTriangle(box, 1, 2);
+  }
+
+  dvfTestFile file;
+  dvfAssembly* desk;
+  dvfAssembly* drawer;
+  dvfAssembly* box;
+};
+
+TEST_F(dvfMerge, TheBoxHoldsEachPartWhereItLies) {
+  file.addTriangle(desk, 60, 40);
+  dvfShapeOptimise(file.get(), desk);
+  ASSERT_EQ(desk->boundingBox[3], 60);
+  dvfAssemblyMergeChildShapes(file.get(), desk, 0);
+  dvfShapeOptimise(file.get(), desk);
+  EXPECT_THAT(desk->boundingBox, testing::ElementsAre(0, 0, 0, 101, 40, 0));
+}
+
+TEST_F(dvfMerge, AComponentOfAnotherFileKeepsAllAndIsNamed) {
+  dvfAssembly* lamp = file.addNode(drawer, "lamp");
+  dvfAssemblyReferenceLibrary(file.get(), lamp, DVF_SOURCE_SEPARATE, "lamp.asm", nullptr, nullptr,
+                              nullptr, nullptr);
+  testing::internal::CaptureStderr();
+  dvfAssemblyMergeChildShapes(file.get(), desk, 0);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("component [lamp]"));
+  EXPECT_FALSE(desk->shape);
+  EXPECT_TRUE(box->shape);
+}
+
+TEST_F(dvfMerge, ComponentsKeepTheColoursThatAssembliesGiveThem) {
+  const float blue[] = {0, 0, 1};
+  dappAppearance* given = dappFileGetColourAppearance(file->appearances, blue);
+  dvfAssemblySetId(drawer, "3");
+  dvfAssemblySetId(box, "4");
+  dvfAssemblyAddComponentAppearance(desk, given, 1, "3:4", nullptr);
+  file.addTriangle(drawer, 3, 4);
+  dvfAssemblyMergeChildShapes(file.get(), desk, 0);
+  std::vector<bool> isBlue;
+  dvfForEachContainer(desk->shape, [&](const dvfContainer* container) {
+    isBlue.push_back(container->faces->tessellation->lods->groups->appearance == given);
+  });
+  EXPECT_THAT(isBlue, testing::ElementsAre(true, false)) << "the newest body first";
+}
+
+TEST_F(dvfMerge, AShapeIsAsFineAsItsCoarsestPart) {
+  dvfAssembly* pen = file.addNode(desk, "pen");
+  file.addTriangle(pen, 1, 2);
+  for (dvfAssembly* part : {box, pen}) {
+    dvfFileSetSourceSize(file.get(), part == box ? 100 : 1);
+    EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), part), 0);
+    ASSERT_TRUE(part->shape) << "waits";
+  }
+  const double coarsest = dvfAssemblyDetailsGet(box).maxChordHeight;
+  EXPECT_GT(coarsest, dvfAssemblyDetailsGet(pen).maxChordHeight);
+  dvfAssemblyMergeChildShapes(file.get(), desk, 0);
+  dvfShapeOptimise(file.get(), desk);
+  EXPECT_EQ(dvfAssemblyDetailsGet(desk).maxChordHeight, coarsest);
+}
+
+TEST_F(dvfMerge, DefinitionsStayWhileSomethingShowsThem) {
+  for (const bool isShownElsewhere : {false, true}) {
+    SCOPED_TRACE(isShownElsewhere);
+    dvfTestFile other;
+    dvfAssembly* shelf = other.addNode(other->top, "shelf");
+    shelf->mergeChildren = 1;
+    dvfAssembly* book = other.addNode(other->rootLibrary, "book");
+    dvfAssemblySetAssemblyInstance(other.addNode(shelf, "first"), book);
+    if (isShownElsewhere) dvfAssemblySetAssemblyInstance(other.addNode(other->top, "second"), book);
+    other.addTriangle(book, 1, 2);
+    static std::vector<std::string> written;
+    written.clear();
+    dvfFileAddShapeWriter(other.get(), [](dvfFile*, dvfAssembly* node) {
+      written.push_back(node->name);
+      return 0;
+    });
+    EXPECT_EQ(dvfFileWriteAllShapes(other.get()), 0);
+    EXPECT_EQ(!(book->secondFlags & DVF_ASSEMBLY_ABSORBED), isShownElsewhere);
+    EXPECT_EQ(written.size(), isShownElsewhere ? 2u : 1u);
+  }
 }

@@ -1,9 +1,6 @@
 // All shapes of a product as one.
 #include <algorithm>
-#include <string>
 #include <unordered_map>
-#include <utility>
-#include <vector>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
@@ -12,11 +9,11 @@
 #include "structure/dvf/appearance_merge.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/assembly_details.h"
+#include "structure/dvf/component_colours.h"
 #include "structure/dvf/datum.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_copy.h"
 #include "structure/dvf/library_order.h"
-#include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
 #include "structure/dvf/shape_optimise.h"
 #include "structure/dvf/shape_walk.h"
@@ -52,12 +49,6 @@ const dvfAssembly* findElsewhere(const dvfFile* file) {
   return found;
 }
 
-// Colours that an assembly gives to components below it, by their paths.
-struct Paint {
-  size_t start;  // of its own place in the path
-  std::unordered_map<std::string, dappAppearance*> components;
-};
-
 class Collapse {
  public:
   Collapse(dvfFile* copy, bool consume) : copy_(copy), consume_(consume) {}
@@ -65,7 +56,7 @@ class Collapse {
   // `matrix` leads from the node's own coordinates to those of the product.
   void add(dvfAssembly* node, const double matrix[16], dappAppearance* appearance) {
     if (node->appearance) appearance = node->appearance;
-    const bool paints = addPaint(node);
+    const bool paints = colours_.open(node);
     if (node->shape) {
       addShape(node, matrix, appearance);
     } else if (node->shapeFileName) {
@@ -74,37 +65,17 @@ class Collapse {
     addViewables(node);
     if (node->instanceOf) add(node->instanceOf, matrix, appearance);
     for (dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
-      const size_t length = path_.size();
-      path_ += ":" + std::string(child->id ? child->id : "");
+      const size_t length = colours_.enter(child);
       double placement[16];
       dmdMatrixMultiply(placement, child->transform, matrix);
-      dappAppearance* own = findPaint();
+      dappAppearance* own = colours_.find();
       add(child, placement, own ? own : appearance);
-      path_.resize(length);
+      colours_.leave(length);
     }
-    if (paints) paints_.pop_back();
+    if (paints) colours_.close();
   }
 
  private:
-  bool addPaint(const dvfAssembly* node) {
-    Paint paint = {path_.size() + 1, {}};
-    for (const auto* o = dvfAssemblyDetailsGet(node).componentOverrides; o; o = o->next) {
-      if (o->path && o->faceIds.count == 0) paint.components.emplace(o->path, o->appearance);
-    }
-    if (paint.components.empty()) return false;
-    paints_.push_back(std::move(paint));
-    return true;
-  }
-
-  // The outermost assembly decides.
-  dappAppearance* findPaint() const {
-    for (const Paint& paint : paints_) {
-      const auto found = paint.components.find(path_.substr(paint.start));
-      if (found != paint.components.end()) return found->second;
-    }
-    return nullptr;
-  }
-
   void addShape(dvfAssembly* node, const double matrix[16], dappAppearance* appearance) {
     dvfAssembly* root = copy_->rootDefinition;
     if (!root->shape) dvfAssemblyCreateShape(root);
@@ -145,8 +116,7 @@ class Collapse {
 
   dvfFile* copy_;
   bool consume_;
-  std::string path_;  // ":40:7"
-  std::vector<Paint> paints_;
+  dvfComponentColours colours_;
 };
 
 // The root, empty still: a library with one definition, which the top node shows.

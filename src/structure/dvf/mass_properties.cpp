@@ -79,7 +79,7 @@ void addStrips(dvfMassPropsAccum* accum, const dotTriangle* triangle, const dmdV
     const dotNeighbour* link = onlyNeighbour(triangle, edge);
     if (!link) continue;
     const dotTriangle* neighbour = link->neighbour;
-    const dmdVector otherNormal = vectorOf(neighbour->normal);
+    const dmdVector otherNormal = vectorOf(dotTriangleNormal(neighbour));
     const double cosine = dot(otherNormal, normal);
     double weight = 1 - cosine * cosine;
     if (weight <= 1e-6) continue;  // parallel: rounded normals alone give 1e-7

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -203,13 +204,6 @@ int writeAll(dvfFile* file, dvfAssembly* firstSibling, int (*write)(dvfFile*, dv
   return status;
 }
 
-bool waitsForMerge(const dvfAssembly* node) {
-  const dvfAssembly* parent = node->parent;
-  return (node->flags & DVF_ASSEMBLY_MERGE_SOURCE) ||
-         (parent && dvfAssemblyGetMergeFlag(parent) &&
-          !(parent->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED));
-}
-
 // Shapes go through other threads from now on, until dvfFileFinishShapes.
 void startThreads(dvfFile* file) {
   constexpr size_t kLeveled = 100000;    // positions: of ten parts with 20,000 triangles, or of one
@@ -226,19 +220,50 @@ void startThreads(dvfFile* file) {
 // names of its hidden layers are gone.
 int writeEarly(dvfFile* file, dvfAssembly* node) {
   startThreads(file);
-  const bool waits = (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) || waitsForMerge(node);
-  if (!node->shape || !waits) return dvfFileWriteNodeShape(file, node);
+  const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
+  if (!node->shape || !(isSingle || dvfAssemblyWaitsForMerge(node))) {
+    return dvfFileWriteNodeShape(file, node);
+  }
+  if (!isSingle) dvfShapeSettleLimits(file, node);  // the next model has its own
   auto& layers = dvfAssemblyDetailsMake(node)->hiddenLayers;
   if (!layers) layers = file->hiddenNames;
   return 0;
 }
 
-// What the host calls embedded becomes part of the shape above it, the deepest first.
-void mergeEmbedded(dvfFile* file, dvfAssembly* firstSibling) {
+// What the host calls embedded becomes one shape with all that is below it, the deepest first. True
+// when there is such a node.
+bool mergeEmbedded(dvfFile* file, dvfAssembly* firstSibling) {
+  bool any = false;
   for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
-    mergeEmbedded(file, node->firstChild);
-    const bool isDone = node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED;
-    if (!isDone) dvfAssemblyMergeChildShapes(file, node, 0);
+    any |= mergeEmbedded(file, node->firstChild);
+    if (!(node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED)) {
+      dvfAssemblyMergeChildShapes(file, node, 0);
+    }
+    any |= (node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED) != 0;
+  }
+  return any;
+}
+
+// The node, what it shows and what is below them, down to merged ones or even through these.
+void addUses(dvfAssembly* node, bool throughMerged, std::unordered_set<dvfAssembly*>* uses) {
+  if (!uses->insert(node).second) return;
+  if (node->instanceOf) addUses(node->instanceOf, throughMerged, uses);
+  if (!throughMerged && (node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED)) return;
+  for (dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
+    addUses(child, throughMerged, uses);
+  }
+}
+
+// Components and definitions that are nowhere but in merged shapes.
+void dropAbsorbed(dvfFile* file) {
+  if (!file->top) return;
+  std::unordered_set<dvfAssembly*> before, left;
+  addUses(file->top, true, &before);
+  addUses(file->top, false, &left);
+  for (dvfAssembly* node : before) {
+    if (left.contains(node)) continue;
+    dvfAssemblyDeleteShape(node);
+    node->secondFlags |= DVF_ASSEMBLY_ABSORBED;
   }
 }
 
@@ -249,8 +274,8 @@ int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling) {
 }
 
 int dvfFileWriteAllShapes(dvfFile* file) {
-  mergeEmbedded(file, file->libraries);
-  mergeEmbedded(file, file->top);
+  const bool inLibraries = mergeEmbedded(file, file->libraries);
+  if (mergeEmbedded(file, file->top) || inLibraries) dropAbsorbed(file);
   startThreads(file);
   const int libraries = dvfFileWriteShapes(file, file->libraries);
   const int top = dvfFileWriteShapes(file, file->top);

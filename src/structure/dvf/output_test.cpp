@@ -564,6 +564,8 @@ TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
   dvfWriters.vdiV4 = [](dvfFile*) { return 1; };
   dvfTestJob job("outputAssembly=1\noutputShape=1\noutputKStel=0\noutputMockup=700");
   job.write("out/frame.ol", "of the viewer");
+  job.write("out/frame.bmf", "of the user, who is told");
+  dpgErrorCountsReset();
   const auto run = [&](std::vector<std::pair<const char*, dvfOutputKind>> files) {
     dvfFile* file = job.open("frame.asm");
     const dpgOwned<char> shape(dvfFileNameShapeFile(file, nullptr, "???"));
@@ -578,8 +580,10 @@ TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
   run({{"bgf", DVF_OUTPUT_FILE_SHAPE},
        {"bmf", DVF_OUTPUT_FILE_COMPANION},
        {"vdi", DVF_OUTPUT_FILE_STRUCTURE}});
+  EXPECT_EQ(dpgWarningGetCount(), 1);
   EXPECT_TRUE(job.temporary.has("out/frame.bmf"));
   run({{"bgf", DVF_OUTPUT_FILE_SHAPE}, {"vdi", DVF_OUTPUT_FILE_STRUCTURE}});
+  EXPECT_EQ(dpgWarningGetCount(), 1);
   EXPECT_FALSE(job.temporary.has("out/frame.bmf"));
   EXPECT_TRUE(job.temporary.has("out/frame.bgf"));
   EXPECT_EQ(job.read("out/frame.ol"), "of the viewer");

@@ -40,7 +40,7 @@ dvfShape* dvfShapeCreate() {
 }
 
 void dvfShapeDelete(dvfShape* shape) {
-  dotOctreeDeletePrimitives(shape->octree);
+  dotOctreeEmpty(shape->octree);
   while (shape->bodies) dvfBodyDelete(shape->bodies);
   while (shape->copyrights) dvfCopyrightDelete(shape->copyrights);
   dvfFeatureFreeList(shape->features);

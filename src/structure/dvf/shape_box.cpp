@@ -7,6 +7,7 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dm/matrix.h"
+#include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
@@ -14,6 +15,7 @@
 #include "structure/dvf/datum.h"
 #include "structure/dvf/markup.h"
 #include "structure/dvf/shape.h"
+#include "structure/dvf/shape_walk.h"
 
 namespace {
 
@@ -105,19 +107,50 @@ int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]) {
   return dvfShapeAddBox(shape, mode, box);
 }
 
+namespace {
+
+// The body's own part of the vertex tree.
+void getMeshBox(const dvfBody* body, float box[6]) {
+  dotBoxClear(box);
+  const auto add = [=](const dotLodSet* set) { dotLodSetAddBox(set, box); };
+  if (body->lodSet) add(body->lodSet);
+  dvfForEachElementMesh(body, add);
+  dvfForEachContainer(body, [=](const dvfContainer* container) {
+    for (const dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
+      if (dvfMarkupDrawType(markup) != DVF_MARKUP_FLOATING && markup->lodSet) add(markup->lodSet);
+    }
+  });
+}
+
+bool isMovedAlike(const dvfShape* shape) {
+  for (const dvfBody* body = shape->bodies; body; body = body->next) {
+    if (!std::equal(body->transform, body->transform + 16, shape->bodies->transform)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
 // All eight corners count: two alone don't hold a box that is turned.
 void dvfShapeGetMeshBox(const dvfShape* shape, float box[6]) {
   dotBoxClear(box);
-  const float* whole = shape->octree->bbox;
-  if (whole[0] > whole[3]) return;
+  const bool isOne = isMovedAlike(shape);
   for (const dvfBody* body = shape->bodies; body; body = body->next) {
+    float own[6];
+    if (isOne) {
+      std::copy_n(shape->octree->bbox, 6, own);
+    } else {
+      getMeshBox(body, own);
+    }
+    if (own[0] > own[3]) continue;
     for (int corner = 0; corner < 8; corner++) {
       float point[3];
       for (int axis = 0; axis < 3; axis++) {
-        point[axis] = whole[corner >> axis & 1 ? axis + 3 : axis];
+        point[axis] = own[corner >> axis & 1 ? axis + 3 : axis];
       }
       dmMatrixTransformPoint(point, point, body->transform);
       dotBoxExtend(box, point);
     }
+    if (isOne) return;
   }
 }

@@ -34,5 +34,6 @@ int dvfBodyAddBox(const dvfBody* body, uint32_t mode, double box[6]);
 int dvfBodyLodAddBox(const dvfBodyLod* lod, uint32_t mode, double box[6]);
 int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[6]);
 
-// What the meshes can reach, moved with their bodies: the box of the whole vertex tree for each.
+// What the meshes can reach, moved with their bodies. Where all are moved alike, the whole vertex tree
+// counts.
 void dvfShapeGetMeshBox(const dvfShape* shape, float box[6]);

@@ -43,21 +43,6 @@ bool isTessellatedExactly(const dvfShape* shape) {
   return false;
 }
 
-void settleLimits(dvfFile* file, dvfAssembly* node) {
-  if (isTessellatedExactly(node->shape)) return;
-  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) {
-    dvfSetTolerance(0);
-    dvfAssemblyComputeModelSize(file, node);
-  }
-  dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
-  const auto settle = [](double* limit, double value) {
-    if (*limit >= DVF_LIMIT_UNSET) *limit = value;
-  };
-  settle(&details->maxEdgeLength, dglLimits.maxEdgeLength);
-  settle(&details->maxEdgeAngle, dglLimits.maxEdgeAngle);
-  settle(&details->maxChordHeight, dglLimits.maxChordHeight);
-}
-
 // ---- Exact geometry
 
 bool getHelp(dglFace* face) {
@@ -205,6 +190,21 @@ bool dvfFaceTessellateForOutput(dvfFile* file, dvfAssembly* node, dglFace* face)
   return true;
 }
 
+void dvfShapeSettleLimits(dvfFile* file, dvfAssembly* node) {
+  if (isTessellatedExactly(node->shape)) return;
+  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) {
+    dvfSetTolerance(0);
+    dvfAssemblyComputeModelSize(file, node);
+  }
+  dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
+  const auto settle = [](double* limit, double value) {
+    if (*limit >= DVF_LIMIT_UNSET) *limit = value;
+  };
+  settle(&details->maxEdgeLength, dglLimits.maxEdgeLength);
+  settle(&details->maxEdgeAngle, dglLimits.maxEdgeAngle);
+  settle(&details->maxChordHeight, dglLimits.maxChordHeight);
+}
+
 void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
   dvfShapeTessellate(file, node);
   dvfAssemblyGenerateLods(file, node);
@@ -219,7 +219,7 @@ void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
   if ((file->toleranceFlags & DVF_TOLERANCE_RELATIVE) && !(file->stateFlags & DVF_STATE_SIZE_SET)) {
     dvfAssemblyComputeModelSize(file, node);
   }
-  settleLimits(file, node);
+  dvfShapeSettleLimits(file, node);
   dotOctreeStrokeTexts(shape->octree);
   dvfAssemblyRestoreOrder(node);
 

@@ -20,6 +20,10 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node);
 void dvfShapeTessellate(dvfFile* file, dvfAssembly* node);  // up to the bounding box
 void dvfShapeTidy(dvfFile* file, dvfAssembly* node);        // after the levels of detail
 
+// The node keeps the limits at work as those of its shape, unless it has some already or the host
+// divided its exact faces.
+void dvfShapeSettleLimits(dvfFile* file, dvfAssembly* node);
+
 // Faces and curve arrays back in the order in which they were added. Once for a node.
 void dvfAssemblyRestoreOrder(dvfAssembly* node);
 

@@ -28,8 +28,8 @@ class Contents : public testing::Test {
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   }
 
-  int convert(const std::string& model) {
-    folder_.write("jobs", "-p" + folder_.path + "out " + folder_.path + model);
+  int convert(const std::string& model, const std::string& options = "") {
+    folder_.write("jobs", "-p" + folder_.path + "out " + options + " " + folder_.path + model);
     return follow("KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=jobs " HOST " " PLUGIN);
   }
 
@@ -62,6 +62,40 @@ TEST_F(Contents, TheOutputHasTheNameThatThePlugInGaveIt) {
   EXPECT_EQ(convert("Deck.prt"), 0) << errors_;
   EXPECT_THAT(output_, testing::StartsWith(folder_.path + "out/deck.kss\n"));
   EXPECT_THAT(output_, HasSubstr(", 0 warnings\n"));
+}
+
+TEST_F(Contents, EveryKindOfResultShowsItsParts) {
+  folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  folder_.write("frame.asm", R"({"components": [{"id": 41, "model": "block.prt"},
+      {"id": 42, "model": "block.prt", "at": [0, 0, 50]}]})");
+  const struct {
+    const char* recipe;
+    const char* structure;
+    const char* row;
+    const char* files;
+    const char* others;
+  } cases[] = {
+      {"light.rcp", "frame.kss", "2         12  40 x 30 x 10  frame.ksg\n", "2 files", ""},
+      {"oldest.rcp", "frame.ed", "2         12  40 x 30 x 10  frame.ol\n", "2 files", ""},
+      {"scenes.rcp", "frame.vdi", "2         12  frame.bgf\n", "3 files", "out/_ps, "},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.recipe);
+    EXPECT_EQ(convert("frame.asm", std::string("-r") + c.recipe), 0) << errors_;
+    EXPECT_THAT(output_,
+                AllOf(HasSubstr(c.structure), HasSubstr(std::string("block.prt       ") + c.row),
+                      HasSubstr("1 part in 2 places, 24 triangles"), HasSubstr(c.files),
+                      HasSubstr(c.others)));
+  }
+}
+
+TEST_F(Contents, AResultStaysOneWhenTheHostIsEndedBehindIt) {
+  const std::string name = folder_.path + "a.kss";
+  folder_.write("log", "Output file: " + name + "\nodd\n");
+  EXPECT_EQ(follow("cat log; until [ -s errors ]; do sleep 0.01; done; echo >a.kss; (exit 143)"),
+            1);
+  EXPECT_EQ(errors_,
+            "odd\nThe run didn't come to its end, but its result is there: " + name + "\n");
 }
 
 TEST_F(Contents, ARefusedModelComesWithTheReason) {

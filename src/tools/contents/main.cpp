@@ -1,4 +1,4 @@
-// Lists what is in structure files (.kss) and the shape files (.ol) that they name:
+// Lists what is in structure files (.kss, .vdi, .ed) and the shape files that they name:
 //
 //   out/frame.kss
 //   part        placed  triangles  size in mm     file
@@ -18,6 +18,7 @@
 
 #include "tools/contents/product.h"
 #include "tools/contents/run.h"
+#include "tools/contents/shape.h"
 
 namespace {
 
@@ -31,14 +32,20 @@ size_t characterCount(const std::string& utf8) {
   return std::count_if(utf8.begin(), utf8.end(), [](char c) { return (c & 0xC0) != 0x80; });
 }
 
+// Without the columns that have nothing but their heads.
 void printTable(const std::vector<Row>& rows) {
   std::array<size_t, 5> widths = {};
-  for (const Row& row : rows) {
-    for (size_t i = 0; i < row.size(); i++) widths[i] = std::max(widths[i], characterCount(row[i]));
+  for (size_t i = 0; i < widths.size(); i++) {
+    const bool isUsed =
+        std::any_of(rows.begin() + 1, rows.end(), [i](const Row& row) { return !row[i].empty(); });
+    for (const Row& row : rows) {
+      if (isUsed) widths[i] = std::max(widths[i], characterCount(row[i]));
+    }
   }
   for (const Row& row : rows) {
     std::string line;
     for (size_t i = 0; i < row.size(); i++) {
+      if (widths[i] == 0) continue;
       const std::string blanks(widths[i] - characterCount(row[i]), ' ');
       line += (i > 0 ? "  " : "") + (kAlignedRight[i] ? blanks + row[i] : row[i] + blanks);
     }
@@ -62,11 +69,19 @@ std::string counted(uint64_t count, const char* noun) {
 
 std::string kilobytes(uint64_t bytes) { return std::to_string((bytes + 999) / 1000) + " kB"; }
 
-// What a shape file holds; each is read once.
-struct Shape {
-  int64_t triangles;
-  uint64_t bytes;
-};
+uint64_t sizeOnDisk(const fs::path& file) {
+  std::error_code error;
+  const uintmax_t size = fs::file_size(file, error);
+  return error ? 0 : size;
+}
+
+// A scene names its shapes without their endings, which the list of its files has.
+std::string shapeFile(const std::string& shape, const std::vector<std::string>& files) {
+  const auto file = std::find_if(files.begin(), files.end(), [&](const fs::path& name) {
+    return name == shape || name.stem() == shape;
+  });
+  return file == files.end() ? shape : *file;
+}
 
 // Lists one file. `ending` closes the line of totals. False when a file is missing or damaged.
 bool list(const fs::path& name, const std::string& ending) {
@@ -75,7 +90,8 @@ bool list(const fs::path& name, const std::string& ending) {
     const std::string file = readFile(name);
     printf("%s\n", name.c_str());
     const std::vector<Component> components = readProduct(file);
-    std::map<std::string, Shape> shapes;
+    const std::vector<std::string> files = readFileList(name);
+    std::map<std::string, int64_t> shapes;  // with their triangles: each is read once
     std::vector<Row> rows = {kHeads};
     uint64_t places = 0, triangles = 0, bytes = file.size(), drawings = 0;
     bool isCounted = false;  // some files don't tell
@@ -87,19 +103,27 @@ bool list(const fs::path& name, const std::string& ending) {
         drawings++;
       }
       if (component.shape.empty()) continue;
-      current = name.parent_path() / component.shape;
-      auto known = shapes.find(component.shape);
+      const std::string shape = shapeFile(component.shape, files);
+      current = name.parent_path() / shape;
+      auto known = shapes.find(shape);
       if (known == shapes.end()) {
-        const std::string shape = readFile(current);
-        known = shapes.insert({component.shape, {countTriangles(shape), shape.size()}}).first;
-        bytes += shape.size();
+        // Scenes also refer to shapes of others.
+        const bool isElsewhere = name.extension() != ".kss" && !fs::exists(current);
+        known = shapes.insert({shape, isElsewhere ? -1 : countTriangles(current)}).first;
+        bytes += sizeOnDisk(current);
       }
-      const int64_t count = known->second.triangles;
+      const int64_t count = known->second;
       places += component.places;
       if (count > 0) triangles += component.places * static_cast<uint64_t>(count);
       isCounted |= count >= 0;
       rows.push_back({component.name, std::to_string(component.places),
-                      count < 0 ? "" : std::to_string(count), sizeOf(component), component.shape});
+                      count < 0 ? "" : std::to_string(count), sizeOf(component), shape});
+    }
+    uint64_t others = drawings + 1;
+    for (const std::string& file : files) {
+      if (shapes.count(file)) continue;
+      bytes += sizeOnDisk(name.parent_path() / file);
+      others++;
     }
     std::sort(rows.begin() + 1, rows.end());
     printTable(rows);
@@ -108,7 +132,7 @@ bool list(const fs::path& name, const std::string& ending) {
     if (isCounted) totals += ", " + counted(triangles, "triangle");
     if (drawings > 0) { totals = counted(drawings, "drawing") + (parts > 0 ? ", " + totals : ""); }
     printf("%s, %s in %s%s\n", totals.c_str(), kilobytes(bytes).c_str(),
-           counted(shapes.size() + drawings + 1, "file").c_str(), ending.c_str());
+           counted(shapes.size() + others, "file").c_str(), ending.c_str());
     return true;
   } catch (const std::runtime_error& error) {
     fprintf(stderr, "%s %s\n", current.c_str(), error.what());
@@ -116,18 +140,48 @@ bool list(const fs::path& name, const std::string& ending) {
   }
 }
 
+bool isWrittenSince(const fs::path& file, fs::file_time_type start) {
+  std::error_code error;
+  const fs::file_time_type time = fs::last_write_time(file, error);
+  return !error && time >= start;
+}
+
+// What the run has written of the same product for other viewers.
+void listOthers(const fs::path& output, fs::file_time_type start) {
+  const std::string stem = output.stem();
+  for (const std::string& name :
+       {stem + ".vdi", stem + ".ed", std::string("_ps"), std::string("../qavconnect/_ps")}) {
+    const fs::path file = (output.parent_path() / name).lexically_normal();
+    if (name == output.filename() || !isWrittenSince(file, start)) continue;
+    const std::vector<std::string> files = readFileList(file);
+    uint64_t bytes = sizeOnDisk(file);
+    for (const std::string& other : files) bytes += sizeOnDisk(file.parent_path() / other);
+    printf("%s, %s in %s\n", file.c_str(), kilobytes(bytes).c_str(),
+           counted(files.size() + 1, "file").c_str());
+  }
+}
+
 bool listRun() {
+  const fs::file_time_type begin = fs::file_time_type::clock::now();
   const auto start = std::chrono::steady_clock::now();
   const Run run = followRun(STDIN_FILENO);
   const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
   if (run.status != 0) {
-    fprintf(stderr, "The model wasn't converted\n");
+    if (isWrittenSince(run.output, begin)) {
+      fprintf(stderr, "The run didn't come to its end, but its result is there: %s\n",
+              run.output.c_str());
+    } else {
+      fprintf(stderr, "The model wasn't converted\n");
+    }
     return false;
   }
   char ending[100];
   snprintf(ending, sizeof ending, ", %.2f s, %s", time.count(),
            counted(static_cast<uint64_t>(run.warnings + run.errors), "warning").c_str());
-  if (run.output.ends_with(".kss")) return list(run.output, ending);
+  listOthers(run.output, begin);
+  for (const char* structure : {".kss", ".vdi", ".ed"}) {
+    if (run.output.ends_with(structure)) return list(run.output, ending);
+  }
   std::error_code error;
   const uintmax_t bytes = fs::file_size(run.output, error);
   const std::string size = error ? "" : ", " + kilobytes(bytes);

@@ -8,6 +8,8 @@
 #include <iterator>
 #include <stdexcept>
 
+#include "tools/contents/scene.h"
+
 namespace {
 
 struct Reader {
@@ -198,12 +200,16 @@ void countPlaces(Components* components) {
 }  // namespace
 
 std::vector<Component> readProduct(std::string_view file) {
-  Components components = file.starts_with("KS-KSS") ? readBinary(file) : readXml(file);
+  if (file.starts_with("C 1 0")) return joinOccurrences(readRecords(file));
+  const bool isScene = file.starts_with("KVR-VDI");
+  Components components = isScene                      ? readScene(file)
+                          : file.starts_with("KS-KSS") ? readBinary(file)
+                                                       : readXml(file);
   countPlaces(&components);
-  return components;
+  return isScene ? joinOccurrences(components) : components;
 }
 
-int64_t countTriangles(std::string_view file) {
+int64_t countRecordedTriangles(std::string_view file) {
   enum { LEVEL = 23, FAN = 25, STRIP = 26, TRIANGLES = 27, CONTAINER = 0x01000000 };
   if (file.size() < 10 || file.substr(8, 2) != "BL") return -1;
   Reader header{file.substr(10)};
@@ -232,6 +238,19 @@ int64_t countTriangles(std::string_view file) {
     begin = end;
   }
   return triangles;
+}
+
+std::vector<std::string> readFileList(const std::filesystem::path& structure) {
+  const std::string name = "." + structure.filename().string() + ".shapes";
+  std::vector<std::string> files;
+  for (const std::string folder : {"", "../"}) {  // recipes may give each kind of file a folder
+    std::ifstream stream(structure.parent_path() / (folder + name), std::ios::binary);
+    std::string file;
+    std::getline(stream, file, '\0');  // the model
+    while (std::getline(stream, file, '\0')) files.push_back(folder + file);
+    if (!files.empty()) break;
+  }
+  return files;
 }
 
 std::string readFile(const std::filesystem::path& name) {

@@ -14,7 +14,7 @@
 
 struct Component {
   std::string name;
-  std::string shape;  // its shape file; "" without one
+  std::string shape;  // its shape file, in scenes without the ending; "" without one
   std::optional<std::array<float, 6>>
       box;                            // of the shape: least corner, greatest corner, in metres
   std::vector<std::string> drawings;  // their files
@@ -22,10 +22,15 @@ struct Component {
   uint64_t places = 0;                // in the whole product
 };
 
-// Children stand before those that place them, the product itself last.
+// Of a structure file (.kss), a scene (.vdi) or a file for the oldest viewers (.ed). In the first one
+// children stand before those that place them, the product itself last; of the others there are the
+// components with shapes.
 std::vector<Component> readProduct(std::string_view file);
 
-// Triangles of the finest level; -1 for an ASCII file.
-int64_t countTriangles(std::string_view file);
+// Triangles of the finest level of a binary .ol file; -1 for any other.
+int64_t countRecordedTriangles(std::string_view file);
+
+// The files that were written with one that can't name them all, as seen from its folder.
+std::vector<std::string> readFileList(const std::filesystem::path& structure);
 
 std::string readFile(const std::filesystem::path& name);

@@ -91,7 +91,7 @@ void addChild(Context* context, const dvfAssembly* child) {
 
 bool collectNode(Context* context, const dvfAssembly* node) {
   for (const dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
-    if (!child->instanceOf && !collectNode(context, child)) return false;
+    if (isComponent(child) && !collectNode(context, child)) return false;
   }
   if (isLibrary(node)) return true;
   if (!node->name) {
@@ -112,7 +112,8 @@ bool collectNode(Context* context, const dvfAssembly* node) {
     }
   }
   if (context->mode >= MODE_V3B) addAppearance(context, details.defaultAppearance);
-  for (const dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
+  const dvfAssembly* first = isCollapsed(node) ? nullptr : node->firstChild;
+  for (const dvfAssembly* child = first; child; child = child->nextSibling) {
     addChild(context, child);
   }
   return true;

@@ -285,7 +285,7 @@ bool writeProxy(Context* context, const dvfAssembly* node) {
 
 bool writeSubtree(Context* context, dvfAssembly* node) {
   for (dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
-    if (!child->instanceOf && !writeSubtree(context, child)) return false;
+    if (isComponent(child) && !writeSubtree(context, child)) return false;
   }
   if (!isLibrary(node)) {
     node->index = context->componentCount++;

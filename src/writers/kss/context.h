@@ -129,6 +129,9 @@ bool isCollapsed(const dvfAssembly* node);
 bool isLibrary(const dvfAssembly* node);
 bool isExcluded(const dvfAssembly* node);
 
+// Whether the child is a component of the file, neither an instance of one nor part of a merged shape.
+bool isComponent(const dvfAssembly* child);
+
 // Generated properties: of the model file behind a component, and of the adapter on the root.
 bool wantsSourceProperties(const dvfAssembly* node);
 bool wantsAdapterProperties(const Context& context, const dvfAssembly* node);

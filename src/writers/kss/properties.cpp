@@ -116,7 +116,7 @@ void addGroups(Context* context, const dvfAssembly* node, int32_t component, int
 void sortSubtree(Context* context, const dvfAssembly* node) {
   const dvfAssembly* first = isCollapsed(node) ? nullptr : node->firstChild;
   for (const dvfAssembly* child = first; child; child = child->nextSibling) {
-    if (!child->instanceOf) sortSubtree(context, child);
+    if (isComponent(child)) sortSubtree(context, child);
   }
   if (isLibrary(node)) return;
   add(context, std::nullopt, {node->index, -1, &node->attributes, node});

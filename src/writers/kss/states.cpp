@@ -120,8 +120,11 @@ bool hasStates(const Context& context, const dvfAssembly* node) {
 bool writeStates(Context* context, dvfAssembly* node) {
   if (!hasStates(*context, node)) return true;
   for (dvfStateItem* item = dvfAssemblyDetailsGet(node).stateItems; item; item = item->next) {
+    errno = 0;
     if (!dvfAuthorStateIsWritten(item) || writeState(context, node, item)) continue;
-    dpgError(11196, 1, "Failed to write component [%s] author state\n", node->name);
+    const std::string cause = errno == 0 ? "" : ": " + plat::ErrorText(errno);
+    dpgError(11196, 1, "Failed to write component [%s] author state%s\n", node->name,
+             cause.c_str());
     if (dpgErrors.jobFailed || dfuFileWriteError(context->output.file) != 0) return false;
   }
   return true;

@@ -158,6 +158,10 @@ bool isExcluded(const dvfAssembly* node) {
   return (node->secondFlags & DVF_ASSEMBLY_EXCLUDED) != 0;
 }
 
+bool isComponent(const dvfAssembly* child) {
+  return !child->instanceOf && !(child->secondFlags & DVF_ASSEMBLY_ABSORBED);
+}
+
 }  // namespace kss
 
 int dvfEd2Write(dvfFile* file, int mode) {

@@ -34,13 +34,16 @@ void forEachVertex(const dotGroup* group, bool points, Action action) {
 // without data of their own (kind 0) take the number that their position has already. The result
 // holds the numbered vertices in order.
 std::vector<const dotVertex*> numberVertices(const dotLodSet* set, bool points) {
+  size_t triangles = 0;
   forEachGroup(set, [&](const dotGroup* group) {
+    triangles += group->triangleCount;
     forEachVertex(group, points, [](dotVertex* vertex) {
       vertex->degree = 0;
       vertex->coord->mark = 0;
     });
   });
   std::vector<const dotVertex*> numbered;
+  numbered.reserve(triangles);  // seldom fewer than vertices
   for (const bool plain : {false, true}) {
     forEachGroup(set, [&](const dotGroup* group) {
       if ((group->kind == 0) != plain) return;
@@ -75,9 +78,13 @@ void writeIndices(Output* output, Tag tag, std::vector<uint32_t> indices) {
   if (!indices.empty()) write(output, IndicesRecord{tag, std::move(indices)});
 }
 
-// `next` is the link that makes the chain: of the group's list or of the records.
-void writeTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTriangle::*next) {
+// `next` is the link that makes the chain: of the group's list or of the records. There are no more
+// than `most` in it, if that is known.
+void writeTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTriangle::*next,
+                    size_t most = 0) {
+  if (!first) return;
   std::vector<uint32_t> indices;
+  indices.reserve(3 * most);
   for (const dotTriangle* t = first; t; t = t->*next) {
     for (const dotVertex* corner : t->corners) indices.push_back(index(corner));
   }
@@ -186,9 +193,9 @@ void writeGroup(Context* context, const dotGroup* group) {
   if (group->fans || group->strips || group->singleTriangles) {
     writeStrips(output, group->fans, Tag::trifan);
     writeStrips(output, group->strips, Tag::tristrip);
-    writeTriangles(output, group->singleTriangles, &dotTriangle::stripNext);
+    writeTriangles(output, group->singleTriangles, &dotTriangle::stripNext, group->triangleCount);
   } else {
-    writeTriangles(output, group->triangles, &dotTriangle::next);
+    writeTriangles(output, group->triangles, &dotTriangle::next, group->triangleCount);
   }
   if (group->polylines || group->singleLines) {
     for (const dotPolyline* p = group->polylines; p; p = p->next) writePolyline(output, p);

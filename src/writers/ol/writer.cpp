@@ -80,7 +80,7 @@ void startSection(Context* context) {
   const size_t started = context->startedSections++;
   Section& section = context->sections[started];
   if (!context->output.text) {
-    section.bytes = dfuTakeBuffer();
+    if (started > 0) section.bytes = dfuTakeBuffer();  // tables are short
     context->output.memory = &section.bytes;
   }
   context->output.section = section.number;

@@ -13,7 +13,8 @@ std::vector<std::vector<dvfAssembly*>> childListsOf(const dvfAssembly* node,
     if (owner->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED) return;
     std::vector<dvfAssembly*> children;
     for (dvfAssembly* child = owner->firstChild; child; child = child->nextSibling) {
-      if (!(child->secondFlags & DVF_ASSEMBLY_EXCLUDED)) children.push_back(child);
+      constexpr uint32_t kGone = DVF_ASSEMBLY_EXCLUDED | DVF_ASSEMBLY_ABSORBED;
+      if (!(child->secondFlags & kGone)) children.push_back(child);
     }
     if (!children.empty()) lists.push_back(std::move(children));
   };

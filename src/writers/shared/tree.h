@@ -9,8 +9,8 @@ struct dvfAssembly;
 namespace writers {
 
 // What stands below a node, list by list: the children of its definition (may be null) and of what
-// that is an instance of, then its own. Without those whose shapes became part of the node's, and
-// those that the job leaves out.
+// that is an instance of, then its own. Without those whose shapes became part of another one,
+// and those that the job leaves out.
 std::vector<std::vector<dvfAssembly*>> childListsOf(const dvfAssembly* node,
                                                     const dvfAssembly* definition);
 

@@ -12,7 +12,9 @@
 //   </component>
 #include "driver/dvcon/jobs/component_files.h"
 
+#include <map>
 #include <string>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -98,14 +100,22 @@ class AttributeReader {
       dpgWarning(2, "Got PropertyGroup token without Name for comp [%s]\n", place());
       return;
     }
-    group_ = dvfAssemblyFindAttributeGroup(component(), dpgStringUtf8ToSystem(xml_->text()));
     owner_ = component();
+    const auto [groups, isNew] = groups_.try_emplace(owner_);
+    for (dvfAttributeGroup* g = isNew ? owner_->attributeGroups : nullptr; g; g = g->next) {
+      groups->second.try_emplace(dpgEmptyIfNull(g->name), g);
+    }
+    const std::string name = dpgStringUtf8ToSystem(xml_->text());
+    const auto known = groups->second.find(name);
+    group_ = known != groups->second.end() ? known->second : dvfAttributeGroupCreate();
+    if (!group_->owner) dvfAttributeGroupSetName(group_, name.c_str());
   }
 
   void endGroup() {
     if (!group_) return;
     if (!group_->owner && group_->attributes.count > 0) {
       dvfAssemblyAddAttributeGroup(owner_, group_);
+      groups_[owner_][group_->name] = group_;
     } else if (!group_->owner) {
       dvfAttributeGroupDelete(group_);
     }
@@ -154,6 +164,8 @@ class AttributeReader {
   std::vector<dvfAssembly*> path_;  // null below a component that isn't there
   dvfAttributeGroup* group_ = nullptr;
   dvfAssembly* owner_ = nullptr;
+  // By name, of the components that were given any.
+  std::map<dvfAssembly*, std::unordered_map<std::string, dvfAttributeGroup*>> groups_;
 };
 
 void setExcluded(dvfAssembly* node, bool excluded) {

@@ -15,7 +15,6 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
-#include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/names/directory_list.h"
@@ -25,46 +24,44 @@ namespace {
 constexpr char kJobFile[] = ".paj";
 constexpr char kThumbnail[] = "thumbnail.properties";
 
-// The full names of the files that were in the archive; empty on failure (reported).
-std::vector<std::string> extract(const std::string& archive, const std::string& folder,
-                                 dfuEarlierFiles* earlierFiles = nullptr) {
-  char** paths = nullptr;
-  int32_t count = 0;
-  const int status = dfuUnzip(archive.c_str(), folder.c_str(), &paths, &count, earlierFiles);
-  std::vector<std::string> files(paths, paths + count);
-  dvfFileFreeStringArray(count, paths);
-  if (status != 1) files.clear();
-  return files;
-}
-
 bool nameHas(const std::string& path, const char* part) {
   return strstr(dpgFileNameSkipPath(path.c_str()), part) != nullptr;
 }
 
-// What ends the value around `at`: the quote that began it, '<' for the text of an element, 0 when
-// neither began.
-char endOfValue(const std::string& text, size_t at) {
-  const size_t tag = text.rfind('<', at);
-  const size_t quote = text.find_last_of("\"'", at);
-  const size_t bracket = text.rfind('>', at);
-  const auto isBehind = [tag](size_t place, size_t other) {
-    return place != std::string::npos && (other == std::string::npos || place > other) &&
-           (tag == std::string::npos || place > tag);
-  };
-  if (isBehind(quote, bracket)) return text[quote];
-  return isBehind(bracket, quote) ? '<' : '\0';
-}
+// Where passwords end that are asked for from the front of a text to its back.
+class PasswordEnds {
+ public:
+  explicit PasswordEnds(const std::string& text) : text_(text) {}
 
-// Where the password ends that begins at `start`: with its value, or, when the closing quote is
-// missing, where it must end at the latest.
-size_t passwordEnd(const std::string& text, size_t start) {
-  const char closing = start > 0 ? endOfValue(text, start - 1) : '\0';
-  const char ends[] = {'<', closing, '\0'};
-  const size_t end = std::min(text.find_first_of(ends, start), text.size());
-  return closing == '<' || (end < text.size() && text[end] == closing)
-             ? end
-             : std::min(text.find_first_of(" \t\r\n<", start), text.size());
-}
+  // That which begins at `start` ends with its value, or, when the closing quote is missing, where it
+  // must end at the latest.
+  size_t behind(size_t start) {
+    char closing = closing_;
+    for (; seen_ < start; seen_++) {
+      const char c = text_[seen_];
+      if (c == '<' || c == '>' || c == '"' || c == '\'') closing = c;
+    }
+    if (closing != closing_ || valueEnd_ < start) {
+      closing_ = closing;
+      valueEnd_ = find(closing == '"' ? "<\"" : closing == '\'' ? "<'" : "<", start);
+    }
+    const bool isClosed = valueEnd_ < text_.size() && text_[valueEnd_] == closing;
+    if (closing == '>' || (closing != '<' && isClosed)) return valueEnd_;
+    if (wordEnd_ < start) wordEnd_ = find(" \t\r\n<", start);
+    return wordEnd_;
+  }
+
+ private:
+  size_t find(const char* ends, size_t start) const {
+    return std::min(text_.find_first_of(ends, start), text_.size());
+  }
+
+  const std::string& text_;
+  size_t seen_ = 0;
+  char closing_ = '<';  // the last sign before `seen_`: a quote, '>' before a text, '<' in a tag
+  size_t valueEnd_ = 0;
+  size_t wordEnd_ = 0;
+};
 
 // The first character of the password that a mark at `mark` announces: ":passwd:", password="...",
 // <password>...; npos when it is none.
@@ -82,46 +79,19 @@ bool maskPasswords(std::string* text) {
   const std::string before = *text;
   const std::string lowered = dpgLowered(before);
   for (const char* mark : {":passwd:", "password"}) {
+    PasswordEnds ends(before);
+    size_t masked = 0;
     for (size_t at = lowered.find(mark); at != std::string::npos; at = lowered.find(mark, at + 1)) {
-      const size_t start = passwordStart(before, at);
+      size_t start = passwordStart(before, at);
       if (start == std::string::npos) continue;
-      const size_t end = passwordEnd(before, start);
-      if (end > start) std::fill(text->begin() + start, text->begin() + end, '*');
+      const size_t end = ends.behind(start);
+      start = std::max(start, masked);
+      if (end <= start) continue;
+      std::fill(text->begin() + start, text->begin() + end, '*');
+      masked = end;
     }
   }
   return *text != before;
-}
-
-// In place, so that nothing of it stays on the disk. False when there was no password.
-bool maskFile(const std::string& path) {
-  const auto warn = [&path] {
-    dpgWarning(1, "Passwords stay in %s: %s\n", path.c_str(), plat::ErrorText(errno).c_str());
-    return true;
-  };
-  const std::unique_ptr<FILE, int (*)(FILE*)> file(dpgFopen(path.c_str(), "r+b"), fclose);
-  if (!file) return errno == ENOENT || warn();
-  std::string text;
-  char block[4096];
-  while (const size_t count = fread(block, 1, sizeof block, file.get())) text.append(block, count);
-  if (ferror(file.get())) return warn();
-  if (!maskPasswords(&text)) return false;
-  rewind(file.get());
-  if (fwrite(text.data(), 1, text.size(), file.get()) != text.size() || fflush(file.get()) != 0) {
-    warn();
-  }
-  return true;
-}
-
-void maskArchive(const std::string& archive) {
-  const dpgTemporaryFolder folder("ksjob");
-  if (!folder) return;
-  const std::vector<std::string> files = extract(archive, folder.path());
-  for (const std::string& file : files) {
-    if (nameHas(file, kJobFile)) maskFile(file);
-  }
-  if (files.empty() || dfuZipCreate(folder.path().c_str(), archive.c_str()) != 0) {
-    dpgWarning(1, "Passwords stay in %s\n", archive.c_str());
-  }
 }
 
 // Only for those who have made an output folder.
@@ -141,14 +111,28 @@ void keepThumbnailOrder(const std::string& file, const std::string& output) {
 std::string dvconJobExtractJobFile(const std::string& archive) {
   std::string folder = archive.substr(0, archive.rfind('/') + 1);
   if (folder.empty()) folder = "./";
-  const std::vector<std::string> files = extract(archive, folder, &dvconRunState.job.earlierFiles);
+  dvconJobValues& job = dvconRunState.job;
+  char** paths = nullptr;
+  int32_t count = 0;
+  const bool isWhole =
+      dfuUnzip(archive.c_str(), folder.c_str(), &paths, &count, &job.earlierFiles) == 1;
+  const std::vector<std::string> files(paths, paths + count);
+  dvfFileFreeStringArray(count, paths);
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Files extracted %d\n",
              static_cast<int>(files.size()));
+  if (!isWhole) {  // the disk may be full
+    for (const std::string& file : files) {
+      if (nameHas(file, kJobFile)) dvconPasswordFileMask(file);
+      dpgRemove(file.c_str());
+    }
+    return "";
+  }
   std::string jobFile;
   for (const std::string& file : files) {
     if (nameHas(file, kJobFile)) {
       dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Got job file [%s]\n",
                  file.c_str());
+      job.withPasswords.insert(file);
       jobFile = file;
     } else if (nameHas(file, kThumbnail)) {
       keepThumbnailOrder(file, folder + "output");
@@ -157,6 +141,26 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
   return jobFile;
 }
 
-void dvconPasswordFileMask(const std::string& jobFile, const std::string& archive) {
-  if (maskFile(jobFile) && !archive.empty()) maskArchive(archive);
+// In place, so that nothing of it stays on the disk.
+void dvconPasswordFileMask(const std::string& jobFile) {
+  const auto warn = [&] {
+    dpgWarning(1, "Passwords stay in %s: %s\n", jobFile.c_str(), plat::ErrorText(errno).c_str());
+  };
+  const std::unique_ptr<FILE, int (*)(FILE*)> file(dpgFopen(jobFile.c_str(), "r+b"), fclose);
+  if (!file) return errno == ENOENT ? void() : warn();
+  std::string text;
+  char block[4096];
+  while (const size_t count = fread(block, 1, sizeof block, file.get())) text.append(block, count);
+  if (ferror(file.get())) return warn();
+  if (!maskPasswords(&text)) return;
+  rewind(file.get());
+  if (fwrite(text.data(), 1, text.size(), file.get()) != text.size() || fflush(file.get()) != 0) {
+    warn();
+  }
+}
+
+void dvconPasswordArchiveMask(const std::string& archive) {
+  if (dfuZipChangeFiles(archive.c_str(), kJobFile, maskPasswords) != 0) {
+    dpgWarning(1, "Passwords stay in %s\n", archive.c_str());
+  }
 }

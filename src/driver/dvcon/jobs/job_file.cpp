@@ -9,9 +9,9 @@
 // </publish>
 #include "driver/dvcon/jobs/job_file.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 
 #include "driver/dvcon/jobs/output_variants.h"
 #include "driver/dvcon/jobs/words.h"
@@ -202,9 +202,15 @@ class Publish {
   void readVariants() {
     dvconOutputVariants variants;
     if (const dvconOutputVariants* known = dvconOutputVariantsGet()) variants = *known;
+    std::map<std::string, int> counts;  // by format
+    const auto count = [&](const std::string& key) { counts[key.substr(0, key.rfind('_'))]++; };
+    for (const dvconOutputVariant& known : variants) count(known.key);
     dvconOutputVariant variant;
     const auto add = [&] {
-      if (!variant.key.empty()) variants.push_back(variant);
+      if (!variant.key.empty()) {
+        count(variant.key);
+        variants.push_back(variant);
+      }
       variant = {};
     };
     while (xml_->next() > 0 && !xml_->isEnd(DVCON_WORD_OUTPUT)) {
@@ -212,7 +218,9 @@ class Publish {
       if (xml_->isStart(DVCON_WORD_FILE)) {
         add();
       } else if (xml_->isAttribute(DVCON_WORD_TYPE)) {
-        variant.key = freeKey(variants, xml_->text());
+        std::string format = xml_->text();
+        dpgStrupr(format.data());
+        variant.key = format.empty() ? "" : format + "_" + std::to_string(counts[format]);
       } else if (xml_->isAttribute(DVCON_WORD_OUTPUT_PREFIX)) {
         variant.options.emplace_back("output_prefix", fromUtf8(xml_->text()));
       } else if (xml_->isAttribute(DVCON_WORD_OUTPUT_SUFFIX)) {
@@ -226,16 +234,6 @@ class Publish {
     add();
     if (xml_->type() == DFU_XML_ERROR) whole_ = false;
     dvconOutputVariantsSet(variants);
-  }
-
-  static std::string freeKey(const dvconOutputVariants& variants, std::string format) {
-    if (format.empty()) return "";
-    dpgStrupr(format.data());
-    for (int number = 0;; number++) {
-      const std::string key = format + "_" + std::to_string(number);
-      const auto isKey = [&](const dvconOutputVariant& known) { return known.key == key; };
-      if (std::none_of(variants.begin(), variants.end(), isKey)) return key;
-    }
   }
 
   void readOption(dvconOutputVariant* variant) {
@@ -296,6 +294,7 @@ int dvconjobDoJob(const char* jobFile) {
     dfuXmlError(xml.get(), DFU_XML_START, DVCON_WORD_PUBLISH);
     return 0;
   }
+  dvconRunState.job.withPasswords.insert(jobFile);
   dvconRunState.dummyDocument = false;
   dvconRunState.testFlags = 0;
   Publish publish(&xml);

@@ -17,6 +17,6 @@ int dvconjobDoJob(const char* jobFile);
 // Unpacks a job into the folder of the archive; "" when there is no job file in it.
 std::string dvconJobExtractJobFile(const std::string& archive);
 
-// Overwrites the passwords that a job file holds. The archive that it came from, if any, gets the
-// cleaned one.
-void dvconPasswordFileMask(const std::string& jobFile, const std::string& archive);
+// Overwrites the passwords that a job file holds, or those in an archive.
+void dvconPasswordFileMask(const std::string& jobFile);
+void dvconPasswordArchiveMask(const std::string& archive);

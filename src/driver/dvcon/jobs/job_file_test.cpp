@@ -141,6 +141,8 @@ TEST_F(JobFile, PasswordsGoWhenTheJobIsOver) {
       {"without a closing quote", "<a password=\"s3cret /><b></b>",
        "<a password=\"****** /><b></b>"},
       {"none", "<a name=\"passwords\" />", "<a name=\"passwords\" />"},
+      {"many in a text", "<a>password=one password=two</a><b c='' password=\"one' password='two />",
+       "<a>password=****************</a><b c='' password=\"**** password='*** />"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -155,6 +157,13 @@ TEST_F(JobFile, PasswordsGoWhenTheJobIsOver) {
       EXPECT_THAT(log, testing::Not(testing::HasSubstr(secret)));
     }
   }
+}
+
+TEST_F(JobFile, WhatIsNoJobFileStaysAsItIs) {
+  const std::string text = "mail password = hunter2\n";
+  EXPECT_THAT(read(text, "notes.txt"), testing::HasSubstr("Failed to process job file ["));
+  dvconChildCompleteCommand(-1);
+  EXPECT_EQ(testHome.read("jobs/notes.txt"), text);
 }
 
 TEST_F(JobFile, APasswordThatCannotGoIsNoSecret) {
@@ -190,6 +199,35 @@ TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {
   testHome.write("jobs/2.zip", "no archive");
   EXPECT_FALSE(dvconJobRequestRead(folder_ + "2.zip", false, &request));
   EXPECT_EQ(dpgErrorGetLastCode(), 13049);
+}
+
+TEST_F(JobFile, NoPasswordStaysOfAnArchiveThatCannotBeUsed) {
+  const std::string job = "<publish><input filename=\"a.prt\" password=\"s3cret\" /></publish>";
+  for (const char* name : {"a.paj", "b.paj", "z.prt"})
+    testHome.write(std::string("two/") + name, job);
+  const std::string archive = folder_ + "1.zip";
+  for (const bool isDamaged : {false, true}) {
+    SCOPED_TRACE(isDamaged);
+    std::filesystem::remove_all(folder_);
+    std::filesystem::create_directory(folder_);
+    ASSERT_EQ(dfuZipCreate((testHome.path + "two").c_str(), archive.c_str()), 0);
+    std::string bytes = testHome.read("jobs/1.zip");
+    if (isDamaged) bytes[bytes.find("PK\x01\x02") - 8] ^= 1;  // within z.prt
+    testHome.write("jobs/1.zip", bytes);
+    dvconRequestTexts request;
+    EXPECT_EQ(dvconJobRequestRead(archive, false, &request), !isDamaged);
+    const std::string error = dpgErrorGetLastText();
+    dvconChildCompleteCommand(-1);
+    EXPECT_EQ(dpgErrorGetLastText(), error) << "the parent gets it";
+    const TestFolder unpacked;
+    dfuUnzip(archive.c_str(), unpacked.path.c_str(), nullptr, nullptr);
+    for (const char* name : {"a.paj", "b.paj"}) {
+      EXPECT_EQ(testHome.has(std::string("jobs/") + name), !isDamaged);
+      EXPECT_THAT(testHome.read(std::string("jobs/") + name),
+                  testing::Not(testing::HasSubstr("s3cret")));
+      EXPECT_THAT(unpacked.read(name), testing::HasSubstr("\"******\""));
+    }
+  }
 }
 
 }  // namespace

@@ -120,8 +120,9 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
 void dvconJobFolderTidy() {
   dvconJobValues& job = dvconRunState.job;
   if (!job.outputFolder.empty()) dpgDirectoryRemoveTree(job.outputFolder.c_str());
-  if (!job.file.empty()) dvconPasswordFileMask(job.file, job.archive);
-  dfuEarlierFilesRestore(&job.earlierFiles);
+  for (const std::string& file : job.withPasswords) dvconPasswordFileMask(file);
+  dfuEarlierFilesRestore(&job.earlierFiles);  // the archive itself may be one
+  if (!job.archive.empty()) dvconPasswordArchiveMask(job.archive);
 }
 
 void dvconJobValuesClear() {

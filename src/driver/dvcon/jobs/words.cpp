@@ -1,6 +1,7 @@
 #include "driver/dvcon/jobs/words.h"
 
 #include "foundation/dfu/xml.h"
+#include "platform/plat/file.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ dfuKeyword words[] = {
 }  // namespace
 
 dvconXmlFile::dvconXmlFile(const char* name)
-    : file_(dfuXmlFileOpen(name, nullptr, DFU_READ, words)) {}
+    : file_(plat::IsRegular(name) ? dfuXmlFileOpen(name, nullptr, DFU_READ, words) : nullptr) {}
 
 dvconXmlFile::~dvconXmlFile() {
   if (file_) dfuFileClose(file_);

@@ -344,6 +344,35 @@ TEST(dglFaceGetTessellation, FollowsATurnedSheet) {
   }
 }
 
+// Where straight lines run both ways, nothing but rounding tells along which of them a square of a
+// NURB surface bends more. Squares that are cut one way only become strips, and the face crinkles.
+TEST(dglFaceGetTessellation, CutsATwistedSheetBothWays) {
+  const KeepLimits keep;
+  setLimits(0.003, 0.7, -1);
+  constexpr double kKnots[4] = {0, 0, 1, 1};
+  // z = x * y / 3, turned a little so that the points need rounding
+  const double s = std::sin(0.3), c = std::cos(0.3);
+  const double points[4][4] = {
+      {0, 0, 0, 1}, {3 * c, 0, 3 * s, 1}, {0, 2, 0, 1}, {3 * c - 2 * s, 2, 3 * s + 2 * c, 1}};
+  Face face(
+      dglSurfaceCreateNurb(dnrbSurfaceCreate(2, 4, kKnots, 2, 4, kKnots, 2, 2, points, 1, 0)));
+  face.addRectangle();
+  const dotGroup* group = face.tessellate();
+  ASSERT_NE(group, nullptr);
+  double bent = 0, area = 0;
+  for (const dotTriangle* t = group->triangles; t; t = t->next) {
+    const dmdVector a = at(t->corners[0]),
+                    normal = cross(at(t->corners[1]) - a, at(t->corners[2]) - a);
+    dmdVector up(0, 0, 0);
+    for (const dotVertex* corner : t->corners) {
+      up = up + dmdVector(corner->normal[0], corner->normal[1], corner->normal[2]);
+    }
+    bent += length(cross(normal, up)) / length(up);  // by the sine
+    area += length(normal);
+  }
+  EXPECT_LT(bent / area, 0.03);  // strips make it 0.05
+}
+
 // In the parameter plane the edges of a ring are straight. In space a long triangle beside the inner
 // one would cut across the hollow.
 TEST(dglFaceGetTessellation, StaysOutsideOfHollowEdges) {
@@ -407,6 +436,43 @@ TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
     }
     const Measures found = measure(group, [](const dmdVector&) { return 0; });
     EXPECT_EQ(found.eulerNumber, 1);
+    EXPECT_TRUE(found.isManifold);
+  }
+}
+
+// Holes so close to the border and to each other that the polylines cross.
+TEST(dglFaceGetTessellation, KeepsTheCornersOfHolesBesideTheBorder) {
+  const KeepLimits keep;
+  constexpr double kGap = 0.002;
+  const Circle circles[3] = {{0, 0, 1}, {0.6 - kGap, 0, 0.4}, {-0.3 - 2 * kGap, 0, 0.5}};
+  for (const int count : {2, 3}) {
+    SCOPED_TRACE(count);
+    setLimits(0.02, 1.3, -1);
+    Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
+    for (int i = 0; i < count; i++) {
+      const double centre[3] = {circles[i].u, circles[i].v, 0};
+      dglCurve* circle = dglCurveCreateCircle(centre, kX, kY, kZ, circles[i].radius);
+      const double range[2] = {0.2 * i, 0.2 * i + 2 * kPi};  // corners beside those of the others
+      dglCurveCalculateInfo(circle, range);
+      dglLoop* loop = dglLoopCreate();
+      dglLoopAddEdge(loop, dglEdgeCreate(dglMSCurveCreate(circle), i == 0, nullptr));
+      dglFaceAddLoop(face.face, loop);
+    }
+    ASSERT_EQ(dglFaceCheck(face.face), 0);
+    const dotGroup* group = face.tessellate();
+    ASSERT_NE(group, nullptr);
+    for (const dotTriangle* t = group->triangles; t; t = t->next) {
+      for (const dotVertex* corner : t->corners) {
+        const dmdVector p = at(corner);
+        double beside = 1;
+        for (const Circle& c : circles) {
+          beside = std::min(beside, std::fabs(std::hypot(p.x - c.u, p.y - c.v) - c.radius));
+        }
+        EXPECT_LT(beside, 1e-6) << p.x << " " << p.y;
+      }
+    }
+    const Measures found = measure(group, [](const dmdVector&) { return 0; });
+    EXPECT_EQ(found.eulerNumber, 2 - count);
     EXPECT_TRUE(found.isManifold);
   }
 }

@@ -128,23 +128,22 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
   if (!hasNormal) return 0;
 
   // In the corners and halfway to them: the direction that bends more towards such a place is cut.
-  const auto cutTowards = [&](int alongU, int alongV) {
-    return heights[alongV] < heights[alongU]    ? DGL_CUT_U
-           : heights[alongV] == heights[alongU] ? DGL_CUT_U | DGL_CUT_V
-                                                : DGL_CUT_V;
+  // Where most of the height comes from a twist, cuts either way help alike.
+  const auto cutTowards = [&](double high, int alongU, int alongV) -> int {
+    const double bendU = heights[alongU], bendV = heights[alongV];
+    if (bendU == bendV || high > 2 * (bendU + bendV)) return DGL_CUT_U | DGL_CUT_V;
+    return bendV < bendU ? DGL_CUT_U : DGL_CUT_V;
   };
   constexpr int kCornerU[4] = {4, 5, 5, 4}, kCornerV[4] = {0, 0, 1, 1};
   for (int k = 0; k < 4; k++) {
-    if (height(square->corners[k]->position) >= dglLimits.maxChordHeight) {
-      return cutTowards(kCornerU[k], kCornerV[k]);
-    }
+    const double high = height(square->corners[k]->position);
+    if (high >= dglLimits.maxChordHeight) return cutTowards(high, kCornerU[k], kCornerV[k]);
   }
   constexpr int kQuarters[4][2] = {{1, 1}, {3, 1}, {3, 3}, {1, 3}};
   constexpr int kQuarterU[4] = {6, 7, 7, 6}, kQuarterV[4] = {3, 3, 2, 2};
   for (int k = 0; k < 4; k++) {
-    if (height(pointAt(kQuarters[k][0], kQuarters[k][1])) >= dglLimits.maxChordHeight) {
-      return cutTowards(kQuarterU[k], kQuarterV[k]);
-    }
+    const double high = height(pointAt(kQuarters[k][0], kQuarters[k][1]));
+    if (high >= dglLimits.maxChordHeight) return cutTowards(high, kQuarterU[k], kQuarterV[k]);
   }
 
   int cuts = findTwist(square);

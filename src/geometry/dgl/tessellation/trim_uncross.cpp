@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <utility>
 
 #include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface_eval.h"
@@ -52,22 +54,43 @@ class Uncrosser {
            std::max(b.start()[i], b.end()[i]) >= std::min(a.start()[i], a.end()[i]);
   }
 
+  // Whether the corners of a polygon belong to the left of another one, as those of a hole in the
+  // face do, and a polygon's own. Those of two holes don't.
+  bool belongsInside(const dglTrimPolygon& polygon, const dglTrimPolygon& other) {
+    if (&polygon == &other) return true;
+    const auto [known, isNew] = belongsInside_.try_emplace({&polygon, &other});
+    if (!isNew) return known->second;
+    const std::vector<dglPlace>& around = other.points;
+    size_t inside = 0;
+    for (const dglPlace& place : polygon.points) {
+      bool isInside = false;
+      for (size_t i = 0, last = around.size() - 1; i < around.size(); last = i++) {
+        const dglPlace &a = around[last], &b = around[i];
+        if ((a[1] > place[1]) == (b[1] > place[1])) continue;
+        isInside ^= (dglTurn(a, b, place) > 0) == (b[1] > a[1]);
+      }
+      inside += isInside;
+    }
+    return known->second = 2 * inside > polygon.points.size();
+  }
+
   // One end of a side, if it lies beyond the other side and next to it.
   bool moveBack(const Side& side, size_t corner, const Side& line) {
     constexpr int64_t kInside = 4 * kTrimNarrow;
     dglPlace& place = side.polygon->points[corner];
     const auto position = context_->positions.find(place);
     if (position == context_->positions.end()) return false;
-    // A polygon's own inside lies to its left. What crosses another polygon may be on either side.
     const dglPlace way = line.end() - line.start();
-    if (side.polygon != line.polygon || dglTurn(line.start(), line.end(), place) >= 0) return false;
+    const int64_t inwards = belongsInside(*side.polygon, *line.polygon) ? kInside : -kInside;
+    const int turn = dglSign(dglTurn(line.start(), line.end(), place));
+    if (inwards > 0 ? turn >= 0 : turn <= 0) return false;
     const double size = std::hypot(way[0], way[1]);
     const dglPlace from = place - line.start();
     const double share = (double(from[0]) * way[0] + double(from[1]) * way[1]) / (size * size);
     if (!(share > 0 && share < 1)) return false;
     const dglPlace moved = {
-        {line.start()[0] + std::llround(share * way[0] - kInside * way[1] / size),
-         line.start()[1] + std::llround(share * way[1] + kInside * way[0] / size)}};
+        {line.start()[0] + std::llround(share * way[0] - inwards * way[1] / size),
+         line.start()[1] + std::llround(share * way[1] + inwards * way[0] / size)}};
     double uv[2], point[3];
     dglTrimParameters(context_, moved, uv);
     if (dglSurfaceGetPoint(context_->surface, uv, point)) return false;
@@ -79,6 +102,7 @@ class Uncrosser {
   }
 
   dglTrimContext* context_;
+  std::map<std::pair<const dglTrimPolygon*, const dglTrimPolygon*>, bool> belongsInside_;
 };
 
 }  // namespace
@@ -90,7 +114,8 @@ void dglTrimUncross(dglTrimContext* context) {
   for (const dglTrimPolygon& polygon : context->polygons) corners += polygon.points.size();
   if (corners > kMostCorners || !dglTrimPolygonsMeet(context->polygons)) return;
   const std::vector<dglTrimPolygon> before = context->polygons;
-  for (int round = 0; round < kMostRounds && Uncrosser(context).run(); round++) {
+  Uncrosser uncrosser(context);
+  for (int round = 0; round < kMostRounds && uncrosser.run(); round++) {
     if (dglTrimPolygonsMeet(context->polygons)) continue;
     for (dglTrimPolygon& polygon : context->polygons) {
       const bool clockwise = polygon.clockwise;

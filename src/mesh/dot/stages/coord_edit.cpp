@@ -64,7 +64,7 @@ bool keepsSide(const dotTriangle* triangle, int corner, const float pos[3]) {
   for (int i = 0; i < 3; i++) at[i] = i == corner ? pos : triangle->corners[i]->coord->pos;
   float normal[3];
   dotCalcNormal(normal, at[0], at[1], at[2]);
-  return dot(normal, triangle->normal) >= 0;
+  return dot(normal, dotTriangleNormal(triangle)) >= 0;
 }
 
 // One insertion of a position into an edge, and what follows from it.
@@ -284,7 +284,7 @@ bool dotCoordMoveTurnsOver(float distance, const dotCoord* coord, const dotCoord
     }
     float normal[3];
     dotCalcNormal(normal, corners[0], corners[1], corners[2]);
-    if (dot(normal, triangle->normal) < 0) return true;
+    if (dot(normal, dotTriangleNormal(triangle)) < 0) return true;
   }
   return false;
 }

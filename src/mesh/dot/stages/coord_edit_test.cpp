@@ -32,7 +32,7 @@ Measure measureFlat(const dotOctree* octree) {
     m.area += ((double{b[0]} - a[0]) * (double{c[1]} - a[1]) -
                (double{b[1]} - a[1]) * (double{c[0]} - a[0])) /
               2;
-    m.turned += t->normal[2] < 0;
+    m.turned += dotTriangleNormal(t)[2] < 0;
     for (int e = 0; e < 3; e++) {
       m.boundary += !dotTriangleGetNeighbour(t, e);
       const dotVertex* v = t->corners[e];

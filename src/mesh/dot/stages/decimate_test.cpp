@@ -194,7 +194,7 @@ TEST(dotDecimate, EachRemovalStaysWithinTheTolerance) {
       for (size_t i = before - old.size(); i < group->triangleCount; i++, t = t->next) {
         made.push_back(cornersOf(t));
         for (const dotVertex* corner : t->corners) {
-          const float *n = corner->normal, *m = t->normal;
+          const float *n = corner->normal, *m = dotTriangleNormal(t);
           const bool faces = n[0] * m[0] + n[1] * m[1] + n[2] * m[2] > 0;
           EXPECT_TRUE(faces || !c.withNormals);
         }

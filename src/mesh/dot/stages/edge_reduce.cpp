@@ -141,7 +141,7 @@ float dotCoordCreaseAngle(float distance, const dotCoord* coord) {
   std::vector<Normal> normals;
   dmdVector sum = {0, 0, 0};
   for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
-    const float* n = triangle->normal;
+    const float* n = dotTriangleNormal(triangle);
     if (n[0] == 0 && n[1] == 0 && n[2] == 0) continue;
     normals.push_back({{n[0], n[1], n[2]}, 0});
     sum = sum + normals.back().direction;
@@ -201,7 +201,7 @@ bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
       const dotCoord* corner = triangle->corners[i]->coord;
       corners[i] = corner == goes ? stays->pos : corner->pos;
     }
-    const float* old = triangle->normal;
+    const float* old = dotTriangleNormal(triangle);
     float normal[3];
     dotCalcNormal(normal, corners[0], corners[1], corners[2]);
     const bool hadArea = old[0] != 0 || old[1] != 0 || old[2] != 0;

@@ -58,8 +58,9 @@ TEST(dotEdgeReduce, CreaseAngleOfAHub) {
     double greatest = 0;
     forEachTriangle(mesh.octree, [&](const dotTriangle* a) {
       forEachTriangle(mesh.octree, [&](const dotTriangle* b) {
+        const float *n = dotTriangleNormal(a), *m = dotTriangleNormal(b);
         double cosine = 0;
-        for (int i = 0; i < 3; i++) cosine += double{a->normal[i]} * b->normal[i];
+        for (int i = 0; i < 3; i++) cosine += double{n[i]} * m[i];
         greatest = std::max(greatest, std::acos(std::clamp(cosine, -1.0, 1.0)));
       });
     });

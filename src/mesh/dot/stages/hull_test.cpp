@@ -38,7 +38,8 @@ TEST(dotHull, IsClosedAndHoldsAllPoints) {
     forEachTriangle(mesh.octree, [&](const dotTriangle* t) {
       EXPECT_EQ(t->group->kind, DOT_VERTEX_PLAIN);
       EXPECT_EQ(t->corners[0]->format, DOT_VERTEX_PLAIN);
-      const dmdVector normal = {t->normal[0], t->normal[1], t->normal[2]};
+      const float* n = dotTriangleNormal(t);
+      const dmdVector normal = {n[0], n[1], n[2]};
       for (const auto& corners : before) {
         EXPECT_LT(dot(corners[0] - cornersOf(t)[0], normal), 1e-5);
       }

@@ -34,7 +34,7 @@ dotTriangle* nextInFan(const dotTriangle* triangle, const dotCoord* coord, bool 
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
     if (n->edge != edge || n->flags & (DOT_NEIGHBOUR_REVERSED | DOT_NEIGHBOUR_GROUP)) continue;
     if (n->neighbour->mark != FREE) continue;
-    const float *a = triangle->normal, *b = n->neighbour->normal;
+    const float *a = dotTriangleNormal(triangle), *b = dotTriangleNormal(n->neighbour);
     if (a[0] * b[0] + a[1] * b[1] + a[2] * b[2] >= smoothCosine) return n->neighbour;
   }
   return nullptr;
@@ -48,7 +48,8 @@ void calcFanNormal(const dotTriangle* fan, const dotCoord* coord, float normal[3
     const dmdVector a = dotCoordPosition(t->corners[(corner + 1) % 3]->coord) - centre;
     const dmdVector b = dotCoordPosition(t->corners[(corner + 2) % 3]->coord) - centre;
     const double angle = std::atan2(length(cross(a, b)), dot(a, b));
-    sum = sum + angle * dmdVector(t->normal[0], t->normal[1], t->normal[2]);
+    const float* n = dotTriangleNormal(t);
+    sum = sum + angle * dmdVector(n[0], n[1], n[2]);
   }
   const double size = length(sum);
   if (size > 0) {

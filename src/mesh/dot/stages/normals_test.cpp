@@ -129,7 +129,7 @@ TEST(dotNormals, AreThoseOfTheSurface) {
       EXPECT_EQ(usedVertices(group).size(), c.vertices);
       for (const dotTriangle* t = group->triangles; t; t = t->next) {
         for (const dotVertex* corner : t->corners) {
-          const Point exact = c.exact(corner->coord->pos, t->normal);
+          const Point exact = c.exact(corner->coord->pos, dotTriangleNormal(t));
           for (int i = 0; i < 3; i++) ASSERT_NEAR(corner->normal[i], exact[i], 2e-6);
         }
       }
@@ -201,7 +201,7 @@ TEST(dotNormals, RemovalKeepsEverythingElse) {
   EXPECT_EQ(corner->uv[0], 1);
   ASSERT_NE(dotVertexGetAttribute(corner, "stress"), nullptr);
   EXPECT_EQ(memcmp(dotVertexGetAttribute(corner, "stress")->data, &stress, 4), 0);
-  EXPECT_EQ(plain->triangles->normal[2], 1) << "wound as before";
+  EXPECT_EQ(dotTriangleNormal(plain->triangles)[2], 1) << "wound as before";
   EXPECT_NE(plain->lines, nullptr);
   EXPECT_NE(plain->points, nullptr);
   EXPECT_EQ(plain->texts->style, 5u);

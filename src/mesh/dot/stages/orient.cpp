@@ -78,7 +78,7 @@ int voteAtExtremes(const dotTriangle* section) {
   int votes = 0;
   for (const dotTriangle* t = section; t; t = t->stripNext) {
     for (int axis = 0; axis < 3; axis++) {
-      const float slope = t->normal[axis];
+      const float slope = dotTriangleNormal(t)[axis];
       if (slope <= kAcross && slope >= -kAcross) continue;
       for (const dotVertex* corner : t->corners) {
         if (corner->coord != low[axis] && corner->coord != high[axis]) continue;

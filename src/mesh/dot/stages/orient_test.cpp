@@ -171,7 +171,7 @@ TEST(dotOrient, FlipReversesNormalsAndKeepsColours) {
   dotTriangle* triangle = dotGroupAddTriangle(mesh.octree, mesh.group, mesh.normal(0, 0, 0, 1),
                                               mesh.normal(1, 0, 0, 1), coloured);
   dotTriangleFlip(mesh.octree, triangle);
-  EXPECT_EQ(triangle->normal[2], -1);
+  EXPECT_EQ(dotTriangleNormal(triangle)[2], -1);
   EXPECT_EQ(triangle->corners[0]->normal[2], -1);
   EXPECT_EQ(triangle->corners[1], coloured);
   EXPECT_EQ(triangle->corners[2]->normal[2], -1);

@@ -40,7 +40,7 @@ void prepare(dotOctree* octree) {
 std::vector<dotTriangle*> topFace(const dotGroup* group) {
   std::vector<dotTriangle*> face;
   for (dotTriangle* t = group->triangles; t; t = t->next) {
-    if (t->normal[2] > 0.9999f) face.push_back(t);
+    if (dotTriangleNormal(t)[2] > 0.9999f) face.push_back(t);
   }
   return face;
 }

@@ -53,7 +53,7 @@ struct Moved {
     }
     float normal[3];
     dotCalcNormal(normal, corners[0], corners[1], corners[2]);
-    const float* old = triangle->normal;
+    const float* old = dotTriangleNormal(triangle);
     side = normal[0] * old[0] + normal[1] * old[1] + normal[2] * old[2];
   }
   bool isThick(float bound) const { return side > 0 && measureOf(corners) > bound; }
@@ -288,7 +288,7 @@ int dotTriangleCollapseSmall(dotOctree* octree, float distance, dotTriangle* tri
   const float bound = measureOf(triangle, &longest);
   if (bound >= settings.squared) return 0;
   dotOctreeLinkNeighbours(octree);
-  const float* normal = triangle->normal;
+  const float* normal = dotTriangleNormal(triangle);
   const bool hasArea = normal[0] != 0 || normal[1] != 0 || normal[2] != 0;
 
   dotCoord* a = triangle->corners[longest]->coord;

@@ -47,7 +47,7 @@ Count countAll(const dotGroup* group) {
     Corners c;
     for (int i = 0; i < 3; i++) std::copy_n(t->corners[i]->coord->pos, 3, c[i].begin());
     count.small += measureOf(c) < kTolerance * kTolerance;
-    count.turned += t->normal[2] <= 0;
+    count.turned += dotTriangleNormal(t)[2] <= 0;
     int neighbours[3] = {};
     for (const dotNeighbour* n = t->neighbours; n; n = n->next) neighbours[n->edge]++;
     for (int n : neighbours) {

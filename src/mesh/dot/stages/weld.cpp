@@ -25,7 +25,7 @@ bool runsAlong(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q
 // Whether triangles on two edges that become one would lie on each other. Both edges are followed
 // in the same direction.
 bool coverEachOther(const dotTriangle* a, bool aRunsAlong, const dotTriangle* b, bool bRunsAlong) {
-  const float *n = a->normal, *m = b->normal;
+  const float *n = dotTriangleNormal(a), *m = dotTriangleNormal(b);
   return aRunsAlong == bRunsAlong && n[0] * m[0] + n[1] * m[1] + n[2] * m[2] >= kCosCovering;
 }
 

@@ -118,7 +118,7 @@ void repairSeam(const dotTexProjection& p, Place places[3]) {
 Side sideOf(const dotTexProjection& p, const dotTriangle* triangle) {
   float towards[3];
   if (p.type == DOT_TEX_BOX) {
-    dotTexProjectionScaledVector(towards, triangle->normal, &p);
+    dotTexProjectionScaledVector(towards, dotTriangleNormal(triangle), &p);
   } else {
     float centre[3] = {};
     for (const dotVertex* corner : triangle->corners) {

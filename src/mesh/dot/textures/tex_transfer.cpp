@@ -45,7 +45,8 @@ class TriangleTree {
  public:
   explicit TriangleTree(const dotGroup* group) {
     for (const dotTriangle* t = group->triangles; t; t = t->next) {
-      const bool hasArea = t->normal[0] != 0 || t->normal[1] != 0 || t->normal[2] != 0;
+      const float* normal = dotTriangleNormal(t);
+      const bool hasArea = normal[0] != 0 || normal[1] != 0 || normal[2] != 0;
       const bool isTextured = std::all_of(t->corners, t->corners + 3, [](const dotVertex* corner) {
         return corner->format & DOT_VERTEX_UV;
       });

@@ -168,6 +168,10 @@ TYPED_TEST(EditorTest, ChangesModelsAndTheirInstances) {
   EXPECT_FALSE(editor->assignParameters(named, nullptr, values("NEW", "9")));
   EXPECT_FALSE(editor->assignParameters(named, path("C"), values("SIZE", "9")));
   EXPECT_FALSE(editor->addParameter(named, text<Model>("LOCKED", "9")));
+  const auto number = makeRealParameterJ03("", 5)->getValue()->getValue();
+  EXPECT_FALSE(editor->assignParameter(named, nullptr, "SIZE", number));  // it is a text
+  EXPECT_FALSE(editor->assignParameter(named, path("A"), "SIZE", number));
+  EXPECT_FALSE(editor->assignParameter(named, nullptr, "SIZE", nullptr));
   editor->reset();
   EXPECT_EQ(editor->getModelNames()->getarraysize(), 0);
 
@@ -322,6 +326,32 @@ TYPED_TEST(BOM, IsTakenOutAndPutBack) {
     EXPECT_EQ(componentTexts(host, place), all + "ZOK_COMP_COMMON_NAME=bolt ");
   }
   EXPECT_EQ(applyBOMParameters<Model>(stripped, {}, nullptr, unscaled), stripped);
+}
+
+TYPED_TEST(BOM, PassesOverModelsWithoutADescriptor) {
+  using Model = TypeParam;
+  const xrchandle<Model> model = xnew<typename Model::Data>();
+  ndBOMData data;
+  EXPECT_EQ(stripBOMParameters(model, &data), model);
+  data.commonNames->put("M", "name");
+  EXPECT_TRUE(applyBOMParameters(model, data, nullptr, 1)->getDescriptor().isNull());
+}
+
+TEST(BOMTable, MayNotBeEndless) {
+  const auto top = xnew<ND_Instance_L03_i>();
+  top->setName("M");
+  addChild(*top, top);
+  const auto host = xnew<ND_Model_L05_i>();
+  host->setFamTable(xnew<ND_FamilyTable_L03_i>(top));
+  const xrchandle<ND_Model_L05> model = host;
+  ndBOMData data;
+  EXPECT_EQ(stripBOMParameters(model, &data), model);
+  data.commonNames->put("M", "name");
+  EXPECT_EQ(applyBOMParameters(model, data, nullptr, 1), model);
+  host->setDescriptor(xnew<ND_ModelDescriptor_J03_i>("M", nullptr, "PRT", nullptr, 0));
+  host->setParameters(setOf<ND_ParamSet_K01>(text<ND_Model_L05>("P", "1")));
+  EXPECT_FALSE(makeModelEditor(0)->addParameter(NamedModel_L05(host), text<ND_Model_L05>("Q", "")));
+  top->setChildren(nullptr);
 }
 
 TEST(BOMScale, PassesThroughMetres) {

@@ -60,6 +60,17 @@ bool isComponent(Dependency& dependency) {
   }
 }
 
+template <class Model>
+xstring nameOf(Model& model) {
+  const auto descriptor = model.getDescriptor();
+  return xisobject(descriptor.get()) ? descriptor->getName() : xstring();
+}
+
+template <class Model>
+bool isUsable(const xrchandle<Model>& model) {
+  return xisobject(model.get()) && !isEndless(model->getFamTable());
+}
+
 template <class Dictionary>
 bool isPresent(const xrchandle<Dictionary>& dictionary) {
   return xisobject(dictionary.get()) && dictionary->capacity() > 0;
@@ -85,7 +96,7 @@ xrchandle<xstringdictionary> readCommonNames(Model& model) {
   const auto table = model.getFamTable();
   const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
   if (xisobject(top.get())) readCommonNames(top, *names);
-  const xstring name = model.getDescriptor()->getName();
+  const xstring name = nameOf(model);
   const auto text = findSimpleValue(model.getParameters(), kCommonName, ND_STRING);
   if (!name.IsEmpty() && !text.isNull()) names->put(name, text->getString());
   return names;
@@ -93,6 +104,8 @@ xrchandle<xstringdictionary> readCommonNames(Model& model) {
 
 // What a model has, and where.
 struct Found {
+  Found() { data.commonNames = xnew<xstringdictionary>(); }
+
   ndBOMData data;
   std::vector<xrchandle<xstringdictionary>> components;  // names of parameters that they lose
   double lengthToSI = 0;                                 // L01
@@ -206,7 +219,7 @@ void addCommonNames(typename Model::Overlay& model, const xrchandle<xstringdicti
   } else {
     insertFamilyItem(model, column, makeValueDictK01(names));
   }
-  const xstring name = model.getDescriptor()->getName();
+  const xstring name = nameOf(model);
   xstring commonName;
   if (!name.IsEmpty() && names->get(name, &commonName)) {
     addParameter(model, makeParameter<Model>(kCommonName, commonName));
@@ -237,7 +250,7 @@ bool isBulkItemDescriptor(const xrchandle<ND_ModelDescriptor_J03>& descriptor) {
 template <class Model>
 xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* data,
                                     double* lengthToSI) {
-  const Found found = readAll(*model);
+  const Found found = isUsable(model) ? readAll(*model) : Found();
   if (data) *data = found.data;
   if (std::is_same_v<Model, ND_Model_L01> && lengthToSI) *lengthToSI = found.lengthToSI;
   if (found.isEmpty()) return model;
@@ -257,6 +270,7 @@ xrchandle<Model> applyBOMParameters(const xrchandle<Model>& model, const ndBOMDa
   if (ndtracer* tracer = isL01 ? ndGetTracer() : nullptr) {
     tracer->trace(ND_TRACE_LINE, "INSERT: %g", lengthToSI);
   }
+  if (!isUsable(model)) return model;
   const auto names = commonNamesOfComponents(*model, componentNames);
   const bool hasData = isPresent(data.commonNames) || isPresent(data.quantities) ||
                        isPresent(data.units) || isPresent(data.quantityTypes) ||

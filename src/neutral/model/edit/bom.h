@@ -2,7 +2,7 @@
 // it, taking it out of a model, and putting it in. In J03 and L01 only bulk items have quantities.
 //
 // The model that is given stays as it is. The answer is an overlay of it, or the model itself when there
-// was nothing to do.
+// was nothing to do or its family table is endless.
 #pragma once
 
 #include "neutral/model/edit/j01.h"

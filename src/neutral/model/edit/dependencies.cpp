@@ -26,7 +26,7 @@ bool sameModelDescriptor(const xrchandle<ND_ModelDescriptor_J01>& a,
 bool sameComponentId(xint a, xint b) { return a == b; }
 bool sameComponentId(const ndLumoId& a, const ndLumoId& b) {
   return a == b ||
-         (!lumoIdToString(a).IsEmpty() && !lumoIdToString(b).IsEmpty() && lumoIdCompare(a, b) == 0);
+         (lumoIdCompare(a, b) == 0 && !lumoIdToString(a).IsEmpty() && !lumoIdToString(b).IsEmpty());
 }
 
 xstring componentKey(xint id) { return intToXString(id); }

@@ -282,6 +282,58 @@ TEST(TableEdits, FillAnEmptyCell) {
   EXPECT_EQ(cell->getValue()->getString(), "5");
 }
 
+TEST(TableEdits, RefuseCellsOfAnotherKind) {
+  const auto host = xnew<ND_Instance_L03_i>();
+  for (const char* column : {"x", "y"}) {
+    addCellValue(*host, column, makeRealValueK01(5, kRealEpsilon, nullptr));
+  }
+  const auto instance = xnew<ND_Instance_L03_m>(host);
+  const auto text = makeStringParameterK01("", "5")->getValue();
+  const auto values = xnew<ND_ValueDict_K01>();
+  values->put("x", makeRealValueK01(6, kRealEpsilon, nullptr));
+  values->put("y", text);
+  const auto contents = xnew<ND_SimpleValueDict_J03>();
+  contents->put("x", text->getValue());
+  EXPECT_FALSE(setCellValues(*instance, nullptr, values));
+  EXPECT_FALSE(assignCellValuesAtPath(*instance, nullptr, contents));
+  xrchandle<ND_Value_K01> cell;
+  ASSERT_TRUE(instance->getCellValues()->get("x", &cell));
+  EXPECT_EQ(cell->getValue()->getReal(), 5);
+}
+
+TEST(TableEdits, RefuseAnInstanceBelowItself) {
+  const auto top = xnew<ND_Instance_L03_i>();
+  top->setName("BOLT");
+  addChild(*top, xnew<ND_Instance_L03_i>());
+  addChild(*top, top);
+  const auto host = xnew<ND_Model_L05_i>();
+  host->setDescriptor(descriptor("bolt"));
+  host->setFamTable(xnew<ND_FamilyTable_L03_i>(top));
+  const auto model = xnew<ND_Model_L05_m>(host);
+  EXPECT_FALSE(renameModel(*model, "nut", nullptr));
+  EXPECT_EQ(model->getDescriptor()->getName(), "bolt");
+  EXPECT_FALSE(renameInstance(*model, "BOLT", "NUT"));
+  EXPECT_FALSE(removeColumn(*model, "x"));
+  EXPECT_FALSE(
+      insertFamilyItem(*model, xnew<ND_Item_J03_i>("x", 1, nullptr, 3), makeEmptyValueDictK01()));
+  EXPECT_TRUE(convertFamilyTableL03ToJ03(model->getFamTable()).isNull());
+  top->setChildren(nullptr);
+}
+
+// What a new model lacks is put into its copy.
+TEST(ModelEdits, GiveAModelItsFirstParametersAndTable) {
+  const auto model = xnew<ND_Model_L05_m>(xnew<ND_Model_L05_i>());
+  const auto finish = makeStringParameterK01("FINISH", "zinc");
+  EXPECT_FALSE(addParameter(*model, finish));
+  const auto copy = model->getModified();
+  copy->Parameters = xnew<ND_ParamSet_K01_m>(xnew<ND_ParamSet_K01_i>(xnew<ND_ParamArray_K01>()));
+  copy->FamTable =
+      xnew<ND_FamilyTable_L03_m>(xnew<ND_FamilyTable_L03_i>(xnew<ND_Instance_L03_i>()));
+  EXPECT_TRUE(addParameter(*model, finish));
+  EXPECT_EQ(parameterTexts(*model), std::vector<std::string>{"FINISH=zinc"});
+  EXPECT_TRUE(setVerifyStatusAtPath(*model, nullptr));
+}
+
 TEST(ModelEdits, RenameTheModelAndItsGeneric) {
   const auto host = xnew<ND_Model_L01_i>();
   const auto top = xnew<ND_Instance_J03_i>();

@@ -125,15 +125,27 @@ bool fitsColumns(const Model& model, const Parameters& parameters) {
   const auto top = topOf(model);
   for (const auto& parameter : parameters) {
     const auto value = parameter->getValue();
-    const auto simple = xisobject(value.get()) ? value->getValue() : nullptr;
     const xstring name = parameter->getDefinition()->getTarnName();
     const auto declaring = findInstanceByItemName(top, name);
-    if (!xisobject(simple.get()) || declaring.isNull()) continue;
+    if (declaring.isNull()) continue;
     const auto cells = declaring->getCellValues();
     typename decltype(declaring->getCellValues())::element_type::ElemType cell;
-    if (!xisobject(cells.get()) || !cells->get(name, &cell) || !xisobject(cell.get())) continue;
-    const auto old = cell->getValue();
-    if (xisobject(old.get()) && old->getdiscr() != simple->getdiscr()) return false;
+    if (xisobject(cells.get()) && cells->get(name, &cell) && !ndFits(value, cell)) return false;
+  }
+  return true;
+}
+
+// A new value must be of the parameter's kind. Only an instance can have none, and inherits then.
+template <class Model>
+bool fitsParameters(const Model& model, const Path& path, const Values& values) {
+  const auto set = model->getParameters();
+  for (const auto& parameter : ndElements(xisobject(set.get()) ? set->getParameters() : nullptr)) {
+    const auto definition = parameter->getDefinition();
+    const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
+    xrchandle<ND_SimpleValue_J03> value;
+    if (name.IsNull() || !values->get(name, &value)) continue;
+    if (!xisobject(value.get()) && !isGiven(path)) return false;
+    if (!ndFits(value, parameter->getValue())) return false;
   }
   return true;
 }
@@ -252,6 +264,8 @@ class Editor : public virtual ND_ModelEditor_L05 {
     const auto instance = findFamilyInstance(model->getFamTable(), path, columns);
     const xstring last = isGiven(path) ? path->get(path->getarraysize() - 1) : xstring();
     if (isGiven(path) && (instance.isNull() || last.IsEmpty())) return false;
+    if (!fitsParameters(model, path, values) || isEndless(instance)) return false;
+    if (!instance.isNull() && !fitCells(values, instance->getCellValues())) return false;
     Record record;
     record.path = path;
     record.values = values;
@@ -273,7 +287,10 @@ class Editor : public virtual ND_ModelEditor_L05 {
       if (!xisobject(parameter->getDefinition().get())) return false;
       names.push_back(parameter->getDefinition()->getTarnName());
     }
-    if (!allTrue(check(model, nullptr, names, true)) || !fitsColumns(model, list)) return false;
+    if (!allTrue(check(model, nullptr, names, true)) || isEndless(topOf(model)) ||
+        !fitsColumns(model, list)) {
+      return false;
+    }
     Record record;
     if constexpr (std::is_same_v<ParamArray, ND_ParamArray>) {
       record.parameters = parameters;

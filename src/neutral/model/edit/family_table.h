@@ -1,7 +1,7 @@
 // Editing family tables, through a model, a table or an instance (see access.h).
 //
 // A path names instances as in neutral/model/family_table.h. Changing one instance copies those on its
-// path only; columns and renamings go through the whole table.
+// path only; columns and renamings go through the whole table, and refuse an endless one.
 #pragma once
 
 #include "neutral/model/edit/access.h"
@@ -21,6 +21,24 @@ auto instanceAt(X& x, const xrchandle<xstringsequence>& path, xrchandle<ND_ItemS
     instance = child.isNull() ? nullptr : child->getModified();
   }
   return instance;
+}
+
+template <class Instance, class Edit>
+void editInstancesFrom(const Instance& instance, const Edit& edit) {
+  if (instance.isNull()) return;
+  edit(*instance);
+  for (const auto& child : ndElements(instance->Children)) {
+    editInstancesFrom(child->getModified(), edit);
+  }
+}
+
+// Calls `edit` for the copies of all instances. False when there are none or they are endless.
+template <class X, class Edit>
+bool editInstances(X& x, const Edit& edit) {
+  const auto top = topInstanceOf(x);
+  if (top.isNull() || isEndless(top)) return false;
+  editInstancesFrom(top, edit);
+  return true;
 }
 
 // A new top instance for a table.
@@ -48,13 +66,14 @@ void mergeCellValues(Instance& instance, const xrchandle<ValueDict>& values,
   }
 }
 
-// The top instance has no columns above it, so only cells that are there change.
+// The top instance has no columns above it, so only cells that are there change. False, and nothing changes,
+// when a value isn't of the kind of its cell: a text never takes the place of a number.
 template <class X, class ValueDict>
 bool setCellValues(X& x, const xrchandle<xstringsequence>& path,
                    const xrchandle<ValueDict>& values) {
   xrchandle<ND_ItemSeq_J03> columns;
   const auto instance = instanceAt(x, path, columns);
-  if (instance.isNull()) return false;
+  if (instance.isNull() || !fitCells(values, instance->CellValues->getCurrent())) return false;
   mergeCellValues(*instance, values, columns);
   return true;
 }
@@ -69,14 +88,14 @@ bool setCellValue(X& x, const xrchandle<xstringsequence>& path, const xstring& c
   return setCellValues(x, path, values);
 }
 
-// Gives the cells that are there new contents; they keep their tolerances and units. Null removes a cell.
-// True when one changed.
+// Gives the cells that are there new contents; they keep their kinds, tolerances and units. Null removes a
+// cell. True when one changed.
 template <class X>
 bool assignCellValuesAtPath(X& x, const xrchandle<xstringsequence>& path,
                             const xrchandle<ND_SimpleValueDict_J03>& values) {
   xrchandle<ND_ItemSeq_J03> columns;
   const auto instance = instanceAt(x, path, columns);
-  if (instance.isNull()) return false;
+  if (instance.isNull() || !fitCells(values, instance->CellValues->getCurrent())) return false;
   bool isChanged = false;
   for (const auto& [column, value] : ndEntries(values)) {
     using Cell = ndOverlayIn<decltype(instance->CellValues)>;
@@ -151,7 +170,9 @@ template <class X, class ValueDict>
 bool insertFamilyItem(X& x, const xrchandle<ND_Item_J03>& item,
                       const xrchandle<ValueDict>& values) {
   const auto top = topInstanceOf(x);
-  if (top.isNull() || !xisobject(item.get()) || !xisobject(values.get())) return false;
+  if (top.isNull() || isEndless(top) || !xisobject(item.get()) || !xisobject(values.get())) {
+    return false;
+  }
   insertItemBelow(*top, item, values, false);
   return true;
 }
@@ -159,16 +180,14 @@ bool insertFamilyItem(X& x, const xrchandle<ND_Item_J03>& item,
 // With all cells, in all instances.
 template <class X>
 bool removeColumn(X& x, const xstring& name) {
-  const auto top = topInstanceOf(x);
-  if (top.isNull()) return false;
-  const auto shown = top->Items->getCurrent();
-  for (int i = shown->getarraysize() - 1; i >= 0; i--) {
-    const auto item = shown->get(i);
-    if (xisobject(item.get()) && item->getName() == name) top->Items->removeRange(i, i + 1);
-  }
-  top->CellValues->remove(name);
-  for (const auto& child : ndElements(top->Children)) removeColumn(*child, name);
-  return true;
+  return editInstances(x, [&](auto& instance) {
+    const auto shown = instance.Items->getCurrent();
+    for (int i = shown->getarraysize() - 1; i >= 0; i--) {
+      const auto item = shown->get(i);
+      if (xisobject(item.get()) && item->getName() == name) instance.Items->removeRange(i, i + 1);
+    }
+    instance.CellValues->remove(name);
+  });
 }
 
 // ---- Names
@@ -176,11 +195,12 @@ bool removeColumn(X& x, const xstring& name) {
 // From old names to new ones, each instance once.
 template <class X>
 bool renameInstances(X& x, const xrchandle<xstringdictionary>& names) {
-  const auto top = topInstanceOf(x);
-  if (top.isNull() || !xisobject(names.get())) return false;
+  if (!xisobject(names.get())) return false;
   bool isChanged = false;
-  for (const auto& child : ndElements(top->Children)) isChanged |= renameInstances(*child, names);
-  return (!top->Name.IsNull() && names->get(top->Name, &top->Name)) || isChanged;
+  editInstances(x, [&](auto& instance) {
+    isChanged |= !instance.Name.IsNull() && names->get(instance.Name, &instance.Name);
+  });
+  return isChanged;
 }
 
 template <class X>

@@ -4,6 +4,7 @@
 #include "neutral/model/dependencies.h"
 #include "neutral/model/edit/dependencies.h"
 #include "neutral/model/edit/family_table.h"
+#include "neutral/model/models.h"
 
 // A null library keeps the old one. Through an overlay, the generic in the model's family table is renamed
 // too, in capital letters; a copy leaves its table.
@@ -15,6 +16,7 @@ bool renameModel(X& x, const xstring& name, const xstring& library) {
   if constexpr (requires { x.getModified(); }) {
     const auto table = model->getFamTable();
     const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
+    if (isEndless(top)) return false;
     if (xisobject(top.get()) && !top->getName().IsNull()) {
       renameInstance(*model->FamTable, top->getName(), name.ToUpper());
     }

@@ -28,7 +28,7 @@ bool removeParameter(X& x, const xstring& name) {
   if (parameters.isNull()) return false;
   const auto shown = parameters->getCurrent();
   for (int i = 0; i < shown->getarraysize(); i++) {
-    const auto parameter = shown->get(i);
+    const auto& parameter = (*shown)[i];
     const auto definition = xisobject(parameter.get()) ? parameter->getDefinition() : nullptr;
     if (!xisobject(definition.get()) || !(definition->getTarnName() == name)) continue;
     parameters->removeRange(i, i + 1);
@@ -67,8 +67,8 @@ void setValue(Parameter& x, const xrchandle<ND_Value_K01>& value) {
   if (!parameter.isNull()) parameter->Value = xnew<ND_Value_K01_m>(value);
 }
 
-// Gives every parameter whose name is a key the value there. True when there was one. `values` is a
-// dictionary of simple values or, for K01 parameters, of values.
+// Gives every parameter whose name is a key the value there, unless that is null. True when there was one.
+// `values` is a dictionary of simple values or, for K01 parameters, of values.
 template <class X, class Dictionary>
 bool assignParameterValues(X& x, const xrchandle<Dictionary>& values) {
   const auto parameters = parametersOf(x);
@@ -76,11 +76,11 @@ bool assignParameterValues(X& x, const xrchandle<Dictionary>& values) {
   bool isChanged = false;
   const auto shown = parameters->getCurrent();
   for (int i = 0; i < shown->getarraysize(); i++) {
-    const auto parameter = shown->get(i);
+    const auto& parameter = (*shown)[i];
     const auto definition = xisobject(parameter.get()) ? parameter->getDefinition() : nullptr;
-    if (!xisobject(definition.get()) || definition->getTarnName().IsNull()) continue;
+    const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
     typename Dictionary::ElemType value;
-    if (!values->get(definition->getTarnName(), &value)) continue;
+    if (name.IsNull() || !values->get(name, &value) || !xisobject(value.get())) continue;
     setValue(*parameters->get(i), value);
     isChanged = true;
   }

@@ -10,6 +10,7 @@
 #include "foundation/dpg/memory.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/names/name_cache.h"
+#include "structure/dvf/names/output_files.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/test_job.h"
 
@@ -166,6 +167,17 @@ TEST(dvfNaming, TheSourceOutputPathKnowsItsVariables) {
     EXPECT_EQ(dvfFileSourceOutputPath(other.file), nullptr);
     EXPECT_EQ(dpgErrorGetLastCode(), 11231);
   }
+}
+
+TEST(dvfNaming, AnOutputFolderThatIsNoneHasNoLeftovers) {
+  dvfTestJob job;
+  dvfFile* file = job.open("frame.asm");
+  ASSERT_TRUE(file);
+  job.write("plain", "");
+  file->outputDirectory = (job.folder + "/plain").c_str();
+  dvfFileRecoverOutputs(file);  // comes back
+  EXPECT_EQ(dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, job.folder + "/plain/a.ol"), "");
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("Not a directory"));
 }
 
 TEST(dvfNaming, ARepositoryIsWholeOrTheJobFails) {

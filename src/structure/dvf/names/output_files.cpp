@@ -263,7 +263,7 @@ void recoverAll(const std::string& folder) {
   for (int number = 1, missing = 0; missing < kMissingInARow; number++) {
     const std::string list = folder + kUnfinished + std::to_string(number);
     const int descriptor = open(list.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
-    missing = descriptor < 0 && errno == ENOENT ? missing + 1 : 0;
+    missing = descriptor < 0 && !exists(list) ? missing + 1 : 0;
     if (descriptor < 0) continue;
     recover(folder, list, descriptor);
     close(descriptor);
@@ -614,6 +614,7 @@ class Folder {
         errno = S_ISDIR(to.st_mode) ? EISDIR : EEXIST;  // another job was faster
         return fail(target);
       }
+      if (file.kind == DVF_OUTPUT_FILE_COMPANION && !own.count(target)) warn(target, "unknown");
     }
     steps_.push_back({std::to_string(file.number), file.name});
     return true;

@@ -1,0 +1,162 @@
+// Plain records of the host interface that only carry values, and what fills and reads them without the
+// host (records.h). ZEM_TK_BAD_INPUTS for a null record or anything else that they need; the getters
+// skip null outputs.
+#pragma once
+
+#include <cstring>
+#include <type_traits>
+#include <utility>
+
+#include "host/interface/zem.h"
+#include "toolkit/core/stamp.h"
+
+// ---- Records whose members are copied in and out
+
+// Makes both functions of such a record. Members that aren't named keep what they hold.
+template <class Record, auto... Members>
+struct zemFields {
+  template <auto Member>
+  using Field = std::remove_reference_t<decltype(std::declval<Record&>().*Member)>;
+
+  static int init(const Field<Members>*... from, Record* to) {
+    if (!to || !(from && ...)) return ZEM_TK_BAD_INPUTS;
+    (memcpy(&(to->*Members), from, sizeof(*from)), ...);
+    return ZEM_TK_NO_ERROR;
+  }
+  static int get(const Record* from, Field<Members>*... to) {
+    if (!from) return ZEM_TK_BAD_INPUTS;
+    ((to ? memcpy(to, &(from->*Members), sizeof(*to)) : nullptr), ...);
+    return ZEM_TK_NO_ERROR;
+  }
+};
+
+struct ZemBlocks {
+  uint8_t first[40], second[40], third[40];
+};
+using zemBlocksFields =
+    zemFields<ZemBlocks, &ZemBlocks::first, &ZemBlocks::second, &ZemBlocks::third>;
+constexpr auto* ZemBlocksInit = zemBlocksFields::init;
+constexpr auto* ZemBlocksGet = zemBlocksFields::get;
+
+struct ZemMeasure {
+  int64_t kind;
+  double value;
+  uint8_t details[48];
+};
+using zemMeasureFields = zemFields<ZemMeasure, &ZemMeasure::value, &ZemMeasure::details>;
+constexpr auto* ZemMeasureInit = zemMeasureFields::init;
+constexpr auto* ZemMeasureGet = zemMeasureFields::get;
+
+struct ZemNumberedcurve {
+  ZemCurvedata curve;
+  int32_t number;
+};
+using zemNumberedcurveFields =
+    zemFields<ZemNumberedcurve, &ZemNumberedcurve::curve, &ZemNumberedcurve::number>;
+constexpr auto* ZemNumberedcurveInit = zemNumberedcurveFields::init;
+constexpr auto* ZemNumberedcurveGet = zemNumberedcurveFields::get;
+
+// Any record as a whole.
+template <class Record>
+int ZemRecordCopy(const Record* from, Record* to) {
+  if (!from || !to) return ZEM_TK_BAD_INPUTS;
+  *to = *from;
+  return ZEM_TK_NO_ERROR;
+}
+
+// The kind, which most records begin with, and the 8 bytes behind the first 8.
+int ZemRecordKindGet(const void* record, int32_t* kind);
+int ZemRecordKindSet(void* record, int32_t kind);
+int ZemRecordValueGet(const void* record, uint64_t* value);
+
+// Zeros for a null source.
+int ZemVectorCopy(const double from[3], double to[3]);
+
+// ---- Values with a kind
+
+enum ZemTaggedvalueKind : int {
+  ZEM_TAGGED_TEXT = 1,
+  ZEM_TAGGED_WORD = 3,    // 8 bytes
+  ZEM_TAGGED_VECTOR = 4,  // 24 bytes
+  ZEM_TAGGED_BLOCK = 5,   // 40 bytes
+};
+
+struct ZemTaggedvalue {
+  int32_t kind;
+  union {
+    char16_t text[ZEM_NAME_SIZE];
+    uint64_t word;
+    ZemPoint3d vector;
+    uint8_t block[40];
+  };
+};
+
+// Without a value the source is only checked.
+int ZemTaggedvalueSet(int kind, const void* source, size_t size, ZemTaggedvalue* value);
+// Longer text than fits is refused.
+int ZemTaggedvalueTextInit(const char16_t* text, ZemTaggedvalue* value);
+int ZemTaggedvalueWordInit(const void* word, ZemTaggedvalue* value);
+int ZemTaggedvalueVectorInit(const double vector[3], ZemTaggedvalue* value);
+int ZemTaggedvalueBlockInit(const void* block, ZemTaggedvalue* value);
+
+struct ZemShortvalue {
+  int32_t kind;  // 0 for 4 bytes, 1 for 16
+  uint8_t data[16];
+};
+
+int ZemShortvalueInit(int kind, const void* data, ZemShortvalue* value);
+int ZemShortvalueGet(const ZemShortvalue* value, int* kind, void* data);
+
+// ---- Things with a name
+
+struct ZemNamedvalue {
+  char16_t name[ZEM_NAME_SIZE];
+  uint8_t value[16];
+};
+
+// `values` is a host array. ZEM_TK_E_NOT_FOUND when none has the name.
+int ZemNamedvalueFind(const ZemNamedvalue* values, const char16_t* name, void* value);
+
+struct ZemNamedcurve {
+  int32_t kind;
+  int32_t itemType;  // ZEM_ITEM_CSYS, ZEM_ITEM_CURVE or ZEM_ITEM_DATUM
+  char16_t name[ZEM_NAME_SIZE];
+  ZemCurvedata curve;
+};
+
+// Another item type is refused, but the name and the curve are copied.
+int ZemNamedcurveInit(int kind, int itemType, const char16_t* name, const ZemCurvedata* curve,
+                      ZemNamedcurve* named);
+constexpr auto* ZemNamedcurveGet =
+    zemFields<ZemNamedcurve, &ZemNamedcurve::kind, &ZemNamedcurve::itemType, &ZemNamedcurve::name,
+              &ZemNamedcurve::curve>::get;
+
+// ---- Items with an id
+
+struct ZemItemrecord {
+  int32_t kind;
+  uint64_t first[2], second[2];
+  int32_t number;
+  uint8_t details[2848];
+  int32_t id;
+  btkRecordStamp extension;  // holds the id once more
+  uint8_t reserved[96];
+};
+
+// Whether new records get their extension; not at first.
+void ZemExtendedidsSet(int32_t isOn);
+int32_t ZemExtendedidsGet();
+
+// `details` may be null.
+int ZemItemrecordInit(int kind, const uint64_t first[2], const uint64_t second[2], int number,
+                      const void* details, int id, ZemItemrecord* item);
+int ZemItemrecordGet(const ZemItemrecord* item, int* kind, uint64_t first[2], uint64_t second[2],
+                     int* number, void* details, int* id);
+
+// ---- Numberings of kinds
+
+constexpr int ZemKindFromOne(int kind) { return kind == 1 ? 2 : 1; }
+constexpr int ZemKindFromZero(int kind) { return kind == 0 || kind == 1 ? kind + 1 : 0; }
+
+static_assert(sizeof(ZemNamedvalue) == 80 && sizeof(ZemMeasure) == 64);
+static_assert(sizeof(ZemItemrecord) == 3008 && offsetof(ZemItemrecord, details) == 44);

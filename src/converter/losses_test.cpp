@@ -1,0 +1,89 @@
+// What the host fails to tell is missing in the result, and the messages name it.
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "converter/test_host.h"
+
+namespace {
+
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+class Losses : public HostRun {
+ protected:
+  // The examples lie beside a host.json of the test's own.
+  void SetUp() override {
+    fs::copy(INSTALLATION "/../examples", at("models"), fs::copy_options::recursive);
+  }
+
+  // What an example gives, by file.
+  std::map<std::string, std::string> convert(const std::string& example,
+                                             const std::string& recipe) {
+    fs::remove_all(at("out"));
+    EXPECT_EQ(run("-r" + recipe + " -p" + at("out ") + at("models/" + example)), 0) << errors_;
+    std::map<std::string, std::string> contents;
+    for (const std::string& name : files("out")) contents[name] = folder_.read("out/" + name);
+    return contents;
+  }
+
+  static int count(const std::string& text, const std::string& part) {
+    int found = 0;
+    for (size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) {
+      found++;
+    }
+    return found;
+  }
+};
+
+TEST_F(Losses, AreNamedOnce) {
+  struct Failure {
+    const char *function, *message;
+    int times = 1;
+  };
+  const struct {
+    const char *example, *recipe;
+    std::vector<Failure> failures;
+  } cases[] = {
+      {"cover.prt",
+       "annotations.rcp",
+       {{"ZemDimensionIsToleranceDisplayed", "Dimension 1 is left out: its tolerance"},
+        {"ZemDimensionTollabelGet", "text for dimension 1\n"},
+        {"ZemDimensionNomvalueGet", "type or value for Dimension 1\n"},
+        {"ZemDimensionTypeGet", "type or value for Dimension 1\n"},
+        {"ZemDimensionLocationGet", "location data for dimension 1 "},
+        {"ZemDtlsyminstDataGet", "ZemDtlsyminstDataGet failed for Symbol 1\n"},
+        {"ZemDtlentityDataGet", "Failed to retrieve entity data", 4},
+        {"ZemDtlentitydataCurveGet", "ZemDtlentitydataCurveGet failed", 4},
+        // The surface finish has a symbol 1 as well.
+        {"ZemDtlnotetextStringGet", "Texts of Symbol 1 are missing", 2}}},
+      {"pump/pump.asm",
+       "cables.rcp",
+       {{"ZemHarnessCablesCollect", "/loom.prt are missing "},
+        {"ZemCableNameGet", "The name of cable 20 of "},
+        {"ZemCablingIsHarness", "/loom.prt are missing "}}},
+      {"pulley/pulley.asm",
+       "details.rcp",
+       {{"ZemLayerDisplaystatusGet", "Layer JIGS of PULLEY.ASM is shown"},
+        {"ZemMdlLayerVisit", "Layers of PULLEY.ASM are missing"},
+        {"ZemParameterUnitsGet", "/wheel.prt are missing, such as that of [ZEM_MP_MASS]"},
+        {"ZemSolidMassPropertyGet_int", "/wheel.prt are missing "},
+        {"ZemSurfacetessellationinputChordheightSet", "Meshes may be coarser"}}},
+      {"crate.prt", "textures.rcp", {{"ZemSurfaceSideTexturepropsGet", "tell the textures of "}}},
+  };
+  for (const auto& c : cases) {
+    host("{}");
+    const auto whole = convert(c.example, c.recipe);
+    EXPECT_THAT(output_ + errors_, testing::Not(HasSubstr("Warning"))) << c.example;
+    for (const auto& [function, message, times] : c.failures) {
+      SCOPED_TRACE(function);
+      host(std::string(R"({"answers": {")") + function + "\": -1}}");
+      EXPECT_TRUE(convert(c.example, c.recipe) != whole) << "nothing is missing";
+      EXPECT_EQ(count(output_ + errors_, message), times) << output_ << errors_;
+    }
+  }
+}
+
+}  // namespace

@@ -1,0 +1,134 @@
+// Structure files for other viewers. The layouts stand at the head of their writers: writers/vdi and
+// writers/ed.
+#include "tools/contents/scene.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <stdexcept>
+#include <utility>
+
+namespace {
+
+using Components = std::vector<Component>;
+
+// The next line without the blanks in front of it.
+std::string_view takeLine(std::string_view* text) {
+  const size_t end = std::min(text->find('\n'), text->size());
+  std::string_view line = text->substr(0, end);
+  text->remove_prefix(std::min(end + 1, text->size()));
+  line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
+  return line;
+}
+
+// What stands in quotation marks behind `start`; "" without it. Escapes: \" \\ \0x4e
+std::string quoted(std::string_view line, std::string_view start) {
+  const size_t at = line.find(std::string(start) + '"');
+  if (at == std::string_view::npos) return "";
+  line.remove_prefix(at + start.size() + 1);
+  std::string text;
+  for (size_t i = 0; i < line.size() && line[i] != '"'; i++) {
+    if (line[i] != '\\') {
+      text += line[i];
+    } else if (line.substr(i).starts_with("\\0x") && i + 4 < line.size()) {
+      text += static_cast<char>(strtol(std::string(line.substr(i + 3, 2)).c_str(), nullptr, 16));
+      i += 4;
+    } else if (++i < line.size()) {
+      text += line[i];
+    }
+  }
+  return text;
+}
+
+// Blocks that a line opens, less those that it closes.
+int depthChange(std::string_view line) {
+  int change = 0;
+  bool isText = false;
+  for (size_t i = 0; i < line.size(); i++) {
+    if (line[i] == '"') isText = !isText;
+    if (isText && line[i] == '\\') i++;
+    if (!isText && line[i] == '{') change++;
+    if (!isText && line[i] == '}') change--;
+  }
+  return change;
+}
+
+}  // namespace
+
+Components readScene(std::string_view file) {
+  struct Open {
+    Component component;
+    std::string id;
+    int depth;  // around it
+  };
+  Components components;
+  std::map<std::string, uint32_t> byId;
+  std::vector<Open> open;
+  int depth = 0;
+  while (!file.empty()) {
+    const std::string_view line = takeLine(&file);
+    if (line.starts_with("Assembly (") || line.starts_with("KeyFrames (")) {
+      Open next = {{}, quoted(line, "id="), depth};
+      next.component.name = quoted(line, "Name=");
+      const auto definition = byId.find("O:/" + quoted(line, "Template="));
+      if (definition != byId.end()) next.component.children.push_back(definition->second);
+      open.push_back(std::move(next));
+    } else if (line.starts_with("Geometry {") && !open.empty()) {
+      open.back().component.shape = quoted(line, "{");
+    }
+    depth += depthChange(line);
+    while (!open.empty() && depth <= open.back().depth) {
+      const auto index = static_cast<uint32_t>(components.size());
+      byId[open.back().id] = index;
+      components.push_back(std::move(open.back().component));
+      open.pop_back();
+      if (!open.empty()) open.back().component.children.push_back(index);
+    }
+  }
+  if (depth != 0) throw std::runtime_error("ends too early");
+  return components;
+}
+
+Components readRecords(std::string_view file) {
+  Components components;
+  std::string property;
+  while (!file.empty()) {
+    const std::string_view line = takeLine(&file);
+    size_t start = 0;  // of the fifth field
+    for (int i = 0; i < 5 && start < line.size(); i++) {
+      start = std::min(line.find(' ', start), line.size() - 1) + 1;
+    }
+    const std::string text(line.substr(start));
+    if (line.starts_with("C ")) components.emplace_back().places = 1;
+    if (line.starts_with("N ")) property = text;
+    if (components.empty()) continue;
+    Component& component = components.back();
+    if (line.starts_with("I ")) component.name = text;
+    if (!line.starts_with("V ")) continue;
+    std::array<float, 6> box;
+    if (property == "ksSourceFileName") {
+      component.name = text;
+    } else if (property == "shapesource") {
+      component.shape = text;
+    } else if (property == "bbox" && sscanf(text.c_str(), "%f %f %f %f %f %f M", &box[0], &box[1],
+                                            &box[2], &box[3], &box[4], &box[5]) == 6) {
+      component.box = box;
+    }
+  }
+  return components;
+}
+
+Components joinOccurrences(const Components& components) {
+  Components joined;
+  std::map<std::pair<std::string, std::string>, size_t> known;
+  for (const Component& component : components) {
+    if (component.shape.empty() || component.places == 0) continue;
+    const auto [entry, isNew] = known.try_emplace({component.name, component.shape}, joined.size());
+    if (isNew) {
+      joined.push_back(component);
+    } else {
+      joined[entry->second].places += component.places;
+    }
+  }
+  return joined;
+}
