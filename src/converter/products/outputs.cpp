@@ -23,7 +23,6 @@
 #include "driver/ddpl/file.h"
 #include "driver/ddpl/tree.h"
 #include "driver/dvcon/progress.h"
-#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
@@ -66,7 +65,6 @@ constexpr Format formats[] = {
 class Outputs {
  public:
   Outputs(ddplFile* file, dtarnFile* job) : file_(file), job_(job) {}
-
   Outputs(const Outputs&) = delete;
 
   void makeAll() {

@@ -17,8 +17,6 @@
 #include "driver/ddpl/tree.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/file.h"
-#include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/text.h"

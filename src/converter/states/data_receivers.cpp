@@ -5,7 +5,6 @@
 #include <memory>
 #include <stdexcept>
 
-#include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/host_array.h"

@@ -14,7 +14,6 @@
 #include "foundation/dfu/zip.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
-#include "foundation/dpg/message.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/naming.h"

@@ -7,7 +7,7 @@
 
 struct dfuEarlierFiles {
   std::string folder;  // where they belong, with a '/' at its end
-  std::string keptIn;  // the same; "" while there are none
+  std::string keptIn;  // where they wait, with a '/' too; "" while there are none
   int lock = -1;       // says that somebody will bring them back
 };
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstring>
 #include <string>
-#include <vector>
 
 #include "foundation/dfu/earlier_files.h"
 #include "foundation/dfu/zip.h"

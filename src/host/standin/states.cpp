@@ -4,9 +4,8 @@
 
 #include <cstdio>
 
-#include "host/standin/geometry/placement.h"
-
 #include "host/standin/annotations.h"
+#include "host/standin/geometry/placement.h"
 #include "host/standin/layers.h"
 #include "host/standin/serve.h"
 #include "platform/plat/path.h"

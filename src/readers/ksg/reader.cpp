@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cmath>
-#include <memory>
 
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/string_table.h"

@@ -1,7 +1,6 @@
 #include "readers/load/load.h"
 
 #include <cstring>
-#include <memory>
 #include <string>
 #include <string_view>
 

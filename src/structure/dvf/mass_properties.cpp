@@ -1,6 +1,5 @@
 #include "structure/dvf/mass_properties.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "foundation/dpg/monitor.h"

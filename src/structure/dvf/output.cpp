@@ -1,7 +1,6 @@
 #include "structure/dvf/output.h"
 
 #include <algorithm>
-#include <iterator>
 #include <memory>
 #include <unordered_set>
 #include <utility>

@@ -75,12 +75,14 @@ uint64_t sizeOnDisk(const fs::path& file) {
   return error ? 0 : size;
 }
 
-// A scene names its shapes without their endings, which the list of its files has.
-std::string shapeFile(const std::string& shape, const std::vector<std::string>& files) {
-  const auto file = std::find_if(files.begin(), files.end(), [&](const fs::path& name) {
-    return name == shape || name.stem() == shape;
-  });
-  return file == files.end() ? shape : *file;
+// By what a structure file calls them: scenes name their shapes without the endings.
+std::map<std::string, std::string> indexFiles(const std::vector<std::string>& files) {
+  std::map<std::string, std::string> index;
+  for (const std::string& file : files) {
+    index.emplace(file, file);
+    index.emplace(fs::path(file).stem().string(), file);
+  }
+  return index;
 }
 
 // Lists one file. `ending` closes the line of totals. False when a file is missing or damaged.
@@ -91,6 +93,7 @@ bool list(const fs::path& name, const std::string& ending) {
     printf("%s\n", name.c_str());
     const std::vector<Component> components = readProduct(file);
     const std::vector<std::string> files = readFileList(name);
+    const std::map<std::string, std::string> fileIndex = indexFiles(files);
     std::map<std::string, int64_t> shapes;  // with their triangles: each is read once
     std::vector<Row> rows = {kHeads};
     uint64_t places = 0, triangles = 0, bytes = file.size(), drawings = 0;
@@ -103,7 +106,8 @@ bool list(const fs::path& name, const std::string& ending) {
         drawings++;
       }
       if (component.shape.empty()) continue;
-      const std::string shape = shapeFile(component.shape, files);
+      const auto listed = fileIndex.find(component.shape);
+      const std::string shape = listed == fileIndex.end() ? component.shape : listed->second;
       current = name.parent_path() / shape;
       auto known = shapes.find(shape);
       if (known == shapes.end()) {
@@ -162,7 +166,8 @@ void listOthers(const fs::path& output, fs::file_time_type start) {
 }
 
 bool listRun() {
-  const fs::file_time_type begin = fs::file_time_type::clock::now();
+  // Files are stamped with the last tick of the system's clock, which is up to 10 ms old.
+  const fs::file_time_type begin = fs::file_time_type::clock::now() - std::chrono::milliseconds(10);
   const auto start = std::chrono::steady_clock::now();
   const Run run = followRun(STDIN_FILENO);
   const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;

@@ -2,6 +2,7 @@
 // writers/ed.
 #include "tools/contents/scene.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <map>

@@ -12,7 +12,6 @@
 //
 // It takes the place, shape and so on that it doesn't have itself from its template.
 #include <algorithm>
-#include <cmath>
 #include <numbers>
 
 #include "foundation/dpg/attributes.h"
@@ -335,7 +334,7 @@ void Scene::putLight(const dvfLight* light) {
   put(std::string("Type {") + kTypes[light->type] + "}");
   put(light->off ? "State {Off}" : "State {On}");
   put("Colour {" + writers::list(light->colour, 3) + "}");
-  if (light->type == DVF_LIGHT_SPOT) { put("Cone {" + writers::list(light->coneAngles, 2) + "}"); }
+  if (light->type == DVF_LIGHT_SPOT) put("Cone {" + writers::list(light->coneAngles, 2) + "}");
   close();
 }
 

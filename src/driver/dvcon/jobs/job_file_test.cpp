@@ -12,7 +12,6 @@
 #include "driver/dvcon/test_home.h"
 #include "foundation/dfu/zip.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/message.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "driver/dvcon/programs/shape_variants.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <string>
 #include <vector>
 

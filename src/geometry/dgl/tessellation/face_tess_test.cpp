@@ -399,6 +399,19 @@ TEST(dglFaceGetTessellation, StaysOutsideOfHollowEdges) {
   }
 }
 
+void expectCornersOn(const std::vector<Circle>& circles, const dotGroup* group) {
+  for (const dotTriangle* t = group->triangles; t; t = t->next) {
+    for (const dotVertex* corner : t->corners) {
+      const dmdVector p = at(corner);
+      double beside = 1;
+      for (const Circle& c : circles) {
+        beside = std::min(beside, std::fabs(std::hypot(p.x - c.u, p.y - c.v) - c.radius));
+      }
+      EXPECT_LT(beside, 1e-6) << p.x << " " << p.y;
+    }
+  }
+}
+
 // A sickle thinner than its edges bend between two corners. A place where their polylines cross would
 // be a corner that no neighbour has.
 TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
@@ -426,14 +439,7 @@ TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
     ASSERT_EQ(dglFaceCheck(face.face), 0);
     const dotGroup* group = face.tessellate();
     ASSERT_NE(group, nullptr);
-    for (const dotTriangle* t = group->triangles; t; t = t->next) {
-      for (const dotVertex* corner : t->corners) {
-        const dmdVector p = at(corner);
-        const double beside = std::min(std::fabs(std::hypot(p.x, p.y) - 1),
-                                       std::fabs(std::hypot(p.x, p.y - middle) - radius));
-        EXPECT_LT(beside, 1e-6) << p.x << " " << p.y;
-      }
-    }
+    expectCornersOn({{0, 0, 1}, {0, middle, radius}}, group);
     const Measures found = measure(group, [](const dmdVector&) { return 0; });
     EXPECT_EQ(found.eulerNumber, 1);
     EXPECT_TRUE(found.isManifold);
@@ -444,7 +450,7 @@ TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
 TEST(dglFaceGetTessellation, KeepsTheCornersOfHolesBesideTheBorder) {
   const KeepLimits keep;
   constexpr double kGap = 0.002;
-  const Circle circles[3] = {{0, 0, 1}, {0.6 - kGap, 0, 0.4}, {-0.3 - 2 * kGap, 0, 0.5}};
+  const std::vector<Circle> circles = {{0, 0, 1}, {0.6 - kGap, 0, 0.4}, {-0.3 - 2 * kGap, 0, 0.5}};
   for (const int count : {2, 3}) {
     SCOPED_TRACE(count);
     setLimits(0.02, 1.3, -1);
@@ -461,16 +467,7 @@ TEST(dglFaceGetTessellation, KeepsTheCornersOfHolesBesideTheBorder) {
     ASSERT_EQ(dglFaceCheck(face.face), 0);
     const dotGroup* group = face.tessellate();
     ASSERT_NE(group, nullptr);
-    for (const dotTriangle* t = group->triangles; t; t = t->next) {
-      for (const dotVertex* corner : t->corners) {
-        const dmdVector p = at(corner);
-        double beside = 1;
-        for (const Circle& c : circles) {
-          beside = std::min(beside, std::fabs(std::hypot(p.x - c.u, p.y - c.v) - c.radius));
-        }
-        EXPECT_LT(beside, 1e-6) << p.x << " " << p.y;
-      }
-    }
+    expectCornersOn(circles, group);
     const Measures found = measure(group, [](const dmdVector&) { return 0; });
     EXPECT_EQ(found.eulerNumber, 2 - count);
     EXPECT_TRUE(found.isManifold);

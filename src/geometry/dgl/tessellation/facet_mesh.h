@@ -100,7 +100,7 @@ class dglFacetMesh {
   double heightAt(const std::array<int32_t, 3>& corners, const double shares[3]);
   double overlap(const std::array<int32_t, 3>& corners);
   bool turnSide(int32_t triangle, int side, const double up[3]);
-  bool insertVertex(int32_t triangle, int side);
+  void insertVertex(int32_t triangle, int side);
   void bringCloser(int32_t triangle);
   double measureHeight(const Triangles& triangles, const double up[3], double most);
   bool followsSurface(const Triangles& triangles, const double up[3], double tolerance) {

@@ -50,8 +50,8 @@ bool dglFacetMesh::turnSide(int32_t number, int side, const double up[3]) {
   return true;
 }
 
-// Puts a vertex into the middle of a side, or of the triangle for -1.
-bool dglFacetMesh::insertVertex(int32_t number, int side) {
+// Puts a vertex into the middle of a side, or of the triangle for -1, if there is room for it.
+void dglFacetMesh::insertVertex(int32_t number, int side) {
   const std::array<int32_t, 3> corners = triangles_[number].corners;
   std::vector<int32_t> old = {number};
   Polygon outline(corners.begin(), corners.end());
@@ -70,20 +70,19 @@ bool dglFacetMesh::insertVertex(int32_t number, int side) {
     const dglPlace &from = vertices_[p].place, &to = vertices_[q].place;
     place = {{from[0] + (to[0] - from[0]) / 2, from[1] + (to[1] - from[1]) / 2}};
   }
-  if (byPlace_.count(place)) return false;
+  if (byPlace_.count(place)) return;
   for (size_t i = 0; i < outline.size(); i++) {
     const int32_t next = outline[(i + 1) % outline.size()];
-    if (dglTurn(place, vertices_[outline[i]].place, vertices_[next].place) <= 0) return false;
+    if (dglTurn(place, vertices_[outline[i]].place, vertices_[next].place) <= 0) return;
   }
   // Next to another vertex it would be taken for that one.
   constexpr double kApart = 0.05;  // of the chord height
   double uv[2], point[3];
   dglTrimParameters(context_, place, uv);
-  if (dglSurfaceGetPoint(context_->surface, uv, point)) return false;
+  if (dglSurfaceGetPoint(context_->surface, uv, point)) return;
   for (const int32_t corner : outline) {
     const double* other = position(corner);
-    if (!other || length(dmdVector(other) - point) < kApart * dglLimits.maxChordHeight)
-      return false;
+    if (!other || length(dmdVector(other) - point) < kApart * dglLimits.maxChordHeight) return;
   }
   const int32_t middle = vertexAt(place, dglFacetRole::LATTICE);
   Triangles triangles;
@@ -91,7 +90,6 @@ bool dglFacetMesh::insertVertex(int32_t number, int side) {
     triangles.push_back({middle, outline[i], outline[(i + 1) % outline.size()]});
   }
   replace(old, triangles);
-  return true;
 }
 
 // How far a triangle that is turned over reaches back over its longest side; 0 for others. Beside a

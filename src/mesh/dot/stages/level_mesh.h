@@ -35,7 +35,7 @@ class dotLevelMesh {
     int32_t previous[3];  // kNone for the first one
     int32_t group;
     uint32_t age;   // the later one has the greater number; 0 for those of the octree
-    bool isMarked;  // the same
+    bool isMarked;  // at the disposal of the stage
   };
   struct Vertex {
     float pos[3];
@@ -47,7 +47,7 @@ class dotLevelMesh {
   struct Coord {
     int32_t begin, end;  // vertices, newest first
     int32_t corners;     // how many
-    bool isSmooth;       // at the disposal of the stage
+    bool isSmooth;       // the same
 
     bool has(int32_t vertex) const { return vertex >= begin && vertex < end; }
   };
