@@ -1,18 +1,20 @@
-// Editing a large model: up to 10,000 components and parameters, and a family table of up to 1,000 instances
-// with 100 columns. Every edit goes to another place, chosen at random.
+// Single edits of models that have 100, 1,000 or 10,000 components, parameters, instances and columns. Every
+// edit goes to another place, chosen at random.
 //
-// The aim: after the first edit, which copies lists of handles but no objects, time grows with the edit. Not
-// reached yet where an entry is found by its name or id: every entry before it costs 50 to 100 ns.
+// The aim: after the first edits, which copy lists of handles but no objects and read names into indexes, time
+// doesn't depend on the model's size. Only removing a column looks at all instances, and the editor at all
+// parameters.
 #include <benchmark/benchmark.h>
 
 #include <random>
 
+#include "neutral/model/edit/editor.h"
 #include "neutral/model/edit/models.h"
 #include "neutral/model/values.h"
 
 namespace {
 
-constexpr int kColumns = 100;
+constexpr int kCells = 3;  // of each instance
 
 xstring nameOf(int number) { return std::to_string(number).c_str(); }
 
@@ -31,47 +33,48 @@ xrchandle<ND_Dependency_L05> makeComponent(int number) {
   return dependency;
 }
 
-// With `size` components and parameters, and a tenth as many instances.
 xrchandle<ND_Model_L05> makeModel(int size) {
   const auto components = xnew<ND_DependencySet_L05>();
   const auto parameters = xnew<ND_ParamArray_K01>();
+  const auto top = xnew<ND_Instance_L03_i>();
   for (int i = 0; i < size; i++) {
     components->append(makeComponent(i));
     parameters->append(makeStringParameterK01(nameOf(i), "value"));
-  }
-  const auto top = xnew<ND_Instance_L03_i>();
-  for (int column = 0; column < kColumns; column++) {
-    addItem(*top, xnew<ND_Item_J03_i>(nameOf(column), 1, nullptr, 3));
-  }
-  for (int i = 0; i < size / 10; i++) {
+    addItem(*top, xnew<ND_Item_J03_i>(nameOf(i), 1, nullptr, 3));
     const auto instance = xnew<ND_Instance_L03_i>();
     instance->setName(nameOf(i));
-    for (int column = 0; column < kColumns; column++) {
-      addCellValue(*instance, nameOf(column), makeRealValueK01(column, kRealEpsilon, nullptr));
+    for (int cell = 0; cell < kCells; cell++) {
+      addCellValue(*instance, nameOf((i + cell) % size),
+                   makeRealValueK01(cell, kRealEpsilon, nullptr));
     }
     addChild(*top, instance);
   }
   const auto model = xnew<ND_Model_L05_i>();
+  model->setDescriptor(descriptor("model"));
   model->setParameters(xnew<ND_ParamSet_K01_i>(parameters));
   model->setDependencies(xnew<ND_ModelDependencies_L05_i>(components));
   model->setFamTable(xnew<ND_FamilyTable_L03_i>(top));
   return model;
 }
 
-void setCell(ND_Model_L05_m& model, int instance) {
-  static const auto value = makeRealValueK01(5, kRealEpsilon, nullptr);
+xrchandle<xstringsequence> pathTo(int instance) {
   const auto path = xnew<xstringsequence>();
   path->append(nameOf(instance));
-  setCellValue(model, path, nameOf(instance % kColumns), value);
+  return path;
+}
+
+void setCell(ND_Model_L05_m& model, int instance) {
+  static const auto value = makeRealValueK01(5, kRealEpsilon, nullptr);
+  setCellValue(model, pathTo(instance), nameOf(instance), value);
 }
 
 // One cell, in a new overlay each time: what the first edit costs.
 void firstCell(benchmark::State& state) {
   const int size = static_cast<int>(state.range(0));
   const auto model = makeModel(size);
-  for (auto _ : state) setCell(*xnew<ND_Model_L05_m>(model), size / 20);
+  for (auto _ : state) setCell(*xnew<ND_Model_L05_m>(model), size / 2);
 }
-BENCHMARK(firstCell)->Arg(1000)->Arg(10000);
+BENCHMARK(firstCell)->Arg(100)->Arg(1000)->Arg(10000);
 
 // One edit after the other in one overlay, `number` being below the size.
 using Edit = void (*)(ND_Model_L05_m& model, int number);
@@ -83,10 +86,10 @@ void edits(benchmark::State& state, Edit edit) {
 }
 #define EDIT(name, ...)                                                              \
   BENCHMARK_CAPTURE(edits, name, [](ND_Model_L05_m & model, int number) __VA_ARGS__) \
+      ->Arg(100)                                                                     \
       ->Arg(1000)                                                                    \
       ->Arg(10000)
 
-EDIT(cell, { setCell(model, number / 10); });
 EDIT(parameterValue, {
   static const auto value = makeStringParameterK01("", "new")->getValue()->getValue();
   assignParameterValue(model, nameOf(number), value);
@@ -95,16 +98,45 @@ EDIT(parameterRemovedAndAdded, {
   removeParameter(model, nameOf(number));
   addParameter(model, makeStringParameterK01(nameOf(number), "value"));
 });
-EDIT(componentParameter, {
-  const auto parameters = xnew<xtcdictionary<xrchandle<ND_Parameter_K01>>>();
-  parameters->put(componentKey(makeLumoIdMX(number)), makeStringParameterK01("P", "value"));
-  addComponentParameters(model, parameters);
-});
-EDIT(componentRetargeted,
-     { retargetDependency(model, nameOf(number), descriptor(nameOf(number))); });
 EDIT(componentRemovedAndAdded, {
   removeDependency(model, nullptr, 2, makeLumoIdMX(number));
   addDependency(model, makeComponent(number));
+});
+EDIT(componentRetargeted,
+     { retargetDependency(model, nameOf(number), descriptor(nameOf(number))); });
+EDIT(componentParameterAddedAndRemoved, {
+  const xstring key = componentKey(makeLumoIdMX(number));
+  const auto added = xnew<xtcdictionary<xrchandle<ND_Parameter_K01>>>();
+  added->put(key, makeStringParameterK01("P", "value"));
+  addComponentParameters(model, added);
+  const auto removed = xnew<xstringdictionary>();
+  removed->put(key, "P");
+  removeComponentParameters(model, removed);
+});
+EDIT(cellChanged, { setCell(model, number); });
+EDIT(cellRemovedAndAdded, {
+  setCellValue(model, pathTo(number), nameOf(number), xrchandle<ND_Value_K01>());
+  setCell(model, number);
+});
+EDIT(instanceMarked, { setVerifyStatusAtPath(model, pathTo(number)); });
+EDIT(modelRenamed, { renameModel(model, nameOf(number), nullptr); });
+EDIT(instanceRenamedTwice, {
+  renameInstance(model, nameOf(number), "new");
+  renameInstance(model, "new", nameOf(number));
+});
+EDIT(columnAdded, {
+  const auto cells = makeEmptyValueDictK01();
+  cells->put(nameOf(number), makeRealValueK01(5, kRealEpsilon, nullptr));
+  insertFamilyItem(model, xnew<ND_Item_J03_i>("new", 1, nullptr, 3), cells);
+});
+EDIT(columnRemoved, { removeColumn(model, nameOf(number)); });
+
+// The editor only reads the model, and records the change.
+EDIT(recordedForAnInstance, {
+  static const auto editor = makeModelEditor(0);
+  static const auto value = makeRealValueK01(5, kRealEpsilon, nullptr)->getValue();
+  editor->assignParameter(NamedModel_L05(&model), pathTo(number), nameOf(number), value);
+  editor->reset();
 });
 
 // Parameters for all components at once.
@@ -117,6 +149,6 @@ void allComponentParameters(benchmark::State& state) {
   }
   for (auto _ : state) addComponentParameters(*xnew<ND_Model_L05_m>(model), parameters);
 }
-BENCHMARK(allComponentParameters)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(allComponentParameters)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -24,6 +24,25 @@ X_COLLECTIONS(xreal, "realseq", "realdict")
 X_COLLECTIONS(xstring, "stringseq", "stringdict")
 X_COLLECTIONS(xany, "anyseq", "anydict")
 
+// ---- Elements
+
+void xrotateBytes(void* first, void* middle, void* end) {
+  char* const from = static_cast<char*>(first);
+  char* const to = static_cast<char*>(end);
+  const size_t before = static_cast<char*>(middle) - from, behind = to - from - before;
+  if (before == 0 || behind == 0) return;
+  // The shorter part steps aside.
+  if (before < behind) {
+    const std::vector<char> aside(from, from + before);
+    memmove(from, middle, behind);
+    memcpy(to - before, aside.data(), before);
+  } else {
+    const std::vector<char> aside(to - behind, to);
+    memmove(from + behind, from, before);
+    memcpy(from, aside.data(), behind);
+  }
+}
+
 // ---- Keys
 
 // All in 32 bits; characters count as signed.

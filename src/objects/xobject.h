@@ -43,6 +43,13 @@ class xobject {
   // Deletes an object whose type isn't counted; throws cipXRefCountable for the others.
   void xdestroy();
 
+  // Indexes watch the objects that they were made from (changes.h). A class whose getters may answer
+  // something else one day reports that; the classes of the schema do.
+  void watch() { isWatched_.store(true, std::memory_order_relaxed); }
+  void reportChange() const {
+    if (isWatched_.load(std::memory_order_relaxed)) recordChange();
+  }
+
   bool isRefCounted() const;
   bool isSame(const xrtti& type) const;
   bool isAssignableFrom(const xrtti& type) const;
@@ -50,7 +57,10 @@ class xobject {
 
  private:
   friend xint xrcrefcount(const xobject* object);
+  void recordChange() const;
+
   std::atomic<xint> count_ = 0;  // -1: the type isn't counted
+  std::atomic<bool> isWatched_ = false;
 };
 
 // These take null and the uninit marker too.

@@ -92,6 +92,8 @@ TEST(xobject, MarkersAreNeverTouched) {
   EXPECT_EQ(upcast.get(), marker);
   EXPECT_EQ(xnarrow<Node>(marker), xuninit<Node>());
   EXPECT_EQ(xnarrow<Node>(nullptr), nullptr);
+  EXPECT_EQ(xtryNarrow<Leaf>(handle), xuninit<Leaf>());
+  EXPECT_EQ(xnarrow<Leaf>(handle), xuninit<Leaf>());
 }
 
 TEST(xobject, NarrowsToItsClassesOnly) {

@@ -80,3 +80,19 @@ template <class T, class... Arguments>
 xrchandle<T> xnew(Arguments&&... arguments) {
   return xrchandle<T>(new T(std::forward<Arguments>(arguments)...));
 }
+
+// ---- Narrowing what a handle holds (xobject.h)
+
+template <class T>
+xobject* xobjectOf(const xrchandle<T>& handle) {
+  if (!xisobject(handle.get())) return handle.isNull() ? nullptr : xuninit<xobject>();
+  return handle.get();
+}
+template <class T, class U>
+T* xtryNarrow(const xrchandle<U>& handle) {
+  return xtryNarrow<T>(xobjectOf(handle));
+}
+template <class T, class U>
+T* xnarrow(const xrchandle<U>& handle) {
+  return xnarrow<T>(xobjectOf(handle));
+}

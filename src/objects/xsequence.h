@@ -16,6 +16,8 @@
 //
 // A negative index throws cipXNegativeIndex, reading past the end cipXInvalidSeqIndex. Writing past
 // the end extends the sequence with nil elements (uninit ones for xany).
+//
+// Elements change their places as plain bytes, so they may not point into themselves.
 #pragma once
 
 #include <algorithm>
@@ -31,6 +33,9 @@ T xblank() {
   else
     return T();
 }
+
+// Inside the library: lets the bytes from `middle` to `end` change places with those before them.
+void xrotateBytes(void* first, void* middle, void* end);
 
 // What can be done with any sequence.
 class xbasesequence {
@@ -87,19 +92,21 @@ class xtcsequence : public xtbsequence<T> {
   explicit xtcsequence(int expected) { elements_.reserve(std::max(expected, 0)); }
 
   int getarraysize() const override { return static_cast<int>(elements_.size()); }
-  T get(int index) const override { return const_cast<xtcsequence&>(*this)[index]; }
+  T get(int index) const override { return (*this)[index]; }
 
   void set(int index, T value) override {
     this->checkIndex(index);
     extend(size_t(index) + 1);
     exchange(elements_[index], value);  // the old value goes when the sequence is in order again
+    this->reportChange();
   }
 
   void insert(int index, T value) override {
     this->checkIndex(index);
     extend(index);
     push(std::move(value));
-    moveLast(1, index);
+    rotate(index, elements_.size() - 1);
+    this->reportChange();
   }
 
   void insertSequence(int index, const xtbsequence<T>& other) override {
@@ -107,7 +114,8 @@ class xtcsequence : public xtbsequence<T> {
     const std::vector<T> copy = other.copyElements();  // `other` may be this sequence
     extend(index);
     for (const T& element : copy) push(element);
-    moveLast(copy.size(), index);
+    rotate(index, elements_.size() - copy.size());
+    this->reportChange();
   }
 
   void removeRange(int a, int b) override {
@@ -115,14 +123,21 @@ class xtcsequence : public xtbsequence<T> {
     this->checkIndex(b);
     const int size = getarraysize();
     const int low = std::min({a, b, size}), high = std::min(std::max(a, b), size);
+    rotate(low, high);
     std::vector<T> removed(high - low);
-    for (int i = low; i < high; i++) exchange(elements_[i], removed[i - low]);
-    for (int i = high; i < size; i++) exchange(elements_[i], elements_[i - high + low]);
-    for (int i = low; i < high; i++) elements_.pop_back();
+    for (T& element : removed) {
+      exchange(elements_.back(), element);
+      elements_.pop_back();
+    }
+    this->reportChange();
   }
 
-  // Stays valid until the sequence grows.
+  // Stays valid until the sequence grows. Take the const form for reading: this one counts as a change.
   T& operator[](int index) {
+    this->reportChange();
+    return const_cast<T&>(std::as_const(*this)[index]);
+  }
+  const T& operator[](int index) const {
     this->checkIndex(index);
     if (index >= getarraysize()) this->throwInvalidIndex(index);
     return elements_[index];
@@ -139,15 +154,10 @@ class xtcsequence : public xtbsequence<T> {
   [[gnu::noinline]] void extend(size_t size) {
     while (elements_.size() < size) push(xblank<T>());
   }
-  [[gnu::noinline]] void reverse(size_t first, size_t end) {
-    while (first + 1 < end) exchange(elements_[first++], elements_[--end]);
-  }
-  // New elements come in at the end.
-  void moveLast(size_t count, size_t index) {
-    if (index + count == elements_.size()) return;
-    reverse(index, elements_.size());
-    reverse(index, index + count);
-    reverse(index + count, elements_.size());
+  // New elements come in at the end, old ones go from there.
+  void rotate(size_t first, size_t middle) {
+    T* elements = elements_.data();
+    xrotateBytes(elements + first, elements + middle, elements + elements_.size());
   }
 
   std::vector<T> elements_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <initializer_list>
 #include <iterator>
 #include <utility>
@@ -78,6 +79,10 @@ int curveCount(int type) {
   }
 }
 
+bool hasBlock(int type) {
+  return valueCount(type) < 0 && curveCount(type) < 0 && type != ZEM_SURFACE_NURBS;
+}
+
 void setFrame(int type, const ZemSurfaceFrame& frame, ZemSurfacedata* surface) {
   *surface = {};
   surface->type = type;
@@ -88,6 +93,11 @@ void setFrame(int type, const ZemSurfaceFrame& frame, ZemSurfacedata* surface) {
   for (const auto& [from, to] : vectors) {
     if (from) std::copy_n(from, 3, to);
   }
+}
+
+void getFrame(const ZemSurfacedata* surface, ZemSurfaceFrame* frame) {
+  const auto& data = surface->frame;
+  if (frame) *frame = {data.e1, data.e2, data.e3, data.origin};
 }
 
 }  // namespace
@@ -222,8 +232,25 @@ int ZemSurfacedataGet(const ZemSurfacedata* surface, int type, ZemSurfaceFrame* 
   const int numbers = valueCount(type), generators = curveCount(type);
   if (surface->type != type || (numbers < 0 && generators < 0)) return ZEM_TK_INVALID_TYPE;
   const auto& data = surface->frame;
-  if (frame) *frame = {data.e1, data.e2, data.e3, data.origin};
+  getFrame(surface, frame);
   if (values && numbers > 0) std::copy_n(data.values, numbers, values);
   if (curves && generators > 0) std::copy_n(data.curves, generators, curves);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSurfacedataBlockInit(int type, const ZemSurfaceFrame& frame, const void* block,
+                            ZemSurfacedata* surface) {
+  if (!hasBlock(type) || !block || !surface) return ZEM_TK_BAD_INPUTS;
+  setFrame(type, frame, surface);
+  memcpy(surface->frame.curves, block, ZEM_SURFACE_BLOCK_SIZE);
+  return ZEM_TK_NO_ERROR;
+}
+
+int ZemSurfacedataBlockGet(const ZemSurfacedata* surface, int type, ZemSurfaceFrame* frame,
+                           void* block) {
+  if (!surface) return ZEM_TK_BAD_INPUTS;
+  if (surface->type != type || !hasBlock(type)) return ZEM_TK_INVALID_TYPE;
+  getFrame(surface, frame);
+  if (block) memcpy(block, surface->frame.curves, ZEM_SURFACE_BLOCK_SIZE);
   return ZEM_TK_NO_ERROR;
 }

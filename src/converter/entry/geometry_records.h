@@ -44,3 +44,10 @@ int ZemSurfacedataFromCurvesInit(int type, const ZemSurfaceFrame& frame, const Z
 // `frame` gets the record's own vectors; `values` or `curves` as many as the type has.
 int ZemSurfacedataGet(const ZemSurfacedata* surface, int type, ZemSurfaceFrame* frame,
                       double* values, ZemCurvedata* curves);
+
+// Types that the host alone computes keep what it needs for that behind the frame.
+constexpr int ZEM_SURFACE_BLOCK_SIZE = 56;
+int ZemSurfacedataBlockInit(int type, const ZemSurfaceFrame& frame, const void* block,
+                            ZemSurfacedata* surface);
+int ZemSurfacedataBlockGet(const ZemSurfacedata* surface, int type, ZemSurfaceFrame* frame,
+                           void* block);

@@ -80,6 +80,16 @@ TEST(GeometryRecords, SurfacesTakeWhatTheirKindNeeds) {
   EXPECT_EQ(ZemSurfacedataGet(&surface, ZEM_SURFACE_CONE, nullptr, read, nullptr),
             ZEM_TK_INVALID_TYPE);
 
+  const double block[7] = {1, 2, 3, 4, 5, 6, 7};
+  double readBlock[7] = {};
+  constexpr int kHostsOwn = 48;
+  EXPECT_EQ(ZemSurfacedataBlockInit(kHostsOwn, kFrame, block, &surface), ZEM_TK_NO_ERROR);
+  EXPECT_EQ(ZemSurfacedataBlockGet(&surface, kHostsOwn, &frame, readBlock), ZEM_TK_NO_ERROR);
+  EXPECT_EQ(frame.e1[0], 1);
+  EXPECT_EQ(readBlock[6], 7);
+  EXPECT_EQ(ZemSurfacedataGet(&surface, kHostsOwn, nullptr, read, nullptr), ZEM_TK_INVALID_TYPE);
+  EXPECT_EQ(ZemSurfacedataBlockInit(ZEM_SURFACE_NURBS, kFrame, block, &surface), ZEM_TK_BAD_INPUTS);
+
   ZemCurvedata point, line, circle;
   ZemPointdataInit(kA, &point);
   ZemLinedataInit(kA, kB, &line);

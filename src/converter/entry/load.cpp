@@ -148,6 +148,7 @@ int loadFromDirectory(dtarnFile* job) {
   if (workspace != dtarnWorkspaceResult::kReady) {
     return workspace == dtarnWorkspaceResult::kExported ? 0 : -1;
   }
+  if (dtarnPackageSave(job) != 0) return -1;
   const dtarnDocumentResult document = dtarnDocumentImport(job);
   if (document != dtarnDocumentResult::kGoOn) {
     return document == dtarnDocumentResult::kDone ? 0 : -1;

@@ -102,6 +102,14 @@ TEST_F(Loading, BringsTheModelsAlong) {
   const std::string command = "unzip -q " + at("out/frame.kso") + " -d " + at("sources");
   EXPECT_EQ(system(command.c_str()), 0);
   EXPECT_THAT(files("sources"), ElementsAre("frame.asm", "lid.prt", "wedge.prt"));
+
+  EXPECT_EQ(convert("frame.asm",
+                    "-Dradapter/outputSource 1 -Dradapter/outputAssembly 0 "
+                    "-Dradapter/outputShape 0 -Dradapter/outputSubComponent 0 "
+                    "-Dradapter/outputDrawing 0"),
+            0)
+      << errors_;
+  EXPECT_THAT(files("out"), ElementsAre("frame.kso"));
 }
 
 }  // namespace

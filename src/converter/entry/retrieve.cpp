@@ -205,22 +205,8 @@ void chooseFormatOption(const dtarnFile* job) {
   }
 }
 
-}  // namespace
-
-int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assembly) {
-  ZemSimprepdata* data = nullptr;
-  if (ZemSimprepdataAlloc(u"EXCLUDETMP", 1, ZEM_SIMPREP_EXCLUDE, &data) != 0) {
-    dpgError(56121, 1, "ZemSimprepdataAlloc failed\n");
-    return ZEM_TK_GENERAL_ERROR;
-  }
-  const int status = ZemAssemblySimprepMdlnameRetrieve(name, fileType, nullptr, data, assembly);
-  ZemSimprepdataFree(&data);
-  return status == 0 && !*assembly ? ZEM_TK_GENERAL_ERROR : status;
-}
-
-int dtarnModelRetrieve(dtarnFile* job, const char* representation) {
+int retrieve(dtarnFile* job, const char* representation) {
   dtarnModel* model = job->model;
-  dtarnSessionNote(job);
   bool isBare = false;
   if (!representation && dtarnModelIsAssembly(model) && model->mode == DTARN_MODE_MINIMUM) {
     const Bare bare = retrieveBare(job);
@@ -250,4 +236,30 @@ int dtarnModelRetrieve(dtarnFile* job, const char* representation) {
   }
   if (status == 0 && model->model) promoteGraphics(job);
   return status;
+}
+
+}  // namespace
+
+int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assembly) {
+  ZemSimprepdata* data = nullptr;
+  if (ZemSimprepdataAlloc(u"EXCLUDETMP", 1, ZEM_SIMPREP_EXCLUDE, &data) != 0) {
+    dpgError(56121, 1, "ZemSimprepdataAlloc failed\n");
+    return ZEM_TK_GENERAL_ERROR;
+  }
+  const int status = ZemAssemblySimprepMdlnameRetrieve(name, fileType, nullptr, data, assembly);
+  ZemSimprepdataFree(&data);
+  return status == 0 && !*assembly ? ZEM_TK_GENERAL_ERROR : status;
+}
+
+int dtarnModelRetrieve(dtarnFile* job, const char* representation) {
+  dtarnSessionNote(job);
+  const int status = retrieve(job, representation);
+  dtarnModel* model = job->model;
+  const bool wantsFolder =
+      !model->directory.empty() && !*dpgEmptyIfNull(dtarnFileWorkspaceGet(job));
+  if (status != 0 || !wantsFolder || dtarnSessionIsUsers() || dtarnSessionIsFromFolders(job)) {
+    return status;
+  }
+  model->model = nullptr;
+  return DTARN_RETRIEVE_REPORTED;
 }

@@ -12,6 +12,7 @@
 #include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/entry/workspace.h"
 #include "driver/dvcon/jobs/output_variants.h"
 #include "driver/dvcon/request.h"
 #include "driver/dvcon/settings.h"
@@ -197,6 +198,13 @@ void dtarnSessionNote(dtarnFile* job) {
 
 bool dtarnModelIsLeftOver(dtarnFile* job, ZemMdl model) {
   return job->record<LeftOver>().models.contains(model);
+}
+
+bool dtarnSessionIsFromFolders(dtarnFile* job) {
+  const std::vector<ZemMdl> models = listModels();
+  return std::all_of(models.begin(), models.end(), [job](ZemMdl model) {
+    return dtarnModelIsLeftOver(job, model) || dtarnWorkspaceCheckModel(model);
+  });
 }
 
 bool dtarnModelIsFrom(ZemMdl model, const std::string& directory) {

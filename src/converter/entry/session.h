@@ -17,6 +17,9 @@ void dtarnModelDisplay(dtarnFile* job);
 void dtarnSessionNote(dtarnFile* job);
 bool dtarnModelIsLeftOver(dtarnFile* job, ZemMdl model);
 
+// Whether all that the job has loaded came from folders (reported).
+bool dtarnSessionIsFromFolders(dtarnFile* job);
+
 // Whether the host says that a model was loaded from this folder.
 bool dtarnModelIsFrom(ZemMdl model, const std::string& directory);
 

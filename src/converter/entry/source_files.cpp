@@ -97,6 +97,17 @@ int exportModel(const char16_t* url, const std::string& folder) {
   return 0;
 }
 
+int failForFolder() {
+  return dpgError(56319, 1, "Source export failed - failed to get output path\n");
+}
+
+// Whether the host has to bring the source files of a list.
+bool isPackage(const dtarnFile* job) {
+  return (job->file->stateFlags & DVF_STATE_PACKAGE_EXPORT) &&
+         (job->file->outputFlags & DVF_OUTPUT_SOURCE) &&
+         *dpgEmptyIfNull(dtarnFileWorkspaceGet(job));
+}
+
 }  // namespace
 
 bool dtarnWantsSourceOnly(const dtarnFile* job) {
@@ -105,7 +116,14 @@ bool dtarnWantsSourceOnly(const dtarnFile* job) {
          job->file->shapeWriterCount == 0 && job->model->mode != DTARN_MODE_MINIMUM;
 }
 
+int dtarnPackageSave(dtarnFile* job) {
+  if (!isPackage(job) || dvconPackageSyncListIsSet()) return 0;
+  const dpgOwned<char> folder(dvfFileSourceOutputPath(job->file));
+  return folder ? exportPackage(job, folder.get()) : failForFolder();
+}
+
 int dtarnSourceSave(dtarnFile* job) {
+  if (isPackage(job)) return 0;
   const dpgOwned<char> folder(dvfFileSourceOutputPath(job->file));
   if (!folder) return 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Saving model to [%s]\n", folder.get());
@@ -118,7 +136,7 @@ int dtarnSourceSave(dtarnFile* job) {
 
 int dtarnSourceExport(dtarnFile* job, const char16_t* url) {
   const dpgOwned<char> folder(dvfFileSourceOutputPath(job->file));
-  if (!folder) { return dpgError(56319, 1, "Source export failed - failed to get output path\n"); }
+  if (!folder) return failForFolder();
   dtarnModelCloseAll(true);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Exporting model to [%s]\n", folder.get());
   return job->file->stateFlags & DVF_STATE_PACKAGE_EXPORT ? exportPackage(job, folder.get())

@@ -7,6 +7,10 @@ struct dtarnFile;
 // The job asks for nothing else: its model needs no conversion.
 bool dtarnWantsSourceOnly(const dtarnFile* job);
 
+// For a package export: the host saves the models of its list from the open workspace, before the
+// job loads its own. 0 also for other jobs; -1 after a report.
+int dtarnPackageSave(dtarnFile* job);
+
 // Saves the loaded model with what it refers to. 0 also when the job doesn't ask for it; -1 after a
 // report.
 int dtarnSourceSave(dtarnFile* job);

@@ -119,6 +119,13 @@ TEST(FileOperations, TellTheFolderCacheOfChangesOnly) {
     if (file) fclose(file);
     return file != nullptr;
   };
+  // What is in the file; "-1" when it can't be opened.
+  const auto openAs = [&](const char* path, uint32_t disposition) {
+    const intptr_t file = CreateFileA_update_dir_cache(path, DTARN_FILE_READ | DTARN_FILE_WRITE, 0,
+                                                       nullptr, disposition, 0, nullptr);
+    if (file != -1) close(static_cast<int>(file));
+    return file == -1 ? "-1" : folder.read(path);
+  };
   const struct {
     const char* name;
     std::function<bool()> change;
@@ -139,6 +146,31 @@ TEST(FileOperations, TellTheFolderCacheOfChangesOnly) {
       {"folder", [] { return mkdir_update_dir_cache("f") == 0; }, "f "},
       {"no folder", [] { return rmdir_update_dir_cache("f") == 0; }, "f "},
       {"missing", [] { return unlink_update_dir_cache("f") == -1; }, "f "},
+      {"open by another name", [&] { return openAs("c", DTARN_FILE_OPEN_EXISTING).empty(); }, ""},
+      {"create what is there", [&] { return openAs("c", DTARN_FILE_CREATE_NEW) == "-1"; }, "c "},
+      {"empty",
+       [&] {
+         folder.write("c", "text");
+         return openAs("c", DTARN_FILE_TRUNCATE_EXISTING).empty();
+       },
+       "c "},
+      {"copy", [] { return CopyFileA_update_dir_cache("b", "g", 1) == 1; }, "g "},
+      {"copy again", [] { return CopyFileA_update_dir_cache("b", "g", 1) == 0; }, "g "},
+      {"copy onto itself", [] { return CopyFileA_update_dir_cache("b", "b", 0) == 0; }, "b "},
+      {"a copy that is given up",
+       [] {
+         const auto stop = [](int64_t size, int64_t copied, void*) { return int{size == copied}; };
+         return CopyFileExA_update_dir_cache("b", "h", stop, nullptr, nullptr, 0) == 0 &&
+                !plat::Exists("h");
+       },
+       "h "},
+      {"move onto another", [] { return MoveFileA_update_dir_cache("b", "g") == 0; }, "b g "},
+      {"replace", [] { return MoveFileExA_update_dir_cache("b", "g", 1) == 1; }, "b g "},
+      {"move to nowhere", [] { return MoveFileExA_update_dir_cache("g", nullptr, 4) == 0; }, "g "},
+      {"delete", [] { return DeleteFileA_update_dir_cache("g") == 1; }, "g "},
+      {"like another folder",
+       [] { return CreateDirectoryExA_update_dir_cache("e", "f", nullptr) == 1; }, "f "},
+      {"remove it", [] { return RemoveDirectoryA_update_dir_cache("f") == 1; }, "f "},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -378,6 +378,22 @@ int dtarnWorkspaceRegister(const std::string& name) {
   return status;
 }
 
+bool dtarnWorkspaceCheckModel(ZemMdl model) {
+  char16_t place[ZEM_PATH_SIZE] = {};
+  if (ZemMdlDirectoryPathGet(model, place) != 0) return true;
+  std::string workspace = dtarnNarrow(place);
+  if (workspace.ends_with("||")) {
+    workspace.resize(workspace.size() - 2);
+  } else if (workspace.find("hdws:") == std::string::npos) {
+    return true;
+  }
+  dpgError(DTARN_ERROR_OTHER_MODEL, 1,
+           "The host takes %s from the workspace %s, which an earlier job has left open, and not "
+           "from a folder\n",
+           dtarnModelNameExtGet(model).c_str(), workspace.c_str());
+  return false;
+}
+
 void dtarnOfflineAliasSet(const char* alias) { state.offlineAlias = alias; }
 
 const std::string& dtarnServerAliasGet() {

@@ -23,6 +23,10 @@ dtarnWorkspaceResult dtarnWorkspaceOpen(dtarnFile* job);
 // Opens one that the host knows by name, unless it is open. The host's status.
 int dtarnWorkspaceRegister(const std::string& name);
 
+// For models that were asked for in a folder: some workspaces stay open until the host ends, and it
+// looks there first. False, reported, when it has taken `model` from one.
+bool dtarnWorkspaceCheckModel(ZemMdl model);
+
 // From now on no server is registered: it is known to the host as `alias`.
 void dtarnOfflineAliasSet(const char* alias);
 

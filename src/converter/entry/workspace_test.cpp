@@ -89,6 +89,38 @@ TEST_F(Workspaces, TellWhyTheyStayClosed) {
   }
 }
 
+// The host can't leave a workspace that it knows by name, and looks there before it looks in folders.
+TEST_F(Workspaces, NeverLendTheirModelsToOtherJobs) {
+  host(R"({"workspaces": {"desk": {"directory": "shop"}}})");
+  std::filesystem::copy(at("models/shop/wedge.prt"), at("models/wedge.prt"));
+  model("own.prt", folder_.read("models/wedge.prt"));
+  const std::string folder = at("models") + " " + at("out");
+  start("-EW CAD -CP -Dradapter/haldenMethod 2",
+        "$SERVER$ hqn 1000\n$RUN$ wedge prt master_rep - wsname:desk " + at("out") +
+            "\n$RUN$ wedge prt master_rep - " + folder + "\n$RUN$ own prt master_rep - " + folder +
+            "\n");
+  std::vector<std::string> answers;
+  std::istringstream lines(output_);
+  for (std::string line; std::getline(lines, line);) {
+    const std::string word = line.substr(0, line.find(' '));
+    if (word == "$DONE$" || word == "$ERROR$") answers.push_back(word);
+  }
+  EXPECT_THAT(answers, ElementsAre("$DONE$", "$ERROR$", "$DONE$")) << output_ << errors_;
+  EXPECT_THAT(errors_, HasSubstr("which an earlier job has left open"));
+}
+
+TEST_F(Workspaces, GiveTheModelsOfPackagesBesideTheirProduct) {
+  folder_.write("out/pkgsync", "frame.asm\nlid.prt\n");
+  host(R"({"workspaces": {"shop": {"server": "vault", "directory": "shop"}}})");
+  start(
+      "-EW CAD -CP -Dradapter/haldenMethod 2 -Dradapter/outputSource 1",
+      "$SERVER$ hqn 1000\n$RUN$ frame asm master_rep - wsname:shop:hdws:vault " + at("out") + "\n");
+  EXPECT_THAT(output_, HasSubstr("$DONE$ " + at("out/frame.kss"))) << errors_;
+  const std::string command = "unzip -q " + at("out/frame.kso") + " -d " + at("sources");
+  EXPECT_EQ(system(command.c_str()), 0);
+  EXPECT_THAT(files("sources"), ElementsAre("frame.asm", "ksoa_manifest.xml", "lid.prt"));
+}
+
 // The host's own choice is back afterwards.
 TEST_F(Workspaces, TakeFilesFromVaultsThatAreNear) {
   folder_.write("out/file_vaults.list", "north\n");

@@ -1,5 +1,6 @@
 #include "converter/products/names.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "converter/entry/names.h"
@@ -7,15 +8,25 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 
-const char* dtarnDplNameShown(const char* name) { return name ? name : "<UNNAMED>"; }
+namespace {
 
-std::string dtarnDplBaseName(const std::string& name) {
-  const std::string file = dtarnNameWithoutVersion(dpgFileNameSkipPath(name.c_str()));
-  return file.substr(0, file.rfind('.'));
-}
+std::string withoutExtension(const std::string& name) { return name.substr(0, name.rfind('.')); }
+
+}  // namespace
+
+const char* dtarnDplNameShown(const char* name) { return name ? name : "<UNNAMED>"; }
 
 const char* dtarnDplComponentName(const ddplComponent* component) {
   return dtarnDplNameShown(component->destination ? component->destination : component->source);
+}
+
+std::string dtarnDplFileName(const ddplComponent* component) {
+  const char* name = component->destination ? component->destination : component->location;
+  return dtarnDplSource(dtarnDplNameShown(name)).fileName();
+}
+
+std::string dtarnDplBaseName(const ddplComponent* component) {
+  return withoutExtension(dtarnDplFileName(component));
 }
 
 dtarnDplSource::dtarnDplSource(const char* name) {
@@ -30,11 +41,22 @@ dtarnDplSource::dtarnDplSource(const char* name) {
   type = dtarnFileTypeFromExt(plain.c_str() + plain.rfind('.') + 1);
 }
 
-std::string dtarnDplSource::modelName() const {
-  const std::string base = dtarnDplBaseName(file);
-  if (part.empty()) return dpgLowered(base);
+std::string dtarnDplSource::instance() const {
   const size_t dot = part.rfind('.');
   const bool hasExtension =
       dot != std::string::npos && dtarnFileTypeFromExt(part.c_str() + dot + 1) != -1;
-  return dpgLowered((hasExtension ? part.substr(0, dot) : part) + "<" + base + ">");
+  return hasExtension ? part.substr(0, dot) : part;
+}
+
+std::string dtarnDplSource::fileName() const {
+  const std::string name = dtarnNameWithoutVersion(dpgFileNameSkipPath(file.c_str()));
+  if (part.empty()) return name;
+  return dpgFileNameSkipPath(instance().c_str()) +
+         name.substr(std::min(name.rfind('.'), name.size()));
+}
+
+std::string dtarnDplSource::modelName() const {
+  const std::string name =
+      withoutExtension(dtarnNameWithoutVersion(dpgFileNameSkipPath(file.c_str())));
+  return dpgLowered(part.empty() ? name : instance() + "<" + name + ">");
 }

@@ -9,11 +9,12 @@ struct ddplComponent;
 
 const char* dtarnDplNameShown(const char* name);  // "<UNNAMED>" for null
 
-// "bolt" for "a/bolt.prt.3"
-std::string dtarnDplBaseName(const std::string& name);
-
-// That of the destination, else of the source.
+// Destination, else source: for messages.
 const char* dtarnDplComponentName(const ddplComponent* component);
+
+// "bolt.prt" for "a/bolt.prt.3", and "bolt_m6.prt" for an instance of its family.
+std::string dtarnDplFileName(const ddplComponent* component);
+std::string dtarnDplBaseName(const ddplComponent* component);  // without the extension
 
 // FILE:WkSp:WORKSPACE:Part:INSTANCE:Form:REPRESENTATION; texts that are missing are empty.
 struct dtarnDplSource {
@@ -22,5 +23,9 @@ struct dtarnDplSource {
   std::string file, workspace, part, form;
   int32_t type;  // by the file's extension
 
+  std::string fileName() const;   // "bolt_m6.prt"
   std::string modelName() const;  // "bolt_m6<bolt>"
+
+ private:
+  std::string instance() const;  // "bolt_m6"; "" when it is the file's own model
 };

@@ -32,11 +32,15 @@
 #include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/source.h"
+#include "platform/plat/file.h"
+#include "platform/plat/path.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/library.h"
 #include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/output.h"
+#include "structure/dvf/source.h"
 
 namespace {
 
@@ -96,6 +100,9 @@ class Outputs {
     monitorStart(std::string("Creating Output for [") + dtarnDplNameShown(component->source) +
                  "] [" + dtarnDplNameShown(component->destination) + "]\n");
     if (!component->client) return;
+    const std::string path = dpgEmptyIfNull(component->fullPath);
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    writesToSources_ |= plat::SameFile(folder.c_str(), outputFolder().c_str());
     const uint32_t actions = component->actions;
     if (wantsModels_) {
       if (component->kind == DDPL_DRAWING && (actions & DDPL_ACTION_UPLOAD)) backUp(component);
@@ -103,7 +110,7 @@ class Outputs {
     }
     if (actions & DDPL_ACTION_VRML) count(DDPL_OUTPUT_VRML, exportVrml(component));
     if (actions & DDPL_ACTION_KSTEL) count(DDPL_OUTPUT_KSTEL, convert(component));
-    const std::string base = dtarnDplBaseName(dtarnDplComponentName(component));
+    const std::string base = dtarnDplBaseName(component);
     if (actions & DDPL_ACTION_IGES) count(DDPL_OUTPUT_IGES, exportIges(component, base));
     for (const Format& format : formats) {
       if (actions & format.action) {
@@ -136,16 +143,17 @@ class Outputs {
 
   // A drawing becomes a node of its own, with instances below the component that it shows.
   bool convertDrawing(ddplComponent* component) {
-    const std::string base = dtarnDplBaseName(dtarnDplComponentName(component));
+    const std::string base = dtarnDplBaseName(component);
     dtarnModel drawing;
     drawing.model = drawing.secondModel = modelOf(component);
     drawing.path.owner = drawing.model;
     drawing.fileType = drawing.modelType = ZEM_MDL_DRAWING;
     drawing.modelName = dpgLowered(base);
     drawing.fileName = dtarnUppered(base + "." + dtarnFileTypeName(ZEM_MDL_DRAWING));
-    drawing.node = dvfAssemblyCreate();
+    drawing.node =
+        dvfAssemblyReferenceLibrary(job_->file, nullptr, DVF_SOURCE_MODEL, component->fullPath,
+                                    nullptr, nullptr, nullptr, nullptr);
     dvfAssemblySetName(drawing.node, drawing.fileName.c_str());
-    dvfAssemblyAddChild(job_->file->rootDefinition, drawing.node);
 
     dtarnModel* const model = std::exchange(job_->model, &drawing);
     dtarnModelDisplay(job_);
@@ -156,23 +164,23 @@ class Outputs {
       return false;
     }
     const ddplComponent* parent = component->parent;
-    if (parent && parent != file_->model) {
-      const std::string owner = dtarnDplComponentName(parent);
-      if (addBelow(job_->file->top, dtarnUppered(owner), &drawing)) return true;
+    if (!parent || parent == file_->model || !addBelow(dtarnDplFileName(parent), &drawing)) {
+      dtarnAssemblyChildAdd(job_, &drawing, job_->file->rootDefinition);
     }
-    dtarnAssemblyChildAdd(job_, &drawing, job_->file->top);
     return true;
   }
 
-  // Below every node of this name. False when there is none.
-  bool addBelow(dvfAssembly* node, const std::string& name, dtarnModel* drawing) {
+  // Below every model of this name. False when there is none in the structure file.
+  bool addBelow(const std::string& name, dtarnModel* drawing) {
     bool isAdded = false;
-    for (dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
-      if (child != drawing->node) isAdded |= addBelow(child, name, drawing);
+    for (dvfAssembly* library = job_->file->libraries; library; library = library->nextSibling) {
+      for (dvfAssembly* model = library->firstChild; model; model = model->nextSibling) {
+        if (dpgStricmp(dpgEmptyIfNull(model->name), name.c_str()) != 0) continue;
+        dtarnAssemblyChildAdd(job_, drawing, model);
+        isAdded = true;
+      }
     }
-    if (!node->name || name != node->name) return isAdded;
-    dtarnAssemblyChildAdd(job_, drawing, node);
-    return true;
+    return isAdded;
   }
 
   bool writeStructure() {
@@ -212,9 +220,7 @@ class Outputs {
                dtarnDplComponentName(component));
       return false;
     }
-    const std::string name =
-        dtarnNameWithoutVersion(dpgFileNameSkipPath(dtarnDplComponentName(component)));
-    const std::string path = backups_->path() + name;
+    const std::string path = backups_->path() + dtarnDplFileName(component);
     const dpgOwned<char> source(
         drcpFileCreateSourceName(job_->file->recipe, path.c_str(), nullptr, nullptr, nullptr));
     const dpgOwned<char> found(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
@@ -222,13 +228,12 @@ class Outputs {
                  source.get() + "] -> [" + dpgShown(found.get()) + "]\n");
     // A search may go on in other folders.
     const bool isBackup = found && std::string_view(found.get()).starts_with(backups_->path());
-    if (!isWanted) {
-      if (isBackup) dpgRemove(found.get());
-      return false;
-    }
-    if (!component->destination) {
+    if (isWanted && !component->destination) {
       dpgError(56195, 1, "CAD Action: No dst name set for component [%s]\n",
                dtarnDplComponentName(component));
+    }
+    if (!isWanted || !component->destination) {
+      if (isBackup) dpgRemove(found.get());
       return false;
     }
     const std::string target = outputFolder() + dpgFileNameSkipPath(component->destination);
@@ -236,14 +241,23 @@ class Outputs {
                      : dpgFileCopy(target.c_str(), component->fullPath)) == 0;
   }
 
-  // Models without a description of their own come along with those that use them.
+  // Models without a description of their own come along with those that use them, but never in
+  // place of a model that was there before the job.
   void keepOtherModels() {
     char** names = nullptr;
     const int32_t count = dvfFileListDirectory(backups_->path().c_str(), &names);
-    for (int32_t i = 0; i < count; i++) {
-      dpgFileMove((outputFolder() + names[i]).c_str(), (backups_->path() + names[i]).c_str());
+    if (count < 0) {
+      dpgError(56193, 1, "CAD Action: Failed to list the backups in [%s]\n",
+               backups_->path().c_str());
+      return;
     }
-    if (count >= 0) dvfFileFreeStringArray(count, names);
+    for (int32_t i = 0; i < count; i++) {
+      const std::string target = outputFolder() + names[i];
+      const bool isSource =
+          writesToSources_ && !plat::ExistingVersion(dtarnNameWithoutVersion(target)).empty();
+      if (!isSource) dpgFileMove(target.c_str(), (backups_->path() + names[i]).c_str());
+    }
+    dvfFileFreeStringArray(count, names);
   }
 
   // ---- Other formats
@@ -352,6 +366,7 @@ class Outputs {
   ddplFile* file_;
   dtarnFile* job_;
   bool wantsModels_ = false;
+  bool writesToSources_ = false;  // the host has loaded models from the output folder
   // Where the host writes the models: the output folder may hold others of the same names.
   std::optional<dpgTemporaryFolder> backups_;
 };
@@ -367,15 +382,15 @@ void allowRenames() {
 // The context of the head's conversion, with its model.
 dtarnFile* createJob(const ddplFile* file) {
   const ddplComponent* head = file->model;
-  const dtarnDplSource source(head->source);
+  const dtarnDplSource source(head->location);
   std::string name = source.file;
   if (source.workspace.empty() && !name.starts_with('/')) {
     const std::string description = file->file;
     name.insert(0, description.substr(0, description.rfind('/') + 1));
   }
   const std::string outputName = *dpgEmptyIfNull(file->outputName) ? file->outputName
-                                 : head->destination ? dtarnDplBaseName(head->destination)
-                                                     : "";
+                                 : head->destination               ? dtarnDplBaseName(head)
+                                                                   : "";
   dtarnFile* job = dtarnFileConvertInit(
       file->recipe, name.c_str(), dpgNullIfEmpty(source.workspace), dpgNullIfEmpty(source.part),
       dpgNullIfEmpty(source.form), dpgNullIfEmpty(outputName), file->outputDirectory);

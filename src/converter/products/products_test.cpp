@@ -14,11 +14,13 @@ namespace {
 
 class Products : public HostRun {
  protected:
-  int convert(const std::string& description, const std::string& environment = "") {
+  int convert(const std::string& description, const std::string& environment = "",
+              const std::string& options = "") {
     model("order.xml",
           "<?xml version=\"1.0\"?>\n<request><reqinfo></reqinfo>" + description + "</request>\n");
-    return start("-vm 1FF -vl" + at("log") + " -p" + at("out") + " " + at("models/order.xml"), "",
-                 environment);
+    return start("-vm 1FF -vl" + at("log") + " " + options + " -p" + at("out") + " " +
+                     at("models/order.xml"),
+                 "", environment);
   }
 };
 
@@ -56,6 +58,62 @@ TEST_F(Products, AreMadeAsTheirDescriptionSays) {
   EXPECT_THAT(folder_.read("out/order12.asm"), Not(HasSubstr("lid.prt")));
   EXPECT_THAT(called("ZemParameterValueSet"), SizeIs(1)) << "COUNT has its value already";
   EXPECT_THAT(folder_.read("models/wedge.prt"), HasSubstr("WEDGE_L")) << "the source stays";
+}
+
+// The output folder is that of the models.
+TEST_F(Products, NeverReplaceModelsThatTheyAreMadeFrom) {
+  const std::string before = folder_.read("models/wedge.prt");
+  model("order.xml", R"(<request><reqinfo></reqinfo><model>
+      <reqaction name="UPLOAD"/><src><location name="frame.asm"/></src>
+      <dst><location name="order12.asm"/></dst><component><id>40</id><model>
+        <reqaction name="UPLOAD"/><src><location name="wedge.prt"/></src>
+        <parameter name="LENGTH" type="double">7</parameter></model></component>
+      </model></request>)");
+  start("-p" + at("models") + " " + at("models/order.xml"));
+  EXPECT_THAT(errors_, HasSubstr("No dst name set for component [wedge.prt]"));
+  EXPECT_THAT(files("models"), Contains("order12.asm"));
+  EXPECT_EQ(folder_.read("models/wedge.prt"), before);
+}
+
+TEST_F(Products, ShowPasswordsToTheHostAlone) {
+  host(R"({"answers": {"ZemWorkspaceRegister": "idle", "ZemExportVRML": -1}})");
+  convert(R"(<model><reqaction name="VRML" name="STEP" name="UPLOAD"/>
+      <src><location name="frame.asm:WkSp:shop:passwd:se.cret"/></src></model>)");
+  EXPECT_THAT(called("ZemWorkspaceRegister"), ElementsAre(HasSubstr("shop:passwd:")));
+  EXPECT_THAT(errors_ + output_ + folder_.read("log"), Not(HasSubstr("cret")));
+  EXPECT_THAT(errors_,
+              HasSubstr("Failed to generate VRML file for [frame.asm:WkSp:shop:passwd:***]"));
+  EXPECT_THAT(files("out"), Contains("frame.stp"));
+}
+
+TEST_F(Products, HaveTheirDrawingsBelowWhatTheyShow) {
+  model("plan.drw", R"({"models": ["wedge.prt"],
+                        "sheets": [{"name": "A", "size": 1, "width": 420, "height": 297}]})");
+  const std::string drawing =
+      R"(<dwg><reqaction name="KSTEL"/><src><location name="plan.drw"/></src>
+                                 <dst><location name="sheet.drw"/></dst></dwg>)";
+  const std::string component =
+      R"(<component><id>40</id><model><src><location name="wedge.prt"/></src>
+         <dst><location name="plate.prt"/></dst>)";
+  const struct {
+    const char* name;
+    std::string components;
+    const char* owner;
+  } cases[] = {{"of a component", component + drawing + "</model></component>", "plate.prt"},
+               {"of the product", component + "</model></component>" + drawing, "frame.asm"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::string head = R"(<model><reqaction name="KSTEL"/><src><location name="frame.asm"/>)";
+    EXPECT_EQ(convert(head + "</src>" + c.components + "</model>", "",
+                      "-Dradapter/outputAsciiED 1 -oframe"),
+              0);
+    EXPECT_THAT(errors_, Not(HasSubstr("Error")));
+    const std::string structure = folder_.read("out/frame.kss");
+    const size_t instance = structure.find("name=\"SHEET\"/>");
+    const std::string start = "<component name=\"";
+    const size_t owner = structure.rfind(start, instance) + start.size();
+    EXPECT_EQ(structure.find(c.owner, owner), owner) << structure;
+  }
 }
 
 TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
@@ -107,6 +165,14 @@ TEST_F(Products, HaveDrawingsFromTemplates) {
       << errors_;
   EXPECT_THAT(files("out"), Contains("wedge.tif"));
   EXPECT_THAT(called("ZemAsmcompAssemble"), SizeIs(1));
+
+  // The scale is that of a model of 1000 inches.
+  std::filesystem::rename(at("templates/drwtemplate_mm_3.drw"),
+                          at("templates/drwtemplate_mm_7.drw"));
+  model("wedge.prt", R"({"features": [{"id": 5, "type": 917}],
+                         "solids": [{"id": 10, "feature": 5, "box": [25400, 30, 10]}]})");
+  EXPECT_EQ(convert(description, templates), 0) << errors_;
+  EXPECT_THAT(folder_.read("out/wedge.dwg"), HasSubstr("SCALE: 1:0.009,"));
 
   EXPECT_EQ(convert(description), 1);
   EXPECT_THAT(errors_, HasSubstr("Failed to load drawing template for component [wedge]"));

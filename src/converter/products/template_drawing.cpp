@@ -50,7 +50,7 @@ bool measure(ZemMdl model, double* size, int* unit) {
   for (int i = 0; i < 3; i++) {
     *size = std::max(*size, std::abs(corners[0][i]) + std::abs(corners[1][i]));
   }
-  if (!(*size >= 1e-10)) {
+  if (!(*size >= 1e-10) || std::isinf(*size)) {
     dpgError(56167, 1, "Error in max dimension [%f] of solid component\n", *size);
     return false;
   }
@@ -99,6 +99,20 @@ ZemMdl retrieve(const std::string& folder, const std::string& name) {
   }
   dpgError(56175, 1, "Failed to retrieve model [%s]\n", name.c_str());
   return nullptr;
+}
+
+// ---- Scales: two decimals, and more only for one that would be 0
+
+int decimalsOf(double scale) {
+  int count = 2;
+  while (scale * std::pow(10, count) < 1) count++;
+  return count;
+}
+
+double cut(double scale) {
+  if (scale >= 0.9999999999 && scale <= 1.0000000001) return scale;
+  const double unit = std::pow(10, decimalsOf(scale));
+  return std::floor(scale * unit) / unit;
 }
 
 // ---- Notes: "SCALE:" and "UNIT:" are filled in
@@ -152,7 +166,7 @@ bool fillNotes(ZemMdl drawing, double scale, int unit) {
     return false;
   }
   char text[32];
-  snprintf(text, sizeof text, "%.2f", scale);
+  snprintf(text, sizeof text, "%.*f", decimalsOf(scale), scale);
   return std::all_of(notes.data, notes.data + notes.count, [&](const ZemModelitem& note) {
     return fillNote(note, text, unitName(unit));
   });
@@ -174,10 +188,6 @@ dtarnTemplateChoice dtarnTemplateChoose(double inches) {
   constexpr int kSmallIndex = 3, kLargeIndex = 7;
   constexpr double limits[] = {0.28, 0.6, 1.2,  2.3,  3.3, 4.7, 6.6,  9.4,
                                14.2, 19,  24.0, 28.8, 30,  38,  42.6, 47.5};
-  const auto cut = [](double scale) {
-    const bool isOne = scale >= 0.9999999999 && scale <= 1.0000000001;
-    return isOne ? scale : std::floor(scale * 100) / 100;
-  };
   if (inches < kSmallest) return {kSmallIndex, cut(kSmallTarget / inches)};
   const auto limit = std::find_if(std::begin(limits), std::end(limits),
                                   [inches](double most) { return inches <= most; });

@@ -173,7 +173,7 @@ class Generator {
       dpgError(56051, 1, "Action Load: No source file name set on the top-level model\n");
       return nullptr;
     }
-    const dtarnDplSource source(component->source);
+    const dtarnDplSource source(component->location);
     if (!source.workspace.empty()) {
       if (!registerWorkspace(source.workspace)) return nullptr;
       return retrieveFrom(source);
@@ -182,7 +182,10 @@ class Generator {
     if (dtarnDirectoryChange(file.substr(0, file.rfind('/') + 1).c_str()) != 0) return nullptr;
     const ZemMdl model = retrieveFrom(source);
     dtarnDirectoryRestore();
-    return model;
+    if (!model || dtarnSessionIsUsers()) return model;
+    // A drawing may come from the workspace that its model names.
+    const bool wantsFolder = dtarnDplSource(file_->model->location).workspace.empty();
+    return !wantsFolder || dtarnWorkspaceCheckModel(model) ? model : nullptr;
   }
 
   static bool registerWorkspace(const std::string& workspace) {
@@ -332,7 +335,7 @@ class Generator {
     constexpr size_t kLongest = ZEM_NAME_SIZE - 1;
     dtarnVariantUse* head = variant->uses.front();
     if (!head->component->destination) return true;
-    const std::string name = dtarnDplBaseName(head->component->destination);
+    const std::string name = dtarnDplBaseName(head->component);
     if (dtarnWide(name.c_str()).size() > kLongest) {
       dpgError(56064, 1, "Destination name [%s] too long, (max is %d)\n", name.c_str(),
                static_cast<int>(kLongest));

@@ -146,6 +146,17 @@ TEST_F(Description, ReadsWhatItKnowsAndSkipsTheRest) {
   ddplFileDelete(file);
 }
 
+TEST_F(Description, GivesPasswordsToTheHostAlone) {
+  ddplFile* file = read(R"(<request><reqinfo></reqinfo><model>
+      <src><location name="a.prt:WkSp:shop:passwd:x.y:Part:b"/></src>
+      <dst><location name="c:passwd:x.y"/></dst></model></request>)");
+  ASSERT_NE(file, nullptr);
+  EXPECT_STREQ(file->model->location, "a.prt:WkSp:shop:passwd:x.y:Part:b");
+  EXPECT_STREQ(file->model->source, "a.prt:WkSp:shop:passwd:***");
+  EXPECT_STREQ(file->model->destination, "c:passwd:***");
+  ddplFileDelete(file);
+}
+
 TEST_F(Description, WalksTakeReplacementsOrNot) {
   ddplFile* file = read(kPump);
   ASSERT_NE(file, nullptr);

@@ -217,9 +217,9 @@ class Reader {
       case REQUEST_ACTION:
         return readActions(component);
       case SOURCE:
-        return readPlace(&component->source, SOURCE);
+        return readPlace(&component->location, &component->source, SOURCE);
       case DESTINATION:
-        return readPlace(&component->destination, DESTINATION);
+        return readPlace(nullptr, &component->destination, DESTINATION);
       case PARAMETER:
         return readParameter(component);
       case COMPONENT:
@@ -320,14 +320,16 @@ class Reader {
     return whole_;
   }
 
-  bool readPlace(char** name, int32_t element) {
+  // `location` may be null; `shown` gets the name without a password.
+  bool readPlace(char** location, char** shown, int32_t element) {
     while (nextWithin(element)) {
-      if (!(isStart(LOCATION) ? readLocation(name) : skipUnexpected(element))) return false;
+      if (!(isStart(LOCATION) ? readLocation(location, shown) : skipUnexpected(element)))
+        return false;
     }
     return whole_;
   }
 
-  bool readLocation(char** result) {
+  bool readLocation(char** location, char** shown) {
     std::string name, cadName;
     while (nextWithin(LOCATION)) {
       if (isAttribute(CAD_NAME)) {
@@ -340,7 +342,11 @@ class Reader {
       }
     }
     const std::string& found = cadName.empty() ? name : cadName;
-    if (!found.empty()) dpgReplaceText(result, found.c_str());
+    if (found.empty()) return whole_;
+    if (location) dpgReplaceText(location, found.c_str());
+    std::string masked(found.size() + sizeof "***", '\0');
+    dpgPasswordMask(found.c_str(), masked.data(), masked.size());
+    dpgReplaceText(shown, masked.c_str());
     return whole_;
   }
 

@@ -82,8 +82,8 @@ void ddplComponentDelete(ddplFile* file, ddplComponent* component) {
   for (int32_t i = 0; i < component->idCount; i++) free(component->ids[i]);
   free(component->ids);
   free(component->states);
-  for (char* text :
-       {component->source, component->destination, component->generatorInfo, component->fullPath}) {
+  for (char* text : {component->location, component->source, component->destination,
+                     component->generatorInfo, component->fullPath}) {
     free(text);
   }
   free(component);

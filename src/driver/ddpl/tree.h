@@ -68,7 +68,8 @@ struct ddplComponent {
   int32_t idCount;
   char** ids;         // of its uses in the parent
   ddplState* states;  // of each id
-  char* source;
+  char* location;     // for the host alone: it may hold a password
+  char* source;       // `location` as people may see it
   char* destination;  // from outside, like all texts here: only its last part can name a file
   char* generatorInfo;
   char* fullPath;  // the conversion's own, freed with the component

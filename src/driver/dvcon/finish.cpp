@@ -229,5 +229,5 @@ int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction com
     goesOn = completeJob(succeeded, complete);
   }
   dpgErrors.jobFailed = false;
-  return goesOn ? 0 : -1;
+  return goesOn && (succeeded || !nested) ? 0 : -1;
 }

@@ -5,10 +5,13 @@
 #include <cstring>
 #include <vector>
 
+#include "driver/dvcon/jobs/texture_info.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/option.h"
 #include "foundation/dpg/system.h"
@@ -134,9 +137,23 @@ bool applyOption(int32_t code, const char* first, const char* second, Channel* c
     if (option.apply) option.apply(first, second, channel);
     return true;
   }
-  if (code != DVCON_OPTION_FILTER) return false;
-  dvconRunState.filterFile = fileNameFrom(first);
+  if (code != DVCON_OPTION_FILTER && code != DVCON_OPTION_INPUT) return false;
+  // The working folder changes while models are loaded.
+  const dpgOwned<char> path(dpgFileNameCorrect(fileNameFrom(first).c_str()));
+  dvconRun& run = dvconRunState;
+  (code == DVCON_OPTION_FILTER ? run.filterFile : run.inputFile) = path.get();
   return true;
+}
+
+// In place of files on the command line.
+void addInputFiles() {
+  const char* path = dvconRunState.inputFile.c_str();
+  if (fileCount > 0 || !*path) return;
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES,
+             "Reading XML for texture info from Input xmlpath: %s \n", path);
+  std::vector<std::string> models;
+  if (!dvconXmlReadFileList(path, &models)) return dvconRunStop();
+  for (std::string& model : models) dpgArgsAddFile(model.data(), &fileList, &fileCount);
 }
 
 void connectToParent(const Channel& channel) {
@@ -200,6 +217,7 @@ int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*
 
   dvconCoreDumpSetup();
   if (connect) connectToParent(channel);
+  addInputFiles();
   *files = fileList;
   return fileCount;
 }

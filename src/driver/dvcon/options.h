@@ -12,7 +12,8 @@ struct dpgOption;
 int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*** files);
 
 void dvconOptionsInit();
-enum : int32_t { DVCON_OPTION_FILTER = 45 };  // for programs that offer it
+// For programs that offer them, each with a file name as its value.
+enum : int32_t { DVCON_OPTION_FILTER = 45, DVCON_OPTION_INPUT = 46 };
 // Adds a block of `size` bytes, whose last entry ends the table.
 void dvconOptionsAdd(const dpgOption* entries, size_t size);
 bool dvconOptionExists(int32_t code);

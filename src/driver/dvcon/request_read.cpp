@@ -82,6 +82,10 @@ void readServer(const std::string& line) {
 int readJob(const std::string& line, Request* request) {
   assumeServerVersion(kJobServerVersion);
   const std::string file = line.size() > 6 ? line.substr(6) : "";
+  if (dvconProgramState.printJob || dvconProgramState.clashJob) {
+    request->file = file;
+    return 1;
+  }
   return dvconJobRequestRead(file, false, request) ? 1 : refuse();
 }
 

@@ -6,6 +6,7 @@
 
 #include "driver/ddpl/file.h"
 #include "driver/dvcon/jobs/job_request.h"
+#include "driver/dvcon/jobs/texture_info.h"
 #include "driver/dvcon/libraries/data_management.h"
 #include "driver/dvcon/libraries/external_writer.h"
 #include "driver/dvcon/options.h"
@@ -67,6 +68,7 @@ void fillHooks() {
   dvfDriver.packageExportAdd = [](const char* target, const char* source) {
     dvconSyncedFilesCopy(source, target, nullptr);
   };
+  dvfDriver.textureInfoRead = dvconTextureInfoRead;
   dvfDriver.dataManagementOpen = dvconHaldenAccess;
   dvfDriver.externalWriterLoad = dvconExternalWriterLoad;
   dvfDriver.externalExtensionGet = dvconExternalWriterExtensionGet;
@@ -184,6 +186,10 @@ int addJob(const char* jobFile) {
     dvconChildCompleteCommand(-1);
     return -1;
   }
+  if (request.file.empty()) {
+    dvconChildCompleteCommand(0);
+    return 0;
+  }
   dvconCommandFileAdd(&dvconRoot, nullptr, dpgNullIfEmpty(request.file),
                       dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(request.part),
                       dpgNullIfEmpty(request.form), nullptr, nullptr, 1, false, nullptr);
@@ -248,14 +254,15 @@ void dvconReset() {
   dpgMessageReset();
 }
 
-int dvconMain(int argumentCount, char** arguments, dvconConvertFunction convert,
-              dvconCompleteFunction complete) {
+int dvconSetup(int argumentCount, char** arguments) {
   char** files = nullptr;
   const int fileCount = dvconArgumentsParse(argumentCount, arguments, true, &files);
-  if (dpgErrors.pendingAction != DPG_ABORT_NONE || dvconWorkerSetup(fileCount, files) != 0) {
-    return -1;
-  }
-  return dvconJobsRun(convert, complete);
+  return dpgErrors.pendingAction == DPG_ABORT_NONE ? dvconWorkerSetup(fileCount, files) : -1;
+}
+
+int dvconMain(int argumentCount, char** arguments, dvconConvertFunction convert,
+              dvconCompleteFunction complete) {
+  return dvconSetup(argumentCount, arguments) == 0 ? dvconJobsRun(convert, complete) : -1;
 }
 
 int dvconJobsRun(dvconConvertFunction convert, dvconCompleteFunction complete) {

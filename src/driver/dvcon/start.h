@@ -27,7 +27,10 @@ int dvconServerConnect(const char* host, int port);
 // Asks the helper server for a new process after this job: 0 when it agreed, -1 (reported).
 int dvconServerRestart();
 
-// ---- Whole runs
+// ---- Whole runs. More of them: runs.h
+
+// Parses the command line and sets the run up: 0, or -1 when nothing can run (reported).
+int dvconSetup(int argumentCount, char** arguments);
 
 // Parses, sets up and converts everything. The number of failed requests, -1 when nothing ran.
 int dvconMain(int argumentCount, char** arguments, dvconConvertFunction convert,

@@ -11,6 +11,7 @@
 #include "driver/dvcon/packages/package_export.h"
 #include "driver/dvcon/protocol.h"
 #include "driver/dvcon/request.h"
+#include "driver/dvcon/runs.h"
 #include "driver/dvcon/settings.h"
 #include "foundation/dfu/earlier_files.h"
 #include "foundation/dpg/monitor.h"
@@ -32,8 +33,13 @@ struct dvconProgram {
   const char* description = nullptr;
   uint32_t flags = 0xF7;
   bool encodingSent = false;  // the server knows that texts are UTF-8
+  dvconJobFunction printJob = nullptr;
+  dvconJobFunction clashJob = nullptr;
 };
 extern dvconProgram dvconProgramState;
+
+// A file of this name asks for a thumbnail by lying in the output folder.
+constexpr char DVCON_THUMBNAIL_ORDER[] = "thumbnail.properties";
 
 // What a job file says, until the job is complete.
 struct dvconJobValues {
@@ -50,7 +56,7 @@ struct dvconJobValues {
   dfuEarlierFiles earlierFiles;  // that have names of unpacked ones
   std::string outputFolder;      // of the job alone, removed after it
   std::string outputArchive;
-  std::string thumbnailOrder;  // a file that asks for one by lying in the output folder
+  std::string thumbnailOrder;  // the file that came with it
 
   // Of the run, which the job file may replace for the time of the job.
   std::string recipeBefore;
@@ -68,6 +74,7 @@ struct dvconRun {
   std::string workerType;
   std::string attributeFile;  // jobs/component_files.h
   std::string filterFile;
+  std::string inputFile;                     // jobs/texture_info.h
   std::vector<std::string> additionalFiles;  // that travel with the output
   bool jobFiles = false;                     // the file arguments are job files
   bool jobArchives = false;                  // in archives

@@ -4,6 +4,8 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <cerrno>
+
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
@@ -14,20 +16,33 @@ namespace {
 
 constexpr char kPrefix[] = ".earlier_";
 
-// -1 when there is no such folder, or when another process holds it.
+// -1 when there is no such folder, when another process holds it (EWOULDBLOCK), or when the disk knows
+// no locks.
 int lockFolder(const std::string& folder) {
   const int lock = plat::Open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (lock < 0 || flock(lock, LOCK_EX | LOCK_NB) == 0) return lock;
+  const int error = errno;
   close(lock);
+  errno = error;
   return -1;
 }
 
 bool makeFolder(dfuEarlierFiles* files) {
-  const dpgOwned<char> made(dpgTempDirectoryCreate(files->folder.c_str(), kPrefix));
-  if (!made) return false;
-  files->keptIn = made.get();
-  files->lock = lockFolder(files->keptIn);
-  return true;
+  // Until it is locked, another process may take it for one that was left, and removes it.
+  constexpr int kTries = 100;
+  for (int i = 0; i < kTries; i++) {
+    const dpgOwned<char> made(dpgTempDirectoryCreate(files->folder.c_str(), kPrefix));
+    if (!made) return false;
+    const int lock = lockFolder(made.get());
+    const bool isTaken = lock < 0 && errno == EWOULDBLOCK;
+    if (!isTaken && plat::IsDirectory(made.get())) {
+      files->keptIn = made.get();
+      files->lock = lock;
+      return true;
+    }
+    if (lock >= 0) close(lock);
+  }
+  return false;
 }
 
 void putBack(const std::string& from, const std::string& to) {

@@ -41,30 +41,24 @@ void* openFile(void*, const void* name, int mode) {
 
 enum class Packed { DONE, LEFT_OUT, SPOILT };  // SPOILT: the archive is no good any more
 
-// An archive in the making, under another name until it is finished. Failures are reported.
+// Failures are reported.
 class Packer {
  public:
-  ~Packer() {
-    if (zip_) zipClose(zip_, nullptr);
-    if (!workName_.empty()) plat::Remove(workName_.c_str());
-  }
+  explicit Packer(const char* archiveName) : archive_(dpgEmptyIfNull(archiveName)) {}
 
-  bool open(const char* archiveName, bool append) {
-    name_ = archiveName ? archiveName : "";
-    if (!name_.empty() && (!append || dpgFileExists(archiveName))) {
-      const dpgOwned<char> freeName(dpgFileNameCreateTemp((name_ + ".new").c_str()));
-      workName_ = freeName ? freeName.get() : "";
-      if (!append || dfuZipIsEmpty(archiveName)) {
-        zip_ = dfuZipOpen(workName_.c_str(), APPEND_STATUS_CREATE);
-      } else if (dpgFileCopy(workName_.c_str(), archiveName) == 0) {
-        zip_ = dfuZipOpen(workName_.c_str(), APPEND_STATUS_ADDINZIP);
+  bool open(bool append) {
+    const char* name = archive_.name().c_str();
+    if (*name && (!append || dpgFileExists(name))) {
+      const bool isNew = !append || dfuZipIsEmpty(name);
+      if (isNew || dpgFileCopy(archive_.workName().c_str(), name) == 0) {
+        archive_.open(isNew ? APPEND_STATUS_CREATE : APPEND_STATUS_ADDINZIP);
       }
     }
-    if (!zip_) {
+    if (!archive_.zip) {
       dpgError(2032, 1, append ? "Failed to append zip \"%s\"\n" : "Failed to open zip \"%s\"\n",
-               name_.c_str());
+               name);
     }
-    return zip_;
+    return archive_.zip;
   }
 
   // A file that can't be opened is left out.
@@ -75,11 +69,11 @@ class Packer {
     if (!from) return fail(file, "sopen", Packed::LEFT_OUT);
     Packed result = Packed::DONE;
     if (strlen(entryName) > kLongestEntryName ||
-        dfuZipOpenNewFile(zip_, entryName, information.st_size >= kLarge) != ZIP_OK) {
+        dfuZipOpenNewFile(archive_.zip, entryName, information.st_size >= kLarge) != ZIP_OK) {
       result = fail(file, "zadd", Packed::SPOILT);
     } else {
       if (!copy(from)) result = fail(file, "zwrite", Packed::SPOILT);
-      if (zipCloseFileInZip(zip_) != ZIP_OK) result = fail(file, "zclose", Packed::SPOILT);
+      if (zipCloseFileInZip(archive_.zip) != ZIP_OK) result = fail(file, "zclose", Packed::SPOILT);
     }
     dpgDriver.progressUpdate();
     fclose(from);
@@ -88,19 +82,15 @@ class Packer {
 
   // Puts the archive into its place.
   bool close() {
-    const int status = zipClose(zip_, nullptr);
-    zip_ = nullptr;
-    if (status == ZIP_OK && dpgRename(workName_.c_str(), name_.c_str()) == 0) {
-      workName_.clear();
-      return true;
-    }
-    dpgError(2033, 1, "Failed to close zip file \"%s\"\n", name_.c_str());
+    if (archive_.finish()) return true;
+    dpgError(2033, 1, "Failed to close zip file \"%s\"\n", archive_.name().c_str());
     return false;
   }
 
   // The archive may lie in the folder that is packed.
   bool isItself(const char* file) const {
-    return plat::SameFile(file, workName_.c_str()) || plat::SameFile(file, name_.c_str());
+    return plat::SameFile(file, archive_.workName().c_str()) ||
+           plat::SameFile(file, archive_.name().c_str());
   }
 
  private:
@@ -112,14 +102,14 @@ class Packer {
   bool copy(FILE* from) {
     char block[4096];
     while (const size_t count = fread(block, 1, sizeof block, from)) {
-      if (zipWriteInFileInZip(zip_, block, static_cast<unsigned>(count)) != ZIP_OK) return false;
+      if (zipWriteInFileInZip(archive_.zip, block, static_cast<unsigned>(count)) != ZIP_OK) {
+        return false;
+      }
     }
     return !ferror(from);
   }
 
-  zipFile zip_ = nullptr;
-  std::string name_;
-  std::string workName_;  // removed in the end unless it is empty
+  dfuNewArchive archive_;
 };
 
 struct NameList {
@@ -166,12 +156,35 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
 bool packFolder(const char* directory, const char* archiveName, const NameList& list) {
   std::string folder = directory ? directory : "";
   if (!folder.empty() && folder.back() != '/') folder += '/';
-  Packer packer;
-  return packer.open(archiveName, false) && addTree(&packer, folder, folder.size(), list) &&
-         packer.close();
+  Packer packer(archiveName);
+  return packer.open(false) && addTree(&packer, folder, folder.size(), list) && packer.close();
 }
 
 }  // namespace
+
+dfuNewArchive::dfuNewArchive(const std::string& name) : name_(name) {
+  if (name.empty()) return;
+  const dpgOwned<char> freeName(dpgFileNameCreateTemp((name + ".new").c_str()));
+  if (freeName) workName_ = freeName.get();
+}
+
+dfuNewArchive::~dfuNewArchive() {
+  if (zip) zipClose(zip, nullptr);
+  if (!workName_.empty()) plat::Remove(workName_.c_str());
+}
+
+bool dfuNewArchive::open(int appendMode) {
+  zip = dfuZipOpen(workName_.c_str(), appendMode);
+  return zip;
+}
+
+bool dfuNewArchive::finish() {
+  const int status = zip ? zipClose(zip, nullptr) : ZIP_OK;
+  zip = nullptr;
+  if (status != ZIP_OK || dpgRename(workName_.c_str(), name_.c_str()) != 0) return false;
+  workName_.clear();
+  return true;
+}
 
 bool dfuZipIsEmpty(const char* name) {
   char end[22];  // the record at the end of an archive, here also its beginning
@@ -212,8 +225,8 @@ int dfuZipOpenNewFile(void* archive, const char* entryName, bool large) {
 
 int dfuZipAddFiles(const char* archiveName, const char* const* files, int32_t count,
                    bool removeAfter, bool append) {
-  Packer packer;
-  if (!packer.open(archiveName, append)) return -1;
+  Packer packer(archiveName);
+  if (!packer.open(append)) return -1;
   std::vector<const char*> packed;
   for (int32_t i = 0; i < count; i++) {
     if (packer.isItself(files[i])) continue;

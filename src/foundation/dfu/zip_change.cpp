@@ -8,26 +8,20 @@
 #include <map>
 #include <string>
 
+#include "foundation/dfu/file_private.h"
 #include "foundation/dfu/zip.h"
 #include "foundation/dfu/zip_private.h"
-#include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
-#include "foundation/dpg/memory.h"
-#include "platform/plat/file.h"
 
 namespace {
 
 class Changer {
  public:
-  explicit Changer(const char* archiveName) : name_(archiveName), from_(dfuUnzOpen(archiveName)) {}
-  ~Changer() {
-    if (from_) unzClose(from_);
-    if (to_) zipClose(to_, nullptr);
-    if (!workName_.empty()) plat::Remove(workName_.c_str());
-  }
+  Changer(const char* archiveName, unzFile from) : name_(archiveName), from_(from) {}
+  ~Changer() { unzClose(from_); }
+  Changer(const Changer&) = delete;
 
   bool run(const char* namePart, bool (*change)(std::string* contents)) {
-    if (!from_) return true;
     const bool allRead = forEachEntry([&](const unz_file_info64& information, const char* name) {
       if (!strstr(dpgFileNameSkipPath(name), namePart)) return true;
       std::string contents;
@@ -74,22 +68,15 @@ class Changer {
   }
 
   bool write() {
-    const dpgOwned<char> freeName(dpgFileNameCreateTemp((name_ + ".new").c_str()));
-    workName_ = freeName ? freeName.get() : "";
-    to_ = dfuZipOpen(workName_.c_str(), APPEND_STATUS_CREATE);
-    if (!to_ || !forEachEntry([this](const unz_file_info64& information, const char* name) {
-          return writeEntry(information, name);
-        })) {
-      return false;
-    }
-    const int status = zipClose(to_, nullptr);
-    to_ = nullptr;
-    if (status != ZIP_OK || dpgRename(workName_.c_str(), name_.c_str()) != 0) return false;
-    workName_.clear();
-    return true;
+    dfuNewArchive archive(name_);
+    return archive.open(APPEND_STATUS_CREATE) &&
+           forEachEntry([&](const unz_file_info64& information, const char* name) {
+             return writeEntry(archive.zip, information, name);
+           }) &&
+           archive.finish();
   }
 
-  bool writeEntry(const unz_file_info64& information, const char* name) {
+  bool writeEntry(zipFile to, const unz_file_info64& information, const char* name) {
     constexpr unsigned long kSizesFollow = 0x8;  // behind the data: here they stand before it
     const auto changed = changed_.find(unzGetOffset64(from_));
     const bool isCopy = changed == changed_.end();
@@ -100,25 +87,22 @@ class Changer {
     const zip_fileinfo kept = {
         {}, information.dosDate, information.internal_fa, information.external_fa};
     const bool isOpen =
-        zipOpenNewFileInZip4_64(to_, name, &kept, nullptr, 0, nullptr, 0, nullptr, method, level,
+        zipOpenNewFileInZip4_64(to, name, &kept, nullptr, 0, nullptr, 0, nullptr, method, level,
                                 isCopy, -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY, nullptr, 0,
                                 information.version, information.flag & ~kSizesFollow,
                                 isLarge) == ZIP_OK;
     const auto add = [&](const char* block, size_t count) {
-      return isOpen && zipWriteInFileInZip(to_, block, static_cast<unsigned>(count)) == ZIP_OK;
+      return isOpen && zipWriteInFileInZip(to, block, static_cast<unsigned>(count)) == ZIP_OK;
     };
     if (!isCopy) {
-      return add(changed->second.data(), changed->second.size()) &&
-             zipCloseFileInZip(to_) == ZIP_OK;
+      return add(changed->second.data(), changed->second.size()) && zipCloseFileInZip(to) == ZIP_OK;
     }
     return readBlocks(add) &&
-           zipCloseFileInZipRaw64(to_, information.uncompressed_size, information.crc) == ZIP_OK;
+           zipCloseFileInZipRaw64(to, information.uncompressed_size, information.crc) == ZIP_OK;
   }
 
-  std::string name_;
-  std::string workName_;  // removed in the end unless it is empty
+  const std::string name_;
   unzFile from_;
-  zipFile to_ = nullptr;
   std::map<uint64_t, std::string> changed_;  // by the entry's place in the archive
 };
 
@@ -126,5 +110,7 @@ class Changer {
 
 int dfuZipChangeFiles(const char* archiveName, const char* namePart,
                       bool (*change)(std::string* contents)) {
-  return Changer(archiveName).run(namePart, change) ? 0 : -1;
+  const unzFile archive = dfuUnzOpen(archiveName);
+  return dfuStatus((archive && Changer(archiveName, archive).run(namePart, change)) ||
+                   dfuZipChangeDamaged(archiveName, !archive, namePart, change));
 }

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 #include <minizip/unzip.h>
 #include <minizip/zip.h>
+#include <sys/wait.h>
 #include <unistd.h>
+#include <zlib.h>
 
 #include <csignal>
 #include <cstring>
@@ -178,6 +180,27 @@ TEST_F(dfuZip, EarlierFilesComeBack) {
   EXPECT_EQ(left, 2) << "with new.prt";
 }
 
+TEST_F(dfuZip, EarlierFilesStayAwayWhileOthersLookForThem) {
+  const pid_t other = fork();
+  if (other == 0) {
+    alarm(60);
+    for (;;) dfuEarlierFilesRecover(out() + "/");
+  }
+  for (int i = 0; i < 200; i++) {
+    folder.write("out/a", "mine");
+    dfuEarlierFiles earlier;
+    earlier.folder = out() + "/";
+    EXPECT_TRUE(dfuEarlierFileKeep(&earlier, "a"));
+    folder.write("out/a", "new");
+    usleep(200);
+    EXPECT_EQ(folder.read("out/a"), "new");
+    dfuEarlierFilesRestore(&earlier);
+    EXPECT_EQ(folder.read("out/a"), "mine");
+  }
+  kill(other, SIGKILL);
+  waitpid(other, nullptr, 0);
+}
+
 TEST_F(dfuZip, DamagedArchivesAreReported) {
   pack({{"first", "whole"}, {"text", std::string(500, 'x') + "0123456789"}});
   const std::string whole = folder.read("a.zip");
@@ -223,6 +246,64 @@ TEST_F(dfuZip, FilesGetOtherContentsBesideDamagedOnes) {
   EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), "d", renew), -1) << "it can't be read";
   EXPECT_EQ(folder.read("a.zip"), before);
   EXPECT_EQ(dfuZipChangeFiles((folder.path + "absent").c_str(), "", renew), 0);
+}
+
+// The contents of the entry `name`, as far as they are there, without the archive's list.
+std::string salvage(const std::string& archive, const std::string& name) {
+  const size_t at = archive.find(name), start = at + name.size();
+  if (at == std::string::npos || start >= archive.size()) return "";
+  if (archive[at - 22] == 0) return archive.substr(start);  // as it is
+  std::string contents(10000, '\0');
+  z_stream stream = {};
+  inflateInit2(&stream, -MAX_WBITS);
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(archive.data())) + start;
+  stream.avail_in = archive.size() - start;
+  stream.next_out = reinterpret_cast<Bytef*>(contents.data());
+  stream.avail_out = contents.size();
+  inflate(&stream, Z_FINISH);
+  inflateEnd(&stream);
+  return contents.substr(0, stream.total_out);
+}
+
+TEST_F(dfuZip, FilesOfAnArchiveThatCannotBeOpenedGetOtherContents) {
+  const auto hide = [](std::string* contents) {
+    const std::string before = *contents;
+    for (size_t at; (at = contents->find("secret")) != std::string::npos;) {
+      contents->replace(at, 6, "******");
+    }
+    return *contents != before;
+  };
+  const std::string text = "a workspace and its secret, which nobody else reads\n";
+  pack({{"first", "secret plans"}, {"in/a.job", text}, {"last", std::string(500, 'x')}});
+  const std::string whole = folder.read("a.zip");
+  const size_t end = whole.find("PK\x05\x06");
+  for (size_t size = 1; size < whole.size(); size += 4) {
+    SCOPED_TRACE(testing::Message() << size << " of " << whole.size());
+    const std::string cut = whole.substr(0, size);
+    const std::string left = salvage(cut, "in/a.job");
+    folder.write("a.zip", cut);
+    EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", hide), 0);
+    std::string hidden = left;
+    if (!hide(&hidden)) {
+      EXPECT_EQ(folder.read("a.zip"), cut);
+    } else {
+      EXPECT_EQ(salvage(folder.read("a.zip"), "in/a.job").substr(0, hidden.size()), hidden);
+    }
+  }
+
+  // Whoever mends it gets everything.
+  folder.write("a.zip", whole.substr(0, end));
+  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", hide), 0);
+  folder.write("a.zip", folder.read("a.zip") + whole.substr(end));
+  EXPECT_EQ(unpack(), 1);
+  EXPECT_EQ(folder.read("out/first"), "secret plans");
+  EXPECT_EQ(folder.read("out/in/a.job"), "a workspace and its ******, which nobody else reads\n");
+  EXPECT_EQ(folder.read("out/last"), std::string(500, 'x'));
+
+  std::string damaged = whole.substr(0, end);
+  damaged[damaged.find("in/a.job") + 12] ^= 0x55;
+  folder.write("a.zip", damaged);
+  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", hide), -1) << "the rest can't be read";
 }
 
 // Many entries over the same bytes: a small archive that would fill a disk.

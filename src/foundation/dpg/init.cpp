@@ -1,7 +1,6 @@
 #include "foundation/dpg/init.h"
 
 #include <bit>
-#include <cstdlib>
 
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/directory.h"
@@ -54,7 +53,11 @@ void readUnit() {
 void dpgInit() {
   if (dpgModule) return;
   plat::ElapsedMs();  // starts the clock of the time stamps
-  atexit(dpgExitHandler);
+  // As atexit() would, but that one crashes under the thread sanitizer, which calls what it was given
+  // only after a host has unloaded this library.
+  static const struct AtExit {
+    ~AtExit() { dpgExitHandler(); }
+  } atExit;
   dpgModule = dpgMonitorModuleRegister("dpg");
   dpgMonitorModuleSetInfo(dpgModule, "General Utility Library", DPG_VERSION);
   if constexpr (std::endian::native != std::endian::little) {

@@ -7,6 +7,8 @@ drcpHookTable drcpHooks = {
     [](const dvfAssembly*) -> dvfAssembly* { return nullptr; },
     [](const dvfAssembly*) -> dvfAssembly* { return nullptr; },
     [](const dvfAssembly*) -> const char* { return nullptr; },
+    [](const dvfAssembly*) -> const char* { return nullptr; },
     [](const dvfAssembly*) -> int32_t { return 0; },
     [](const dvfAssembly*) -> int32_t { return 0; },
+    [](dvfAssembly*, dvfStateItem*) {},
 };

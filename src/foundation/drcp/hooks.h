@@ -4,6 +4,7 @@
 #include <cstdint>
 
 struct dvfAssembly;
+struct dvfStateItem;
 
 enum drcpOrientation : int32_t {
   DRCP_ORIENTATION_STANDARD = 0,
@@ -19,8 +20,10 @@ struct drcpHookTable {
   dvfAssembly* (*assemblyNext)(const dvfAssembly* node);  // sibling
   dvfAssembly* (*assemblyFirstChild)(const dvfAssembly* node);
   dvfAssembly* (*assemblyInstanceOf)(const dvfAssembly* node);
-  const char* (*assemblyId)(const dvfAssembly* node);  // its "!ksId"; may be null
+  const char* (*assemblyId)(const dvfAssembly* node);    // its "!ksId"; may be null
+  const char* (*assemblyName)(const dvfAssembly* node);  // may be null
   int32_t (*assemblyKind)(const dvfAssembly* node);
   int32_t (*assemblyRefCount)(const dvfAssembly* node);
+  void (*assemblyAddState)(dvfAssembly* node, dvfStateItem* item);
 };
 extern drcpHookTable drcpHooks;

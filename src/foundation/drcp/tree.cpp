@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/hooks.h"
 
 namespace {
@@ -104,4 +105,18 @@ drcpIdPathText* drcpTreeOrderByIdPath(drcpIdPathText* records, dvfAssembly* root
   *ends[1] = heads[2];
   *ends[0] = heads[1];
   return heads[0];
+}
+
+dvfAssembly* drcpTreeVisitNamedItems(dvfAssembly* siblings, const char* name, bool isSearch,
+                                     dvfStateItem* item) {
+  for (dvfAssembly* node = siblings; node; node = drcpHooks.assemblyNext(node)) {
+    dvfAssembly* const children = childrenOf(node);
+    for (dvfAssembly* child = children; child; child = drcpHooks.assemblyNext(child)) {
+      if (dpgStricmp(dpgEmptyIfNull(drcpHooks.assemblyName(child)), name) != 0) continue;
+      if (!isSearch) drcpHooks.assemblyAddState(child, item);
+      return child;
+    }
+    if (dvfAssembly* found = drcpTreeVisitNamedItems(children, name, isSearch, item)) return found;
+  }
+  return nullptr;
 }

@@ -7,6 +7,7 @@
 #include <cstdint>
 
 struct dvfAssembly;
+struct dvfStateItem;
 
 // The node that the ids of the levels `firstLevel` to `count` lead to, from one of `siblings`
 // downwards; null when there is none. ids[0] belongs to `firstLevel`.
@@ -34,3 +35,8 @@ struct drcpIdPathText {
 // The records in a new order: those that lead to nodes with children, to instances, to the rest.
 // Records that lead nowhere are left out; they stay the caller's.
 drcpIdPathText* drcpTreeOrderByIdPath(drcpIdPathText* records, dvfAssembly* root);
+
+// The first component of this name, in any case, at any depth below one of `siblings`; null without
+// one. Unless `isSearch`, the states of `item` become its own.
+dvfAssembly* drcpTreeVisitNamedItems(dvfAssembly* siblings, const char* name, bool isSearch,
+                                     dvfStateItem* item);

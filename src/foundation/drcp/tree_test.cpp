@@ -15,7 +15,10 @@ struct dvfAssembly {
   dvfAssembly* definition;
   int32_t kind = 4;
   int32_t refCount = 1;
+  dvfStateItem* states = nullptr;
 };
+
+struct dvfStateItem {};
 
 namespace {
 
@@ -29,6 +32,8 @@ class drcpTree : public testing::Test {
     drcpHooks.assemblyId = [](const dvfAssembly* node) { return node->id; };
     drcpHooks.assemblyKind = [](const dvfAssembly* node) { return node->kind; };
     drcpHooks.assemblyRefCount = [](const dvfAssembly* node) { return node->refCount; };
+    drcpHooks.assemblyName = [](const dvfAssembly* node) { return node->id; };
+    drcpHooks.assemblyAddState = [](dvfAssembly* node, dvfStateItem* item) { node->states = item; };
   }
 
   dvfAssembly* find(std::initializer_list<int32_t> ids) {
@@ -81,6 +86,17 @@ TEST_F(drcpTree, OrderByIdPath) {
     text += std::string(" ") + r->path;
   }
   EXPECT_EQ(text, " 5:3 9 7 7:1");
+}
+
+TEST_F(drcpTree, VisitNamedItems) {
+  dvfStateItem item;
+  part2.id = "Bolt";
+  EXPECT_EQ(drcpTreeVisitNamedItems(&top, "3", true, &item), &part3);
+  EXPECT_EQ(part3.states, nullptr);
+  EXPECT_EQ(drcpTreeVisitNamedItems(&top, "BOLT", false, &item), &part2)
+      << "through its definition";
+  EXPECT_EQ(part2.states, &item);
+  EXPECT_EQ(drcpTreeVisitNamedItems(&top, "nut", false, &item), nullptr);
 }
 
 }  // namespace

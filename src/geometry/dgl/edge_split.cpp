@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/dpg/error.h"
+#include "geometry/dgl/box.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/curve_part.h"
@@ -186,14 +187,21 @@ void dglEdgeSplit(const dglFace* face, dglEdge* edge, double t) {
 bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[3]) {
   assert(!edge->primaryPSCurve);
   const dglCurve* curve = edge->edge->curve;
-  double t, foot[3];
-  const int32_t found = dglCurveFindPoint(curve, nullptr, point, &t, foot);
-  if (found < 1 || length(dmdVector(foot) - point) > dglFindTolerance(point)) return false;
-  // As for any other point, the curve may end there within the tolerance.
+  const double tolerance = dglFindTolerance(point);
+  double t, foot[3], box[6];
+  // Most curves are far away, or end there: as for any other point, within the tolerance.
+  dglBoxClear(box);
+  if (dglCurveGetBoundingBox(curve, DGL_BOX_EXACT, box) == 0) {
+    for (int i = 0; i < 3; i++) {
+      if (point[i] < box[i] - tolerance || point[i] > box[i + 3] + tolerance) return false;
+    }
+  }
   for (const double end : curve->range) {
     if (dglCurveGetPoint(curve, end, foot)) return false;
-    if (length(dmdVector(foot) - point) <= dglFindTolerance(point)) return false;
+    if (length(dmdVector(foot) - point) <= tolerance) return false;
   }
+  if (dglCurveFindPoint(curve, nullptr, point, &t, foot) < 1) return false;
+  if (length(dmdVector(foot) - point) > tolerance) return false;
   cutMsCurve(face, edge, addCopy(edge), t, point);
   return true;
 }

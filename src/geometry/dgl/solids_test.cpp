@@ -453,6 +453,83 @@ Measures makeLooseBlock(TestSolid* solid) {
   return {22, 6};
 }
 
+// A slice of a round block under a roof that hardly rises. The roof's edge over the cut is straight
+// but for half a chord height: in the cone's parameters it has no straight way at all.
+Measures makeFlatRoof(TestSolid* solid) {
+  constexpr double R = 2, cut = 1, rise = kChord;
+  constexpr int32_t kCount = 21;
+  const double half = std::acos(cut / R), side = std::sqrt(R * R - cut * cut);
+  double ridge[kCount][3], parameters[kCount];
+  for (int32_t i = 0; i < kCount; i++) {
+    const double y = side * (2.0 * i / (kCount - 1) - 1);
+    dmdVector(cut, y, rise * (1 - std::hypot(cut, y) / R)).store(ridge[i]);
+  }
+  const dmdVector left(cut, -side, 0), right(cut, side, 0), down(0, 0, -1);
+  const Use low = solid->edge(trimmed(ring(-1, R), -half, half));
+  const Use high = solid->edge(trimmed(ring(0, R), -half, half));
+  const Use over =
+      solid->edge(dglCurveCreateNurb(dnrbCurveCreateFromPoints(4, kCount, ridge, parameters)));
+  const Use under = solid->edge(line(left + down, right + down));
+  const Use start = solid->edge(line(left + down, left)),
+            end = solid->edge(line(right + down, right));
+  solid->face(dglSurfaceCreateCone(kOrigin, kX, kY, kZ, R, rise, 1, 0), true, {{-high, over}});
+  solid->face(plane(down, kX, kY), false, {{low, -under}});
+  solid->face(cylinder(down, kX, kY, R), true, {{start, high, -end, -low}});
+  solid->face(plane(right, -1 * dmdVector(kY), kZ), true, {{end, -over, -start, under}});
+  const double slice = R * R * (half - std::sin(half) * std::cos(half));
+  return {2 * slice + 2 * R * half + 2 * side, slice};
+}
+
+// A small cube whose lid lies above its edges, by more than a mesh may miss.
+Measures makeCubeWithHighLid(TestSolid* solid) {
+  constexpr double kSize = 0.2, kHigh = 1.3 * kChord;
+  const dmdVector corners[4] = {{0, 0, 0}, {kSize, 0, 0}, {kSize, kSize, 0}, {0, kSize, 0}};
+  const dmdVector up(0, 0, kSize);
+  Way low, high, sides;
+  for (int i = 0; i < 4; i++) {
+    low.push_back(solid->edge(line(corners[i], corners[(i + 1) % 4])));
+    high.push_back(solid->edge(line(corners[i] + up, corners[(i + 1) % 4] + up)));
+    sides.push_back(solid->edge(line(corners[i], corners[i] + up)));
+  }
+  for (int i = 0; i < 4; i++) {
+    const int next = (i + 1) % 4;
+    solid->face(plane(corners[i], unit(corners[next] - corners[i]), kZ), true,
+                {{sides[i], high[i], -sides[next], -low[i]}});
+  }
+  solid->face(plane(kOrigin, kX, kY), false, {low});
+  solid->face(plane(up + dmdVector(0, 0, kHigh), kX, kY), true, {-high});
+  return {6 * kSize * kSize, kSize * kSize * kSize};
+}
+
+// A cylinder without a slice of its upper part: next to all of its corners an edge runs upwards, so
+// that there is none for the seam.
+Measures makeNotchedCylinder(TestSolid* solid) {
+  constexpr double R = 2, notch = 1, floor = 2, top = 3;
+  const auto rim = [=](double angle, double z) {
+    return dmdVector(R * std::cos(angle), R * std::sin(angle), z);
+  };
+  const dmdVector under(0, 0, floor), over(0, 0, top);
+  const Way low = solid->closedEdge(ring(0, R));
+  const Use arcHigh = solid->edge(trimmed(ring(top, R), notch, 2 * kPi));
+  const Use arcLow = solid->edge(trimmed(ring(floor, R), 0, notch));
+  const Use axis = solid->edge(line(under, over));
+  Use side[2], inFloor[2], inTop[2];
+  for (int i = 0; i < 2; i++) {
+    const dmdVector below = rim(i * notch, floor), above = rim(i * notch, top);
+    side[i] = solid->edge(line(below, above));
+    inFloor[i] = solid->edge(line(under, below));
+    inTop[i] = solid->edge(line(over, above));
+  }
+  solid->face(plane(kOrigin, kX, kY), false, {low});
+  solid->face(cylinder(kOrigin, kX, kY, R), true, {-low, {arcHigh, -side[0], arcLow, side[1]}});
+  solid->face(plane(over, kX, kY), true, {{inTop[0], -arcHigh, -inTop[1]}});
+  solid->face(plane(under, kX, kY), true, {{inFloor[1], -arcLow, -inFloor[0]}});
+  solid->face(plane(under, kZ, kX), true, {{inFloor[0], side[0], -inTop[0], -axis}});
+  solid->face(plane(under, 1 / R * rim(notch, 0), kZ), true,
+              {{axis, inTop[1], -side[1], -inFloor[1]}});
+  return {2 * kPi * R * (R + top) - R * notch + 2 * R, kPi * R * R * top - 0.5 * R * R * notch};
+}
+
 const struct {
   const char* name;
   std::function<Measures(TestSolid*)> make;
@@ -487,6 +564,9 @@ const struct {
     {"relief with a hole", makeRelief},
     {"block with a splinter", makeBlockWithSplinter},
     {"block with loose corners", makeLooseBlock},
+    {"notched cylinder", makeNotchedCylinder},
+    {"slice under a flat roof", makeFlatRoof},
+    {"cube with a high lid", makeCubeWithHighLid},
     {"turned ring", [](TestSolid* s) { return makeTurned(s, 0.5, 2); }},
     {"turned cup", [](TestSolid* s) { return makeTurned(s, 0, 2); }},
     {"turned drop", [](TestSolid* s) { return makeTurned(s, 0, kPi); }},
@@ -624,4 +704,52 @@ TEST(Solids, BallsWithManyFlats) {
     solid.face(sphere(frame.origin, frame.x, frame.y, R), true, rims);
     expectSolid(&solid, measures);
   }
+}
+
+// A band whose ends run opposite ways: half of it shows its back, and its sides meet in the middle.
+TEST(Solids, TwistedBandsEndWhereTheirSidesCross) {
+  const KeepLimits limits;
+  setLimits(kChord, 0.3, -1);
+  for (const bool asNurb : {false, true}) {
+    SCOPED_TRACE(asNurb);
+    dglSurface* band =
+        dglSurfaceCreateRuled(line({0, 0, 0}, {1, 0, 0}), line({1, 10, 0.1}, {0, 10, 0.1}));
+    if (asNurb) {
+      dglSurface* nurb = dglSurfaceToNurb(band);
+      dglSurfaceRelease(band);
+      band = nurb;
+    }
+    dglFace* face = wholeFace(band);
+    dotOctree* octree = dotOctreeCreate();
+    ASSERT_NE(dglFaceGetTessellation(octree, face, DGL_TESSELLATE_FACETS), nullptr);
+    EXPECT_NEAR(areaOf(trianglesOf(face)), 5, kChord * 22);  // along its sides
+    dglFaceDelete(face);
+    dotOctreeDelete(octree);
+  }
+}
+
+// A modeller may miss the place where a rim begins, and next to an apex that is a large part of the
+// way round. In space the rim is closed.
+TEST(Solids, RimsMayMissTheirStartInTheParameterPlane) {
+  constexpr double top = 0.1, missed = 0.3;  // radians
+  const KeepLimits limits;
+  setLimits(kChord, 0.3, -1);
+  TestSolid solid;
+  const Way low = solid.closedEdge(ring(0, 2)), high = solid.closedEdge(ring(3, top));
+  dglFace* side =
+      solid.face(dglSurfaceCreateCone(kOrigin, kX, kY, kZ, 1, 3, 2, top), true, {-low, high});
+  solid.face(plane(kOrigin, kX, kY), false, {low});
+  solid.face(plane({0, 0, 3}, kX, kY), true, {-high});
+  for (dglLoop* loop = side->loops; loop; loop = loop->next) {
+    dglEdge* edge = loop->edges;
+    const bool isHigh = edge->edge == high[0].edge;
+    const double end = 2 * kPi - (isHigh ? missed : 0), height = isHigh ? 1 : 0;
+    double list[9][3];
+    for (int i = 0; i < 9; i++) {
+      dmdVector(end * (isHigh ? i : 8 - i) / 8, height, 0).store(list[i]);
+    }
+    dglEdgeSetPSCurve(edge, dglCurveCreatePSList(9, list));
+  }
+  const double slope = std::hypot(3, 2 - top);
+  expectSolid(&solid, {kPi * (4 + top * top + (2 + top) * slope), kPi * (4 + 2 * top + top * top)});
 }

@@ -30,16 +30,38 @@ constexpr int32_t dnrbTableSize = DNRB_MAX_ORDER;
 template <int32_t degree>
 constexpr int32_t dnrbTableSize<std::integral_constant<int32_t, degree>> = degree + 1;
 
+// Most intervals have all their neighbouring knots at their ends: a Bezier curve, whose functions
+// need no divisions.
+template <class Degree>
+inline bool dnrbIsBezier(Degree degree, const double* knots) {
+  return knots[1 - degree] == knots[0] && knots[degree] == knots[1];
+}
+
 // The triangle of C. de Boor and M. Cox (1972). `knots` points at the first knot of u's interval.
 template <class Degree>
 inline void dnrbBasis(Degree degree, const double* knots, double u, double* values) {
   values[0] = 1;
+  if (degree == 0) return;
+  if (dnrbIsBezier(degree, knots)) {
+    const double span = knots[1] - knots[0];
+    const double right = (knots[1] - u) / span, left = (u - knots[0]) / span;
+    for (int32_t j = 1; j <= degree; j++) {
+      double saved = 0;
+      for (int32_t r = 0; r < j; r++) {
+        const double part = values[r];
+        values[r] = saved + right * part;
+        saved = left * part;
+      }
+      values[j] = saved;
+    }
+    return;
+  }
   for (int32_t j = 1; j <= degree; j++) {
     double saved = 0;
     for (int32_t r = 0; r < j; r++) {
       const double right = knots[r + 1] - u;
       const double left = u - knots[r + 1 - j];
-      const double part = values[r] / (right + left);
+      const double part = values[r] * (1 / (right + left));
       values[r] = saved + right * part;
       saved = left * part;
     }
@@ -47,11 +69,30 @@ inline void dnrbBasis(Degree degree, const double* knots, double u, double* valu
   }
 }
 
-// values[k][j]: the k-th derivative for k up to `count`, which is no more than the degree.
-//
-// A derivative of degree j is j times the difference of two functions of degree j - 1, each
-// divided by the length it spans. So the k-th derivatives grow out of the functions of degree
-// `degree - k` in k steps.
+// With the first derivatives. That of degree j is j times the difference of two functions of degree
+// j - 1, each divided by the length it spans: what the last step of the triangle has anyway.
+template <class Degree>
+inline void dnrbBasisAndSlopes(Degree degree, const double* knots, double u, double* values,
+                               double* slopes) {
+  dnrbBasis(degree - 1, knots, u, values);
+  const bool isBezier = dnrbIsBezier(degree, knots);
+  const double inverse = isBezier ? 1 / (knots[1] - knots[0]) : 0;
+  double saved = 0, previous = 0;
+  for (int32_t r = 0; r < degree; r++) {
+    const double right = knots[r + 1] - u;
+    const double left = u - knots[r + 1 - degree];
+    const double part = isBezier ? values[r] * inverse : values[r] / (right + left);
+    values[r] = saved + right * part;
+    saved = left * part;
+    slopes[r] = degree * (previous - part);
+    previous = part;
+  }
+  values[degree] = saved;
+  slopes[degree] = degree * previous;
+}
+
+// values[k][j]: the k-th derivative for k up to `count`, which is no more than the degree. They
+// grow out of the functions of degree `degree - k` in k steps.
 template <class Degree, int32_t size>
 inline void dnrbBasisDerivatives(Degree degree, const double* knots, double u, int32_t count,
                                  double (*values)[size]) {

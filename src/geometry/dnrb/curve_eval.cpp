@@ -12,11 +12,9 @@ namespace {
 
 template <class Degree>
 void sumPoints(Degree degree, const double* weights, const double (*points)[4], double sum[4]) {
-  double s[4] = {};
-  for (int32_t j = 0; j <= degree; j++) {
-    for (int k = 0; k < 4; k++) s[k] += weights[j] * points[j][k];
-  }
-  std::copy_n(s, 4, sum);
+  dnrbPointSum total;
+  for (int32_t j = 0; j <= degree; j++) total.add(weights[j], points[j]);
+  total.store(sum);
 }
 
 // Calls `sample` with parameters in `range`: both ends of each knot interval and steps between.

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstdint>
+#include <cstring>
 
 #include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vector.h"
@@ -15,6 +16,32 @@ inline void dnrbHomogeneous(const dmdVector& point, double weight, double out[4]
   (weight * point).store(out);
   out[3] = weight;
 }
+
+// A weighted sum of such points. Compilers take the numbers one by one unless told that they come in
+// pairs, and these sums are what evaluation spends its time on.
+class dnrbPointSum {
+ public:
+  void add(double factor, const double point[4]) {
+    Pair xy, zw;
+    memcpy(&xy, point, sizeof xy);
+    memcpy(&zw, point + 2, sizeof zw);
+    xy_ += factor * xy;
+    zw_ += factor * zw;
+  }
+  void add(double factor, const dnrbPointSum& sum) {
+    xy_ += factor * sum.xy_;
+    zw_ += factor * sum.zw_;
+  }
+  void store(double point[4]) const {
+    memcpy(point, &xy_, sizeof xy_);
+    memcpy(point + 2, &zw_, sizeof zw_);
+  }
+
+ private:
+  using Pair = double __attribute__((vector_size(2 * sizeof(double))));
+  Pair xy_ = {0, 0};
+  Pair zw_ = {0, 0};
+};
 
 inline bool dnrbPointsAreFinite(int32_t count, const double (*points)[4]) {
   for (int32_t i = 0; i < count; i++) {

@@ -10,24 +10,60 @@
 
 namespace {
 
-// Brings (u, v) into range and calls `work` with the degrees, the first knots of their intervals
-// and the control points that count, as rows from column `column` on.
+// Calls `work` with the degrees, the first knots of the intervals and the control points that count,
+// as rows from column `column` on.
 template <class Work>
-void atParameters(const dnrbSurface* surface, double* u, double* v, const Work& work) {
-  *u = dnrbLimit(surface->knotsU, *u);
-  *v = dnrbLimit(surface->knotsV, *v);
-  const int32_t spanU = dnrbKnotVectorFindSpan(surface->knotsU, *u);
-  const int32_t spanV = dnrbKnotVectorFindSpan(surface->knotsV, *v);
+void atSpans(const dnrbSurface* surface, const int32_t spans[2], const Work& work) {
   dnrbWithDegree(surface->knotsU, [&](auto p) {
     dnrbWithDegree(surface->knotsV, [&](auto q) {
-      work(p, q, surface->knotsU->knots + spanU, surface->knotsV->knots + spanV,
-           surface->net->rows + (spanU - p), spanV - q);
+      work(p, q, surface->knotsU->knots + spans[0], surface->knotsV->knots + spans[1],
+           surface->net->rows + (spans[0] - p), spans[1] - q);
     });
   });
 }
 
-void add(double factor, const double point[4], double sum[4]) {
-  for (int k = 0; k < 4; k++) sum[k] += factor * point[k];
+// Brings (u, v) into range and goes on from there.
+template <class Work>
+void atParameters(const dnrbSurface* surface, double* u, double* v, const Work& work) {
+  *u = dnrbLimit(surface->knotsU, *u);
+  *v = dnrbLimit(surface->knotsV, *v);
+  const int32_t spans[2] = {dnrbKnotVectorFindSpan(surface->knotsU, *u),
+                            dnrbKnotVectorFindSpan(surface->knotsV, *v)};
+  atSpans(surface, spans, work);
+}
+
+// The basis functions and their first derivatives. `span` is that of a parameter before, or 0.
+void findBasis(const dnrbKnotVector* vector, double u, int32_t* span,
+               double (*values)[DNRB_MAX_ORDER]) {
+  u = dnrbLimit(vector, u);
+  const double* knots = vector->knots + *span;
+  if (!(knots[0] <= u && u < knots[1])) *span = dnrbKnotVectorFindSpan(vector, u);
+  dnrbWithDegree(vector, [&](auto degree) {
+    dnrbBasisAndSlopes(degree, vector->knots + *span, u, values[0], values[1]);
+  });
+}
+
+template <class Degree>
+void sumPlane(int32_t p, Degree q, const double (*valuesU)[DNRB_MAX_ORDER],
+              const double (*valuesV)[DNRB_MAX_ORDER], double (**rows)[4], int32_t column,
+              double (*sums)[4]) {
+  dnrbPointSum point, byU, byV, mixed;
+  for (int32_t r = 0; r <= p; r++) {
+    const double(*points)[4] = rows[r] + column;
+    dnrbPointSum along, slope;
+    for (int32_t s = 0; s <= q; s++) {
+      along.add(valuesV[0][s], points[s]);
+      slope.add(valuesV[1][s], points[s]);
+    }
+    point.add(valuesU[0][r], along);
+    byU.add(valuesU[1][r], along);
+    byV.add(valuesU[0][r], slope);
+    mixed.add(valuesU[1][r], slope);
+  }
+  point.store(sums[0]);
+  byU.store(sums[1]);
+  byV.store(sums[2]);
+  mixed.store(sums[3]);
 }
 
 // derivatives[k][l] for k up to `order` and l up to what `lastL(k)` says.
@@ -50,12 +86,13 @@ void getDerivatives(const dnrbSurface* surface, double u, double v, int32_t orde
         double sums[sizeU][sizeV][4];
         for (int32_t k = 0; k <= topU; k++) {
           for (int32_t l = 0; l <= std::min(topV, lastL(k)); l++) {
-            std::fill_n(sums[k][l], 4, 0.0);
+            dnrbPointSum total;
             for (int32_t r = 0; r <= p; r++) {
-              double sum[4] = {};
-              for (int32_t s = 0; s <= q; s++) add(valuesV[l][s], rows[r][column + s], sum);
-              add(valuesU[k][r], sum, sums[k][l]);
+              dnrbPointSum along;
+              for (int32_t s = 0; s <= q; s++) along.add(valuesV[l][s], rows[r][column + s]);
+              total.add(valuesU[k][r], along);
             }
+            total.store(sums[k][l]);
           }
         }
 
@@ -92,39 +129,34 @@ void dnrbSurfaceGetPoint(const dnrbSurface* surface, double u, double v, double 
                  double valuesV[dnrbTableSize<decltype(q)>];
                  dnrbBasis(p, knotsU, u, valuesU);
                  dnrbBasis(q, knotsV, v, valuesV);
-                 double total[4] = {};
+                 dnrbPointSum sum;
                  for (int32_t r = 0; r <= p; r++) {
-                   double sum[4] = {};
-                   for (int32_t s = 0; s <= q; s++) add(valuesV[s], rows[r][column + s], sum);
-                   add(valuesU[r], sum, total);
+                   dnrbPointSum along;
+                   for (int32_t s = 0; s <= q; s++) along.add(valuesV[s], rows[r][column + s]);
+                   sum.add(valuesU[r], along);
                  }
+                 double total[4];
+                 sum.store(total);
                  const double weight = surface->rational ? total[3] : 1;
                  for (int k = 0; k < 3; k++) point[k] = total[k] / weight;
                });
 }
 
 dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v) {
-  double sums[4][4] = {};  // point, by u, by v, mixed
-  atParameters(surface, &u, &v,
-               [&](auto p, auto q, const double* knotsU, const double* knotsV, double(**rows)[4],
-                   int32_t column) {
-                 double valuesU[2][dnrbTableSize<decltype(p)>];
-                 double valuesV[2][dnrbTableSize<decltype(q)>];
-                 dnrbBasisDerivatives(p, knotsU, u, 1, valuesU);
-                 dnrbBasisDerivatives(q, knotsV, v, 1, valuesV);
-                 for (int32_t r = 0; r <= p; r++) {
-                   double along[2][4] = {};
-                   for (int32_t s = 0; s <= q; s++) {
-                     const double* point = rows[r][column + s];
-                     add(valuesV[0][s], point, along[0]);
-                     add(valuesV[1][s], point, along[1]);
-                   }
-                   add(valuesU[0][r], along[0], sums[0]);
-                   add(valuesU[1][r], along[0], sums[1]);
-                   add(valuesU[0][r], along[1], sums[2]);
-                   add(valuesU[1][r], along[1], sums[3]);
-                 }
-               });
+  int32_t spans[2] = {0, 0};
+  return dnrbSurfaceGetTangentPlane(surface, u, v, spans);
+}
+
+dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v,
+                                            int32_t spans[2]) {
+  double valuesU[2][DNRB_MAX_ORDER], valuesV[2][DNRB_MAX_ORDER];
+  findBasis(surface->knotsU, u, &spans[0], valuesU);
+  findBasis(surface->knotsV, v, &spans[1], valuesV);
+  double sums[4][4];  // point, by u, by v, mixed
+  const int32_t p = static_cast<int32_t>(surface->knotsU->order) - 1;
+  dnrbWithDegree(surface->knotsV, [&](auto q) {
+    sumPlane(p, q, valuesU, valuesV, surface->net->rows + (spans[0] - p), spans[1] - q, sums);
+  });
   if (!surface->rational) return {sums[0], sums[1], sums[2], sums[3]};
   const double inverse = 1 / sums[0][3];
   const double weightU = inverse * sums[1][3];

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "geometry/dnrb/homogeneous.h"
 #include "geometry/dnrb/surface.h"
@@ -19,6 +20,7 @@ constexpr double kSmallestGain = 1e-4;
 constexpr double kSameDistance = 1.01;
 constexpr double kMuchNearer = 0.25;  // of the squared distance: half as far away
 constexpr double kFar = 1e-4;         // of the surface's size: curves leave their surfaces by less
+constexpr double kSlow = 0.01;        // of the squared distance: what is left is less than that
 constexpr double kFast = 0.01;        // of the squared distance: the next step will gain even more
 constexpr double kSmallestShare = 0.01;  // of a step: repeating less costs more than it gains
 
@@ -43,10 +45,11 @@ class Descent {
     dnrbSurfaceGetRange(surface, rangeU_, rangeV_);
   }
 
-  Place run(const double start[2]);
+  // Gives up early where it doesn't lead to within `wanted`, a squared distance.
+  Place run(const double start[2], double wanted = std::numeric_limits<double>::infinity());
 
-  Place at(double u, double v) const {
-    const dnrbTangentPlane plane = dnrbSurfaceGetTangentPlane(surface_, u, v);
+  Place at(double u, double v) {
+    const dnrbTangentPlane plane = dnrbSurfaceGetTangentPlane(surface_, u, v, spans_);
     return {u, v, plane, squaredLength(target_ - plane.point)};
   }
 
@@ -70,6 +73,7 @@ class Descent {
   };
 
   bool isLowest() const;
+  void polish();
   bool repeat();
   bool gaussNewton();
   bool propose(int kind);
@@ -86,6 +90,7 @@ class Descent {
   double enough_;
   double rangeU_[2];
   double rangeV_[2];
+  int32_t spans_[2] = {0, 0};
 
   Place here_;
   Step step_;         // to be tried
@@ -95,7 +100,7 @@ class Descent {
   dmdVector way_;     // of the last step that helped
 };
 
-Place Descent::run(const double start[2]) {
+Place Descent::run(const double start[2], double wanted) {
   here_ = at(std::clamp(start[0], rangeU_[0], rangeU_[1]),
              std::clamp(start[1], rangeV_[0], rangeV_[1]));
   int kind = GaussNewton;
@@ -114,6 +119,7 @@ Place Descent::run(const double start[2]) {
       if (kind != Repeated) way_ = next.plane.point - here_.plane.point;
       here_ = next;
       if (gain < kSmallestGain * enough_) break;
+      if (here_.distance > wanted && gain < kSlow * here_.distance) break;
       kind = kind == Repeated || isFast ? GaussNewton : Repeated;
       continue;
     }
@@ -123,7 +129,21 @@ Place Descent::run(const double start[2]) {
     }
     kind++;
   }
+  if (here_.distance <= enough_) polish();
   return here_;
+}
+
+// The last step, along the tangent plane. This near to the target the surface is as flat as that,
+// and a start that was good enough is as exact as what any other one leads to.
+void Descent::polish() {
+  if (!gaussNewton() || !limit()) return;
+  const dmdVector way = step_.u * here_.plane.byU + step_.v * here_.plane.byV;
+  const double rest = squaredLength(target_ - here_.plane.point - way);
+  if (!(rest < here_.distance)) return;
+  here_.u += step_.u;
+  here_.v += step_.v;
+  here_.plane.point = here_.plane.point + way;
+  here_.distance = rest;
 }
 
 // Whether the target is reached, or the surface passes it closely and no way along it leads
@@ -219,7 +239,26 @@ void store(const Place& place, double parameters[2], double point[3]) {
   place.plane.point.store(point);
 }
 
+// The parameter that means nothing next to `point`, at the first or last corner of the surface: a
+// flag, or 0.
+int32_t findPole(const dnrbSurface* surface, bool atEnd, const dmdVector& point,
+                 double squaredReach) {
+  const uint8_t uSide = atEnd ? DNRB_COLLAPSED_U_END : DNRB_COLLAPSED_U_START;
+  const uint8_t vSide = atEnd ? DNRB_COLLAPSED_V_END : DNRB_COLLAPSED_V_START;
+  if (!(surface->shape & (uSide | vSide))) return 0;
+  const dnrbControlNet* net = surface->net;
+  const double* corner =
+      atEnd ? net->rows[net->controlPointCountU - 1][net->controlPointCountV - 1] : net->rows[0][0];
+  if (squaredLength(point - dnrbCartesian(corner)) >= squaredReach) return 0;
+  return surface->shape & uSide ? DNRB_FIND_V_UNDETERMINED : DNRB_FIND_U_UNDETERMINED;
+}
+
 }  // namespace
+
+int32_t dnrbSurfaceFindPoles(const dnrbSurface* surface, const double point[3], double reach) {
+  return findPole(surface, false, point, reach * reach) |
+         findPole(surface, true, point, reach * reach);
+}
 
 int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const double start[2],
                              const double point[3], double best[2], double bestPoint[3],
@@ -250,11 +289,13 @@ int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const doubl
   // A surface that is curled up between its samples may still pass the point.
   const double far = start ? 0 : kFar * surface->sampleGrid->size;
   if (!start && nearest.distance > std::max(far * far, enough)) {
-    constexpr size_t kMostValleys = 8;
-    const std::vector<std::array<double, 2>> valleys = dnrbSurfaceFindValleys(surface, point);
-    for (size_t i = 0; i < std::min(valleys.size(), kMostValleys); i++) {
-      const Place other = descent.run(valleys[i].data());
-      if (other.distance >= kMuchNearer * nearest.distance) continue;
+    constexpr size_t kMostStarts = 8;
+    const double nearer = std::sqrt(kMuchNearer * nearest.distance);
+    const double known[2] = {nearest.u, nearest.v};
+    for (const auto& sample :
+         dnrbSurfaceFindNearSamples(surface, point, known, nearer, kMostStarts)) {
+      const Place other = descent.run(sample.data(), nearer * nearer);
+      if (other.distance >= nearer * nearer) continue;
       nearest = other;
       flags = DNRB_FIND_FOUND;
       if (other.distance < enough) break;
@@ -263,29 +304,19 @@ int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const doubl
   if (nearest.distance >= enough) flags |= DNRB_FIND_FAR;
 
   // On a side that is one point the parameter along it means nothing: take the caller's.
-  const auto snap = [&](int32_t uSide, int32_t vSide, bool atEnd) {
-    if (!(surface->shape & (uSide | vSide))) return;
-    const dnrbControlNet* net = surface->net;
-    const double* corner = atEnd
-                               ? net->rows[net->controlPointCountU - 1][net->controlPointCountV - 1]
-                               : net->rows[0][0];
-    if (squaredLength(nearest.plane.point - dnrbCartesian(corner)) >= enough) return;
+  for (const bool atEnd : {false, true}) {
+    const int32_t undetermined = findPole(surface, atEnd, nearest.plane.point, enough);
+    if (!undetermined) continue;
+    flags |= undetermined;
     double range[2][2];
     dnrbSurfaceGetRange(surface, range[0], range[1]);
     double u = start ? start[0] : nearest.u;
     double v = start ? start[1] : nearest.v;
-    if (surface->shape & uSide) {
-      u = range[0][atEnd];
-      flags |= DNRB_FIND_V_UNDETERMINED;
-    } else {
-      v = range[1][atEnd];
-      flags |= DNRB_FIND_U_UNDETERMINED;
-    }
+    (undetermined == DNRB_FIND_V_UNDETERMINED ? u : v) =
+        range[undetermined == DNRB_FIND_U_UNDETERMINED][atEnd];
     const Place pole = descent.at(u, v);
     if (pole.distance <= std::max(nearest.distance, enough)) nearest = pole;
-  };
-  snap(DNRB_COLLAPSED_U_START, DNRB_COLLAPSED_V_START, false);
-  snap(DNRB_COLLAPSED_U_END, DNRB_COLLAPSED_V_END, true);
+  }
   store(nearest, best, bestPoint);
   return flags;
 }

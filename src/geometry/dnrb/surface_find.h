@@ -24,6 +24,15 @@ int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const doubl
                              const double point[3], double best[2], double bestPoint[3],
                              double second[2], double secondPoint[3]);
 
+// Whether the surface may come as near to the point as `distance` elsewhere than around `known`
+// (u, v). False is sure but for folds between samples.
+bool dnrbSurfaceMayComeNearer(dnrbSurface* surface, const double point[3], const double known[2],
+                              double distance);
+
+// The parameters that mean nothing within `reach` of a point on the surface:
+// DNRB_FIND_..._UNDETERMINED.
+int32_t dnrbSurfaceFindPoles(const dnrbSurface* surface, const double point[3], double reach);
+
 // One or two places where a search should begin; returns their number.
 int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
                                    double (*starts)[2]);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "geometry/dnrb/homogeneous.h"
 #include "geometry/dnrb/surface_create.h"
 #include "geometry/dnrb/test_shapes.h"
 
@@ -73,6 +74,34 @@ TEST(dnrbSurfaceFindPoint, FindsPointsOfCurledSurfaces) {
       const dmdVector on = at(surface.get(), a, b);
       expectNear(find(surface, on).point, on, 2 * kTolerance);
     }
+  }
+}
+
+// Two leaves, 0.6 apart, that are joined by a bend at x = 1.
+TEST(dnrbSurfaceFindPoint, KnowsWhereItMayComeNearer) {
+  const double knots[2][8] = {{0, 0, 0, 1, 2, 2, 2}, {0, 0, 1, 1}};
+  double points[8][4];
+  const double profile[4][2] = {{0, 0}, {1, 0}, {1, 0.6}, {0, 0.6}};
+  for (int i = 0; i < 8; i++) {
+    dnrbHomogeneous({profile[i % 4][0], double(i / 4), profile[i % 4][1]}, 1, points[i]);
+  }
+  const Surface leaves(dnrbSurfaceCreate(3, 7, knots[0], 2, 4, knots[1], 4, 2, points, 0, 0));
+  const double point[3] = {0.2, 0.5, 0.2};
+  const Found nearest = find(leaves, point);
+  const double beyond[2] = {2 - nearest.uv[0], nearest.uv[1]};
+  const struct {
+    const char* name;
+    const double* known;
+    double distance;
+    bool mayCome;
+  } cases[] = {
+      {"the other leaf is further away", nearest.uv, 0.1, false},
+      {"the other leaf is as near", nearest.uv, 0.45, true},
+      {"from the other leaf", beyond, 0.25, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(dnrbSurfaceMayComeNearer(leaves.get(), point, c.known, c.distance), c.mayCome);
   }
 }
 

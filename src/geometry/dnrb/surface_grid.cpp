@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
-#include <cstring>
 #include <limits>
 #include <memory>
 #include <utility>
 
+#include "geometry/dnrb/basis.h"
+#include "geometry/dnrb/homogeneous.h"
 #include "geometry/dnrb/surface.h"
 #include "geometry/dnrb/surface_eval.h"
 #include "geometry/dnrb/surface_find.h"
@@ -34,10 +35,10 @@ std::vector<double> sampleParameters(const dnrbKnotVector* vector, int32_t parts
 
 // Whether the surface has stayed as it was when it was sampled.
 [[maybe_unused]] bool isCurrent(const dnrbSurfaceSampleGrid& grid, const dnrbSurface* surface) {
+  constexpr double kRounding = 1e-9;  // of the surface's size
   double point[3];
   dnrbSurfaceGetPoint(surface, grid.uParameters[0], grid.vParameters[0], point);
-  const double sample[3] = {grid.blocks[0].x[0], grid.blocks[0].y[0], grid.blocks[0].z[0]};
-  return memcmp(point, sample, sizeof(point)) == 0;
+  return !(grid.distance(0, 0, point) > kRounding * kRounding * grid.size * grid.size);
 }
 
 struct Sample {
@@ -52,12 +53,24 @@ struct Sample {
   }
 };
 
+double boxDistance(const Box& box, const double point[3]) {  // squared
+  double sum = 0;
+  for (int k = 0; k < 3; k++) {
+    // Of the two, the positive one if any.
+    const double below = box.limits[k] - point[k];
+    const double above = point[k] - box.limits[3 + k];
+    const double outside = std::max(0.0, std::max(below, above));
+    sum += outside * outside;
+  }
+  return sum;
+}
+
 // One search: the squared distances of samples from a point.
 class Search {
  public:
   Search(dnrbSurfaceSampleGrid* grid, const double point[3]) : grid_(grid), point_(point) {
     for (size_t b = 0; b < grid->boxes.size(); b++) {
-      grid->boxes[b].distance = boxDistance(grid->boxes[b]);
+      grid->boxes[b].distance = boxDistance(grid->boxes[b], point);
       if (grid->boxes[b].distance < grid->boxes[nearest_].distance) nearest_ = b;
     }
   }
@@ -87,53 +100,77 @@ class Search {
     }
   }
 
-  double boxDistance(const Box& box) const {
-    double sum = 0;
-    for (int k = 0; k < 3; k++) {
-      // Of the two, the positive one if any.
-      const double below = box.limits[k] - point_[k];
-      const double above = point_[k] - box.limits[3 + k];
-      const double outside = std::max(0.0, std::max(below, above));
-      sum += outside * outside;
-    }
-    return sum;
-  }
-
   const dnrbSurfaceSampleGrid* grid_;
   const double* point_;
   size_t nearest_ = 0;  // block
 };
 
+// The basis functions at each parameter.
+class Basis {
+ public:
+  Basis(const dnrbKnotVector* vector, const std::vector<double>& parameters)
+      : order_(static_cast<int32_t>(vector->order)), values_(order_ * parameters.size()) {
+    for (const double t : parameters) {
+      const int32_t span = dnrbKnotVectorFindSpan(vector, t);
+      dnrbBasisFunctions(vector, t, span, &values_[order_ * firsts_.size()]);
+      firsts_.push_back(span - order_ + 1);
+    }
+  }
+
+  // The point at parameter i of the curve with these control points.
+  void sum(size_t i, const double (*points)[4], double total[4]) const {
+    const double* values = &values_[order_ * i];
+    points += firsts_[i];
+    dnrbPointSum sum;
+    for (int32_t j = 0; j < order_; j++) sum.add(values[j], points[j]);
+    sum.store(total);
+  }
+
+ private:
+  int32_t order_;
+  std::vector<double> values_;
+  std::vector<int32_t> firsts_;  // control points
+};
+
+// Line by line: along each the surface is a curve.
 dnrbSurfaceSampleGrid* createGrid(const dnrbSurface* surface, std::vector<double> uParameters,
                                   std::vector<double> vParameters) {
   auto* grid = new dnrbSurfaceSampleGrid;
-  grid->uParameters = std::move(uParameters);
-  grid->vParameters = std::move(vParameters);
-  const auto countU = static_cast<int32_t>(grid->uParameters.size());
-  const auto countV = static_cast<int32_t>(grid->vParameters.size());
+  const auto countU = static_cast<int32_t>(uParameters.size());
+  const auto countV = static_cast<int32_t>(vParameters.size());
   grid->blocksV = (countV + kSide - 1) / kSide;
   const int32_t blocksU = (countU + kSide - 1) / kSide;
-  for (int32_t b = 0; b < blocksU * grid->blocksV; b++) {
-    Block& block = grid->blocks.emplace_back();
-    Box& box = grid->boxes.emplace_back();
-    std::fill_n(box.limits, 3, kInfinity);
-    std::fill_n(box.limits + 3, 3, -kInfinity);
-    for (int32_t i = 0; i < kSide * kSide; i++) {
-      const int32_t u = b / grid->blocksV * kSide + i / kSide;
-      const int32_t v = b % grid->blocksV * kSide + i % kSide;
-      double point[3] = {kInfinity, kInfinity, kInfinity};
-      if (u < countU && v < countV) {
-        dnrbSurfaceGetPoint(surface, grid->uParameters[u], grid->vParameters[v], point);
-        for (int k = 0; k < 3; k++) {
-          box.limits[k] = std::min(box.limits[k], point[k]);
-          box.limits[3 + k] = std::max(box.limits[3 + k], point[k]);
-        }
+  Block emptyBlock;
+  for (double* values : {emptyBlock.x, emptyBlock.y, emptyBlock.z}) {
+    std::fill_n(values, kSide * kSide, kInfinity);
+  }
+  const Box emptyBox = {
+      {kInfinity, kInfinity, kInfinity, -kInfinity, -kInfinity, -kInfinity}, 0, 0};
+  grid->blocks.assign(blocksU * grid->blocksV, emptyBlock);
+  grid->boxes.assign(blocksU * grid->blocksV, emptyBox);
+
+  const Basis basisU(surface->knotsU, uParameters), basisV(surface->knotsV, vParameters);
+  const int32_t rows = surface->net->controlPointCountU;
+  const std::unique_ptr<double[][4]> line(new double[rows][4]);
+  for (int32_t v = 0; v < countV; v++) {
+    for (int32_t r = 0; r < rows; r++) basisV.sum(v, surface->net->rows[r], line[r]);
+    for (int32_t u = 0; u < countU; u++) {
+      double point[4];
+      basisU.sum(u, line.get(), point);
+      const double weight = surface->rational ? point[3] : 1;
+      const int32_t b = u / kSide * grid->blocksV + v / kSide;
+      const int32_t i = u % kSide * kSide + v % kSide;
+      double* const values[3] = {grid->blocks[b].x, grid->blocks[b].y, grid->blocks[b].z};
+      double* limits = grid->boxes[b].limits;
+      for (int k = 0; k < 3; k++) {
+        const double value = values[k][i] = point[k] / weight;
+        limits[k] = std::min(limits[k], value);
+        limits[3 + k] = std::max(limits[3 + k], value);
       }
-      block.x[i] = point[0];
-      block.y[i] = point[1];
-      block.z[i] = point[2];
     }
   }
+  grid->uParameters = std::move(uParameters);
+  grid->vParameters = std::move(vParameters);
   double squared = 0;
   for (int k = 0; k < 3; k++) {
     double low = kInfinity, high = -kInfinity;
@@ -145,6 +182,45 @@ dnrbSurfaceSampleGrid* createGrid(const dnrbSurface* surface, std::vector<double
   }
   grid->size = std::sqrt(squared);
   return grid;
+}
+
+void measureSteps(dnrbSurfaceSampleGrid* grid) {
+  const auto countU = static_cast<int32_t>(grid->uParameters.size());
+  const auto countV = static_cast<int32_t>(grid->vParameters.size());
+  const auto measure = [grid](int32_t u, int32_t v, int32_t nextU, int32_t nextV) {
+    const double distance = grid->distance(nextU, nextV, grid->point(u, v).data());
+    for (const int32_t b : {grid->blockOf(u, v), grid->blockOf(nextU, nextV)}) {
+      grid->boxes[b].step = std::max(grid->boxes[b].step, distance);
+    }
+  };
+  for (int32_t u = 0; u < countU; u++) {
+    for (int32_t v = 0; v < countV; v++) {
+      if (u + 1 < countU) measure(u, v, u + 1, v);
+      if (v + 1 < countV) measure(u, v, u, v + 1);
+    }
+  }
+  for (Box& box : grid->boxes) box.step = std::sqrt(box.step);
+}
+
+// Whether no other sample lies between sample i and t.
+bool isBeside(const std::vector<double>& parameters, int32_t i, double t) {
+  const auto last = static_cast<int32_t>(parameters.size()) - 1;
+  return parameters[std::max(i - 1, 0)] <= t && t <= parameters[std::min(i + 1, last)];
+}
+
+// How far the surface at a sample is from the straight way between the samples beside it. Where that
+// is less than the distance of a point, the point sees one valley there.
+double measureBend(const dnrbSurfaceSampleGrid& grid, int32_t u, int32_t v) {
+  const auto bend = [&grid](const std::vector<double>& parameters, int32_t i, const auto& pointAt) {
+    const auto last = static_cast<int32_t>(parameters.size()) - 1;
+    i = std::clamp(i, 1, last - 1);
+    const double share =
+        (parameters[i] - parameters[i - 1]) / (parameters[i + 1] - parameters[i - 1]);
+    const dmdVector before = pointAt(i - 1).data(), after = pointAt(i + 1).data();
+    return length(before + share * (after - before) - pointAt(i).data());
+  };
+  return std::max(bend(grid.uParameters, u, [&](int32_t i) { return grid.point(i, v); }),
+                  bend(grid.vParameters, v, [&](int32_t i) { return grid.point(u, i); }));
 }
 
 // Several times as many samples, and some on the edges of the surface.
@@ -165,8 +241,75 @@ dnrbSurfaceSampleGrid* createFineGrid(const dnrbSurface* surface) {
     parameters[i].insert(parameters[i].begin(), ranges[i][0]);
     parameters[i].push_back(ranges[i][1]);
   }
-  return createGrid(surface, std::move(parameters[0]), std::move(parameters[1]));
+  dnrbSurfaceSampleGrid* grid =
+      createGrid(surface, std::move(parameters[0]), std::move(parameters[1]));
+  measureSteps(grid);
+  return grid;
 }
+
+const dnrbSurfaceSampleGrid& getFineGrid(dnrbSurface* surface) {
+  if (!surface->sampleGrid) surface->sampleGrid = dnrbSurfaceSampleGridCreate(surface);
+  std::unique_ptr<dnrbSurfaceSampleGrid>& grid = surface->sampleGrid->finer;
+  if (!grid) grid.reset(createFineGrid(surface));
+  assert(isCurrent(*grid, surface));
+  return *grid;
+}
+
+// A search for places that come as near to a point as `distance`, elsewhere than at `known`.
+class FineSearch {
+ public:
+  FineSearch(dnrbSurface* surface, const double point[3], const double known[2], double distance)
+      : grid_(getFineGrid(surface)), point_(point), known_(known), distance_(distance) {}
+
+  // Calls `visit` with every sample near which there may be such a place.
+  template <class Visit>
+  void forEachNear(const Visit& visit) const {
+    // Places of the surface are no further than this from the nearest sample, in steps between
+    // samples: half a diagonal of a square, of which curls may make twice as much.
+    constexpr double kArc = 1.5;
+    for (size_t b = 0; b < grid_.boxes.size(); b++) {
+      const double reach = distance_ + kArc * grid_.boxes[b].step, limit = reach * reach;
+      if (boxDistance(grid_.boxes[b], point_) > limit) continue;
+      const int32_t u = static_cast<int32_t>(b) / grid_.blocksV * kSide;
+      const int32_t v = static_cast<int32_t>(b) % grid_.blocksV * kSide;
+      for (int32_t i = 0; i < kSide * kSide; i++) {
+        const double here = grid_.blocks[b].distance(i, point_);
+        if (here <= limit) visit(Sample{u + i / kSide, v + i % kSide, here});
+      }
+    }
+  }
+
+  // Whether the point may see several valleys of the distance between samples there.
+  bool bends(const Sample& sample) const {
+    return measureBend(grid_, sample.u, sample.v) >= distance_;
+  }
+  bool isInNewValley(const Sample& sample) const {
+    if (!isLowest(sample)) return false;
+    const bool isKnown = isBeside(grid_.uParameters, sample.u, known_[0]) &&
+                         isBeside(grid_.vParameters, sample.v, known_[1]);
+    return !isKnown || bends(sample);
+  }
+  std::array<double, 2> placeOf(const Sample& sample) const {
+    return {grid_.uParameters[sample.u], grid_.vParameters[sample.v]};
+  }
+
+ private:
+  bool isLowest(const Sample& sample) const {
+    const auto lastU = static_cast<int32_t>(grid_.uParameters.size()) - 1;
+    const auto lastV = static_cast<int32_t>(grid_.vParameters.size()) - 1;
+    for (int32_t u = std::max(sample.u - 1, 0); u <= std::min(sample.u + 1, lastU); u++) {
+      for (int32_t v = std::max(sample.v - 1, 0); v <= std::min(sample.v + 1, lastV); v++) {
+        if (grid_.distance(u, v, point_) < sample.distance) return false;
+      }
+    }
+    return true;
+  }
+
+  const dnrbSurfaceSampleGrid& grid_;
+  const double* point_;
+  const double* known_;
+  double distance_;
+};
 
 }  // namespace
 
@@ -217,36 +360,27 @@ int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
   return 2;
 }
 
-std::vector<std::array<double, 2>> dnrbSurfaceFindValleys(const dnrbSurface* surface,
-                                                          const double point[3]) {
-  assert(surface->sampleGrid);
-  std::unique_ptr<dnrbSurfaceSampleGrid>& grid = surface->sampleGrid->finer;
-  if (!grid) grid.reset(createFineGrid(surface));
-  assert(isCurrent(*grid, surface));
-  const auto countU = static_cast<int32_t>(grid->uParameters.size());
-  const auto countV = static_cast<int32_t>(grid->vParameters.size());
-  std::vector<double> distances;
-  for (int32_t u = 0; u < countU; u++) {
-    for (int32_t v = 0; v < countV; v++) distances.push_back(grid->distance(u, v, point));
-  }
-  const auto isLowest = [&](int32_t u, int32_t v) {
-    const double here = distances[u * countV + v];
-    for (int32_t i = std::max(u - 1, 0); i <= std::min(u + 1, countU - 1); i++) {
-      for (int32_t j = std::max(v - 1, 0); j <= std::min(v + 1, countV - 1); j++) {
-        if (distances[i * countV + j] < here) return false;
-      }
-    }
-    return true;
-  };
-  std::vector<std::pair<double, std::array<double, 2>>> valleys;
-  for (int32_t u = 0; u < countU; u++) {
-    for (int32_t v = 0; v < countV; v++) {
-      if (!isLowest(u, v)) continue;
-      valleys.push_back({distances[u * countV + v], {grid->uParameters[u], grid->vParameters[v]}});
-    }
-  }
-  std::sort(valleys.begin(), valleys.end());
-  std::vector<std::array<double, 2>> starts;
-  for (const auto& valley : valleys) starts.push_back(valley.second);
-  return starts;
+std::vector<std::array<double, 2>> dnrbSurfaceFindNearSamples(dnrbSurface* surface,
+                                                              const double point[3],
+                                                              const double known[2],
+                                                              double distance, size_t most) {
+  const FineSearch search(surface, point, known, distance);
+  std::vector<Sample> samples;
+  search.forEachNear([&](const Sample& sample) {
+    if (search.isInNewValley(sample) || search.bends(sample)) samples.push_back(sample);
+  });
+  most = std::min(most, samples.size());
+  std::partial_sort(samples.begin(), samples.begin() + most, samples.end(),
+                    [](const Sample& a, const Sample& b) { return a.isBetterThan(b); });
+  std::vector<std::array<double, 2>> places;
+  for (size_t i = 0; i < most; i++) places.push_back(search.placeOf(samples[i]));
+  return places;
+}
+
+bool dnrbSurfaceMayComeNearer(dnrbSurface* surface, const double point[3], const double known[2],
+                              double distance) {
+  const FineSearch search(surface, point, known, distance);
+  bool found = false;
+  search.forEachNear([&](const Sample& sample) { found |= search.isInNewValley(sample); });
+  return found;
 }

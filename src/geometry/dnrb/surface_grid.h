@@ -27,6 +27,7 @@ struct dnrbSurfaceSampleGrid {
   struct Box {
     double limits[6];
     double distance;  // squared, from the point of the latest search
+    double step;      // the longest between two neighbours, in finer grids
   };
 
   std::vector<double> uParameters;
@@ -39,13 +40,21 @@ struct dnrbSurfaceSampleGrid {
   // For points that searches from these samples don't reach; null until there is one.
   std::unique_ptr<dnrbSurfaceSampleGrid> finer;
 
+  int32_t blockOf(int32_t u, int32_t v) const { return u / kSide * blocksV + v / kSide; }
+  std::array<double, 3> point(int32_t u, int32_t v) const {
+    const Block& block = blocks[blockOf(u, v)];
+    const int32_t i = u % kSide * kSide + v % kSide;
+    return {block.x[i], block.y[i], block.z[i]};
+  }
   double distance(int32_t u, int32_t v, const double point[3]) const {  // squared
-    const Block& block = blocks[u / kSide * blocksV + v / kSide];
-    return block.distance(u % kSide * kSide + v % kSide, point);
+    return blocks[blockOf(u, v)].distance(u % kSide * kSide + v % kSide, point);
   }
 };
 
-// Every sample of a finer grid that is no further from the point than those around it, nearest
-// first. The surface has its grid already.
-std::vector<std::array<double, 2>> dnrbSurfaceFindValleys(const dnrbSurface* surface,
-                                                          const double point[3]);
+// Where a search should begin that is to come as near to the point as `distance`, elsewhere than at
+// `known` (u, v): the nearest samples of a finer grid, `most` at most. Of those in one valley of the
+// distance one is enough, unless the surface bends further between them.
+std::vector<std::array<double, 2>> dnrbSurfaceFindNearSamples(dnrbSurface* surface,
+                                                              const double point[3],
+                                                              const double known[2],
+                                                              double distance, size_t most);

@@ -2,6 +2,8 @@
 // searches.
 #pragma once
 
+#include <cstdint>
+
 #include "geometry/dmd/vector.h"
 
 struct dnrbSurface;
@@ -14,3 +16,7 @@ struct dnrbTangentPlane {
 };
 
 dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v);
+
+// For places close together: `spans`, zero at first, are the knot intervals of the place before.
+dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v,
+                                            int32_t spans[2]);

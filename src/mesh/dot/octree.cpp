@@ -13,6 +13,7 @@
 #include "foundation/dpg/pool.h"
 #include "geometry/dm/init.h"
 #include "mesh/dot/lod.h"
+#include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 #include "mesh/dot/vertex_index.h"
 #include "mesh/dot/visit.h"
@@ -39,6 +40,7 @@ void dotOctreeDelete(dotOctree* octree) {
     octree->looseCoords = coord->next;
     dotCoordFree(octree, coord);
   }
+  dotOctreeFreeNeighbourRooms(octree);
   delete octree->crowded;
   free(octree->nodeStack);
   free(octree->childStack);

@@ -20,6 +20,7 @@ struct dappAppearance;
 struct dmAttribute;
 struct dotCoord;
 struct dotLodSet;
+struct dotNeighbourRoom;
 struct dotRecentCoords;
 struct dotVertex;
 class dotVertexIndex;
@@ -47,6 +48,7 @@ struct dotOctree {
   dotRecentCoords* recent;    // positions by hash, for quick finding; see octree.cpp
   dotVertexIndex* crowded;    // vertices of positions that have many; null until there are such
   dotCoord* looseCoords;      // positions outside the tree
+  dotNeighbourRoom* rooms;    // memory of neighbour records
   float bbox[6];              // every position ever entered; empty: minimum above maximum
   uint32_t coordCount;        // positions in the tree
   uint32_t vertexCount;       // all vertices
@@ -55,6 +57,7 @@ struct dotOctree {
   uint16_t extraHeight;       // see dotOctreeBalance
   uint8_t farFirst;           // the walks over LOD distances run from far to near
   uint8_t neighboursLinked;   // see triangle.h
+  uint8_t neighboursLeft;     // older triangles have some, new ones get none
 
   // Triangle index
   uint8_t triangleIndexBuilt;

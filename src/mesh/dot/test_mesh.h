@@ -126,7 +126,7 @@ inline std::string meshFault(const dotOctree* octree, bool isCrowded = false) {
 
   for (const dotTriangle* t : triangles) {
     if (!octree->neighboursLinked) {
-      expect(!t->neighbours, "neighbours that nobody asked for");
+      expect(!t->neighbours || octree->neighboursLeft, "neighbours that nobody asked for");
       continue;
     }
     NeighbourSet linked;

@@ -29,6 +29,7 @@ struct dotNeighbour {
   dotTriangle* neighbour;
   uint8_t edge;   // of the owning triangle; edge e runs from corner e to corner (e + 1) % 3
   uint8_t flags;  // DOT_NEIGHBOUR_...
+  bool isPooled;  // otherwise the octree has the memory
 };
 
 struct dotTriangle {
@@ -46,7 +47,8 @@ struct dotTriangle {
 };
 
 // A unit vector; zero for a triangle without area. It is calculated when somebody asks first, as a
-// mesh that is only entered and written needs none.
+// mesh that is only entered and written needs none. So threads mustn't share a mesh, not even to look
+// at it.
 const float* dotTriangleNormal(const dotTriangle* triangle);
 
 // Finds the neighbours of all triangles in the octree's LODs, unless they are known. From then on
@@ -56,6 +58,9 @@ void dotOctreeLinkNeighbours(dotOctree* octree);
 // Before work that changes many triangles and asks for no neighbours: those in the LODs of one near
 // distance lose theirs, and new ones get none until somebody asks again. kLodNone: only new ones.
 void dotOctreeForgetNeighbours(dotOctree* octree, float distance);
+
+// Inside the library: once no triangle has neighbours any more.
+void dotOctreeFreeNeighbourRooms(dotOctree* octree);
 
 // Null, counted in the octree, when two corners lie on one position.
 dotTriangle* dotTriangleCreate(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b,
@@ -72,6 +77,7 @@ void dotTriangleUnlink(dotTriangle* triangle);
 void dotTriangleRemoveFromGroup(dotTriangle* triangle);
 void dotTriangleBuildNeighbours(dotTriangle* triangle);
 void dotTriangleFreeNeighbours(dotTriangle* triangle);
+void dotTriangleDropNeighbours(dotTriangle* triangle);  // their records of it stay
 dotNeighbour* dotTriangleAddNeighbour(dotTriangle* triangle, dotTriangle* neighbour, uint8_t edge,
                                       uint8_t flags);
 

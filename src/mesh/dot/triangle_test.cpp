@@ -92,6 +92,15 @@ TEST(dotTriangle, NeighboursComeInTheOrderOfTheReferencesAtHubs) {
   expectNeighboursAtHub(false);
 }
 
+TEST(dotTriangle, ACrowdedEdgeIsLinkedAtOnce) {
+  TestMesh mesh(false);
+  dotVertex *a = mesh.plain(0, 0, 0), *b = mesh.plain(1, 0, 0);
+  for (int i = 0; i < 100; i++)
+    dotTriangleCreate(mesh.octree, mesh.group, a, b, mesh.plain(0, 1, i));
+  dotOctreeLinkNeighbours(mesh.octree);
+  EXPECT_EQ(meshFault(mesh.octree, true), "");
+}
+
 TEST(dotTriangle, ReplacingACornerMovesOrDeletes) {
   TestMesh mesh;
   dotVertex* v[4] = {mesh.plain(0, 0, 0), mesh.plain(1, 0, 0), mesh.plain(0, 1, 0),
@@ -153,7 +162,8 @@ TEST(dotMesh, StaysConsistentUnderRandomEdits) {
     const auto vertex = [&] { return mesh.normal(pick(3), pick(3), pick(3), pick(2)); };
     dotGroup* groups[] = {mesh.groupAt(0), mesh.groupAt(0, 1), mesh.groupAt(10)};
     for (int step = 0; step < 1200; step++) {
-      if (step == 600) dotOctreeLinkNeighbours(mesh.octree);
+      if (step % 400 == 200) dotOctreeLinkNeighbours(mesh.octree);
+      if (step % 400 == 0) dotOctreeForgetNeighbours(mesh.octree, step == 400 ? kLodNone : 0);
       dotGroup* group = groups[pick(3)];
       dotTriangle* triangle = group->triangles;
       for (int i = pick(4); triangle && triangle->next && i; i--) triangle = triangle->next;

@@ -1,5 +1,6 @@
 #include "mesh/dot/vertex.h"
 
+#include <cassert>
 #include <cmath>
 #include <initializer_list>
 
@@ -70,6 +71,7 @@ void freeVertex(dotOctree* octree, dotVertex* vertex) {
 
 void dotVertexDelete(dotOctree* octree, dotVertex* vertex) {
   while (dmAttribute* ref = vertex->refs) {
+    assert(ref->tag != DOT_REF_SHELF);
     switch (ref->tag) {
       case DOT_REF_TRIANGLE:
         dotTriangleDelete(static_cast<dotTriangle*>(ref->value));
@@ -95,6 +97,7 @@ namespace {
 // Hands the primitives of `from` to `to`.
 void moveReferences(dotVertex* from, dotVertex* to) {
   while (dmAttribute* ref = from->refs) {
+    assert(ref->tag != DOT_REF_SHELF);
     switch (ref->tag) {
       case DOT_REF_TRIANGLE:
         dotTriangleReplaceCoord(static_cast<dotTriangle*>(ref->value), from, to, nullptr);

@@ -25,6 +25,7 @@ enum dotReferenceTag : uint8_t {
   DOT_REF_LINE = 2,
   DOT_REF_POINT = 3,
   DOT_REF_TEXT = 4,
+  DOT_REF_SHELF = 5,  // stands for others: stages/shelf.h
 };
 
 struct dotVertex {

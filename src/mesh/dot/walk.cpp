@@ -133,10 +133,7 @@ namespace {
 void freeTriangles(dotGroup* group) {
   while (dotTriangle* triangle = group->triangles) {
     group->triangles = triangle->next;
-    while (dotNeighbour* entry = triangle->neighbours) {
-      triangle->neighbours = entry->next;
-      dpgPoolDelete(entry);
-    }
+    dotTriangleDropNeighbours(triangle);
     dpgPoolDelete(triangle);
   }
   group->triangleCount = 0;
@@ -174,6 +171,7 @@ void dotOctreeEmpty(dotOctree* octree) {
     while (group->texts) dotTextDelete(group->texts);
   });
   forEachGroup(octree, kLodEvery, freeTriangles);
+  dotOctreeFreeNeighbourRooms(octree);
   dotOctreeForgetRecent(octree);
   delete std::exchange(octree->crowded, nullptr);
   freeCoords(octree->root);

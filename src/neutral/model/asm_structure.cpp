@@ -16,12 +16,12 @@ bool isEmpty(ND_AsmStructure_l05& structure) {
 void addModel(ND_AsmStructure_l05_i& structure, const xstring& key,
               const xrchandle<ND_AsmStructModel_L05>& model) {
   if (hasModel(structure, key)) return;
-  if (structure.getAsmModelList().isNull()) structure.setAsmModelList(xnew<ND_AsmModelSet_L05>());
-  structure.getAsmModelList()->put(key, model);
+  using Structure = ND_AsmStructure_l05_i;
+  ndFillable(structure, &Structure::getAsmModelList, &Structure::setAsmModelList)->put(key, model);
 }
 
 void setTopModel(ND_AsmStructure_l05_i& structure, const xstring& key) {
-  if (!structure.getTopAsm().isNull() || !hasModel(structure, key)) return;
+  if (xisobject(structure.getTopAsm().get()) || !hasModel(structure, key)) return;
   structure.setTopAsm(xnew<ND_AsmStructNode_L05_i>(xintNil, key, nullptr, nullptr));
 }
 
@@ -29,19 +29,17 @@ void addNode(ND_AsmStructure_l05& structure, const xstring& key, std::span<const
              const xrchandle<ND_ParamSet_K01>& parameters) {
   if (path.empty()) return;
   const auto above = findNodeByPath(structure, path.first(path.size() - 1));
-  if (above.isNull()) return;
-  if (above->getComponentArray().isNull()) {
-    above->setComponentArray(xnew<ND_AsmStructNodeSeq_L05>());
-  }
-  above->getComponentArray()->append(
-      xnew<ND_AsmStructNode_L05_i>(path.back(), key, parameters, nullptr));
+  if (!xisobject(above.get())) return;
+  using Node = ND_AsmStructNode_L05;
+  ndFillable<Node>(*above, &Node::getComponentArray, &Node::setComponentArray)
+      ->append(xnew<ND_AsmStructNode_L05_i>(path.back(), key, parameters, nullptr));
 }
 
 xrchandle<ND_AsmStructNode_L05> findNodeByPath(ND_AsmStructure_l05& structure,
                                                std::span<const int> path) {
   auto node = structure.getTopAsm();
   for (const int id : path) node = findChildByCompID(node, id);
-  return node;
+  return xisobject(node.get()) ? node : nullptr;
 }
 
 xrchandle<ND_AsmStructNode_L05> findChildByCompID(const xrchandle<ND_AsmStructNode_L05>& node,

@@ -1,5 +1,6 @@
 #include "neutral/model/dependencies.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -12,10 +13,11 @@ constexpr Element kElements[12] = {
     &ND_CompMatrix::getE_30, &ND_CompMatrix::getE_31, &ND_CompMatrix::getE_32};
 constexpr int kOrigin = 9;
 
-// An edited component shows a matrix without values when it has none.
 bool isPlaced(const xrchandle<ND_Component_J03>& component) {
   const auto matrix = xisobject(component.get()) ? component->getMatrix() : nullptr;
-  return xisobject(matrix.get()) && matrix->getE_00() != xrealNil;
+  return xisobject(matrix.get()) &&
+         std::all_of(std::begin(kElements), std::end(kElements),
+                     [&](Element element) { return ndIsSet((matrix.get()->*element)()); });
 }
 
 }  // namespace

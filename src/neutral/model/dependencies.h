@@ -2,9 +2,9 @@
 //
 //   const auto newer = convertDependency<ND_Dependency_L05>(older);
 //
-// Each version is made from the one before it, and the J03 version from all that extend it. What both
-// versions have is shared, except lists and what is converted; an instruction doesn't pass from L03 to
-// L05. Null gives null.
+// Each version is made from the one before it, and the J03 version from all that extend it; an older dependency
+// passes through all versions between. Other ways back don't compile. What both versions have is shared, except
+// lists and what is converted; an instruction doesn't pass from L03 to L05. Null gives null.
 #pragma once
 
 #include "neutral/model/elements.h"
@@ -38,23 +38,40 @@ xrchandle<To> convertComponent(const xrchandle<ND_Component_J03>& component) {
   return result;
 }
 
+// By a pointer to each version, one to that which it is made from.
+void* ndOlderDependencyOf(ND_Dependency_J03*);
+ND_Dependency_J03* ndOlderDependencyOf(ND_Dependency_L01*);
+ND_Dependency_L01* ndOlderDependencyOf(ND_Dependency_L03*);
+ND_Dependency_L03* ndOlderDependencyOf(ND_Dependency_L05*);
+ND_Dependency_L03* ndOlderDependencyOf(ND_Dependency_P50*);
+ND_Dependency_L05* ndOlderDependencyOf(ND_Dependency_L05_P*);
+ND_Dependency_P50* ndOlderDependencyOf(ND_Dependency_P50_P*);
+
 template <class To, class From>
 xrchandle<typename To::Data> convertDependency(const xrchandle<From>& dependency) {
   using Old = typename From::Interface;
-  const auto result = ndMakeFrom<To>(dependency);
-  if (result.isNull()) return nullptr;
-  result->setFlags(ndStateFlags(*result));
-  if constexpr (std::is_same_v<Old, ND_Dependency_L01> && std::is_same_v<To, ND_Dependency_L03>) {
-    const auto parameters = dependency->getParameters();
-    result->setParameters(nullptr);
-    if (xisobject(parameters.get())) result->setParameters_K01(toParamSetK01(parameters));
+  using Older = std::remove_pointer_t<decltype(ndOlderDependencyOf(static_cast<To*>(nullptr)))>;
+  constexpr bool isBack = !std::is_same_v<To, Old> && std::is_base_of_v<To, Old>;
+  if constexpr (!std::is_same_v<To, Old> && !std::is_same_v<Older, Old> && !isBack) {
+    static_assert(!std::is_void_v<Older>, "there is no way from this version");
+    return convertDependency<To>(convertDependency<Older>(dependency));
+  } else {
+    static_assert(!isBack || std::is_same_v<To, ND_Dependency_J03>);
+    const auto result = ndMakeFrom<To>(dependency);
+    if (result.isNull()) return nullptr;
+    result->setFlags(ndStateFlags(*result));
+    if constexpr (std::is_same_v<Old, ND_Dependency_L01> && std::is_same_v<To, ND_Dependency_L03>) {
+      const auto parameters = dependency->getParameters();
+      result->setParameters(nullptr);
+      if (xisobject(parameters.get())) result->setParameters_K01(toParamSetK01(parameters));
+    }
+    if constexpr (std::is_same_v<Old, ND_Dependency_L03> && !std::is_base_of_v<To, Old>) {
+      using Component = typename decltype(result->getComponent())::element_type;
+      result->setComponent(convertComponent<Component>(dependency->getComponent()));
+      result->setIndirectMember(makeIdPathFromInts(dependency->getIndirectMember()));
+    }
+    return result;
   }
-  if constexpr (std::is_same_v<Old, ND_Dependency_L03> && !std::is_base_of_v<To, Old>) {
-    using Component = typename decltype(result->getComponent())::element_type;
-    result->setComponent(convertComponent<Component>(dependency->getComponent()));
-    result->setIndirectMember(makeIdPathFromInts(dependency->getIndirectMember()));
-  }
-  return result;
 }
 
 // With a new list of new dependencies.

@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "neutral/schema/values.h"
+#include "neutral/model/values.h"
 
 struct ndDimension {
   const char* siName;
@@ -41,5 +41,10 @@ inline constexpr double kUnitTolerance = 1e-9;
 // The factor that a system's unit brings into others; a scale of nearly 0 was never given.
 inline double ndFactorOf(ND_UnitDef_K01& unit) {
   const double scale = unit.getScale();
-  return std::abs(scale) < kUnitTolerance || scale == xrealNil ? 1 : scale;
+  return std::abs(scale) < kUnitTolerance || !ndIsSet(scale) ? 1 : scale;
+}
+// Units of plain temperatures have one; for the others it may be left out.
+inline double ndOffsetOf(ND_UnitDef_K01& unit) {
+  const double offset = unit.getOffset();
+  return ndIsSet(offset) ? offset : 0;
 }

@@ -1,4 +1,4 @@
-// What is in a collection that may be missing, or hold nothing at some of its places.
+// Collections that may be missing, or hold nothing at some of their places: what is in them, and filling them.
 #pragma once
 
 #include <utility>
@@ -14,6 +14,23 @@ std::vector<typename Sequence::ElemType> ndElements(const xrchandle<Sequence>& s
     std::erase_if(elements, [](const auto& element) { return !xisobject(element.get()); });
   }
   return elements;
+}
+
+template <class Dictionary>
+std::vector<xstring> ndNamesIn(const Dictionary& dictionary) {
+  std::vector<xstring> names;
+  for (int slot = 0; slot < dictionary.capacity(); slot++) {
+    if (xstring name; dictionary.keyAt(slot, &name)) names.push_back(name);
+  }
+  return names;
+}
+
+// The collection of a data object; a new one when it is missing.
+template <class Owner, class Collection>
+xrchandle<Collection> ndFillable(Owner& owner, xrchandle<Collection> (Owner::*getter)(),
+                                 void (Owner::*setter)(xrchandle<Collection>)) {
+  if (!xisobject((owner.*getter)().get())) (owner.*setter)(xnew<Collection>());
+  return (owner.*getter)();
 }
 
 // The entries of a dictionary in the order of its slots, without those that have an empty key.

@@ -37,8 +37,10 @@ xrchandle<typename To::Data> convertInstance(const xrchandle<From>& instance) {
 }  // namespace
 
 bool hasItemNamed(const xstring& name, const xrchandle<ND_ItemSeq_J03>& items) {
-  for (const auto& item : ndElements(items)) {
-    if (item->getName() == name) return true;
+  const int count = xisobject(items.get()) ? items->getarraysize() : 0;
+  for (int i = 0; i < count; i++) {
+    const auto& item = std::as_const(*items)[i];
+    if (xisobject(item.get()) && item->getName() == name) return true;
   }
   return false;
 }
@@ -47,21 +49,21 @@ bool hasItemNamed(const xstring& name, const xrchandle<ND_ItemSeq_J03>& items) {
 
 void addCellValue(ND_Instance_J03_i& instance, const xstring& column,
                   const xrchandle<ND_Value_J03>& value) {
-  if (instance.getCellValues().isNull()) instance.setCellValues(xnew<ND_ValueDict_J03>());
-  instance.getCellValues()->put(column, value);
+  ndFillable(instance, &ND_Instance_J03_i::getCellValues, &ND_Instance_J03_i::setCellValues)
+      ->put(column, value);
 }
 void addCellValue(ND_Instance_L03_i& instance, const xstring& column,
                   const xrchandle<ND_Value_K01>& value) {
-  if (instance.getCellValues().isNull()) instance.setCellValues(makeEmptyValueDictK01());
+  if (!xisobject(instance.getCellValues().get())) instance.setCellValues(makeEmptyValueDictK01());
   instance.getCellValues()->put(column, value);
 }
 void addChild(ND_Instance_J03_i& instance, const xrchandle<ND_Instance_J03>& child) {
-  if (instance.getChildren().isNull()) instance.setChildren(xnew<ND_InstanceSeq_J03>());
-  instance.getChildren()->append(child);
+  ndFillable(instance, &ND_Instance_J03_i::getChildren, &ND_Instance_J03_i::setChildren)
+      ->append(child);
 }
 void addChild(ND_Instance_L03_i& instance, const xrchandle<ND_Instance_L03>& child) {
-  if (instance.getChildren().isNull()) instance.setChildren(xnew<ND_InstanceSeq_L03>());
-  instance.getChildren()->append(child);
+  ndFillable(instance, &ND_Instance_L03_i::getChildren, &ND_Instance_L03_i::setChildren)
+      ->append(child);
 }
 
 // ---- Copies

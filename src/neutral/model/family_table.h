@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "neutral/model/elements.h"
 #include "neutral/model/values.h"
@@ -19,7 +20,7 @@ template <class InstanceSeq>
 int indexOfInstance(const xrchandle<InstanceSeq>& instances, const xstring& name) {
   const int count = xisobject(instances.get()) ? instances->getarraysize() : 0;
   for (int i = 0; i < count; i++) {
-    const auto& instance = (*instances)[i];
+    const auto& instance = std::as_const(*instances)[i];
     if (xisobject(instance.get()) && instance->getName() == name) return i;
   }
   return -1;
@@ -37,18 +38,74 @@ auto findFamilyInstance(const xrchandle<FamilyTable>& table, const xrchandle<xst
     const int place = indexOfInstance(children, path->get(i));
     instance = place < 0 ? nullptr : children->get(place);
   }
-  return instance;
+  return xisobject(instance.get()) ? instance : nullptr;
 }
 
-// The topmost instance that declares the column `name`.
+template <class Instance>
+bool isGeneric(Instance& instance) {
+  const auto children = instance.getChildren();
+  return xisobject(children.get()) && children->getarraysize() > 0;
+}
+
+// What lies below an instance, itself included. One that is below itself has no end, and neither has one whose
+// descendants nobody could go through.
+struct ndExtent {
+  static constexpr int kDeepest = 1000, kMost = 10'000'000;
+  bool isEndless() const { return depth > kDeepest || count > kMost; }
+
+  int depth = kDeepest + 1;
+  int64_t count = 1;
+};
+
+// Generics that are shared are measured once.
+template <class Instance>
+ndExtent extentOf(Instance& instance, std::unordered_map<const xobject*, ndExtent>& known,
+                  int depth = 0) {
+  const auto children = instance.getChildren();
+  const int size = xisobject(children.get()) ? children->getarraysize() : 0;
+  if (size == 0) return {1, 1};
+  const auto [place, isNew] = known.try_emplace(&instance);  // endless, in case it is met below
+  if (!isNew || depth > ndExtent::kDeepest) return place->second;
+  ndExtent extent{1, 1};
+  for (int i = 0; i < size && !extent.isEndless(); i++) {
+    const auto& child = std::as_const(*children)[i];
+    if (!xisobject(child.get())) continue;
+    const ndExtent below = extentOf(*child, known, depth + 1);
+    extent.depth = std::max(extent.depth, below.depth + 1);
+    extent.count += below.count;
+  }
+  return known[&instance] = extent;
+}
+
+// Whether an instance of a table, or of those from an instance down, lies below itself, so that nothing can go
+// through them all. So does a table that is more than 1,000 instances deep, or has more than 10 million because
+// generics are shared.
+template <class X>
+bool isEndless(const xrchandle<X>& x) {
+  if (!xisobject(x.get())) return false;
+  if constexpr (requires { x->getTopParent(); }) {
+    return isEndless(x->getTopParent());
+  } else {
+    std::unordered_map<const xobject*, ndExtent> known;
+    return extentOf(*x, known).isEndless();
+  }
+}
+
+// Of `instance` and those below it, which aren't endless, the topmost one that declares the column `name`.
+template <class Instance>
+xrchandle<Instance> ndDeclaringInstance(const xrchandle<Instance>& instance, const xstring& name) {
+  if (hasItemNamed(name, instance->getItems())) return instance;
+  for (const auto& child : ndElements(instance->getChildren())) {
+    if (const auto found = ndDeclaringInstance(child, name); !found.isNull()) return found;
+  }
+  return nullptr;
+}
+// The same for any instance; null for endless ones, too.
 template <class Instance>
 xrchandle<Instance> findInstanceByItemName(const xrchandle<Instance>& instance,
                                            const xstring& name) {
-  if (!xisobject(instance.get()) || hasItemNamed(name, instance->getItems())) return instance;
-  for (const auto& child : ndElements(instance->getChildren())) {
-    if (const auto found = findInstanceByItemName(child, name); !found.isNull()) return found;
-  }
-  return nullptr;
+  if (!xisobject(instance.get()) || isEndless(instance)) return nullptr;
+  return ndDeclaringInstance(instance, name);
 }
 
 // Whether all values can take the places of the cells that are there. `values` has values or simple values.
@@ -62,32 +119,16 @@ bool fitCells(const xrchandle<Dictionary>& values, const xrchandle<Cells>& cells
   });
 }
 
-// Whether an instance of a table, or of those from an instance down, lies below itself, so that nothing can go
-// through them all. So does a table that is more than 1,000 instances deep.
-template <class X>
-bool isEndless(const xrchandle<X>& x, int depth = 1000) {
-  if (!xisobject(x.get())) return false;
-  if constexpr (requires { x->getTopParent(); }) {
-    return isEndless(x->getTopParent(), depth);
-  } else {
-    if (depth == 0) return true;
-    const auto children = ndElements(x->getChildren());
-    return std::any_of(children.begin(), children.end(),
-                       [&](const auto& child) { return isEndless(child, depth - 1); });
-  }
-}
-
 // ---- Filling a data object: a collection that is missing is made
 
 template <class Instance>
 void addItem(Instance& instance, const xrchandle<ND_Item_J03>& item) {
-  if (instance.getItems().isNull()) instance.setItems(xnew<ND_ItemSeq_J03>());
-  instance.getItems()->append(item);
+  ndFillable(instance, &Instance::getItems, &Instance::setItems)->append(item);
 }
 template <class Instance>
 void addCellComment(Instance& instance, const xstring& column, const xstring& comment) {
-  if (instance.getCellComments().isNull()) instance.setCellComments(xnew<xstringdictionary>());
-  instance.getCellComments()->put(column, comment);
+  ndFillable(instance, &Instance::getCellComments, &Instance::setCellComments)
+      ->put(column, comment);
 }
 void addCellValue(ND_Instance_J03_i& instance, const xstring& column,
                   const xrchandle<ND_Value_J03>& value);

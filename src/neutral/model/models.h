@@ -78,7 +78,8 @@ requires(ndCanConvertModel<To, From>()) xrchandle<typename To::Data> convertMode
     if constexpr (isNextVersion) {
       using Dependencies = typename decltype(result->getDependencies())::element_type;
       result->setDependencies(convertModelDependencies<Dependencies>(model->getDependencies()));
-      if constexpr (requires { result->getVerKey(); }) result->setVerKey(nullptr);
+      constexpr bool isSameVersion = std::is_base_of_v<To, From>;
+      if constexpr (!isSameVersion && requires { result->getVerKey(); }) result->setVerKey(nullptr);
     }
     return result;
   }

@@ -84,7 +84,7 @@ xrchandle<ND_Parameter_K01> toParameterK01(const xrchandle<ND_Parameter_J03>& pa
 }
 
 xrchandle<ND_ParamSet_K01> toParamSetK01(const xrchandle<ND_ParamSet_J03>& parameters) {
-  const auto result = xnew<ND_ParamSet_K01_i>();
+  const auto result = xnew<ND_ParamSet_K01_i>(nullptr);
   const auto old = xisobject(parameters.get()) ? parameters->getParameters() : nullptr;
   if (!xisobject(old.get())) return result;
   const auto list = xnew<ND_ParamArray_K01>();

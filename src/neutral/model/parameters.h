@@ -33,6 +33,13 @@ xrchandle<ND_Parameter_K01> makeStringParameterK01(const xstring& name, const xs
 xrchandle<ND_Parameter_J03> makeRealParameterJ03(const xstring& name, double value);
 xrchandle<ND_Parameter_K01> makeLengthToSIParameter(double factor);
 
+// Appends to the set's list, which is made when it is missing.
+template <class Parameter>
+void addParameter(ND_ParamSet_J03_i& set, const xrchandle<Parameter>& parameter) {
+  using Set = ND_ParamSet_J03_i;
+  ndFillable(set, &Set::getParameters, &Set::setParameters)->append(parameter);
+}
+
 // ---- Finding
 
 // The first one of that name; null when there is none.

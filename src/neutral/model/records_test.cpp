@@ -108,6 +108,26 @@ TEST(NamedView, HasMatrices) {
   EXPECT_EQ(view->getPZMatrix()->getPZ_21(), 0);
 }
 
+TEST(DesignatedItem, HasADescriptorOfItsOwn) {
+  const auto item = makeDsgntItemL05(1, 2, 3, "given", "host", 4, true, 5, 6, 7, nullptr);
+  const auto descriptor = item->getDescriptor();
+  EXPECT_EQ(descriptor->getTarnName(), "host");
+  EXPECT_EQ(descriptor->getModelLikeAttr(), 4);
+  EXPECT_EQ(descriptor->getFeatureStatus(), 7);
+  const auto data = xnew<ND_DesignateData_L05_i>(xuninit<ND_DsgntItemArray_L05>());
+  addItem(*data, item);
+  EXPECT_EQ(data->getDesignatedItems()->get(0), item);
+}
+
+TEST(MakeFrom, LeavesTheVersionNumber) {
+  const auto spec = xnew<ND_ConfigVariantSpec_L05_i>();
+  spec->setThisVersion(3);
+  spec->setName("red");
+  const auto copy = ndMakeFrom<ND_ConfigVariantSpec_L05>(spec);
+  EXPECT_EQ(copy->getName(), "red");
+  EXPECT_EQ(copy->getThisVersion(), xintNil);
+}
+
 // ---- Versions of models
 
 TEST(ModelKey, NamesModelsAndInstances) {
@@ -179,6 +199,8 @@ TEST(Models, PassThroughAllVersions) {
   EXPECT_EQ(lumoIdToString(dependency->getComponent()->getId()), "TARN:7");
   EXPECT_EQ(dependency->getComponent()->getLayerIdx(), 2);
   EXPECT_EQ(dependency->getComponent()->getOwnerId(), xintNil);
+  const auto direct = convertModelDependencies<ND_ModelDependencies_P50>(old->getDependencies());
+  EXPECT_TRUE(cipCompare(direct->getDependencies(), list));
   EXPECT_TRUE(l03->getDependencies()->getDependencies()->get(0)->getParameters().isNull());
 
   const auto child = p50->getFamTable()->getTopParent()->getChildren()->get(0);
@@ -207,6 +229,7 @@ TEST(Models, L05KeepsItsVersionKeyInTheOtherForm) {
   const auto l03 = convertNamedModelL05ToL03({model});
   EXPECT_EQ(l03->getVerKey(), model->getVerKey());
   EXPECT_TRUE(convertModel<ND_Model_L05>(l03.model)->getVerKey().isNull());
+  EXPECT_EQ(convertModel<ND_Model_L05>(model)->getVerKey(), model->getVerKey());
 }
 
 // ---- Ends of the runtime

@@ -52,12 +52,22 @@ xstring keyOf(ND_Link_L03& link) { return link.getURL(); }
 xstring keyOf(ND_User_L03& user) { return user.getEmail(); }
 
 template <class T>
+bool isThere(const T& value) {
+  return value != 0;
+}
+bool isThere(const xstring& value) { return !value.IsNull(); }
+template <class T>
+bool isThere(const xrchandle<T>& value) {
+  return xisobject(value.get());
+}
+
+template <class T>
 bool isEqual(const T& a, const T& b) {
   return a == b;
 }
 template <class T>
 bool isEqual(const xrchandle<T>& a, const xrchandle<T>& b) {
-  if (a.isNull() || b.isNull()) return a.isNull() == b.isNull();
+  if (!isThere(a) || !isThere(b)) return isThere(a) == isThere(b);
   return keyOf(*a) == keyOf(*b);
 }
 
@@ -69,16 +79,6 @@ bool isLess(const xstring& a, const xstring& b) { return strcmp(a.c_str(), b.c_s
 template <class T>
 bool isLess(const xrchandle<T>&, const xrchandle<T>&) {
   return false;
-}
-
-template <class T>
-bool isThere(const T& value) {
-  return value != 0;
-}
-bool isThere(const xstring& value) { return !value.IsNull(); }
-template <class T>
-bool isThere(const xrchandle<T>& value) {
-  return !value.isNull();
 }
 
 template <class T>

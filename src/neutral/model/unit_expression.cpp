@@ -159,7 +159,7 @@ class Parser {
   Measure name() {
     if (const ndDimension* dimension = takeSystemUnit()) {
       const auto unit = (units_->*dimension->unit)();
-      return measure(*dimension, ndFactorOf(*unit), unit->getOffset());
+      return measure(*dimension, ndFactorOf(*unit), ndOffsetOf(*unit));
     }
     const std::string_view word(rest_.begin(),
                                 std::find_if_not(rest_.begin(), rest_.end(), isLetter));

@@ -3,8 +3,7 @@
 #include <optional>
 
 #include "neutral/model/dimensions.h"
-#include "neutral/model/values.h"
-#include "neutral/runtime/ndhooks.h"
+#include "objects/abort.h"
 
 namespace {
 
@@ -34,18 +33,26 @@ Unit makeSIUnit(const Quantity& quantity) {
 
 bool isSI(const Unit& unit) {
   return std::abs(unit->getScale() - 1) <= kUnitTolerance &&
-         std::abs(unit->getOffset()) <= kUnitTolerance;
+         std::abs(ndOffsetOf(*unit)) <= kUnitTolerance;
 }
 
 std::optional<double> realOf(const xrchandle<ND_Value_K01>& value) {
   const auto real = ndSimpleValue(value, ND_REAL);
-  if (real.isNull() || real->getReal() == xrealNil) return std::nullopt;
+  if (real.isNull() || !ndIsSet(real->getReal())) return std::nullopt;
   return real->getReal();
 }
 
 // Without one, numbers can't pass through it.
 bool hasScale(const Unit& unit) {
-  return xisobject(unit.get()) && unit->getScale() != 0 && unit->getScale() != xrealNil;
+  return xisobject(unit.get()) && unit->getScale() != 0 && ndIsSet(unit->getScale());
+}
+
+// These need a unit with a scale.
+double toSI(double number, const Unit& unit) {
+  return number * unit->getScale() + ndOffsetOf(*unit);
+}
+double fromSI(double number, const Unit& unit) {
+  return (number - ndOffsetOf(*unit)) / unit->getScale();
 }
 
 // ---- Names of units in a custom system
@@ -109,7 +116,7 @@ Unit createSystemUnitDef(const Quantity& quantity, const System& system) {
   if (isTemperature(quantity)) {  // the only one whose zero may lie elsewhere
     const Unit unit = units->getUnit_Temperature();
     if (!xisobject(unit.get())) return nullptr;
-    return makeUnit(quantity, unit->getScale(), unit->getOffset(), unit->getName(),
+    return makeUnit(quantity, unit->getScale(), ndOffsetOf(*unit), unit->getName(),
                     unit->getExpression());
   }
   Fraction name;
@@ -127,7 +134,10 @@ Unit createSystemUnitDef(const Quantity& quantity, const System& system) {
 
 xrchandle<ND_UnitSystemDefCustom_L03> getUnitSystemDefinition(const System& system) {
   if (!xisobject(system.get())) return nullptr;
-  if (system->getdiscr() == kSystemIsDefinition) return system->getDefinition();
+  if (system->getdiscr() == kSystemIsDefinition) {
+    const auto units = system->getDefinition();
+    return xisobject(units.get()) ? units : nullptr;
+  }
   if (system->getdiscr() != kSystemIsCode || system->getCode() != kCodeSI) return nullptr;
   const auto units = xnew<ND_UnitSystemDefCustom_L03_i>();
   for (const Dimension* dimension : kDimensions) {
@@ -143,15 +153,12 @@ double getLengthToSIFactor(const System& system) {
   if (system->getdiscr() == kSystemIsDefinition) {
     const auto units = system->getDefinition();
     const Unit length = xisobject(units.get()) ? units->getUnit_Length() : nullptr;
-    return xisobject(length.get()) ? length->getScale() : 1;
+    return xisobject(length.get()) && ndIsSet(length->getScale()) ? length->getScale() : 1;
   }
   if (system->getdiscr() == kSystemIsCode && system->getCode() == kCodeSI) return 1;
   if (system->getdiscr() == kSystemIsCode && system->getCode() == kCodeInch) return 0.0254;
-  if (ndtracer* tracer = ndGetTracer()) {
-    tracer->trace(ND_TRACE_LINE, "%s",
-                  system->getdiscr() == kSystemIsCode ? "Unknow Standard Unit System"
-                                                      : "Unknown System Type");
-  }
+  const bool isCode = system->getdiscr() == kSystemIsCode;
+  xabort(isCode ? "Unknow Standard Unit System" : "Unknown System Type", nullptr);
   return 1;
 }
 
@@ -185,8 +192,8 @@ bool convertValueToSI(const xrchandle<ND_Value_K01>& value, xrchandle<ND_Value_K
   const xstring name = makeSIUnitName(unit->getType());
   const auto number = realOf(value);
   if (name.IsEmpty() || !number || !hasScale(unit)) return false;
-  result = makeRealValueK01(*number * unit->getScale() + unit->getOffset(),
-                            value->getDoubleEpsilon(), makeUnit(unit->getType(), 1, 0, "", name));
+  result = makeRealValueK01(toSI(*number, unit), value->getDoubleEpsilon(),
+                            makeUnit(unit->getType(), 1, 0, "", name));
   return true;
 }
 
@@ -200,8 +207,7 @@ bool convertValueToUnitSystem(const xrchandle<ND_Value_K01>& value, const System
   const auto number = realOf(value);
   if (system->getdiscr() != kSystemIsDefinition || !hasScale(unit) || !number) return false;
   Unit target;
-  const double converted = convertFromSI(*number * unit->getScale() + unit->getOffset(),
-                                         unit->getType(), system, target);
+  const double converted = convertFromSI(toSI(*number, unit), unit->getType(), system, target);
   result = makeRealValueK01(converted, value->getDoubleEpsilon(), target);
   return true;
 }
@@ -211,19 +217,19 @@ bool convertValueToUnit(const xrchandle<ND_Value_K01>& value, const Unit& unit,
   const auto number = realOf(value);
   if (!number || !hasScale(unit)) return false;
   const Unit old = value->getunit();
-  if (xisobject(old.get()) && old->getScale() > 0 && !isSI(old)) return false;
+  if (hasScale(old) && old->getScale() > 0 && !isSI(old)) return false;
   if (isSI(unit) && sameUnit(old, unit)) return false;
   const Quantity quantity = xisobject(old.get()) ? old->getType() : nullptr,
                  wanted = unit->getType();
   if (xisobject(quantity.get()) && xisobject(wanted.get()) && !sameQuantType(quantity, wanted)) {
     return false;
   }
-  result = makeRealValueK01((*number - unit->getOffset()) / unit->getScale(), kRealEpsilon, unit);
+  result = makeRealValueK01(fromSI(*number, unit), kRealEpsilon, unit);
   return true;
 }
 
 double convertFromSI(double number, const Quantity& quantity, const System& system, Unit& unit) {
   unit = createSystemUnitDef(quantity, system);
   if (!hasScale(unit)) return number;
-  return (number - unit->getOffset()) / unit->getScale();
+  return fromSI(number, unit);
 }

@@ -1,6 +1,7 @@
 // Units of measure: made for a quantity, and values converted between them.
 //
-// A number v in a unit is v * Scale + Offset in SI units. All of this is for units of system 0.
+// A number v in a unit is v * Scale + Offset in SI units; an offset that isn't set is 0. All of this is for
+// units of system 0.
 #pragma once
 
 #include "neutral/schema/values.h"
@@ -30,7 +31,8 @@ xrchandle<ND_UnitDef_K01> parseUnitExpression(
 xrchandle<ND_UnitSystemDefCustom_L03> getUnitSystemDefinition(
     const xrchandle<ND_UnitSystemDef_L03>& system);
 
-// Metres in one length unit of the system. 1 without a system and, reported, for an unknown one.
+// Metres in one length unit of the system, 1 when nothing says. An unknown system is a broken invariant, which
+// ends the process unless a hook lets btk_abort return (toolkit/core/abort.h); then it has 1, too.
 double getLengthToSIFactor(const xrchandle<ND_UnitSystemDef_L03>& system);
 
 // ---- Comparing

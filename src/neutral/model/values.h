@@ -8,6 +8,11 @@
 // Tolerances that the library writes.
 inline constexpr double kRealEpsilon = 1e-9, kTextEpsilon = -1;
 
+// Whether a number has a value at all.
+inline bool ndIsSet(xreal number) {
+  return number != xrealNil && number != xreserved<xreal>::uninit;
+}
+
 // The variants of a simple value, which are also the value types of parameter definitions.
 enum ndValueType : xint {
   ND_BOOL = 1,

@@ -8,6 +8,7 @@
 #include "neutral/model/units.h"
 #include "neutral/model/values.h"
 #include "neutral/schema/records.h"
+#include "toolkit/core/abort.h"
 
 namespace {
 
@@ -214,6 +215,30 @@ TEST(Units, AreReadAsTheyAreWritten) {
   }
 }
 
+// Whoever fills a unit gives what he knows.
+TEST(Units, MayHaveNoOffset) {
+  const auto length = xnew<ND_UnitDef_K01_i>();
+  length->setType(quantity(1, 0, 0));
+  length->setSystem(0);
+  xrchandle<ND_Value_K01> result;
+  EXPECT_FALSE(convertValueToSI(makeRealValueK01(5, 0, length), result));  // no scale either
+  EXPECT_EQ(getLengthToSIFactor(unitSystem(length, nullptr, nullptr)), 1);
+  length->setScale(0.001);
+  ASSERT_TRUE(convertValueToSI(makeRealValueK01(5, 0, length), result));
+  EXPECT_EQ(result->getValue()->getReal(), 0.005);
+  ASSERT_TRUE(convertValueToUnit(result, length, result));
+  EXPECT_EQ(result->getValue()->getReal(), 5);
+
+  const auto kelvin = xnew<ND_UnitDef_K01_i>();
+  kelvin->setScale(1);
+  kelvin->setName("K");
+  const auto system = unitSystem(length, nullptr, kelvin);
+  Unit unit;
+  EXPECT_EQ(convertFromSI(300, quantity(0, 0, 0, 1), system, unit), 300);
+  EXPECT_EQ(unit->getOffset(), 0);
+  EXPECT_EQ(parseUnitExpression("K", system)->getOffset(), 0);
+}
+
 TEST(Units, LengthsOfSystems) {
   const auto code = [](int code) {
     const auto system = xnew<ND_UnitSystemDef_L03_i>();
@@ -223,13 +248,29 @@ TEST(Units, LengthsOfSystems) {
   EXPECT_EQ(getLengthToSIFactor(nullptr), 1);
   EXPECT_EQ(getLengthToSIFactor(code(0)), 1);
   EXPECT_EQ(getLengthToSIFactor(code(1)), 0.0254);
-  EXPECT_EQ(getLengthToSIFactor(code(9)), 1);
   EXPECT_EQ(getLengthToSIFactor(millimetres()), 0.001);
   EXPECT_TRUE(getUnitSystemDefinition(code(1)).isNull());
   EXPECT_EQ(getUnitSystemDefinition(code(0))->getUnit_Angle()->getName(), "rad");
+
+  static std::string reported;
+  btk_set_abort_hook([](const char* message, const char*, int, const char*) {
+    reported += message;
+    return 0;
+  });
+  EXPECT_EQ(getLengthToSIFactor(code(7)), 1);
+  EXPECT_EQ(getLengthToSIFactor(xnew<ND_UnitSystemDef_L03_i>()), 1);
+  btk_set_abort_hook(nullptr);
+  EXPECT_EQ(reported, "Unknow Standard Unit SystemUnknown System Type");
 }
 
 // ---- Parameters
+
+TEST(Parameters, AreAddedToASet) {
+  const auto set = xnew<ND_ParamSet_J03_i>(nullptr);
+  for (const char* name : {"A", "B"}) addParameter(*set, makeStringParameterJ03(name, name));
+  EXPECT_EQ(set->getParameters()->getarraysize(), 2);
+  EXPECT_EQ(getParameterString(xrchandle<ND_ParamSet_J03>(set), "B"), "B");
+}
 
 TEST(Parameters, PassToTheOtherVersionAndBack) {
   const auto old = makeStringParameterJ03("NAME", "value");

@@ -11,7 +11,30 @@
 // The classes are made from the schema: neutral/schema/overlays.h. One thread at a time.
 #pragma once
 
-#include "objects/xcontainers.h"
+#include <memory>
+
+#include "neutral/runtime/list_index.h"
+
+// A field of a copy by which the object is found in lists (`key` in the schema). Assigning to it is reported.
+template <class T>
+class ndKeyField {
+ public:
+  explicit ndKeyField(xobject* owner) : owner_(owner) {}
+  ndKeyField(const ndKeyField&) = delete;
+  ndKeyField& operator=(T value) {
+    std::swap(value_, value);
+    owner_->reportChange();
+    return *this;
+  }
+  const T& get() const { return value_; }
+  operator const T&() const { return value_; }
+  const T& operator->() const { return value_; }
+  decltype(auto) operator*() const { return *value_; }
+
+ private:
+  xobject* const owner_;
+  T value_ = xblank<T>();
+};
 
 // `startsEmpty`: without anything underneath there is still a copy, an empty one.
 template <class Interface, class Copy, bool startsEmpty = false>
@@ -31,8 +54,14 @@ class ndOverlay : public virtual Interface {
     } else if constexpr (startsEmpty) {
       modified_ = makeCopy(*xnew<typename Interface::Data>());
     }
+    this->reportChange();  // what it shows lies in other objects now
     return modified_;
   }
+
+  bool isModified() const { return !modified_.isNull(); }
+
+  // Number of the view that hands it out for changes; 0: none.
+  uint64_t view = 0;
 
  protected:
   // An unset value when there is nothing to ask.
@@ -57,11 +86,47 @@ auto ndShown(const xrchandle<Part>& part) {
   return part.isNull() ? decltype(part->getCurrent())() : part->getCurrent();
 }
 
+// The overlay itself, whose holder sees later changes; null when it shows nothing.
+template <class Part>
+xrchandle<typename Part::Interface> ndDirect(const xrchandle<Part>& part) {
+  if (!xisobject(ndShown(part).get())) return nullptr;
+  return part;
+}
+
 // ---- Collections
 
 // The class of the overlays of a collection's elements.
 template <class Collection>
 using ndElementOverlay = typename Collection::ElemType::element_type::Overlay;
+
+// Which overlays are a view's own. Those of earlier overlays underneath look the same, but may not change.
+template <class Overlay>
+class ndOwnOverlays {
+ public:
+  ndOwnOverlays() : view_(++lastView()) {}
+
+  const xrchandle<Overlay>& add(const xrchandle<Overlay>& overlay) const {
+    if (xisobject(overlay.get())) overlay->view = view_;
+    return overlay;
+  }
+  // The element, when it is one of them. `keep` gets a new one for any other element.
+  template <class Element, class Keep>
+  xrchandle<Overlay> of(const xrchandle<Element>& element, Keep keep) const {
+    if (!xisobject(element.get())) return nullptr;
+    auto* own = dynamic_cast<Overlay*>(element.get());
+    if (own && own->view == view_) return own;
+    const auto overlay = add(xnew<Overlay>(element));
+    keep(overlay);
+    return overlay;
+  }
+
+ private:
+  static std::atomic<uint64_t>& lastView() {
+    static std::atomic<uint64_t> last = 0;
+    return last;
+  }
+  const uint64_t view_;
+};
 
 // A sequence whose elements can be edited. An element is wrapped when it is first asked for.
 template <class Sequence>
@@ -79,40 +144,75 @@ class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
   int getarraysize() const override { return current_->getarraysize(); }
 
   Handle get(int index) const override {
-    const auto element = current_->get(index);
-    if (!xisobject(element.get())) return nullptr;
-    if (index < overlays_->getarraysize()) {
-      if (Handle overlay = overlays_->get(index); !overlay.isNull()) return overlay;
-    }
-    const auto overlay = xnew<Overlay>(element);
-    overlays_->set(index, overlay);
-    current_->set(index, overlay);
-    return overlay;
+    return own_.of(current_->get(index), [&](const Handle& overlay) {
+      current_->set(index, overlay);
+      if (index_) index_->replaced(index);
+    });
   }
 
   void set(int index, Handle overlay) override {
-    current_->set(index, overlay);
-    overlays_->set(index, overlay);
+    const bool isThere = index < getarraysize();
+    current_->set(index, own_.add(overlay));
+    if (index_ && isThere) index_->replaced(index);
   }
   void insert(int index, Handle overlay) override {
-    current_->insert(index, overlay);
-    overlays_->insert(index, overlay);
+    const bool isLast = index == getarraysize();
+    current_->insert(index, own_.add(overlay));
+    if (index_ && isLast) index_->appended();
   }
   void insertSequence(int index, const xtbsequence<Handle>& other) override {
     for (const Handle& overlay : other.copyElements()) insert(index++, overlay);
   }
   void removeRange(int a, int b) override {
     current_->removeRange(a, b);
-    overlays_->removeRange(a, b);
+    if (index_) index_->removed(a, b);
   }
   void appendAny(const xany& value) override {
     this->append(xnew<Overlay>(xvalueOf<typename Sequence::ElemType>(value)));
   }
 
+  // Calls `visit` for the place of every element that has one of the names, and perhaps for others, in their
+  // order, until it answers true: then so does this function. Before that it may replace elements, but not
+  // add or remove any. What counts as a name is marked `key` in the schema.
+  template <class Visit>
+  bool visitNamed(std::span<const xstring> names, Visit visit) {
+    const int size = getarraysize();
+    const bool isNameless =
+        std::any_of(names.begin(), names.end(), [](const xstring& name) { return name.IsEmpty(); });
+    if (!isNameless && names.size() < static_cast<size_t>(size) / 8) {
+      if (!index_ && ++searches_ > kSearches) index_ = std::make_unique<Index>(*current_);
+      if (index_) {
+        const std::vector<int> places = index_->find(names);
+        return std::any_of(places.begin(), places.end(), visit);
+      }
+    }
+    for (int i = 0; i < size; i++) {
+      if (visit(i)) return true;
+    }
+    return false;
+  }
+  template <class Visit>
+  bool visitNamed(const xstring& name, Visit visit) {
+    return visitNamed(std::span(&name, 1), visit);
+  }
+
  private:
+  class Index : public ndListIndex {
+   public:
+    explicit Index(Sequence& list) : ndListIndex(list), list_(list) {}
+
+   private:
+    int size() const override { return list_.getarraysize(); }
+    void readKeys(int place, ndKeys& keys) const override { keys.add(list_.get(place)); }
+    Sequence& list_;
+  };
+  // Making an index takes as long as so many searches without one.
+  static constexpr int kSearches = 8;
+
+  ndOwnOverlays<Overlay> own_;
   xrchandle<Sequence> current_ = xnew<Sequence>();
-  // Those made so far, at the places of their elements; shorter than `current_` or as long.
-  xrchandle<xtcsequence<Handle>> overlays_ = xnew<xtcsequence<Handle>>();
+  int searches_ = 0;
+  std::unique_ptr<ndListIndex> index_;  // of `current_`
 };
 
 // A dictionary whose values can be edited. Slots are those of the dictionary that readers see.
@@ -146,43 +246,37 @@ class xtcdict_m : public xtbdictionary<xrchandle<ndElementOverlay<Dictionary>>> 
   bool get(const char* key, Handle* value) const override {
     typename Dictionary::ElemType element;
     if (!current_->get(key, &element)) return false;
-    if (!value || overlays_->get(key, value)) return true;
-    *value = xisobject(element.get()) ? xnew<Overlay>(element) : Handle();
-    if (!value->isNull()) const_cast<xtcdict_m*>(this)->put(key, *value);
+    if (value) {
+      *value = own_.of(element, [&](const Handle& overlay) { current_->put(key, overlay); });
+    }
     return true;
   }
-  void put(const char* key, Handle value) override {
-    current_->put(key, value);
-    overlays_->put(key, value);
-  }
+  void put(const char* key, Handle value) override { current_->put(key, own_.add(value)); }
   bool keyAt(int slot, xstring* key) const override { return current_->keyAt(slot, key); }
   bool valueAt(int slot, Handle* value) const override {
-    xstring key;
-    return keyAt(slot, &key) && get(key, value);
+    typename Dictionary::ElemType element;
+    if (!current_->valueAt(slot, &element)) return false;
+    if (value) {
+      *value =
+          own_.of(element, [&](const Handle& overlay) { current_->setValueAt(slot, overlay); });
+    }
+    return true;
   }
   void setValueAt(int slot, Handle value) override {
     this->checkSlot(slot);
-    xstring key;
-    if (keyAt(slot, &key)) put(key, value);
+    current_->setValueAt(slot, own_.add(value));
   }
-  bool remove(const char* key) override {
-    overlays_->remove(key);
-    return current_->remove(key);
-  }
+  bool remove(const char* key) override { return current_->remove(key); }
   bool removeAt(int slot) override {
     this->checkSlot(slot);
-    xstring key;
-    return keyAt(slot, &key) && remove(key);
+    return current_->removeAt(slot);
   }
-  void removeAll() override {
-    overlays_->removeAll();
-    current_->removeAll();
-  }
+  void removeAll() override { current_->removeAll(); }
   void putAny(const char* key, const xany& value) override {
     put(key, xnew<Overlay>(xvalueOf<typename Dictionary::ElemType>(value)));
   }
 
  private:
+  ndOwnOverlays<Overlay> own_;
   xrchandle<Dictionary> current_ = xnew<Dictionary>();
-  xrchandle<xtcdictionary<Handle>> overlays_ = xnew<xtcdictionary<Handle>>();  // those made so far
 };

@@ -4,8 +4,8 @@
 
 xstring ndCopiedInstanceName(ND_GenericInstanceRelationship_J01& relationship) {
   const auto instance = relationship.getInstance();
-  const auto descriptor = instance.isNull() ? nullptr : instance->getDescriptor();
-  return descriptor.isNull() ? relationship.getInstanceName() : descriptor->getName();
+  const auto descriptor = xisobject(instance.get()) ? instance->getDescriptor() : nullptr;
+  return xisobject(descriptor.get()) ? descriptor->getName() : relationship.getInstanceName();
 }
 
 // ---- Getters of overlays and copies

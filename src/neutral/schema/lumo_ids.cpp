@@ -6,17 +6,22 @@
 
 namespace {
 
-bool hasValue(const ndLumoId& id) {
-  return xtryNarrow<ND_LumoIdInt_L05>(id) || xtryNarrow<ND_LumoIdStr_L05>(id);
+// The id as one of its kinds, null when it isn't one.
+template <class Kind>
+Kind* as(const ndLumoId& id) {
+  return xisobject(id.get()) ? xtryNarrow<Kind>(id) : nullptr;
 }
+
+bool hasValue(const ndLumoId& id) { return as<ND_LumoIdInt_L05>(id) || as<ND_LumoIdStr_L05>(id); }
 
 }  // namespace
 
 int lumoIdCompare(const ndLumoId& a, const ndLumoId& b) {
-  if (a.isNull() || b.isNull()) return b.isNull() - a.isNull();
+  const bool isA = xisobject(a.get()), isB = xisobject(b.get());
+  if (!isA || !isB) return isA - isB;
   if (const int order = compareNamesNoCase(a->getSpace(), b->getSpace())) return order;
-  const auto numberA = xtryNarrow<ND_LumoIdInt_L05>(a), numberB = xtryNarrow<ND_LumoIdInt_L05>(b);
-  const auto textA = xtryNarrow<ND_LumoIdStr_L05>(a), textB = xtryNarrow<ND_LumoIdStr_L05>(b);
+  const auto numberA = as<ND_LumoIdInt_L05>(a), numberB = as<ND_LumoIdInt_L05>(b);
+  const auto textA = as<ND_LumoIdStr_L05>(a), textB = as<ND_LumoIdStr_L05>(b);
   if (numberA && numberB) { return lumoIdCompare(numberA->getId(), numberB->getId()); }
   if (textA && textB) return compareNamesNoCase(textA->getId(), textB->getId());
   return numberA && textB ? -1 : textA && numberB ? 1 : 0;
@@ -30,13 +35,13 @@ int lumoIdCompare(const ndLumoId& a, xint b) {
   return lumoIdCompare(lumoIdToHostInt(a, nullptr), b);
 }
 
-xstring lumoIdToString(const ndLumoId& id) { return id.isNull() ? xstring("") : id->toString(); }
+xstring lumoIdToString(const ndLumoId& id) { return xisobject(id.get()) ? id->toString() : ""; }
 
 xint lumoIdToHostInt(const ndLumoId& id, const xrchandle<ND_LumoIdSpaceMap_L05>& map) {
-  if (const auto own = xtryNarrow<ND_LumoIdMX_L05>(id)) return own->getId();
-  const auto number = xtryNarrow<ND_LumoIdInt_L05>(id);
+  if (const auto own = as<ND_LumoIdMX_L05>(id)) return own->getId();
+  const auto number = as<ND_LumoIdInt_L05>(id);
   if (number && number->getSpace() == "TARN") return number->getId();
-  if (map.isNull() || id.isNull()) return -1;
+  if (!xisobject(map.get()) || !xisobject(id.get())) return -1;
   return lumoIdToHostInt(map->mapToSpace(id, "TARN"), nullptr);
 }
 
@@ -73,14 +78,14 @@ class ndLumoIdTable {
   // The table of `map`, with entries that were added meanwhile, perhaps through another map.
   static ndLumoIdTable& of(std::shared_ptr<ndLumoIdTable>& table, ND_LumoIdSpaceMap_L05& map) {
     const auto entries = map.getEntries();
-    const int count = entries.isNull() ? 0 : entries->getarraysize();
+    const int count = xisobject(entries.get()) ? entries->getarraysize() : 0;
     if (!table || table->entries_ != entries || table->read_ > count) {
       table = std::make_shared<ndLumoIdTable>();
       table->entries_ = entries;
     }
     for (; table->read_ < count; table->read_++) {
       const auto entry = entries->get(table->read_);
-      if (!entry.isNull()) table->add(entry->getFromId(), entry->getToId());
+      if (xisobject(entry.get())) table->add(entry->getFromId(), entry->getToId());
     }
     return *table;
   }
@@ -132,23 +137,24 @@ class ndLumoIdTable {
 
 bool ND_LumoIdSpaceMap_L05_i::addEntry(ndLumoId from, ndLumoId to) {
   if (!ndLumoIdTable::of(state_, *this).add(from, to)) return false;
-  if (getEntries().isNull()) setEntries(xnew<ND_LumoIdSpaceMapEntrySeq_L05>());
+  if (!xisobject(getEntries().get())) setEntries(xnew<ND_LumoIdSpaceMapEntrySeq_L05>());
   getEntries()->append(xnew<ND_LumoIdSpaceMapEntry_L05_i>(from, to));
   return true;
 }
 
 ndLumoId ND_LumoIdSpaceMap_L05_i::mapToSpace(ndLumoId id, xstring space) {
-  if (id.isNull() || id->getSpace() == space) return id;
+  if (!xisobject(id.get())) return nullptr;
+  if (id->getSpace() == space) return id;
   return hasValue(id) ? ndLumoIdTable::of(state_, *this).find(id, space) : nullptr;
 }
 
 xrchandle<ND_LumoIdSpaceMap_L05> ND_LumoIdSpaceMap_L05_i::addEntries(
-    xrchandle<ND_LumoIdSpaceMap_L05> other) {
-  const auto entries = other.isNull() ? nullptr : other->getEntries();
-  const int count = entries.isNull() ? 0 : entries->getarraysize();  // `other` may be this map
+    xrchandle<ND_LumoIdSpaceMap_L05> other) {  // perhaps this map
+  const auto entries = xisobject(other.get()) ? other->getEntries() : nullptr;
+  const int count = xisobject(entries.get()) ? entries->getarraysize() : 0;
   for (int i = 0; i < count; i++) {
     const auto entry = entries->get(i);
-    if (!entry.isNull()) addEntry(entry->getFromId(), entry->getToId());
+    if (xisobject(entry.get())) addEntry(entry->getFromId(), entry->getToId());
   }
   return this;
 }

@@ -30,6 +30,7 @@ TEST(lumoId, HaveATextAndAHostId) {
     int hostId;
   } cases[] = {
       {nullptr, "", -1},
+      {xuninit<ND_LumoId_L05>(), "", -1},
       {xnew<ND_LumoId_L05_i>("TARN"), "", -1},
       {xnew<ND_LumoIdMX_L05_i>("TARN", 42), "TARN:42", 42},
       {number("TARN", 7), "TARN:7", 7},
@@ -52,6 +53,8 @@ TEST(lumoIdSpaceMap, JoinsWhatNamesOneObject) {
   EXPECT_FALSE(map->addEntry(number("B", 1), number("A", 1)));  // known, the other way round
   EXPECT_FALSE(map->addEntry(a, number("a", 1)));               // the same id
   EXPECT_FALSE(map->addEntry(a, nullptr));
+  EXPECT_FALSE(map->addEntry(xuninit<ND_LumoId_L05>(), a));
+  EXPECT_TRUE(map->mapToSpace(xuninit<ND_LumoId_L05>(), "A").isNull());
   EXPECT_TRUE(map->addEntry(c, b2));
   EXPECT_TRUE(map->mapToSpace(a, "C").isNull());
   EXPECT_TRUE(map->addEntry(b, c));  // joins both groups; the first one comes last

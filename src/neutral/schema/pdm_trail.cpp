@@ -2,17 +2,17 @@
 #include "neutral/schema/records.h"
 
 void ND_PDMTrail_L03_i::addRecord(xrchandle<ND_PDMTRecord_L03> record) {
-  if (getRecords().isNull()) setRecords(xnew<ND_PDMTRecordList_l03>());
+  if (!xisobject(getRecords().get())) setRecords(xnew<ND_PDMTRecordList_l03>());
   getRecords()->append(record);
 }
 
 void ND_PDMTrail_L03_i::removeRecords(xint application, xint instance) {
   const auto records = getRecords();
-  if (records.isNull()) return;
+  if (!xisobject(records.get())) return;
   for (int i = records->getarraysize() - 1; i >= 0; i--) {
     const auto record = records->get(i);
-    if (record.isNull() || record->getApplicationInstanceId() != instance) continue;
+    if (!xisobject(record.get()) || record->getApplicationInstanceId() != instance) continue;
     const auto owner = record->getApplicationId();
-    if (!owner.isNull() && owner->getName() == application) records->removeRange(i, i + 1);
+    if (xisobject(owner.get()) && owner->getName() == application) records->removeRange(i, i + 1);
   }
 }

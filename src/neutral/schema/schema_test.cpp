@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "neutral/schema/assembly.h"
+#include "neutral/schema/j01.h"
 #include "neutral/schema/models.h"
+#include "neutral/schema/parameters.h"
 #include "neutral/schema/records.h"
 #include "neutral/schema/types.h"
 #include "neutral/schema/views.h"
@@ -176,6 +178,22 @@ TEST(ndTypes, NewGraphicInformationHasItsOnlyVariant) {
   graphics->setDefault(nullptr);
   const xrchandle<xobject> object = graphics;
   EXPECT_TRUE(cipCompare(cipReadValue(cipWriteValue(xany(object))), xany(object)));
+}
+
+TEST(ndTypes, NewSetsOfParametersAreEmpty) {
+  EXPECT_EQ(xnew<ND_ParamSet_J03_i>()->getParameters()->getarraysize(), 0);
+  EXPECT_EQ(xnew<ND_ParamSet_K01_i>()->getParameters()->getarraysize(), 0);
+  EXPECT_EQ(xnew<ND_ModelParameters_J01_i>()->getParameters()->count(), 0);
+}
+
+TEST(ndTypes, AnInstanceIsStoredUnderItsName) {
+  const auto storedName = [](const char* name) {
+    return xnew<ND_Instance_J03_i>("BOLT", name, false, false, 0, nullptr, nullptr, nullptr,
+                                   nullptr)
+        ->getAsStoredName();
+  };
+  EXPECT_EQ(storedName(""), "BOLT");
+  EXPECT_EQ(storedName("SCREW"), "SCREW");
 }
 
 TEST(ndTypes, NarrowToTheirBasesOnly) {

@@ -92,6 +92,7 @@ bool addTexture(PolyformRecord* record, dvfTextureMesh* texture) {
   const size_t width = PolyformRecord::floatsPerVertex(type);
   const size_t count = record->vertices.size() / width;
   if (type & PolyformRecord::COLOUR || texture->vertices.size() != count) return false;
+  for (Vertex& vertex : texture->vertices) vertex.isTaken = false;  // the file was read before
   const Places places(&texture->vertices);
   const bool hasNormals = type & PolyformRecord::NORMAL;
   const bool comparesNormals = hasNormals && texture->vertexType & PolyformRecord::NORMAL;

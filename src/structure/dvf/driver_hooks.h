@@ -8,6 +8,7 @@
 struct drcpFile;
 struct dvfAssembly;
 struct dvfFile;
+struct dvfTextureInput;
 
 enum dvfRunMode : int32_t {
   DVF_RUN_NONE = 0,
@@ -77,9 +78,10 @@ struct dvfDriverHooks {
   bool (*packageSyncFlagGet)();
   const char* (*packageSyncDirGet)();  // dvconPackageSyncDirGet; null when there is none
 
+  // dvconTextureInfoRead: false, and the job fails, when it can't be read (reported).
+  bool (*textureInfoRead)(const char* model, dvfTextureInput* input);
+
   // Null while the driver can't do these. The structure model then fails with a message.
-  // dvconTextureInfoRead: the textures of the driver's input description.
-  void (*textureInfoRead)(dvfFile* file);
   // Fetches a source from a data-management workspace (":hdws:"). `source`, `workspace` and
   // `directory` are replaced by new texts; below 1 the job fails.
   int (*dataManagementOpen)(drcpFile* recipe, char** source, char** workspace, const char* part,

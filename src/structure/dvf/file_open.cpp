@@ -33,6 +33,7 @@
 #include "structure/dvf/output.h"
 #include "structure/dvf/output_selection.h"
 #include "structure/dvf/source.h"
+#include "structure/dvf/texture_info.h"
 #include "structure/dvf/tolerance.h"
 #include "structure/dvf/writers.h"
 
@@ -325,8 +326,17 @@ void report(const dvfFile* file) {
   }
 }
 
-void readTextureInformation(dvfFile* file) {
-  if (dvfDriver.textureInfoRead) dvfDriver.textureInfoRead(file);
+// What the driver knows of the model, which may direct the output to its folder.
+bool readTextures(Request* request, dvfTextureInput* input) {
+  if (request->source.empty()) return true;
+  if (!dvfDriver.textureInfoRead(request->source.c_str(), input)) return false;
+  if (input->overwrites && request->workspace.empty()) {
+    const size_t slash = request->source.rfind('/');
+    request->outputLocation =
+        slash == std::string::npos ? "." : request->source.substr(0, slash + 1);
+    request->outputName.clear();  // that of the model
+  }
+  return true;
 }
 
 void setPackageExport(dvfFile* file, const std::string& sourceDirectory) {
@@ -390,8 +400,9 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
     dvfDriver.packageSyncFlagSet();
   }
   setErrorPolicy(recipe.get());
-  if (!findSource(recipe.get(), &request)) return nullptr;
-  if (!request.outputLocation.empty() &&
+  dvfTextureInput input;
+  if (!findSource(recipe.get(), &request) || !readTextures(&request, &input)) return nullptr;
+  if (!request.outputLocation.empty() && !input.overwrites &&
       request.outputLocation.find(":RepDB:") == std::string::npos &&
       !mergeOverlay(recipe.get(), request.outputLocation)) {
     return nullptr;
@@ -432,7 +443,7 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
                "Halden Packages Export new mode (using pkgsync file).\n");
     setPackageExport(file, request.sourceDirectory);
   }
-  readTextureInformation(file);
+  file->textureInfo = input.textures;
   return file;
 }
 

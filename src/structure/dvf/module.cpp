@@ -15,6 +15,7 @@
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/states/state_item.h"
 #include "structure/dvf/writers.h"
 
 int32_t dvfModule;
@@ -61,8 +62,10 @@ void dvfInit() {
   drcpHooks.assemblyFirstChild = [](const dvfAssembly* node) { return node->firstChild; };
   drcpHooks.assemblyInstanceOf = [](const dvfAssembly* node) { return node->instanceOf; };
   drcpHooks.assemblyId = [](const dvfAssembly* node) -> const char* { return node->id; };
+  drcpHooks.assemblyName = [](const dvfAssembly* node) -> const char* { return node->name; };
   drcpHooks.assemblyKind = [](const dvfAssembly* node) -> int32_t { return node->relation; };
   drcpHooks.assemblyRefCount = [](const dvfAssembly* node) { return node->refCount; };
+  drcpHooks.assemblyAddState = dvfStateAddItem;
 }
 
 int dvfGetSwitch(const drcpFile* recipe, const drcpKey& key, int byDefault) {

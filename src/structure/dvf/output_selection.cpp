@@ -249,6 +249,7 @@ int dvfFileSelectOutputs(dvfFile* file) {
 
 bool dvfFileHasOutputs(const dvfFile* file) {
   if (file->finishStepCount > 0 || file->shapeWriterCount > 0) return true;
+  if (file->outputFlags & DVF_OUTPUT_SOURCE) return true;
   dpgError(NO_OUTPUT_FORMAT, 1,
            "The recipe selects no output: \"outputAssembly\" and \"outputShape\" are 0, or "
            "\"outputKStel\" is\n");

@@ -64,8 +64,7 @@ void prepare(const dvfLodSettings& settings, dotOctree* octree, float distance) 
   dotOctreeDiscardStrips(octree, distance, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
   if (settings.normRemove) doGroupRemoveTriangleNormals(octree, distance);
   std::optional<Doubles> doubles;
-  if (settings.rdup) {
-    dotOctreeRemoveDuplicateTriangles(octree, distance);
+  if (settings.rdup && dotOctreeRemoveDuplicateTriangles(octree, distance)) {
     doubles.emplace(octree, distance);
   }
   if (settings.rtht || settings.rsmt) {

@@ -20,7 +20,6 @@
 namespace {
 
 constexpr char kJobFile[] = ".paj";
-constexpr char kThumbnail[] = "thumbnail.properties";
 
 bool nameHas(const std::string& path, const char* part) {
   return strstr(dpgFileNameSkipPath(path.c_str()), part) != nullptr;
@@ -99,8 +98,8 @@ void keepThumbnailOrder(const std::string& file, const std::string& output) {
                "OUtput directory [%s] not found\n", output.c_str());
     return;
   }
-  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
-             "Got thumbnail.properties file [%s]\n", file.c_str());
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Got %s file [%s]\n",
+             DVCON_THUMBNAIL_ORDER, file.c_str());
   dvconRunState.job.thumbnailOrder = file;
 }
 
@@ -132,7 +131,7 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
                  file.c_str());
       job.withPasswords.insert(file);
       jobFile = file;
-    } else if (nameHas(file, kThumbnail)) {
+    } else if (nameHas(file, DVCON_THUMBNAIL_ORDER)) {
       keepThumbnailOrder(file, folder + "output");
     }
   }

@@ -15,6 +15,8 @@
 
 #include "driver/dvcon/jobs/output_variants.h"
 #include "driver/dvcon/jobs/words.h"
+#include "driver/dvcon/progress.h"
+#include "driver/dvcon/settings.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dfu/xml.h"
 #include "foundation/dpg/charset.h"
@@ -22,6 +24,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
 
 namespace {
 
@@ -281,6 +284,21 @@ class Publish {
   bool whole_ = true;
 };
 
+// A job that the program has a function of its own for. Its output has no file name but a kind.
+int runJob(dvconJobFunction job, const char* jobFile, const char* kind) {
+  drcpFile* recipe = dvconRecipeLoad();
+  if (!recipe) return 0;
+  dvconTimeoutsSet(recipe);
+  drcpFileClose(recipe);
+  dvconRunState.job.withPasswords.insert(jobFile);
+  if (job(jobFile) == 0) {
+    dpgError(13035, 1, "The %s job [%s] has failed\n", kind, jobFile);
+    return 0;
+  }
+  dvconOutputFileSet(kind);
+  return DVCON_JOB_DONE;
+}
+
 }  // namespace
 
 bool dvconJobFileKindGet() { return !dvconRunState.job.file.empty(); }
@@ -290,6 +308,19 @@ int dvconjobDoJob(const char* jobFile) {
   dvconXmlFile xml(jobFile);
   if (!xml) { return dpgError(13035, 1, "dvconjobDoJob unable to parse XML file %s\n", jobFile); }
   xml.next();
+  const dvconProgram& program = dvconProgramState;
+  if (xml.isStart(DVCON_WORD_PRINT) && program.printJob) {
+    return runJob(program.printJob, jobFile, "Print");
+  }
+  if (xml.isStart(DVCON_WORD_CLASH) && program.clashJob) {
+    return runJob(program.clashJob, jobFile, "Clash");
+  }
+  if (xml.isStart(DVCON_WORD_PRINT) || xml.isStart(DVCON_WORD_CLASH)) {
+    dpgError(13035, 1,
+             "Failed to process job file [%s]: print and clash jobs are for other programs\n",
+             jobFile);
+    return DVCON_JOB_REFUSED;
+  }
   if (!xml.isStart(DVCON_WORD_PUBLISH)) {
     dfuXmlError(xml.get(), DFU_XML_START, DVCON_WORD_PUBLISH);
     return 0;

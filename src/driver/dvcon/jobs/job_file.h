@@ -10,8 +10,10 @@ const char* dvconJobFileGet();
 
 // ---- Inside the library
 
-// Reads what a job file says into the run (dvconJobValues). 1, 0 for a damaged file or one that
-// isn't for this program, as those for printing, -1 when there is none. All are reported.
+// Reads what a job file says into the run (dvconJobValues). 1, or DVCON_JOB_DONE when it was one of
+// another kind, which this program has done (runs.h), or DVCON_JOB_REFUSED when others do those; 0 for
+// a damaged file, -1 when there is none. All failures are reported.
+enum : int { DVCON_JOB_DONE = 2, DVCON_JOB_REFUSED = 3 };
 int dvconjobDoJob(const char* jobFile);
 
 // Unpacks a job into the folder of the archive; "" when there is no job file in it.

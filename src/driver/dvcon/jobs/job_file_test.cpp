@@ -92,11 +92,14 @@ TEST_F(JobFile, OnesThatAreNoGood) {
       {"a missing quote", "<publish><input filename=\"a.prt\" path=\"/m /></publish>"},
       {"for printing, which others do", "<printconfig></printconfig>"},
   };
+  std::string answer;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    EXPECT_THAT(read(c.text), testing::HasSubstr("Failed to process job file ["));
+    answer = read(c.text);
+    EXPECT_THAT(answer, testing::HasSubstr("Failed to process job file ["));
     dvconChildCompleteCommand(-1);
   }
+  EXPECT_THAT(answer, testing::HasSubstr("print and clash jobs are for other programs"));
 }
 
 TEST_F(JobFile, OutputVariantsHaveNamesAndOptions) {
@@ -205,23 +208,26 @@ TEST_F(JobFile, NoPasswordStaysOfAnArchiveThatCannotBeUsed) {
   for (const char* name : {"a.paj", "b.paj", "z.prt"})
     testHome.write(std::string("two/") + name, job);
   const std::string archive = folder_ + "1.zip";
-  for (const bool isDamaged : {false, true}) {
-    SCOPED_TRACE(isDamaged);
+  for (const std::string state : {"whole", "damaged", "cut off"}) {
+    SCOPED_TRACE(state);
+    const bool isWhole = state == "whole";
     std::filesystem::remove_all(folder_);
     std::filesystem::create_directory(folder_);
     ASSERT_EQ(dfuZipCreate((testHome.path + "two").c_str(), archive.c_str()), 0);
     std::string bytes = testHome.read("jobs/1.zip");
-    if (isDamaged) bytes[bytes.find("PK\x01\x02") - 8] ^= 1;  // within z.prt
-    testHome.write("jobs/1.zip", bytes);
+    const size_t end = state == "cut off" ? bytes.find("PK\x05\x06") : bytes.size();
+    if (state == "damaged") bytes[bytes.find("PK\x01\x02") - 8] ^= 1;  // within z.prt
+    testHome.write("jobs/1.zip", bytes.substr(0, end));
     dvconRequestTexts request;
-    EXPECT_EQ(dvconJobRequestRead(archive, false, &request), !isDamaged);
+    EXPECT_EQ(dvconJobRequestRead(archive, false, &request), isWhole);
     const std::string error = dpgErrorGetLastText();
     dvconChildCompleteCommand(-1);
     EXPECT_EQ(dpgErrorGetLastText(), error) << "the parent gets it";
+    testHome.write("jobs/1.zip", testHome.read("jobs/1.zip") + bytes.substr(end));  // mended
     const TestFolder unpacked;
     dfuUnzip(archive.c_str(), unpacked.path.c_str(), nullptr, nullptr);
     for (const char* name : {"a.paj", "b.paj"}) {
-      EXPECT_EQ(testHome.has(std::string("jobs/") + name), !isDamaged);
+      EXPECT_EQ(testHome.has(std::string("jobs/") + name), isWhole);
       EXPECT_THAT(testHome.read(std::string("jobs/") + name),
                   testing::Not(testing::HasSubstr("s3cret")));
       EXPECT_THAT(unpacked.read(name), testing::HasSubstr("\"******\""));

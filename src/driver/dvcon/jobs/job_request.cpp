@@ -43,7 +43,7 @@ bool makeOutputFolder(const std::string& jobFolder) {
   run.job.outputArchive = output + ".zip";
   run.outputPath = run.job.outputFolder;
 
-  const std::string name = "/thumbnail.properties";
+  const std::string name = std::string("/") + DVCON_THUMBNAIL_ORDER;
   std::string& order = run.job.thumbnailOrder;
   if (order.empty()) order = output + name;
   if (dpgFileExists(order.c_str())) dpgFileCopy((run.outputPath + name).c_str(), order.c_str());
@@ -98,7 +98,13 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
     }
   }
 
-  if (dvconjobDoJob(job.file.c_str()) != 1 || job.fileName.empty()) {
+  const int result = dvconjobDoJob(job.file.c_str());
+  if (result == DVCON_JOB_DONE) {
+    *request = {};
+    return true;
+  }
+  if (result == DVCON_JOB_REFUSED) return false;
+  if (result != 1 || job.fileName.empty()) {
     dpgError(13035, 1, "Failed to process job file [%s]\n", job.file.c_str());
     return false;
   }

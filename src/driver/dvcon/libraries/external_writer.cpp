@@ -29,6 +29,21 @@ struct Writer {
 };
 Writer loaded;
 
+// The library can only say that it failed.
+int check(int status, const char* what) {
+  if (status < 0) {
+    dpgError(13060, 1, "The external writer for %s has failed to write the %s\n", loaded.format,
+             what);
+  }
+  return status;
+}
+
+int writeStructure(dvfFile* file) { return check(loaded.entries.structure(file), "structure"); }
+
+int writeShape(dvfFile* file, dvfAssembly* node) {
+  return check(loaded.entries.shape(file, node), "shape of a component");
+}
+
 bool isBuiltIn(const char* format) { return dpgStrnicmp(format, kBuiltIn, strlen(kBuiltIn)) == 0; }
 
 // "" when there is no library for the format (reported).
@@ -79,7 +94,7 @@ bool dvconExternalWriterLoad(dvfFile* file, const char* format, dvfExternalWrite
   const bool known = loaded.library && dpgStricmp(loaded.format, format) == 0;
   if (!known && !load(file, format)) return false;
   loaded.initialize(file, loaded.format);
-  *writer = loaded.entries;
+  *writer = {writeStructure, writeShape};
   return true;
 }
 

@@ -139,6 +139,8 @@ TEST_F(ExternalWriter, WritesInPlaceOfOurs) {
       {"named by the recipe", "gltf\nadapter/externalWriterDll=" WRITER_LIBRARY, 0, "box.gltf"},
       {"another format", "obj\nadapter/externalWriterDll=" WRITER_LIBRARY, 0, "box.obj"},
       {"writes nothing", "none\nadapter/externalWriterDll=" WRITER_LIBRARY, 1, "left no file"},
+      {"fails", "broken\nadapter/externalWriterDll=" WRITER_LIBRARY, 1,
+       "writer for broken has failed to write the structure"},
       {"a library for something else", "gltf\nadapter/externalWriterDll=" SYNC_LIBRARY, 1,
        "External Writer interface is missing"},
       {"unknown format", "obj", 1, "Unsupported external writer format [obj]"},

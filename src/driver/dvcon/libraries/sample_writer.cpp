@@ -14,6 +14,7 @@ EXPORT(void, ExternWriter_Initialize)(dvfFile*, const char* name) { format = nam
 
 EXPORT(int, ExternWriter_StructureWrite)(dvfFile* file) {
   if (format == "none") return 1;
+  if (format == "broken") return -1;
   const std::string name = file->outputName.get();
   std::ofstream(std::string(file->outputDirectory.get()) + "/" + name + "." + format)
       << name << " as " << format;

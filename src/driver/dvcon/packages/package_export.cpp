@@ -122,6 +122,8 @@ void dvconPackageSyncListSet(const dvconUpdatedFiles& updated) {
   dvconRunState.updatedFilesKnown = true;
 }
 
+bool dvconPackageSyncListIsSet() { return dvconRunState.updatedFilesKnown; }
+
 void dvconSyncedFilesCopy(const std::string& source, const std::string& target, const char* name) {
   char** names = nullptr;
   const int32_t count = dvfFileListDirectory(source.c_str(), &names);

@@ -27,6 +27,7 @@ dvconUpdatedFiles dvconUpdatedListCreate(const std::vector<std::string>& models)
 
 // Hands it over for the job at work.
 void dvconPackageSyncListSet(const dvconUpdatedFiles& updated);
+bool dvconPackageSyncListIsSet();
 
 // Copies the files of a folder into another one, or only that of a name. Failures are reported, and
 // the rest is copied.

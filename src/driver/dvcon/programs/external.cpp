@@ -91,7 +91,7 @@ bool wantsThumbnail(const dvfFile* file) {
   if (dvconRunState.runMode != DVF_RUN_WORKER) {
     return drcpFileGetInteger(file->recipe->adapter, "outputThumbnail", 0) != 0;
   }
-  const std::string order = std::string(file->outputDirectory) + "/thumbnail.properties";
+  const std::string order = std::string(file->outputDirectory) + "/" + DVCON_THUMBNAIL_ORDER;
   return dpgFileExists(order.c_str());
 }
 

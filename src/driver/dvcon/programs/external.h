@@ -12,8 +12,6 @@ std::string dvconOutputStructure(const dvfFile* file);
 // Seconds that such a program may be silent for; 0 for as long as it likes.
 int32_t dvconProgramPatience(const dvfFile* file);
 
-constexpr int kProgramEndMs = 5000;  // for a program that has said all and goes on
-
 // Runs a program that the recipe names with the main file of the output. 1 when it said nothing of
 // a failure, also when there is no such program (with a warning); 0 when it failed or there is no
 // output.

@@ -52,6 +52,8 @@ int dvconProgramReadLine(dvconChildProgram* program, char* line, int size, int w
 bool dvconProgramFollow(dvconChildProgram* program, int32_t patience,
                         const std::function<bool(const std::string& line)>& useLine);
 
+constexpr int kProgramEndMs = 5000;  // for a program that has said all and goes on
+
 // The exit status, once dvconProgramReadLine gave -1; -1 when it goes on for `wait` milliseconds.
 int dvconProgramWait(dvconChildProgram* program, int wait);
 

@@ -17,9 +17,12 @@
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/period.h"
 #include "geometry/dgl/pole.h"
+#include "geometry/dgl/settings.h"
 #include "geometry/dgl/spaces/parameter_map.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/transform.h"
+#include "geometry/dmd/vector.h"
 
 // ---- The plane
 
@@ -91,6 +94,60 @@ bool ownPsCurve(dglEdge* edge) {
   return true;
 }
 
+// Whether points on the surface end beside the edge.
+bool missesEnds(const dglSurface* surface, const dglEdge* edge) {
+  const dglCurve *curve = curveInSpace(edge), *list = edge->primaryPSCurve;
+  if (!curve || list->type != DGL_CURVE_PSLIST || list->flags & DGL_CURVE_POLE) return false;
+  for (int end = 0; end < 2; end++) {
+    double corner[3], uv[3], point[3];
+    if (dglCurveGetPoint(curve, curve->range[edge->edgeSense ? end : !end], corner) ||
+        dglCurveGetPoint(list, list->range[end], uv) || dglSurfaceGetPoint(surface, uv, point)) {
+      return false;
+    }
+    if (squaredLength(dmdVector(point) - corner) > dglLimits.toleranceSquared) return true;
+  }
+  return false;
+}
+
+void replacePsCurve(const dglFace* face, dglEdge* edge) {
+  dglCurve* list = edge->primaryPSCurve;
+  const uint8_t prefer = edge->prefer;
+  list->refCount++;
+  dglEdgeSetPSCurve(edge, nullptr);
+  if (dglEdgeBuildPSCurve(face, edge)) dglEdgeSetPSCurve(edge, list);
+  edge->prefer = prefer;
+  dglCurveRelease(list);
+}
+
+// Points on the surface that miss the corner leave a gap, next to an apex a wide one. They are no
+// more than a guide then. False after a report.
+bool mendCorners(const dglFace* face, dglLoopInfo* info) {
+  constexpr double kWide = 0.01;
+  const dglLoopPlane& plane = *info->plane;
+  const size_t count = info->edges.size();
+  bool isChanged = false;
+  for (size_t i = 0; i < count; i++) {
+    const size_t next = (i + 1) % count;
+    const dglLoopPlace &end = info->ends[i], &start = info->starts[next];
+    bool isWide = false;
+    for (int k = 0; k < 2; k++) {
+      const double gap = start[k] - end[k];
+      isWide |= std::fabs(plane.closed[k] ? gap - std::round(gap) : gap) > kWide &&
+                !(plane.isPole(k, start) && plane.isPole(k, end));
+    }
+    if (!isWide) continue;
+    for (dglEdge* edge : {info->edges[i], info->edges[next]}) {
+      if (!missesEnds(face->surface, edge)) continue;
+      replacePsCurve(face, edge);
+      isChanged = true;
+    }
+  }
+  if (!isChanged) return true;
+  if (!dglLoopInfoUpdate(info)) return false;
+  dglLoopInfoChainPSCurves(info);
+  return true;
+}
+
 }  // namespace
 
 bool dglLoopInfoUpdate(dglLoopInfo* info) {
@@ -133,7 +190,7 @@ int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* l
   if (!dglLoopInfoUpdate(info)) return -1;
   if (!anyInPlane) dglLoopInfoOrient(info);
   dglLoopInfoChainPSCurves(info);
-  return 0;
+  return mendCorners(face, info) ? 0 : -1;
 }
 
 void dglLoopInfoCompute(dglLoopInfo* info) {

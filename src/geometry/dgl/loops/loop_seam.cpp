@@ -162,12 +162,30 @@ void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) 
   dglCurveRelease(list);
 }
 
+// Whether a list ends at the seam after a way along it. Between its points the edge may pass it.
+bool endsAlong(const Seam& seam, const dglCurve* list) {
+  constexpr double kAlong = 0.01;  // periods
+  if (list->type != DGL_CURVE_PSLIST) return false;
+  for (int end = 0; end < 2; end++) {
+    const double corner = list->range[end];
+    const double before =
+        end == 0 ? std::min(corner + 1, list->range[1]) : std::max(corner - 1, list->range[0]);
+    const double periods = seam.periodsAt(list, corner);
+    if (std::fabs(periods - std::round(periods)) > kLoopNear) continue;
+    const double way = std::fabs(seam.periodsAt(list, before) - periods);
+    if (way > kLoopNear && way < kAlong) return true;
+  }
+  return false;
+}
+
 // Afterwards no edge passes the seam, and all lie between x and x + 1. False after a report.
 bool cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
   for (const dglLoopInfo& info : *infos) {
     for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) {
       double t;
-      if (!findCrossing(seam, edge->primaryPSCurve, &t)) continue;
+      if (!findCrossing(seam, edge->primaryPSCurve, &t) && !endsAlong(seam, edge->primaryPSCurve)) {
+        continue;
+      }
       replaceList(face, seam.plane, edge);
       if (findCrossing(seam, edge->primaryPSCurve, &t)) dglEdgeSplit(face, edge, t);
     }

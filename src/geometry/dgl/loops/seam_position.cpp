@@ -125,6 +125,12 @@ double dglLoopInfoFindSeamPosition(const std::vector<dglLoopInfo>& infos, int di
       }
     }
   }
+  // No edge may run along the seam.
+  const auto isOff = [&](double x) {
+    return std::all_of(courses.begin(), courses.end(), [x](const std::vector<Course>& loop) {
+      return countCrossings(loop, x) >= 0;
+    });
+  };
   const double free = findGap(others);
-  return std::isnan(free) ? findGap(corners) : free;
+  return !std::isnan(free) && isOff(free) ? free : findGap(corners);
 }

@@ -108,6 +108,10 @@ int32_t Search::runWide() {
                        type == DGL_SURFACE_REVOLVE || type == DGL_SURFACE_RULED;
   run();
   if (!guess_ || !isLocal || (flags_ > 0 && !isFar())) return flags_;
+  if (flags_ > 0 && type == DGL_SURFACE_NURB && !(surface_->flags & DGL_SURFACE_OFFSET) &&
+      !dglNurbMayComeNearer(surface_, target_, best_.uv, std::sqrt(kMuchNearer * best_.distance))) {
+    return flags_;
+  }
   Search wide = *this;
   wide.guess_ = nullptr;
   if (wide.run() < 0) return flags_;

@@ -26,3 +26,7 @@ bool dglProjectOnExtrusion(dglProjection* search);
 bool dglProjectOnNurb(dglProjection* search);
 bool dglProjectOnRevolve(dglProjection* search);
 bool dglProjectOnRuled(dglProjection* search);
+
+// Whether a NURB surface may come as near to the point as `distance` elsewhere than around `uv`.
+bool dglNurbMayComeNearer(const dglSurface* surface, const dmdVector& point, const double uv[2],
+                          double distance);

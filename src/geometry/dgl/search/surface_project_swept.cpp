@@ -241,27 +241,50 @@ bool dglProjectOnRuled(dglProjection* search) {
   return take(search->uv[0], &search->uv[1]).distance < kInfinity;
 }
 
+namespace {
+
+struct NurbRanges {
+  bool closed[2];
+  double knots[2][2];
+
+  explicit NurbRanges(const dnrbSurface* nurb)
+      : closed{(nurb->shape & DNRB_CLOSED_U) != 0, (nurb->shape & DNRB_CLOSED_V) != 0} {
+    dnrbSurfaceGetRange(nurb, knots[0], knots[1]);
+  }
+  void wrap(const double uv[2], double wrapped[2]) const {
+    for (int i = 0; i < 2; i++) {
+      const double middle = 0.5 * (knots[i][0] + knots[i][1]);
+      wrapped[i] = closed[i] ? dglWrapNear(uv[i], middle, span(knots[i])) : uv[i];
+    }
+  }
+};
+
+}  // namespace
+
+bool dglNurbMayComeNearer(const dglSurface* surface, const dmdVector& point, const double uv[2],
+                          double distance) {
+  auto* nurb = static_cast<dnrbSurface*>(surface->data);
+  double target[3], known[2];
+  point.store(target);
+  NurbRanges(nurb).wrap(uv, known);
+  return dnrbSurfaceMayComeNearer(nurb, target, known, distance);
+}
+
 bool dglProjectOnNurb(dglProjection* search) {
   auto* nurb = static_cast<dnrbSurface*>(search->surface->data);
   const double precision = dglFindPrecision(search->point);
-  const bool closed[2] = {(nurb->shape & DNRB_CLOSED_U) != 0, (nurb->shape & DNRB_CLOSED_V) != 0};
-  double knots[2][2], start[2], target[3], found[3], found2[3];
-  dnrbSurfaceGetRange(nurb, knots[0], knots[1]);
+  const NurbRanges ranges(nurb);
+  const bool* closed = ranges.closed;
+  const auto& knots = ranges.knots;
+  double start[2], target[3], found[3], found2[3];
   search->point.store(target);
-  for (int i = 0; i < 2; i++) {
-    const double middle = 0.5 * (knots[i][0] + knots[i][1]);
-    start[i] = closed[i] ? dglWrapNear(search->near[i], middle, span(knots[i])) : search->near[i];
-  }
+  ranges.wrap(search->near, start);
   double *uv = search->uv, *uv2 = search->uv2;
   int32_t flags = dnrbSurfaceFindPoint(nurb, precision, search->guided ? start : nullptr, target,
                                        uv, found, uv2, found2);
-  constexpr uint8_t kCollapsed =
-      DNRB_COLLAPSED_U_START | DNRB_COLLAPSED_U_END | DNRB_COLLAPSED_V_START | DNRB_COLLAPSED_V_END;
   constexpr int32_t kUndetermined = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
-  if (nurb->shape & kCollapsed && !(flags & kUndetermined)) {
-    double pole[2], polePoint[3];
-    flags |= kUndetermined & dnrbSurfaceFindPoint(nurb, dglFindPoleReach(search->point), uv, target,
-                                                  pole, polePoint, nullptr, nullptr);
+  if (!(flags & kUndetermined)) {
+    flags |= dnrbSurfaceFindPoles(nurb, found, dglFindPoleReach(search->point));
   }
   search->flags = flags & (DGL_FIND_SECOND | kUndetermined);
 

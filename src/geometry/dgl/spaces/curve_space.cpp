@@ -14,6 +14,7 @@
 #include "geometry/dgl/spaces/parameter_map.h"
 #include "geometry/dgl/spaces/sample.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/transform.h"
 #include "geometry/dmd/vector.h"
 
@@ -61,11 +62,34 @@ bool isOnSurface(const dglSampleNode* first) {
   return worst <= std::max(kMissed * dglLimits.tolerance, kPart * size);
 }
 
+// Unless its polyline in the parameter plane stays close all the same: careless modellers miss
+// their surfaces by a little more.
+bool isFollowed(const dglSampleSource& source, const dglSampleNode* first) {
+  constexpr double kMissed = 2000;  // tolerances
+  if (source.from || !source.to) return false;
+  const auto isNear = [](const double a[3], const double b[3]) {
+    return length(dmdVector(b) - a) <= kMissed * dglLimits.tolerance;
+  };
+  for (const dglSampleNode* node = first; node; node = node->next) {
+    if (!isNear(node->point, node->targetPoint)) return false;
+    const dglSampleNode* next = node->next;
+    if (!next) break;
+    const double uv[2] = {(node->uv[0] + next->uv[0]) / 2, (node->uv[1] + next->uv[1]) / 2};
+    double point[3], onSurface[3];
+    if (dglCurveGetPoint(source.curve, (node->t + next->t) / 2, point) ||
+        dglSurfaceGetPoint(source.to, uv, onSurface) || !isNear(point, onSurface)) {
+      return false;
+    }
+  }
+  return true;
+}
+
 dglCurve* convert(const dglSampleSource& source) {
   dglSampleNode* first;
   const int32_t marks = dglCurveSample(source, &first);
   if (marks < 0) return nullptr;
-  if (!isOnSurface(first)) {
+  const bool isClose = isOnSurface(first);
+  if (!isClose && !isFollowed(source, first)) {
     dglSampleFree(first);
     return nullptr;
   }
@@ -78,9 +102,13 @@ dglCurve* convert(const dglSampleSource& source) {
   } else {
     result = dglSampleToLine(source, first);
     const bool straight = result;
-    if (!straight) result = dglSampleToNurb(source, first);  // adds samples where it bends
-    if (result && source.to && dglLimits.usePSList) {
-      dglCurveRelease(result);
+    if (!straight && isClose) {
+      result = dglSampleToNurb(source, first);  // adds samples where it bends
+      // A long curve may seem to make no progress at first. In space it can't jump, so it will.
+      if (!result && !source.to) result = dglSampleToNurb(source, first);
+    }
+    if (result ? source.to && dglLimits.usePSList : isFollowed(source, first)) {
+      if (result) dglCurveRelease(result);
       result = createList(first, straight);
     }
     if (result) result->flags |= marks;

@@ -204,6 +204,27 @@ TEST_F(CurveSpace, CreasesBecomeCorners) {
   EXPECT_LT(static_cast<dnrbCurve*>(psCurve->data)->polygon->controlPointCount, 30);
 }
 
+// An edge may leave its surface by much more than the tolerance. Its place there isn't worth a
+// control point for every tolerance then.
+TEST_F(CurveSpace, EdgesBesideTheirSurfaceStaySimple) {
+  const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
+  const ExactSurface surface(dglSurfaceToNurb(cylinder.get()));
+  ASSERT_TRUE(surface);
+  constexpr int kPoints = 12;
+  constexpr double kGap = 400 * kTolerance;
+  double points[kPoints][3], parameters[kPoints];
+  for (int i = 0; i < kPoints; i++) {
+    const double angle = 1 + 0.1 * i, radius = 1 + (i % 2 ? kGap : -kGap);
+    dmdVector(radius * std::cos(angle), radius * std::sin(angle), 0.1 + 0.07 * i).store(points[i]);
+  }
+  const ExactCurve edge(
+      dglCurveCreateNurb(dnrbCurveCreateFromPoints(4, kPoints, points, parameters)));
+  const ExactCurve psCurve(dglPSCurveFromMSCurve(surface.get(), edge.get()));
+  ASSERT_TRUE(psCurve);
+  EXPECT_LE(distance(surface.get(), psCurve.get(), edge.get()), 2 * kGap);
+  EXPECT_LT(static_cast<dnrbCurve*>(psCurve->data)->polygon->controlPointCount, 50);
+}
+
 TEST_F(CurveSpace, CurvesMayRunAlongCreases) {
   const double centre[3] = {0, 0, 1}, above[3] = {0, 0, 2};
   const ExactSurface torus(dglSurfaceCreateTorus(centre, kX, kY, kZ, 2, kX, kZ, nullptr, 1));

@@ -26,11 +26,8 @@ void mapRanges(const dglSampleSource& source, const double uv[2], double mapped[
   for (int i = 0; i < 2; i++) mapped[i] = dglMapToRange(uv[i], ranges[i][0], ranges[i][1]);
 }
 
-// `before` is a sample close by, or null.
-bool evaluate(const dglSampleSource& source, const dglSampleNode* before, const double guess[2],
-              dglSampleNode* node) {
+bool evaluate(const dglSampleSource& source, dglSampleNode* node) {
   if (dglCurveGetPoint(source.curve, node->t, node->point)) return false;
-  double mapped[2];
   if (source.from) {
     std::copy_n(node->point, 2, node->sourceUV);
     if (dglSurfaceGetPoint(source.from, node->sourceUV, node->point)) return false;
@@ -38,20 +35,8 @@ bool evaluate(const dglSampleSource& source, const dglSampleNode* before, const 
   if (!source.to) {
     std::copy_n(node->point, 3, node->targetPoint);
     node->result = DGL_FIND_FOUND;
-    return true;
   }
-  if (source.from) {
-    mapRanges(source, node->sourceUV, mapped);
-    if (before) {
-      double mappedBefore[2];
-      mapRanges(source, before->sourceUV, mappedBefore);
-      for (int i = 0; i < 2; i++) mapped[i] += before->uv[i] - mappedBefore[i];
-    }
-    guess = mapped;
-  }
-  node->result = dglSurfaceFindPoint(source.to, guess, node->point, node->uv, node->targetPoint,
-                                     nullptr, nullptr);
-  return node->result > 0;
+  return true;
 }
 
 // Where the curve changes its formula or has gone round a quarter, in order.
@@ -99,6 +84,7 @@ class Sampler {
  private:
   bool isLongStep(const dglSampleNode* a, const dglSampleNode* b) const;
   bool losesSurface(const dglSampleNode* a, const dglSampleNode* b) const;
+  void guess(double t, double uv[2]) const;
 
   const dglSampleSource& source_;
   dglSampleNode* first_ = nullptr;
@@ -111,13 +97,15 @@ bool Sampler::begin() {
   return first_;
 }
 
+constexpr double kLongStep = 0.25;  // of the way round
+
 // More than a quarter of the way round: the curve may as well have gone the other way. So it looks,
 // too, when it has passed a pole.
 bool Sampler::isLongStep(const dglSampleNode* a, const dglSampleNode* b) const {
   for (int i = 0; i < 2 && source_.to; i++) {
     const double period = dglSurfaceGetPeriod(source_.to, i);
     const bool atPole = (a->result | b->result) & DGL_FIND_UNDETERMINED[i];
-    if (period > 0 && !atPole && std::fabs(a->uv[i] - b->uv[i]) > 0.25 * period) return true;
+    if (period > 0 && !atPole && std::fabs(a->uv[i] - b->uv[i]) > kLongStep * period) return true;
   }
   return false;
 }
@@ -127,10 +115,31 @@ bool Sampler::losesSurface(const dglSampleNode* a, const dglSampleNode* b) const
   return source_.to && !(a->result & DGL_FIND_FAR_10) && b->result & DGL_FIND_FAR_10;
 }
 
+// On from the last two samples, where the curve runs smoothly through them and not too far.
+void Sampler::guess(double t, double uv[2]) const {
+  constexpr int32_t kAtPole = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
+  constexpr double kMostSteps = 2;
+  std::copy_n(last_->uv, 2, uv);
+  const dglSampleNode* before = last_->prev;
+  if (!source_.to || !before || last_->flags & DGL_SAMPLE_BREAK ||
+      (last_->result | before->result) & kAtPole) {
+    return;
+  }
+  const double steps = (t - last_->t) / (last_->t - before->t);
+  if (!(steps <= kMostSteps)) return;
+  for (int i = 0; i < 2; i++) {
+    const double way = steps * (last_->uv[i] - before->uv[i]);
+    const double period = dglSurfaceGetPeriod(source_.to, i);
+    if (period == 0 || std::fabs(way) <= kLongStep * period) uv[i] += way;
+  }
+}
+
 bool Sampler::advance(double t, uint32_t flags, int32_t depth) {
   constexpr int32_t kMaxDepth = 20;  // what jumps within a millionth of a step can't be followed
   constexpr int32_t kMaxLost = 3;    // an edge that leaves the surface isn't worth more
-  dglSampleNode* node = dglSampleInsert(source_, last_, t, last_->uv);
+  double near[2];
+  guess(t, near);
+  dglSampleNode* node = dglSampleInsert(source_, last_, t, near);
   if (!node) return false;
   if ((depth < kMaxDepth && isLongStep(last_, node)) ||
       (depth < kMaxLost && losesSurface(last_, node))) {
@@ -145,11 +154,38 @@ bool Sampler::advance(double t, uint32_t flags, int32_t depth) {
 
 }  // namespace
 
+bool dglSampleLocate(const dglSampleSource& source, dglSampleNode* node, const double guess[2]) {
+  if (!source.to) return true;
+  double mapped[2];
+  if (source.from) {
+    mapRanges(source, node->sourceUV, mapped);
+    if (const dglSampleNode* before = node->prev) {
+      double mappedBefore[2];
+      mapRanges(source, before->sourceUV, mappedBefore);
+      for (int i = 0; i < 2; i++) mapped[i] += before->uv[i] - mappedBefore[i];
+    }
+    guess = mapped;
+  }
+  node->result = dglSurfaceFindPoint(source.to, guess, node->point, node->uv, node->targetPoint,
+                                     nullptr, nullptr);
+  return node->result > 0;
+}
+
 dglSampleNode* dglSampleInsert(const dglSampleSource& source, dglSampleNode* after, double t,
                                const double guess[2]) {
+  dglSampleNode* node = dglSampleInsertInSpace(source, after, t);
+  if (!node || dglSampleLocate(source, node, guess)) return node;
+  if (after) after->next = node->next;
+  if (node->next) node->next->prev = after;
+  dpgPoolDelete(node);
+  return nullptr;
+}
+
+dglSampleNode* dglSampleInsertInSpace(const dglSampleSource& source, dglSampleNode* after,
+                                      double t) {
   auto* node = dpgPoolNew<dglSampleNode>();
   node->t = t;
-  if (!evaluate(source, after, guess, node)) {
+  if (!evaluate(source, node)) {
     dpgPoolDelete(node);
     return nullptr;
   }

@@ -32,7 +32,7 @@ struct dglSampleNode {
   double point[3];  // of the curve, in space
   double uv[2];
   double targetPoint[3];  // of `to` at `uv`; the same as `point` without `to`
-  int32_t result;         // DGL_FIND_... (find.h)
+  int32_t result;         // DGL_FIND_... (find.h), or 0 before the search on `to`
   uint32_t flags;         // DGL_SAMPLE_...
 };
 
@@ -45,6 +45,12 @@ void dglSampleFree(dglSampleNode* first);  // the whole list
 // and doesn't count with `from`. Null where there is no point.
 dglSampleNode* dglSampleInsert(const dglSampleSource& source, dglSampleNode* after, double t,
                                const double guess[2]);
+
+// The same in two steps, for samples that may do without the search: `uv` and `targetPoint` are set
+// by the second one. It answers false where there is no point.
+dglSampleNode* dglSampleInsertInSpace(const dglSampleSource& source, dglSampleNode* after,
+                                      double t);
+bool dglSampleLocate(const dglSampleSource& source, dglSampleNode* node, const double guess[2]);
 
 // Moves parameters by whole periods until none jumps, and the list as a whole into the surface's
 // ranges. Returns how many samples moved against their neighbours.

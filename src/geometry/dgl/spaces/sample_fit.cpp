@@ -18,23 +18,26 @@ namespace {
 
 using OwnedNurb = dnrbOwned<dnrbCurve>;
 
-constexpr double kBearable = 100;  // tolerances; a tenth of what meshes of the curve may miss
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+
+// Errors of the new curve, in tolerances.
+constexpr double kAccepted = 0.4;  // at samples; between them it may be larger
+constexpr double kBearable = 100;  // a tenth of what meshes of the curve may miss: the chord height
 
 // Where the new curve is wanted: in parameters or in space.
 dmdVector placeOf(const dglSampleSource& source, const dglSampleNode* node) {
   return source.to ? dmdVector(node->uv[0], node->uv[1], 0) : dmdVector(node->targetPoint);
 }
 
-// How far a place of the new curve lies from where the sample is, in space and in tolerances.
-double errorOf(const dglSampleSource& source, const dmdVector& place, const dglSampleNode* node) {
+// How far a place of the new curve lies from another one, in space and in tolerances.
+double errorOf(const dglSampleSource& source, const dmdVector& place, const dmdVector& target) {
   dmdVector inSpace = place;
   if (source.to) {
     const double uv[2] = {place.x, place.y};
     double point[3];
-    if (dglSurfaceGetPoint(source.to, uv, point)) return std::numeric_limits<double>::infinity();
+    if (dglSurfaceGetPoint(source.to, uv, point)) return kInfinity;
     inSpace = point;
   }
-  const dmdVector target = node->targetPoint;
   return length(inSpace - target) / dglFindTolerance(target);
 }
 
@@ -46,11 +49,13 @@ bool findStraightWay(const dglSampleSource& source, const dglSampleNode* first,
   *way = placeOf(source, last) - start;
   // A parameter that only rounding has changed stays the same.
   for (const dmdVector& along : {dmdVector(0, way->y, 0), dmdVector(way->x, 0, 0)}) {
-    if (source.to && errorOf(source, start + along, last) <= 0.1 * kStraight) *way = along;
+    if (source.to && errorOf(source, start + along, last->targetPoint) <= 0.1 * kStraight)
+      *way = along;
   }
   for (const dglSampleNode* node = first; node != last; node = node->next) {
     const double share = (node->next->t - first->t) / (last->t - first->t);
-    if (!(errorOf(source, start + share * *way, node->next) <= kStraight)) return false;
+    if (!(errorOf(source, start + share * *way, node->next->targetPoint) <= kStraight))
+      return false;
   }
   return true;
 }
@@ -69,6 +74,9 @@ class Piece {
   }
   OwnedNurb interpolate(int32_t order) const;
   bool addTests();
+  bool estimate(const dmdVector& place, dglSampleNode* node) const;
+  double allowedError(const dglSampleNode* node) const;
+  bool locate(const dmdVector& place, dglSampleNode* node) const;
   double check(const dnrbCurve* curve);
 
   const dglSampleSource& source_;
@@ -109,10 +117,8 @@ bool Piece::addTests() {
     const auto isEven = [&](double other) { return std::fabs(other - step) < 0.1 * step; };
     const int tests = isEven(before) && isEven(after) ? 1 : 3;
     for (int i = 1; i <= tests && (i > 1 || node->next == next); i++) {
-      const double share = i / (tests + 1.0);
-      const double guess[2] = {node->uv[0] + share * (next->uv[0] - node->uv[0]),
-                               node->uv[1] + share * (next->uv[1] - node->uv[1])};
-      if (!dglSampleInsert(source_, next->prev, node->t + share * step, guess)) return false;
+      const double t = node->t + i * step / (tests + 1);
+      if (!dglSampleInsertInSpace(source_, next->prev, t)) return false;
     }
     before = step;
     node = next;
@@ -120,40 +126,91 @@ bool Piece::addTests() {
   return true;
 }
 
+// Without a search: where the surface's nearest place to a new sample must be, by the tangent plane
+// where the new curve passes. False where that doesn't tell enough.
+bool Piece::estimate(const dmdVector& place, dglSampleNode* node) const {
+  const double uv[2] = {place.x, place.y};
+  double point[3], normal[3];
+  if (dglSurfaceGetPoint(source_.to, uv, point)) return false;
+  const dmdVector way = dmdVector(node->point) - point;
+  const double distance = length(way) / dglFindTolerance(point);
+  constexpr double kFlat = 10 * kBearable;  // further away the surface's bends count
+  if (!(distance <= kFlat)) return false;
+  dmdVector along = way;
+  if (distance > kAccepted) {
+    if (dglSurfaceGetNormal(source_.to, uv, normal)) return false;
+    along = way - dot(way, normal) * dmdVector(normal);
+  }
+  std::copy_n(uv, 2, node->uv);
+  (along + point).store(node->targetPoint);
+  return length(along) <= allowedError(node) * dglFindTolerance(point);
+}
+
+// From the places of its neighbours where the first curves swing too far out.
+bool Piece::locate(const dmdVector& place, dglSampleNode* node) const {
+  double guess[2] = {place.x, place.y};
+  if (!(errorOf(source_, place, node->point) <= kBearable)) {
+    const dglSampleNode *a = node->prev, *b = node->next;
+    while (!b->result) b = b->next;
+    const double share = (node->t - a->t) / (b->t - a->t);
+    for (int i = 0; i < 2; i++) guess[i] = a->uv[i] + share * (b->uv[i] - a->uv[i]);
+  }
+  return dglSampleLocate(source_, node, guess);
+}
+
+// Where an edge leaves the surface, its place there isn't known better than by a part of the way.
+double Piece::allowedError(const dglSampleNode* node) const {
+  constexpr double kOfGap = 0.05;
+  const double gap = length(dmdVector(node->point) - node->targetPoint);
+  return std::max(kAccepted, kOfGap * gap / dglFindTolerance(node->targetPoint));
+}
+
 // Returns the largest error. Samples with too large ones go into the next fit. Next to a pole the
 // curve leads to the pole, though the samples pass it by.
 double Piece::check(const dnrbCurve* curve) {
-  constexpr double kAccepted = 0.4;  // between the samples it may be larger
   constexpr int32_t kAtPole = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
   double worst = 0;
   for (dglSampleNode* node = first_->next; node != last_; node = node->next) {
     if (node->flags & DGL_SAMPLE_FIT) continue;
     double place[3];
     dnrbCurveGetPoint(curve, shareOf(node), place);
-    const double error = errorOf(source_, place, node);
+    if (!node->result) {
+      if (estimate(place, node)) continue;
+      if (!locate(place, node)) return -1;
+    }
+    const double error = errorOf(source_, place, node->targetPoint);
     if (node->result & kAtPole && error <= kBearable) continue;
-    if (!(error <= kAccepted)) node->flags |= DGL_SAMPLE_FIT;
+    if (error <= allowedError(node)) continue;
+    node->flags |= DGL_SAMPLE_FIT;
     worst = std::max(worst, error);
   }
-  return worst <= kAccepted ? 0 : worst;
+  return worst;
 }
 
 OwnedNurb Piece::fit() {
   constexpr int kMaxRounds = 24;  // in each a step can be halved
-  if (first_->t == last_->t) {    // along a pole
+  constexpr int kMostIdle = 4;
+  constexpr double kProgress = 0.8;
+  if (first_->t == last_->t) {  // along a pole
     double start[3], end[3];
     placeOf(source_, first_).store(start);
     placeOf(source_, last_).store(end);
     return OwnedNurb(dnrbCurveCreateLine(start, end));
   }
   OwnedNurb best;
-  double smallest = kBearable;
-  for (int round = 0; round < kMaxRounds; round++) {
+  double smallest = kBearable, latest = kInfinity;
+  // Half the step makes a corner's error half as large, and those of smooth curves much smaller.
+  // What stays is a jump, which no curve can follow.
+  int idle = 0;
+  for (int round = 0; round < kMaxRounds && idle < kMostIdle; round++) {
     OwnedNurb curve = interpolate(4);
     if (!curve) break;
     if (!addTests()) return nullptr;
     const double error = check(curve.get());
+    if (error < 0) return nullptr;
     if (error == 0) return curve;
+    idle = error < kProgress * latest ? 0 : idle + 1;
+    latest = std::min(latest, error);
     if (error < smallest) {
       smallest = error;
       best = std::move(curve);
@@ -161,8 +218,8 @@ OwnedNurb Piece::fit() {
   }
   // Straight pieces don't swing.
   OwnedNurb polygon = interpolate(2);
-  if (polygon && addTests() && check(polygon.get()) < smallest) return polygon;
-  return best;
+  const double error = polygon && addTests() ? check(polygon.get()) : -1;
+  return error >= 0 && error < smallest ? std::move(polygon) : std::move(best);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/period.h"
 #include "geometry/dgl/search/find.h"
+#include "geometry/dgl/search/search.h"
 #include "geometry/dgl/spaces/sample.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
@@ -172,27 +173,48 @@ std::vector<double> findCreases(const dglSurface* surface, int direction, double
   return creases;
 }
 
+// Moves a place of a surface onto a crease if that is no way at all: `tolerances` at most.
+bool settleOnCrease(const dglSurface* surface, int direction, double crease, double tolerances,
+                    double uv[2], const double point[3]) {
+  if (uv[direction] == crease) return true;
+  double onCrease[2] = {uv[0], uv[1]}, foot[3];
+  onCrease[direction] = crease;
+  if (dglSurfaceGetPoint(surface, onCrease, foot)) return false;
+  if (length(dmdVector(foot) - point) > tolerances * dglFindTolerance(point)) return false;
+  uv[direction] = crease;
+  return true;
+}
+
 // Adds a sample between two neighbours where one parameter has a given value. `inSource` tells
 // whose parameter.
 bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSource, int direction,
                     double value) {
-  constexpr int kMaxSteps =
-      60;  // a third of them halve the interval: less than a millionth is left
-  constexpr double kEnough = 5e-9;  // of the step between the samples: searches miss by as much
+  constexpr int kFastSteps = 6;
+  constexpr int kMaxSteps = 36;     // where the parameter jumps a billionth of the interval is left
+  constexpr double kEnough = 1e-4;  // tolerances; searches miss by less
   const auto valueOf = [&](const dglSampleNode* node) {
     return (inSource ? node->sourceUV : node->uv)[direction] - value;
   };
-  double low = a->t, high = a->next->t, atLow = valueOf(a), atHigh = valueOf(a->next);
-  const double enough = kEnough * std::fabs(atHigh - atLow);
+  const dglSampleNode* b = a->next;
+  double low = a->t, high = b->t, atLow = valueOf(a), atHigh = valueOf(b);
   dglSampleNode* node = nullptr;
   for (int i = 0; i < kMaxSteps; i++) {
     // False position, with halving now and then against its slow cases.
-    const double share = i % 3 == 2 ? 0.5 : atLow / (atLow - atHigh);
+    const double share = i % 3 == 2 || i >= kFastSteps ? 0.5 : atLow / (atLow - atHigh);
+    const double t = low + share * (high - low);
+    double guess[2];
+    for (int k = 0; k < 2; k++) {
+      guess[k] = node ? node->uv[k] : std::lerp(a->uv[k], b->uv[k], (t - a->t) / (b->t - a->t));
+    }
     if (node) drop(node);
-    node = dglSampleInsert(source, a, low + share * (high - low), a->uv);
+    node = dglSampleInsert(source, a, t, guess);
     if (!node) return false;
+    if (settleOnCrease(inSource ? source.from : source.to, direction, value, kEnough,
+                       inSource ? node->sourceUV : node->uv,
+                       inSource ? node->point : node->targetPoint)) {
+      break;
+    }
     const double here = valueOf(node);
-    if (std::fabs(here) <= enough) break;
     ((here < 0) == (atLow < 0) ? low : high) = node->t;
     ((here < 0) == (atLow < 0) ? atLow : atHigh) = here;
   }
@@ -212,15 +234,23 @@ bool splitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool in
       low = std::min(low, valueOf(node));
       high = std::max(high, valueOf(node));
     }
-    // A curve along a crease stays on it but for rounding.
+    // Corners of edges are meant for the creases that they lie at.
+    constexpr double kMeant = 0.01;  // tolerances
     const double* range = rangeOf(surface, i);
-    constexpr double kRounding = 1e-9;
-    const double slack = kRounding * std::max(high - low, range[1] - range[0]);
+    constexpr double kNear = 1e-3;  // only a few samples are worth a closer look
+    const double reach = kNear * std::max(high - low, range[1] - range[0]);
     for (const double crease : findCreases(surface, i, low, high)) {
+      const auto isOnCrease = [&](dglSampleNode* node) {
+        return std::fabs(valueOf(node) - crease) <= reach &&
+               settleOnCrease(surface, i, crease, kMeant, inSource ? node->sourceUV : node->uv,
+                              inSource ? node->point : node->targetPoint);
+      };
       for (dglSampleNode* node = first; node->next; node = node->next) {
+        const bool isOn = isOnCrease(node);
+        if (isOn) node->flags |= kFitAndBreak;
+        if (isOn || isOnCrease(node->next)) continue;
         const double a = valueOf(node) - crease, b = valueOf(node->next) - crease;
-        if (std::fabs(a) <= slack) node->flags |= kFitAndBreak;
-        if (std::fabs(a) <= slack || std::fabs(b) <= slack || (a < 0) == (b < 0)) continue;
+        if ((a < 0) == (b < 0)) continue;
         if (node->t == node->next->t) continue;
         if (!insertCrossing(source, node, inSource, i, crease)) return false;
         node = node->next;

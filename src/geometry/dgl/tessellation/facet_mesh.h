@@ -68,6 +68,9 @@ class dglFacetMesh {
 
   // Brings triangles from number `first` on within a chord height of the surface.
   void refine(size_t first);
+
+  // Last of all: the corners that only the parameter plane needed go (facet_bends.cpp).
+  void removeBends();
   size_t countTriangles() const { return triangles_.size(); }
 
   // Adds everything to the context's group. False after a report; the group is as before then.
@@ -90,6 +93,8 @@ class dglFacetMesh {
   };
   Fan findFan(int32_t vertex) const;
   void replace(const std::vector<int32_t>& old, const Triangles& triangles);
+  bool cutInSpace(const Polygon& outline, Triangles* triangles);
+  bool removeBend(int32_t vertex, int32_t round);
   bool removeCrossing(int32_t vertex, double stretch, int32_t round);
   void moveInside(int32_t vertex, const Polygon& outline, const double up[3], double height,
                   Triangles* triangles);
@@ -99,6 +104,8 @@ class dglFacetMesh {
   int32_t findTriangle(int32_t a, int32_t b) const;  // the one to the left of a side, or -1
   double heightAt(const std::array<int32_t, 3>& corners, const double shares[3]);
   double overlap(const std::array<int32_t, 3>& corners);
+  bool isFolded(const std::array<int32_t, 3>& corners);
+  const double* normal(int32_t vertex);  // null where the surface has none
   bool turnSide(int32_t triangle, int side, const double up[3]);
   void insertVertex(int32_t triangle, int side);
   void bringCloser(int32_t triangle);
@@ -118,5 +125,10 @@ class dglFacetMesh {
   const dglTrimContext* context_;
   std::vector<dglFacetVertex> vertices_;
   std::vector<dglFacet> triangles_;
+  struct Normal {
+    double up[3];
+    int8_t status = 1;  // 0: known, -1: there is none, 1: nobody has asked
+  };
+  std::vector<Normal> normals_;  // of the vertices, as far as `normal` was asked for them
   std::unordered_map<dglPlace, int32_t, dglPlaceHash> byPlace_;
 };

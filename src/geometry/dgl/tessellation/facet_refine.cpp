@@ -112,6 +112,50 @@ double dglFacetMesh::overlap(const std::array<int32_t, 3>& corners) {
   return std::max(0.0, -dot(cross(a, b), up) / longest);
 }
 
+const double* dglFacetMesh::normal(int32_t vertex) {
+  if (normals_.size() < vertices_.size()) normals_.resize(vertices_.size());
+  Normal& normal = normals_[vertex];
+  if (normal.status > 0) {
+    double uv[2];
+    dglTrimParameters(context_, vertices_[vertex].place, uv);
+    normal.status = static_cast<int8_t>(dglSurfaceGetNormal(context_->surface, uv, normal.up));
+  }
+  return normal.status == 0 ? normal.up : nullptr;
+}
+
+// Whether the surface turns over within a triangle. The other half of that covers nothing.
+bool dglFacetMesh::isFolded(const std::array<int32_t, 3>& corners) {
+  constexpr double kBack = -0.5;  // cosine; sharp bends turn by less within a triangle
+  const uint8_t type = context_->surface->type;
+  if (type != DGL_SURFACE_NURB && type != DGL_SURFACE_RULED) return false;
+  dmdVector points[3];
+  for (int i = 0; i < 3; i++) {
+    const double* at = position(corners[i]);
+    if (!at) return false;
+    points[i] = at;
+  }
+  const dmdVector a = points[1] - points[0], b = points[2] - points[0], up = cross(a, b);
+  const double area = length(up);
+  const double longest = std::max({squaredLength(a), squaredLength(b), squaredLength(b - a)});
+  if (area * area <= dglLimits.maxChordHeightSquared * longest) return false;
+  for (const int32_t corner : corners) {
+    const double* there = normal(corner);
+    if (!there || dot(up, there) >= kBack * area) continue;
+    // In an apex a normal says nothing about the triangle. Next to it one does.
+    constexpr double kNext = 0.1;  // of the way to each of the other corners
+    double uv[2] = {0, 0}, here[3];
+    for (const int32_t other : corners) {
+      double at[2];
+      dglTrimParameters(context_, vertices_[other].place, at);
+      for (int k = 0; k < 2; k++) uv[k] += (other == corner ? 1 - 2 * kNext : kNext) * at[k];
+    }
+    if (dglSurfaceGetNormal(context_->surface, uv, here) == 0 && dot(up, here) < kBack * area) {
+      return true;
+    }
+  }
+  return false;
+}
+
 void dglFacetMesh::bringCloser(int32_t number) {
   constexpr double kShares[3][3] = {{0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};
   constexpr double kMiddle[3] = {1.0 / 3, 1.0 / 3, 1.0 / 3};
@@ -127,13 +171,14 @@ void dglFacetMesh::bringCloser(int32_t number) {
     worst = side;
   }
   const double inside = heightAt(corners, kMiddle);
-  const bool isOver = overlap(corners) > dglLimits.maxChordHeight;
+  const bool folded = isFolded(corners);
+  const bool isOver = folded || overlap(corners) > dglLimits.maxChordHeight;
   if (std::max(highest, inside) <= dglLimits.maxChordHeight && !isOver) return;
 
   double uv[2], up[3];
   dglTrimParameters(context_, vertices_[corners[0]].place, uv);
   if (dglSurfaceGetNormal(context_->surface, uv, up)) return;
-  for (int side = 0; side < 3; side++) {
+  for (int side = 0; side < 3 && !folded; side++) {
     if (turnSide(number, side, up)) return;
   }
   if (isOver) {

@@ -266,5 +266,6 @@ int dglTrimFacets(dglTrimContext* context) {
   if (!keepsCrossings()) mesh.removeCrossings(stretch);
   mesh.removeSlivers(stretch);
   mesh.refine(first);
+  mesh.removeBends();
   return mesh.emit() ? 0 : -1;
 }

@@ -67,11 +67,13 @@ bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
   // Whether the way from a over b to c stands still or turns back at b.
   const auto isSpike = [&scale](const dglPlace& a, const dglPlace& b, const dglPlace& c) {
     constexpr double kBack = -0.9999995;  // cosine: within a thousandth of a radian of a half turn
-    const dglPlace in = b - a, out = c - b;
-    const double x[2] = {in[0] * scale[0], in[1] * scale[1]};
-    const double y[2] = {out[0] * scale[0], out[1] * scale[1]};
-    const double lengths = std::hypot(x[0], x[1]) * std::hypot(y[0], y[1]);
-    return lengths == 0 || x[0] * y[0] + x[1] * y[1] < kBack * lengths;
+    constexpr double kNarrow = 1e-5;      // what is wider at its open end is a part of the face
+    const dglPlace there = b - a, back = c - b;
+    const double x[2] = {there[0] * scale[0], there[1] * scale[1]};
+    const double y[2] = {back[0] * scale[0], back[1] * scale[1]};
+    const double in = std::hypot(x[0], x[1]), out = std::hypot(y[0], y[1]);
+    return in * out == 0 || (x[0] * y[0] + x[1] * y[1] < kBack * in * out &&
+                             std::fabs(x[0] * y[1] - x[1] * y[0]) < kNarrow * std::max(in, out));
   };
   std::vector<dglPlace>& points = polygon->points;
   std::vector<dglPlace> kept;
@@ -224,6 +226,7 @@ int dglTrimBoundaries(dglTrimContext* context) {
   for (size_t i = 0; i < outlines.size(); i++) {
     for (size_t k = 0; k < polygons[i].points.size(); k++) {
       const dglTrimSample& sample = outlines[i].samples[k];
+      if (sample.isBend) context->bends.insert(polygons[i].points[k]);
       if (!sample.isShared) continue;
       context->positions.try_emplace(polygons[i].points[k], std::to_array(sample.position));
     }

@@ -15,6 +15,7 @@
 #include <array>
 #include <cstdint>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "geometry/dgl/tessellation/exact.h"
@@ -58,6 +59,9 @@ struct dglTrimContext {
   std::vector<dglTrimPolygon> polygons;
   // Of the corners that neighbouring faces have too: the common place in space, next to the surface.
   std::unordered_map<dglPlace, std::array<double, 3>, dglPlaceHash> positions;
+  // Corners between those, where an edge that is straight in space bends in the parameter plane.
+  // They go when the face has its triangles.
+  std::unordered_set<dglPlace, dglPlaceHash> bends;
   std::vector<int64_t> corners[2];  // the values of u and of v at which they have any, ascending
   dglGrid grid;
 };
@@ -76,7 +80,8 @@ int dglTrimBoundaries(dglTrimContext* context);
 struct dglTrimSample {
   double uv[2];
   double position[3];
-  bool isShared;  // the neighbouring face has it too
+  bool isShared;        // the neighbouring face has it too
+  bool isBend = false;  // it doesn't, as the edge is straight in space
 };
 
 // The corners of a loop, without the first one again at the end. None after a report.

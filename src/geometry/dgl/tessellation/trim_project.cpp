@@ -1,6 +1,7 @@
 // Trim polygons of edges whose curve in space is the better one. Neighbouring faces follow the same
 // polyline then, so their seam stays closed.
 
+#include <algorithm>
 #include <cmath>
 
 #include "geometry/dgl/curve.h"
@@ -8,11 +9,16 @@
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/search/find.h"
+#include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
 #include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dmd/vector.h"
 
 namespace {
+
+constexpr int kMostHalvings = 5;  // of the way between two samples
 
 struct UV {
   double u, v;
@@ -89,6 +95,44 @@ class Projector {
   const dglCTessPoint* previous_ = nullptr;
 };
 
+struct Sample {
+  double t;
+  dglTrimSample at;
+};
+
+// Of a place on the surface from the way between two samples. Infinite where there is none.
+double distanceFromWay(const dglSurface* surface, const double uv[2], const Sample& a,
+                       const Sample& b) {
+  double point[3];
+  if (dglSurfaceGetPoint(surface, uv, point)) return HUGE_VAL;
+  const dmdVector from = dmdVector(point) - a.at.position;
+  const dmdVector way = dmdVector(b.at.position) - a.at.position;
+  const double size = squaredLength(way);
+  const double share = size > 0 ? std::clamp(dot(from, way) / size, 0.0, 1.0) : 0;
+  return length(from - share * way);
+}
+
+// An edge that is almost straight in space has few samples. Where it bends in the parameter plane
+// all the same, that needs some more.
+void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a, const Sample& b,
+              int depth, std::vector<dglTrimSample>* samples) {
+  constexpr double kBend = 2;  // chord heights; the surface leaves a chord by one
+  const double middle[2] = {(a.at.uv[0] + b.at.uv[0]) / 2, (a.at.uv[1] + b.at.uv[1]) / 2};
+  const double distance = distanceFromWay(surface, middle, a, b);
+  if (depth == 0 || !(distance > kBend * dglLimits.maxChordHeight)) return;
+  Sample between = {(a.t + b.t) / 2, {}};
+  between.at.isBend = true;
+  double point[3], uv2[2], point2[3];
+  if (dglCurveGetPoint(curve, between.t, point)) return;
+  const int32_t result =
+      dglSurfaceFindPoint(surface, middle, point, between.at.uv, between.at.position, uv2, point2);
+  constexpr int32_t kLost = DGL_FIND_FAR_10 | DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
+  if (result < 1 || result & kLost) return;
+  addBends(surface, curve, a, between, depth - 1, samples);
+  samples->push_back(between.at);
+  addBends(surface, curve, between, b, depth - 1, samples);
+}
+
 }  // namespace
 
 // Both users of a curve in space must get the same points, so it is always sampled in its own
@@ -105,12 +149,19 @@ bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge,
   const double start = range[!edge->edgeSense], end = range[edge->edgeSense];
   const double scale = (guideRange[1] - guideRange[0]) / (end - start);
   Projector projector(surface, edge->primaryPSCurve, scale, guideRange[0] - start * scale);
+  Sample previous = {};
   for (const dglCTessPoint* p = tessellation.head; done && p; p = p->next) {
     const bool isEnd = p == tessellation.head || !p->next;
     UV place = {NAN, NAN};
     done = projector.project(p, isEnd, &place);
     if (!done) break;
-    samples->push_back({{place.u, place.v}, {p->point[0], p->point[1], p->point[2]}, true});
+    const Sample sample = {p->t,
+                           {{place.u, place.v}, {p->point[0], p->point[1], p->point[2]}, true}};
+    if (p != tessellation.head && surface->type != DGL_SURFACE_PLANE) {
+      addBends(surface, curve, previous, sample, kMostHalvings, samples);
+    }
+    samples->push_back(sample.at);
+    previous = sample;
   }
   dglCTessClear(&tessellation);
   return done;

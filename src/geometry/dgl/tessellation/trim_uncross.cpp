@@ -6,6 +6,7 @@
 #include <cmath>
 #include <map>
 #include <utility>
+#include <vector>
 
 #include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface_eval.h"
@@ -48,6 +49,11 @@ class Uncrosser {
     return moved;
   }
 
+  void giveUp(std::vector<dglTrimPolygon>&& before) {
+    context_->polygons = std::move(before);
+    for (const dglPlace& place : added_) context_->positions.erase(place);
+  }
+
  private:
   static bool overlap(const Side& a, const Side& b, int i) {
     return std::max(a.start()[i], a.end()[i]) >= std::min(b.start()[i], b.end()[i]) &&
@@ -78,8 +84,9 @@ class Uncrosser {
   bool moveBack(const Side& side, size_t corner, const Side& line) {
     constexpr int64_t kInside = 4 * kTrimNarrow;
     dglPlace& place = side.polygon->points[corner];
+    const bool isBend = context_->bends.count(place);
     const auto position = context_->positions.find(place);
-    if (position == context_->positions.end()) return false;
+    if (position == context_->positions.end() && !isBend) return false;
     const dglPlace way = line.end() - line.start();
     const int64_t inwards = belongsInside(*side.polygon, *line.polygon) ? kInside : -kInside;
     const int turn = dglSign(dglTurn(line.start(), line.end(), place));
@@ -94,14 +101,26 @@ class Uncrosser {
     double uv[2], point[3];
     dglTrimParameters(context_, moved, uv);
     if (dglSurfaceGetPoint(context_->surface, uv, point)) return false;
-    const std::array<double, 3> shared = position->second;
+    std::array<double, 3> shared;
+    if (isBend) {
+      dglTrimParameters(context_, place, uv);
+      if (dglSurfaceGetPoint(context_->surface, uv, shared.data())) return false;
+    } else {
+      shared = position->second;
+    }
     if (length(dmdVector(point) - shared.data()) > 2 * dglLimits.maxChordHeight) return false;
-    if (!context_->positions.try_emplace(moved, shared).second) return false;
+    if (isBend) {
+      context_->bends.insert(moved);
+    } else {
+      if (!context_->positions.try_emplace(moved, shared).second) return false;
+      added_.push_back(moved);
+    }
     place = moved;
     return true;
   }
 
   dglTrimContext* context_;
+  std::vector<dglPlace> added_;  // to the context's positions
   std::map<std::pair<const dglTrimPolygon*, const dglTrimPolygon*>, bool> belongsInside_;
 };
 
@@ -113,7 +132,7 @@ void dglTrimUncross(dglTrimContext* context) {
   size_t corners = 0;
   for (const dglTrimPolygon& polygon : context->polygons) corners += polygon.points.size();
   if (corners > kMostCorners || !dglTrimPolygonsMeet(context->polygons)) return;
-  const std::vector<dglTrimPolygon> before = context->polygons;
+  std::vector<dglTrimPolygon> before = context->polygons;
   Uncrosser uncrosser(context);
   for (int round = 0; round < kMostRounds && uncrosser.run(); round++) {
     if (dglTrimPolygonsMeet(context->polygons)) continue;
@@ -124,5 +143,5 @@ void dglTrimUncross(dglTrimContext* context) {
     }
     return;
   }
-  context->polygons = before;
+  uncrosser.giveUp(std::move(before));
 }

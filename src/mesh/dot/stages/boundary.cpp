@@ -10,26 +10,21 @@ constexpr uint64_t kAgain = 2;
 
 }  // namespace
 
+// Most positions have no boundary and get away without an allocation.
 std::vector<dotBoundaryEdge> dotCoordGetBoundary(float distance, dotCoord* coord) {
+  for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+    for (const dotVertex* corner : triangle->corners) {
+      uint64_t& mark = corner->coord->mark;
+      mark |= mark & kOnce ? kAgain : kOnce;
+    }
+  }
   std::vector<dotBoundaryEdge> edges;
-  edges.reserve(coord->corners + 1);
   for (dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     for (const dotVertex* corner : triangle->corners) {
       dotCoord* end = corner->coord;
-      if (end == coord) continue;
-      if (end->mark & kOnce) {
-        end->mark |= kAgain;
-      } else {
-        end->mark |= kOnce;
-        edges.push_back({end, triangle});
-      }
+      if (end != coord && (end->mark & (kOnce | kAgain)) == kOnce) edges.push_back({end, triangle});
+      end->mark &= ~(kOnce | kAgain);
     }
   }
-  size_t count = 0;
-  for (const dotBoundaryEdge& edge : edges) {
-    if (!(edge.end->mark & kAgain)) edges[count++] = edge;
-    edge.end->mark &= ~(kOnce | kAgain);
-  }
-  edges.resize(count);
   return edges;
 }

@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstdint>
 #include <limits>
-#include <queue>
+#include <utility>
 #include <vector>
 
 #include "mesh/dot/octree.h"
@@ -44,23 +44,19 @@ dotDecimateRun::dotDecimateRun() : parameters(settings) {}
 
 namespace {
 
-// Another turn in the queue, with another measurement, isn't worth a twentieth of the tolerance.
-constexpr float kSameCost = 0.05f;
-
 enum class Outcome { STAYS, REMOVED, DEAR };
 
 // Removes a position unless it costs more than `limit`.
 Outcome removeCoord(dotLevelMesh* mesh, int32_t coord, uint32_t flags, float limit,
                     dotDecimateRun* run, dotFanList* fans, float* cost) {
-  const float most = limit + kSameCost;
-  if (!dotCoordDecimateCost(*mesh, coord, flags, run->parameters, most, fans, cost)) {
+  if (!dotCoordDecimateCost(*mesh, coord, flags, run->parameters, limit, fans, cost)) {
     return Outcome::STAYS;
   }
-  if (*cost > most) return Outcome::DEAR;
-  if (!dotFanListTriangulate(mesh, fans, flags, run->parameters)) return Outcome::STAYS;
-  // As many triangles fill a hole as its polygon has corners, less two.
+  if (*cost > limit) return Outcome::DEAR;
+  if (!dotFanListTriangulate(mesh, coord, fans, flags, run->parameters)) return Outcome::STAYS;
   for (const dotFan& fan : *fans) {
-    run->count += std::max<int64_t>(fan.polygon.size() - 2, 0) - fan.triangles.size();
+    const int64_t old = fan.polygon.size() - !fan.closed;
+    run->count += static_cast<int64_t>(fan.cutEnd - fan.cutBegin) - old;
   }
   return Outcome::REMOVED;
 }
@@ -71,10 +67,8 @@ constexpr float kNoLimit = std::numeric_limits<float>::infinity();
 
 int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
                               dotDecimateRun* run) {
-  dotLevelMesh mesh(octree, distance);
-  const int32_t number = mesh.add(coord);
-  const auto around = static_cast<int32_t>(mesh.coords.size());
-  for (int32_t i = number + 1; i < around; i++) mesh.add(mesh.recordOf(i));
+  dotLevelMesh mesh(octree, distance, coord);
+  if (mesh.coords.empty()) return -1;
 
   float limit = flags & DOT_DECIMATE_NOW ? kNoLimit : -kNoLimit;
   if (flags & DOT_DECIMATE_QUEUE && run->queue.first()) {
@@ -82,7 +76,7 @@ int dotCoordDecimateTriangles(dotOctree* octree, float distance, dotCoord* coord
   }
   dotFanList fans;
   float cost;
-  const Outcome outcome = removeCoord(&mesh, number, flags, limit, run, &fans, &cost);
+  const Outcome outcome = removeCoord(&mesh, 0, flags, limit, run, &fans, &cost);
   mesh.apply();
   if (outcome == Outcome::DEAR) return postpone(coord, cost, flags, &run->queue);
   return outcome == Outcome::REMOVED ? 0 : -1;
@@ -128,50 +122,95 @@ uint32_t flagsOf(const dotDecimateRun& run) {
   return flags & DOT_DECIMATE_PERCENT ? flags | DOT_DECIMATE_ANY_COST : flags;
 }
 
-// In a queue: the cheapest comes first, among equal costs the newest.
-class Candidate {
+// Positions by their costs, in steps of at most a sixteenth: an exact order isn't worth its time.
+// Within a step the newest comes first.
+class CostQueue {
  public:
-  Candidate(float cost, uint32_t age, int32_t coord)
-      : key_(uint64_t{~std::bit_cast<uint32_t>(cost)} << 32 | age), coord_(coord) {}
-  float cost() const { return std::bit_cast<float>(~static_cast<uint32_t>(key_ >> 32)); }
-  int32_t coord() const { return coord_; }
-  bool operator<(const Candidate& other) const { return key_ < other.key_; }
+  explicit CostQueue(size_t coords) : next_(coords), first_(kSteps, kNone), last_(kSteps) {}
+
+  void add(int32_t coord, float cost) {
+    const int step = stepOf(cost);
+    if (first_[step] == kNone) last_[step] = coord;
+    next_[coord] = first_[step];
+    first_[step] = coord;
+    step_ = std::min(step_, step);
+  }
+
+  // Puts the position that was taken last behind the others of its step.
+  void defer(int32_t coord) {
+    (first_[step_] == kNone ? first_[step_] : next_[last_[step_]]) = coord;
+    last_[step_] = coord;
+    next_[coord] = kNone;
+  }
+
+  bool isEmpty() {
+    while (step_ < kSteps && first_[step_] == kNone) step_++;
+    return step_ == kSteps;
+  }
+
+  // When it isn't empty: the first one, and what its step begins with.
+  int32_t pop() { return std::exchange(first_[step_], next_[first_[step_]]); }
+  float cost() const { return costOf(step_); }
+
+  // A position that costs less now isn't worth another turn.
+  float limit() const { return costOf(step_ + 3); }
 
  private:
-  uint64_t key_;  // costs aren't negative, so their bits have their order
-  int32_t coord_;
+  static constexpr int32_t kNone = -1;
+
+  // A step is the first bits of a number. With an eighth added, those of small costs aren't too
+  // fine, and one of them begins at 1.
+  static constexpr float kAdded = 0.125f;
+  static constexpr int kShift = 19;
+  static constexpr int kZero = std::bit_cast<uint32_t>(kAdded) >> kShift;
+  static constexpr uint32_t kAllButSign = 0x7fffffff;  // a NaN may have one
+  static constexpr int kSteps = (kAllButSign >> kShift) + 1 - kZero;
+
+  static int stepOf(float cost) {
+    const uint32_t bits = std::bit_cast<uint32_t>(cost + kAdded) & kAllButSign;
+    return static_cast<int>(bits >> kShift) - kZero;
+  }
+  static float costOf(int step) {
+    return std::bit_cast<float>(static_cast<uint32_t>(step + kZero) << kShift) - kAdded;
+  }
+
+  std::vector<int32_t> next_;          // of each position
+  std::vector<int32_t> first_, last_;  // of each step
+  int step_ = kSteps;                  // no earlier one has any
 };
 
-// Queues all candidates, then removes the cheapest until only dear ones are left or, when a
-// percentage is asked for, as many as that.
+// Removes the cheapest positions until only dear ones are left or, when a percentage is asked for,
+// as many triangles as that.
+//
+// When a position goes, its neighbours wait for the others of their step. So removals spread evenly.
+// One beside the other they would leave positions with ever more triangles.
 void decimateTriangles(dotOctree* octree, float distance, dotDecimateRun* run) {
   const Target target(*run);
   const uint32_t flags = flagsOf(*run);
   dotLevelMesh mesh(octree, distance);
-  mesh.reserveAll();
-  std::vector<int32_t> coords;
-  coords.reserve(octree->coordCount);
-  dotForEachCoord(octree->root, [&](dotCoord* coord) { coords.push_back(mesh.add(coord)); });
-
+  CostQueue queue(mesh.coords.size());
   dotStageProgress progress;
   dotFanList fans;
   float cost;
-  std::priority_queue<Candidate> queue;
-  uint32_t age = 0;
-  for (int32_t coord : coords) {
+  for (auto coord = static_cast<int32_t>(mesh.coords.size()); coord-- > 0;) {
     progress.step();
     if (dotCoordDecimateCost(mesh, coord, flags, run->parameters, kNoLimit, &fans, &cost)) {
       mesh.coords[coord].isSmooth = fans.end() - fans.begin() == 1;
-      queue.emplace(cost, age++, coord);
+      queue.add(coord, cost);
     }
   }
-  while (!queue.empty() && !target.isReached(queue.top().cost(), run->count)) {
+  while (!queue.isEmpty() && !target.isReached(queue.cost(), run->count)) {
     progress.step();
-    const int32_t coord = queue.top().coord();
-    queue.pop();
-    const float limit = queue.empty() ? kNoLimit : queue.top().cost();
-    if (removeCoord(&mesh, coord, flags, limit, run, &fans, &cost) == Outcome::DEAR) {
-      queue.emplace(cost, age++, coord);
+    const int32_t coord = queue.pop();
+    if (std::exchange(mesh.coords[coord].isTouched, false)) {
+      queue.defer(coord);
+      continue;
+    }
+    const Outcome outcome = removeCoord(&mesh, coord, flags, queue.limit(), run, &fans, &cost);
+    if (outcome == Outcome::DEAR) queue.add(coord, cost);
+    if (outcome != Outcome::REMOVED) continue;
+    for (const dotFan& fan : fans) {
+      for (int32_t vertex : fan.polygon) mesh.coords[mesh.vertices[vertex].coord].isTouched = true;
     }
   }
   mesh.apply();

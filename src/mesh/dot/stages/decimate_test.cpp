@@ -209,6 +209,54 @@ TEST(dotDecimate, EachRemovalStaysWithinTheTolerance) {
   }
 }
 
+// A sheet loses all but its outline and the fold in it, whatever makes the difference there.
+TEST(dotDecimate, FoldStaysWhereTwoSidesMeet) {
+  constexpr int kCells = 12;
+  const struct {
+    const char* name;
+    float slope;               // of the right side
+    uint8_t kind;              // of its group
+    bool isShared;             // the fold has the normals of the left side only
+    uint32_t most, mostRight;  // triangles in the groups
+  } cases[] = {
+      {"flat", 0, DOT_VERTEX_NORMAL, true, 2, 0},
+      {"flat, with another group", 0, DOT_VERTEX_NORMAL | DOT_VERTEX_UV, false, 2, 2},
+      {"two normals on the fold", 0.5f, DOT_VERTEX_NORMAL, false, 4, 0},
+      // Its shading fades within the cells beside it, so they stay.
+      {"one normal on the fold", 0.5f, DOT_VERTEX_NORMAL, true, 2 * kCells + 2, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    TestMesh mesh;
+    dotGroup* groups[] = {mesh.groupAt(0, DOT_VERTEX_NORMAL), mesh.groupAt(0, c.kind)};
+    for (int x = 0; x < kCells; x++) {
+      const bool isRight = x >= kCells / 2;
+      for (int y = 0; y < kCells; y++) {
+        const auto at = [&](int dx, int dy) {
+          const int beyond = x + dx - kCells / 2;
+          const bool isTilted = isRight && (beyond > 0 || !c.isShared);
+          const float pos[3] = {float(x + dx), float(y + dy), c.slope * std::max(beyond, 0)};
+          const float normal[3] = {isTilted ? -c.slope : 0, 0, 1}, uv[2] = {};
+          return dotOctreeAddVertex(mesh.octree, groups[isRight]->kind, pos, normal, nullptr, uv);
+        };
+        dotGroupAddTriangle(mesh.octree, groups[isRight], at(0, 0), at(1, 0), at(1, 1));
+        dotGroupAddTriangle(mesh.octree, groups[isRight], at(0, 0), at(1, 1), at(0, 1));
+      }
+    }
+    setTolerance(0.01f);
+    dotGroupDecimateTriangles(mesh.octree, 0);
+    EXPECT_LE(groups[0]->triangleCount, c.most);
+    if (groups[1] != groups[0]) { EXPECT_LE(groups[1]->triangleCount, c.mostRight); }
+    double area = 0;
+    forEachTriangle(mesh.octree, [&](const dotTriangle* t) {
+      const auto [p, q, r] = cornersOf(t);
+      area += length(cross(q - p, r - p)) / 2;
+    });
+    EXPECT_NEAR(area, kCells * kCells / 2 * (1 + std::hypot(1, c.slope)), 1e-4);
+    EXPECT_EQ(meshFault(mesh.octree), "");
+  }
+}
+
 TEST(dotDecimate, SolidKeepsItsShapeAndCreases) {
   TestMesh mesh;
   addCube(&mesh, 12, true);

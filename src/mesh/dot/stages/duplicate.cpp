@@ -33,10 +33,17 @@ dotTriangle* dotTriangleFindDuplicate(float distance, const dotTriangle* triangl
   return nullptr;
 }
 
-int32_t dotTriangleDeleteDuplicates(float distance, dotTriangle* triangle) {
+namespace {
+
+// Sets `isElsewhere` when another group has a duplicate.
+int32_t deleteDuplicates(float distance, dotTriangle* triangle, bool* isElsewhere) {
   int32_t count = 0;
   for (dotTriangle* other : dotTrianglesAt(searchedCorner(triangle), distance)) {
-    if (other->group != triangle->group || !isDuplicate(triangle, other)) continue;
+    if (!isDuplicate(triangle, other)) continue;
+    if (other->group != triangle->group) {
+      *isElsewhere = true;
+      continue;
+    }
     dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);
     dotTriangleDelete(other);
     count++;
@@ -44,18 +51,27 @@ int32_t dotTriangleDeleteDuplicates(float distance, dotTriangle* triangle) {
   return count;
 }
 
-void dotOctreeRemoveDuplicateTriangles(dotOctree* octree, float distance) {
+}  // namespace
+
+int32_t dotTriangleDeleteDuplicates(float distance, dotTriangle* triangle) {
+  bool isElsewhere;
+  return deleteDuplicates(distance, triangle, &isElsewhere);
+}
+
+bool dotOctreeRemoveDuplicateTriangles(dotOctree* octree, float distance) {
   dotStageScope stage(DOT_STAGE_DUPLICATES);
   dotStageReport("dotOctreeRemoveDuplicateTriangles with %d triangles - ",
                  dotOctreeCountTriangles(octree, distance));
   dotStageProgress progress;
   int32_t count = 0;
+  bool areElsewhere = false;
   for (dotTriangle* triangle = dotOctreeGetFirstTriangle(octree, distance); triangle;
        triangle = dotOctreeGetNextTriangle(distance, triangle)) {
     progress.step();
-    count += dotTriangleDeleteDuplicates(distance, triangle);
+    count += deleteDuplicates(distance, triangle, &areElsewhere);
   }
   dotStageReport("%d duplicates found\n", count);
+  return areElsewhere;
 }
 
 namespace {

@@ -8,8 +8,9 @@ struct dotOctree;
 struct dotTriangle;
 
 // Triangles repeat one another on the same three positions, whatever their winding and vertices.
-// The first one in the order of the walk (walk.h) stays.
-void dotOctreeRemoveDuplicateTriangles(dotOctree* octree, float distance);
+// The first one in the order of the walk (walk.h) stays. True when triangles of different groups
+// repeat one another: those stay, too.
+bool dotOctreeRemoveDuplicateTriangles(dotOctree* octree, float distance);
 
 // Lines repeat one another on the same two vertices. The last one in the group's list stays.
 void dotGroupRemoveDuplicateLines(dotOctree* octree, float distance);

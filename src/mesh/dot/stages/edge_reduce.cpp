@@ -56,29 +56,38 @@ void forEachLine(float distance, const dotCoord* coord, Visit visit) {
 constexpr float kSameAngle = 0.01f;  // between creases
 
 // Marks the positions at the ends of short edges. The triangles lie in their order in the memory,
-// so this is much faster than to look around at each position.
-void markTriangles(const dotOctree* octree, float distance, float squaredTolerance) {
-  dotForEachGroup(octree, distance, [=](const dotGroup* group) {
+// so this is much faster than to look around at each position. False when there is no such edge.
+bool markTriangles(const dotOctree* octree, float distance, float squaredTolerance) {
+  bool any = false;
+  dotForEachGroup(octree, distance, [&](const dotGroup* group) {
     for (const dotTriangle* triangle = group->triangles; triangle; triangle = triangle->next) {
       dotCoord* last = triangle->corners[2]->coord;
       for (const dotVertex* corner : triangle->corners) {
         dotCoord* coord = corner->coord;
         const dmdVector edge = dotCoordPosition(coord) - dotCoordPosition(last);
-        if (squaredLength(edge) <= squaredTolerance) last->mark = coord->mark = 1;
+        if (squaredLength(edge) <= squaredTolerance) {
+          last->mark = coord->mark = 1;
+          any = true;
+        }
         last = coord;
       }
     }
   });
+  return any;
 }
 
-void markLines(const dotOctree* octree, float distance, float squaredTolerance) {
-  dotForEachGroup(octree, distance, [=](const dotGroup* group) {
+bool markLines(const dotOctree* octree, float distance, float squaredTolerance) {
+  bool any = false;
+  dotForEachGroup(octree, distance, [&](const dotGroup* group) {
     for (const dotLine* line = group->lines; line; line = line->next) {
       dotCoord *a = line->ends[0]->coord, *b = line->ends[1]->coord;
       const dmdVector edge = dotCoordPosition(b) - dotCoordPosition(a);
-      if (squaredLength(edge) <= squaredTolerance) a->mark = b->mark = 1;
+      if (squaredLength(edge) > squaredTolerance) continue;
+      a->mark = b->mark = 1;
+      any = true;
     }
   });
+  return any;
 }
 
 }  // namespace
@@ -215,7 +224,7 @@ struct Kind {
   dotCoord* (*nearest)(float distance, dotCoord* coord, float squaredTolerance, float* cost);
   int (*compare)(float distance, const dotCoord* a, const dotCoord* b);
   uint32_t (*count)(const dotOctree* octree, float distance);
-  void (*mark)(const dotOctree* octree, float distance, float squaredTolerance);
+  bool (*mark)(const dotOctree* octree, float distance, float squaredTolerance);
 };
 constexpr Kind kTriangles = {dotCoordNearestTriangleNeighbour, compareAtTriangles,
                              dotOctreeCountTriangles, markTriangles};
@@ -259,7 +268,7 @@ void reduce(const Kind& kind, dotOctree* octree, float distance) {
   uint32_t count = start, before;
   dotOctreeClearCoordMarks(octree->root);
   do {
-    kind.mark(octree, distance, run.squaredTolerance);
+    if (!kind.mark(octree, distance, run.squaredTolerance)) break;
     dotForEachCoord(octree->root, [&](dotCoord* coord) {
       progress.step();
       if (!std::exchange(coord->mark, 0)) return;

@@ -10,48 +10,11 @@
 namespace {
 
 using Mesh = dotLevelMesh;
-using Spoke = dotFanList::Spoke;
 
-// The spokes of a position, to be found by an outer vertex.
-class Spokes {
- public:
-  explicit Spokes(std::vector<Spoke>* spokes) : spokes_(*spokes) {
-    if (spokes_.size() <= kFew) return;
-    for (int32_t Spoke::*side : {&Spoke::start, &Spoke::end}) {
-      std::vector<Place>& order = orders_[side == &Spoke::end];
-      for (size_t i = 0; i < spokes_.size(); i++) order.emplace_back(spokes_[i].*side, i);
-      std::sort(order.begin(), order.end());
-    }
-  }
-
-  // Takes the first one beside `spoke` that has `outer` on the given side and is in no fan.
-  Spoke* take(const Spoke& spoke, int32_t Spoke::*side, int32_t outer) {
-    const auto isNext = [&](const Spoke& s) {
-      return s.*side == outer && !s.isTaken && s.centre == spoke.centre && s.group == spoke.group;
-    };
-    Spoke* found = nullptr;
-    if (spokes_.size() <= kFew) {
-      for (size_t i = 0; i < spokes_.size() && !found; i++) {
-        if (isNext(spokes_[i])) found = &spokes_[i];
-      }
-    } else {
-      const std::vector<Place>& order = orders_[side == &Spoke::end];
-      auto place = std::lower_bound(order.begin(), order.end(), Place(outer, 0));
-      for (; place != order.end() && place->first == outer && !found; place++) {
-        if (isNext(spokes_[place->second])) found = &spokes_[place->second];
-      }
-    }
-    if (found) found->isTaken = true;
-    return found;
-  }
-
- private:
-  using Place = std::pair<int32_t, size_t>;
-  static constexpr size_t kFew = 16;
-
-  std::vector<Spoke>& spokes_;
-  std::vector<Place> orders_[2];  // by start and by end, when they aren't few
-};
+// Whether an open fan goes all round, but for a seam.
+bool spansNothing(const Mesh& mesh, const dotFan& fan) {
+  return mesh.vertices[fan.polygon.front()].coord == mesh.vertices[fan.polygon.back()].coord;
+}
 
 // Whether the ends lie on the same two positions.
 bool spanSameLine(const Mesh& mesh, const dotFan& a, const dotFan& b) {
@@ -133,30 +96,29 @@ bool findCreases(const Mesh& mesh, const dotFan& fan, float cosine, size_t creas
 }
 
 // Cuts a closed fan at two outer vertices. The part between them stays, the rest becomes a fan of
-// its own. Triangle i lies between the outer vertices i and i + 1.
+// its own.
 void split(dotFan* fan, size_t from, size_t to, dotFan* rest) {
   rest->centre = fan->centre;
   rest->group = fan->group;
+  rest->format = fan->format;
   rest->closed = fan->closed = false;
-  const auto cut = [=](auto* all, auto* others, size_t shared) {
+  const auto cut = [=](auto* all, auto* others) {
     others->assign(all->begin() + to, all->end());
-    others->insert(others->end(), all->begin(), all->begin() + from + shared);
-    all->erase(all->begin() + to + shared, all->end());
+    others->insert(others->end(), all->begin(), all->begin() + from + 1);
+    all->erase(all->begin() + to + 1, all->end());
     all->erase(all->begin(), all->begin() + from);
   };
-  cut(&fan->triangles, &rest->triangles, 0);
-  cut(&fan->polygon, &rest->polygon, 1);
-  cut(&fan->corners, &rest->corners, 1);
+  cut(&fan->polygon, &rest->polygon);
+  cut(&fan->corners, &rest->corners);
   fan->facing = facingOf(*fan);
   rest->facing = facingOf(*rest);
 }
 
 // Of the plane through the outer vertices, on the side that the triangles face. Zero for a line.
 dmdVector polygonNormal(const Mesh& mesh, const dotFan& fan) {
-  const Mesh::Vertex& centre = mesh.vertices[fan.centre];
-  if (!(centre.format & DOT_VERTEX_NORMAL)) return fan.facing;
+  if (!(fan.format & DOT_VERTEX_NORMAL)) return fan.facing;
 
-  const dmdVector shade = normalOf(centre);
+  const dmdVector shade = normalOf(mesh.vertices[fan.centre]);
   const std::vector<dmdVector>& p = fan.corners;
   dmdVector sum = {0, 0, 0};
   dmdVector edge = p.front() - p.back();
@@ -218,43 +180,39 @@ void placeCorners(const Mesh& mesh, dotFan* fan) {
   fan->facing = facingOf(*fan);
 }
 
-// Follows the spokes both ways from the first one. False for a fan that goes all round, but for a
-// seam.
-bool build(const Mesh& mesh, Spokes* spokes, Spoke* first, dotFan* fan) {
-  first->isTaken = true;
-  fan->centre = first->centre;
-  fan->group = first->group;
-  fan->triangles.assign(1, first->triangle);
-  fan->polygon.assign(1, first->start);
-  int32_t end = first->end;
-  while (end != first->start) {
-    const Spoke* next = spokes->take(*first, &Spoke::start, end);
-    if (!next) break;
-    fan->triangles.push_back(next->triangle);
-    fan->polygon.push_back(end);
-    end = next->end;
-  }
-  fan->closed = end == first->start;
-  if (fan->closed) return true;
-  fan->polygon.push_back(end);
+// Splits the last fan at its creases and measures it, unless it is too dear anyway. False when the
+// position must stay.
+bool assess(const Mesh& mesh, bool isSmooth, uint32_t flags,
+            const dotDecimateParameters& parameters, float limit, dotFanList* fans, float* cost) {
+  dotFan* fan = fans->end() - 1;
+  const bool isTriangle = !fan->closed && fan->polygon.size() == 2;
+  if (fan->polygon.size() < 3 && !isTriangle) return false;
 
-  const size_t forward = fan->triangles.size();
-  int32_t start = first->start;
-  while (const Spoke* before = spokes->take(*first, &Spoke::end, start)) {
-    fan->triangles.push_back(before->triangle);
-    start = before->start;
-    fan->polygon.push_back(start);
+  // Where no crease was before, one seldom comes, and whoever is too dear needn't look for it.
+  bool isMeasured = fan->closed && isSmooth;
+  if (isMeasured) {
+    if (!measure(mesh, flags, parameters, fan)) return false;
+    if (fan->cost > limit) {
+      *cost = std::max(*cost, fan->cost);
+      return true;
+    }
   }
-  // What was found last comes first.
-  const auto turn = [](std::vector<int32_t>* all, size_t behind) {
-    std::rotate(all->begin(), all->begin() + behind, all->end());
-    std::reverse(all->begin(), all->end() - behind);
-  };
-  if (fan->triangles.size() > forward) {
-    turn(&fan->triangles, forward);
-    turn(&fan->polygon, forward + 1);
+  if (fan->format & DOT_VERTEX_NORMAL && parameters.cosine > 0 && !isTriangle) {
+    size_t creases[2], count;
+    if (!findCreases(mesh, *fan, parameters.cosine, creases, &count)) return false;
+    if (fan->closed ? count == 1 : count > 0) return false;
+    if (count == 2) {
+      dotFan* rest = fans->add();
+      fan = rest - 1;
+      split(fan, creases[0], creases[1], rest);
+      isMeasured = false;
+      if (!measure(mesh, flags, parameters, rest)) return false;
+      *cost = std::max(*cost, rest->cost);
+    }
   }
-  return mesh.vertices[start].coord != mesh.vertices[end].coord;
+  if (!isMeasured && !measure(mesh, flags, parameters, fan)) return false;
+  *cost = std::max(*cost, fan->cost);
+  return true;
 }
 
 }  // namespace
@@ -263,67 +221,30 @@ bool build(const Mesh& mesh, Spokes* spokes, Spoke* first, dotFan* fan) {
 bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flags,
                           const dotDecimateParameters& parameters, float limit, dotFanList* fans,
                           float* cost) {
+  const Mesh::Coord& place = mesh.coords[coord];
   fans->clear();
-  fans->spokes.resize(mesh.coords[coord].corners);
-  if (fans->spokes.empty()) return false;
-  Spoke* next = fans->spokes.data();
-  bool isColoured = false;
-  mesh.forEachCorner(coord, [&](int32_t corner) {
-    const auto& triangle = mesh.triangles[Mesh::triangleOf(corner)];
-    const int32_t centre = triangle.vertices[Mesh::placeOf(corner)];
-    isColoured |= (mesh.vertices[centre].format & DOT_VERTEX_COLOUR) != 0;
-    *next++ = {Mesh::triangleOf(corner), triangle.group,        centre,
-               mesh.after(corner, 1),    mesh.after(corner, 2), false};
-  });
-  if (isColoured) return false;
-
   *cost = 0;
-  Spokes spokes(&fans->spokes);
-  for (Spoke& spoke : fans->spokes) {
-    if (spoke.isTaken) continue;
-    dotFan* fan = fans->add();
-    if (!build(mesh, &spokes, &spoke, fan)) return false;
-    const size_t count = static_cast<size_t>(fans->end() - fans->begin());
-    if (count > 1) {
-      const dotFan& previous = fans->begin()[count - 2];
-      if (fan->closed || previous.closed || !spanSameLine(mesh, *fan, previous)) return false;
-    }
-    placeCorners(mesh, fan);
-    const bool isTriangle = !fan->closed && fan->triangles.size() == 1;
-    if (isTriangle) {
-      if (!measure(mesh, flags, parameters, fan)) return false;
-      *cost = std::max(*cost, fan->cost);
-      continue;
-    }
-    if (fan->polygon.size() < 3) return false;
-    // Where no crease was before, one seldom comes, and whoever is too dear needn't look for it.
-    bool isMeasured = fan->closed && mesh.coords[coord].isSmooth;
-    if (isMeasured) {
-      if (!measure(mesh, flags, parameters, fan)) return false;
-      if (fan->cost > limit) {
-        *cost = fan->cost;
-        return true;
+  for (int32_t v = place.begin; v < place.end; v++) {
+    for (int32_t f = mesh.vertices[v].fan; f != Mesh::kNone; f = mesh.fan(f).next) {
+      const Mesh::Fan& source = mesh.fan(f);
+      if (source.format & DOT_VERTEX_COLOUR) return false;
+      dotFan* fan = fans->add();
+      fan->centre = v;
+      fan->group = source.group;
+      fan->format = source.format;
+      fan->closed = source.isClosed;
+      fan->polygon.assign(source.outer().begin(), source.outer().end());
+      if (fans->end() - fans->begin() > 1) {
+        const dotFan& before = *(fan - 1);
+        if (fan->closed || before.closed || !spanSameLine(mesh, *fan, before)) return false;
+      } else if (!fan->closed && spansNothing(mesh, *fan)) {
+        return false;
       }
+      placeCorners(mesh, fan);
+      if (!assess(mesh, place.isSmooth, flags, parameters, limit, fans, cost)) return false;
     }
-    const bool hasNormals = mesh.vertices[fan->centre].format & DOT_VERTEX_NORMAL;
-    if (hasNormals && parameters.cosine > 0) {
-      size_t creases[2], creaseCount;
-      if (!findCreases(mesh, *fan, parameters.cosine, creases, &creaseCount)) return false;
-      if (fan->closed ? creaseCount == 1 : creaseCount > 0) return false;
-      if (creaseCount == 2) {
-        fan = fans->add();
-        dotFan* rest = fan - 1;
-        std::swap(*fan, *rest);
-        split(fan, creases[0], creases[1], rest);
-        isMeasured = false;
-        if (!measure(mesh, flags, parameters, rest)) return false;
-        *cost = std::max(*cost, rest->cost);
-      }
-    }
-    if (!isMeasured && !measure(mesh, flags, parameters, fan)) return false;
-    *cost = std::max(*cost, fan->cost);
   }
-  return true;
+  return fans->begin() != fans->end();
 }
 
 double dotTriangleArea(const dotTriangle* triangle) {

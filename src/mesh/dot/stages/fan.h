@@ -19,17 +19,18 @@
 struct dotDecimateParameters;
 struct dotTriangle;
 
-// Vertices and triangles are numbers in the mesh.
+// Vertices are numbers in the mesh.
 struct dotFan {
   int32_t centre;  // that all triangles share
   int32_t group;
+  uint8_t format;  // DOT_VERTEX_... of the centre
   bool closed;
   float cost;                      // of the removal, in tolerances; above 1 it isn't allowed
-  std::vector<int32_t> triangles;  // counter-clockwise
-  std::vector<int32_t> polygon;    // the outer vertices in order, one more than triangles when open
+  std::vector<int32_t> polygon;    // the outer vertices, counter-clockwise
   std::vector<dmdVector> corners;  // of the polygon, from the centre
   dmdVector facing;                // of the triangles: the sum of their areas
   dmdVector normal;                // of the plane through the polygon
+  size_t cutBegin, cutEnd;         // the triangles over the polygon, in dotFanList::cut
 };
 
 // The fans of one position after the other, in the same memory.
@@ -46,25 +47,11 @@ class dotFanList {
     return &fans_[count_++];
   }
 
-  // The triangles at the position, and which are in a fan.
-  struct Spoke {
-    int32_t triangle, group;
-    int32_t centre, start, end;  // vertices, counter-clockwise
-    bool isTaken;
-  };
-  std::vector<Spoke> spokes;
-
-  // For filling the holes: a polygon from the centre in its plane, with the heights over it; what
-  // was cut from it; and the new triangles, whose corners are also known by their places in the
-  // polygon.
-  struct Made {
-    int32_t triangle;
-    std::array<int32_t, 3> places;
-  };
+  // For filling the holes: a polygon from the centre in its plane, with the heights over it; and
+  // what was cut from all of them, as places in the polygons.
   std::vector<dmdVector> flat;
   std::vector<dotPolygonCorner> loop;
   std::vector<std::array<int32_t, 3>> cut;
-  std::vector<Made> made;
 
  private:
   std::vector<dotFan> fans_;
@@ -77,9 +64,9 @@ bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flag
                           const dotDecimateParameters& parameters, float limit, dotFanList* fans,
                           float* cost);
 
-// Replaces the triangles of the fans. False, with the mesh as it was, when a hole can't be filled:
+// Removes the position and fills the holes. False, with the mesh as it was, when that can't be done
 // without a fold, within the tolerance, and without a third triangle on any edge.
-bool dotFanListTriangulate(dotLevelMesh* mesh, dotFanList* fans, uint32_t flags,
+bool dotFanListTriangulate(dotLevelMesh* mesh, int32_t coord, dotFanList* fans, uint32_t flags,
                            const dotDecimateParameters& parameters);
 
 double dotTriangleArea(const dotTriangle* triangle);

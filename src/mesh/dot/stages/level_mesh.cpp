@@ -1,36 +1,32 @@
 #include "mesh/dot/stages/level_mesh.h"
 
 #include <algorithm>
+#include <cassert>
+#include <cstring>
+#include <utility>
 
 #include "mesh/dot/stages/stage.h"
 #include "mesh/dot/walk.h"
 
-dotLevelMesh::dotLevelMesh(dotOctree* octree, float distance)
-    : octree_(octree), distance_(distance) {}
-
-dotLevelMesh::~dotLevelMesh() {
-  for (dotCoord* coord : coordRecords_) coord->mark = 0;
-  for (dotTriangle* triangle : triangleRecords_) {
-    if (triangle) triangle->mark = 0;
-  }
+dotLevelMesh::dotLevelMesh(dotOctree* octree, float distance, const dotCoord* coord)
+    : octree_(octree), distance_(distance), centre_(coord) {
+  std::fill_n(free_, std::size(free_), kNone);
+  coord ? addAround(coord) : addAll();
+  for (size_t i = 0; i < vertices.size(); i++) linkFans(static_cast<int32_t>(i));
+  triangles_.clear();
 }
 
-void dotLevelMesh::reserveAll() {
-  const size_t count = dotOctreeCountTriangles(octree_, distance_) + 64;
-  triangles.reserve(count);
-  triangleRecords_.reserve(count);
-  vertices.reserve(octree_->vertexCount);
-  vertexRecords_.reserve(octree_->vertexCount);
-  coords.reserve(octree_->coordCount);
-  coordRecords_.reserve(octree_->coordCount);
+// ---- Numbers
+
+// Degrees may hold anything before: a number counts when the record stands there.
+bool dotLevelMesh::isKnown(const dotVertex* record) const {
+  const auto known = static_cast<uint32_t>(record->degree);
+  return known < vertexRecords_.size() && vertexRecords_[known] == record;
 }
 
-// Marks and degrees may hold anything before: a number counts when the record stands there.
-int32_t dotLevelMesh::numberOf(dotCoord* coord) {
-  const uint64_t known = coord->mark;
-  if (known < coordRecords_.size() && coordRecords_[known] == coord) {
-    return static_cast<int32_t>(known);
-  }
+int32_t dotLevelMesh::numberOf(const dotVertex* record) {
+  if (isKnown(record)) return record->degree;
+  const dotCoord* coord = record->coord;
   const auto number = static_cast<int32_t>(coords.size());
   const auto begin = static_cast<int32_t>(vertices.size());
   for (dotVertex* v = coord->vertices; v; v = v->next) {
@@ -40,136 +36,348 @@ int32_t dotLevelMesh::numberOf(dotCoord* coord) {
     std::copy_n(coord->pos, 3, vertex.pos);
     std::copy_n(v->normal, 3, vertex.normal);
     vertex.coord = number;
-    vertex.corners = kNone;
-    vertex.format = v->format;
+    vertex.fan = kNone;
   }
-  coord->mark = number;
-  coordRecords_.push_back(coord);
-  coords.push_back({begin, static_cast<int32_t>(vertices.size()), 0, false});
-  return number;
+  coords.push_back({begin, static_cast<int32_t>(vertices.size()), false, false, false});
+  return record->degree;
 }
 
-int32_t dotLevelMesh::numberOf(dotGroup* group) {
-  if (!groups_.empty() && groups_[lastGroup_] == group) return lastGroup_;
-  const auto [place, isNew] = groupNumbers_.emplace(group, static_cast<int32_t>(groups_.size()));
-  if (isNew) groups_.push_back(group);
-  return lastGroup_ = place->second;
-}
+// ---- Triangles of the octree
+//
+// At first the fan of a vertex lists its corners, each as 4 times the triangle and its place there.
 
-int32_t dotLevelMesh::numberOf(dotTriangle* record) {
-  const uint32_t known = record->mark;
-  if (known < triangleRecords_.size() && triangleRecords_[known] == record) {
-    return static_cast<int32_t>(known);
-  }
-  record->mark = static_cast<uint32_t>(triangles.size());
-  triangleRecords_.push_back(record);
-  Triangle triangle = {};
-  for (int i = 0; i < 3; i++) {
-    numberOf(record->corners[i]->coord);
-    triangle.vertices[i] = record->corners[i]->degree;
-    triangle.next[i] = triangle.previous[i] = kNone;
-  }
-  triangle.group = numberOf(record->group);
-  triangles.push_back(triangle);
-  return static_cast<int32_t>(record->mark);
-}
-
-int32_t dotLevelMesh::add(dotCoord* coord) {
-  const int32_t number = numberOf(coord);
-  for (int32_t v = coords[number].begin; v < coords[number].end; v++) {
-    int32_t last = kNone;
-    for (const dmAttribute* ref = vertexRecords_[v]->refs; ref; ref = ref->next) {
-      if (ref->tag != DOT_REF_TRIANGLE) continue;
-      auto* record = static_cast<dotTriangle*>(ref->value);
-      if (!dotGroupIsSelected(record->group, distance_)) continue;
-      const int32_t t = numberOf(record);
-      const int32_t corner = cornerOf(t, static_cast<int>(ref - record->refs));
-      triangles[t].previous[placeOf(corner)] = last;
-      (last == kNone ? vertices[v].corners : triangles[triangleOf(last)].next[placeOf(last)]) =
-          corner;
-      last = corner;
-      coords[number].corners++;
-    }
-  }
-  return number;
-}
-
-void dotLevelMesh::link(int32_t t) {
-  Triangle& triangle = triangles[t];
-  for (int i = 0; i < 3; i++) {
-    Vertex& vertex = vertices[triangle.vertices[i]];
-    const int32_t corner = cornerOf(t, i), next = vertex.corners;
-    triangle.next[i] = next;
-    triangle.previous[i] = kNone;
-    if (next != kNone) triangles[triangleOf(next)].previous[placeOf(next)] = corner;
-    vertex.corners = corner;
-    coords[vertex.coord].corners++;
-  }
-}
-
-void dotLevelMesh::unlink(int32_t t) {
-  Triangle& triangle = triangles[t];
-  for (int i = 0; i < 3; i++) {
-    Vertex& vertex = vertices[triangle.vertices[i]];
-    const int32_t next = triangle.next[i], previous = triangle.previous[i];
-    if (previous != kNone) {
-      triangles[triangleOf(previous)].next[placeOf(previous)] = next;
-    } else if (vertex.corners == cornerOf(t, i)) {
-      vertex.corners = next;
-    } else {
-      continue;  // a position that wasn't added
-    }
-    if (next != kNone) triangles[triangleOf(next)].previous[placeOf(next)] = previous;
-    coords[vertex.coord].corners--;
-  }
-}
-
-int32_t dotLevelMesh::create(int32_t group, const int32_t corners[3]) {
-  int32_t t;
-  if (free_.empty()) {
-    t = static_cast<int32_t>(triangles.size());
-    triangles.emplace_back();
-    triangleRecords_.push_back(nullptr);
-  } else {
-    t = free_.back();
-    free_.pop_back();
-  }
-  Triangle& triangle = triangles[t];
-  std::copy_n(corners, 3, triangle.vertices);
+void dotLevelMesh::add(const dotTriangle* record, int32_t group) {
+  Triangle triangle;
   triangle.group = group;
-  triangle.age = ++age_;
-  triangle.isMarked = false;
-  link(t);
-  return t;
+  for (int i = 0; i < 3; i++) {
+    const int32_t vertex = triangle.vertices[i] = numberOf(record->corners[i]);
+    int32_t fan = vertices[vertex].fan;
+    if (fan == kNone) {
+      fan = vertices[vertex].fan = newFan(1);
+      fans_[fan].next = kNone;
+      fans_[fan].count = 0;
+    } else if (fans_[fan].count == capacityOf(fans_[fan].size)) {
+      fan = grow(vertex, fan, fans_[fan].count + 1);
+    }
+    outerOf(fan)[fans_[fan].count++] = static_cast<int32_t>(4 * triangles_.size() + i);
+  }
+  triangles_.push_back(triangle);
 }
 
-void dotLevelMesh::remove(int32_t t) {
-  if (dotTriangle*& record = triangleRecords_[t]) {
-    replaced_.push_back(record);
-    record = nullptr;
+namespace {
+
+// Calls `visit` for every triangle of a group, which it may delete. What it will look at is fetched
+// from the memory meanwhile: the records lie anywhere, and waiting for them takes most of the time.
+template <class Visit>
+void forEachTriangle(dotGroup* group, Visit visit) {
+  constexpr int kAhead = 8;
+  const dotTriangle* ahead = group->triangles;
+  for (int i = 0; i < kAhead && ahead; i++) ahead = ahead->next;
+  for (dotTriangle *triangle = group->triangles, *next; triangle; triangle = next) {
+    next = triangle->next;
+    if (ahead) {
+      for (const dotVertex* corner : ahead->corners) __builtin_prefetch(&corner->degree);
+      for (const dmAttribute& ref : ahead->refs) __builtin_prefetch(&ref);
+      ahead = ahead->next;
+    }
+    visit(triangle);
   }
-  triangles[t].age = 0;
-  free_.push_back(t);
+}
+
+}  // namespace
+
+void dotLevelMesh::addAll() {
+  triangles_.reserve(dotOctreeCountTriangles(octree_, distance_));
+  vertices.reserve(octree_->vertexCount);
+  vertexRecords_.reserve(octree_->vertexCount);
+  coords.reserve(octree_->coordCount);
+  fans_.reserve(size_t{kSlot} * octree_->vertexCount * 3 / 2);  // some outgrow their room
+  dotForEachGroup(octree_, distance_, [&](dotGroup* group) {
+    const auto number = static_cast<int32_t>(groups_.size());
+    groups_.push_back(group);
+    forEachTriangle(group, [&](const dotTriangle* triangle) { add(triangle, number); });
+  });
+}
+
+void dotLevelMesh::addAround(const dotCoord* coord) {
+  if (!coord->vertices) return;
+  numberOf(coord->vertices);
+  size_t around = 1;
+  for (size_t i = 0; i < around; i++) {
+    const dotVertex* record = vertexRecords_[coords[i].begin];
+    for (const dotTriangle* t : dotTrianglesAt(record->coord, distance_)) {
+      const bool isThere = std::any_of(t->corners, t->corners + 3, [&](const dotVertex* corner) {
+        return isKnown(corner) && vertices[corner->degree].coord < static_cast<int32_t>(i);
+      });
+      if (isThere) continue;
+      const auto group = std::find(groups_.begin(), groups_.end(), t->group);
+      const auto number = static_cast<int32_t>(group - groups_.begin());
+      if (group == groups_.end()) groups_.push_back(t->group);
+      add(t, number);
+    }
+    if (i == 0) around = coords.size();
+  }
+}
+
+void dotLevelMesh::linkFans(int32_t vertex) {
+  const int32_t list = vertices[vertex].fan;
+  if (list == kNone) return;
+  spokes_.clear();
+  for (int32_t corner : fans_[list].outer()) {
+    const Triangle& t = triangles_[corner >> 2];
+    const int place = corner & 3;
+    spokes_.push_back({t.vertices[(place + 1) % 3], t.vertices[(place + 2) % 3], t.group});
+  }
+  freeFan(list);
+  vertices[vertex].fan = kNone;
+  linkSpokes(vertex);
+}
+
+// ---- Fans
+
+int32_t dotLevelMesh::newFan(int32_t count) {
+  int size = 0;
+  while (capacityOf(size) < count) size++;
+  int32_t fan = free_[size];
+  if (fan != kNone) {
+    free_[size] = fans_[fan].next;
+  } else {
+    fan = static_cast<int32_t>(fans_.size());
+    fans_.resize(fans_.size() + slotSize(size));
+  }
+  fans_[fan].size = static_cast<uint8_t>(size);
+  return fan;
+}
+
+void dotLevelMesh::freeFan(int32_t fan) {
+  int32_t& first = free_[fans_[fan].size];
+  fans_[fan].next = first;
+  first = fan;
+}
+
+void dotLevelMesh::unlinkFan(int32_t vertex, int32_t fan) {
+  int32_t* link = &vertices[vertex].fan;
+  while (*link != fan) link = &fans_[*link].next;
+  *link = fans_[fan].next;
+  freeFan(fan);
+}
+
+// Into a larger slot.
+int32_t dotLevelMesh::grow(int32_t vertex, int32_t fan, int32_t count) {
+  const int32_t grown = newFan(count);
+  const uint8_t size = fans_[grown].size;
+  fans_[grown] = fans_[fan];
+  fans_[grown].size = size;
+  std::copy_n(outerOf(fan), fans_[fan].count, outerOf(grown));
+  int32_t* link = &vertices[vertex].fan;
+  while (*link != fan) link = &fans_[*link].next;
+  *link = grown;
+  freeFan(fan);
+  return grown;
+}
+
+namespace {
+
+using Spoke = dotLevelMesh::Spoke;
+
+// The spokes of a vertex, to be found by an outer vertex.
+class Spokes {
+ public:
+  explicit Spokes(std::vector<Spoke>* spokes) : spokes_(*spokes) {
+    if (spokes_.size() <= kFew) return;
+    for (int32_t Spoke::*side : {&Spoke::start, &Spoke::end}) {
+      std::vector<Place>& order = orders_[side == &Spoke::end];
+      for (size_t i = 0; i < spokes_.size(); i++) order.emplace_back(spokes_[i].*side, i);
+      std::sort(order.begin(), order.end());
+    }
+  }
+
+  // Takes the first one of a group that has `outer` on the given side and is in no fan.
+  const Spoke* take(int32_t group, int32_t Spoke::*side, int32_t outer) {
+    const auto isNext = [=](const Spoke& s) {
+      return s.*side == outer && !s.isTaken && s.group == group;
+    };
+    Spoke* found = nullptr;
+    if (spokes_.size() <= kFew) {
+      for (size_t i = 0; i < spokes_.size() && !found; i++) {
+        if (isNext(spokes_[i])) found = &spokes_[i];
+      }
+    } else {
+      const std::vector<Place>& order = orders_[side == &Spoke::end];
+      auto place = std::lower_bound(order.begin(), order.end(), Place(outer, 0));
+      for (; place != order.end() && place->first == outer && !found; place++) {
+        if (isNext(spokes_[place->second])) found = &spokes_[place->second];
+      }
+    }
+    if (found) found->isTaken = true;
+    return found;
+  }
+
+ private:
+  using Place = std::pair<int32_t, size_t>;
+  static constexpr size_t kFew = 16;
+
+  std::vector<Spoke>& spokes_;
+  std::vector<Place> orders_[2];  // by start and by end, when they aren't few
+};
+
+}  // namespace
+
+// Makes fans of the spokes, as long as they can be: both ways from the first one that is left.
+void dotLevelMesh::linkSpokes(int32_t vertex) {
+  Spokes spokes(&spokes_);
+  for (Spoke& first : spokes_) {
+    if (first.isTaken) continue;
+    first.isTaken = true;
+    ring_.assign(1, first.start);
+    int32_t end = first.end;
+    while (end != first.start) {
+      const Spoke* next = spokes.take(first.group, &Spoke::start, end);
+      if (!next) break;
+      ring_.push_back(end);
+      end = next->end;
+    }
+    const bool isClosed = end == first.start;
+    if (!isClosed) {
+      ring_.push_back(end);
+      const size_t forward = ring_.size();
+      int32_t start = first.start;
+      while (const Spoke* before = spokes.take(first.group, &Spoke::end, start)) {
+        start = before->start;
+        ring_.push_back(start);
+      }
+      // What was found last comes first.
+      std::rotate(ring_.begin(), ring_.begin() + forward, ring_.end());
+      std::reverse(ring_.begin(), ring_.end() - forward);
+    }
+    const auto count = static_cast<int32_t>(ring_.size());
+    const int32_t fan = newFan(count);
+    const uint8_t size = fans_[fan].size, format = vertexRecords_[vertex]->format;
+    fans_[fan] = {vertices[vertex].fan, first.group, count, format, isClosed, size};
+    std::copy(ring_.begin(), ring_.end(), outerOf(fan));
+    vertices[vertex].fan = fan;
+  }
+}
+
+// ---- Changes
+
+bool dotLevelMesh::replace(int32_t vertex, int32_t group, int32_t removed, int32_t before,
+                           int32_t after, std::span<const int32_t> others) {
+  const auto added = static_cast<int32_t>(others.size());
+  for (int32_t number = vertices[vertex].fan; number != kNone; number = fans_[number].next) {
+    const Fan& fan = fans_[number];
+    if (fan.group != group) continue;
+    const std::span<const int32_t> outer = fan.outer();
+    const auto place =
+        static_cast<int32_t>(std::find(outer.begin(), outer.end(), removed) - outer.begin());
+    if (place == fan.count) continue;
+    const auto end = [&](int32_t last) { return fan.isClosed ? last : kNone; };
+    if ((place > 0 ? outer[place - 1] : end(outer.back())) != before) continue;
+    if ((place < fan.count - 1 ? outer[place + 1] : end(outer.front())) != after) continue;
+    if (added > 0 && (before == kNone || after == kNone)) {
+      const int32_t newEnd = before == kNone ? others.front() : others.back();
+      for (int32_t f = vertices[vertex].fan; f != kNone; f = fans_[f].next) {
+        const std::span<const int32_t> other = fans_[f].outer();
+        if (fans_[f].group != group || fans_[f].isClosed) continue;
+        if (newEnd == (before == kNone ? other.back() : other.front())) return false;
+      }
+    }
+
+    const int32_t count = fan.count - 1 + added;
+    if (count < 2) {
+      unlinkFan(vertex, number);
+      return true;
+    }
+    if (count > capacityOf(fan.size)) number = grow(vertex, number, count);
+    int32_t* first = outerOf(number) + place;
+    std::memmove(first + added, first + 1, sizeof(int32_t) * (fans_[number].count - 1 - place));
+    std::copy(others.begin(), others.end(), first);
+    fans_[number].count = count;
+    return true;
+  }
+  return false;
+}
+
+void dotLevelMesh::exchange(int32_t vertex, std::span<const Spoke> old,
+                            std::span<const Spoke> made) {
+  spokes_.clear();
+  while (vertices[vertex].fan != kNone) {
+    const int32_t number = vertices[vertex].fan;
+    const std::span<const int32_t> outer = fans_[number].outer();
+    for (size_t i = 1; i < outer.size(); i++) {
+      spokes_.push_back({outer[i - 1], outer[i], fans_[number].group});
+    }
+    if (fans_[number].isClosed) {
+      spokes_.push_back({outer.back(), outer.front(), fans_[number].group});
+    }
+    unlinkFan(vertex, number);
+  }
+  for (const Spoke& gone : old) {
+    const auto place = std::find(spokes_.begin(), spokes_.end(), gone);
+    assert(place != spokes_.end());
+    spokes_.erase(place);
+  }
+  spokes_.insert(spokes_.end(), made.begin(), made.end());
+  linkSpokes(vertex);
+}
+
+// Most new triangles don't last long, so there is seldom a need for more room.
+void dotLevelMesh::make(const Triangle& triangle) {
+  if (triangles_.size() == triangles_.capacity()) {
+    std::erase_if(triangles_, [this](const Triangle& t) { return isRemoved(t); });
+    triangles_.reserve(std::max<size_t>(64, 2 * triangles_.size()));
+  }
+  triangles_.push_back(triangle);
+}
+
+void dotLevelMesh::remove(int32_t coord) {
+  isChanged_ = true;
+  coords[coord].isRemoved = true;
+  for (int32_t v = coords[coord].begin; v < coords[coord].end; v++) {
+    while (vertices[v].fan != kNone) unlinkFan(v, vertices[v].fan);
+  }
+}
+
+bool dotLevelMesh::isRemoved(const Triangle& triangle) const {
+  return std::any_of(triangle.vertices, triangle.vertices + 3,
+                     [this](int32_t vertex) { return coords[vertices[vertex].coord].isRemoved; });
+}
+
+void dotLevelMesh::deleteRemoved(dotGroup* group) {
+  dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
+  forEachTriangle(group, [&](dotTriangle* triangle) {
+    const bool isRemoved = std::any_of(
+        triangle->corners, triangle->corners + 3,
+        [&](const dotVertex* corner) { return coords[vertices[corner->degree].coord].isRemoved; });
+    if (isRemoved) dotTriangleDelete(triangle);
+  });
+}
+
+void dotLevelMesh::deleteRemoved(const dotCoord* coord) {
+  for (const dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
+    for (dmAttribute *ref = vertex->refs, *next; ref; ref = next) {
+      next = ref->next;
+      if (ref->tag != DOT_REF_TRIANGLE) continue;
+      auto* triangle = static_cast<dotTriangle*>(ref->value);
+      if (!dotGroupIsSelected(triangle->group, distance_)) continue;
+      dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);
+      dotTriangleDelete(triangle);
+    }
+  }
 }
 
 void dotLevelMesh::apply() {
-  for (dotTriangle* record : replaced_) {
-    dotGroupClearRecords(record->group, DOT_RECORDS_TRIANGLES);
-    dotTriangleDelete(record);
+  if (!isChanged_) return;
+  isChanged_ = false;
+  if (centre_) {
+    deleteRemoved(centre_);
+  } else {
+    for (dotGroup* group : groups_) deleteRemoved(group);
   }
-  replaced_.clear();
-  std::vector<int32_t> made;
-  for (size_t t = 0; t < triangles.size(); t++) {
-    if (triangles[t].age > 0) made.push_back(static_cast<int32_t>(t));
+  for (const Triangle& triangle : triangles_) {
+    if (isRemoved(triangle)) continue;
+    const auto record = [&](int i) { return vertexRecords_[triangle.vertices[i]]; };
+    dotTriangleCreate(octree_, groups_[triangle.group], record(0), record(1), record(2));
   }
-  std::sort(made.begin(), made.end(),
-            [this](int32_t a, int32_t b) { return triangles[a].age < triangles[b].age; });
-  for (int32_t t : made) {
-    Triangle& triangle = triangles[t];
-    dotVertex* corners[3];
-    for (int i = 0; i < 3; i++) corners[i] = vertexRecords_[triangle.vertices[i]];
-    dotGroup* group = groups_[triangle.group];
-    triangleRecords_[t] = dotTriangleCreate(octree_, group, corners[0], corners[1], corners[2]);
-    triangle.age = 0;
-  }
+  triangles_.clear();
 }

@@ -1,17 +1,18 @@
-// Inside the library: the triangles of a level in arrays, for stages that look at each position many
-// times. Their records lie all over the memory; here a neighbourhood takes a few cache lines.
+// Inside the library: the triangles of a level as they are seen from their vertices, for stages that
+// look at each position many times. The octree's records lie all over the memory; here a
+// neighbourhood takes a few cache lines.
 //
 //   dotLevelMesh mesh(octree, distance);
-//   dotForEachCoord(octree->root, [&](dotCoord* coord) { mesh.add(coord); });
-//   ... mesh.create(...), mesh.remove(...) ...
+//   ... mesh.replace(...), mesh.make(...), mesh.remove(...) ...
 //   mesh.apply();
 //
-// Everything has a number, its place in an array. The marks of triangles and positions and the
-// degrees of vertices belong to the mesh as long as it lives; then the marks are 0.
+// Everything has a number, its place in an array. The triangles themselves have no records: they are
+// what lies between the outer vertices of the fans. Those of the octree go when one of their
+// positions is removed. The degrees of the octree's vertices belong to the mesh as long as it lives.
 #pragma once
 
 #include <cstdint>
-#include <unordered_map>
+#include <span>
 #include <vector>
 
 struct dotCoord;
@@ -24,88 +25,108 @@ class dotLevelMesh {
  public:
   static constexpr int32_t kNone = -1;
 
-  // Corner i of triangle t has the number 4 t + i.
-  static int32_t cornerOf(int32_t triangle, int i) { return 4 * triangle + i; }
-  static int32_t triangleOf(int32_t corner) { return corner >> 2; }
-  static int placeOf(int32_t corner) { return corner & 3; }
-
-  struct Triangle {
-    int32_t vertices[3];
-    int32_t next[3];      // corners at the same vertex, newest first
-    int32_t previous[3];  // kNone for the first one
-    int32_t group;
-    uint32_t age;   // the later one has the greater number; 0 for those of the octree
-    bool isMarked;  // at the disposal of the stage
-  };
   struct Vertex {
     float pos[3];
     float normal[3];
     int32_t coord;
-    int32_t corners;  // the first one, or kNone
-    uint32_t format;  // DOT_VERTEX_...
+    int32_t fan;  // the first one, or kNone
   };
   struct Coord {
     int32_t begin, end;  // vertices, newest first
-    int32_t corners;     // how many
-    bool isSmooth;       // the same
+    bool isRemoved;
+    bool isSmooth, isTouched;  // at the disposal of the stage
 
     bool has(int32_t vertex) const { return vertex >= begin && vertex < end; }
   };
 
-  dotLevelMesh(dotOctree* octree, float distance);
-  ~dotLevelMesh();
+  // Triangles of one group that share a vertex. They follow one another counter-clockwise, each from
+  // an outer vertex to the next, and in a closed fan from the last to the first.
+  struct Fan {
+    int32_t next;  // of the same vertex, or kNone
+    int32_t group;
+    int32_t count;   // outer vertices
+    uint8_t format;  // DOT_VERTEX_... of the shared one
+    bool isClosed;
+    uint8_t size;  // of its room
+
+    std::span<const int32_t> outer() const {  // they stand behind the record
+      return {reinterpret_cast<const int32_t*>(this + 1), static_cast<size_t>(count)};
+    }
+  };
+  struct Triangle {
+    int32_t vertices[3];
+    int32_t group;
+  };
+  // A triangle as seen from one of its vertices.
+  struct Spoke {
+    int32_t start, end;
+    int32_t group;
+    bool isTaken = false;
+
+    bool operator==(const Spoke&) const = default;
+  };
+
+  // All triangles of the level, or only those that `coord` and its neighbours have: then `coord` has
+  // the number 0.
+  dotLevelMesh(dotOctree* octree, float distance, const dotCoord* coord = nullptr);
   dotLevelMesh(const dotLevelMesh&) = delete;
 
-  void reserveAll();  // before the whole level is added
+  const Fan& fan(int32_t number) const { return fans_[number]; }
 
-  // A position with all its triangles. Returns its number. The other corners of these triangles get
-  // numbers, too, but their lists are complete only when they are added themselves.
-  int32_t add(dotCoord* coord);
+  // In a fan of the group `removed` stands between `before` and `after`, which are kNone at the end
+  // of an open one. Puts `others` there instead. False, with nothing changed, when there is no such
+  // place or fans would have to be joined.
+  bool replace(int32_t vertex, int32_t group, int32_t removed, int32_t before, int32_t after,
+               std::span<const int32_t> others);
 
-  int32_t create(int32_t group, const int32_t vertices[3]);
-  void link(int32_t triangle);  // enters it at its vertices, first in their lists
-  void unlink(int32_t triangle);
-  void remove(int32_t triangle);  // an unlinked one
+  // The same for any triangles: `old` ones go, `made` ones come.
+  void exchange(int32_t vertex, std::span<const Spoke> old, std::span<const Spoke> made);
+
+  // A new triangle for the octree. The fans don't change by that.
+  void make(const Triangle& triangle);
+
+  // Takes a position out, with all triangles there. The fans of its neighbours don't change by that.
+  void remove(int32_t coord);
 
   // Brings the octree up to date.
   void apply();
 
-  // Calls `visit` with each corner at a position.
-  template <class Visit>
-  void forEachCorner(int32_t coord, Visit visit) const {
-    for (int32_t v = coords[coord].begin; v < coords[coord].end; v++) {
-      for (int32_t c = vertices[v].corners; c != kNone;) {
-        visit(c);
-        c = triangles[triangleOf(c)].next[placeOf(c)];
-      }
-    }
-  }
-
-  // The vertex of the corner that comes `steps` (1 or 2) after this one in its triangle.
-  int32_t after(int32_t corner, int steps) const {
-    const int place = placeOf(corner) + steps;
-    return triangles[triangleOf(corner)].vertices[place < 3 ? place : place - 3];
-  }
-
-  std::vector<Triangle> triangles;
   std::vector<Vertex> vertices;
   std::vector<Coord> coords;
-  dotCoord* recordOf(int32_t coord) const { return coordRecords_[coord]; }
 
  private:
-  int32_t numberOf(dotCoord* coord);
-  int32_t numberOf(dotTriangle* triangle);
-  int32_t numberOf(dotGroup* group);
+  static constexpr int32_t kSlot = 4;  // records: the smallest room for a fan
+  static int32_t slotSize(int size) { return kSlot << size; }
+  static int32_t capacityOf(int size) { return 4 * (slotSize(size) - 1); }
+
+  int32_t* outerOf(int32_t fan) { return reinterpret_cast<int32_t*>(&fans_[fan] + 1); }
+  bool isRemoved(const Triangle& triangle) const;
+
+  bool isKnown(const dotVertex* record) const;
+  int32_t numberOf(const dotVertex* record);
+  void addAll();
+  void addAround(const dotCoord* coord);
+  void add(const dotTriangle* record, int32_t group);
+  void linkFans(int32_t vertex);
+
+  int32_t newFan(int32_t count);
+  void freeFan(int32_t fan);
+  void unlinkFan(int32_t vertex, int32_t fan);
+  int32_t grow(int32_t vertex, int32_t fan, int32_t count);
+  void linkSpokes(int32_t vertex);
+
+  void deleteRemoved(dotGroup* group);
+  void deleteRemoved(const dotCoord* coord);
 
   dotOctree* octree_;
   float distance_;
-  std::vector<dotCoord*> coordRecords_;
+  const dotCoord* centre_;  // null for the whole level
+  bool isChanged_ = false;
+  std::vector<Triangle> triangles_;  // at first those of the octree, then the new ones
   std::vector<dotVertex*> vertexRecords_;
-  std::vector<dotTriangle*> triangleRecords_;  // null for those that came later
   std::vector<dotGroup*> groups_;
-  std::unordered_map<dotGroup*, int32_t> groupNumbers_;
-  int32_t lastGroup_ = 0;
-  std::vector<int32_t> free_;           // triangles
-  std::vector<dotTriangle*> replaced_;  // records of removed triangles
-  uint32_t age_ = 0;
+  std::vector<Fan> fans_;  // with their outer vertices
+  int32_t free_[32];       // room by size
+  std::vector<Spoke> spokes_;
+  std::vector<int32_t> ring_;
 };

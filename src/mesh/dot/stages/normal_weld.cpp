@@ -48,6 +48,7 @@ void replaceVertex(dotVertex* old, dotVertex* replacement, float distance) {
 void dotGroupSetNormalWeldAngle(float cosine) { cosSame = cosine; }
 
 int32_t dotCoordNormalWeld(dotOctree* octree, float distance, dotCoord* coord) {
+  if (!coord->vertices || !coord->vertices->next) return 0;
   std::vector<Candidate> candidates, group;
   for (dotVertex* vertex = coord->vertices; vertex; vertex = vertex->next) {
     // With a colour there is no place for a normal.

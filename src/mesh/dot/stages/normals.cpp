@@ -169,6 +169,9 @@ void dotTriangleGrowNormalFan(dotOctree* octree, float distance, dotTriangle* tr
 }
 
 int dotCoordNormalise(dotOctree* octree, float distance, dotCoord* coord) {
+  const dotVertex* plain = coord->vertices;
+  while (plain && !needsNormal(plain)) plain = plain->next;
+  if (!plain) return 0;
   dotOctreeLinkNeighbours(octree);
   std::vector<dotTriangle*> triangles;
   triangles.reserve(coord->corners);

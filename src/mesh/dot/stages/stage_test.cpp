@@ -48,7 +48,8 @@ TEST(dotStage, SurvivesAnything) {
     const char* name;
     void (*run)(dotOctree* octree, float distance);
   } stages[] = {
-      {"duplicate triangles", dotOctreeRemoveDuplicateTriangles},
+      {"duplicate triangles",
+       [](dotOctree* octree, float d) { dotOctreeRemoveDuplicateTriangles(octree, d); }},
       {"duplicate lines", dotGroupRemoveDuplicateLines},
       {"edge welding", dotGroupEdgeWeldTriangles},
       {"point welding", dotGroupWeldTriangles},

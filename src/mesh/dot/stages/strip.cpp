@@ -258,12 +258,38 @@ void dotGroupBuildTriangleRecords(dotGroup* group) {
   }
 }
 
+namespace {
+
+// The members are collected in `fan`, whose memory serves one after the other.
+dotStrip* buildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t minimum,
+                   std::vector<dotTriangle*>* fan) {
+  fan->clear();
+  triangle->mark |= kMember;
+  collectFan(triangle, vertex, 0, fan);
+  std::reverse(fan->begin(), fan->end());
+  fan->push_back(triangle);
+  collectFan(triangle, vertex, 2, fan);
+  if (fan->size() < minimum) {
+    unmark(*fan);
+    return nullptr;
+  }
+  dotTriangle* next = nullptr;
+  for (auto t = fan->rbegin(); t != fan->rend(); t++) {
+    (*t)->stripNext = std::exchange(next, *t);
+    dotTriangleConsume(*t);
+  }
+  return newRecord(next);
+}
+
+}  // namespace
+
 void dotGroupBuildFans(dotGroup* group, uint32_t minimum) {
+  std::vector<dotTriangle*> members;
   for (dotTriangle* t = group->triangles; t; t = t->next) {
     if (!isFree(t)) continue;
     for (dotVertex* corner : t->corners) {
       if (static_cast<uint32_t>(corner->degree) < minimum) continue;
-      dotStrip* fan = dotTriangleBuildFan(t, corner, minimum);
+      dotStrip* fan = buildFan(t, corner, minimum, &members);
       if (!fan) continue;
       fan->next = group->fans;
       group->fans = fan;
@@ -273,22 +299,33 @@ void dotGroupBuildFans(dotGroup* group, uint32_t minimum) {
 }
 
 dotStrip* dotTriangleBuildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t minimum) {
-  std::vector<dotTriangle*> fan;
-  triangle->mark |= kMember;
-  collectFan(triangle, vertex, 0, &fan);
-  std::reverse(fan.begin(), fan.end());
-  fan.push_back(triangle);
-  collectFan(triangle, vertex, 2, &fan);
-  if (fan.size() < minimum) {
-    unmark(fan);
-    return nullptr;
-  }
-  for (size_t i = 0; i < fan.size(); i++) {
-    fan[i]->stripNext = i + 1 < fan.size() ? fan[i + 1] : nullptr;
-    dotTriangleConsume(fan[i]);
-  }
-  return newRecord(fan[0]);
+  std::vector<dotTriangle*> members;
+  return buildFan(triangle, vertex, minimum, &members);
 }
+
+namespace {
+
+// The best strip through a triangle, cut into pieces.
+dotStrip* buildStrip(dotTriangle* seed, Candidate buffers[2]) {
+  Candidate* best = &buffers[0];
+  Candidate* next = &buffers[1];
+  best->triangles.clear();
+  for (const dotNeighbour* n = seed->neighbours; n; n = n->next) {
+    if (n->flags != 0) continue;
+    for (const int parity : {0, 1}) {
+      if (!isFree(n->neighbour)) break;
+      buildCandidate(next, seed, n, parity);
+      const size_t length = next->triangles.size();
+      if (length > best->triangles.size() ||
+          (length == best->triangles.size() && next->orphans < best->orphans)) {
+        std::swap(best, next);
+      }
+    }
+  }
+  return best->triangles.size() < 2 ? nullptr : cutStrip(best->triangles);
+}
+
+}  // namespace
 
 void dotGroupBuildStrips(dotGroup* group) {
   std::vector<dotTriangle*> seeds;
@@ -299,6 +336,7 @@ void dotGroupBuildStrips(dotGroup* group) {
     seeds[i] = seeds.back();
     seeds.pop_back();
   };
+  Candidate buffers[2];
   while (!seeds.empty()) {
     for (size_t i = 0; i < seeds.size(); i++) {
       dotTriangle* seed = seeds[i];
@@ -308,7 +346,7 @@ void dotGroupBuildStrips(dotGroup* group) {
         pushSingle(group, seed);
         drop(i);
       } else {
-        if (dotStrip* first = dotTriangleBuildStrip(seed)) {
+        if (dotStrip* first = buildStrip(seed, buffers)) {
           dotStrip* last = first;
           while (last->next) last = last->next;
           last->next = group->strips;
@@ -324,21 +362,7 @@ void dotGroupBuildStrips(dotGroup* group) {
 
 dotStrip* dotTriangleBuildStrip(dotTriangle* seed) {
   Candidate buffers[2];
-  Candidate* best = &buffers[0];
-  Candidate* next = &buffers[1];
-  for (const dotNeighbour* n = seed->neighbours; n; n = n->next) {
-    if (n->flags != 0) continue;
-    for (const int parity : {0, 1}) {
-      if (!isFree(n->neighbour)) break;
-      buildCandidate(next, seed, n, parity);
-      const size_t length = next->triangles.size();
-      if (length > best->triangles.size() ||
-          (length == best->triangles.size() && next->orphans < best->orphans)) {
-        std::swap(best, next);
-      }
-    }
-  }
-  return best->triangles.size() < 2 ? nullptr : cutStrip(best->triangles);
+  return buildStrip(seed, buffers);
 }
 
 void dotTriangleConsume(dotTriangle* triangle) {

@@ -337,6 +337,52 @@ TYPED_TEST(BOM, PassesOverModelsWithoutADescriptor) {
   EXPECT_TRUE(applyBOMParameters(model, data, nullptr, 1)->getDescriptor().isNull());
 }
 
+TEST(BOMDictionaries, HoldParametersByKey) {
+  const auto reals = xnew<xrealdictionary>();
+  EXPECT_TRUE(makeRealParameterDictJ03("Q", reals).isNull());
+  reals->put("1", 2.5);
+  const auto parameters = makeRealParameterDictJ03("Q", reals);
+  parameters->put("2", text<ND_Model_J03>("U", "kg"));
+  parameters->put("3", nullptr);
+  const auto names = xnew<xstringdictionary>();
+  const auto numbers = splitRealParameters(parameters, names);
+  const auto units = splitStringParameters(parameters, names);
+  EXPECT_EQ(numbers->count(), 1);
+  EXPECT_EQ(units->count(), 1);
+  xstring name, unit;
+  EXPECT_TRUE(names->get("1", &name) && units->get("2", &unit));
+  EXPECT_EQ(name, "Q");
+  EXPECT_EQ(unit, "kg");
+  EXPECT_EQ(names->count(), 2);
+}
+
+TEST(BOMDictionaries, GoByComponent) {
+  const auto host = xnew<ND_Model_L05_i>();
+  const xrchandle<ND_Model_L05> model = host;
+  const auto names = xnew<xstringdictionary>();
+  names->put("bolt<std>.prt", "Bolt");
+  EXPECT_TRUE(getComponentParamSets(model).isNull());
+  EXPECT_TRUE(makeComponentCommonNames(model, names).isNull());
+  const auto list = xnew<ND_DependencySet_L05>();
+  host->setDependencies(xnew<ND_ModelDependencies_L05_i>(list));
+  EXPECT_EQ(getComponentParamSets(model)->count(), 0);
+  EXPECT_EQ(makeComponentCommonNames(model, names)->count(), 0);
+  const auto dependency = xnew<ND_Dependency_L05_i>();
+  const auto component = xnew<ND_Component_L05_i>();
+  component->setId(makeLumoIdMX(4));
+  dependency->setComponent(component);
+  dependency->setToModelDescriptor(xnew<ND_ModelDescriptor_J03_i>("bolt", "std", "prt", "", 0));
+  dependency->setParameters_K01(setOf<ND_ParamSet_K01>(text<ND_Model_L05>("P", "1")));
+  list->append(dependency);
+  list->append(xnew<ND_Dependency_L05_i>());
+  xrchandle<ND_ParamSet_K01> set;
+  EXPECT_TRUE(getComponentParamSets(model)->get("TARN:4", &set));
+  EXPECT_EQ(set, dependency->getParameters_K01());
+  xrchandle<ND_Parameter_K01> name;
+  EXPECT_TRUE(makeComponentCommonNames(model, names)->get("TARN:4", &name));
+  EXPECT_EQ(name->getValue()->getValue()->getString(), "Bolt");
+}
+
 TEST(BOMTable, MayNotBeEndless) {
   const auto top = xnew<ND_Instance_L03_i>();
   top->setName("M");

@@ -8,14 +8,10 @@ namespace {
 // ---- What differs between the versions
 
 template <class Model>
-using Parameter = std::conditional_t<
-    std::is_same_v<Model, ND_Model_J01>, ND_Parameter_J01,
-    std::conditional_t<ndHasJ03Parameters<Model>, ND_Parameter_J03, ND_Parameter_K01>>;
-template <class Model>
-using ParameterDict = xtcdictionary<xrchandle<Parameter<Model>>>;
+using ParameterDict = ndParameterDict<ndParameterOf<Model>>;
 
 template <class Model>
-xrchandle<Parameter<Model>> makeParameter(const xstring& name, const xstring& value) {
+xrchandle<ndParameterOf<Model>> makeParameter(const xstring& name, const xstring& value) {
   if constexpr (std::is_same_v<Model, ND_Model_J01>) {
     return makeStringParameterJ01(name, value);
   } else if constexpr (ndHasJ03Parameters<Model>) {
@@ -25,7 +21,7 @@ xrchandle<Parameter<Model>> makeParameter(const xstring& name, const xstring& va
   }
 }
 template <class Model>
-xrchandle<Parameter<Model>> makeParameter(const xstring& name, double value) {
+xrchandle<ndParameterOf<Model>> makeParameter(const xstring& name, double value) {
   if constexpr (ndHasJ03Parameters<Model>) {
     return makeRealParameterJ03(name, value);
   } else {
@@ -33,21 +29,13 @@ xrchandle<Parameter<Model>> makeParameter(const xstring& name, double value) {
   }
 }
 
-template <class Dependency>
-auto parametersOfComponent(Dependency& dependency) {
-  if constexpr (requires { dependency.getParameters_K01(); }) {
-    return dependency.getParameters_K01();
-  } else {
-    return dependency.getParameters();
-  }
-}
-
 // Null when the model has no list.
 template <class Model>
-auto dependencyList(Model& model) {
-  const auto dependencies = model.getDependencies();
+auto dependencyList(const xrchandle<Model>& model) {
+  const auto dependencies = xisobject(model.get()) ? model->getDependencies() : nullptr;
   using List = decltype(dependencies->getDependencies());
-  return xisobject(dependencies.get()) ? dependencies->getDependencies() : List();
+  const List list = xisobject(dependencies.get()) ? dependencies->getDependencies() : List();
+  return xisobject(list.get()) ? list : List();
 }
 
 // J01 says so in the type.
@@ -74,6 +62,38 @@ bool isUsable(const xrchandle<Model>& model) {
 template <class Dictionary>
 bool isPresent(const xrchandle<Dictionary>& dictionary) {
   return xisobject(dictionary.get()) && dictionary->capacity() > 0;
+}
+
+// ---- Parameters from values, and back
+
+template <class Model, class Dictionary>
+xrchandle<ParameterDict<Model>> makeParameterDict(const xstring& name,
+                                                  const xrchandle<Dictionary>& values) {
+  if (!isPresent(values)) return nullptr;
+  const auto parameters = xnew<ParameterDict<Model>>();
+  for (const auto& [key, value] : ndEntries(values)) {
+    parameters->put(key, makeParameter<Model>(name, value));
+  }
+  return parameters;
+}
+
+template <class Dictionary, class Parameters, class Content>
+xrchandle<Dictionary> splitParameters(const xrchandle<Parameters>& parameters, ndValueType type,
+                                      Content (ND_SimpleValue_J03::*content)(),
+                                      const xrchandle<xstringdictionary>& names) {
+  if (!isPresent(parameters)) return nullptr;
+  const auto values = xnew<Dictionary>();
+  for (const auto& [key, parameter] : ndEntries(parameters)) {
+    if (!xisobject(parameter.get())) continue;
+    const auto value = ndSimpleValue(parameter->getValue(), type);
+    if (value.isNull()) continue;
+    values->put(key, (value.get()->*content)());
+    const auto definition = parameter->getDefinition();
+    if (xisobject(definition.get()) && xisobject(names.get())) {
+      names->put(key, definition->getTarnName());
+    }
+  }
+  return values;
 }
 
 // ---- Reading
@@ -116,45 +136,51 @@ struct Found {
   }
 };
 
-// One parameter of all components that have it; null when none has one of that type.
-template <class Dictionary, class Model, class Content>
-xrchandle<Dictionary> readComponents(Model& model, const char* name, ndValueType type,
-                                     Content (ND_SimpleValue_J03::*content)(), Found& found) {
-  const auto values = xnew<Dictionary>();
-  const auto names = xnew<xstringdictionary>();
-  for (const auto& dependency : ndElements(dependencyList(model))) {
-    const xstring key = componentKeyOf(*dependency);
-    if (key.IsEmpty()) continue;
-    if (ndHasJ03Parameters<Model> && std::string_view(name) != kComponentCommonName &&
-        !isBulkItemDescriptor(dependency->getToModelDescriptor())) {
-      continue;
+// The parameter `name` of all components that have it.
+template <class Model>
+xrchandle<ParameterDict<Model>> readComponentParameters(const xrchandle<Model>& model,
+                                                        const char* name) {
+  const auto found = xnew<ParameterDict<Model>>();
+  const auto read = [&](const xstring& key, const auto& set) {
+    const auto parameter = findParameter(set, name);
+    if (!key.IsEmpty() && !parameter.isNull()) found->put(key, parameter);
+  };
+  if constexpr (ndHasJ03Parameters<Model>) {
+    const bool isOfAll = std::string_view(name) == kComponentCommonName;
+    for (const auto& dependency : ndElements(dependencyList(model))) {
+      if (isOfAll || isBulkItemDescriptor(dependency->getToModelDescriptor())) {
+        read(componentKeyOf(*dependency), dependency->getParameters());
+      }
     }
-    const auto value = findSimpleValue(parametersOfComponent(*dependency), name, type);
-    if (value.isNull()) continue;
-    values->put(key, (value.get()->*content)());
-    names->put(key, name);
+  } else {
+    for (const auto& [key, set] : ndEntries(getComponentParamSets(model))) read(key, set);
   }
-  if (values->count() == 0) return nullptr;
-  found.components.push_back(names);
-  return values;
+  return found;
 }
 
 template <class Model>
-Found readAll(Model& model) {
-  constexpr auto text = &ND_SimpleValue_J03::getString;
-  constexpr auto real = &ND_SimpleValue_J03::getReal;
+Found readAll(const xrchandle<Model>& model) {
   Found found;
+  // Null when no component has a value of that kind.
+  const auto read = [&](const char* name, auto split) {
+    const auto names = xnew<xstringdictionary>();
+    const auto values = split(readComponentParameters(model, name), names);
+    if (names->count() == 0) return decltype(values)();
+    found.components.push_back(names);
+    return values;
+  };
+  constexpr auto reals = splitRealParameters<ParameterDict<Model>>;
+  constexpr auto texts = splitStringParameters<ParameterDict<Model>>;
   ndBOMData& data = found.data;
-  data.commonNames = readCommonNames(model);
-  data.quantityType = getParameterString(model.getParameters(), kBulkItemQuantityType);
-  data.quantities = readComponents<xrealdictionary>(model, kReportQuantity, ND_REAL, real, found);
-  data.units = readComponents<xstringdictionary>(model, kBulkItemUnit, ND_STRING, text, found);
-  data.quantityTypes =
-      readComponents<xstringdictionary>(model, kBulkItemQuantityType, ND_STRING, text, found);
-  readComponents<xstringdictionary>(model, kComponentCommonName, ND_STRING, text, found);
+  data.commonNames = readCommonNames(*model);
+  data.quantityType = getParameterString(model->getParameters(), kBulkItemQuantityType);
+  data.quantities = read(kReportQuantity, reals);
+  data.units = read(kBulkItemUnit, texts);
+  data.quantityTypes = read(kBulkItemQuantityType, texts);
+  read(kComponentCommonName, texts);
   if constexpr (std::is_same_v<Model, ND_Model_L01>) {
-    const auto factor = findSimpleValue(model.getParameters(), kLengthToSI, ND_REAL);
-    if (!factor.isNull()) found.lengthToSI = factor->getReal();
+    const auto factor = findSimpleValue(model->getParameters(), kLengthToSI, ND_REAL);
+    if (!factor.isNull() && ndIsSet(factor->getReal())) found.lengthToSI = factor->getReal();
   }
   return found;
 }
@@ -172,41 +198,12 @@ void removeAll(Overlay& model, const Found& found) {
 
 // ---- Putting in
 
-template <class Model, class Dictionary>
-void addToComponents(typename Model::Overlay& model, const char* name,
-                     const xrchandle<Dictionary>& values) {
-  if (!isPresent(values)) return;
-  const auto parameters = xnew<ParameterDict<Model>>();
-  for (const auto& [key, value] : ndEntries(values)) {
-    parameters->put(key, makeParameter<Model>(name, value));
-  }
-  addComponentParameters(model, parameters);
-}
-
 xstring fullNameOf(const auto& descriptor) {
   std::string name = descriptor->getName().c_str();
   const xstring library = descriptor->getLibraryName(), type = descriptor->getType();
   if (!library.IsEmpty()) name += std::string("<") + library.c_str() + '>';
   if (!type.IsEmpty()) name += std::string(".") + type.c_str();
   return name.c_str();
-}
-
-// Common names by component, from those by the full name of a model. Null when the model has no list.
-template <class Model>
-xrchandle<xstringdictionary> commonNamesOfComponents(Model& model,
-                                                     const xrchandle<xstringdictionary>& names) {
-  const auto dependencies = dependencyList(model);
-  if (!isPresent(names) || !xisobject(dependencies.get())) return nullptr;
-  const auto result = xnew<xstringdictionary>();
-  for (const auto& dependency : ndElements(dependencies)) {
-    const auto target = dependency->getToModelDescriptor();
-    xstring name;
-    if (isComponent(*dependency) && xisobject(target.get()) &&
-        names->get(fullNameOf(target), &name)) {
-      result->put(componentKeyOf(*dependency), name);
-    }
-  }
-  return result;
 }
 
 // A column of the family table, and the model's own name.
@@ -245,12 +242,75 @@ bool isBulkItemDescriptor(const xrchandle<ND_ModelDescriptor_J03>& descriptor) {
   return xisobject(descriptor.get()) && descriptor->getSubType() == "BULK";
 }
 
+// ---- Dictionaries
+
+xrchandle<ndParameterDict<ND_Parameter_J03>> makeRealParameterDictJ03(
+    const xstring& name, const xrchandle<xrealdictionary>& values) {
+  return makeParameterDict<ND_Model_J03>(name, values);
+}
+xrchandle<ndParameterDict<ND_Parameter_K01>> makeRealParameterDictK01(
+    const xstring& name, const xrchandle<xrealdictionary>& values) {
+  return makeParameterDict<ND_Model_L03>(name, values);
+}
+xrchandle<ndParameterDict<ND_Parameter_J03>> makeStringParameterDictJ03(
+    const xstring& name, const xrchandle<xstringdictionary>& values) {
+  return makeParameterDict<ND_Model_J03>(name, values);
+}
+xrchandle<ndParameterDict<ND_Parameter_K01>> makeStringParameterDictK01(
+    const xstring& name, const xrchandle<xstringdictionary>& values) {
+  return makeParameterDict<ND_Model_L03>(name, values);
+}
+
+template <class Parameters>
+xrchandle<xrealdictionary> splitRealParameters(const xrchandle<Parameters>& parameters,
+                                               const xrchandle<xstringdictionary>& names) {
+  return splitParameters<xrealdictionary>(parameters, ND_REAL, &ND_SimpleValue_J03::getReal, names);
+}
+template <class Parameters>
+xrchandle<xstringdictionary> splitStringParameters(const xrchandle<Parameters>& parameters,
+                                                   const xrchandle<xstringdictionary>& names) {
+  return splitParameters<xstringdictionary>(parameters, ND_STRING, &ND_SimpleValue_J03::getString,
+                                            names);
+}
+
+template <class Model>
+xrchandle<ndParamSetDict> getComponentParamSets(const xrchandle<Model>& model) {
+  const auto dependencies = dependencyList(model);
+  if (dependencies.isNull()) return nullptr;
+  const auto sets = xnew<ndParamSetDict>();
+  for (const auto& dependency : ndElements(dependencies)) {
+    const auto set = dependency->getParameters_K01();
+    if (isComponent(*dependency) && xisobject(set.get())) {
+      sets->put(componentKeyOf(*dependency), set);
+    }
+  }
+  return sets;
+}
+
+template <class Model>
+xrchandle<ndParameterDict<ndParameterOf<Model>>> makeComponentCommonNames(
+    const xrchandle<Model>& model, const xrchandle<xstringdictionary>& names) {
+  const auto dependencies = dependencyList(model);
+  if (dependencies.isNull()) return nullptr;
+  const auto parameters = xnew<ParameterDict<Model>>();
+  for (const auto& dependency : ndElements(dependencies)) {
+    const auto target = dependency->getToModelDescriptor();
+    xstring name;
+    if (isComponent(*dependency) && xisobject(target.get()) && xisobject(names.get()) &&
+        names->get(fullNameOf(target), &name)) {
+      parameters->put(componentKeyOf(*dependency),
+                      makeParameter<Model>(kComponentCommonName, name));
+    }
+  }
+  return parameters;
+}
+
 // ---- All versions
 
 template <class Model>
 xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* data,
                                     double* lengthToSI) {
-  const Found found = isUsable(model) ? readAll(*model) : Found();
+  const Found found = isUsable(model) ? readAll(model) : Found();
   if (data) *data = found.data;
   if (std::is_same_v<Model, ND_Model_L01> && lengthToSI) *lengthToSI = found.lengthToSI;
   if (found.isEmpty()) return model;
@@ -271,7 +331,8 @@ xrchandle<Model> applyBOMParameters(const xrchandle<Model>& model, const ndBOMDa
     tracer->trace(ND_TRACE_LINE, "INSERT: %g", lengthToSI);
   }
   if (!isUsable(model)) return model;
-  const auto names = commonNamesOfComponents(*model, componentNames);
+  const auto names =
+      isPresent(componentNames) ? makeComponentCommonNames(model, componentNames) : nullptr;
   const bool hasData = isPresent(data.commonNames) || isPresent(data.quantities) ||
                        isPresent(data.units) || isPresent(data.quantityTypes) ||
                        !data.quantityType.IsNull();
@@ -282,36 +343,59 @@ xrchandle<Model> applyBOMParameters(const xrchandle<Model>& model, const ndBOMDa
   if constexpr (isL01) {
     if (lengthToSI != 1) scaleModelL01(*result, lengthToSI > 0 ? 1 / lengthToSI : 0, false);
   }
-  addToComponents<Model>(*result, kReportQuantity, data.quantities);
-  addToComponents<Model>(*result, kBulkItemUnit, data.units);
-  addToComponents<Model>(*result, kBulkItemQuantityType, data.quantityTypes);
-  addToComponents<Model>(*result, kComponentCommonName, names);
+  for (const auto& parameters :
+       {makeParameterDict<Model>(kReportQuantity, data.quantities),
+        makeParameterDict<Model>(kBulkItemUnit, data.units),
+        makeParameterDict<Model>(kBulkItemQuantityType, data.quantityTypes), names}) {
+    if (isPresent(parameters)) addComponentParameters(*result, parameters);
+  }
   addToModel<Model>(*result, data, hasData ? lengthToSI : 0);
   return result;
 }
 
-#define FOR_VERSION(Model)                                                                    \
+#define FOR_MODEL(Model)                                                                      \
   template xrchandle<Model> stripBOMParameters(const xrchandle<Model>&, ndBOMData*, double*); \
   template xrchandle<Model> applyBOMParameters(const xrchandle<Model>&, const ndBOMData&,     \
-                                               const xrchandle<xstringdictionary>&, double);
-FOR_VERSION(ND_Model_J03)
-FOR_VERSION(ND_Model_L01)
-FOR_VERSION(ND_Model_L03)
-FOR_VERSION(ND_Model_L05)
-FOR_VERSION(ND_Model_P50)
+                                               const xrchandle<xstringdictionary>&, double);  \
+  template xrchandle<ParameterDict<Model>> makeComponentCommonNames(                          \
+      const xrchandle<Model>&, const xrchandle<xstringdictionary>&);
+FOR_MODEL(ND_Model_J03)
+FOR_MODEL(ND_Model_L01)
+FOR_MODEL(ND_Model_L03)
+FOR_MODEL(ND_Model_L05)
+FOR_MODEL(ND_Model_P50)
+template xrchandle<ParameterDict<ND_Model_J01>> makeComponentCommonNames(
+    const xrchandle<ND_Model_J01>&, const xrchandle<xstringdictionary>&);
+
+template xrchandle<ndParamSetDict> getComponentParamSets(const xrchandle<ND_Model_L03>&);
+template xrchandle<ndParamSetDict> getComponentParamSets(const xrchandle<ND_Model_L05>&);
+template xrchandle<ndParamSetDict> getComponentParamSets(const xrchandle<ND_Model_P50>&);
+
+#define FOR_PARAMETER(Parameter)                                                          \
+  template xrchandle<xrealdictionary> splitRealParameters(                                \
+      const xrchandle<ndParameterDict<Parameter>>&, const xrchandle<xstringdictionary>&); \
+  template xrchandle<xstringdictionary> splitStringParameters(                            \
+      const xrchandle<ndParameterDict<Parameter>>&, const xrchandle<xstringdictionary>&);
+FOR_PARAMETER(ND_Parameter_J03)
+FOR_PARAMETER(ND_Parameter_K01)
 
 // ---- J01
 
-xrchandle<ND_Model_J01> stripComponentCommonNamesJ01(const xrchandle<ND_Model_J01>& model) {
+xrchandle<xstringdictionary> getComponentsWithCommonNameJ01(const xrchandle<ND_Model_J01>& model) {
   const auto names = xnew<xstringdictionary>();
-  for (const auto& dependency : ndElements(dependencyList(*model))) {
+  for (const auto& dependency : ndElements(dependencyList(model))) {
     const auto parameters = dependency->getParameters();
     if (isComponent(*dependency) && xisobject(parameters.get()) &&
         parameters->get(kComponentCommonName, nullptr)) {
       names->put(componentKeyOf(*dependency), kComponentCommonName);
     }
   }
-  if (names->count() == 0) return model;
+  return names->count() > 0 ? names : nullptr;
+}
+
+xrchandle<ND_Model_J01> stripComponentCommonNamesJ01(const xrchandle<ND_Model_J01>& model) {
+  const auto names = getComponentsWithCommonNameJ01(model);
+  if (names.isNull()) return model;
   const auto result = xnew<ND_Model_J01_m>(model);
   removeComponentParameters(*result, names);
   return result;
@@ -319,9 +403,8 @@ xrchandle<ND_Model_J01> stripComponentCommonNamesJ01(const xrchandle<ND_Model_J0
 
 xrchandle<ND_Model_J01> applyComponentCommonNamesJ01(
     const xrchandle<ND_Model_J01>& model, const xrchandle<xstringdictionary>& componentNames) {
-  if (!isPresent(componentNames)) return model;
+  if (!xisobject(model.get()) || !isPresent(componentNames)) return model;
   const auto result = xnew<ND_Model_J01_m>(model);
-  addToComponents<ND_Model_J01>(*result, kComponentCommonName,
-                                commonNamesOfComponents(*model, componentNames));
+  addComponentParameters(*result, makeComponentCommonNames(model, componentNames));
   return result;
 }

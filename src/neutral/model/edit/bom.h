@@ -37,6 +37,48 @@ xrchandle<ND_Model_J01> stripComponentCommonNamesJ01(const xrchandle<ND_Model_J0
 xrchandle<ND_Model_J01> applyComponentCommonNamesJ01(
     const xrchandle<ND_Model_J01>& model, const xrchandle<xstringdictionary>& componentNames);
 
+// ---- The parameters that carry the data, in dictionaries. Null when there is nothing to go through: no list of
+// components, or a dictionary that never held anything
+
+template <class Model>
+using ndParameterOf = std::conditional_t<
+    std::is_same_v<Model, ND_Model_J01>, ND_Parameter_J01,
+    std::conditional_t<ndHasJ03Parameters<Model>, ND_Parameter_J03, ND_Parameter_K01>>;
+template <class Parameter>
+using ndParameterDict = std::conditional_t<std::is_same_v<Parameter, ND_Parameter_J01>,
+                                           ND_ParameterDict, xtcdictionary<xrchandle<Parameter>>>;
+using ndParamSetDict = xtcdictionary<xrchandle<ND_ParamSet_K01>>;
+
+// A new parameter called `name` for each value, by the same keys.
+xrchandle<ndParameterDict<ND_Parameter_J03>> makeRealParameterDictJ03(
+    const xstring& name, const xrchandle<xrealdictionary>& values);
+xrchandle<ndParameterDict<ND_Parameter_K01>> makeRealParameterDictK01(
+    const xstring& name, const xrchandle<xrealdictionary>& values);
+xrchandle<ndParameterDict<ND_Parameter_J03>> makeStringParameterDictJ03(
+    const xstring& name, const xrchandle<xstringdictionary>& values);
+xrchandle<ndParameterDict<ND_Parameter_K01>> makeStringParameterDictK01(
+    const xstring& name, const xrchandle<xstringdictionary>& values);
+
+// The way back, for those that have a value of that kind. `names` gets the names of these parameters.
+template <class Parameters>
+xrchandle<xrealdictionary> splitRealParameters(const xrchandle<Parameters>& parameters,
+                                               const xrchandle<xstringdictionary>& names);
+template <class Parameters>
+xrchandle<xstringdictionary> splitStringParameters(const xrchandle<Parameters>& parameters,
+                                                   const xrchandle<xstringdictionary>& names);
+
+// By component, for L03, L05 and P50.
+template <class Model>
+xrchandle<ndParamSetDict> getComponentParamSets(const xrchandle<Model>& model);
+// By component, for J01 and the models above: new common names from those by the full names of models.
+template <class Model>
+xrchandle<ndParameterDict<ndParameterOf<Model>>> makeComponentCommonNames(
+    const xrchandle<Model>& model, const xrchandle<xstringdictionary>& names);
+// The name of that parameter for each component that has it; null when none has.
+xrchandle<xstringdictionary> getComponentsWithCommonNameJ01(const xrchandle<ND_Model_J01>& model);
+
+// ---- Bulk items
+
 bool isBulkItemDescriptor(const xrchandle<ND_ModelDescriptor_J03>& descriptor);
 template <class Model>
 bool isBulkItemModel(Model& model) {

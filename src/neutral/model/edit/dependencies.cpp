@@ -2,6 +2,7 @@
 
 #include "neutral/model/edit/j01.h"
 #include "neutral/model/values.h"
+#include "neutral/schema/copied.h"
 
 namespace {
 
@@ -44,20 +45,27 @@ bool ensureComponent(ND_Dependency_J03_m& dependency) {
 
 // ---- J01
 
+xrchandle<ND_GenericInstanceRelationship_J01> makeInstanceRel(
+    const xrchandle<ND_Model_J01>& instance, const xstring& nameAsStored) {
+  const auto relation = xnew<ND_GenericInstanceRelationship_J01_i>(nullptr, nameAsStored, instance);
+  relation->setInstanceName(ndCopiedInstanceName(*relation));
+  return relation;
+}
+
 void addParameter(ND_ModelParameters_J01_i& parameters, const xstring& key,
                   const xrchandle<ND_Parameter_J01>& parameter) {
-  if (parameters.getParameters().isNull()) parameters.setParameters(xnew<ND_ParameterDict>());
-  parameters.getParameters()->put(key, parameter);
+  using Parameters = ND_ModelParameters_J01_i;
+  ndFillable(parameters, &Parameters::getParameters, &Parameters::setParameters)
+      ->put(key, parameter);
 }
 void addDependency(ND_ModelDependencies_J01_i& dependencies,
                    const xrchandle<ND_Dependency_J01>& dependency) {
-  if (dependencies.getDependencies().isNull()) {
-    dependencies.setDependencies(xnew<ND_DependencySet>());
-  }
-  dependencies.getDependencies()->append(dependency);
+  using Dependencies = ND_ModelDependencies_J01_i;
+  ndFillable(dependencies, &Dependencies::getDependencies, &Dependencies::setDependencies)
+      ->append(dependency);
 }
 void addInstanceRel(ND_ModelFamilyTable_J01_i& table,
                     const xrchandle<ND_GenericInstanceRelationship_J01>& instance) {
-  if (table.getInstanceRels().isNull()) table.setInstanceRels(xnew<ND_InstanceRelationshipSet>());
-  table.getInstanceRels()->append(instance);
+  using Table = ND_ModelFamilyTable_J01_i;
+  ndFillable(table, &Table::getInstanceRels, &Table::setInstanceRels)->append(instance);
 }

@@ -48,25 +48,29 @@ bool addDependencies(X& x, const xrchandle<DependencySet>& added) {
   return true;
 }
 
-// Removes the first dependency for which `matches` answers true.
+// Removes the first dependency for which `matches` answers true. It has the name, of a model or a component.
 template <class X, class Matches>
-bool removeFirstDependency(X& x, Matches matches) {
+bool removeFirstDependency(X& x, const xstring& name, Matches matches) {
   const auto dependencies = dependenciesOf(x);
   if (dependencies.isNull()) return false;
   const auto shown = dependencies->getCurrent();
-  for (int i = 0; i < shown->getarraysize(); i++) {
-    const auto dependency = shown->get(i);
-    if (!xisobject(dependency.get()) || !matches(*dependency)) continue;
-    dependencies->removeRange(i, i + 1);
+  return dependencies->visitNamed(name, [&](int place) {
+    const auto dependency = shown->get(place);
+    if (!xisobject(dependency.get()) || !matches(*dependency)) return false;
+    dependencies->removeRange(place, place + 1);
     return true;
-  }
-  return false;
+  });
+}
+
+template <class Descriptor>
+xstring nameOfTarget(const xrchandle<Descriptor>& target) {
+  return xisobject(target.get()) ? target->getName() : xstring();
 }
 
 // J03: by the model alone.
 template <class X>
 bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target) {
-  return removeFirstDependency(x, [&](ND_Dependency_J03& dependency) {
+  return removeFirstDependency(x, nameOfTarget(target), [&](ND_Dependency_J03& dependency) {
     return sameModelDescriptor(target, dependency.getToModelDescriptor());
   });
 }
@@ -85,7 +89,8 @@ template <class X, class Id>
 bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target, xint depType,
                       const Id& componentId) {
   const bool isMember = ndIsMemberDependency(ndDependencyCode(depType));
-  return removeFirstDependency(x, [&](auto& dependency) {
+  const xstring name = isMember ? componentKey(componentId) : nameOfTarget(target);
+  return removeFirstDependency(x, name, [&](auto& dependency) {
     constexpr bool needsAll =
         std::is_base_of_v<ND_Dependency_P50, std::decay_t<decltype(dependency)>>;
     const auto hasId = [&] {
@@ -102,25 +107,27 @@ bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target, xin
   });
 }
 
-// Calls `edit(view, place, dependency)` for each dependency, which may replace it or change the overlay
-// that the view has at its place. True when one call answered true.
+// Calls `edit(view, place, dependency)` for each dependency that may have one of the names, which may replace
+// it or change the overlay that the view has at its place. An empty name is that of all. True when one call
+// answered true.
 template <class X, class Edit>
-bool editDependencies(X& x, Edit edit) {
+bool editDependencies(X& x, const std::vector<xstring>& names, Edit edit) {
   const auto dependencies = dependenciesOf(x);
   if (dependencies.isNull()) return false;
   bool isChanged = false;
   const auto shown = dependencies->getCurrent();
-  for (int i = 0; i < shown->getarraysize(); i++) {
-    const auto dependency = shown->get(i);
-    if (xisobject(dependency.get())) isChanged |= edit(*dependencies, i, dependency);
-  }
+  dependencies->visitNamed(names, [&](int place) {
+    const auto dependency = shown->get(place);
+    if (xisobject(dependency.get())) isChanged |= edit(*dependencies, place, dependency);
+    return false;
+  });
   return isChanged;
 }
 
 // `converter` answers the dependency itself or another one to take its place. Null means no change.
 template <class X, class Converter>
 bool convertDependencies(X& x, Converter&& converter) {
-  return editDependencies(x, [&](auto& view, int place, const auto& dependency) {
+  return editDependencies(x, {""}, [&](auto& view, int place, const auto& dependency) {
     const auto converted = converter(dependency);
     if (!xisobject(converted.get()) || converted.get() == dependency.get()) return false;
     view.set(place, xnew<typename std::decay_t<decltype(view)>::Overlay>(converted));
@@ -144,12 +151,12 @@ void setTargetModel(Dependency& x, const xstring& name, const xstring& library) 
 // answers true.
 template <class X, class Descriptor>
 bool retargetDependencies(X& x, const xrchandle<xtcdictionary<xrchandle<Descriptor>>>& renamed) {
-  const bool isChanged = editDependencies(x, [&](auto& view, int place, const auto& dependency) {
+  const auto retarget = [&](auto& view, int place, const auto& dependency) {
     const auto old = dependency->getToModelDescriptor();
     if (!xisobject(old.get())) return false;
     const auto find = [&](const xstring& name) -> xrchandle<Descriptor> {
       xrchandle<Descriptor> found;
-      if (!xisobject(renamed.get()) || name.IsNull()) return nullptr;
+      if (name.IsNull()) return nullptr;
       if (!renamed->get(name, &found) || !xisobject(found.get())) return nullptr;
       return found->getType() == old->getType() ? found : nullptr;
     };
@@ -163,7 +170,9 @@ bool retargetDependencies(X& x, const xrchandle<xtcdictionary<xrchandle<Descript
     setTargetModel(*view.get(place), old->getName(),
                    library.IsNull() ? generic->getName() : library);
     return true;
-  });
+  };
+  const bool isChanged =
+      xisobject(renamed.get()) && editDependencies(x, ndNamesIn(*renamed), retarget);
   return isChanged || std::is_same_v<Descriptor, ND_ModelDescriptor_J01>;
 }
 
@@ -180,13 +189,14 @@ bool retargetDependency(X& x, const xstring& oldName, const xrchandle<Descriptor
 template <class X, class Dictionary, class Edit>
 bool editComponents(X& x, const xrchandle<Dictionary>& byComponent, Edit edit) {
   if (!xisobject(byComponent.get())) return false;
-  return editDependencies(x, [&](auto& view, int place, const auto& dependency) {
+  const auto editOne = [&](auto& view, int place, const auto& dependency) {
     const xstring key = componentKeyOf(*dependency);
     typename Dictionary::ElemType value;
     if (key.IsNull() || !byComponent->get(key, &value)) return false;
     edit(*view.get(place), value);
     return true;
-  });
+  };
+  return editDependencies(x, ndNamesIn(*byComponent), editOne);
 }
 
 // Both answer whether there was such a component, even if its set refused the parameter or lacked it.
@@ -207,7 +217,7 @@ bool ensureComponent(ND_Dependency_J03_m& dependency);
 
 template <class X>
 bool addMissingComponents(X& x) {
-  return editDependencies(x, [](auto& view, int place, const auto& dependency) {
+  return editDependencies(x, {""}, [](auto& view, int place, const auto& dependency) {
     return dependency->getIsMemberDependency() && !xisobject(dependency->getComponent().get()) &&
            ensureComponent(*view.get(place));
   });

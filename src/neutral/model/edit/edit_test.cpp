@@ -301,6 +301,30 @@ TEST(TableEdits, RefuseCellsOfAnotherKind) {
   EXPECT_EQ(cell->getValue()->getReal(), 5);
 }
 
+TEST(ModelEdits, RefuseAValueOfAnotherKind) {
+  const auto list = xnew<ND_ParamArray_K01>();
+  for (const char* name : {"A", "B"}) list->append(makeStringParameterK01(name, "old"));
+  const auto host = xnew<ND_Model_L05_i>();
+  host->setParameters(xnew<ND_ParamSet_K01_i>(list));
+  const auto model = xnew<ND_Model_L05_m>(host);
+  const auto values = xnew<ND_ValueDict_K01>();
+  values->put("A", makeStringParameterK01("", "new")->getValue());
+  values->put("B", makeRealValueK01(5, kRealEpsilon, nullptr));
+  EXPECT_FALSE(assignParameterValues(*model, values));
+  EXPECT_EQ(parameterTexts(*model), (std::vector<std::string>{"A=old", "B=old"}));
+}
+
+// Each generic stands twice in the one above it: few objects, but many instances.
+TEST(TableEdits, RefuseATableThatUnfoldsWithoutEnd) {
+  auto instance = xnew<ND_Instance_L03_i>();
+  for (int level = 1; level < 60; level++) {
+    const auto above = xnew<ND_Instance_L03_i>();
+    for (int i = 0; i < 2; i++) addChild(*above, instance);
+    instance = above;
+    EXPECT_EQ(isEndless(instance), level > 22) << level;
+  }
+}
+
 TEST(TableEdits, RefuseAnInstanceBelowItself) {
   const auto top = xnew<ND_Instance_L03_i>();
   top->setName("BOLT");
@@ -317,6 +341,7 @@ TEST(TableEdits, RefuseAnInstanceBelowItself) {
   EXPECT_FALSE(
       insertFamilyItem(*model, xnew<ND_Item_J03_i>("x", 1, nullptr, 3), makeEmptyValueDictK01()));
   EXPECT_TRUE(convertFamilyTableL03ToJ03(model->getFamTable()).isNull());
+  EXPECT_TRUE(findInstanceByItemName(model->getFamTable()->getTopParent(), "x").isNull());
   top->setChildren(nullptr);
 }
 
@@ -326,12 +351,26 @@ TEST(ModelEdits, GiveAModelItsFirstParametersAndTable) {
   const auto finish = makeStringParameterK01("FINISH", "zinc");
   EXPECT_FALSE(addParameter(*model, finish));
   const auto copy = model->getModified();
-  copy->Parameters = xnew<ND_ParamSet_K01_m>(xnew<ND_ParamSet_K01_i>(xnew<ND_ParamArray_K01>()));
+  copy->Parameters = xnew<ND_ParamSet_K01_m>(xnew<ND_ParamSet_K01_i>());
   copy->FamTable =
       xnew<ND_FamilyTable_L03_m>(xnew<ND_FamilyTable_L03_i>(xnew<ND_Instance_L03_i>()));
   EXPECT_TRUE(addParameter(*model, finish));
   EXPECT_EQ(parameterTexts(*model), std::vector<std::string>{"FINISH=zinc"});
   EXPECT_TRUE(setVerifyStatusAtPath(*model, nullptr));
+  EXPECT_TRUE(assignParameterValue(*model, "FINISH", xrchandle<ND_SimpleValue_J03>()));
+  EXPECT_EQ(getParameterString(model->getParameters(), "FINISH"), xstring());
+}
+
+TEST(ModelEdits, LeaveAComponentUnplaced) {
+  const auto model = xnew<ND_Model_L03_m>(xnew<ND_Model_L03_i>());
+  const auto dependency = xnew<ND_Dependency_L03_i>();
+  dependency->setComponent(xnew<ND_Component_J03_i>());
+  ASSERT_TRUE(addDependency(*model, dependency));
+  dependenciesOf(*model)->get(0)->getModified()->Component->getModified()->Name = "new";
+  const auto newer = convertModel<ND_Model_L05>(model->getCurrent());
+  const auto component = newer->getDependencies()->getDependencies()->get(0)->getComponent();
+  EXPECT_EQ(component->getName(), "new");
+  EXPECT_TRUE(component->getMatrix().isNull());
 }
 
 TEST(ModelEdits, RenameTheModelAndItsGeneric) {

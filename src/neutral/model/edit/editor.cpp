@@ -89,14 +89,17 @@ std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, con
   if (!xisobject(model.get()) || !xisobject(model->getDescriptor().get())) return {};
   enum Answer { unknown, refused, allowed };
   const auto known = xnew<xintdictionary>();
+  for (const xstring& name : names) {
+    if (!name.IsNull()) known->put(name, unknown);
+  }
   const auto set = model->getParameters();
   if (xisobject(set.get())) {
     for (const auto& parameter : ndElements(set->getParameters())) {
       const auto definition = parameter->getDefinition();
-      if (!xisobject(definition.get()) || definition->getTarnName().IsNull()) continue;
-      if (known->get(definition->getTarnName(), nullptr)) continue;
-      known->put(definition->getTarnName(),
-                 isModifiable(definition->getAccessTbl(), level) ? allowed : refused);
+      const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
+      int answer = allowed;
+      if (name.IsNull() || !known->get(name, &answer) || answer != unknown) continue;
+      known->put(name, isModifiable(definition->getAccessTbl(), level) ? allowed : refused);
     }
   }
   xrchandle<ND_ItemSeq_J03> columns;
@@ -173,7 +176,7 @@ bool assignRecorded(const Record& record, Overlay& target, const xrchandle<Overl
   const auto inherited = xnew<ND_SimpleValueDict_J03>();
   const auto cells = xnew<ValueDict>();
   const auto set = record.instance >= 0 && generic ? generic->getParameters() : nullptr;
-  for (const auto& parameter : ndElements(set.isNull() ? nullptr : set->getParameters())) {
+  for (const auto& parameter : ndElements(xisobject(set.get()) ? set->getParameters() : nullptr)) {
     const auto definition = parameter->getDefinition();
     const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
     xrchandle<ND_SimpleValue_J03> value;
@@ -190,9 +193,11 @@ bool assignRecorded(const Record& record, Overlay& target, const xrchandle<Overl
   if (hasCells && findFamilyInstance(generic->getFamTable(), record.path, columns).isNull()) {
     return false;
   }
-  bool isChanged = assignParameterValues(target, record.values);
-  isChanged |= assignParameterValues(target, xrchandle<ND_SimpleValueDict_J03>(inherited));
-  if (!isChanged || generic.isNull()) return isChanged;
+  const Values values = xnew<ND_SimpleValueDict_J03>();
+  for (const auto& [name, value] : ndEntries(record.values)) values->put(name, value);
+  for (const auto& [name, value] : ndEntries(inherited)) values->put(name, value);
+  if (!assignParameterValues(target, values)) return false;
+  if (generic.isNull()) return true;
   if (hasCells) {
     if (ndtracer* tracer = ndGetTracer()) {
       tracer->trace(ND_TRACE_LINE, "assignInstCellValues:");
@@ -326,10 +331,12 @@ class Editor : public virtual ND_ModelEditor_L05 {
     }
     const auto isVerified = xnew<ND_SimpleValue_J03_i>();
     isVerified->setBool(false);
+    const Values verification = xnew<ND_SimpleValueDict_J03>();
+    verification->put(kQMVerified, isVerified);
     const auto changed = xnew<xtcsequence<Named>>();
     for (size_t i = 0; i < models.size(); i++) {
       if (!isChanged[i]) continue;
-      assignParameterValue(*models[i], kQMVerified, xrchandle<ND_SimpleValue_J03>(isVerified));
+      replaceParameterValues(*models[i], verification);
       constexpr bool isNamed = !std::is_same_v<Storage, ND_Storage_J03>;
       changed->append({models[i]->getCurrent(),
                        isNamed ? retrieved->get(static_cast<int>(i)).name : xstring()});

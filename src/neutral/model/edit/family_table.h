@@ -1,7 +1,8 @@
 // Editing family tables, through a model, a table or an instance (see access.h).
 //
 // A path names instances as in neutral/model/family_table.h. Changing one instance copies those on its
-// path only; columns and renamings go through the whole table, and refuse an endless one.
+// path only; columns and renamings may concern the whole table: they copy its generics and the instances that
+// change, and refuse an endless one.
 #pragma once
 
 #include "neutral/model/edit/access.h"
@@ -9,35 +10,78 @@
 #include "neutral/model/parameters.h"
 #include "neutral/model/values.h"
 
+// The place of the first element of that name, -1 when there is none.
+template <class View>
+int indexOfNamed(View& view, const xstring& name) {
+  int found = -1;
+  const auto shown = view.getCurrent();
+  view.visitNamed(name, [&](int place) {
+    const auto element = shown->get(place);
+    if (!xisobject(element.get()) || !(element->getName() == name)) return false;
+    found = place;
+    return true;
+  });
+  return found;
+}
+
+using ndColumns = xtcseq_m<ND_ItemSeq_J03>;
+
 // The copy of the instance at the path, and the columns that the one above it declares.
 template <class X>
-auto instanceAt(X& x, const xrchandle<xstringsequence>& path, xrchandle<ND_ItemSeq_J03>& columns) {
+auto instanceAt(X& x, const xrchandle<xstringsequence>& path, xrchandle<ndColumns>& columns) {
   auto instance = topInstanceOf(x);
   const int depth = xisobject(path.get()) ? path->getarraysize() : 0;
   for (int i = 0; i < depth && !instance.isNull(); i++) {
-    columns = instance->getItems();
-    const int place = indexOfInstance(instance->getChildren(), path->get(i));
-    const auto child = place < 0 ? nullptr : instance->Children->get(place);
-    instance = child.isNull() ? nullptr : child->getModified();
+    columns = instance->Items;
+    const int place = indexOfNamed(*instance->Children, path->get(i));
+    instance = place < 0 ? nullptr : instance->Children->get(place)->getModified();
   }
   return instance;
 }
 
-template <class Instance, class Edit>
-void editInstancesFrom(const Instance& instance, const Edit& edit) {
-  if (instance.isNull()) return;
-  edit(*instance);
-  for (const auto& child : ndElements(instance->Children)) {
-    editInstancesFrom(child->getModified(), edit);
-  }
+// isEndless for the copy of an instance. Looks at generics only where they were copied before.
+template <class Instance>
+bool isEndlessCopy(Instance& instance, int depth = ndExtent::kDeepest) {
+  if (depth == 0) return true;
+  const auto shown = instance.Children->getCurrent();
+  return instance.Children->visitNamed(ndFilledList, [&](int place) {
+    const auto child = shown->get(place);
+    if (!xisobject(child.get()) || !isGeneric(*child)) return false;
+    const auto overlay = instance.Children->get(place);
+    return overlay->isModified() ? isEndlessCopy(*overlay->getModified(), depth - 1)
+                                 : isEndless(child);
+  });
 }
 
-// Calls `edit` for the copies of all instances. False when there are none or they are endless.
-template <class X, class Edit>
-bool editInstances(X& x, const Edit& edit) {
+// Calls `edit(copy, above)` for an instance and those below it for which `concerns` answers true, and for all
+// generics: they come before their children, who get the answer as `above`.
+template <class Instance, class Concerns, class Edit>
+void editInstancesFrom(Instance& instance, const std::vector<xstring>& names,
+                       const Concerns& concerns, const Edit& edit, bool above = false) {
+  above = edit(instance, above);
+  const auto shown = instance.Children->getCurrent();
+  instance.Children->visitNamed(names, [&](int place) {
+    const auto child = shown->get(place);
+    if (xisobject(child.get()) && (isGeneric(*child) || concerns(*child))) {
+      editInstancesFrom(*instance.Children->get(place)->getModified(), names, concerns, edit,
+                        above);
+    }
+    return false;
+  });
+}
+
+// For all instances of a table that have one of the names. False when there are none or they are endless.
+template <class X, class Names, class Edit>
+bool editNamedInstances(X& x, const xrchandle<Names>& byName, const Edit& edit) {
   const auto top = topInstanceOf(x);
-  if (top.isNull() || isEndless(top)) return false;
-  editInstancesFrom(top, edit);
+  if (top.isNull() || !xisobject(byName.get()) || isEndlessCopy(*top)) return false;
+  std::vector<xstring> names = ndNamesIn(*byName);
+  names.push_back(ndFilledList);
+  const auto hasName = [&](auto& instance) {
+    const xstring name = instance.getName();
+    return !name.IsNull() && byName->get(name, nullptr);
+  };
+  editInstancesFrom(*top, names, hasName, edit);
   return true;
 }
 
@@ -56,11 +100,14 @@ bool setTopParent(Table& x, const xrchandle<Instance>& top) {
 // `columns` has.
 template <class Instance, class ValueDict>
 void mergeCellValues(Instance& instance, const xrchandle<ValueDict>& values,
-                     const xrchandle<ND_ItemSeq_J03>& columns) {
+                     const xrchandle<ndColumns>& columns) {
+  const auto isColumn = [&](const xstring& name) {
+    return !columns.isNull() && indexOfNamed(*columns, name) >= 0;
+  };
   for (const auto& [column, value] : ndEntries(values)) {
     if (!xisobject(value.get())) {
       instance.CellValues->remove(column);
-    } else if (instance.CellValues->get(column, nullptr) || hasItemNamed(column, columns)) {
+    } else if (instance.CellValues->get(column, nullptr) || isColumn(column)) {
       instance.CellValues->put(column, xnew<ndOverlayIn<decltype(instance.CellValues)>>(value));
     }
   }
@@ -71,7 +118,7 @@ void mergeCellValues(Instance& instance, const xrchandle<ValueDict>& values,
 template <class X, class ValueDict>
 bool setCellValues(X& x, const xrchandle<xstringsequence>& path,
                    const xrchandle<ValueDict>& values) {
-  xrchandle<ND_ItemSeq_J03> columns;
+  xrchandle<ndColumns> columns;
   const auto instance = instanceAt(x, path, columns);
   if (instance.isNull() || !fitCells(values, instance->CellValues->getCurrent())) return false;
   mergeCellValues(*instance, values, columns);
@@ -93,7 +140,7 @@ bool setCellValue(X& x, const xrchandle<xstringsequence>& path, const xstring& c
 template <class X>
 bool assignCellValuesAtPath(X& x, const xrchandle<xstringsequence>& path,
                             const xrchandle<ND_SimpleValueDict_J03>& values) {
-  xrchandle<ND_ItemSeq_J03> columns;
+  xrchandle<ndColumns> columns;
   const auto instance = instanceAt(x, path, columns);
   if (instance.isNull() || !fitCells(values, instance->CellValues->getCurrent())) return false;
   bool isChanged = false;
@@ -118,7 +165,7 @@ bool assignCellValuesAtPath(X& x, const xrchandle<xstringsequence>& path,
 template <class X>
 bool assignCellUnits(X& x, const xrchandle<xstringsequence>& path,
                      const xrchandle<ND_ValueDict_K01>& values) {
-  xrchandle<ND_ItemSeq_J03> columns;
+  xrchandle<ndColumns> columns;
   const auto instance = instanceAt(x, path, columns);
   if (instance.isNull() || !xisobject(values.get())) return false;
   for (const auto& [column, value] : ndEntries(values)) {
@@ -136,7 +183,7 @@ bool assignCellUnits(X& x, const xrchandle<xstringsequence>& path,
 template <class X>
 bool setVerifyStatusAtPath(X& x, const xrchandle<xstringsequence>& path) {
   constexpr xint kEdited = 3;
-  xrchandle<ND_ItemSeq_J03> columns;
+  xrchandle<ndColumns> columns;
   const auto instance = instanceAt(x, path, columns);
   if (instance.isNull()) return false;
   instance->VerifyStatus = kEdited;
@@ -145,49 +192,44 @@ bool setVerifyStatusAtPath(X& x, const xrchandle<xstringsequence>& path) {
 
 // ---- Columns
 
-template <class Instance, class ValueDict>
-void insertItemBelow(Instance& instance, const xrchandle<ND_Item_J03>& item,
-                     const xrchandle<ValueDict>& values, bool isDeclared) {
-  typename ValueDict::ElemType value;
-  if (!instance.Name.IsNull() && values->get(instance.Name, &value)) {
-    if (xisobject(value.get())) {
-      instance.CellValues->put(item->getName(),
-                               xnew<ndOverlayIn<decltype(instance.CellValues)>>(value));
-    }
-    if (!isDeclared && instance.Children->getarraysize() > 0) {
-      instance.Items->append(xnew<ND_Item_J03_m>(item));
-      isDeclared = isNotCommonNameParameter(item->getName());
-    }
-  }
-  for (const auto& child : ndElements(instance.Children)) {
-    insertItemBelow(*child->getModified(), item, values, isDeclared);
-  }
-}
-
 // Adds a column with the cells that `values` has for the names of instances. The topmost generic with an
 // entry declares it; the common name is declared by all generics that have one.
 template <class X, class ValueDict>
 bool insertFamilyItem(X& x, const xrchandle<ND_Item_J03>& item,
                       const xrchandle<ValueDict>& values) {
-  const auto top = topInstanceOf(x);
-  if (top.isNull() || isEndless(top) || !xisobject(item.get()) || !xisobject(values.get())) {
-    return false;
-  }
-  insertItemBelow(*top, item, values, false);
-  return true;
+  if (!xisobject(item.get())) return false;
+  return editNamedInstances(x, values, [&](auto& instance, bool isDeclared) {
+    const xstring name = instance.getName();
+    typename ValueDict::ElemType value;
+    if (name.IsNull() || !values->get(name, &value)) return isDeclared;
+    if (xisobject(value.get())) {
+      instance.CellValues->put(item->getName(),
+                               xnew<ndOverlayIn<decltype(instance.CellValues)>>(value));
+    }
+    if (isDeclared || !isGeneric(instance)) return isDeclared;
+    instance.Items->append(xnew<ND_Item_J03_m>(item));
+    return isNotCommonNameParameter(item->getName());
+  });
 }
 
 // With all cells, in all instances.
 template <class X>
 bool removeColumn(X& x, const xstring& name) {
-  return editInstances(x, [&](auto& instance) {
-    const auto shown = instance.Items->getCurrent();
-    for (int i = shown->getarraysize() - 1; i >= 0; i--) {
-      const auto item = shown->get(i);
-      if (xisobject(item.get()) && item->getName() == name) instance.Items->removeRange(i, i + 1);
+  const auto top = topInstanceOf(x);
+  if (top.isNull() || isEndlessCopy(*top)) return false;
+  const auto hasColumn = [&](auto& instance) {
+    const auto cells = instance.getCellValues();
+    return (xisobject(cells.get()) && cells->get(name, nullptr)) ||
+           hasItemNamed(name, instance.getItems());
+  };
+  editInstancesFrom(*top, {""}, hasColumn, [&](auto& instance, bool) {
+    for (int i = 0; i >= 0;) {
+      i = indexOfNamed(*instance.Items, name);
+      if (i >= 0) instance.Items->removeRange(i, i + 1);
     }
-    instance.CellValues->remove(name);
+    return instance.CellValues->remove(name);
   });
+  return true;
 }
 
 // ---- Names
@@ -195,10 +237,12 @@ bool removeColumn(X& x, const xstring& name) {
 // From old names to new ones, each instance once.
 template <class X>
 bool renameInstances(X& x, const xrchandle<xstringdictionary>& names) {
-  if (!xisobject(names.get())) return false;
   bool isChanged = false;
-  editInstances(x, [&](auto& instance) {
-    isChanged |= !instance.Name.IsNull() && names->get(instance.Name, &instance.Name);
+  editNamedInstances(x, names, [&](auto& instance, bool) {
+    xstring name = instance.getName();
+    if (name.IsNull() || !names->get(name, &name)) return false;
+    instance.Name = name;
+    return isChanged = true;
   });
   return isChanged;
 }

@@ -7,7 +7,7 @@
 #include "neutral/model/edit/dependencies.h"
 
 template <class X>
-concept ndJ01Parameters = requires(X& x) {
+concept ndJ01Parameters = !std::is_base_of_v<typename X::Data, X> && requires(X & x) {
   parametersOf(x)->keyAt(0, nullptr);
 };
 
@@ -75,14 +75,21 @@ bool removeDependencies(X& x, const xrchandle<ndDescriptorSeqJ01>& targets) {
   const auto dependencies = dependenciesOf(x);
   if (dependencies.isNull()) return true;
   const auto removed = ndElements(targets);
+  std::vector<xstring> names;
+  for (const auto& descriptor : removed) names.push_back(descriptor->getName());
+  std::vector<int> places;
   const auto shown = dependencies->getCurrent();
-  for (int i = shown->getarraysize() - 1; i >= 0; i--) {
-    const auto dependency = shown->get(i);
-    if (!xisobject(dependency.get())) continue;
+  dependencies->visitNamed(names, [&](int place) {
+    const auto dependency = shown->get(place);
+    if (!xisobject(dependency.get())) return false;
     const auto isTarget = [target = dependency->getToModelDescriptor()](const auto& descriptor) {
       return sameModelDescriptor(target, descriptor);
     };
-    if (std::any_of(removed.begin(), removed.end(), isTarget)) dependencies->removeRange(i, i + 1);
+    if (std::any_of(removed.begin(), removed.end(), isTarget)) places.push_back(place);
+    return false;
+  });
+  for (; !places.empty(); places.pop_back()) {
+    dependencies->removeRange(places.back(), places.back() + 1);
   }
   return true;
 }
@@ -112,10 +119,18 @@ bool addInstanceRel(X& x, const xrchandle<ND_GenericInstanceRelationship_J01>& i
   return true;
 }
 
+// One that bears the name of its model.
+xrchandle<ND_GenericInstanceRelationship_J01> makeInstanceRel(
+    const xrchandle<ND_Model_J01>& instance, const xstring& nameAsStored);
+
 // ---- Filling data objects: a collection that is missing is made
 
 void addParameter(ND_ModelParameters_J01_i& parameters, const xstring& key,
                   const xrchandle<ND_Parameter_J01>& parameter);
+template <class Parameter>
+void addParameter(ND_ModelParameters_J01_i& parameters, const xrchandle<Parameter>& parameter) {
+  addParameter(parameters, parameter->getName(), parameter);
+}
 void addDependency(ND_ModelDependencies_J01_i& dependencies,
                    const xrchandle<ND_Dependency_J01>& dependency);
 void addInstanceRel(ND_ModelFamilyTable_J01_i& table,

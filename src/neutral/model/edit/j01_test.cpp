@@ -110,6 +110,35 @@ TEST(J01Edits, AddInstances) {
   EXPECT_TRUE(host->getFamilyTable().isNull());
 }
 
+TEST(J01Instances, BearTheNameOfTheirModel) {
+  const auto model = xnew<ND_Model_J01_i>();
+  EXPECT_TRUE(makeInstanceRel(model, "old")->getInstanceName().IsNull());
+  model->setDescriptor(descriptor("M5"));
+  const auto relation = makeInstanceRel(model, "old");
+  EXPECT_EQ(relation->getInstanceName(), "M5");
+  EXPECT_EQ(relation->getInstanceNameAsStored(), "old");
+  EXPECT_EQ(relation->getInstance(), model.get());
+}
+
+// It may come from a newer program.
+TEST(J01Values, OfAnUnknownKindAreNotCopied) {
+  const auto host = xnew<ND_ParamValue_J01_i>();
+  host->setdiscr(9);
+  host->setStringValue("text");
+  const auto value = xnew<ND_ParamValue_J01_m>(host);
+  EXPECT_TRUE(value->getModified().isNull());
+  EXPECT_EQ(value->getStringValue(), "text");
+}
+
+TEST(J01Parameters, AreAddedUnderTheirNames) {
+  const auto parameters = xnew<ND_ModelParameters_J01_i>(nullptr);
+  for (int value : {1, 2}) addParameter(*parameters, parameter("P", value));
+  xrchandle<ND_Parameter_J01> found;
+  ASSERT_TRUE(parameters->getParameters()->get("P", &found));
+  EXPECT_EQ(found->getValue()->getIntValue(), 2);
+  EXPECT_EQ(parameters->getParameters()->count(), 1);
+}
+
 TEST(J01Parameters, GoByTheNameOfTheirType) {
   const auto parameters = xnew<ND_ModelParameters_J01_i>();
   EXPECT_EQ(parameters->castToByName(&ND_ModelParameters_J01::rtti()), parameters.get());

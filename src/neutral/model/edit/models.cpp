@@ -11,9 +11,10 @@ void scaleModelL01(ND_Model_L01_m& model, double factor, bool normalise) {
   if (const auto box = model.getBoundingBox(); xisobject(box.get())) {
     xrchandle<ND_BoundingBoxMatrix> scaled;
     if (factor > 0) {
-      scaled = xnew<ND_BoundingBoxMatrix_i>(box->getB_00() * factor, box->getB_01() * factor,
-                                            box->getB_02() * factor, box->getB_10() * factor,
-                                            box->getB_11() * factor, box->getB_12() * factor);
+      const auto times = [&](xreal length) { return ndIsSet(length) ? length * factor : length; };
+      scaled = xnew<ND_BoundingBoxMatrix_i>(times(box->getB_00()), times(box->getB_01()),
+                                            times(box->getB_02()), times(box->getB_10()),
+                                            times(box->getB_11()), times(box->getB_12()));
     }
     setBoundingBox(model, scaled);
   }

@@ -14,11 +14,10 @@ bool renameModel(X& x, const xstring& name, const xstring& library) {
   const auto descriptor = model.isNull() ? nullptr : model->Descriptor->getModified();
   if (descriptor.isNull()) return false;
   if constexpr (requires { x.getModified(); }) {
-    const auto table = model->getFamTable();
-    const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
-    if (isEndless(top)) return false;
-    if (xisobject(top.get()) && !top->getName().IsNull()) {
-      renameInstance(*model->FamTable, top->getName(), name.ToUpper());
+    const auto top = topInstanceOf(*model);
+    if (!top.isNull() && isEndlessCopy(*top)) return false;
+    if (const xstring oldName = top.isNull() ? xstring() : top->getName(); !oldName.IsNull()) {
+      renameInstance(*model->FamTable, oldName, name.ToUpper());
     }
   }
   descriptor->setName(name);

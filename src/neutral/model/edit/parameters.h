@@ -5,6 +5,7 @@
 #pragma once
 
 #include "neutral/model/edit/access.h"
+#include "neutral/model/values.h"
 
 template <class X, class Parameter>
 bool addParameter(X& x, const xrchandle<Parameter>& parameter) {
@@ -27,14 +28,13 @@ bool removeParameter(X& x, const xstring& name) {
   const auto parameters = parametersOf(x);
   if (parameters.isNull()) return false;
   const auto shown = parameters->getCurrent();
-  for (int i = 0; i < shown->getarraysize(); i++) {
-    const auto& parameter = (*shown)[i];
+  return parameters->visitNamed(name, [&](int place) {
+    const auto parameter = shown->get(place);
     const auto definition = xisobject(parameter.get()) ? parameter->getDefinition() : nullptr;
-    if (!xisobject(definition.get()) || !(definition->getTarnName() == name)) continue;
-    parameters->removeRange(i, i + 1);
+    if (!xisobject(definition.get()) || !(definition->getTarnName() == name)) return false;
+    parameters->removeRange(place, place + 1);
     return true;
-  }
-  return false;
+  });
 }
 
 // False without a set of parameters.
@@ -67,24 +67,42 @@ void setValue(Parameter& x, const xrchandle<ND_Value_K01>& value) {
   if (!parameter.isNull()) parameter->Value = xnew<ND_Value_K01_m>(value);
 }
 
-// Gives every parameter whose name is a key the value there, unless that is null. True when there was one.
-// `values` is a dictionary of simple values or, for K01 parameters, of values.
-template <class X, class Dictionary>
-bool assignParameterValues(X& x, const xrchandle<Dictionary>& values) {
+// Calls `visit(view, place, value)` for every parameter whose name is a key of the dictionary, until it answers
+// true: then so does this function.
+template <class X, class Dictionary, class Visit>
+bool visitParametersIn(X& x, const xrchandle<Dictionary>& values, Visit visit) {
   const auto parameters = parametersOf(x);
   if (parameters.isNull() || !xisobject(values.get())) return false;
-  bool isChanged = false;
   const auto shown = parameters->getCurrent();
-  for (int i = 0; i < shown->getarraysize(); i++) {
-    const auto& parameter = (*shown)[i];
+  return parameters->visitNamed(ndNamesIn(*values), [&](int place) {
+    const auto parameter = shown->get(place);
     const auto definition = xisobject(parameter.get()) ? parameter->getDefinition() : nullptr;
     const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
     typename Dictionary::ElemType value;
-    if (name.IsNull() || !values->get(name, &value) || !xisobject(value.get())) continue;
-    setValue(*parameters->get(i), value);
+    return !name.IsNull() && values->get(name, &value) && visit(*parameters, place, value);
+  });
+}
+
+// Gives every parameter whose name is a key the value there, of whatever kind; null leaves it without one. True
+// when there was one. `values` is a dictionary of simple values or, for K01 parameters, of values.
+template <class X, class Dictionary>
+bool replaceParameterValues(X& x, const xrchandle<Dictionary>& values) {
+  bool isChanged = false;
+  visitParametersIn(x, values, [&](auto& view, int place, const auto& value) {
+    setValue(*view.get(place), xisobject(value.get()) ? value : nullptr);
     isChanged = true;
-  }
+    return false;
+  });
   return isChanged;
+}
+
+// The same, but false, and nothing changes, when a value isn't of the kind of its parameter.
+template <class X, class Dictionary>
+bool assignParameterValues(X& x, const xrchandle<Dictionary>& values) {
+  const auto isOfAnotherKind = [](auto& view, int place, const auto& value) {
+    return !ndFits(value, view.getCurrent()->get(place)->getValue());
+  };
+  return !visitParametersIn(x, values, isOfAnotherKind) && replaceParameterValues(x, values);
 }
 
 template <class X, class Value>

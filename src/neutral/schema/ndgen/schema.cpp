@@ -8,12 +8,12 @@
 namespace {
 
 const std::map<std::string, std::set<std::string>> kTypeMarks = {
-    {"struct", {"interface", "uncounted", "leaf", "editable", "empty", "named"}},
+    {"struct", {"interface", "uncounted", "leaf", "editable", "empty", "named", "filled"}},
     {"union", {"getters", "leaf", "editable", "empty"}},
     {"sequence", {}},
     {"dictionary", {"optional"}}};
 const std::set<std::string> kAttributeMarks = {"optional", "set",    "derived", "lazy",
-                                               "shared",   "direct", "copied"};
+                                               "shared",   "direct", "copied",  "key"};
 
 using Words = std::vector<std::string>;
 
@@ -166,6 +166,10 @@ class Reader {
     attribute.name = words[next];
     attribute.type = words[next + 1];
     for (next += 2; next < words.size(); next++) {
+      if (words[next] == "else" && next + 1 < words.size()) {
+        attribute.otherwise = words[++next];
+        continue;
+      }
       if (!kAttributeMarks.contains(words[next])) {
         throw Mistake{"unknown mark " + quoted(words[next])};
       }
@@ -257,6 +261,22 @@ std::vector<const Type*> Schema::line(const Type& type) const {
   return line;
 }
 
+bool Schema::hasKeys(const Type& type) const {
+  const std::vector<const Type*> owners = line(type);
+  return std::any_of(owners.begin(), owners.end(), [](const Type* owner) {
+    return std::any_of(owner->attributes.begin(), owner->attributes.end(),
+                       [](const Attribute& attribute) { return attribute.is("key"); });
+  });
+}
+
+bool Schema::hasText(const Type& type) const {
+  const std::vector<const Type*> owners = line(type);
+  return std::any_of(owners.begin(), owners.end(), [](const Type* owner) {
+    return std::any_of(owner->operations.begin(), owner->operations.end(),
+                       [](const Operation& operation) { return operation.name == "toString"; });
+  });
+}
+
 void Schema::check() {
   for (const SchemaFile& file : files) {
     for (const Include& include : file.includes) {
@@ -305,6 +325,13 @@ void Schema::checkType(const Type& type) {
         fail(attribute.place, "the label " + std::to_string(attribute.label) + " is there twice");
       }
       checkTypeName(attribute.place, attribute.type, false);
+      if (!attribute.otherwise.empty() && !names.contains(attribute.otherwise)) {
+        fail(attribute.place, quoted(attribute.otherwise) + " must stand above");
+      }
+      const Type* base = find(type.base);
+      if (attribute.is("key") && base && hasKeys(*base) && !hasText(type)) {
+        fail(attribute.place, "the keys stand in " + quoted(base->name) + " already");
+      }
       if (attribute.is("lazy") && !basicValue(attribute.type).empty()) {
         fail(attribute.place, "only an object can be lazy");
       }

@@ -18,10 +18,13 @@
 //
 // Marks of attributes: `optional` may be nil. `set`: the interface has a setter, not the data class
 // alone. `derived`: isn't stored, the function nd<Attribute> answers it. `lazy`: an object that may
-// be converted when it is first asked for (neutral/runtime/lazy_attributes.h). Marks of types:
+// be converted when it is first asked for (neutral/runtime/lazy_attributes.h). `key`: the object is found by it
+// in a list: by the text or number, by the keys of the object there, or by having something in a list (neutral/runtime/list_index.h); a type
+// with the operation toString is found by that text. Marks of types:
 // `interface` has no data class, `uncounted` isn't counted, `getters` is a union whose interface
 // can't be written, `fresh N` the label of a new union, which has that variant if it is an object. A
-// data class that is `named` answers castToByName.
+// data class that is `named` answers castToByName. A new `filled` one has an empty collection, a blank
+// one doesn't. `else NAME` behind an attribute: the constructor takes that one's text for an empty text.
 //
 // Types that can be edited have an overlay and a copy (neutral/runtime/overlay.h). Marks of types:
 // `editable` holds overlays of its parts in the copy, `leaf` plain values; over nothing, `empty` builds
@@ -47,7 +50,8 @@ struct Place {
 struct Attribute {
   Place place;
   std::string name, type, comment;
-  int label = 0;  // in unions
+  int label = 0;          // in unions
+  std::string otherwise;  // the attribute behind `else`
   std::set<std::string> marks;
   bool is(const char* mark) const { return marks.contains(mark); }
 };
@@ -103,6 +107,10 @@ class Schema {
   const Type* find(const std::string& name) const;  // null for the basic types
   // Its bases from the root down, then the type itself.
   std::vector<const Type*> line(const Type& type) const;
+  // Whether the type or one of its bases has keys.
+  bool hasKeys(const Type& type) const;
+  // Whether it has the operation toString, or inherits it.
+  bool hasText(const Type& type) const;
 
  private:
   void fail(const Place& place, const std::string& text);

@@ -60,6 +60,11 @@ class Writer : CodeWriter {
   // ---- What a type has
 
   bool hasData(const Type& type) const { return !type.is("interface"); }
+  // Types that are built on it inherit the function.
+  bool readsKeys(const Type& type) const {
+    const Type* base = schema_.find(type.base);
+    return schema_.hasKeys(type) && !(base && schema_.hasKeys(*base));
+  }
   // A constructor from all values. Derived attributes follow from several of them, so those types
   // are filled by functions that know how.
   std::vector<const Attribute*> constructorValues(const Type& type) const {
@@ -98,9 +103,11 @@ class Writer : CodeWriter {
   void operationsHeader(const Type& type);
 
   void structSource(const Type& type);
-  const Attribute* freshVariant(const Type& type) const;
+  const Attribute* freshPart(const Type& type) const;
+  std::string newBody(const Type& type) const;
   void unionSource(const Type& type);
   void collectionSource(const Type& type);
+  void keysSource(const Type& type);
   void lazySource(const Type& type);
   void access(const std::string& setter, const Attribute& attribute, const std::string& place = "");
   void table();
@@ -216,6 +223,7 @@ void Writer::structHeader(const Type& type) {
     }
   }
   operationsHeader(type);
+  if (readsKeys(type)) put("  virtual void readKeys(class ndKeys& keys);\n");
   put("};\n");
   if (!hasData(type)) return;
 
@@ -309,7 +317,7 @@ void Writer::collectionHeader(const Type& type) {
 
 std::string Writer::source() {
   put("// Made from $.nds.\n#include \"neutral/schema/$.h\"\n\n", file_.name, file_.name);
-  put("#include \"neutral/schema/types.h\"\n");
+  put("#include \"neutral/runtime/list_index.h\"\n#include \"neutral/schema/types.h\"\n");
   for (const std::string& file : usedFiles(false)) put("#include \"neutral/schema/$.h\"\n", file);
   for (const Include& include : file_.includes) {
     if (include.types.empty()) put("#include \"$\"\n", include.header);
@@ -365,6 +373,7 @@ void Writer::structSource(const Type& type) {
   std::vector<std::string> line;
   for (const Type* owner : schema_.line(type)) line.push_back(owner->className());
   put("$", objectFunctions(name, join(line)));
+  if (readsKeys(type)) keysSource(type);
   for (const Operation& operation : type.operations) {
     if (!operation.optional) continue;
     put("$ $::$($) { return {}; }\n", passedToOperation(operation.result), name, operation.name,
@@ -372,10 +381,14 @@ void Writer::structSource(const Type& type) {
   }
   if (!hasData(type)) return;
 
-  put("$_i::$_i() = default;\n", name, name);
+  put("$_i::$_i()$\n", name, name, newBody(type));
   if (const auto values = constructorValues(type); !values.empty()) {
     put("$_i::$_i($)$ {\n", name, name, constructorParameters(type),
         lazyNames(type).empty() ? "" : " : lazy_(0)");
+    for (const Attribute* value : values) {
+      if (value->otherwise.empty()) continue;
+      put("  if ($.IsEmpty()) $ = $;\n", variable(*value), variable(*value), value->otherwise);
+    }
     for (const Attribute* value : values) {
       put("  set$(std::move($));\n", value->name, variable(*value));
     }
@@ -398,6 +411,16 @@ void Writer::structSource(const Type& type) {
   }
 }
 
+void Writer::keysSource(const Type& type) {
+  put("void $::readKeys(ndKeys& keys) {\n  keys.watch(*this);\n", type.className());
+  const bool hasText = schema_.hasText(type);
+  if (hasText) put("  keys.add(toString());\n");
+  for (const Attribute& attribute : type.attributes) {
+    if (attribute.is("key") && !hasText) put("  keys.add(get$());\n", attribute.name);
+  }
+  put("}\n");
+}
+
 void Writer::lazySource(const Type& type) {
   const std::vector<std::string> names = lazyNames(type);
   if (names.empty()) return;
@@ -418,17 +441,27 @@ void Writer::access(const std::string& setter, const Attribute& attribute,
   put("$ $::get$() {\n", passed(attribute.type), owner, attribute.name);
   if (!place.empty()) put("  lazy_.convert($, $_);\n", place, variable(attribute));
   put("  return $_;\n}\n", variable(attribute));
-  put("void $$($ value) {$ $_ = std::move(value); }\n", setter, attribute.name,
+  put("void $$($ value) {$ $_ = std::move(value);$ }\n", setter, attribute.name,
       passed(attribute.type), place.empty() ? "" : " lazy_.forget(" + place + ");",
-      variable(attribute));
+      variable(attribute), attribute.is("key") ? " reportChange();" : "");
 }
 
-// The object that a new union has, unlike a blank one, or null.
-const Attribute* Writer::freshVariant(const Type& type) const {
-  for (const Attribute& variant : type.attributes) {
-    if (type.fresh == std::to_string(variant.label) && schema_.find(variant.type)) return &variant;
+// The object that a new one has, unlike a blank one, or null.
+const Attribute* Writer::freshPart(const Type& type) const {
+  for (const Attribute& part : type.attributes) {
+    const bool isFresh = type.is("filled") || type.fresh == std::to_string(part.label);
+    if (isFresh && schema_.find(part.type)) return &part;
   }
   return nullptr;
+}
+
+// Of the constructor without values.
+std::string Writer::newBody(const Type& type) const {
+  const Attribute* part = freshPart(type);
+  if (!part) return " = default;";
+  const Type& fresh = *schema_.find(part->type);
+  return fill(" : $_(xnew<$$>()) {}", variable(*part), fresh.className(),
+              fresh.isCollection() ? "" : "_i");
 }
 
 void Writer::unionSource(const Type& type) {
@@ -448,13 +481,8 @@ void Writer::unionSource(const Type& type) {
   put("  };\n  static constexpr xrttiunion type(\"$::$\", &discr, members);\n  return type;\n}\n",
       type.module, type.name);
 
-  std::string body = " = default;";
-  if (const Attribute* variant = freshVariant(type)) {
-    body =
-        fill(" : $_(xnew<$_i>()) {}", variable(*variant), schema_.find(variant->type)->className());
-  }
-  put("$$_i::$_i()$\n$_i::~$_i() = default;\n", objectFunctions(name, name), name, name, body, name,
-      name);
+  put("$$_i::$_i()$\n$_i::~$_i() = default;\n", objectFunctions(name, name), name, name,
+      newBody(type), name, name);
   put("xint $_i::getdiscr() { return discr_; }\n", name);
   put("void $_i::setdiscr(xint value) { discr_ = value; }\n", name);
   for (const Attribute& variant : type.attributes) {
@@ -483,9 +511,10 @@ void Writer::table() {
   put("\n// ---- All of them\n\nnamespace {\nconstexpr ndType kTypes[] = {\n");
   for (const auto& type : file_.types) {
     const std::string name = type->className();
-    if (const Attribute* variant = freshVariant(*type)) {
+    if (const Attribute* part = freshPart(*type)) {
       put("    {$::rtti,\n     []() -> xobject* {\n       auto* blank = new $_i;\n", name, name);
-      put("       blank->store$(nullptr);\n       return blank;\n     }},\n", variant->name);
+      put("       blank->$$(nullptr);\n       return blank;\n     }},\n",
+          type->kind == Type::unions ? "store" : "set", part->name);
       continue;
     }
     put("    {$::rtti, $},\n", name,

@@ -102,10 +102,15 @@ void Writer::copyHeader(const Type& type) {
       put("  void set$($ value) override;\n", part.attribute->name, part.value);
     }
     if (part.attribute->is("derived") || type.handCopy.contains(getter)) continue;
-    fields +=
-        fill("  $ $$;\n", part.overlay.empty() ? part.value : "xrchandle<" + part.overlay + ">",
-             part.attribute->name, unset(*part.attribute));
+    const std::string held = part.overlay.empty() ? part.value : "xrchandle<" + part.overlay + ">";
+    if (part.attribute->is("key")) {
+      fields +=
+          fill("  ndKeyField<$> $ = ndKeyField<$>(this);\n", held, part.attribute->name, held);
+    } else {
+      fields += fill("  $ $$;\n", held, part.attribute->name, unset(*part.attribute));
+    }
   }
+  if (schema_.hasKeys(type)) put("  void readKeys(ndKeys& keys) override;\n");
   put("\n$};\n", fields);
 }
 
@@ -120,6 +125,7 @@ void Writer::overlayHeader(const Type& type) {
       put("  void set$($ value) override;\n", part.attribute->name, part.value);
     }
   }
+  if (schema_.hasKeys(type)) put("  void readKeys(ndKeys& keys) override;\n");
   put("\n private:\n  xrchandle<$> makeCopy($& from) const override;\n};\n", copyClass(type), name);
 }
 
@@ -146,8 +152,9 @@ void Writer::copySource(const Type& type) {
     std::string value = attribute;
     if (part.attribute->is("derived")) {
       value = "nd" + attribute + "(*this)";
-    } else if (!part.overlay.empty() && !part.attribute->is("direct")) {
-      value = "ndShown(" + attribute + ")";
+    } else if (!part.overlay.empty()) {
+      value = (part.attribute->is("direct") ? "ndDirect(" : "ndShown(") + attribute +
+              (part.attribute->is("key") ? ".get())" : ")");
     }
     put("$ $::get$() { return $; }\n", part.value, name, attribute, value);
     if (part.attribute->is("set")) {
@@ -155,6 +162,12 @@ void Writer::copySource(const Type& type) {
           part.overlay.empty() ? "value" : "xnew<" + part.overlay + ">(value)");
     }
   }
+  if (!schema_.hasKeys(type)) return;
+  put("void $::readKeys(ndKeys& keys) {\n  keys.watch(*this);\n", name);
+  for (const Part& part : parts(type)) {
+    if (part.attribute->is("key")) put("  keys.add($.get());\n", part.attribute->name);
+  }
+  put("}\n");
 }
 
 void Writer::overlaySource(const Type& type) {
@@ -174,6 +187,10 @@ void Writer::overlaySource(const Type& type) {
           attribute);
     }
   }
+  if (schema_.hasKeys(type)) {
+    put("void $_m::readKeys(ndKeys& keys) {\n  keys.watch(*this);\n  keys.add(getCurrent());\n}\n",
+        name);
+  }
   put("xrchandle<$> $_m::makeCopy($& from) const {\n  const auto copy = xnew<$>();\n",
       copyClass(type), name, name, copyClass(type));
   type.kind == Type::unions ? copyVariant(type) : copyAttributes(type);
@@ -191,14 +208,14 @@ void Writer::copyAttributes(const Type& type) {
   }
 }
 
-// The one in use; the others stay unset.
+// The one in use; the others stay unset. What has none can't be copied.
 void Writer::copyVariant(const Type& type) {
   put("  copy->setdiscr(from.getdiscr());\n  switch (from.getdiscr()) {\n");
   for (const Attribute& variant : type.attributes) {
     put("    case $: copy->$$(from.get$()); break;\n", std::to_string(variant.label),
         type.is("getters") ? "set" : "store", variant.name, variant.name);
   }
-  put("    default: break;\n  }\n");
+  put("    default: return nullptr;\n  }\n");
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "foundation/dpg/message.h"
@@ -12,6 +13,7 @@
 #include "mesh/dot/stages/decimate.h"
 #include "mesh/dot/stages/edge_reduce.h"
 #include "mesh/dot/stages/hull.h"
+#include "mesh/dot/stages/shelf.h"
 #include "mesh/dot/stages/stage.h"
 #include "mesh/dot/stages/strip.h"
 #include "mesh/dot/triangle.h"
@@ -97,6 +99,7 @@ class LevelMaker {
       dotOctreeSetLodSecondDistance(
           octree_, last(), nothingDistance_ > 0 ? nothingDistance_ + radius_ : kLodNoFarLimit);
     }
+    shelf_.reset();
     thinOut();
     return static_cast<int32_t>(kept_.size());
   }
@@ -152,6 +155,12 @@ class LevelMaker {
       dotOctreeSetLodSecondDistance(octree_, last(), distance);
     } else {
       dotOctreeForgetNeighbours(octree_, kLodNone);
+      // No stage changes vertices of other levels any more. A small level isn't worth the walk over
+      // all positions.
+      if (prepared_ && 2 * static_cast<uint32_t>(triangles_) > octree_->coordCount) {
+        if (!shelf_) shelf_.emplace(octree_);
+        shelf_->put();
+      }
       current_ = dvfShapeCopyLodLevel(*settings_, shape_, last(), settings_->levels[i - 1].locn,
                                       settings_->levels[i].locn, distance);
     }
@@ -234,6 +243,7 @@ class LevelMaker {
   int32_t triangles_ = 0;  // of the last level kept
   int32_t lines_ = 0;
   bool prepared_ = false;
+  std::optional<dotReferenceShelf> shelf_;
 };
 
 void printStatistics(dvfFile* file, const dvfAssembly* node, int32_t levels) {

@@ -302,8 +302,6 @@ bool readShapeList(const std::string& path, dvfStructureContents* contents) {
 }
 
 using Endings = std::initializer_list<const char*>;
-constexpr Endings kSceneEndings = {".bgf", ".vgf", ".bmf", ".vmf"};
-constexpr Endings kListingEndings = {".gbf"};
 constexpr Endings kDrawingEndings = {".plt", ".pdf", ".dxf", ".cgm", ".dwg"};
 
 bool hasEnding(const std::string& name, Endings endings) {
@@ -311,9 +309,12 @@ bool hasEnding(const std::string& name, Endings endings) {
                      [&](const char* ending) { return name.ends_with(ending); });
 }
 
-// Neither for a scene nor for a listing.
-bool isForViewer(const std::string& shape) {
-  return !hasEnding(shape, kSceneEndings) && !hasEnding(shape, kListingEndings);
+// What shape files are for. Each kind belongs to a structure file of its own.
+enum ShapeUse { VIEWER, SCENE, LISTING };
+
+ShapeUse useOf(const std::string& shape) {
+  if (hasEnding(shape, {".bgf", ".vgf", ".bmf", ".vmf"})) return SCENE;
+  return shape.ends_with(".gbf") ? LISTING : VIEWER;
 }
 
 bool isListing(const std::string& name) { return ("/" + name).ends_with("/_ps"); }
@@ -335,7 +336,7 @@ bool readStructure(const std::string& path, dvfStructureContents* contents) {
                                              dvfWriters.structureContents(path.c_str(), contents);
   // Nothing else is ours, whatever the file says.
   std::erase_if(contents->shapes, [](const std::string& name) {
-    return isForViewer(name) && !hasEnding(name, {".ol", ".ksg", ".ksa", ".etb"}) &&
+    return useOf(name) == VIEWER && !hasEnding(name, {".ol", ".ksg", ".ksa", ".etb"}) &&
            !hasEnding(name, kDrawingEndings);
   });
   return known;
@@ -378,20 +379,19 @@ std::string rootName(const dvfFile* file) {
 
 std::string shapePath(const dvfFile* file, std::string name, const char* extension) {
   if (name.ends_with(".???")) name.replace(name.size() - 4, 4, dpgEmptyIfNull(extension));
-  const char* folder = hasEnding(name, kSceneEndings)     ? "geometry"
-                       : hasEnding(name, kListingEndings) ? "qavconnect"
-                                                          : "olfiles";
+  constexpr const char* kFolders[] = {"olfiles", "geometry", "qavconnect"};
+  const char* folder = kFolders[useOf(name)];
   const dpgOwned<char> path(
       dpgFileNameCreateInSubDir(file->outputDirectory, file->useSubDirectories ? folder : nullptr,
                                 file->outputSubDirectory, name.c_str(), nullptr));
   return path.get();
 }
 
-// The file that tells the next job whose shape this is.
-std::string contentsPath(const dvfFile* file, const std::string& shape) {
+// The file that tells the next job whose these shapes are.
+std::string contentsPath(const dvfFile* file, ShapeUse use) {
   std::string structure = dvfFileOutputPath(file, file->outputName, "kss");
   const bool hasStructure = file->finishStepCount > 0;
-  const bool isOfViewer = isForViewer(shape);
+  const bool isOfViewer = use == VIEWER;
   if (isOfViewer && hasStructure && file->outputLevel >= DVF_LEVEL_ED_V2) return structure;
   std::string folder = folderOf(structure);
   std::string name = structure.substr(folder.size(), structure.size() - folder.size() - 4);
@@ -402,7 +402,7 @@ std::string contentsPath(const dvfFile* file, const std::string& shape) {
     name = dpgEmptyIfNull(file->outputName);
     std::replace(name.begin(), name.end(), '/', '%');
   }
-  std::string ending = isOfViewer ? ".ed" : hasEnding(shape, kSceneEndings) ? ".vdi" : "._ps";
+  std::string ending = isOfViewer ? ".ed" : use == SCENE ? ".vdi" : "._ps";
   if (hasStructure && ending == "._ps") {
     name = dpgEmptyIfNull(file->outputSubDirectory);
     std::replace(name.begin(), name.end(), '/', '%');
@@ -715,11 +715,11 @@ std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::str
   const std::string root = rootName(file);
   const bool isStructure = kind == DVF_OUTPUT_FILE_STRUCTURE && hasList(path);
   if (isStructure || kind == DVF_OUTPUT_FILE_SHAPE || kind == DVF_OUTPUT_FILE_COMPANION) {
-    const std::string shape = !isStructure             ? path
-                              : path.ends_with(".ed")  ? ".ol"
-                              : path.ends_with(".vdi") ? kSceneEndings.begin()[0]
-                                                       : kListingEndings.begin()[0];
-    const std::string contents = contentsPath(dvfNamingFile(file), shape);
+    const ShapeUse use = !isStructure             ? useOf(path)
+                         : path.ends_with(".ed")  ? VIEWER
+                         : path.ends_with(".vdi") ? SCENE
+                                                  : LISTING;
+    const std::string contents = contentsPath(dvfNamingFile(file), use);
     if (isShapeList(contents)) {
       dvfStructureContents& list = file->outputs->shapeLists[contents];
       list.root = rootName(dvfNamingFile(file));
@@ -772,7 +772,7 @@ namespace {
 
 bool claimShapePath(dvfFile* file, const std::string& path) {
   if (file->outputs->shapeNames.count(path)) return false;
-  const std::string structure = plat::NewPath(contentsPath(file, path));
+  const std::string structure = plat::NewPath(contentsPath(file, useOf(path)));
   const auto isFree = [&] {
     if (!exists(path)) return true;
     const auto [earlier, isNew] = file->outputs->earlierShapes.try_emplace(structure);
@@ -796,12 +796,12 @@ bool dvfFileClaimShapeName(dvfFile* file, const std::string& name) {
   for (int32_t i = 0; i < std::max(file->shapeWriterCount, 1); i++) {
     const char* extension =
         i < file->shapeWriterCount ? dvfFileShapeExtension(file, file->shapeWriters[i]) : "";
-    if (isForViewer(extension)) extension = file->shapeExtension;
+    const ShapeUse use = useOf(extension);
+    if (use == VIEWER) extension = file->shapeExtension;
     const std::string path = plat::NewPath(shapePath(file, name, extension));
     paths.insert(path);
     // Listings have names in capitals alone. No path ends with a slash.
-    if (hasEnding(extension, kListingEndings) &&
-        !file->outputs->shapeNames.insert(dpgLowered(path) + "/").second) {
+    if (use == LISTING && !file->outputs->shapeNames.insert(dpgLowered(path) + "/").second) {
       return false;
     }
   }

@@ -1,0 +1,243 @@
+// Other contents for files of an archive whose list of contents is cut off or damaged.
+//
+// Each entry still stands behind a header of its own, from which such an archive can be mended:
+//   "PK\3\4"  2 version  2 flags  2 method  4 time  4 checksum  4 packed size  4 size
+//   2 length of the name  2 length of further fields  name  further fields  the packed file
+// The list, as far as it is there, repeats checksum and sizes:
+//   "PK\1\2"  12  4 checksum  4 packed size  4 size  14  4 place of the entry's header  ...
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/dfu/zip_private.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "platform/plat/file.h"
+
+namespace {
+
+constexpr std::string_view kEntry("PK\3\4", 4), kListed("PK\1\2", 4);
+constexpr size_t kLongestText = 64 << 20;  // of a file to change: a small entry can hold a lot
+enum Place : size_t {
+  FLAGS = 6,
+  METHOD = 8,
+  CHECKSUM = 14,
+  PACKED_SIZE = 18,
+  SIZE = 22,
+  NAME_LENGTH = 26,
+  EXTRA_LENGTH = 28,
+  HEADER_SIZE = 30,
+
+  LISTED_CHECKSUM = 16,
+  LISTED_PLACE = 42,
+  LISTED_SIZE = 46,
+};
+constexpr size_t kSums = 12;  // bytes of checksum and sizes
+enum Flag : uint16_t { ENCRYPTED = 0x1, SIZES_FOLLOW = 0x8 };
+enum Method : uint16_t { STORED = 0, DEFLATED = 8 };
+
+template <class T>
+T numberAt(std::string_view bytes, size_t place) {
+  T number;
+  memcpy(&number, bytes.data() + place, sizeof number);
+  return number;
+}
+void setNumber(std::string* bytes, size_t place, uint32_t number) {
+  memcpy(bytes->data() + place, &number, sizeof number);
+}
+
+// A whole file in memory, empty when it can't be read.
+class FileBytes {
+ public:
+  explicit FileBytes(const char* name) {
+    struct stat information;
+    const int file = plat::IsRegular(name) ? plat::Open(name, O_RDONLY) : -1;
+    if (file >= 0 && fstat(file, &information) == 0 && information.st_size > 0) {
+      const size_t size = static_cast<size_t>(information.st_size);
+      void* start = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+      if (start != MAP_FAILED) bytes = {static_cast<const char*>(start), size};
+    }
+    if (file >= 0) close(file);
+  }
+  ~FileBytes() {
+    if (!bytes.empty()) munmap(const_cast<char*>(bytes.data()), bytes.size());
+  }
+  FileBytes(const FileBytes&) = delete;
+
+  std::string_view bytes;
+};
+
+// Z_STREAM_END for a whole file, Z_BUF_ERROR for one that ends with the archive, else an error.
+// `length` gets the number of packed bytes.
+int unpack(std::string_view packed, std::string* contents, size_t* length) {
+  z_stream stream = {};
+  if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return Z_MEM_ERROR;
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
+  int status = Z_OK;
+  size_t left = packed.size();
+  while (status == Z_OK) {
+    char block[8192];
+    const uInt given = static_cast<uInt>(std::min<size_t>(left, sizeof block));
+    stream.avail_in = given;
+    stream.next_out = reinterpret_cast<Bytef*>(block);
+    stream.avail_out = sizeof block;
+    status = inflate(&stream, Z_NO_FLUSH);
+    left -= given - stream.avail_in;
+    contents->append(block, sizeof block - stream.avail_out);
+    if (contents->size() > kLongestText) status = Z_MEM_ERROR;
+  }
+  *length = packed.size() - left;
+  inflateEnd(&stream);
+  return status;
+}
+
+std::string pack(const std::string& contents, bool isWhole) {
+  z_stream stream = {};
+  if (deflateInit2(&stream, Z_BEST_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL,
+                   Z_DEFAULT_STRATEGY) != Z_OK) {
+    return "";
+  }
+  std::string packed(deflateBound(&stream, contents.size()) + 16, '\0');
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(contents.data()));
+  stream.avail_in = static_cast<uInt>(contents.size());
+  stream.next_out = reinterpret_cast<Bytef*>(packed.data());
+  stream.avail_out = static_cast<uInt>(packed.size());
+  deflate(&stream, isWhole ? Z_FINISH : Z_SYNC_FLUSH);
+  packed.resize(stream.total_out);
+  deflateEnd(&stream);
+  return packed;
+}
+
+uint32_t checksum(const std::string& contents) {
+  return static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(contents.data()),
+                                     static_cast<uInt>(contents.size())));
+}
+
+// What takes the place of some bytes of the archive.
+struct Change {
+  size_t begin, end;
+  std::string bytes;
+};
+
+class DamagedArchive {
+ public:
+  DamagedArchive(const char* name, bool mayGrow) : name_(name), file_(name), mayGrow_(mayGrow) {}
+
+  // False when the text of an entry can't be read as far as it is there.
+  bool change(const char* namePart, bool (*change)(std::string* contents)) {
+    bool allRead = true;
+    const std::string_view all = file_.bytes;
+    size_t at = 0;
+    while ((at = all.find(kEntry, at)) != std::string_view::npos && at + HEADER_SIZE < all.size()) {
+      const std::string_view header = all.substr(at);
+      const std::string name(header.substr(HEADER_SIZE, numberAt<uint16_t>(header, NAME_LENGTH)));
+      const size_t start = HEADER_SIZE + name.size() + numberAt<uint16_t>(header, EXTRA_LENGTH);
+      if (start >= header.size()) break;
+      // Without a size, what looks like a header may belong to the packed file: its name tells.
+      const bool hasSize = !(numberAt<uint16_t>(header, FLAGS) & SIZES_FOLLOW);
+      size_t length = hasSize ? numberAt<uint32_t>(header, PACKED_SIZE) : 0;
+      if (strstr(dpgFileNameSkipPath(name.c_str()), namePart)) {
+        allRead &= changeEntry(at, start, &length, change);
+      }
+      at += start + (start + length <= header.size() ? length : 0);
+    }
+    changeList();
+    return allRead;
+  }
+
+  bool write() {
+    if (changes_.empty()) return true;
+    dfuNewArchive archive(name_);
+    FILE* to = dpgFopen(archive.workName().c_str(), "wb");
+    if (!to) return false;
+    size_t at = 0;
+    const auto add = [to](std::string_view bytes) { fwrite(bytes.data(), 1, bytes.size(), to); };
+    for (const Change& change : changes_) {
+      add(file_.bytes.substr(at, change.begin - at));
+      add(change.bytes);
+      at = change.end;
+    }
+    add(file_.bytes.substr(at));
+    const bool isWritten = !ferror(to);
+    return fclose(to) == 0 && isWritten && archive.finish();
+  }
+
+ private:
+  // `start` and `length` tell where the packed file is, seen from the header at `at`.
+  bool changeEntry(size_t at, size_t start, size_t* length, bool (*change)(std::string*)) {
+    std::string header(file_.bytes.substr(at, start));
+    std::string_view packed = file_.bytes.substr(at + start);
+    const auto method = numberAt<uint16_t>(header, METHOD);
+    const auto flags = numberAt<uint16_t>(header, FLAGS);
+    if (flags & ENCRYPTED || (method != STORED && method != DEFLATED)) return flags & ENCRYPTED;
+
+    std::string contents;
+    bool isWhole = true, isGood = true;
+    if (method == STORED) {
+      *length = std::min(*length > 0 ? *length : packed.find("PK"), packed.size());
+      contents = packed.substr(0, *length);
+    } else {
+      const int status = unpack(packed, &contents, length);
+      if (status == Z_MEM_ERROR) return false;
+      isWhole = status == Z_STREAM_END;
+      isGood = isWhole || status == Z_BUF_ERROR;
+    }
+    const uint32_t before = checksum(contents), stored = numberAt<uint32_t>(header, CHECKSUM);
+    if (!change(&contents)) return isGood;
+    std::string bytes = method == STORED ? contents : pack(contents, isWhole);
+    if (bytes.size() > *length && !mayGrow_) return false;
+    if (isWhole) {
+      header[FLAGS] &= ~SIZES_FOLLOW;
+      // A damaged file doesn't become a sound one.
+      if (stored == before || flags & SIZES_FOLLOW) {
+        setNumber(&header, CHECKSUM, checksum(contents));
+      }
+      setNumber(&header, PACKED_SIZE, static_cast<uint32_t>(bytes.size()));
+      setNumber(&header, SIZE, static_cast<uint32_t>(contents.size()));
+    }
+    // What follows stays where it was, if it can.
+    if (bytes.size() < *length) bytes.resize(*length);
+    changes_.push_back({at, at + start + *length, header + bytes});
+    return isGood;
+  }
+
+  void changeList() {
+    const std::string_view all = file_.bytes;
+    size_t at = changes_.empty() ? all.size() : changes_.back().end;
+    std::unordered_map<size_t, std::string> sums;  // by the entry's place
+    for (const Change& entry : changes_) {
+      sums[entry.begin] = entry.bytes.substr(CHECKSUM, kSums);
+    }
+    for (; (at = all.find(kListed, at)) != std::string_view::npos && at + LISTED_SIZE <= all.size();
+         at += LISTED_SIZE) {
+      const auto entry = sums.find(numberAt<uint32_t>(all, at + LISTED_PLACE));
+      if (entry == sums.end()) continue;
+      const size_t place = at + LISTED_CHECKSUM;
+      changes_.push_back({place, place + kSums, entry->second});
+    }
+  }
+
+  const std::string name_;
+  const FileBytes file_;
+  const bool mayGrow_;
+  std::vector<Change> changes_;
+};
+
+}  // namespace
+
+bool dfuZipChangeDamaged(const char* name, bool mayGrow, const char* namePart,
+                         bool (*change)(std::string* contents)) {
+  DamagedArchive archive(name, mayGrow);
+  const bool allRead = archive.change(namePart, change);
+  return archive.write() && allRead;
+}

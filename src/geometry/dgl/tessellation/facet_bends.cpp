@@ -1,0 +1,90 @@
+// An edge that is almost straight in space may bend in the parameter plane. The corners that it got
+// there go away again, since the neighbouring face has none of them.
+//
+// What a triangle without them covers in the parameter plane isn't what it covers in space, so the
+// gaps are filled by their shape in space: with the smallest area, as by Barequet and Sharir.
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "geometry/dgl/tessellation/facet_mesh.h"
+#include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dmd/vector.h"
+
+// False when a corner has no place in space, or for too long an outline.
+bool dglFacetMesh::cutInSpace(const Polygon& outline, Triangles* triangles) {
+  constexpr size_t kMostCorners = 100;  // time grows with the third power
+  constexpr double kSides = 1e-3;       // of two equal areas the one with shorter sides is better
+  const size_t count = outline.size();
+  triangles->clear();
+  if (count > kMostCorners) return false;
+  std::vector<dmdVector> points;
+  for (const int32_t corner : outline) {
+    const double* point = position(corner);
+    if (!point) return false;
+    points.emplace_back(point);
+  }
+  // Of the part between corners i and k.
+  struct Part {
+    double cost = 0;
+    size_t middle = 0;
+  };
+  std::vector<Part> parts(count * count);
+  const auto part = [&](size_t i, size_t k) -> Part& { return parts[i * count + k]; };
+  for (size_t size = 2; size < count; size++) {
+    for (size_t i = 0; i + size < count; i++) {
+      const size_t k = i + size;
+      part(i, k).cost = std::numeric_limits<double>::infinity();
+      for (size_t middle = i + 1; middle < k; middle++) {
+        const dmdVector a = points[middle] - points[i], b = points[k] - points[middle];
+        const double cost = part(i, middle).cost + part(middle, k).cost + length(cross(a, b)) +
+                            kSides * (squaredLength(a) + squaredLength(b));
+        if (cost < part(i, k).cost) part(i, k) = {cost, middle};
+      }
+    }
+  }
+  std::vector<std::pair<size_t, size_t>> left = {{0, count - 1}};
+  while (!left.empty()) {
+    const auto [i, k] = left.back();
+    left.pop_back();
+    if (k < i + 2) continue;
+    const size_t middle = part(i, k).middle;
+    triangles->push_back({outline[i], outline[middle], outline[k]});
+    left.emplace_back(i, middle);
+    left.emplace_back(middle, k);
+  }
+  return true;
+}
+
+bool dglFacetMesh::removeBend(int32_t vertex, int32_t round) {
+  if (vertices_[vertex].busy == round) return false;
+  const Fan fan = findFan(vertex);
+  if (fan.triangles.empty()) return true;
+  Triangles triangles;
+  if (fan.outline.empty() || fan.isClosed || !cutInSpace(fan.outline, &triangles)) return false;
+  replace(fan.triangles, triangles);
+  vertices_[fan.outline.front()].busy = vertices_[fan.outline.back()].busy = round;
+  return true;
+}
+
+void dglFacetMesh::removeBends() {
+  std::vector<int32_t> left, kept;
+  for (const dglPlace& place : context_->bends) {
+    const auto found = byPlace_.find(place);
+    if (found != byPlace_.end() && !vertices_[found->second].isShared) {
+      left.push_back(found->second);
+    }
+  }
+  std::sort(left.begin(), left.end());
+  for (int32_t vertex : left) vertices_[vertex].busy = -1;
+  size_t before = 0;
+  for (int32_t round = 0; left.size() != before; round++) {
+    before = left.size();
+    kept.clear();
+    for (int32_t vertex : left) {
+      if (!removeBend(vertex, round)) kept.push_back(vertex);
+    }
+    left.swap(kept);
+  }
+}

@@ -1,0 +1,366 @@
+// Neighbours of triangles: how they are found, kept and forgotten.
+//
+// For each edge the triangles at its first position are looked through, in the order of the
+// vertices there and of their references; stages depend on that order. At the hub of a fan this
+// would cost the square of its size, so there the edge's other position is searched instead, and
+// what it gives is put into the same order.
+//
+// Where many triangles stand on one edge, a new one is linked with a few of them only. So when one
+// of them goes, another may have to be linked afresh.
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/pool.h"
+#include "mesh/dot/group.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/stages/stage.h"
+#include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex.h"
+
+namespace {
+
+// A triangle that shares an edge, and its corners at the edge's ends.
+struct Shared {
+  dotTriangle* triangle;
+  int from;
+  int to;
+};
+
+// Neighbours belong to LODs of one distance. A group without a LOD has them in itself only.
+bool sameLevel(const dotGroup* group, const dotGroup* other) {
+  if (group == other) return true;
+  if (!group || !group->lod) return false;
+  if (group->lod->nearDist == kLodEvery) return true;
+  return other && other->lod && other->lod->nearDist == group->lod->nearDist;
+}
+
+bool isLinked(const dotTriangle* triangle) { return triangle->refs[0].mark; }
+
+constexpr size_t kMostShared = 16;  // links of a new triangle at one edge
+
+// Whether some edge had as many since the process began. Spares the others a search.
+std::atomic<bool> hasCrowdedEdges = false;
+
+// Calls `use` for every triangle with a corner at both positions, in the order of `a`, until it
+// returns false.
+template <class Use>
+void forEachShared(const dotCoord* a, const dotCoord* b, const dotGroup* group, Use use) {
+  for (const dotVertex* vertex = a->vertices; vertex; vertex = vertex->next) {
+    for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
+      if (ref->tag != DOT_REF_TRIANGLE) continue;
+      dotTriangle* triangle = static_cast<dotTriangle*>(ref->value);
+      const int cornerB = dotTriangleCornerAt(triangle, b);
+      if (cornerB < 0 || !isLinked(triangle) || !sameLevel(group, triangle->group)) continue;
+      if (!use(triangle, static_cast<int>(ref - triangle->refs), cornerB)) return;
+    }
+  }
+}
+
+struct Link {
+  uint8_t flags;      // DOT_NEIGHBOUR_...
+  uint8_t otherEdge;  // of the other triangle
+};
+
+Link linkTo(const dotTriangle* triangle, int edge, const Shared& other) {
+  const dotTriangle* t = other.triangle;
+  uint8_t flags = 0;
+  if (t->corners[other.from] != triangle->corners[edge] ||
+      t->corners[other.to] != triangle->corners[(edge + 1) % 3]) {
+    flags |= DOT_NEIGHBOUR_SEAM;
+  }
+  if (t->group != triangle->group) flags |= DOT_NEIGHBOUR_GROUP;
+  const bool isReversed = (other.to + 1) % 3 != other.from;
+  if (isReversed) flags |= DOT_NEIGHBOUR_REVERSED;
+  return {flags, static_cast<uint8_t>(isReversed ? other.from : other.to)};
+}
+
+void linkShared(dotTriangle* triangle, int edge, const Shared& other) {
+  const Link link = linkTo(triangle, edge, other);
+  dotTriangleAddNeighbour(triangle, other.triangle, edge, link.flags);
+  dotTriangleAddNeighbour(other.triangle, triangle, link.otherEdge, link.flags);
+}
+
+// The triangles on the edge from `from` to `to`, found at `to` but in the order of `from`. False
+// when that order can't be told.
+bool collectFromEnd(const dotCoord* from, const dotCoord* to, const dotGroup* group,
+                    std::vector<Shared>* result) {
+  std::vector<Shared> found;
+  forEachShared(to, from, group, [&](dotTriangle* triangle, int cornerTo, int cornerFrom) {
+    found.push_back({triangle, cornerFrom, cornerTo});
+    return found.size() < kMostShared;
+  });
+  if (found.size() < 2) {
+    *result = std::move(found);
+    return true;
+  }
+
+  // A triangle enters the lists of its corners at one time. So two that share both vertices stand
+  // in the same order in both lists.
+  for (const dotVertex* vertex = from->vertices; vertex && result->size() < found.size();
+       vertex = vertex->next) {
+    const dotVertex* end = nullptr;
+    for (const Shared& shared : found) {
+      if (shared.triangle->corners[shared.from] != vertex) continue;
+      const dotVertex* sharedEnd = shared.triangle->corners[shared.to];
+      if (end && end != sharedEnd) return false;
+      end = sharedEnd;
+      result->push_back(shared);
+    }
+  }
+  return true;
+}
+
+bool hasNeighbour(const dotTriangle* triangle, int edge) {
+  const dotNeighbour* n = triangle->neighbours;
+  while (n && n->edge != edge) n = n->next;
+  return n != nullptr;
+}
+
+constexpr uint32_t kHub = 32;  // corners at a position from which on the other end is considered
+
+void linkEdge(dotTriangle* triangle, int edge) {
+  const dotCoord* from = triangle->corners[edge]->coord;
+  const dotCoord* to = triangle->corners[(edge + 1) % 3]->coord;
+  std::vector<Shared> shared;
+  if (from->corners > kHub && from->corners / 2 > to->corners &&
+      collectFromEnd(from, to, triangle->group, &shared)) {
+    for (const Shared& other : shared) {
+      if (other.triangle != triangle) linkShared(triangle, edge, other);
+    }
+    if (shared.size() >= kMostShared) hasCrowdedEdges = true;
+    return;
+  }
+  size_t count = 0;
+  forEachShared(from, to, triangle->group, [&](dotTriangle* other, int cornerFrom, int cornerTo) {
+    if (other == triangle) return true;
+    linkShared(triangle, edge, {other, cornerFrom, cornerTo});
+    return ++count < kMostShared;
+  });
+  if (count >= kMostShared) hasCrowdedEdges = true;
+}
+
+}  // namespace
+
+void dotTriangleBuildNeighbours(dotTriangle* triangle) {
+  for (int edge : {2, 0, 1}) linkEdge(triangle, edge);
+}
+
+// The records of triangles that were linked together, three for each: those of the pool lie all over
+// the memory.
+struct dotNeighbourRoom {
+  dotNeighbourRoom* next;
+  dotNeighbour records[];
+};
+
+namespace {
+
+// Links the triangles of a level as if each came now, in the order in which they did. Most edges
+// have two triangles, which find each other in a table: at the positions stand those of all levels.
+class LevelLinker {
+ public:
+  explicit LevelLinker(const std::vector<dotGroup*>& groups) {
+    for (const dotGroup* group : groups) {
+      const auto first = static_cast<std::ptrdiff_t>(triangles_.size());
+      for (dotTriangle* t = group->triangles; t; t = t->next) triangles_.push_back(t);
+      std::reverse(triangles_.begin() + first, triangles_.end());
+    }
+  }
+
+  void run(dotOctree* octree) {
+    if (std::all_of(triangles_.begin(), triangles_.end(), isLinked)) return;
+    const auto count = static_cast<uint32_t>(triangles_.size());
+    auto* room = static_cast<dotNeighbourRoom*>(
+        dpgMalloc(sizeof(dotNeighbourRoom) + kRecords * count * sizeof(dotNeighbour)));
+    room->next = octree->rooms;
+    octree->rooms = room;
+    records_ = room->records;
+    used_.resize(count);
+    edges_.resize(4 * size_t{count} + 1);
+    for (uint32_t i = 0; i < count; i++) {
+      for (int edge = 0; edge < 3 && isLinked(triangles_[i]); edge++) {
+        Edge* entry = find(i, edge);
+        if (!take(entry, i, edge)) entry->isShared = 1;
+      }
+    }
+    for (uint32_t i = 0; i < count; i++) {
+      if (isLinked(triangles_[i])) continue;
+      triangles_[i]->refs[0].mark = 1;
+      for (int edge : {2, 0, 1}) link(i, edge);
+    }
+  }
+
+ private:
+  static constexpr size_t kRecords = 3;  // more for a triangle come from the pool
+
+  // An entry of the table: the first triangle at an edge.
+  struct Edge {
+    uint32_t triangle;  // its number, from 1 on; 0 in a free entry
+    uint32_t edge : 2;  // of the triangle
+    uint32_t isShared : 1;
+    uint32_t tag : 29;  // spares looks at triangles of other edges
+  };
+
+  // The entry of an edge, or a free one for it.
+  Edge* find(uint32_t number, int edge) {
+    const dotTriangle* triangle = triangles_[number];
+    const dotCoord* from = triangle->corners[edge]->coord;
+    const dotCoord* to = triangle->corners[(edge + 1) % 3]->coord;
+    const uint64_t hash = hashOf(from, to);
+    const uint32_t tag = hash & ((1 << 29) - 1);
+    size_t i = (hash >> 32) * edges_.size() >> 32;
+    while (edges_[i].triangle && (edges_[i].tag != tag || !isAt(edges_[i], from, to))) {
+      if (++i == edges_.size()) i = 0;
+    }
+    edges_[i].tag = tag;
+    return &edges_[i];
+  }
+  static uint64_t hashOf(const dotCoord* a, const dotCoord* b) {
+    constexpr uint64_t kOdd = 0x9E3779B97F4A7C15;
+    const auto x = reinterpret_cast<uint64_t>(a), y = reinterpret_cast<uint64_t>(b);
+    const uint64_t hash = (std::min(x, y) * kOdd ^ std::max(x, y)) * kOdd;
+    return hash ^ hash >> 32;
+  }
+  bool isAt(const Edge& entry, const dotCoord* from, const dotCoord* to) const {
+    dotVertex* const* corners = triangles_[entry.triangle - 1]->corners;
+    const dotCoord* a = corners[entry.edge]->coord;
+    const dotCoord* b = corners[(entry.edge + 1) % 3]->coord;
+    return (a == from && b == to) || (a == to && b == from);
+  }
+
+  // False when another triangle is there already.
+  static bool take(Edge* entry, uint32_t number, int edge) {
+    if (entry->triangle) return false;
+    entry->triangle = number + 1;
+    entry->edge = edge;
+    return true;
+  }
+
+  void link(uint32_t number, int edge) {
+    dotTriangle* triangle = triangles_[number];
+    Edge* entry = find(number, edge);
+    if (take(entry, number, edge)) return;
+    if (entry->isShared) return linkEdge(triangle, edge);
+
+    entry->isShared = 1;
+    const uint32_t other = entry->triangle - 1;
+    int from = entry->edge, to = (from + 1) % 3;
+    if (triangles_[other]->corners[from]->coord != triangle->corners[edge]->coord) {
+      std::swap(from, to);
+    }
+    const Link link = linkTo(triangle, edge, {triangles_[other], from, to});
+    add(number, other, edge, link.flags);
+    add(other, number, link.otherEdge, link.flags);
+  }
+
+  void add(uint32_t number, uint32_t neighbour, uint8_t edge, uint8_t flags) {
+    dotTriangle* triangle = triangles_[number];
+    if (used_[number] == kRecords) {
+      dotTriangleAddNeighbour(triangle, triangles_[neighbour], edge, flags);
+      return;
+    }
+    dotNeighbour* record = &records_[kRecords * number + used_[number]++];
+    *record = {triangle->neighbours, triangles_[neighbour], edge, flags, false};
+    triangle->neighbours = record;
+  }
+
+  std::vector<dotTriangle*> triangles_;  // the oldest first
+  std::vector<Edge> edges_;
+  dotNeighbour* records_;
+  std::vector<uint8_t> used_;  // records of each triangle
+};
+
+void deleteRecord(dotNeighbour* record) {
+  if (record->isPooled) dpgPoolDelete(record);
+}
+
+}  // namespace
+
+void dotOctreeLinkNeighbours(dotOctree* octree) {
+  if (octree->neighboursLinked) return;
+  octree->neighboursLinked = 1;
+  std::map<float, std::vector<dotGroup*>> levels;
+  dotForEachGroup(octree, kLodEvery,
+                  [&](dotGroup* group) { levels[group->lod->nearDist].push_back(group); });
+  for (auto& [distance, groups] : levels) {
+    std::reverse(groups.begin(), groups.end());
+    LevelLinker(groups).run(octree);
+  }
+}
+
+void dotOctreeForgetNeighbours(dotOctree* octree, float distance) {
+  if (!octree->neighboursLinked && !octree->neighboursLeft) return;
+  octree->neighboursLinked = octree->neighboursLeft = 0;
+  dotForEachGroup(octree, distance, [](dotGroup* group) {
+    for (dotTriangle* triangle = group->triangles; triangle; triangle = triangle->next) {
+      triangle->refs[0].mark = 0;
+      dotTriangleDropNeighbours(triangle);
+    }
+  });
+  dotForEachGroup(octree, kLodEvery, [&](const dotGroup* group) {
+    for (const dotTriangle* t = group->triangles; t && !octree->neighboursLeft; t = t->next) {
+      octree->neighboursLeft = isLinked(t);
+    }
+  });
+  if (!octree->neighboursLeft) dotOctreeFreeNeighbourRooms(octree);
+}
+
+void dotOctreeFreeNeighbourRooms(dotOctree* octree) {
+  while (dotNeighbourRoom* room = octree->rooms) {
+    octree->rooms = room->next;
+    free(room);
+  }
+}
+
+dotNeighbour* dotTriangleAddNeighbour(dotTriangle* triangle, dotTriangle* neighbour, uint8_t edge,
+                                      uint8_t flags) {
+  dotNeighbour* entry =
+      static_cast<dotNeighbour*>(dpgPoolAlloc(dpgPoolWords<dotNeighbour>(), false));
+  *entry = {triangle->neighbours, neighbour, edge, flags, true};
+  triangle->neighbours = entry;
+  return entry;
+}
+
+void dotTriangleDropNeighbours(dotTriangle* triangle) {
+  while (dotNeighbour* entry = triangle->neighbours) {
+    triangle->neighbours = entry->next;
+    deleteRecord(entry);
+  }
+}
+
+void dotTriangleFreeNeighbours(dotTriangle* triangle) {
+  for (const dotNeighbour* entry = triangle->neighbours; entry; entry = entry->next) {
+    for (dotNeighbour** link = &entry->neighbour->neighbours; *link;) {
+      dotNeighbour* back = *link;
+      if (back->neighbour == triangle) {
+        *link = back->next;
+        deleteRecord(back);
+      } else {
+        link = &back->next;
+      }
+    }
+  }
+  dotTriangleDropNeighbours(triangle);
+}
+
+void dotTriangleUnlink(dotTriangle* triangle) {
+  std::vector<dotTriangle*> left;
+  for (const dotNeighbour* n = triangle->neighbours; n && hasCrowdedEdges; n = n->next) {
+    left.push_back(n->neighbour);
+  }
+  dotTriangleFreeNeighbours(triangle);
+  for (int i = 0; i < 3; i++) {
+    if (triangle->refs[i].link) triangle->corners[i]->coord->corners--;
+    dmAttributeUnlink(&triangle->refs[i]);
+  }
+  for (dotTriangle* neighbour : left) {
+    for (int edge = 0; edge < 3; edge++) {
+      if (!hasNeighbour(neighbour, edge)) linkEdge(neighbour, edge);
+    }
+  }
+}
