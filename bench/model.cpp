@@ -1,9 +1,9 @@
-// Single edits of models that have 100, 1,000 or 10,000 components, parameters, instances and columns. Every
-// edit goes to another place, chosen at random.
+// Single edits of models that have 100, 1,000 or 10,000 components, parameters, instances and
+// columns. Every edit goes to another place, chosen at random.
 //
-// The aim: after the first edits, which copy lists of handles but no objects and read names into indexes, time
-// doesn't depend on the model's size. Only removing a column looks at all instances, and the editor at all
-// parameters.
+// The aim: after the first edits, which copy lists of handles but no objects and read names into
+// indexes, time doesn't depend on the model's size. Only removing a column looks at all instances,
+// and the editor at all parameters.
 #include <benchmark/benchmark.h>
 
 #include <random>

@@ -1,6 +1,6 @@
-// A million triangles out of a shape file, beside inflating the file alone and, where libassimp-dev is
-// installed, beside that library. It gets the same triangles as binary PLY and joins equal vertices,
-// as our reader does.
+// A million triangles out of a shape file, beside inflating the file alone and, where libassimp-dev
+// is installed, beside that library. It gets the same triangles as binary PLY and joins equal
+// vertices, as our reader does.
 #include <benchmark/benchmark.h>
 
 #include <cmath>

@@ -22,7 +22,10 @@ class xobject {
  public:
   xobject() = default;
   xobject(const xobject&) {}  // a copy has holders of its own
-  xobject& operator=(const xobject&) { return *this; }
+  xobject& operator=(const xobject&) {
+    reportChange();
+    return *this;
+  }
   virtual ~xobject() = default;
 
   static const xrtti& rtti();  // "object"

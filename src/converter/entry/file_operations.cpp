@@ -32,10 +32,9 @@ bool fail(int error) {
   return false;
 }
 
-constexpr uint32_t kDeleteOnClose = 0x04000000;
-
 int openFile(const char* path, uint32_t access, uint32_t share, uint32_t disposition,
              uint32_t flags) {
+  // By dtarnFileDisposition.
   constexpr int kDispositions[] = {-1, O_CREAT | O_EXCL, O_CREAT | O_TRUNC, 0, O_CREAT, O_TRUNC};
   if (disposition == 0 || disposition >= std::size(kDispositions)) {
     errno = EINVAL;
@@ -54,7 +53,7 @@ int openFile(const char* path, uint32_t access, uint32_t share, uint32_t disposi
     errno = error;
     return -1;
   }
-  if (flags & kDeleteOnClose) plat::Remove(path);
+  if (flags & DTARN_FILE_DELETE_ON_CLOSE) plat::Remove(path);
   return file;
 }
 

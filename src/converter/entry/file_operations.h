@@ -12,8 +12,9 @@ int mkdir_update_dir_cache(const char* path);
 int unlink_update_dir_cache(const char* path);
 int rmdir_update_dir_cache(const char* path);
 
-// ---- The same for callers that know another system's file functions: other than 0 for success. errno
-// says why one failed. `security` and `like` have no meaning here.
+// ---- The same for callers that know another system's file functions
+//
+// Other than 0 for success; errno says why one failed. `security` and `like` have no meaning here.
 
 enum dtarnFileAccess : uint32_t { DTARN_FILE_WRITE = 0x40000000, DTARN_FILE_READ = 0x80000000 };
 enum dtarnFileDisposition : uint32_t {
@@ -23,6 +24,7 @@ enum dtarnFileDisposition : uint32_t {
   DTARN_FILE_OPEN_ALWAYS = 4,
   DTARN_FILE_TRUNCATE_EXISTING = 5,
 };
+enum dtarnFileFlag : uint32_t { DTARN_FILE_DELETE_ON_CLOSE = 0x04000000 };
 // A descriptor, -1 on failure. With `share` 0 nobody else can open the file like that.
 intptr_t CreateFileA_update_dir_cache(const char* path, uint32_t access, uint32_t share,
                                       void* security, uint32_t disposition, uint32_t flags,

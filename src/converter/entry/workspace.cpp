@@ -381,8 +381,8 @@ int dtarnWorkspaceRegister(const std::string& name) {
 bool dtarnWorkspaceCheckModel(ZemMdl model) {
   char16_t place[ZEM_PATH_SIZE] = {};
   if (ZemMdlDirectoryPathGet(model, place) != 0) return true;
-  std::string workspace = dtarnNarrow(place);
-  if (workspace.ends_with("||")) {
+  std::string workspace = dtarnNarrow(place);  // or a folder
+  if (workspace.ends_with("||")) {             // one without a server
     workspace.resize(workspace.size() - 2);
   } else if (workspace.find("hdws:") == std::string::npos) {
     return true;

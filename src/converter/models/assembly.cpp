@@ -41,8 +41,6 @@
 
 namespace {
 
-constexpr uint8_t kRelationSubstitute = 4;
-
 bool isProcessAssembly(const dtarnModel* model) {
   return model->featureFlags & (DTARN_FEATURE_PROCESS | DTARN_FEATURE_PROCESS_LIBRARY);
 }
@@ -382,7 +380,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
                             dtarnUniteChildNameDiffers(child.model);
   setComponentAppearance(job, feature, &child, substitute);
   if (substitute) {
-    child.node->relation = kRelationSubstitute;
+    child.node->relation = DVF_RELATION_SUBSTITUTE;
   } else if (child.hiddenByLayer) {
     child.node->displayFlags = DVF_HIDE_SELF | DVF_HIDE_CHILDREN;
   }

@@ -25,12 +25,10 @@ class Options : public testing::Test {
   }
 
   // The number of files among the arguments.
-  int parse(std::vector<std::string> arguments, char*** files) {
-    arguments.insert(arguments.begin(), "tarn2ks");
-    std::vector<char*> vector;
-    for (std::string& argument : arguments) vector.push_back(argument.data());
-    vector.push_back(nullptr);
-    return dvconArgumentsParse(static_cast<int>(arguments.size()), vector.data(), false, files);
+  int parse(const std::vector<std::string>& arguments, char*** files) {
+    return runWith(arguments, [=](int count, char** values) {
+      return dvconArgumentsParse(count, values, false, files);
+    });
   }
 };
 

@@ -40,8 +40,10 @@ dvconCommand* nextCommand() {
 
 void makeCurrent(dvconCommand* command) {
   dvconCurrent = command;
+  if (!dvconCommandIsTopLevel()) return;
   // What an earlier job reported must not become the answer of this one.
-  if (dvconCommandIsTopLevel()) dpgErrorClearLast();
+  dpgErrorClearLast();
+  if (command->file) dfuEarlierFilesRecover(command->file);
 }
 
 // False when there are no more requests. One that can't be used is answered and counts as read.

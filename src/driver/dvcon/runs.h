@@ -23,9 +23,10 @@ bool dvconJobsVisit(dvconVisitFunction visit);
 // with 0 nothing. 0, or -1 for another status or when that fails (reported).
 int dvconFileComplete(int status, dvfFile* structureFile, dvconCompleteFunction complete);
 
-// ---- Jobs of other kinds than conversions: job files whose outermost element is "printconfig" or "ksc"
+// ---- Jobs of other kinds than conversions
 
-// Other than 0 when the job is done.
+// Does what a job file says whose outermost element is "printconfig", or "ksc" for clashes. Other than 0
+// when the job is done.
 using dvconJobFunction = int (*)(const char* jobFile);
 
 // They return the earlier one, null without any. From the first one on, a server's "$JOB$" is a request

@@ -81,11 +81,8 @@ class Runs : public testing::Test {
 
   template <class Run>
   int run(std::vector<std::string> arguments, Run run) {
-    arguments.insert(arguments.begin(), {"tarn2ks", "-vc", "-p" + testHome.path + "out"});
-    std::vector<char*> vector;
-    for (std::string& argument : arguments) vector.push_back(argument.data());
-    vector.push_back(nullptr);
-    return run(static_cast<int>(arguments.size()), vector.data());
+    arguments.insert(arguments.begin(), {"-vc", "-p" + testHome.path + "out"});
+    return runWith(arguments, run);
   }
   int convertSingle(std::vector<std::string> files) {
     for (std::string& file : files) {

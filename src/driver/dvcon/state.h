@@ -56,7 +56,7 @@ struct dvconJobValues {
   dfuEarlierFiles earlierFiles;  // that have names of unpacked ones
   std::string outputFolder;      // of the job alone, removed after it
   std::string outputArchive;
-  std::string thumbnailOrder;  // the file that came with it
+  std::string thumbnailOrder;  // DVCON_THUMBNAIL_ORDER as it came with the job
 
   // Of the run, which the job file may replace for the time of the job.
   std::string recipeBefore;

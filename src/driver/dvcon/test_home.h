@@ -27,14 +27,20 @@ struct TestHome : TestFolder {
 };
 inline const TestHome testHome;
 
-// dvconMain with these arguments behind the program's name.
-inline int runDriver(std::vector<std::string> arguments, dvconConvertFunction convert,
-                     dvconCompleteFunction complete) {
+// Hands these arguments to `run`, behind the program's name.
+template <class Run>
+int runWith(std::vector<std::string> arguments, Run run) {
   arguments.insert(arguments.begin(), "tarn2ks");
   std::vector<char*> vector;
   for (std::string& argument : arguments) vector.push_back(argument.data());
   vector.push_back(nullptr);
-  return dvconMain(static_cast<int>(arguments.size()), vector.data(), convert, complete);
+  return run(static_cast<int>(arguments.size()), vector.data());
+}
+inline int runDriver(const std::vector<std::string>& arguments, dvconConvertFunction convert,
+                     dvconCompleteFunction complete) {
+  return runWith(arguments, [=](int count, char** values) {
+    return dvconMain(count, values, convert, complete);
+  });
 }
 
 // `text` with `mark` in place of a folder, whose name differs from run to run.

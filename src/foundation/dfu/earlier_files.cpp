@@ -5,12 +5,16 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <vector>
 
 #include "foundation/dpg/directory.h"
+#include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
+#include "platform/plat/time.h"
 
 namespace {
 
@@ -27,22 +31,8 @@ int lockFolder(const std::string& folder) {
   return -1;
 }
 
-bool makeFolder(dfuEarlierFiles* files) {
-  // Until it is locked, another process may take it for one that was left, and removes it.
-  constexpr int kTries = 100;
-  for (int i = 0; i < kTries; i++) {
-    const dpgOwned<char> made(dpgTempDirectoryCreate(files->folder.c_str(), kPrefix));
-    if (!made) return false;
-    const int lock = lockFolder(made.get());
-    const bool isTaken = lock < 0 && errno == EWOULDBLOCK;
-    if (!isTaken && plat::IsDirectory(made.get())) {
-      files->keptIn = made.get();
-      files->lock = lock;
-      return true;
-    }
-    if (lock >= 0) close(lock);
-  }
-  return false;
+std::vector<plat::FoundFile> findLeft(const std::string& folder) {
+  return plat::Find(folder + kPrefix + "*");
 }
 
 void putBack(const std::string& from, const std::string& to) {
@@ -57,12 +47,39 @@ void putBack(const std::string& from, const std::string& to) {
   plat::Rmdir(from.c_str());  // when it is empty
 }
 
+// In a locked folder.
+void putBackLeft(const std::string& folder) {
+  for (const plat::FoundFile& found : findLeft(folder)) {
+    if (found.directory && !found.link) putBack(folder + found.name + "/", folder);
+  }
+}
+
 }  // namespace
+
+bool dfuEarlierFilesBegin(dfuEarlierFiles* files, const std::string& folder, int seconds) {
+  constexpr int kPauseMs = 20;
+  *files = {folder, "", -1};
+  bool isWaiting = false;
+  const int64_t end = plat::TickMs() + int64_t{seconds} * 1000;
+  while ((files->lock = lockFolder(folder)) < 0 && errno == EWOULDBLOCK) {
+    if (plat::TickMs() >= end) return false;
+    if (!isWaiting) dpgPrint("Waiting for another job in %s\n", folder.c_str());
+    isWaiting = true;
+    dpgDriver.progressUpdate();
+    plat::SleepMs(kPauseMs);
+  }
+  if (files->lock >= 0) putBackLeft(folder);
+  return true;
+}
 
 bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name) {
   const std::string path = files->folder + name;
   if (!plat::ExistsAsSpelt(path.c_str()) || plat::IsDirectory(path.c_str())) return true;
-  if (files->keptIn.empty() && !makeFolder(files)) return false;
+  if (files->keptIn.empty()) {
+    const dpgOwned<char> made(dpgTempDirectoryCreate(files->folder.c_str(), kPrefix));
+    if (!made) return false;
+    files->keptIn = made.get();
+  }
   const std::string kept = files->keptIn + name;
   // An archive that has the name twice finds its own file.
   return plat::ExistsAsSpelt(kept.c_str()) ||
@@ -75,10 +92,12 @@ void dfuEarlierFilesRestore(dfuEarlierFiles* files) {
   *files = {};
 }
 
-void dfuEarlierFilesRecover(const std::string& folder) {
-  for (const plat::FoundFile& found : plat::Find(folder + kPrefix + "*")) {
-    const std::string kept = folder + found.name + "/";
-    dfuEarlierFiles left = {folder, kept, found.link ? -1 : lockFolder(kept)};
-    if (left.lock >= 0) dfuEarlierFilesRestore(&left);
-  }
+void dfuEarlierFilesRecover(const std::string& file) {
+  std::string folder = file.substr(0, file.rfind('/') + 1);
+  if (folder.empty()) folder = "./";
+  if (findLeft(folder).empty()) return;
+  const int lock = lockFolder(folder);
+  if (lock < 0) return;  // somebody will bring them back
+  putBackLeft(folder);
+  close(lock);
 }

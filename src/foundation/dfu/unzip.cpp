@@ -24,8 +24,14 @@ namespace {
 
 constexpr int64_t kMostExpansion = 1032;  // deflate: two bits can stand for 258 bytes
 
+// Files and folders that tell what an interrupted job has to move or remove: whoever works in their
+// folder next does so.
+bool isLeftByJob(const std::string& name) {
+  return plat::MatchName(".earlier_*", name) || plat::MatchName(".unfinished_*", name);
+}
+
 // The entry's name below the target folder, with single slashes. "" when it would lead out: for an
-// absolute name, a drive letter or "..", also after turning backslashes.
+// absolute name, a drive letter or "..", also after turning backslashes. "" too for isLeftByJob.
 std::string nameBelow(std::string name) {
   std::replace(name.begin(), name.end(), '\\', '/');
   if (name.starts_with('/')) return "";
@@ -33,7 +39,7 @@ std::string nameBelow(std::string name) {
   for (size_t begin = 0; begin < name.size();) {
     const size_t end = std::min(name.find('/', begin), name.size());
     const std::string part = name.substr(begin, end - begin);
-    if (part == "..") return "";
+    if (part == ".." || isLeftByJob(part)) return "";
     if (!part.empty() && part != ".") below += part + (end < name.size() ? "/" : "");
     begin = end + 1;
   }
@@ -60,9 +66,6 @@ class Unpacker {
         earlierFiles_(earlierFiles) {
     const dpgOwned<char> folder(dpgFileNameBuild(directory, "", nullptr));  // ends with '/'
     folder_ = folder.get();
-    if (!earlierFiles_) return;
-    dfuEarlierFilesRecover(folder_);
-    earlierFiles_->folder = folder_;
   }
   ~Unpacker() {
     if (zip_) unzClose(zip_);
@@ -70,6 +73,9 @@ class Unpacker {
 
   // False on failure (reported).
   bool run() {
+    if (earlierFiles_ && !dfuEarlierFilesBegin(earlierFiles_, folder_)) {
+      return fail("Failed to unpack \"%s\": another job keeps its folder busy\n");
+    }
     if (dfuZipIsEmpty(archive_.c_str())) return true;
     zip_ = dfuUnzOpen(archive_.c_str());
     if (!zip_) {

@@ -1,5 +1,6 @@
 #include "foundation/dfu/zip.h"
 
+#include <fcntl.h>
 #include <minizip/unzip.h>
 #include <minizip/zip.h>
 #include <unistd.h>
@@ -41,7 +42,7 @@ void* openFile(void*, const void* name, int mode) {
 
 enum class Packed { DONE, LEFT_OUT, SPOILT };  // SPOILT: the archive is no good any more
 
-// Failures are reported.
+// Puts files into an archive. Failures are reported.
 class Packer {
  public:
   explicit Packer(const char* archiveName) : archive_(dpgEmptyIfNull(archiveName)) {}
@@ -153,6 +154,18 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
   return true;
 }
 
+// Owner and mode, as far as the user may give files away. Else `to` stays the user's own.
+void copyAccess(const char* from, const char* to) {
+  struct stat before;
+  const int file = plat::Stat(from, &before) == 0 ? plat::Open(to, O_RDONLY) : -1;
+  if (file < 0) return;
+  const bool hasGroup = fchown(file, before.st_uid, before.st_gid) == 0 ||
+                        fchown(file, static_cast<uid_t>(-1), before.st_gid) == 0;
+  const mode_t mode = before.st_mode & (hasGroup ? 0777 : 0707);
+  if (fchmod(file, mode) != 0) dpgWarning(1, "Only its owner can read \"%s\" now\n", from);
+  close(file);
+}
+
 bool packFolder(const char* directory, const char* archiveName, const NameList& list) {
   std::string folder = directory ? directory : "";
   if (!folder.empty() && folder.back() != '/') folder += '/';
@@ -162,10 +175,14 @@ bool packFolder(const char* directory, const char* archiveName, const NameList& 
 
 }  // namespace
 
-dfuNewArchive::dfuNewArchive(const std::string& name) : name_(name) {
+dfuNewArchive::dfuNewArchive(const std::string& name, bool isChange)
+    : name_(name), isChange_(isChange) {
   if (name.empty()) return;
   const dpgOwned<char> freeName(dpgFileNameCreateTemp((name + ".new").c_str()));
   if (freeName) workName_ = freeName.get();
+  if (!isChange || !freeName) return;
+  const int file = plat::Open(freeName.get(), O_WRONLY | O_CREAT | O_EXCL, 0600);
+  if (file >= 0) close(file);
 }
 
 dfuNewArchive::~dfuNewArchive() {
@@ -181,6 +198,7 @@ bool dfuNewArchive::open(int appendMode) {
 bool dfuNewArchive::finish() {
   const int status = zip ? zipClose(zip, nullptr) : ZIP_OK;
   zip = nullptr;
+  if (isChange_) copyAccess(name_.c_str(), workName_.c_str());
   if (status != ZIP_OK || dpgRename(workName_.c_str(), name_.c_str()) != 0) return false;
   workName_.clear();
   return true;

@@ -4,8 +4,10 @@
 #include <minizip/unzip.h>
 #include <minizip/zip.h>
 
+#include <cstdlib>
 #include <cstring>
 #include <map>
+#include <memory>
 #include <string>
 
 #include "foundation/dfu/file_private.h"
@@ -60,15 +62,18 @@ class Changer {
   }
 
   bool read(const unz_file_info64& information, std::string* contents) {
+    if (information.uncompressed_size > bytesLeft_) return false;
+    bytesLeft_ -= information.uncompressed_size;
     return unzOpenCurrentFile(from_) == UNZ_OK &&
            readBlocks([&](const char* block, unsigned count) {
              contents->append(block, count);
              return contents->size() <= information.uncompressed_size;
-           });
+           }) &&
+           contents->size() == information.uncompressed_size;  // else no checksum was compared
   }
 
   bool write() {
-    dfuNewArchive archive(name_);
+    dfuNewArchive archive(name_, true);
     return archive.open(APPEND_STATUS_CREATE) &&
            forEachEntry([&](const unz_file_info64& information, const char* name) {
              return writeEntry(archive.zip, information, name);
@@ -103,6 +108,7 @@ class Changer {
 
   const std::string name_;
   unzFile from_;
+  uint64_t bytesLeft_ = DFU_LONGEST_TEXT;
   std::map<uint64_t, std::string> changed_;  // by the entry's place in the archive
 };
 
@@ -110,7 +116,10 @@ class Changer {
 
 int dfuZipChangeFiles(const char* archiveName, const char* namePart,
                       bool (*change)(std::string* contents)) {
-  const unzFile archive = dfuUnzOpen(archiveName);
-  return dfuStatus((archive && Changer(archiveName, archive).run(namePart, change)) ||
-                   dfuZipChangeDamaged(archiveName, !archive, namePart, change));
+  // A link goes on leading to the archive.
+  const std::unique_ptr<char, decltype(&free)> target(realpath(archiveName, nullptr), free);
+  const char* name = target ? target.get() : archiveName;
+  const unzFile archive = dfuUnzOpen(name);
+  return dfuStatus((archive && Changer(name, archive).run(namePart, change)) ||
+                   dfuZipChangeDamaged(name, !archive, namePart, change));
 }

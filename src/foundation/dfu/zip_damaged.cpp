@@ -4,7 +4,8 @@
 //   "PK\3\4"  2 version  2 flags  2 method  4 time  4 checksum  4 packed size  4 size
 //   2 length of the name  2 length of further fields  name  further fields  the packed file
 // The list, as far as it is there, repeats checksum and sizes:
-//   "PK\1\2"  12  4 checksum  4 packed size  4 size  14  4 place of the entry's header  ...
+//   "PK\1\2"  12  4 checksum  4 packed size  4 size  2 length of the name  12
+//   4 place of the entry's header  name  ...
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -14,11 +15,13 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/dfu/zip.h"
 #include "foundation/dfu/zip_private.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
@@ -27,7 +30,6 @@
 namespace {
 
 constexpr std::string_view kEntry("PK\3\4", 4), kListed("PK\1\2", 4);
-constexpr size_t kLongestText = 64 << 20;  // of a file to change: a small entry can hold a lot
 enum Place : size_t {
   FLAGS = 6,
   METHOD = 8,
@@ -39,6 +41,7 @@ enum Place : size_t {
   HEADER_SIZE = 30,
 
   LISTED_CHECKSUM = 16,
+  LISTED_NAME_LENGTH = 28,
   LISTED_PLACE = 42,
   LISTED_SIZE = 46,
 };
@@ -54,6 +57,27 @@ T numberAt(std::string_view bytes, size_t place) {
 }
 void setNumber(std::string* bytes, size_t place, uint32_t number) {
   memcpy(bytes->data() + place, &number, sizeof number);
+}
+
+// True where a header, a list entry or another part of an archive begins, and at its end.
+bool isRecord(std::string_view bytes, size_t place) {
+  constexpr char kEnd = 8;  // the highest is "PK\7\x8"
+  if (place + 2 >= bytes.size()) return place == bytes.size();
+  return bytes.substr(place, 2) == "PK" && bytes[place + 2] > 0 && bytes[place + 2] < kEnd;
+}
+
+size_t findRecord(std::string_view bytes) {
+  size_t place = 0;
+  while ((place = bytes.find("PK", place)) != std::string_view::npos && !isRecord(bytes, place)) {
+    place++;
+  }
+  return std::min(place, bytes.size());
+}
+
+// Longer names than an archive can give back are cut: with a damaged length they are anything.
+bool isNamed(std::string_view entry, const char* namePart) {
+  const std::string name(entry.substr(0, kLongestEntryName));
+  return strstr(dpgFileNameSkipPath(name.c_str()), namePart);
 }
 
 // A whole file in memory, empty when it can't be read.
@@ -79,7 +103,7 @@ class FileBytes {
 
 // Z_STREAM_END for a whole file, Z_BUF_ERROR for one that ends with the archive, else an error.
 // `length` gets the number of packed bytes.
-int unpack(std::string_view packed, std::string* contents, size_t* length) {
+int unpack(std::string_view packed, size_t longest, std::string* contents, size_t* length) {
   z_stream stream = {};
   if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return Z_MEM_ERROR;
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
@@ -94,7 +118,7 @@ int unpack(std::string_view packed, std::string* contents, size_t* length) {
     status = inflate(&stream, Z_NO_FLUSH);
     left -= given - stream.avail_in;
     contents->append(block, sizeof block - stream.avail_out);
-    if (contents->size() > kLongestText) status = Z_MEM_ERROR;
+    if (contents->size() > longest) status = Z_MEM_ERROR;
   }
   *length = packed.size() - left;
   inflateEnd(&stream);
@@ -134,30 +158,33 @@ class DamagedArchive {
   DamagedArchive(const char* name, bool mayGrow) : name_(name), file_(name), mayGrow_(mayGrow) {}
 
   // False when the text of an entry can't be read as far as it is there.
-  bool change(const char* namePart, bool (*change)(std::string* contents)) {
+  bool changeFiles(const char* namePart, bool (*change)(std::string* contents)) {
     bool allRead = true;
     const std::string_view all = file_.bytes;
+    std::set<size_t> known;
     size_t at = 0;
     while ((at = all.find(kEntry, at)) != std::string_view::npos && at + HEADER_SIZE < all.size()) {
       const std::string_view header = all.substr(at);
-      const std::string name(header.substr(HEADER_SIZE, numberAt<uint16_t>(header, NAME_LENGTH)));
-      const size_t start = HEADER_SIZE + name.size() + numberAt<uint16_t>(header, EXTRA_LENGTH);
-      if (start >= header.size()) break;
+      const size_t nameLength = numberAt<uint16_t>(header, NAME_LENGTH);
+      const size_t start = HEADER_SIZE + nameLength + numberAt<uint16_t>(header, EXTRA_LENGTH);
       // Without a size, what looks like a header may belong to the packed file: its name tells.
       const bool hasSize = !(numberAt<uint16_t>(header, FLAGS) & SIZES_FOLLOW);
       size_t length = hasSize ? numberAt<uint32_t>(header, PACKED_SIZE) : 0;
-      if (strstr(dpgFileNameSkipPath(name.c_str()), namePart)) {
+      if (start < header.size() && isNamed(header.substr(HEADER_SIZE, nameLength), namePart)) {
         allRead &= changeEntry(at, start, &length, change);
+        known.insert(at);
       }
-      at += start + (start + length <= header.size() ? length : 0);
+      // A damaged length would lead past other entries.
+      const size_t next = at + start + length;
+      at = std::max(isRecord(all, next) ? next : at + kEntry.size(),
+                    changes_.empty() ? 0 : changes_.back().end);
     }
-    changeList();
-    return allRead;
+    return changeList(namePart, known) && allRead;
   }
 
   bool write() {
     if (changes_.empty()) return true;
-    dfuNewArchive archive(name_);
+    dfuNewArchive archive(name_, true);
     FILE* to = dpgFopen(archive.workName().c_str(), "wb");
     if (!to) return false;
     size_t at = 0;
@@ -179,21 +206,28 @@ class DamagedArchive {
     std::string_view packed = file_.bytes.substr(at + start);
     const auto method = numberAt<uint16_t>(header, METHOD);
     const auto flags = numberAt<uint16_t>(header, FLAGS);
-    if (flags & ENCRYPTED || (method != STORED && method != DEFLATED)) return flags & ENCRYPTED;
+    if (flags & ENCRYPTED) return true;  // nobody reads it without the key
+    if (method != STORED && method != DEFLATED) return false;
 
     std::string contents;
     bool isWhole = true, isGood = true;
     if (method == STORED) {
-      *length = std::min(*length > 0 ? *length : packed.find("PK"), packed.size());
+      if (*length == 0 || !isRecord(packed, *length)) *length = findRecord(packed);
+      if (*length > bytesLeft_) return false;
       contents = packed.substr(0, *length);
     } else {
-      const int status = unpack(packed, &contents, length);
+      const int status = unpack(packed, bytesLeft_, &contents, length);
       if (status == Z_MEM_ERROR) return false;
       isWhole = status == Z_STREAM_END;
       isGood = isWhole || status == Z_BUF_ERROR;
     }
+    bytesLeft_ -= contents.size();
     const uint32_t before = checksum(contents), stored = numberAt<uint32_t>(header, CHECKSUM);
-    if (!change(&contents)) return isGood;
+    if (!change(&contents)) {
+      // What says that there is something to change may be what is damaged.
+      const bool isCut = numberAt<uint32_t>(header, PACKED_SIZE) > packed.size();
+      return isGood && (isCut || flags & SIZES_FOLLOW || stored == before);
+    }
     std::string bytes = method == STORED ? contents : pack(contents, isWhole);
     if (bytes.size() > *length && !mayGrow_) return false;
     if (isWhole) {
@@ -211,25 +245,35 @@ class DamagedArchive {
     return isGood;
   }
 
-  void changeList() {
+  // False when it has a file to change that isn't `known`, since its header is damaged.
+  bool changeList(const char* namePart, const std::set<size_t>& known) {
+    bool allKnown = true;
+    size_t at = 0;
+    const size_t behind = changes_.empty() ? 0 : changes_.back().end;
     const std::string_view all = file_.bytes;
-    size_t at = changes_.empty() ? all.size() : changes_.back().end;
     std::unordered_map<size_t, std::string> sums;  // by the entry's place
     for (const Change& entry : changes_) {
       sums[entry.begin] = entry.bytes.substr(CHECKSUM, kSums);
     }
     for (; (at = all.find(kListed, at)) != std::string_view::npos && at + LISTED_SIZE <= all.size();
          at += LISTED_SIZE) {
-      const auto entry = sums.find(numberAt<uint32_t>(all, at + LISTED_PLACE));
-      if (entry == sums.end()) continue;
+      const size_t header = numberAt<uint32_t>(all, at + LISTED_PLACE);
+      const size_t nameLength = numberAt<uint16_t>(all, at + LISTED_NAME_LENGTH);
+      if (isNamed(all.substr(at + LISTED_SIZE, nameLength), namePart)) {
+        allKnown &= known.contains(header);
+      }
+      const auto entry = sums.find(header);
+      if (entry == sums.end() || at < behind) continue;
       const size_t place = at + LISTED_CHECKSUM;
       changes_.push_back({place, place + kSums, entry->second});
     }
+    return allKnown;
   }
 
   const std::string name_;
   const FileBytes file_;
   const bool mayGrow_;
+  size_t bytesLeft_ = DFU_LONGEST_TEXT;
   std::vector<Change> changes_;
 };
 
@@ -238,6 +282,6 @@ class DamagedArchive {
 bool dfuZipChangeDamaged(const char* name, bool mayGrow, const char* namePart,
                          bool (*change)(std::string* contents)) {
   DamagedArchive archive(name, mayGrow);
-  const bool allRead = archive.change(namePart, change);
+  const bool allRead = archive.changeFiles(namePart, change);
   return archive.write() && allRead;
 }

@@ -15,7 +15,8 @@ bool dfuZipIsEmpty(const char* name);
 // A file in the making: it has another name until it takes the place of the archive `name`, or goes.
 class dfuNewArchive {
  public:
-  explicit dfuNewArchive(const std::string& name);
+  // With `isChange` the archive is there, and keeps its owner and who may read it.
+  explicit dfuNewArchive(const std::string& name, bool isChange = false);
   ~dfuNewArchive();
   dfuNewArchive(const dfuNewArchive&) = delete;
 
@@ -31,6 +32,7 @@ class dfuNewArchive {
  private:
   std::string name_;
   std::string workName_;
+  bool isChange_;
 };
 
 // dfuZipChangeFiles for what the archive library can't read. Without `mayGrow` no file can get more

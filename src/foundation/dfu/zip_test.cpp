@@ -143,6 +143,8 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
         {"c:\\drive", "x"},
         {"./c:/tmp/drive", "x"},
         {"link/kept", "x"},
+        {".Earlier_7/kept", "x"},
+        {"sub/.unfinished_1", "x"},
         {std::string(3000, 'n'), "x"},
         {"file", "replaces the link"},
         {"sub\\a//./b", "inside"},
@@ -167,10 +169,14 @@ TEST_F(dfuZip, EarlierFilesComeBack) {
     dfuEarlierFiles earlier;
     EXPECT_EQ(dfuUnzip(archive.c_str(), out().c_str(), nullptr, nullptr, &earlier), 1);
     EXPECT_EQ(folder.read("out/Lid.prt"), "second");
-    dfuEarlierFilesRecover(out());
+    dfuEarlierFilesRecover(out() + "/Lid.prt");
     EXPECT_EQ(folder.read("out/Lid.prt"), "second") << "somebody is at work";
+    dfuEarlierFiles others;
+    EXPECT_FALSE(dfuEarlierFilesBegin(&others, out() + "/", 0)) << "they would take the new ones";
     if (isKilled) {
       close(earlier.lock);
+      dfuEarlierFilesRecover(out() + "/Lid.prt");
+      EXPECT_EQ(folder.read("out/Lid.prt"), "mine") << "before any job there";
     } else {
       dfuEarlierFilesRestore(&earlier);
     }
@@ -189,7 +195,7 @@ TEST_F(dfuZip, EarlierFilesStayAwayWhileOthersLookForThem) {
   for (int i = 0; i < 200; i++) {
     folder.write("out/a", "mine");
     dfuEarlierFiles earlier;
-    earlier.folder = out() + "/";
+    EXPECT_TRUE(dfuEarlierFilesBegin(&earlier, out() + "/"));
     EXPECT_TRUE(dfuEarlierFileKeep(&earlier, "a"));
     folder.write("out/a", "new");
     usleep(200);
@@ -248,6 +254,37 @@ TEST_F(dfuZip, FilesGetOtherContentsBesideDamagedOnes) {
   EXPECT_EQ(dfuZipChangeFiles((folder.path + "absent").c_str(), "", renew), 0);
 }
 
+TEST_F(dfuZip, AChangedArchiveStaysWhereItIsAndPrivate) {
+  const auto renew = [](std::string* contents) {
+    *contents = "new";
+    return true;
+  };
+  const std::string link = folder.path + "link.zip";
+  fs::create_symlink(archive, link);
+  for (bool isCut : {false, true}) {
+    pack({{"a.job", "old"}});
+    const std::string whole = folder.read("a.zip");
+    if (isCut) folder.write("a.zip", whole.substr(0, whole.find("PK\x05\x06")));
+    fs::permissions(archive, fs::perms::owner_read | fs::perms::owner_write);
+    EXPECT_EQ(dfuZipChangeFiles(link.c_str(), ".job", renew), 0);
+    EXPECT_TRUE(fs::is_symlink(link));
+    EXPECT_NE(folder.read("a.zip"), whole);
+    EXPECT_EQ(fs::status(archive).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+  }
+}
+
+TEST_F(dfuZip, FilesToChangeHaveALimit) {
+  const auto renew = [](std::string* contents) {
+    *contents = "new";
+    return true;
+  };
+  const std::string half(DFU_LONGEST_TEXT / 2, ' ');
+  pack({{"a.job", half}, {"b.job", half}});
+  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", renew), 0);
+  pack({{"a.job", half + half + " "}});
+  EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", renew), -1);
+}
+
 // The contents of the entry `name`, as far as they are there, without the archive's list.
 std::string salvage(const std::string& archive, const std::string& name) {
   const size_t at = archive.find(name), start = at + name.size();
@@ -304,6 +341,31 @@ TEST_F(dfuZip, FilesOfAnArchiveThatCannotBeOpenedGetOtherContents) {
   damaged[damaged.find("in/a.job") + 12] ^= 0x55;
   folder.write("a.zip", damaged);
   EXPECT_EQ(dfuZipChangeFiles(archive.c_str(), ".job", hide), -1) << "the rest can't be read";
+}
+
+// Whichever bit is wrong: the secret is found, or the caller learns that it may still be there.
+TEST_F(dfuZip, NoDamageHidesAFile) {
+  const auto hide = [](std::string* contents) {
+    const size_t at = contents->find("key=secret");
+    if (at == std::string::npos) return false;
+    contents->replace(at, 10, "key=******");
+    return true;
+  };
+  pack({{"first", std::string(90, 'x') + "1"},
+        {"a.job", "a user and its key=secret, a user"},
+        {"last", "x"}});
+  const std::string whole = folder.read("a.zip");
+  const size_t job = whole.find("a.job"), last = whole.find("PK\x03\x04", job);
+  for (size_t bit = 0; bit < 8 * last; bit++) {
+    if (bit / 8 >= job && bit / 8 < job + 5) continue;  // by another name it's another file
+    std::string damaged = whole;
+    damaged[bit / 8] ^= 1 << bit % 8;
+    folder.write("a.zip", damaged);
+    const int status = dfuZipChangeFiles(archive.c_str(), ".job", hide);
+    const bool isHidden =
+        salvage(folder.read("a.zip"), "a.job").find("secret") == std::string::npos;
+    EXPECT_TRUE(isHidden || status == -1) << "bit " << bit % 8 << " of byte " << bit / 8;
+  }
 }
 
 // Many entries over the same bytes: a small archive that would fill a disk.

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
+#include <string>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
@@ -100,6 +101,21 @@ FILE* openNumberedLog(std::string* path) {
   }
 }
 
+// Passwords in a text that a caller took for something else, a file name for instance. One may hold
+// any character, so the rest of the text goes with it. A "***" is the caller's own.
+void maskPassword(std::string* text) {
+  constexpr char kTag[] = ":passwd:", kMask[] = "***";
+  const char* found = text->c_str();
+  do {
+    found = strcasestr(found, kTag);
+    if (!found) return;
+    found += strlen(kTag);
+  } while (strncmp(found, kMask, strlen(kMask)) == 0);
+  const bool endsLine = text->ends_with('\n');
+  text->resize(found - text->c_str());
+  text->append(kMask).append(endsLine ? "\n" : "");
+}
+
 int readKey() {
   unsigned char key;
   return read(STDIN_FILENO, &key, 1) == 1 ? key : -1;
@@ -114,7 +130,9 @@ void flushInput() {
 
 std::string dpgMessageFormat(const char* format, va_list arguments) {
   char line[kLineBytes];
-  return vsnprintf(line, sizeof line, format, arguments) < 0 ? "" : line;
+  std::string text = vsnprintf(line, sizeof line, format, arguments) < 0 ? "" : line;
+  maskPassword(&text);
+  return text;
 }
 
 void dpgMessageWrite(bool stamped, const std::string& text) {

@@ -4,7 +4,7 @@
 #include <cstdarg>
 #include <string>
 
-// The formatted text, cut at the length of a message line.
+// The formatted text, cut at the length of a message line and without passwords of workspaces.
 std::string dpgMessageFormat(const char* format, va_list arguments);
 
 // Writes stamp (when asked for and switched on) and text to the console and the log.

@@ -109,6 +109,25 @@ TEST_F(dpgMessageTest, ALineIsCutAtTheEndOfItsBuffer) {
   EXPECT_EQ(testing::internal::GetCapturedStderr(), std::string(4095, 'x'));
 }
 
+TEST_F(dpgMessageTest, PasswordsOfWorkspacesAreNeverShown) {
+  dpgLogFileOpen((folder.path + "job.log").c_str(), 0);
+  const struct {
+    const char* text;
+    const char* shown;
+  } cases[] = {
+      {"No file [shop:user:ann:passwd:a]b c]\n", "No file [shop:user:ann:passwd:***\n"},
+      {"[shop:passwd:***] is busy\n", "[shop:passwd:***] is busy\n"},
+      {"[shop:passwd:***] [shop:PassWd:secret]", "[shop:passwd:***] [shop:PassWd:***"},
+  };
+  for (const auto& c : cases) {
+    testing::internal::CaptureStderr();
+    dpgError(1, 1, "%s", c.text);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), std::string("adapter Error:1: ") + c.shown);
+    EXPECT_STREQ(dpgErrorGetLastText(), c.shown);
+  }
+  EXPECT_EQ(folder.read("job.log").find("secret"), std::string::npos);
+}
+
 TEST_F(dpgMessageTest, AFailedAllocationSaysHowMuchItWas) {
   volatile size_t tooMuch = SIZE_MAX / 2;
   EXPECT_THROW(dpgMalloc(tooMuch), std::bad_alloc);

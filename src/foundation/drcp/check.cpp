@@ -65,6 +65,12 @@ bool check(dregNode* node, dregNode* below, const std::string& place, const std:
     isWhole = false;
   }
   for (dregNode* child = node->firstChild; child; child = child->next) {
+    const std::string path = place + child->name;
+    const bool isSection = child->firstValue || child->firstChild;
+    if (!isSection && path.find_first_of("/ ") != std::string::npos && !toldFiles.contains(file)) {
+      dpgWarning(1, "The line \"%s\" has no \"=\" and sets nothing in [%s]\n", path.c_str(),
+                 file.c_str());
+    }
     isWhole &= check(child, drcpNodeFind(below, child->name), place + child->name + "/", file);
   }
   return isWhole;

@@ -8,7 +8,7 @@ drcpHookTable drcpHooks = {
     [](const dvfAssembly*) -> dvfAssembly* { return nullptr; },
     [](const dvfAssembly*) -> const char* { return nullptr; },
     [](const dvfAssembly*) -> const char* { return nullptr; },
-    [](const dvfAssembly*) -> int32_t { return 0; },
+    [](const dvfAssembly*) { return false; },
     [](const dvfAssembly*) -> int32_t { return 0; },
     [](dvfAssembly*, dvfStateItem*) {},
 };

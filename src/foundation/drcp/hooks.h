@@ -22,7 +22,7 @@ struct drcpHookTable {
   dvfAssembly* (*assemblyInstanceOf)(const dvfAssembly* node);
   const char* (*assemblyId)(const dvfAssembly* node);    // its "!ksId"; may be null
   const char* (*assemblyName)(const dvfAssembly* node);  // may be null
-  int32_t (*assemblyKind)(const dvfAssembly* node);
+  bool (*assemblyIsSubstitute)(const dvfAssembly* node);
   int32_t (*assemblyRefCount)(const dvfAssembly* node);
   void (*assemblyAddState)(dvfAssembly* node, dvfStateItem* item);
 };

@@ -143,6 +143,14 @@ TEST_F(drcpTest, WhatARecipeAsksForInVainIsToldOnceInAJob) {
                               folder.path + "user.rcp]\n"
                         : "");
   }
+
+  folder.write("user.rcp", "file=*-rcp\nver=*\nfilter\nadapter/dglTolMax 0.1\n");
+  testing::internal::CaptureStderr();
+  for (int time = 0; time < 2; time++) const Recipe recipe = open("user.rcp");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "<unknown program> Warning: The line \"adapter/dglTolMax 0.1\" has no \"=\" and sets "
+            "nothing in [" +
+                folder.path + "user.rcp]\n");
 }
 
 TEST_F(drcpTest, Numbers) {

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int32_t kComponentKind = 4;
-
 int32_t toId(const char* begin, const char* end) {
   int32_t id = 0;
   std::from_chars(begin, end, id);
@@ -76,7 +74,7 @@ int drcpTreeCollectIdPaths(dvfAssembly* siblings, int32_t* ids, int32_t depth, d
   if (depth > kIdPathLevels) return 1;
   for (dvfAssembly* node = siblings; node; node = drcpHooks.assemblyNext(node)) {
     ids[depth] = id(node);
-    if (depth >= 1 && drcpHooks.assemblyKind(node) == kComponentKind) {
+    if (depth >= 1 && drcpHooks.assemblyIsSubstitute(node)) {
       drcpIdPath* path = static_cast<drcpIdPath*>(dpgCalloc(1, sizeof(drcpIdPath)));
       path->count = depth;
       memcpy(path->ids, ids + 1, depth * sizeof *ids);

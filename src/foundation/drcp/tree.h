@@ -22,7 +22,7 @@ struct drcpIdPath {
   int32_t ids[kIdPathLevels];
 };
 
-// Pushes the path of every component (kind 4) below the top level to the front of `list`. `ids`
+// Pushes the path of every substitute below the top level to the front of `list`. `ids`
 // holds the current path, by depth, and has room for kIdPathLevels + 1. Deeper nodes are left out.
 // Returns 1. The records are freed with free().
 int drcpTreeCollectIdPaths(dvfAssembly* siblings, int32_t* ids, int32_t depth, drcpIdPath** list);
@@ -37,6 +37,6 @@ struct drcpIdPathText {
 drcpIdPathText* drcpTreeOrderByIdPath(drcpIdPathText* records, dvfAssembly* root);
 
 // The first component of this name, in any case, at any depth below one of `siblings`; null without
-// one. Unless `isSearch`, the states of `item` become its own.
+// one. Unless `isSearch`, it gets `item`, a document with states.
 dvfAssembly* drcpTreeVisitNamedItems(dvfAssembly* siblings, const char* name, bool isSearch,
                                      dvfStateItem* item);

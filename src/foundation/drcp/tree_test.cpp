@@ -13,7 +13,7 @@ struct dvfAssembly {
   dvfAssembly* next;
   dvfAssembly* child;
   dvfAssembly* definition;
-  int32_t kind = 4;
+  bool isSubstitute = true;
   int32_t refCount = 1;
   dvfStateItem* states = nullptr;
 };
@@ -30,7 +30,7 @@ class drcpTree : public testing::Test {
     drcpHooks.assemblyFirstChild = [](const dvfAssembly* node) { return node->child; };
     drcpHooks.assemblyInstanceOf = [](const dvfAssembly* node) { return node->definition; };
     drcpHooks.assemblyId = [](const dvfAssembly* node) { return node->id; };
-    drcpHooks.assemblyKind = [](const dvfAssembly* node) { return node->kind; };
+    drcpHooks.assemblyIsSubstitute = [](const dvfAssembly* node) { return node->isSubstitute; };
     drcpHooks.assemblyRefCount = [](const dvfAssembly* node) { return node->refCount; };
     drcpHooks.assemblyName = [](const dvfAssembly* node) { return node->id; };
     drcpHooks.assemblyAddState = [](dvfAssembly* node, dvfStateItem* item) { node->states = item; };
@@ -41,9 +41,9 @@ class drcpTree : public testing::Test {
   }
 
   dvfAssembly part2 = {"2", nullptr, nullptr, nullptr};
-  dvfAssembly part1 = {"1", &part2, nullptr, nullptr, 4, 2};
+  dvfAssembly part1 = {"1", &part2, nullptr, nullptr, true, 2};
   dvfAssembly definition = {nullptr, nullptr, &part1, nullptr};
-  dvfAssembly part3 = {"3", nullptr, nullptr, nullptr, 5};
+  dvfAssembly part3 = {"3", nullptr, nullptr, nullptr, false};
   dvfAssembly node5 = {"5", nullptr, &part3, nullptr};
   dvfAssembly node9 = {"9", &node5, nullptr, &definition};
   dvfAssembly node7 = {"7", &node9, nullptr, &definition};
@@ -71,7 +71,7 @@ TEST_F(drcpTree, CollectIdPaths) {
     free(list);
     list = next;
   }
-  EXPECT_EQ(text, " 5 9:2 9:1 9 7:2 7:1 7 5") << "newest first; part 3 is no component";
+  EXPECT_EQ(text, " 5 9:2 9:1 9 7:2 7:1 7 5") << "newest first; part 3 is no substitute";
 }
 
 TEST_F(drcpTree, OrderByIdPath) {

@@ -189,7 +189,7 @@ bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[
   const dglCurve* curve = edge->edge->curve;
   const double tolerance = dglFindTolerance(point);
   double t, foot[3], box[6];
-  // Most curves are far away, or end there: as for any other point, within the tolerance.
+  // Most curves are far away or end at the point.
   dglBoxClear(box);
   if (dglCurveGetBoundingBox(curve, DGL_BOX_EXACT, box) == 0) {
     for (int i = 0; i < 3; i++) {

@@ -17,8 +17,8 @@ inline void dnrbHomogeneous(const dmdVector& point, double weight, double out[4]
   out[3] = weight;
 }
 
-// A weighted sum of such points. Compilers take the numbers one by one unless told that they come in
-// pairs, and these sums are what evaluation spends its time on.
+// A weighted sum of such points. Compilers take the numbers one by one unless told that they come
+// in pairs, and these sums are what evaluation spends its time on.
 class dnrbPointSum {
  public:
   void add(double factor, const double point[4]) {

@@ -10,8 +10,8 @@
 
 namespace {
 
-// Calls `work` with the degrees, the first knots of the intervals and the control points that count,
-// as rows from column `column` on.
+// Calls `work` with the degrees, the first knots of the intervals and the control points that
+// count, as rows from column `column` on.
 template <class Work>
 void atSpans(const dnrbSurface* surface, const int32_t spans[2], const Work& work) {
   dnrbWithDegree(surface->knotsU, [&](auto p) {

@@ -208,8 +208,8 @@ bool isBeside(const std::vector<double>& parameters, int32_t i, double t) {
   return parameters[std::max(i - 1, 0)] <= t && t <= parameters[std::min(i + 1, last)];
 }
 
-// How far the surface at a sample is from the straight way between the samples beside it. Where that
-// is less than the distance of a point, the point sees one valley there.
+// How far the surface at a sample is from the straight way between the samples beside it. Where
+// that is less than the distance of a point, the point sees one valley there.
 double measureBend(const dnrbSurfaceSampleGrid& grid, int32_t u, int32_t v) {
   const auto bend = [&grid](const std::vector<double>& parameters, int32_t i, const auto& pointAt) {
     const auto last = static_cast<int32_t>(parameters.size()) - 1;
@@ -274,7 +274,7 @@ class FineSearch {
       const int32_t v = static_cast<int32_t>(b) % grid_.blocksV * kSide;
       for (int32_t i = 0; i < kSide * kSide; i++) {
         const double here = grid_.blocks[b].distance(i, point_);
-        if (here <= limit) visit(Sample{u + i / kSide, v + i % kSide, here});
+        if (here <= limit && here < kInfinity) visit(Sample{u + i / kSide, v + i % kSide, here});
       }
     }
   }

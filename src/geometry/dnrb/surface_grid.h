@@ -52,8 +52,8 @@ struct dnrbSurfaceSampleGrid {
 };
 
 // Where a search should begin that is to come as near to the point as `distance`, elsewhere than at
-// `known` (u, v): the nearest samples of a finer grid, `most` at most. Of those in one valley of the
-// distance one is enough, unless the surface bends further between them.
+// `known` (u, v): the nearest samples of a finer grid, `most` at most. Of those in one valley of
+// the distance one is enough, unless the surface bends further between them.
 std::vector<std::array<double, 2>> dnrbSurfaceFindNearSamples(dnrbSurface* surface,
                                                               const double point[3],
                                                               const double known[2],

@@ -151,8 +151,8 @@ void dotTriangleBuildNeighbours(dotTriangle* triangle) {
   for (int edge : {2, 0, 1}) linkEdge(triangle, edge);
 }
 
-// The records of triangles that were linked together, three for each: those of the pool lie all over
-// the memory.
+// The records of triangles that were linked together, three for each: those of the pool lie all
+// over the memory.
 struct dotNeighbourRoom {
   dotNeighbourRoom* next;
   dotNeighbour records[];

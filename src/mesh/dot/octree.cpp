@@ -123,8 +123,8 @@ uint64_t hashOf(const float pos[3]) {
 }  // namespace
 
 // The positions entered or found lately, one for each value of some bits of their hashes: most
-// corners of a mesh name one of them. They are kept while a mesh of some size is being entered, that
-// is, until the first position is freed.
+// corners of a mesh name one of them. They are kept while a mesh of some size is being entered,
+// that is, until the first position is freed.
 struct dotRecentCoords {
   static constexpr uint32_t kFrom = 512;  // positions in the tree
   static constexpr int kBits = 13, kSeenBits = 17;

@@ -1,7 +1,7 @@
 // Triangles and their neighbours.
 //
-// Neighbours are there from dotOctreeLinkNeighbours on: whoever needs them calls it first, so that a
-// mesh that is only entered and written goes without.
+// Neighbours are there from dotOctreeLinkNeighbours on: whoever needs them calls it first, so that
+// a mesh that is only entered and written goes without.
 //
 // The low level: these operations keep a triangle, its corners and its neighbours consistent, but
 // leave the strip records of its group alone. Build meshes with group.h.
@@ -47,8 +47,8 @@ struct dotTriangle {
 };
 
 // A unit vector; zero for a triangle without area. It is calculated when somebody asks first, as a
-// mesh that is only entered and written needs none. So threads mustn't share a mesh, not even to look
-// at it.
+// mesh that is only entered and written needs none. So threads mustn't share a mesh, not even to
+// look at it.
 const float* dotTriangleNormal(const dotTriangle* triangle);
 
 // Finds the neighbours of all triangles in the octree's LODs, unless they are known. From then on
@@ -67,8 +67,8 @@ dotTriangle* dotTriangleCreate(dotOctree* octree, dotGroup* group, dotVertex* a,
                                dotVertex* c);
 void dotTriangleDelete(dotTriangle* triangle);
 
-// After a change of the corners: a new normal. Enters the triangle at its corners and, when these are
-// known, among its neighbours, afresh when it was there.
+// After a change of the corners: a new normal. Enters the triangle at its corners and, when these
+// are known, among its neighbours, afresh when it was there.
 void dotTriangleCalcNormal(dotTriangle* triangle);
 
 // The reverse: off its neighbours and corners. It stays in its group.

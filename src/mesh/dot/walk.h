@@ -28,8 +28,8 @@ dotTriangle* dotOctreeGetNextTriangle(float distance, const dotTriangle* triangl
 
 void dotOctreeDeleteLods(dotOctree* octree, float distance);
 
-// Deletes the primitives, vertices and positions of a whole mesh, much faster than one by one. Empty
-// groups stay. Every group must be in a LOD set of the octree.
+// Deletes the primitives, vertices and positions of a whole mesh, much faster than one by one.
+// Empty groups stay. Every group must be in a LOD set of the octree.
 void dotOctreeEmpty(dotOctree* octree);
 void dotOctreeDiscardStrips(dotOctree* octree, float distance, uint32_t kinds);  // DOT_RECORDS_...
 void dotOctreeClearLineMarks(dotOctree* octree, float distance);

@@ -2,9 +2,10 @@
 //
 //   const auto newer = convertDependency<ND_Dependency_L05>(older);
 //
-// Each version is made from the one before it, and the J03 version from all that extend it; an older dependency
-// passes through all versions between. Other ways back don't compile. What both versions have is shared, except
-// lists and what is converted; an instruction doesn't pass from L03 to L05. Null gives null.
+// Each version is made from the one before it, and the J03 version from all that extend it; an
+// older dependency passes through all versions between. Other ways back don't compile. What both
+// versions have is shared, except lists and what is converted; an instruction doesn't pass from L03
+// to L05. Null gives null.
 #pragma once
 
 #include "neutral/model/elements.h"

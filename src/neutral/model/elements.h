@@ -1,4 +1,4 @@
-// Collections that may be missing, or hold nothing at some of their places: what is in them, and filling them.
+// Reading and filling collections that may be missing, or hold nothing at some of their places.
 #pragma once
 
 #include <utility>

@@ -47,8 +47,8 @@ bool isGeneric(Instance& instance) {
   return xisobject(children.get()) && children->getarraysize() > 0;
 }
 
-// What lies below an instance, itself included. One that is below itself has no end, and neither has one whose
-// descendants nobody could go through.
+// What lies below an instance, itself included. It is endless when one of them lies below itself, and
+// counts as endless when nobody could go through it all: generics that are shared can make it that big.
 struct ndExtent {
   static constexpr int kDeepest = 1000, kMost = 10'000'000;
   bool isEndless() const { return depth > kDeepest || count > kMost; }
@@ -77,9 +77,7 @@ ndExtent extentOf(Instance& instance, std::unordered_map<const xobject*, ndExten
   return known[&instance] = extent;
 }
 
-// Whether an instance of a table, or of those from an instance down, lies below itself, so that nothing can go
-// through them all. So does a table that is more than 1,000 instances deep, or has more than 10 million because
-// generics are shared.
+// Whether a table, or what lies below an instance, is endless (ndExtent).
 template <class X>
 bool isEndless(const xrchandle<X>& x) {
   if (!xisobject(x.get())) return false;
@@ -91,7 +89,7 @@ bool isEndless(const xrchandle<X>& x) {
   }
 }
 
-// Of `instance` and those below it, which aren't endless, the topmost one that declares the column `name`.
+// The topmost one that declares the column `name`, from `instance` down, which isn't endless.
 template <class Instance>
 xrchandle<Instance> ndDeclaringInstance(const xrchandle<Instance>& instance, const xstring& name) {
   if (hasItemNamed(name, instance->getItems())) return instance;
@@ -108,7 +106,7 @@ xrchandle<Instance> findInstanceByItemName(const xrchandle<Instance>& instance,
   return ndDeclaringInstance(instance, name);
 }
 
-// Whether all values can take the places of the cells that are there. `values` has values or simple values.
+// Whether all values, which may be simple ones, can take the places of the cells that are there.
 template <class Cells, class Dictionary>
 bool fitCells(const xrchandle<Dictionary>& values, const xrchandle<Cells>& cells) {
   if (!xisobject(cells.get())) return true;

@@ -2,8 +2,8 @@
 //
 //   const auto newer = ndMakeFrom<ND_Dependency_L05>(older);
 //
-// It takes over every attribute that both types have under one name, unless their types differ, but for the
-// version number of an ND_Version_L05, which stays with its object.
+// It takes over every attribute that both types have under one name, unless their types differ, but
+// for the version number of an ND_Version_L05, which stays with its object.
 // Objects are shared, not copied. Null gives null.
 #pragma once
 

@@ -2,12 +2,13 @@
 //
 //   const auto newer = convertModel<ND_Model_L05>(older);
 //
-// Each version is made from the one before it (J03, L01, L03, then L05 or P50), L05_PX, P50_P, L03_P
-// and L03_D from their plain version, and J03 from L01; an older model passes through all versions between.
-// Other ways back don't compile. What both versions have is shared; parameters, family tables and
-// dependencies are converted where their types differ. Designated items don't pass from L03 to L05, nor
-// dependencies to L05_PX and P50_P: set them on the result. A version key stays with the version it was
-// given to. Null when a family table that is to be converted has no end.
+// Each version is made from the one before it (J03, L01, L03, then L05 or P50), L05_PX, P50_P,
+// L03_P and L03_D from their plain version, and J03 from L01; an older model passes through all
+// versions between. Other ways back don't compile. What both versions have is shared; parameters,
+// family tables and dependencies are converted where their types differ. Designated items don't
+// pass from L03 to L05, nor dependencies to L05_PX and P50_P: set them on the result. A version key
+// stays with the version it was given to. Null when a family table that is to be converted has no
+// end.
 #pragma once
 
 #include "neutral/model/dependencies.h"

@@ -105,9 +105,8 @@ xrchandle<ND_Parameter_J03> convertParameterK01ToJ03(const xrchandle<ND_Paramete
 }
 
 xrchandle<ND_ParamSet_J03> convertParamSetK01ToJ03(const xrchandle<ND_ParamSet_K01>& parameters) {
-  if (!xisobject(parameters.get())) return nullptr;
   const auto list = xnew<ND_ParamArray>();
-  for (const auto& parameter : ndElements(parameters->getParameters())) {
+  for (const auto& parameter : parametersIn(parameters)) {
     list->append(convertParameterK01ToJ03(parameter));
   }
   return list->getarraysize() > 0 ? xnew<ND_ParamSet_J03_i>(list) : nullptr;

@@ -42,12 +42,24 @@ void addParameter(ND_ParamSet_J03_i& set, const xrchandle<Parameter>& parameter)
 
 // ---- Finding
 
+// Those of a set; none when it is missing.
+template <class ParamSet>
+auto parametersIn(const xrchandle<ParamSet>& set) {
+  return ndElements(xisobject(set.get()) ? set->getParameters() : nullptr);
+}
+
+// Null for a parameter without a definition.
+template <class Parameter>
+xstring nameOfParameter(Parameter& parameter) {
+  const auto definition = parameter.getDefinition();
+  return xisobject(definition.get()) ? definition->getTarnName() : xstring();
+}
+
 // The first one of that name; null when there is none.
 template <class ParamSet>
 auto findParameter(const xrchandle<ParamSet>& set, const xstring& name) {
   using Found = typename decltype(set->getParameters())::element_type::ElemType;
-  if (!xisobject(set.get())) return Found();
-  for (const auto& parameter : ndElements(set->getParameters())) {
+  for (const auto& parameter : parametersIn(set)) {
     const auto definition = parameter->getDefinition();
     if (xisobject(definition.get()) && definition->getTarnName() == name) return parameter;
   }

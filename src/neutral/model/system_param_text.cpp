@@ -92,13 +92,10 @@ xrchandle<ND_Parameter_J03> readParameter(std::string_view input) {
 xrchandle<xstringsequence> writeSystemParameters(
     const xrchandle<ND_SystemParameters_J03>& parameters) {
   const auto set = xisobject(parameters.get()) ? parameters->getParameters() : nullptr;
-  if (!xisobject(set.get())) return nullptr;
   const auto texts = xnew<xstringsequence>();
-  for (const auto& parameter : ndElements(set->getParameters())) {
-    const auto definition = parameter->getDefinition();
+  for (const auto& parameter : parametersIn(set)) {
     std::string text;
-    const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
-    appendTagged(text, kNameTag, name.c_str());
+    appendTagged(text, kNameTag, nameOfParameter(*parameter).c_str());
     appendValue(text, parameter->getValue());
     texts->append(text.c_str());
   }

@@ -1,7 +1,7 @@
 // Units of measure: made for a quantity, and values converted between them.
 //
-// A number v in a unit is v * Scale + Offset in SI units; an offset that isn't set is 0. All of this is for
-// units of system 0.
+// A number v in a unit is v * Scale + Offset in SI units; an offset that isn't set is 0. All of
+// this is for units of system 0.
 #pragma once
 
 #include "neutral/schema/values.h"
@@ -20,10 +20,10 @@ xrchandle<ND_UnitDef_K01> createSIUnitDef(int length, int time, int mass, int te
 xrchandle<ND_UnitDef_K01> createSystemUnitDef(const xrchandle<ND_QuantType_K01>& quantity,
                                               const xrchandle<ND_UnitSystemDef_L03>& system);
 
-// Reads what these functions write, and what people type: "kg*mm/sec^2", "lbf/(in sec)", "N m". What
-// stands side by side belongs together: "J/kg K" is "J/(kg K)". The system's names come first, then those
-// in unit_expression.cpp. Base units of SI may run together, so "mA" is a metre ampere. Null when the
-// text is no unit, or names an unknown one.
+// Reads what these functions write, and what people type: "kg*mm/sec^2", "lbf/(in sec)", "N m".
+// What stands side by side belongs together: "J/kg K" is "J/(kg K)". The system's names come first,
+// then those in unit_expression.cpp. Base units of SI may run together, so "mA" is a metre ampere.
+// Null when the text is no unit, or names an unknown one.
 xrchandle<ND_UnitDef_K01> parseUnitExpression(
     const xstring& text, const xrchandle<ND_UnitSystemDef_L03>& system = nullptr);
 
@@ -31,8 +31,9 @@ xrchandle<ND_UnitDef_K01> parseUnitExpression(
 xrchandle<ND_UnitSystemDefCustom_L03> getUnitSystemDefinition(
     const xrchandle<ND_UnitSystemDef_L03>& system);
 
-// Metres in one length unit of the system, 1 when nothing says. An unknown system is a broken invariant, which
-// ends the process unless a hook lets btk_abort return (toolkit/core/abort.h); then it has 1, too.
+// Metres in one length unit of the system, 1 when nothing says. An unknown system is a broken
+// invariant, which ends the process unless a hook lets btk_abort return (toolkit/core/abort.h);
+// then it has 1, too.
 double getLengthToSIFactor(const xrchandle<ND_UnitSystemDef_L03>& system);
 
 // ---- Comparing

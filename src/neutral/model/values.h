@@ -48,8 +48,7 @@ xrchandle<ND_Value_K01> convertValueJ03ToK01(const xrchandle<ND_Value_J03>& valu
 // The simple value of `value` when it is of that type, else null.
 xrchandle<ND_SimpleValue_J03> ndSimpleValue(const xrchandle<ND_Value_J03>& value, ndValueType type);
 
-// Whether a value, or a simple value, can take the place of another one: of the same kind, unless one of them
-// is empty.
+// The type of a value or a simple value; below ND_BOOL when it is empty.
 template <class Value>
 xint ndKindOf(const xrchandle<Value>& value) {
   if (!xisobject(value.get())) return 0;
@@ -59,6 +58,7 @@ xint ndKindOf(const xrchandle<Value>& value) {
     return ndKindOf(value->getValue());
   }
 }
+// Whether one can take the place of another one: of the same type, unless one of them is empty.
 template <class Value, class Old>
 bool ndFits(const xrchandle<Value>& value, const xrchandle<Old>& old) {
   const xint kind = ndKindOf(value), oldKind = ndKindOf(old);

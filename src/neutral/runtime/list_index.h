@@ -1,8 +1,8 @@
 // Finding the entries of a long list by their names, while anybody may change the list and its entries.
 //
-// The schema marks what an entry is found by as `key` (neutral/schema/ndgen/schema.h). The index keeps where
-// each such text stands, and watches the objects that it was read from: entries whose objects changed are
-// read again before the next search. One thread at a time.
+// The schema marks what an entry is found by as `key` (neutral/schema/ndgen/schema.h). The index
+// keeps where each such text stands, and watches the objects that it was read from: entries whose
+// objects changed are read again before the next search. One thread at a time.
 #pragma once
 
 #include <span>
@@ -43,12 +43,12 @@ class ndListIndex {
   explicit ndListIndex(xobject& list) : list_(&list) { list.watch(); }
   virtual ~ndListIndex() = default;
 
-  // The places of all entries that have one of the names, in their order. Others may be among them, so look
-  // at what stands there. Names without text aren't found.
+  // The places of all entries that have one of the names, in their order. Others may be among them,
+  // so look at what stands there. Names without text aren't found.
   std::vector<int> find(std::span<const xstring> names);
 
-  // Whoever changes the list may tell what he just did to it. Any other change of the list costs reading it
-  // all again.
+  // Whoever changes the list may tell what he just did to it. Any other change of the list costs
+  // reading it all again.
   void appended();
   void replaced(int place);
   void removed(int a, int b);  // as xtbsequence::removeRange

@@ -15,7 +15,7 @@
 
 #include "neutral/runtime/list_index.h"
 
-// A field of a copy by which the object is found in lists (`key` in the schema). Assigning to it is reported.
+// A field of a copy by which lists are searched (`key` in the schema). Assigning to it is reported.
 template <class T>
 class ndKeyField {
  public:
@@ -99,7 +99,7 @@ xrchandle<typename Part::Interface> ndDirect(const xrchandle<Part>& part) {
 template <class Collection>
 using ndElementOverlay = typename Collection::ElemType::element_type::Overlay;
 
-// Which overlays are a view's own. Those of earlier overlays underneath look the same, but may not change.
+// Which overlays are a view's own. Those of earlier views underneath look the same, but may not change.
 template <class Overlay>
 class ndOwnOverlays {
  public:
@@ -171,9 +171,10 @@ class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
     this->append(xnew<Overlay>(xvalueOf<typename Sequence::ElemType>(value)));
   }
 
-  // Calls `visit` for the place of every element that has one of the names, and perhaps for others, in their
-  // order, until it answers true: then so does this function. Before that it may replace elements, but not
-  // add or remove any. What counts as a name is marked `key` in the schema.
+  // Calls `visit` for the place of every element that has one of the names, and perhaps for others, in
+  // their order, until it answers true: then so does this function. Until then it may replace elements,
+  // but not add or remove any. What counts as a name is marked `key` in the schema; an empty one stands
+  // for all elements.
   template <class Visit>
   bool visitNamed(std::span<const xstring> names, Visit visit) {
     const int size = getarraysize();

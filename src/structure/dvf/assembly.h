@@ -54,6 +54,9 @@ enum dvfAppearanceFlag : uint32_t {
   DVF_APPEARANCE_IGNORED = 0x4,
 };
 
+// `relation` of a component that only stands in for others: it is hidden, with its children.
+constexpr uint8_t DVF_RELATION_SUBSTITUTE = 4;
+
 constexpr float DVF_BOX_LIMIT = 3.4028234663852886e38f;  // minima of an empty box; maxima negative
 
 struct dvfAssembly {
@@ -89,7 +92,7 @@ struct dvfAssembly {
   uint16_t shapeIndex;       // within a package of shapes
   uint8_t phantom;
   uint8_t displayFlags;  // DVF_HIDE_...
-  uint8_t relation;      // kind 4 hides the node and its children
+  uint8_t relation;      // DVF_RELATION_SUBSTITUTE, else 0
   uint8_t iconCode;
   uint8_t lengthUnit;  // codes of units.h
   uint8_t displayLengthUnit;

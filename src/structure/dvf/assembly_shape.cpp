@@ -52,12 +52,11 @@ bool wasWritten(const dvfAssembly* node) { return !node->shape && node->shapeFil
 
 // Why a component has to stay one, or null.
 const char* findObstacle(const dvfAssembly* node) {
-  constexpr uint8_t kHidingRelation = 4;
   const dvfAssembly* definition = node->instanceOf;
   if ((node->flags | (definition ? definition->flags : 0)) & DVF_ASSEMBLY_LIBRARY) {
     return "is in a structure file of its own";
   }
-  return node->displayFlags || node->relation == kHidingRelation ? "is hidden" : nullptr;
+  return node->displayFlags || node->relation == DVF_RELATION_SUBSTITUTE ? "is hidden" : nullptr;
 }
 
 // Gathers what becomes part of the shape of `target`.

@@ -63,7 +63,9 @@ void dvfInit() {
   drcpHooks.assemblyInstanceOf = [](const dvfAssembly* node) { return node->instanceOf; };
   drcpHooks.assemblyId = [](const dvfAssembly* node) -> const char* { return node->id; };
   drcpHooks.assemblyName = [](const dvfAssembly* node) -> const char* { return node->name; };
-  drcpHooks.assemblyKind = [](const dvfAssembly* node) -> int32_t { return node->relation; };
+  drcpHooks.assemblyIsSubstitute = [](const dvfAssembly* node) {
+    return node->relation == DVF_RELATION_SUBSTITUTE;
+  };
   drcpHooks.assemblyRefCount = [](const dvfAssembly* node) { return node->refCount; };
   drcpHooks.assemblyAddState = dvfStateAddItem;
 }

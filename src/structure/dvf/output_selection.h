@@ -39,7 +39,8 @@ enum dvfShapeFormat : int32_t {
 // made or a format can't be written (reported).
 int dvfFileSelectOutputs(dvfFile* file);
 
-// False when the recipe asks for neither structure, shapes nor source files (reported): the job can only fail.
+// False when the recipe asks for neither structure, shapes nor source files (reported): the job can
+// only fail.
 bool dvfFileHasOutputs(const dvfFile* file);
 
 // ".ol", ".bgf" ...: what stands for the ".???" in the name of a shape, by the writer of its file.

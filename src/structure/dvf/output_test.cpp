@@ -394,7 +394,7 @@ class StatesOfComponents : public testing::Test {
   StatesOfComponents() {
     group_ = addNode(file_->rootDefinition, "group", "7");
     child_ = addNode(group_, "child", "9");
-    addNode(group_, "other", "10")->relation = 4;
+    addNode(group_, "other", "10")->relation = DVF_RELATION_SUBSTITUTE;
   }
 
   dvfAssembly* addNode(dvfAssembly* parent, const char* name, const char* id) {

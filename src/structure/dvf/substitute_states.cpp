@@ -11,15 +11,13 @@
 
 namespace {
 
-constexpr uint8_t kSubstitute = 4;  // `relation` of a component that only stands in for others
-
 using Path = std::vector<const char*>;  // ids
 
 void findSubstitutes(const dvfAssembly* node, Path* path, std::vector<Path>* found) {
   for (const dvfAssembly* child = dvfAssemblyFirstComponent(node); child;
        child = child->nextSibling) {
     path->push_back(child->id);
-    if (child->relation == kSubstitute) found->push_back(*path);
+    if (child->relation == DVF_RELATION_SUBSTITUTE) found->push_back(*path);
     findSubstitutes(child, path, found);
     path->pop_back();
   }

@@ -24,7 +24,6 @@
 namespace kss {
 namespace {
 
-constexpr uint8_t kHidingRelation = 4;
 constexpr uint32_t kNotBelow = 1;                     // flag of a dvfComponentOverride
 constexpr int32_t kSingleLevel = 1, kViewSingle = 3;  // modes of the driver: a file for each level
 
@@ -141,7 +140,7 @@ void addFaceOverrides(const Context& context, Element* element, const dvfAssembl
 bool writeInstance(Context* context, const dvfAssembly* child) {
   const dvfAssembly* target = child->instanceOf ? child->instanceOf : child;
   const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(child);
-  const uint8_t hidden = child->relation == kHidingRelation
+  const uint8_t hidden = child->relation == DVF_RELATION_SUBSTITUTE
                              ? DVF_HIDE_SELF | DVF_HIDE_CHILDREN
                              : child->displayFlags | target->displayFlags;
 

@@ -10,6 +10,7 @@
 #include "writers/vdi/scene.h"
 
 #include <cstdio>
+#include <cstring>
 #include <ctime>
 
 #include "foundation/dpg/error.h"
@@ -170,8 +171,12 @@ std::string Scene::pathTo(const char* name) const {
 
 void Scene::putHeader() {
   const dvfSource* root = file_->rootSource;
-  const auto workspaceOf = [this](const dvfSource* source) {
-    return settings_.serverDetails ? source->workspace : nullptr;
+  std::string workspace;
+  const auto workspaceOf = [this, &workspace](const dvfSource* source) -> const char* {
+    if (!settings_.serverDetails || !source->workspace) return nullptr;
+    workspace.resize(strlen(source->workspace) + 4);
+    dpgPasswordMask(source->workspace, workspace.data(), workspace.size());
+    return workspace.c_str();
   };
   const auto comment = [this](const std::string& text) {
     put("Comment {\"" + escaped(writers::languageText(text.c_str())) + "\"}");

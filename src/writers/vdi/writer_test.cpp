@@ -1,5 +1,6 @@
 #include "writers/vdi/writer.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "foundation/dpg/error.h"
@@ -8,6 +9,7 @@
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/key_frames.h"
 #include "structure/dvf/overrides.h"
+#include "structure/dvf/source.h"
 #include "writers/test_product.h"
 
 namespace {
@@ -110,6 +112,18 @@ Assembly (Name="frame") {
   }
 }
 )");
+}
+
+TEST_F(Vdi, NamesWorkspacesWithoutTheirPasswords) {
+  file.set("adapter/outputServerDetails", "1");
+  file->rootSource = dvfFileFindSource(file.get(), DVF_SOURCE_SELF, "frame.asm",
+                                       "shop:user:ann:passwd:secret", nullptr, nullptr, "a", true);
+  dvfFileFindSource(file.get(), DVF_SOURCE_MODEL, "bolt.prt", "shop:passwd:secret", "M6", nullptr,
+                    "b", true);
+  write();
+  const std::string text = file.read("out/frame.vdi");
+  EXPECT_THAT(text, testing::HasSubstr("source=frame.asm:WkSp:shop:user:ann:passwd:***\""));
+  EXPECT_THAT(text, testing::HasSubstr(":bolt.prt:WkSp:shop:passwd:***:Part:M6\""));
 }
 
 TEST_F(Vdi, AFailureLeavesNoFile) {

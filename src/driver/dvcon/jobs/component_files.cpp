@@ -50,6 +50,9 @@ class AttributeReader {
   AttributeReader(dvfFile* file, dvconXmlFile* xml) : file_(file), xml_(xml) {}
   ~AttributeReader() { endGroup(); }
 
+  // Ids of components that aren't there.
+  const std::vector<std::string>& missing() const { return missing_; }
+
   void read() {
     while (xml_->next() > 0) {
       if (xml_->isStart(DVCON_WORD_COMP)) {
@@ -85,7 +88,10 @@ class AttributeReader {
     dvfAssembly* child = nullptr;
     if (xml_->nextIsAttribute(DVCON_WORD_ID)) {
       child = findChild(component(), xml_->text());
-      if (!child) dpgWarning(2, "Got Component Id [%s] which is not present\n", xml_->text());
+      if (!child) {
+        dpgWarning(2, "Got Component Id [%s] which is not present\n", xml_->text());
+        if (component()) missing_.push_back(xml_->text());
+      }
     } else {
       dpgWarning(2, "Got Child component token without ID\n");
     }
@@ -162,6 +168,7 @@ class AttributeReader {
   dvfFile* file_;
   dvconXmlFile* xml_;
   std::vector<dvfAssembly*> path_;  // null below a component that isn't there
+  std::vector<std::string> missing_;
   dvfAttributeGroup* group_ = nullptr;
   dvfAssembly* owner_ = nullptr;
   // By name, of the components that were given any.
@@ -243,7 +250,13 @@ int dvconXmlAddAttributes(dvfFile* file, const char* path) {
   if (!xml.isStart(DVCON_WORD_PROPERTIES)) {
     return dpgError(13035, 1, "First token is not start of kss_properties in XML file %s\n", path);
   }
-  AttributeReader(file, &xml).read();
+  AttributeReader reader(file, &xml);
+  reader.read();
+  if (const size_t count = reader.missing().size()) {
+    const std::string others = count > 1 ? " and " + std::to_string(count - 1) + " more" : "";
+    dpgWarning(1, "There is no component \"%s\"%s: attributes in [%s] are ignored\n",
+               reader.missing().front().c_str(), others.c_str(), path);
+  }
   return xml.endsWith(DVCON_WORD_PROPERTIES) ? 0 : -1;
 }
 

@@ -45,6 +45,7 @@ class ComponentFiles : public testing::Test {
 };
 
 TEST_F(ComponentFiles, AddAttributesWhereTheComponentIs) {
+  testing::internal::CaptureStderr();
   EXPECT_EQ(dvconXmlAddAttributes(file_.get(), write(R"(<kss_properties>
     <comp>
       <propertygroup name="KSS File Properties">
@@ -63,6 +64,9 @@ TEST_F(ComponentFiles, AddAttributesWhereTheComponentIs) {
     </comp></kss_properties>)")
                                                    .c_str()),
             0);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::HasSubstr("There is no component \"99\": attributes in [" + file_.folder +
+                                 "/parts.xml] are ignored\n"));
   EXPECT_EQ(attributes(file_->rootDefinition), "KSS File Properties: Owner=me, ");
   EXPECT_EQ(attributes(pump_), "Order: Number=7 & 8, Date=May, ");
   EXPECT_EQ(attributes(bolt_), "Order: Adapter_name=any, ");

@@ -105,6 +105,12 @@ void keepThumbnailOrder(const std::string& file, const std::string& output) {
 
 }  // namespace
 
+bool dvconJobFileIsTooLarge(const std::string& jobFile) {
+  struct stat information;
+  return dpgStat(jobFile.c_str(), &information) == 0 &&
+         static_cast<uint64_t>(information.st_size) > DFU_LONGEST_TEXT;
+}
+
 std::string dvconJobExtractJobFile(const std::string& archive) {
   std::string folder = archive.substr(0, archive.rfind('/') + 1);
   if (folder.empty()) folder = "./";
@@ -117,9 +123,16 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
   dvfFileFreeStringArray(count, paths);
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Files extracted %d\n",
              static_cast<int>(files.size()));
-  if (!isWhole) {  // the disk may be full
+  const auto isTooLarge = [](const std::string& file) {
+    return nameHas(file, kJobFile) && dvconJobFileIsTooLarge(file);
+  };
+  if (!isWhole || std::any_of(files.begin(), files.end(), isTooLarge)) {  // the disk may be full
     for (const std::string& file : files) {
-      if (nameHas(file, kJobFile)) dvconPasswordFileMask(file);
+      if (isTooLarge(file)) {
+        dpgError(13035, 1, "Job file %s is too large\n", file.c_str());
+      } else if (nameHas(file, kJobFile)) {
+        dvconPasswordFileMask(file);
+      }
       dpgRemove(file.c_str());
     }
     return "";
@@ -145,6 +158,10 @@ void dvconPasswordFileMask(const std::string& jobFile) {
   };
   const std::unique_ptr<FILE, int (*)(FILE*)> file(dpgFopen(jobFile.c_str(), "r+b"), fclose);
   if (!file) return errno == ENOENT ? void() : warn();
+  if (dvconJobFileIsTooLarge(jobFile)) {
+    errno = EFBIG;
+    return warn();
+  }
   std::string text;
   char block[4096];
   while (const size_t count = fread(block, 1, sizeof block, file.get())) text.append(block, count);

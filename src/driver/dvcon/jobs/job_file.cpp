@@ -36,7 +36,10 @@ bool isText(const dvconXmlFile* xml, const char* value) {
 
 // The name alone: the value may be a password.
 void printUnknown(const dvconXmlFile* xml, const char* place) {
-  dpgPrint("Got unknown %s[%d , %s]\n", place, xml->get()->token.id, dfuXmlTokenName(xml->get()));
+  const dfuFile* file = xml->get();
+  dpgPrint("Got unknown %s[%d , %s]\n", place, file->token.id, dfuXmlTokenName(file));
+  dpgWarning(1, "Line %d of [%s] has a name that doesn't belong there: it is ignored\n",
+             file->token.line, file->name);
 }
 
 void monitorToken(const dvconXmlFile* xml) {
@@ -169,6 +172,10 @@ class Publish {
     } else if (isText(xml_, "singlelevel")) {
       run_.singleLevelMode = DVCON_LEVELS_SINGLE;
     } else {
+      if (*xml_->text()) {
+        dpgWarning(1, "There is no \"convtype\" \"%s\", which [%s] asks for: it is ignored\n",
+                   xml_->text(), xml_->get()->name);
+      }
       return;
     }
     run_.depth = 1;
@@ -305,6 +312,10 @@ bool dvconJobFileKindGet() { return !dvconRunState.job.file.empty(); }
 const char* dvconJobFileGet() { return dpgNullIfEmpty(dvconRunState.job.file); }
 
 int dvconjobDoJob(const char* jobFile) {
+  if (dvconJobFileIsTooLarge(jobFile)) {
+    dvconRunState.job.withPasswords.insert(jobFile);
+    return dpgError(13035, 1, "Job file %s is too large\n", jobFile);
+  }
   dvconXmlFile xml(jobFile);
   if (!xml) { return dpgError(13035, 1, "dvconjobDoJob unable to parse XML file %s\n", jobFile); }
   xml.next();

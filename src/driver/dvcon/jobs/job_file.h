@@ -10,11 +10,17 @@ const char* dvconJobFileGet();
 
 // ---- Inside the library
 
-// Reads what a job file says into the run (dvconJobValues). 1, or DVCON_JOB_DONE when it was one of
-// another kind, which this program has done (runs.h), or DVCON_JOB_REFUSED when others do those; 0 for
-// a damaged file, -1 when there is none. All failures are reported.
-enum : int { DVCON_JOB_DONE = 2, DVCON_JOB_REFUSED = 3 };
+// Of jobs of other kinds than conversions (runs.h).
+enum : int {
+  DVCON_JOB_DONE = 2,
+  DVCON_JOB_REFUSED = 3,  // this program doesn't do them
+};
+// Reads what a job file says into the run (dvconJobValues). 1, one of the above, 0 for a damaged file,
+// -1 when there is none. All failures are reported.
 int dvconjobDoJob(const char* jobFile);
+
+// Nobody writes such a job, but a small archive can hold one.
+bool dvconJobFileIsTooLarge(const std::string& jobFile);
 
 // Unpacks a job into the folder of the archive; "" when there is no job file in it.
 std::string dvconJobExtractJobFile(const std::string& archive);

@@ -78,6 +78,18 @@ TEST_F(JobFile, SaysWhatToConvert) {
   }
 }
 
+TEST_F(JobFile, TellsWhatItAsksForInVain) {
+  testing::internal::CaptureStderr();
+  read(
+      "<publish>\n<input filename=\"a.asm\" convtype=\"single\" />\n<output rcpnam=\"b\" "
+      "/></publish>");
+  const std::string log = testing::internal::GetCapturedStderr();
+  const std::string file = "[" + folder_ + "1.paj]";
+  EXPECT_THAT(log, testing::HasSubstr("no \"convtype\" \"single\", which " + file));
+  EXPECT_THAT(log, testing::HasSubstr("Got unknown token [0 , <UNKNOWN>]\n"));
+  EXPECT_THAT(log, testing::HasSubstr("Line 3 of " + file + " has a name that doesn't belong"));
+}
+
 TEST_F(JobFile, OnesThatAreNoGood) {
   const struct {
     const char* name;
@@ -100,6 +112,7 @@ TEST_F(JobFile, OnesThatAreNoGood) {
     dvconChildCompleteCommand(-1);
   }
   EXPECT_THAT(answer, testing::HasSubstr("print and clash jobs are for other programs"));
+  EXPECT_THAT(read(cases[2].text), testing::HasSubstr("has no \"filename\""));
 }
 
 TEST_F(JobFile, OutputVariantsHaveNamesAndOptions) {
@@ -201,6 +214,44 @@ TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {
   testHome.write("jobs/2.zip", "no archive");
   EXPECT_FALSE(dvconJobRequestRead(folder_ + "2.zip", false, &request));
   EXPECT_EQ(dpgErrorGetLastCode(), 13049);
+}
+
+TEST_F(JobFile, ALargeOneIsRefused) {
+  const std::string job =
+      "<publish><input filename=\"a.prt\" />" + std::string(DFU_LONGEST_TEXT, ' ') + "</publish>";
+  testHome.write("large/1.paj", job);
+  const std::string archive = folder_ + "1.zip";
+  std::filesystem::create_directory(folder_);
+  ASSERT_EQ(dfuZipCreate((testHome.path + "large").c_str(), archive.c_str()), 0);
+  testing::internal::CaptureStderr();
+  dvconRequestTexts request;
+  for (const std::string& file : {archive, testHome.path + "large/1.paj"}) {
+    EXPECT_FALSE(dvconJobRequestRead(file, false, &request));
+    dvconChildCompleteCommand(-1);
+  }
+  const std::string log = testing::internal::GetCapturedStderr();
+  EXPECT_THAT(log, testing::HasSubstr("Job file " + folder_ + "1.paj is too large"));
+  EXPECT_THAT(log, testing::HasSubstr("Passwords stay in " + archive));
+  EXPECT_THAT(log, testing::HasSubstr("Job file " + testHome.path + "large/1.paj is too large"));
+  EXPECT_FALSE(testHome.has("jobs/1.paj"));
+}
+
+TEST_F(JobFile, WhatAKilledJobReplacedComesBackBeforeTheNextOne) {
+  for (const char* file : {"jobs/.earlier_0/1.paj", "jobs/.earlier_0/a.prt"}) {
+    testHome.write(file, R"(<publish><input filename="a.prt" /></publish>)");
+  }
+  EXPECT_EQ(read("left by the killed job"), "|JOBS/a.prt|||||JOBS/|");
+  EXPECT_TRUE(testHome.has("jobs/a.prt"));
+  dvconChildCompleteCommand(-1);
+
+  testHome.write("jobs/.earlier_0/b.prt", "{}");
+  dvconCommandFileAdd(&dvconRoot, nullptr, (folder_ + "b.prt").c_str(), nullptr, nullptr, nullptr,
+                      nullptr, nullptr, 1, false, nullptr);
+  const char* texts[7];
+  EXPECT_EQ(dvconChildMultiFileCommandGet(texts, texts + 1, texts + 2, texts + 3, texts + 4,
+                                          texts + 5, texts + 6),
+            1);
+  EXPECT_TRUE(testHome.has("jobs/b.prt"));
 }
 
 TEST_F(JobFile, NoPasswordStaysOfAnArchiveThatCannotBeUsed) {

@@ -87,6 +87,7 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
   job.recipeBefore = run.recipeName;
   job.outputPathBefore = run.outputPath;
   job.file = findJobFile(jobFile);
+  dfuEarlierFilesRecover(job.file);
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES, "Job file is %s\n", job.file.c_str());
   if (isArchive || strstr(dpgFileNameSkipPath(job.file.c_str()), ".zip")) {
     dvconMonitorLine(DVCON_MONITOR_LINES, "Zip mode is true\n");
@@ -105,7 +106,8 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
   }
   if (result == DVCON_JOB_REFUSED) return false;
   if (result != 1 || job.fileName.empty()) {
-    dpgError(13035, 1, "Failed to process job file [%s]\n", job.file.c_str());
+    dpgError(13035, 1, "Failed to process job file [%s]%s\n", job.file.c_str(),
+             result == 1 ? ": its \"input\" has no \"filename\"" : "");
     return false;
   }
 

@@ -8,8 +8,8 @@ struct dvconRequestTexts {
   std::string recipe, file, workspace, part, form, outputName, outputDirectory;
 };
 
-// The model that a job file asks for, or one in an archive; an empty request when the job is done by
-// now. False when there is none (reported).
+// The model that a job file asks for, or one in an archive; an empty request when the job is already
+// done. False when there is none (reported).
 // The run's recipe and output folder are the job's own until dvconJobValuesClear.
 bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconRequestTexts* request);
 

@@ -42,7 +42,7 @@ std::string modelName(const std::string& path) {
   return dpgLowered(name.substr(0, name.rfind('.')));
 }
 
-// Empty when one of them is none.
+// Empty when a part isn't a number.
 std::vector<float> numbersOf(const char* text) {
   std::vector<float> numbers;
   for (std::string part : plat::Split(text, ',')) {

@@ -109,20 +109,10 @@ bool missesEnds(const dglSurface* surface, const dglEdge* edge) {
   return false;
 }
 
-void replacePsCurve(const dglFace* face, dglEdge* edge) {
-  dglCurve* list = edge->primaryPSCurve;
-  const uint8_t prefer = edge->prefer;
-  list->refCount++;
-  dglEdgeSetPSCurve(edge, nullptr);
-  if (dglEdgeBuildPSCurve(face, edge)) dglEdgeSetPSCurve(edge, list);
-  edge->prefer = prefer;
-  dglCurveRelease(list);
-}
-
-// Points on the surface that miss the corner leave a gap, next to an apex a wide one. They are no
-// more than a guide then. False after a report.
+// Points on the surface that miss a corner leave a gap, next to an apex a wide one. Such edges are
+// projected again from space. False after a report.
 bool mendCorners(const dglFace* face, dglLoopInfo* info) {
-  constexpr double kWide = 0.01;
+  constexpr double kWide = 0.01;  // periods
   const dglLoopPlane& plane = *info->plane;
   const size_t count = info->edges.size();
   bool isChanged = false;
@@ -138,8 +128,7 @@ bool mendCorners(const dglFace* face, dglLoopInfo* info) {
     if (!isWide) continue;
     for (dglEdge* edge : {info->edges[i], info->edges[next]}) {
       if (!missesEnds(face->surface, edge)) continue;
-      replacePsCurve(face, edge);
-      isChanged = true;
+      isChanged |= dglEdgeProjectAgain(face, edge);
     }
   }
   if (!isChanged) return true;
@@ -149,6 +138,18 @@ bool mendCorners(const dglFace* face, dglLoopInfo* info) {
 }
 
 }  // namespace
+
+bool dglEdgeProjectAgain(const dglFace* face, dglEdge* edge) {
+  dglCurve* before = edge->primaryPSCurve;
+  const uint8_t prefer = edge->prefer;
+  before->refCount++;
+  dglEdgeSetPSCurve(edge, nullptr);
+  const bool isDone = dglEdgeBuildPSCurve(face, edge) == 0;
+  if (!isDone) dglEdgeSetPSCurve(edge, before);
+  edge->prefer = prefer;
+  dglCurveRelease(before);
+  return isDone;
+}
 
 bool dglLoopInfoUpdate(dglLoopInfo* info) {
   info->edges.clear();

@@ -83,6 +83,10 @@ void dglLoopInfoChainPSCurves(dglLoopInfo* info);
 // Adds edges where consecutive ones don't meet.
 void dglLoopInfoCloseGaps(const dglFace* face, dglLoopInfo* info);
 
+// Puts a curve that follows the edge's curve in space in the place of the one in the parameter
+// plane. False after a report; nothing has changed then.
+bool dglEdgeProjectAgain(const dglFace* face, dglEdge* edge);
+
 // The other edge at the same curve in space; null when there is none.
 dglEdge* dglEdgeGetPartner(const dglEdge* edge);
 

@@ -64,11 +64,13 @@ bool isRestOfSurface(const std::vector<dglLoopInfo>& infos) {
         (plane.closed[1 - i] && dglSurfaceFindPoles(plane.surface, 1 - i).size() > 1);
     if (!isEndless) return false;
   }
-  const bool forward = dglSurfaceIsForward(plane.surface);
-  return std::all_of(infos.begin(), infos.end(), [=](const dglLoopInfo& info) {
-    return (findArea(info) > 0) == forward && !dglLoopInfoGoesRound(info, 0) &&
-           !dglLoopInfoGoesRound(info, 1);
-  });
+  // A sliver's own area may be 0. What surrounds the face would outweigh all holes in it.
+  double area = 0;
+  for (const dglLoopInfo& info : infos) {
+    if (dglLoopInfoGoesRound(info, 0) || dglLoopInfoGoesRound(info, 1)) return false;
+    area += findArea(info);
+  }
+  return (area > 0) == dglSurfaceIsForward(plane.surface);
 }
 
 }  // namespace
@@ -146,11 +148,9 @@ bool findShift(const dglLoopPlane& plane, const dglCurve* from, const dglCurve* 
 void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) {
   dglCurve* list = edge->primaryPSCurve;
   if (list->type != DGL_CURVE_PSLIST || !edge->edge || !edge->edge->curve) return;
-  const uint8_t prefer = edge->prefer;
   list->refCount++;
-  dglEdgeSetPSCurve(edge, nullptr);
   double shift[2];
-  if (dglEdgeBuildPSCurve(face, edge) == 0 && findShift(plane, edge->primaryPSCurve, list, shift)) {
+  if (dglEdgeProjectAgain(face, edge) && findShift(plane, edge->primaryPSCurve, list, shift)) {
     double matrix[16];
     dglMatrixSetIdentity(matrix);
     for (int i = 0; i < 2; i++) matrix[12 + i] = shift[i] * plane.unit[i];
@@ -158,7 +158,6 @@ void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) 
   } else {
     dglEdgeSetPSCurve(edge, list);
   }
-  edge->prefer = prefer;
   dglCurveRelease(list);
 }
 

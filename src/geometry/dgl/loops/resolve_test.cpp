@@ -258,6 +258,30 @@ TEST(dglFaceResolveLoops, ASeamEndsAtTheHoleThatItMeets) {
   EXPECT_NEAR(areaOf(trianglesOf(face)), area, 0.02 * area);
 }
 
+// It is a hole too, though nothing tells which way it runs.
+TEST(dglFaceResolveLoops, AHoleMayBeASliver) {
+  const KeepLimits limits;
+  setLimits(0.02, 0.3, -1);
+  TestSolid solid;
+  dglFace* face =
+      solid.face(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), true, {});
+  using Corners = std::vector<std::array<double, 3>>;
+  for (const Corners& corners : {Corners{{1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {1, 2, 0}, {1, 1, 0}},
+                                 Corners{{4, 1, 0}, {5, 2, 0}, {4, 1, 0}}}) {
+    dglLoop* hole = dglLoopCreate();
+    for (size_t i = 0; i + 1 < corners.size(); i++) {
+      const double ends[2][3] = {{corners[i][0], corners[i][1], 0},
+                                 {corners[i + 1][0], corners[i + 1][1], 0}};
+      dglLoopAddEdge(hole, dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(2, ends)));
+    }
+    dglFaceAddLoop(face, hole);
+  }
+  ASSERT_EQ(dglFaceCheck(face), 0);
+  ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
+  const double area = 12 * kPi * kPi - (3 + std::sin(2) - std::sin(1));
+  EXPECT_NEAR(areaOf(trianglesOf(face)), area, 0.02 * area);
+}
+
 // A cylinder between two slanted planes. The points of its edges stand far apart.
 TEST(dglFaceResolveLoops, PointsAndTheCurveInSpaceAreCutInOnePlace) {
   constexpr int kSteps = 8;

@@ -62,8 +62,8 @@ bool isOnSurface(const dglSampleNode* first) {
   return worst <= std::max(kMissed * dglLimits.tolerance, kPart * size);
 }
 
-// Unless its polyline in the parameter plane stays close all the same: careless modellers miss
-// their surfaces by a little more.
+// Whether the polyline of the samples stays close at least: careless modellers miss their surfaces
+// by a little more.
 bool isFollowed(const dglSampleSource& source, const dglSampleNode* first) {
   constexpr double kMissed = 2000;  // tolerances
   if (source.from || !source.to) return false;

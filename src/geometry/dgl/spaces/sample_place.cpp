@@ -173,13 +173,16 @@ std::vector<double> findCreases(const dglSurface* surface, int direction, double
   return creases;
 }
 
-// Moves a place of a surface onto a crease if that is no way at all: `tolerances` at most.
-bool settleOnCrease(const dglSurface* surface, int direction, double crease, double tolerances,
-                    double uv[2], const double point[3]) {
+// Moves a sample onto a crease of one of its surfaces, the source's with `inSource`, if that is no
+// way at all: `tolerances` at most.
+bool settleOnCrease(const dglSampleSource& source, dglSampleNode* node, bool inSource,
+                    int direction, double crease, double tolerances) {
+  double* uv = inSource ? node->sourceUV : node->uv;
   if (uv[direction] == crease) return true;
+  const double* point = inSource ? node->point : node->targetPoint;
   double onCrease[2] = {uv[0], uv[1]}, foot[3];
   onCrease[direction] = crease;
-  if (dglSurfaceGetPoint(surface, onCrease, foot)) return false;
+  if (dglSurfaceGetPoint(inSource ? source.from : source.to, onCrease, foot)) return false;
   if (length(dmdVector(foot) - point) > tolerances * dglFindTolerance(point)) return false;
   uv[direction] = crease;
   return true;
@@ -209,11 +212,7 @@ bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSour
     if (node) drop(node);
     node = dglSampleInsert(source, a, t, guess);
     if (!node) return false;
-    if (settleOnCrease(inSource ? source.from : source.to, direction, value, kEnough,
-                       inSource ? node->sourceUV : node->uv,
-                       inSource ? node->point : node->targetPoint)) {
-      break;
-    }
+    if (settleOnCrease(source, node, inSource, direction, value, kEnough)) break;
     const double here = valueOf(node);
     ((here < 0) == (atLow < 0) ? low : high) = node->t;
     ((here < 0) == (atLow < 0) ? atLow : atHigh) = here;
@@ -242,8 +241,7 @@ bool splitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool in
     for (const double crease : findCreases(surface, i, low, high)) {
       const auto isOnCrease = [&](dglSampleNode* node) {
         return std::fabs(valueOf(node) - crease) <= reach &&
-               settleOnCrease(surface, i, crease, kMeant, inSource ? node->sourceUV : node->uv,
-                              inSource ? node->point : node->targetPoint);
+               settleOnCrease(source, node, inSource, i, crease, kMeant);
       };
       for (dglSampleNode* node = first; node->next; node = node->next) {
         const bool isOn = isOnCrease(node);

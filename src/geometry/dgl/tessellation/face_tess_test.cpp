@@ -373,8 +373,8 @@ TEST(dglFaceGetTessellation, CutsATwistedSheetBothWays) {
   EXPECT_LT(bent / area, 0.03);  // strips make it 0.05
 }
 
-// In the parameter plane the edges of a ring are straight. In space a long triangle beside the inner
-// one would cut across the hollow.
+// In the parameter plane the edges of a ring are straight. In space a long triangle beside the
+// inner one would cut across the hollow.
 TEST(dglFaceGetTessellation, StaysOutsideOfHollowEdges) {
   const KeepLimits keep;
   constexpr double kInner = 1, kTurn = 3;
@@ -412,8 +412,8 @@ void expectCornersOn(const std::vector<Circle>& circles, const dotGroup* group) 
   }
 }
 
-// A sickle thinner than its edges bend between two corners. A place where their polylines cross would
-// be a corner that no neighbour has.
+// A sickle thinner than its edges bend between two corners. A place where their polylines cross
+// would be a corner that no neighbour has.
 TEST(dglFaceGetTessellation, KeepsTheCornersOfThinFaces) {
   const KeepLimits keep;
   constexpr double kHalf = 0.6;  // angle

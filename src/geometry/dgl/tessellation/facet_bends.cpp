@@ -12,7 +12,7 @@
 #include "geometry/dgl/tessellation/trim.h"
 #include "geometry/dmd/vector.h"
 
-// False when a corner has no place in space, or for too long an outline.
+// False when a corner has no place in space or one too far away, or for too long an outline.
 bool dglFacetMesh::cutInSpace(const Polygon& outline, Triangles* triangles) {
   constexpr size_t kMostCorners = 100;  // time grows with the third power
   constexpr double kSides = 1e-3;       // of two equal areas the one with shorter sides is better
@@ -44,6 +44,7 @@ bool dglFacetMesh::cutInSpace(const Polygon& outline, Triangles* triangles) {
       }
     }
   }
+  if (!std::isfinite(part(0, count - 1).cost)) return false;
   std::vector<std::pair<size_t, size_t>> left = {{0, count - 1}};
   while (!left.empty()) {
     const auto [i, k] = left.back();
@@ -69,22 +70,15 @@ bool dglFacetMesh::removeBend(int32_t vertex, int32_t round) {
 }
 
 void dglFacetMesh::removeBends() {
-  std::vector<int32_t> left, kept;
+  std::vector<int32_t> bends;
   for (const dglPlace& place : context_->bends) {
     const auto found = byPlace_.find(place);
     if (found != byPlace_.end() && !vertices_[found->second].isShared) {
-      left.push_back(found->second);
+      bends.push_back(found->second);
     }
   }
-  std::sort(left.begin(), left.end());
-  for (int32_t vertex : left) vertices_[vertex].busy = -1;
-  size_t before = 0;
-  for (int32_t round = 0; left.size() != before; round++) {
-    before = left.size();
-    kept.clear();
-    for (int32_t vertex : left) {
-      if (!removeBend(vertex, round)) kept.push_back(vertex);
-    }
-    left.swap(kept);
-  }
+  std::sort(bends.begin(), bends.end());
+  for (int32_t vertex : bends) vertices_[vertex].busy = -1;
+  dglRemoveInRounds(std::move(bends),
+                    [this](int32_t vertex, int32_t round) { return removeBend(vertex, round); });
 }

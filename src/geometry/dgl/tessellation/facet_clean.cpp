@@ -77,46 +77,6 @@ bool dglFacetMesh::isOnEdge(int32_t vertex, const Polygon& outline) {
   return last > kOnePoint * farthest;
 }
 
-// How far triangles leave the surface, by their middles and those of their sides. Infinite when one
-// is turned over, or when it is more than `most`.
-double dglFacetMesh::measureHeight(const Triangles& triangles, const double up[3], double most) {
-  constexpr double kInfinity = std::numeric_limits<double>::infinity();
-  const dglSurface* surface = context_->surface;
-  if (surface->type == DGL_SURFACE_PLANE) return 0;
-  double highest = 0;
-  constexpr double kSamples[4][3] = {
-      {1.0 / 3, 1.0 / 3, 1.0 / 3}, {0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};
-  for (const auto& corners : triangles) {
-    dmdVector points[3];
-    double uv[3][2];
-    for (int i = 0; i < 3; i++) {
-      const double* point = position(corners[i]);
-      if (!point) return kInfinity;
-      points[i] = point;
-      dglTrimParameters(context_, vertices_[corners[i]].place, uv[i]);
-    }
-    const dmdVector normal = cross(points[1] - points[0], points[2] - points[0]);
-    if (dot(normal, up) < 0) {
-      // Where the surface turns over within a few triangles, its own normal counts.
-      const double middle[2] = {(uv[0][0] + uv[1][0] + uv[2][0]) / 3,
-                                (uv[0][1] + uv[1][1] + uv[2][1]) / 3};
-      double here[3];
-      if (dglSurfaceGetNormal(surface, middle, here) || dot(normal, here) < 0) return kInfinity;
-    }
-    const double size = length(normal);
-    for (const auto& share : kSamples) {
-      const double sample[2] = {share[0] * uv[0][0] + share[1] * uv[1][0] + share[2] * uv[2][0],
-                                share[0] * uv[0][1] + share[1] * uv[1][1] + share[2] * uv[2][1]};
-      double point[3];
-      if (dglSurfaceGetPoint(surface, sample, point)) return kInfinity;
-      const double beside = std::fabs(dot(dmdVector(point) - points[0], normal));
-      if (beside > most * size) return kInfinity;
-      if (beside > highest * size) highest = beside / size;
-    }
-  }
-  return highest;
-}
-
 // Puts a vertex beside the edge in the place of one on it: on the same line of the lattice, as far
 // towards the next point as the surface allows. `triangles` stay as they are unless that brings
 // them closer to the surface than `height`, where they are.
@@ -185,19 +145,12 @@ bool dglFacetMesh::removeCrossing(int32_t vertex, double stretch, int32_t round)
   return true;
 }
 
-// In each round about every second crossing of an edge goes, so that no fan grows large.
 void dglFacetMesh::removeCrossings(double stretch) {
-  std::vector<int32_t> left, kept;
+  std::vector<int32_t> crossings;
   for (size_t i = 0; i < vertices_.size(); i++) {
-    if (vertices_[i].role == dglFacetRole::CROSSING) left.push_back(static_cast<int32_t>(i));
+    if (vertices_[i].role == dglFacetRole::CROSSING) crossings.push_back(static_cast<int32_t>(i));
   }
-  size_t before = 0;
-  for (int32_t round = 0; left.size() != before; round++) {
-    before = left.size();
-    kept.clear();
-    for (int32_t vertex : left) {
-      if (!removeCrossing(vertex, stretch, round)) kept.push_back(vertex);
-    }
-    left.swap(kept);
-  }
+  dglRemoveInRounds(std::move(crossings), [=, this](int32_t vertex, int32_t round) {
+    return removeCrossing(vertex, stretch, round);
+  });
 }

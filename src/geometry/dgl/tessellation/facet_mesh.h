@@ -3,6 +3,7 @@
 // A place is one vertex, whoever asks for it.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cassert>
 #include <cstdint>
@@ -10,10 +11,10 @@
 #include <vector>
 
 #include "geometry/dgl/tessellation/exact.h"
+#include "geometry/dmd/vector.h"
 
 struct dglGridPoint;
 struct dglTrimContext;
-struct dmdVector;
 
 // The strongest reason why a vertex is there.
 enum class dglFacetRole : uint8_t {
@@ -37,6 +38,35 @@ struct dglFacet {
   std::array<int32_t, 3> corners;  // counter-clockwise; the first is -1 when the triangle is gone
   std::array<int32_t, 3> nextUse;  // of each corner, as in dglFacetVertex
 };
+
+// A triangle where it lies in space and in the parameters.
+struct dglPlacedFacet {
+  dmdVector points[3];
+  double uv[3][2];
+
+  dmdVector normal() const { return cross(points[1] - points[0], points[2] - points[0]); }
+  double longestSquared() const {
+    const dmdVector a = points[1] - points[0], b = points[2] - points[0];
+    return std::max({squaredLength(a), squaredLength(b), squaredLength(b - a)});
+  }
+  // The parameters of a place in the triangle.
+  void mix(const double shares[3], double place[2]) const {
+    for (int k = 0; k < 2; k++) {
+      place[k] = shares[0] * uv[0][k] + shares[1] * uv[1][k] + shares[2] * uv[2][k];
+    }
+  }
+};
+
+// Removes vertices by `remove(vertex, round)`, until it answers false for all that are left. In
+// each round about every second one along an edge goes, so that no fan grows large.
+template <class Remove>
+void dglRemoveInRounds(std::vector<int32_t> vertices, const Remove& remove) {
+  size_t before = 0;
+  for (int32_t round = 0; vertices.size() != before; round++) {
+    before = vertices.size();
+    std::erase_if(vertices, [&](int32_t vertex) { return remove(vertex, round); });
+  }
+}
 
 class dglFacetMesh {
  public:
@@ -102,13 +132,14 @@ class dglFacetMesh {
   void improve(int32_t triangle, double stretch);
   double rateShape(const Triangles& triangles, const dmdVector& up);
   int32_t findTriangle(int32_t a, int32_t b) const;  // the one to the left of a side, or -1
-  double heightAt(const std::array<int32_t, 3>& corners, const double shares[3]);
-  double overlap(const std::array<int32_t, 3>& corners);
-  bool isFolded(const std::array<int32_t, 3>& corners);
+  bool isFolded(const std::array<int32_t, 3>& corners, const dglPlacedFacet& facet);
   const double* normal(int32_t vertex);  // null where the surface has none
   bool turnSide(int32_t triangle, int side, const double up[3]);
   void insertVertex(int32_t triangle, int side);
   void bringCloser(int32_t triangle);
+
+  // How far triangles leave the surface, by their middles and those of their sides. Infinite when
+  // one is turned over, or when it is more than `most`.
   double measureHeight(const Triangles& triangles, const double up[3], double most);
   bool followsSurface(const Triangles& triangles, const double up[3], double tolerance) {
     return measureHeight(triangles, up, tolerance) <= tolerance;
@@ -121,6 +152,7 @@ class dglFacetMesh {
   }
   bool listPositions(std::vector<std::array<float, 3>>* positions);
   const double* position(int32_t vertex);  // null where the surface has none
+  bool locate(const std::array<int32_t, 3>& corners, dglPlacedFacet* facet);  // false for the same
 
   const dglTrimContext* context_;
   std::vector<dglFacetVertex> vertices_;

@@ -12,24 +12,67 @@
 #include "geometry/dgl/tessellation/trim.h"
 #include "geometry/dmd/vector.h"
 
+namespace {
+
+// Places of a triangle, as shares of its corners.
+constexpr double kMiddle[3] = {1.0 / 3, 1.0 / 3, 1.0 / 3};
+constexpr double kMiddlesOfSides[3][3] = {{0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};
+
 // How far the surface lies from the triangle's plane at a place of the triangle. Infinite where the
 // surface has no point.
-double dglFacetMesh::heightAt(const std::array<int32_t, 3>& corners, const double shares[3]) {
-  constexpr double kInfinity = std::numeric_limits<double>::infinity();
-  dmdVector points[3];
-  double uv[2] = {0, 0}, point[3];
-  for (int i = 0; i < 3; i++) {
-    const double* at = position(corners[i]);
-    if (!at) return kInfinity;
-    points[i] = at;
-    double corner[2];
-    dglTrimParameters(context_, vertices_[corners[i]].place, corner);
-    for (int k = 0; k < 2; k++) uv[k] += shares[i] * corner[k];
-  }
-  if (dglSurfaceGetPoint(context_->surface, uv, point)) return kInfinity;
-  const dmdVector normal = cross(points[1] - points[0], points[2] - points[0]);
+double heightAt(const dglSurface* surface, const dglPlacedFacet& facet, const double shares[3]) {
+  double uv[2], point[3];
+  facet.mix(shares, uv);
+  if (dglSurfaceGetPoint(surface, uv, point)) return std::numeric_limits<double>::infinity();
+  const dmdVector normal = facet.normal();
   const double size = length(normal);
-  return size > 0 ? std::fabs(dot(dmdVector(point) - points[0], normal)) / size : 0;
+  return size > 0 ? std::fabs(dot(dmdVector(point) - facet.points[0], normal)) / size : 0;
+}
+
+// How far a triangle that is turned over reaches back over its longest side; 0 for others. Beside a
+// hollow edge of the face the next triangle covers as much outside of it.
+double overlap(const dglSurface* surface, const dglPlacedFacet& facet) {
+  const double longest = std::sqrt(facet.longestSquared());
+  double uv[2], up[3];
+  facet.mix(kMiddle, uv);
+  if (!(longest > 0) || dglSurfaceGetNormal(surface, uv, up)) return 0;
+  return std::max(0.0, -dot(facet.normal(), up) / longest);
+}
+
+}  // namespace
+
+bool dglFacetMesh::locate(const std::array<int32_t, 3>& corners, dglPlacedFacet* facet) {
+  for (int i = 0; i < 3; i++) {
+    const double* point = position(corners[i]);
+    if (!point) return false;
+    facet->points[i] = point;
+    dglTrimParameters(context_, vertices_[corners[i]].place, facet->uv[i]);
+  }
+  return true;
+}
+
+double dglFacetMesh::measureHeight(const Triangles& triangles, const double up[3], double most) {
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  const dglSurface* surface = context_->surface;
+  if (surface->type == DGL_SURFACE_PLANE) return 0;
+  double highest = 0;
+  for (const auto& corners : triangles) {
+    dglPlacedFacet facet;
+    if (!locate(corners, &facet)) return kInfinity;
+    if (dot(facet.normal(), up) < 0) {
+      // Where the surface turns over within a few triangles, its own normal counts.
+      double uv[2], here[3];
+      facet.mix(kMiddle, uv);
+      if (dglSurfaceGetNormal(surface, uv, here) || dot(facet.normal(), here) < 0) return kInfinity;
+    }
+    for (const double* shares :
+         {kMiddle, kMiddlesOfSides[0], kMiddlesOfSides[1], kMiddlesOfSides[2]}) {
+      const double height = heightAt(surface, facet, shares);
+      if (height > most) return kInfinity;
+      highest = std::max(highest, height);
+    }
+  }
+  return highest;
 }
 
 // Turns the side that a triangle shares with its neighbour, if both are close to the surface then.
@@ -92,26 +135,6 @@ void dglFacetMesh::insertVertex(int32_t number, int side) {
   replace(old, triangles);
 }
 
-// How far a triangle that is turned over reaches back over its longest side; 0 for others. Beside a
-// hollow edge of the face the next triangle covers as much outside of it.
-double dglFacetMesh::overlap(const std::array<int32_t, 3>& corners) {
-  double uv[2] = {0, 0}, up[3];
-  dmdVector points[3];
-  for (int i = 0; i < 3; i++) {
-    const double* at = position(corners[i]);
-    if (!at) return 0;
-    points[i] = at;
-    double corner[2];
-    dglTrimParameters(context_, vertices_[corners[i]].place, corner);
-    for (int k = 0; k < 2; k++) uv[k] += corner[k] / 3;
-  }
-  const dmdVector a = points[1] - points[0], b = points[2] - points[0];
-  const double longest =
-      std::sqrt(std::max({squaredLength(a), squaredLength(b), squaredLength(b - a)}));
-  if (!(longest > 0) || dglSurfaceGetNormal(context_->surface, uv, up)) return 0;
-  return std::max(0.0, -dot(cross(a, b), up) / longest);
-}
-
 const double* dglFacetMesh::normal(int32_t vertex) {
   if (normals_.size() < vertices_.size()) normals_.resize(vertices_.size());
   Normal& normal = normals_[vertex];
@@ -124,31 +147,21 @@ const double* dglFacetMesh::normal(int32_t vertex) {
 }
 
 // Whether the surface turns over within a triangle. The other half of that covers nothing.
-bool dglFacetMesh::isFolded(const std::array<int32_t, 3>& corners) {
+bool dglFacetMesh::isFolded(const std::array<int32_t, 3>& corners, const dglPlacedFacet& facet) {
   constexpr double kBack = -0.5;  // cosine; sharp bends turn by less within a triangle
   const uint8_t type = context_->surface->type;
   if (type != DGL_SURFACE_NURB && type != DGL_SURFACE_RULED) return false;
-  dmdVector points[3];
-  for (int i = 0; i < 3; i++) {
-    const double* at = position(corners[i]);
-    if (!at) return false;
-    points[i] = at;
-  }
-  const dmdVector a = points[1] - points[0], b = points[2] - points[0], up = cross(a, b);
+  const dmdVector up = facet.normal();
   const double area = length(up);
-  const double longest = std::max({squaredLength(a), squaredLength(b), squaredLength(b - a)});
-  if (area * area <= dglLimits.maxChordHeightSquared * longest) return false;
-  for (const int32_t corner : corners) {
-    const double* there = normal(corner);
+  if (area * area <= dglLimits.maxChordHeightSquared * facet.longestSquared()) return false;
+  for (int i = 0; i < 3; i++) {
+    const double* there = normal(corners[i]);
     if (!there || dot(up, there) >= kBack * area) continue;
     // In an apex a normal says nothing about the triangle. Next to it one does.
     constexpr double kNext = 0.1;  // of the way to each of the other corners
-    double uv[2] = {0, 0}, here[3];
-    for (const int32_t other : corners) {
-      double at[2];
-      dglTrimParameters(context_, vertices_[other].place, at);
-      for (int k = 0; k < 2; k++) uv[k] += (other == corner ? 1 - 2 * kNext : kNext) * at[k];
-    }
+    double shares[3] = {kNext, kNext, kNext}, uv[2], here[3];
+    shares[i] = 1 - 2 * kNext;
+    facet.mix(shares, uv);
     if (dglSurfaceGetNormal(context_->surface, uv, here) == 0 && dot(up, here) < kBack * area) {
       return true;
     }
@@ -157,36 +170,37 @@ bool dglFacetMesh::isFolded(const std::array<int32_t, 3>& corners) {
 }
 
 void dglFacetMesh::bringCloser(int32_t number) {
-  constexpr double kShares[3][3] = {{0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};
-  constexpr double kMiddle[3] = {1.0 / 3, 1.0 / 3, 1.0 / 3};
   const std::array<int32_t, 3> corners = triangles_[number].corners;
+  dglPlacedFacet facet;
+  if (!locate(corners, &facet)) return;
   // A side on the edge of the face stays as it is.
+  const auto isInside = [&](int side) {
+    return findTriangle(corners[(side + 1) % 3], corners[side]) >= 0;
+  };
   double highest = 0;
   int worst = -1;
   for (int side = 0; side < 3; side++) {
-    if (findTriangle(corners[(side + 1) % 3], corners[side]) < 0) continue;
-    const double height = heightAt(corners, kShares[side]);
+    if (!isInside(side)) continue;
+    const double height = heightAt(context_->surface, facet, kMiddlesOfSides[side]);
     if (!(height > highest)) continue;
     highest = height;
     worst = side;
   }
-  const double inside = heightAt(corners, kMiddle);
-  const bool folded = isFolded(corners);
-  const bool isOver = folded || overlap(corners) > dglLimits.maxChordHeight;
+  const double inside = heightAt(context_->surface, facet, kMiddle);
+  const bool folded = isFolded(corners, facet);
+  const bool isOver = folded || overlap(context_->surface, facet) > dglLimits.maxChordHeight;
   if (std::max(highest, inside) <= dglLimits.maxChordHeight && !isOver) return;
 
-  double uv[2], up[3];
-  dglTrimParameters(context_, vertices_[corners[0]].place, uv);
-  if (dglSurfaceGetNormal(context_->surface, uv, up)) return;
+  double up[3];
+  if (dglSurfaceGetNormal(context_->surface, facet.uv[0], up)) return;
   for (int side = 0; side < 3 && !folded; side++) {
     if (turnSide(number, side, up)) return;
   }
   if (isOver) {
     double longest = 0;
     for (int side = 0; side < 3; side++) {
-      const int32_t p = corners[side], q = corners[(side + 1) % 3];
-      const double size = squaredLength(dmdVector(position(q)) - dmdVector(position(p)));
-      if (size <= longest || findTriangle(q, p) < 0) continue;
+      const double size = squaredLength(facet.points[(side + 1) % 3] - facet.points[side]);
+      if (size <= longest || !isInside(side)) continue;
       longest = size;
       worst = side;
     }

@@ -57,7 +57,8 @@ struct dglTrimContext {
   dotGroup* group = nullptr;      // takes the triangles
   double quantum[2] = {};         // of u and v
   std::vector<dglTrimPolygon> polygons;
-  // Of the corners that neighbouring faces have too: the common place in space, next to the surface.
+  // Of the corners that neighbouring faces have too: the common place in space, next to the
+  // surface.
   std::unordered_map<dglPlace, std::array<double, 3>, dglPlaceHash> positions;
   // Corners between those, where an edge that is straight in space bends in the parameter plane.
   // They go when the face has its triangles.

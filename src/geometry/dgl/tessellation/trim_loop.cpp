@@ -55,7 +55,8 @@ bool hasPoles(const dglSurface* surface) {
 }
 
 // Two edges meet in one corner even if their curves miss each other a little. On a surface with
-// poles, places far apart in the parameter plane are two corners all the same: they may be one pole.
+// poles, places far apart in the parameter plane are two corners all the same: they may be one
+// pole.
 bool isSameCorner(const dglSurface* surface, bool hasPoles, const dglTrimSample& a,
                   const dglTrimSample& b) {
   // Of the ranges: between what searches on the surface miss and the shortest way along a pole.

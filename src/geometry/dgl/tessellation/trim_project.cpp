@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr int kMostHalvings = 5;  // of the way between two samples
-
 struct UV {
   double u, v;
 };
@@ -116,7 +114,8 @@ double distanceFromWay(const dglSurface* surface, const double uv[2], const Samp
 // all the same, that needs some more.
 void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a, const Sample& b,
               int depth, std::vector<dglTrimSample>* samples) {
-  constexpr double kBend = 2;  // chord heights; the surface leaves a chord by one
+  // Chord heights. Triangles follow smaller bends by themselves, and better than where corners went.
+  constexpr double kBend = 16;
   const double middle[2] = {(a.at.uv[0] + b.at.uv[0]) / 2, (a.at.uv[1] + b.at.uv[1]) / 2};
   const double distance = distanceFromWay(surface, middle, a, b);
   if (depth == 0 || !(distance > kBend * dglLimits.maxChordHeight)) return;
@@ -149,6 +148,7 @@ bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge,
   const double start = range[!edge->edgeSense], end = range[edge->edgeSense];
   const double scale = (guideRange[1] - guideRange[0]) / (end - start);
   Projector projector(surface, edge->primaryPSCurve, scale, guideRange[0] - start * scale);
+  constexpr int kMostHalvings = 5;  // of the way between two samples
   Sample previous = {};
   for (const dglCTessPoint* p = tessellation.head; done && p; p = p->next) {
     const bool isEnd = p == tessellation.head || !p->next;

@@ -15,8 +15,9 @@ struct dglTrimContext;
 // there are more than two crossings for each segment, and more than a hundred thousand.
 int dmdTrimLoopsResolve(dglTrimContext* context);
 
-// Before that: corners of narrow faces that have passed the opposite edge by no more than meshes may
-// miss go back, in the parameter plane alone. When that doesn't help, everything stays as it was.
+// Before that: corners of narrow faces that have passed the opposite edge by no more than meshes
+// may miss go back, in the parameter plane alone. When that doesn't help, everything stays as it
+// was.
 void dglTrimUncross(dglTrimContext* context);
 
 // As dmdTrimLoopsResolve, for one polygon that needn't belong to a loop, however narrow its parts

@@ -182,8 +182,8 @@ class CostQueue {
 // Removes the cheapest positions until only dear ones are left or, when a percentage is asked for,
 // as many triangles as that.
 //
-// When a position goes, its neighbours wait for the others of their step. So removals spread evenly.
-// One beside the other they would leave positions with ever more triangles.
+// When a position goes, its neighbours wait for the others of their step. So removals spread
+// evenly. One beside the other they would leave positions with ever more triangles.
 void decimateTriangles(dotOctree* octree, float distance, dotDecimateRun* run) {
   const Target target(*run);
   const uint32_t flags = flagsOf(*run);

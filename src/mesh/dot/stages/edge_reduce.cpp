@@ -200,6 +200,34 @@ int compareAtLines(float distance, const dotCoord* a, const dotCoord* b) {
   return dotCoordCountLines(distance, a) - dotCoordCountLines(distance, b);
 }
 
+// Whether a join lays a solid of a few positions flat or turns it inside out: several joins can do
+// that, though each turns the triangles by less than a right angle.
+bool losesVolume(float distance, const dotCoord* goes, const dotCoord* stays) {
+  constexpr size_t kMost = 16;  // positions
+  constexpr double kFlat = 1e-3;
+  const dmdVector origin = dotCoordPosition(stays);
+  std::vector<const dotCoord*> coords = {goes};
+  double before = 0, after = 0;
+  for (size_t i = 0; i < coords.size(); i++) {
+    if (coords[i]->corners > 6 * kMost) return false;
+    for (const dotTriangle* triangle : dotTrianglesAt(coords[i], distance)) {
+      dmdVector corners[3];
+      for (int k = 0; k < 3; k++) {
+        const dotCoord* coord = triangle->corners[k]->coord;
+        corners[k] = dotCoordPosition(coord) - origin;
+        if (std::find(coords.begin(), coords.end(), coord) != coords.end()) continue;
+        if (coords.size() == kMost) return false;
+        coords.push_back(coord);
+      }
+      const double volume = dot(corners[0], cross(corners[1], corners[2]));
+      before += volume;
+      // The others get a corner at the origin.
+      if (!dotTriangleHasCoord(triangle, goes)) after += volume;
+    }
+  }
+  return before > 0 && after < kFlat * before;
+}
+
 // Whether a join leaves all triangles facing as they do. One without area would forget where it
 // faced and could turn over with the next join.
 bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
@@ -217,7 +245,7 @@ bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
     const float cosine = normal[0] * old[0] + normal[1] * old[1] + normal[2] * old[2];
     if (hadArea && !(cosine > 0)) return false;
   }
-  return true;
+  return !losesVolume(distance, goes, stays);
 }
 
 struct Kind {

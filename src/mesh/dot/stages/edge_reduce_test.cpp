@@ -118,6 +118,32 @@ TEST(dotEdgeReduce, LeavesNoShortEdge) {
   }
 }
 
+// Each join turns the sides by less than a right angle; several could lay the box flat.
+TEST(dotEdgeReduce, SmallSolidsKeepTheirInside) {
+  std::mt19937 random(1);
+  std::uniform_real_distribution<double> size(0.2, 1.2), share(0.2, 1);
+  for (int i = 0; i < 200; i++) {
+    const double sizes[] = {size(random), size(random), size(random)};
+    SCOPED_TRACE(testing::Message() << sizes[0] << " " << sizes[1] << " " << sizes[2]);
+    TestMesh mesh;
+    for (int side = 0; side < 6; side++) {
+      const auto place = [&](double u, double v) {
+        const int axis = side / 2, end = side % 2;
+        if (end == 0) std::swap(u, v);
+        double p[3];
+        p[axis] = end * sizes[axis];
+        p[(axis + 1) % 3] = u * sizes[(axis + 1) % 3];
+        p[(axis + 2) % 3] = v * sizes[(axis + 2) % 3];
+        return dmdVector(p);
+      };
+      addSurface(&mesh, place, 1, 1, false);
+    }
+    dotGroupSetEdgeReduceTolerance(static_cast<float>(share(random) * 1.2));
+    dotGroupEdgeReduceTriangles(mesh.octree, 0);
+    EXPECT_GT(volumeOf(mesh.octree), 0);
+  }
+}
+
 TEST(dotEdgeReduce, LinesKeepJunctions) {
   TestMesh mesh;
   const float x[] = {0, 5, 5.1f, 9};

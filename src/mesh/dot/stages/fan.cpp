@@ -36,8 +36,8 @@ dmdVector normalOf(const Mesh::Vertex& vertex) {
   return {vertex.normal[0], vertex.normal[1], vertex.normal[2]};
 }
 
-// Whether all normals lie within a third of the angle from that at the centre: then none is a crease
-// to its neighbours. That is so at most vertices, and quickly found out.
+// Whether all normals lie within a third of the angle from that at the centre: then none is a
+// crease to its neighbours. That is so at most vertices, and quickly found out.
 bool isSmooth(const Mesh& mesh, const dotFan& fan, float cosine) {
   const float third = 1 - (1 - cosine) / 9;  // its cosine, for small angles
   const float* n = mesh.vertices[fan.centre].normal;

@@ -155,10 +155,14 @@ void dotLevelMesh::freeFan(int32_t fan) {
   first = fan;
 }
 
-void dotLevelMesh::unlinkFan(int32_t vertex, int32_t fan) {
+int32_t* dotLevelMesh::linkTo(int32_t vertex, int32_t fan) {
   int32_t* link = &vertices[vertex].fan;
   while (*link != fan) link = &fans_[*link].next;
-  *link = fans_[fan].next;
+  return link;
+}
+
+void dotLevelMesh::unlinkFan(int32_t vertex, int32_t fan) {
+  *linkTo(vertex, fan) = fans_[fan].next;
   freeFan(fan);
 }
 
@@ -169,9 +173,7 @@ int32_t dotLevelMesh::grow(int32_t vertex, int32_t fan, int32_t count) {
   fans_[grown] = fans_[fan];
   fans_[grown].size = size;
   std::copy_n(outerOf(fan), fans_[fan].count, outerOf(grown));
-  int32_t* link = &vertices[vertex].fan;
-  while (*link != fan) link = &fans_[*link].next;
-  *link = grown;
+  *linkTo(vertex, fan) = grown;
   freeFan(fan);
   return grown;
 }
@@ -261,26 +263,46 @@ void dotLevelMesh::linkSpokes(int32_t vertex) {
 
 // ---- Changes
 
+namespace {
+
+// Where `removed` stands in a fan between the other two, or kNone.
+int32_t findPlace(const dotLevelMesh::Fan& fan, int32_t removed, int32_t before, int32_t after) {
+  constexpr int32_t kNone = dotLevelMesh::kNone;
+  const std::span<const int32_t> outer = fan.outer();
+  const auto place =
+      static_cast<int32_t>(std::find(outer.begin(), outer.end(), removed) - outer.begin());
+  if (place == fan.count) return kNone;
+  const auto end = [&](int32_t last) { return fan.isClosed ? last : kNone; };
+  const bool isThere = (place > 0 ? outer[place - 1] : end(outer.back())) == before &&
+                       (place < fan.count - 1 ? outer[place + 1] : end(outer.front())) == after;
+  return isThere ? place : kNone;
+}
+
+}  // namespace
+
+// Whether an open fan of the group begins with an outer vertex, or ends with it.
+bool dotLevelMesh::hasOpenFan(int32_t vertex, int32_t group, int32_t outer, bool atEnd) const {
+  for (int32_t f = vertices[vertex].fan; f != kNone; f = fans_[f].next) {
+    const Fan& fan = fans_[f];
+    if (fan.group != group || fan.isClosed) continue;
+    if (outer == (atEnd ? fan.outer().back() : fan.outer().front())) return true;
+  }
+  return false;
+}
+
 bool dotLevelMesh::replace(int32_t vertex, int32_t group, int32_t removed, int32_t before,
                            int32_t after, std::span<const int32_t> others) {
   const auto added = static_cast<int32_t>(others.size());
   for (int32_t number = vertices[vertex].fan; number != kNone; number = fans_[number].next) {
     const Fan& fan = fans_[number];
     if (fan.group != group) continue;
-    const std::span<const int32_t> outer = fan.outer();
-    const auto place =
-        static_cast<int32_t>(std::find(outer.begin(), outer.end(), removed) - outer.begin());
-    if (place == fan.count) continue;
-    const auto end = [&](int32_t last) { return fan.isClosed ? last : kNone; };
-    if ((place > 0 ? outer[place - 1] : end(outer.back())) != before) continue;
-    if ((place < fan.count - 1 ? outer[place + 1] : end(outer.front())) != after) continue;
-    if (added > 0 && (before == kNone || after == kNone)) {
-      const int32_t newEnd = before == kNone ? others.front() : others.back();
-      for (int32_t f = vertices[vertex].fan; f != kNone; f = fans_[f].next) {
-        const std::span<const int32_t> other = fans_[f].outer();
-        if (fans_[f].group != group || fans_[f].isClosed) continue;
-        if (newEnd == (before == kNone ? other.back() : other.front())) return false;
-      }
+    const int32_t place = findPlace(fan, removed, before, after);
+    if (place == kNone) continue;
+    if (added > 0 && before == kNone && hasOpenFan(vertex, group, others.front(), true)) {
+      return false;
+    }
+    if (added > 0 && after == kNone && hasOpenFan(vertex, group, others.back(), false)) {
+      return false;
     }
 
     const int32_t count = fan.count - 1 + added;
@@ -340,16 +362,16 @@ void dotLevelMesh::remove(int32_t coord) {
 
 bool dotLevelMesh::isRemoved(const Triangle& triangle) const {
   return std::any_of(triangle.vertices, triangle.vertices + 3,
-                     [this](int32_t vertex) { return coords[vertices[vertex].coord].isRemoved; });
+                     [this](int32_t vertex) { return isRemoved(vertex); });
 }
 
 void dotLevelMesh::deleteRemoved(dotGroup* group) {
   dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
   forEachTriangle(group, [&](dotTriangle* triangle) {
-    const bool isRemoved = std::any_of(
-        triangle->corners, triangle->corners + 3,
-        [&](const dotVertex* corner) { return coords[vertices[corner->degree].coord].isRemoved; });
-    if (isRemoved) dotTriangleDelete(triangle);
+    const bool isGone =
+        std::any_of(triangle->corners, triangle->corners + 3,
+                    [this](const dotVertex* corner) { return isRemoved(corner->degree); });
+    if (isGone) dotTriangleDelete(triangle);
   });
 }
 

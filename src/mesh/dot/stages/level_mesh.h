@@ -1,14 +1,15 @@
-// Inside the library: the triangles of a level as they are seen from their vertices, for stages that
-// look at each position many times. The octree's records lie all over the memory; here a
+// Inside the library: the triangles of a level as they are seen from their vertices, for stages
+// that look at each position many times. The octree's records lie all over the memory; here a
 // neighbourhood takes a few cache lines.
 //
 //   dotLevelMesh mesh(octree, distance);
 //   ... mesh.replace(...), mesh.make(...), mesh.remove(...) ...
 //   mesh.apply();
 //
-// Everything has a number, its place in an array. The triangles themselves have no records: they are
-// what lies between the outer vertices of the fans. Those of the octree go when one of their
-// positions is removed. The degrees of the octree's vertices belong to the mesh as long as it lives.
+// Everything has a number, its place in an array. The triangles themselves have no records: they
+// are what lies between the outer vertices of the fans. Those of the octree go when one of their
+// positions is removed. The degrees of the octree's vertices belong to the mesh as long as it
+// lives.
 #pragma once
 
 #include <cstdint>
@@ -39,8 +40,8 @@ class dotLevelMesh {
     bool has(int32_t vertex) const { return vertex >= begin && vertex < end; }
   };
 
-  // Triangles of one group that share a vertex. They follow one another counter-clockwise, each from
-  // an outer vertex to the next, and in a closed fan from the last to the first.
+  // Triangles of one group that share a vertex. They follow one another counter-clockwise, each
+  // from an outer vertex to the next, and in a closed fan from the last to the first.
   struct Fan {
     int32_t next;  // of the same vertex, or kNone
     int32_t group;
@@ -66,8 +67,8 @@ class dotLevelMesh {
     bool operator==(const Spoke&) const = default;
   };
 
-  // All triangles of the level, or only those that `coord` and its neighbours have: then `coord` has
-  // the number 0.
+  // All triangles of the level, or only those that `coord` and its neighbours have: then `coord`
+  // has the number 0.
   dotLevelMesh(dotOctree* octree, float distance, const dotCoord* coord = nullptr);
   dotLevelMesh(const dotLevelMesh&) = delete;
 
@@ -85,7 +86,8 @@ class dotLevelMesh {
   // A new triangle for the octree. The fans don't change by that.
   void make(const Triangle& triangle);
 
-  // Takes a position out, with all triangles there. The fans of its neighbours don't change by that.
+  // Takes a position out, with all triangles there. The fans of its neighbours don't change by
+  // that.
   void remove(int32_t coord);
 
   // Brings the octree up to date.
@@ -100,6 +102,7 @@ class dotLevelMesh {
   static int32_t capacityOf(int size) { return 4 * (slotSize(size) - 1); }
 
   int32_t* outerOf(int32_t fan) { return reinterpret_cast<int32_t*>(&fans_[fan] + 1); }
+  bool isRemoved(int32_t vertex) const { return coords[vertices[vertex].coord].isRemoved; }
   bool isRemoved(const Triangle& triangle) const;
 
   bool isKnown(const dotVertex* record) const;
@@ -111,9 +114,11 @@ class dotLevelMesh {
 
   int32_t newFan(int32_t count);
   void freeFan(int32_t fan);
+  int32_t* linkTo(int32_t vertex, int32_t fan);
   void unlinkFan(int32_t vertex, int32_t fan);
   int32_t grow(int32_t vertex, int32_t fan, int32_t count);
   void linkSpokes(int32_t vertex);
+  bool hasOpenFan(int32_t vertex, int32_t group, int32_t outer, bool atEnd) const;
 
   void deleteRemoved(dotGroup* group);
   void deleteRemoved(const dotCoord* coord);

@@ -6,8 +6,8 @@
 //   shelf.put();
 //   ... make the next one ...
 //
-// Everything is back in its place when the shelf is gone. Until then nothing may delete or replace a
-// vertex that finished levels use; their primitives themselves can be deleted.
+// Everything is back in its place when the shelf is gone. Until then nothing may delete or replace
+// a vertex that finished levels use; their primitives themselves can be deleted.
 #pragma once
 
 #include <deque>

@@ -25,8 +25,8 @@ xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* da
 
 // `componentNames` has common names by the full names of the components' models: "BOLT<FAMILY>.PRT".
 //
-// `lengthToSI` brings an L01 model from metres to its own unit: 1 leaves it, 0 takes all places away. Later
-// versions keep it as a parameter, beside other data: 0 for none. J03 has no use for it.
+// `lengthToSI` brings an L01 model from metres to its own unit: 1 leaves it, 0 takes all places
+// away. Later versions keep it as a parameter, beside other data: 0 for none. J03 ignores it.
 template <class Model>
 xrchandle<Model> applyBOMParameters(const xrchandle<Model>& model, const ndBOMData& data,
                                     const xrchandle<xstringdictionary>& componentNames,
@@ -37,8 +37,10 @@ xrchandle<ND_Model_J01> stripComponentCommonNamesJ01(const xrchandle<ND_Model_J0
 xrchandle<ND_Model_J01> applyComponentCommonNamesJ01(
     const xrchandle<ND_Model_J01>& model, const xrchandle<xstringdictionary>& componentNames);
 
-// ---- The parameters that carry the data, in dictionaries. Null when there is nothing to go through: no list of
-// components, or a dictionary that never held anything
+// ---- The parameters that carry the data, in dictionaries
+//
+// Null when there is nothing to go through: no list of components, or a dictionary that never held
+// anything.
 
 template <class Model>
 using ndParameterOf = std::conditional_t<

@@ -48,7 +48,8 @@ bool addDependencies(X& x, const xrchandle<DependencySet>& added) {
   return true;
 }
 
-// Removes the first dependency for which `matches` answers true. It has the name, of a model or a component.
+// Removes the first dependency of that name for which `matches` answers true. `name` is that of the
+// model or of the component.
 template <class X, class Matches>
 bool removeFirstDependency(X& x, const xstring& name, Matches matches) {
   const auto dependencies = dependenciesOf(x);
@@ -107,9 +108,9 @@ bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target, xin
   });
 }
 
-// Calls `edit(view, place, dependency)` for each dependency that may have one of the names, which may replace
-// it or change the overlay that the view has at its place. An empty name is that of all. True when one call
-// answered true.
+// Calls `edit(view, place, dependency)` for each dependency that may have one of the names; an empty
+// name stands for all. `edit` may replace the dependency, or change the overlay that the view has at
+// its place. True when one call answered true.
 template <class X, class Edit>
 bool editDependencies(X& x, const std::vector<xstring>& names, Edit edit) {
   const auto dependencies = dependenciesOf(x);

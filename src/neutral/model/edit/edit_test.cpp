@@ -301,7 +301,7 @@ TEST(TableEdits, RefuseCellsOfAnotherKind) {
   EXPECT_EQ(cell->getValue()->getReal(), 5);
 }
 
-TEST(ModelEdits, RefuseAValueOfAnotherKind) {
+TEST(ModelEdits, GiveParametersValuesOfAnyKind) {
   const auto list = xnew<ND_ParamArray_K01>();
   for (const char* name : {"A", "B"}) list->append(makeStringParameterK01(name, "old"));
   const auto host = xnew<ND_Model_L05_i>();
@@ -310,8 +310,29 @@ TEST(ModelEdits, RefuseAValueOfAnotherKind) {
   const auto values = xnew<ND_ValueDict_K01>();
   values->put("A", makeStringParameterK01("", "new")->getValue());
   values->put("B", makeRealValueK01(5, kRealEpsilon, nullptr));
-  EXPECT_FALSE(assignParameterValues(*model, values));
-  EXPECT_EQ(parameterTexts(*model), (std::vector<std::string>{"A=old", "B=old"}));
+  EXPECT_TRUE(assignParameterValues(*model, values));
+  const auto parameters = model->getParameters()->getParameters();
+  EXPECT_STREQ(parameters->get(0)->getValue()->getValue()->getString().c_str(), "new");
+  EXPECT_EQ(parameters->get(1)->getValue()->getValue()->getReal(), 5);
+}
+
+// After a few edits names are found by an index.
+TEST(ModelEdits, SeeAListThatWasAssigned) {
+  const auto makeList = [](const char* prefix) {
+    const auto list = xnew<ND_ParamArray_K01>();
+    for (int i = 0; i < 40; i++) {
+      list->append(makeStringParameterK01((prefix + std::to_string(i)).c_str(), "old"));
+    }
+    return list;
+  };
+  const auto host = xnew<ND_Model_L05_i>();
+  host->setParameters(xnew<ND_ParamSet_K01_i>(makeList("A")));
+  const auto model = xnew<ND_Model_L05_m>(host);
+  const auto value = makeStringParameterK01("", "new")->getValue();
+  for (int i = 0; i < 20; i++) EXPECT_TRUE(assignParameterValue(*model, "A5", value));
+  *model->getParameters()->getParameters() = *makeList("B");
+  EXPECT_TRUE(assignParameterValue(*model, "B5", value));
+  EXPECT_FALSE(assignParameterValue(*model, "A30", value));
 }
 
 // Each generic stands twice in the one above it: few objects, but many instances.

@@ -80,8 +80,8 @@ Values splitPlainValues(const xrchandle<Instance>& instance, const Values& value
   return plain->count() > 0 ? plain : nullptr;
 }
 
-// Which parameters may be changed, in the order of the names. `acceptsNew` lets names pass that the model
-// doesn't have.
+// Which parameters may be changed, in the order of the names. `acceptsNew` lets names pass that the
+// model doesn't have.
 template <class Model>
 std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, const Path& path,
                                   const std::vector<xstring>& names, bool acceptsNew,
@@ -92,15 +92,12 @@ std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, con
   for (const xstring& name : names) {
     if (!name.IsNull()) known->put(name, unknown);
   }
-  const auto set = model->getParameters();
-  if (xisobject(set.get())) {
-    for (const auto& parameter : ndElements(set->getParameters())) {
-      const auto definition = parameter->getDefinition();
-      const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
-      int answer = allowed;
-      if (name.IsNull() || !known->get(name, &answer) || answer != unknown) continue;
-      known->put(name, isModifiable(definition->getAccessTbl(), level) ? allowed : refused);
-    }
+  for (const auto& parameter : parametersIn(model->getParameters())) {
+    const xstring name = nameOfParameter(*parameter);
+    int answer = allowed;
+    if (name.IsNull() || !known->get(name, &answer) || answer != unknown) continue;
+    const auto access = parameter->getDefinition()->getAccessTbl();
+    known->put(name, isModifiable(access, level) ? allowed : refused);
   }
   xrchandle<ND_ItemSeq_J03> columns;
   const auto instance = findFamilyInstance(model->getFamTable(), path, columns);
@@ -141,10 +138,8 @@ bool fitsColumns(const Model& model, const Parameters& parameters) {
 // A new value must be of the parameter's kind. Only an instance can have none, and inherits then.
 template <class Model>
 bool fitsParameters(const Model& model, const Path& path, const Values& values) {
-  const auto set = model->getParameters();
-  for (const auto& parameter : ndElements(xisobject(set.get()) ? set->getParameters() : nullptr)) {
-    const auto definition = parameter->getDefinition();
-    const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
+  for (const auto& parameter : parametersIn(model->getParameters())) {
+    const xstring name = nameOfParameter(*parameter);
     xrchandle<ND_SimpleValue_J03> value;
     if (name.IsNull() || !values->get(name, &value)) continue;
     if (!xisobject(value.get()) && !isGiven(path)) return false;
@@ -176,9 +171,8 @@ bool assignRecorded(const Record& record, Overlay& target, const xrchandle<Overl
   const auto inherited = xnew<ND_SimpleValueDict_J03>();
   const auto cells = xnew<ValueDict>();
   const auto set = record.instance >= 0 && generic ? generic->getParameters() : nullptr;
-  for (const auto& parameter : ndElements(xisobject(set.get()) ? set->getParameters() : nullptr)) {
-    const auto definition = parameter->getDefinition();
-    const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
+  for (const auto& parameter : parametersIn(set)) {
+    const xstring name = nameOfParameter(*parameter);
     xrchandle<ND_SimpleValue_J03> value;
     if (name.IsNull() || !record.values->get(name, &value)) continue;
     const auto old = parameter->getValue();
@@ -336,7 +330,7 @@ class Editor : public virtual ND_ModelEditor_L05 {
     const auto changed = xnew<xtcsequence<Named>>();
     for (size_t i = 0; i < models.size(); i++) {
       if (!isChanged[i]) continue;
-      replaceParameterValues(*models[i], verification);
+      assignParameterValues(*models[i], verification);
       constexpr bool isNamed = !std::is_same_v<Storage, ND_Storage_J03>;
       changed->append({models[i]->getCurrent(),
                        isNamed ? retrieved->get(static_cast<int>(i)).name : xstring()});

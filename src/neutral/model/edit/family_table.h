@@ -1,8 +1,8 @@
 // Editing family tables, through a model, a table or an instance (see access.h).
 //
-// A path names instances as in neutral/model/family_table.h. Changing one instance copies those on its
-// path only; columns and renamings may concern the whole table: they copy its generics and the instances that
-// change, and refuse an endless one.
+// A path names instances as in neutral/model/family_table.h. Changing one instance copies those on
+// its path only; columns and renamings may concern the whole table: they copy its generics and the
+// instances that change, and refuse an endless one.
 #pragma once
 
 #include "neutral/model/edit/access.h"
@@ -53,8 +53,9 @@ bool isEndlessCopy(Instance& instance, int depth = ndExtent::kDeepest) {
   });
 }
 
-// Calls `edit(copy, above)` for an instance and those below it for which `concerns` answers true, and for all
-// generics: they come before their children, who get the answer as `above`.
+// Calls `edit(copy, above)` for an instance, then for all generics below it and for the others for which
+// `concerns` answers true. Generics come before their children, who get the answer as `above`. `names`
+// must find them all: by their names and ndFilledList, or by an empty name.
 template <class Instance, class Concerns, class Edit>
 void editInstancesFrom(Instance& instance, const std::vector<xstring>& names,
                        const Concerns& concerns, const Edit& edit, bool above = false) {
@@ -70,7 +71,8 @@ void editInstancesFrom(Instance& instance, const std::vector<xstring>& names,
   });
 }
 
-// For all instances of a table that have one of the names. False when there are none or they are endless.
+// The same from the top of a table, for all instances whose name is a key. False without a table, and
+// for an endless one.
 template <class X, class Names, class Edit>
 bool editNamedInstances(X& x, const xrchandle<Names>& byName, const Edit& edit) {
   const auto top = topInstanceOf(x);
@@ -113,8 +115,8 @@ void mergeCellValues(Instance& instance, const xrchandle<ValueDict>& values,
   }
 }
 
-// The top instance has no columns above it, so only cells that are there change. False, and nothing changes,
-// when a value isn't of the kind of its cell: a text never takes the place of a number.
+// The top instance has no columns above it, so only cells that are there change. False, and nothing
+// changes, when a value isn't of the kind of its cell: a text never takes the place of a number.
 template <class X, class ValueDict>
 bool setCellValues(X& x, const xrchandle<xstringsequence>& path,
                    const xrchandle<ValueDict>& values) {
@@ -135,8 +137,8 @@ bool setCellValue(X& x, const xrchandle<xstringsequence>& path, const xstring& c
   return setCellValues(x, path, values);
 }
 
-// Gives the cells that are there new contents; they keep their kinds, tolerances and units. Null removes a
-// cell. True when one changed.
+// Gives the cells that are there new contents; they keep their kinds, tolerances and units. Null
+// removes a cell. True when one changed.
 template <class X>
 bool assignCellValuesAtPath(X& x, const xrchandle<xstringsequence>& path,
                             const xrchandle<ND_SimpleValueDict_J03>& values) {
@@ -223,9 +225,8 @@ bool removeColumn(X& x, const xstring& name) {
            hasItemNamed(name, instance.getItems());
   };
   editInstancesFrom(*top, {""}, hasColumn, [&](auto& instance, bool) {
-    for (int i = 0; i >= 0;) {
-      i = indexOfNamed(*instance.Items, name);
-      if (i >= 0) instance.Items->removeRange(i, i + 1);
+    for (int i; (i = indexOfNamed(*instance.Items, name)) >= 0;) {
+      instance.Items->removeRange(i, i + 1);
     }
     return instance.CellValues->remove(name);
   });

@@ -6,8 +6,8 @@
 #include "neutral/model/edit/family_table.h"
 #include "neutral/model/models.h"
 
-// A null library keeps the old one. Through an overlay, the generic in the model's family table is renamed
-// too, in capital letters; a copy leaves its table.
+// A null library keeps the old one. Through an overlay, the generic in the model's family table is
+// renamed too, in capital letters; a copy leaves its table.
 template <class X>
 bool renameModel(X& x, const xstring& name, const xstring& library) {
   const auto model = modified(x);

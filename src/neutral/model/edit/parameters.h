@@ -5,6 +5,7 @@
 #pragma once
 
 #include "neutral/model/edit/access.h"
+#include "neutral/model/parameters.h"
 #include "neutral/model/values.h"
 
 template <class X, class Parameter>
@@ -67,8 +68,8 @@ void setValue(Parameter& x, const xrchandle<ND_Value_K01>& value) {
   if (!parameter.isNull()) parameter->Value = xnew<ND_Value_K01_m>(value);
 }
 
-// Calls `visit(view, place, value)` for every parameter whose name is a key of the dictionary, until it answers
-// true: then so does this function.
+// Calls `visit(view, place, value)` for every parameter whose name is a key of the dictionary, until
+// it answers true: then so does this function.
 template <class X, class Dictionary, class Visit>
 bool visitParametersIn(X& x, const xrchandle<Dictionary>& values, Visit visit) {
   const auto parameters = parametersOf(x);
@@ -76,17 +77,17 @@ bool visitParametersIn(X& x, const xrchandle<Dictionary>& values, Visit visit) {
   const auto shown = parameters->getCurrent();
   return parameters->visitNamed(ndNamesIn(*values), [&](int place) {
     const auto parameter = shown->get(place);
-    const auto definition = xisobject(parameter.get()) ? parameter->getDefinition() : nullptr;
-    const xstring name = xisobject(definition.get()) ? definition->getTarnName() : xstring();
+    const xstring name = xisobject(parameter.get()) ? nameOfParameter(*parameter) : xstring();
     typename Dictionary::ElemType value;
     return !name.IsNull() && values->get(name, &value) && visit(*parameters, place, value);
   });
 }
 
-// Gives every parameter whose name is a key the value there, of whatever kind; null leaves it without one. True
-// when there was one. `values` is a dictionary of simple values or, for K01 parameters, of values.
+// Gives every parameter whose name is a key the value there, of whatever kind; null leaves it without
+// one. True when there was such a parameter. `values` is a dictionary of simple values or, for K01
+// parameters, of values. The editor (editor.h) refuses a value of another kind than the old one.
 template <class X, class Dictionary>
-bool replaceParameterValues(X& x, const xrchandle<Dictionary>& values) {
+bool assignParameterValues(X& x, const xrchandle<Dictionary>& values) {
   bool isChanged = false;
   visitParametersIn(x, values, [&](auto& view, int place, const auto& value) {
     setValue(*view.get(place), xisobject(value.get()) ? value : nullptr);
@@ -94,15 +95,6 @@ bool replaceParameterValues(X& x, const xrchandle<Dictionary>& values) {
     return false;
   });
   return isChanged;
-}
-
-// The same, but false, and nothing changes, when a value isn't of the kind of its parameter.
-template <class X, class Dictionary>
-bool assignParameterValues(X& x, const xrchandle<Dictionary>& values) {
-  const auto isOfAnotherKind = [](auto& view, int place, const auto& value) {
-    return !ndFits(value, view.getCurrent()->get(place)->getValue());
-  };
-  return !visitParametersIn(x, values, isOfAnotherKind) && replaceParameterValues(x, values);
 }
 
 template <class X, class Value>

@@ -16,22 +16,35 @@
 // Types: int, bool, real, string, collections of them (intseq, stringdict, ...) and all types of the
 // schema, which are named without their module.
 //
-// Marks of attributes: `optional` may be nil. `set`: the interface has a setter, not the data class
-// alone. `derived`: isn't stored, the function nd<Attribute> answers it. `lazy`: an object that may
-// be converted when it is first asked for (neutral/runtime/lazy_attributes.h). `key`: the object is found by it
-// in a list: by the text or number, by the keys of the object there, or by having something in a list (neutral/runtime/list_index.h); a type
-// with the operation toString is found by that text. Marks of types:
-// `interface` has no data class, `uncounted` isn't counted, `getters` is a union whose interface
-// can't be written, `fresh N` the label of a new union, which has that variant if it is an object. A
-// data class that is `named` answers castToByName. A new `filled` one has an empty collection, a blank
-// one doesn't. `else NAME` behind an attribute: the constructor takes that one's text for an empty text.
+// Marks of attributes:
+//   optional   may be nil
+//   set        the interface has a setter, not the data class alone
+//   derived    isn't stored: the function nd<Attribute> answers it
+//   lazy       an object that may be converted when it is first asked for
+//              (neutral/runtime/lazy_attributes.h)
+//   key        lists are searched for it (neutral/runtime/list_index.h): for the text or number, for the
+//              keys of the object, or for a collection that isn't empty; but for the text of toString
+//              when the type has that operation
+//   else NAME  the constructor takes the text of NAME in place of an empty one
+//
+// Marks of types:
+//   interface  has no data class
+//   uncounted  isn't counted
+//   getters    a union whose interface can't be written
+//   fresh N    a new union has this label, and the variant if it is an object
+//   named      the data class answers castToByName
+//   filled     a new one has an empty collection; a blank one has none
 //
 // Types that can be edited have an overlay and a copy (neutral/runtime/overlay.h). Marks of types:
-// `editable` holds overlays of its parts in the copy, `leaf` plain values; over nothing, `empty` builds
-// an empty copy. Marks of attributes: `shared` is held as it is although its type is editable;
-// `direct` hands out the overlay itself; `copied` is what the function ndCopied<Attribute> answers for
-// the original. The body of `hand overlay FUNCTION` or `hand copy FUNCTION` is written by hand, and the
-// copy keeps nothing for such a getter.
+//   editable   the copy holds overlays of its parts
+//   leaf       the copy holds plain values
+//   empty      over nothing there is an empty copy
+// Marks of their attributes:
+//   shared     is held as it is although its type is editable
+//   direct     the copy hands out the overlay itself
+//   copied     the function ndCopied<Attribute> answers it for the original
+// The body of `hand overlay FUNCTION` or `hand copy FUNCTION` is written by hand, and the copy keeps
+// nothing for such a getter.
 #pragma once
 
 #include <map>

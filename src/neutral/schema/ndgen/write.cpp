@@ -103,6 +103,8 @@ class Writer : CodeWriter {
   void operationsHeader(const Type& type);
 
   void structSource(const Type& type);
+  void structDescription(const Type& type);
+  void structData(const Type& type);
   const Attribute* freshPart(const Type& type) const;
   std::string newBody(const Type& type) const;
   void unionSource(const Type& type);
@@ -346,6 +348,22 @@ std::string objectFunctions(const std::string& name, const std::string& line) {
 
 void Writer::structSource(const Type& type) {
   const std::string name = type.className();
+  structDescription(type);
+  std::vector<std::string> line;
+  for (const Type* owner : schema_.line(type)) line.push_back(owner->className());
+  put("$", objectFunctions(name, join(line)));
+  if (readsKeys(type)) keysSource(type);
+  for (const Operation& operation : type.operations) {
+    if (!operation.optional) continue;
+    put("$ $::$($) { return {}; }\n", passedToOperation(operation.result), name, operation.name,
+        parameters(operation, false));
+  }
+  if (hasData(type)) structData(type);
+}
+
+// What the type is at run time.
+void Writer::structDescription(const Type& type) {
+  const std::string name = type.className();
   put("const xrtti& $::rtti() {\n", name);
   if (!type.base.empty()) {
     const Type* base = schema_.find(type.base);
@@ -369,18 +387,11 @@ void Writer::structSource(const Type& type) {
   put("  static constexpr xrttistruct type(\"$::$\", $, $$);\n  return type;\n}\n", type.module,
       type.name, type.base.empty() ? "{}" : "bases", type.attributes.empty() ? "{}" : "attributes",
       type.is("uncounted") ? ", false" : "");
+}
 
-  std::vector<std::string> line;
-  for (const Type* owner : schema_.line(type)) line.push_back(owner->className());
-  put("$", objectFunctions(name, join(line)));
-  if (readsKeys(type)) keysSource(type);
-  for (const Operation& operation : type.operations) {
-    if (!operation.optional) continue;
-    put("$ $::$($) { return {}; }\n", passedToOperation(operation.result), name, operation.name,
-        parameters(operation, false));
-  }
-  if (!hasData(type)) return;
-
+// The functions of the data class.
+void Writer::structData(const Type& type) {
+  const std::string name = type.className();
   put("$_i::$_i()$\n", name, name, newBody(type));
   if (const auto values = constructorValues(type); !values.empty()) {
     put("$_i::$_i($)$ {\n", name, name, constructorParameters(type),

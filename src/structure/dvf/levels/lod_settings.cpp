@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <iterator>
 #include <string>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/dreg/registry.h"
 #include "mesh/dot/stages/strip.h"
@@ -45,6 +47,11 @@ class Profile {
     if (!name || !*name) return;
     dregNode* profiles = dregNodeGetCreateChildFromName(recipe->root, kind.text(), false);
     if (profiles) node_ = dregNodeGetCreateChildFromName(profiles, name, false);
+    if (!node_ && strcmp(name, "none") != 0) {
+      dpgWarning(1,
+                 "There is no profile \"%s/%s\" in the recipe [%s]: meshes are made without it\n",
+                 kind.text(), name, dpgShown(recipe->fileName));
+    }
   }
 
   bool found() const { return node_ != nullptr; }

@@ -332,6 +332,17 @@ TEST(dvfPrepare, SparesMeshesWithoutAChordHeight) {
   EXPECT_EQ(levelsOf(file.octree()), "0--1 48t, 10--1 1t");
 }
 
+TEST(dvfLods, AMissingProfileIsTold) {
+  LodFile file;
+  file.set("adapter/prep", "none");
+  file.set("adapter/lod", "nope");
+  testing::internal::CaptureStderr();
+  dvfFileReadLodSettings(file.get());
+  const std::string log = testing::internal::GetCapturedStderr();
+  EXPECT_NE(log.find("There is no profile \"lod/nope\" in the recipe ["), std::string::npos);
+  EXPECT_EQ(log.find("prep"), std::string::npos);
+}
+
 // Repeated, flat, huge and tiny triangles, many on one edge, over several faces.
 TEST(dvfLods, AreMadeOfAnything) {
   constexpr double kPlaces[] = {0, 0.001, 1, 1.00001, 2, 1e-5, 1e-30, 1e15};

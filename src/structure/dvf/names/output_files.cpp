@@ -379,7 +379,7 @@ std::string rootName(const dvfFile* file) {
 
 std::string shapePath(const dvfFile* file, std::string name, const char* extension) {
   if (name.ends_with(".???")) name.replace(name.size() - 4, 4, dpgEmptyIfNull(extension));
-  constexpr const char* kFolders[] = {"olfiles", "geometry", "qavconnect"};
+  constexpr const char* kFolders[] = {"olfiles", "geometry", "qavconnect"};  // by ShapeUse
   const char* folder = kFolders[useOf(name)];
   const dpgOwned<char> path(
       dpgFileNameCreateInSubDir(file->outputDirectory, file->useSubDirectories ? folder : nullptr,
