@@ -15,8 +15,10 @@
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/pole.h"
+#include "geometry/dgl/settings.h"
 #include "geometry/dgl/spaces/parameter_map.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/transform.h"
 #include "geometry/dmd/vector.h"
 
@@ -177,16 +179,37 @@ bool endsAlong(const Seam& seam, const dglCurve* list) {
   return false;
 }
 
+// Whether both parts of a curve that is cut at `t` leave the seam by more than a chord height.
+bool isWorthACut(const Seam& seam, const dglCurve* curve, double t) {
+  const int k = seam.direction;
+  return std::all_of(curve->range, curve->range + 2, [&](double end) {
+    const double middle = 0.5 * (t + end), periods = seam.periodsAt(curve, middle);
+    double place[3], point[3], beside[3];
+    if (dglCurveGetPoint(curve, middle, place)) return false;
+    if (dglSurfaceGetPoint(seam.plane.surface, place, point)) return false;
+    place[k] += (std::round(periods) - periods) * seam.plane.unit[k];
+    if (dglSurfaceGetPoint(seam.plane.surface, place, beside)) return false;
+    return length(dmdVector(point) - beside) > dglLimits.maxChordHeight;
+  });
+}
+
 // Afterwards no edge passes the seam, and all lie between x and x + 1. False after a report.
 bool cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
   for (const dglLoopInfo& info : *infos) {
     for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) {
       double t;
-      if (!findCrossing(seam, edge->primaryPSCurve, &t) && !endsAlong(seam, edge->primaryPSCurve)) {
-        continue;
-      }
+      dglCurve* before = edge->primaryPSCurve;
+      const bool passes = findCrossing(seam, before, &t);
+      if (!passes && !endsAlong(seam, before)) continue;
+      before->refCount++;
       replaceList(face, seam.plane, edge);
-      if (findCrossing(seam, edge->primaryPSCurve, &t)) dglEdgeSplit(face, edge, t);
+      const dglCurve* curve = edge->primaryPSCurve;
+      if (findCrossing(seam, curve, &t) && (passes || isWorthACut(seam, curve, t))) {
+        dglEdgeSplit(face, edge, t);
+      } else if (!passes) {
+        dglEdgeSetPSCurve(edge, before);
+      }
+      dglCurveRelease(before);
     }
   }
   for (dglLoopInfo& info : *infos) {
