@@ -193,24 +193,27 @@ bool isWorthACut(const Seam& seam, const dglCurve* curve, double t) {
   });
 }
 
+// Cuts an edge where it passes the seam.
+void cutEdge(const dglFace* face, const Seam& seam, dglEdge* edge) {
+  double t;
+  dglCurve* before = edge->primaryPSCurve;
+  const bool passes = findCrossing(seam, before, &t);
+  if (!passes && !endsAlong(seam, before)) return;
+  before->refCount++;
+  replaceList(face, seam.plane, edge);
+  const dglCurve* curve = edge->primaryPSCurve;
+  if (findCrossing(seam, curve, &t) && (passes || isWorthACut(seam, curve, t))) {
+    dglEdgeSplit(face, edge, t);
+  } else if (!passes) {
+    dglEdgeSetPSCurve(edge, before);
+  }
+  dglCurveRelease(before);
+}
+
 // Afterwards no edge passes the seam, and all lie between x and x + 1. False after a report.
 bool cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
   for (const dglLoopInfo& info : *infos) {
-    for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) {
-      double t;
-      dglCurve* before = edge->primaryPSCurve;
-      const bool passes = findCrossing(seam, before, &t);
-      if (!passes && !endsAlong(seam, before)) continue;
-      before->refCount++;
-      replaceList(face, seam.plane, edge);
-      const dglCurve* curve = edge->primaryPSCurve;
-      if (findCrossing(seam, curve, &t) && (passes || isWorthACut(seam, curve, t))) {
-        dglEdgeSplit(face, edge, t);
-      } else if (!passes) {
-        dglEdgeSetPSCurve(edge, before);
-      }
-      dglCurveRelease(before);
-    }
+    for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) cutEdge(face, seam, edge);
   }
   for (dglLoopInfo& info : *infos) {
     if (!dglLoopInfoUpdate(&info)) return false;

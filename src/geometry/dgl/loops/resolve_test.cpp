@@ -236,20 +236,34 @@ TEST(dglFaceResolveLoops, AFullCylinderIsCutAlongASeam) {
   }
 }
 
-// A torus without a slanted band that is longer than the way round the tube: the second seam has to
-// pass it.
+namespace {
+
+using Corners = std::vector<std::array<double, 2>>;
+
+// A torus without what lies within these outlines in the parameter plane.
+dglFace* torusWithout(TestSolid* solid, const std::vector<Corners>& holes) {
+  dglFace* face =
+      solid->face(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), true, {});
+  for (const Corners& corners : holes) {
+    dglLoop* loop = dglLoopCreate();
+    for (size_t i = 0; i < corners.size(); i++) {
+      const auto &from = corners[i], &to = corners[(i + 1) % corners.size()];
+      const double ends[2][3] = {{from[0], from[1], 0}, {to[0], to[1], 0}};
+      dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(2, ends)));
+    }
+    dglFaceAddLoop(face, loop);
+  }
+  return face;
+}
+
+}  // namespace
+
+// The band is longer than the way round the tube: the second seam has to pass it.
 TEST(dglFaceResolveLoops, ASeamEndsAtTheHoleThatItMeets) {
   const KeepLimits limits;
   setLimits(0.02, 0.3, -1);
   TestSolid solid;
-  dglFace* face =
-      solid.face(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), true, {});
-  const double corners[5][3] = {{0.5, 0, 0}, {1, 0, 0}, {3.5, 8, 0}, {3, 8, 0}, {0.5, 0, 0}};
-  dglLoop* band = dglLoopCreate();
-  for (int i = 0; i < 4; i++) {
-    dglLoopAddEdge(band, dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(2, corners + i)));
-  }
-  dglFaceAddLoop(face, band);
+  dglFace* face = torusWithout(&solid, {{{0.5, 0}, {1, 0}, {3.5, 8}, {3, 8}}});
   ASSERT_EQ(dglFaceCheck(face), 0);
   EXPECT_EQ(face->loops->next, nullptr) << "not a single outline";
   expectChain(face);
@@ -258,24 +272,12 @@ TEST(dglFaceResolveLoops, ASeamEndsAtTheHoleThatItMeets) {
   EXPECT_NEAR(areaOf(trianglesOf(face)), area, 0.02 * area);
 }
 
-// It is a hole too, though nothing tells which way it runs.
+// The second hole is one too, though nothing tells which way it runs.
 TEST(dglFaceResolveLoops, AHoleMayBeASliver) {
   const KeepLimits limits;
   setLimits(0.02, 0.3, -1);
   TestSolid solid;
-  dglFace* face =
-      solid.face(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1), true, {});
-  using Corners = std::vector<std::array<double, 3>>;
-  for (const Corners& corners : {Corners{{1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {1, 2, 0}, {1, 1, 0}},
-                                 Corners{{4, 1, 0}, {5, 2, 0}, {4, 1, 0}}}) {
-    dglLoop* hole = dglLoopCreate();
-    for (size_t i = 0; i + 1 < corners.size(); i++) {
-      const double ends[2][3] = {{corners[i][0], corners[i][1], 0},
-                                 {corners[i + 1][0], corners[i + 1][1], 0}};
-      dglLoopAddEdge(hole, dglEdgeCreate(nullptr, 1, dglCurveCreatePSList(2, ends)));
-    }
-    dglFaceAddLoop(face, hole);
-  }
+  dglFace* face = torusWithout(&solid, {{{1, 1}, {2, 1}, {2, 2}, {1, 2}}, {{4, 1}, {5, 2}}});
   ASSERT_EQ(dglFaceCheck(face), 0);
   ASSERT_NE(dglFaceGetTessellation(solid.octree, face, DGL_TESSELLATE_FACETS), nullptr);
   const double area = 12 * kPi * kPi - (3 + std::sin(2) - std::sin(1));

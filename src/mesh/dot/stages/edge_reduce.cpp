@@ -201,7 +201,7 @@ int compareAtLines(float distance, const dotCoord* a, const dotCoord* b) {
 }
 
 // Whether a join lays a solid of a few positions flat or turns it inside out: several joins can do
-// that, though each turns the triangles by less than a right angle.
+// that, though each turns the triangles by less than a right angle. Larger solids aren't asked.
 bool losesVolume(float distance, const dotCoord* goes, const dotCoord* stays) {
   constexpr size_t kMost = 16;  // positions
   constexpr double kFlat = 1e-3;
@@ -209,7 +209,7 @@ bool losesVolume(float distance, const dotCoord* goes, const dotCoord* stays) {
   std::vector<const dotCoord*> coords = {goes};
   double before = 0, after = 0;
   for (size_t i = 0; i < coords.size(); i++) {
-    if (coords[i]->corners > 6 * kMost) return false;
+    if (coords[i]->corners > 6 * kMost) return false;  // spares a look at its triangles
     for (const dotTriangle* triangle : dotTrianglesAt(coords[i], distance)) {
       dmdVector corners[3];
       for (int k = 0; k < 3; k++) {
