@@ -49,12 +49,14 @@ TEST_F(Losses, AreNamedOnce) {
   } cases[] = {
       {"cover.prt",
        "annotations.rcp",
-       {{"ZemDimensionIsToleranceDisplayed", "Dimension 1 is left out: its tolerance"},
-        {"ZemDimensionTollabelGet", "text for dimension 1\n"},
+       {{"ZemDimensionIsToleranceDisplayed", "Dimension 1 is shown without a tolerance"},
         {"ZemDimensionNomvalueGet", "type or value for Dimension 1\n"},
         {"ZemDimensionTypeGet", "type or value for Dimension 1\n"},
         {"ZemDimensionLocationGet", "location data for dimension 1 "},
         {"ZemDtlsyminstDataGet", "ZemDtlsyminstDataGet failed for Symbol 1\n"},
+        {"ZemDtlsyminstdataPlaneGet", "ZemDtlsyminstdataPlaneGet failed for Symbol 1 "},
+        {"ZemDtlattachGet", "Symbol 1 is missing, as it can't be converted\n"},
+        {"ZemGtolAttachTypeGet", "ZemGtolAttachTypeGet failed for gtol 1 "},
         {"ZemDtlentityDataGet", "Failed to retrieve entity data", 4},
         {"ZemDtlentitydataCurveGet", "ZemDtlentitydataCurveGet failed", 4},
         // The surface finish has a symbol 1 as well.
@@ -67,7 +69,6 @@ TEST_F(Losses, AreNamedOnce) {
       {"pulley/pulley.asm",
        "details.rcp",
        {{"ZemLayerDisplaystatusGet", "Layer JIGS of PULLEY.ASM is shown"},
-        {"ZemMdlLayerVisit", "Layers of PULLEY.ASM are missing"},
         {"ZemParameterUnitsGet", "/wheel.prt are missing, such as that of [ZEM_MP_MASS]"},
         {"ZemSolidMassPropertyGet_int", "/wheel.prt are missing "},
         {"ZemSurfacetessellationinputChordheightSet", "Meshes may be coarser"}}},
@@ -82,6 +83,30 @@ TEST_F(Losses, AreNamedOnce) {
       host(std::string(R"({"answers": {")") + function + "\": -1}}");
       EXPECT_TRUE(convert(c.example, c.recipe) != whole) << "nothing is missing";
       EXPECT_EQ(count(output_ + errors_, message), times) << output_ << errors_;
+    }
+  }
+}
+
+TEST_F(Losses, AVisitThatFailsFailsTheModel) {
+  const struct {
+    const char *example, *recipe;
+    std::vector<const char*> functions;
+  } cases[] = {
+      {"cover.prt",
+       "annotations.rcp",
+       {"ZemMdlLayerVisit", "ZemFeatureDimensionVisit", "ZemSolidDtlsymdefEntityVisit",
+        "ZemSolidDtlsymdefNoteVisit"}},
+      {"pulley/pulley.asm", "details.rcp", {"ZemParameterVisit"}},
+      {"vice/vice.asm", "states.rcp", {"ZemSolidSimprepVisit", "ZemSolidXsecVisit"}},
+  };
+  for (const auto& c : cases) {
+    for (const std::string function : c.functions) {
+      host("{\"answers\": {\"" + function + "\": -1}}");
+      fs::remove_all(at("out"));
+      EXPECT_NE(run(std::string("-r") + c.recipe + " -p" + at("out ") + at("models/") + c.example),
+                0);
+      EXPECT_THAT(errors_, HasSubstr(function + " returned a general error"));
+      EXPECT_TRUE(files("out").empty());
     }
   }
 }

@@ -129,6 +129,29 @@ TEST_F(Results, AJobThatIsKilledLeavesTheEarlierResultOrTheNewOne) {
   }
 }
 
+// Half a package, and the models that go into it.
+TEST_F(Results, TheNextJobClearsWhatAKilledOneGathered) {
+  const std::string temporary = folder_.path + "temporary";
+  fs::create_directories(temporary);
+  const std::string options = "-Dradapter/outputKsz 1 -Dradapter/outputSource 1";
+  bool killed = true;
+  for (int step = 4; killed; step += 9) {
+    SCOPED_TRACE("step " + std::to_string(step));
+    killed =
+        run("frame.asm", options,
+            "TEMP=" + temporary +
+                " ASAN_OPTIONS=verify_asan_link_order=0 LD_PRELOAD=" KILL_AT " KILL_BY=9 KILL_AT=" +
+                std::to_string(step)) != 0;
+    ASSERT_LT(step, 100);
+    EXPECT_EQ(run("pin.prt", "", "TEMP=" + temporary), 0) << log_;
+    EXPECT_TRUE(fs::is_empty(temporary));
+    for (const auto& entry : fs::directory_iterator(folder_.path + "out")) {
+      EXPECT_THAT(entry.path().filename(), testing::AnyOf("pin.kss", "pin.ol", "frame.ksz"));
+    }
+  }
+  EXPECT_TRUE(folder_.has("out/frame.ksz"));
+}
+
 TEST_F(Results, AFailedJobLeavesTheEarlierResult) {
   ASSERT_EQ(run("frame.asm"), 0) << log_;
   const Files before = written();
@@ -238,16 +261,16 @@ TEST_F(Results, AnotherListingTakesTheShapesOfTheFirstAlong) {
   EXPECT_THAT(log_, testing::Not(HasSubstr("listing stays")));
 }
 
-// Each with names of its own, whoever is first.
+// Each with names of its own, whoever is first, and with its own models.
 TEST_F(Results, JobsThatRunAtOnceInOneFolderGetAlong) {
   writeAssembly("frame_2.asm", {"pin.prt", "lid.prt"});
-  std::string command = "cd " + folder_.path + "; ";
+  std::string command = "export TEMP=" + folder_.path + "; cd $TEMP; ";
   const int kRounds = 10;
   for (int round = 0; round < kRounds; round++) {
     for (const char* model : {"frame.asm", "frame_2.asm"}) {
       const std::string jobs = "jobs" + std::to_string(round) + model;
-      folder_.write(jobs, "-p" + folder_.path + "out" + std::to_string(round) + " " + folder_.path +
-                              "models/" + model);
+      folder_.write(jobs, "-Dradapter/outputSource 1 -p" + folder_.path + "out" +
+                              std::to_string(round) + " " + folder_.path + "models/" + model);
       command += "KSTEL_HOME=" INSTALLATION " KSTELTARNBATCHFILE=" + folder_.path + jobs +
                  " " HOST " " PLUGIN " </dev/null >>log 2>&1 || echo failed >>failed & ";
     }
@@ -257,7 +280,11 @@ TEST_F(Results, JobsThatRunAtOnceInOneFolderGetAlong) {
   EXPECT_FALSE(folder_.has("failed")) << folder_.read("log");
   for (int round = 0; round < kRounds; round++) {
     const std::string out = folder_.path + "out" + std::to_string(round);
-    EXPECT_EQ(std::distance(fs::directory_iterator(out), {}), 7) << "2 structures, 5 shapes";
+    EXPECT_EQ(std::distance(fs::directory_iterator(out), {}), 9)
+        << "2 structures, 5 shapes, 2 archives";
+    const std::string models = out + "/models";
+    ASSERT_EQ(dfuUnzip((out + "/frame.kso").c_str(), models.c_str(), nullptr, nullptr), 1);
+    EXPECT_FALSE(fs::exists(models + "/frame_2.asm")) << "gathered by another job";
   }
 }
 

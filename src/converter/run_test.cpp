@@ -12,6 +12,7 @@
 
 #include "converter/test_host.h"
 #include "foundation/dfu/zip.h"
+#include "platform/plat/test_locale.h"
 
 namespace {
 
@@ -165,6 +166,14 @@ TEST_F(Run, TheRecipeForLevelsOfDetailWritesThem) {
   EXPECT_THAT(shape, HasSubstr("switchIn { 3.49375 }\n"));
 }
 
+TEST_F(Run, OptionsForOtherViewersBringTheirRecipes) {
+  const std::string& at = folder_.path;
+  EXPECT_EQ(run("-mockup -p" + at + "scene " + model("lid.prt")), 0) << errors_;
+  EXPECT_THAT(files("scene"), testing::Contains("lid.vdi"));
+  EXPECT_EQ(run("-qavconnect -p" + at + "listing " + model("lid.prt")), 0) << errors_;
+  EXPECT_THAT(files("listing"), testing::Contains("_ps"));
+}
+
 // The example has a wheel of 32710 cubic millimetres of brass, screws of one family, and a jig on a
 // hidden layer.
 TEST_F(Run, TheRecipeForDetailsWritesWhatModelsSay) {
@@ -182,6 +191,25 @@ TEST_F(Run, TheRecipeForDetailsWritesWhatModelsSay) {
     EXPECT_THAT(structure, HasSubstr(text));
   }
   EXPECT_THAT(files.at("pulley.ol"), HasSubstr("BRASS"));
+}
+
+TEST_F(Run, AHostWithADecimalCommaGetsTheSameFiles) {
+  const std::string& at = folder_.path;
+  const std::string job = "-Dradapter/outputAsciiED 1 -Dradapter/outputAsciiOL 1 -rdetails.rcp -p";
+  const std::string model = " " INSTALLATION "/../examples/pulley/pulley.asm";
+  EXPECT_EQ(run(job + at + "expected" + model), 0) << errors_;
+  const std::string locale = writeCommaLocale(folder_);
+  EXPECT_EQ(run(job + at + "out" + model, "", locale), 0) << errors_;
+  EXPECT_TRUE(written("out") == written("expected"));
+}
+
+// Messages must not get into the files that are written.
+TEST_F(Run, AHostWithoutStandardStreamsGetsTheSameFiles) {
+  const std::string& at = folder_.path;
+  const std::string models = " " + model("torn.asm") + " " + model("frame.asm");
+  EXPECT_EQ(run("-p" + at + "expected" + models), 1);
+  EXPECT_EQ(run("-p" + at + "out" + models, "", R"(sh -c 'exec "$@" <&- >&- 2>&-' sh env)"), 1);
+  EXPECT_TRUE(written("out") == written("expected"));
 }
 
 // What a recipe of the user decides, one that came along with the model must not.
@@ -368,6 +396,12 @@ TEST_F(Run, AModelThatStaysInSessionIsNotTakenForAnother) {
   EXPECT_THAT(errors_, HasSubstr("The host still holds another model WEDGE.PRT"));
   EXPECT_THAT(written("out"),
               testing::ElementsAre(testing::Key("wedge.kss"), testing::Pair("wedge.ol", shape)));
+
+  // Nor when the host doesn't even tell what it holds.
+  host(R"({"answers": {"ZemMdlEraseAll": -1, "ZemSessionMdlList": -1}})");
+  EXPECT_EQ(run(first + model("other/wedge.prt")), 1);
+  EXPECT_THAT(errors_, HasSubstr("The host still holds another WEDGE.PRT"));
+  EXPECT_EQ(written("out")["wedge.ol"], shape);
 
   host(R"({"answers": {"ZemMdlEraseAll": -1}})");
   EXPECT_EQ(run(first + model("other/wedge.prt")), 0) << errors_;

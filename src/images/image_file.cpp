@@ -12,6 +12,7 @@
 #include "foundation/dpg/text.h"
 #include "images/formats.h"
 #include "platform/plat/error.h"
+#include "platform/plat/file.h"
 
 namespace {
 
@@ -81,7 +82,7 @@ bool isAccepted(const dpiImageFile& file, uint32_t accepted) {
 
 std::unique_ptr<dpiImageFile> openToRead(const char* name) {
   auto file = std::make_unique<dpiImageFile>(name);
-  file->stream = dfuFileOpenRead(name, nullptr, DFU_PLAIN);
+  if (plat::IsRegular(name)) file->stream = dfuFileOpenRead(name, nullptr, DFU_PLAIN);
   if (file->stream) return file;
   dpgError(6016, 1, "Failed to open file [%s]\n", name);
   return nullptr;

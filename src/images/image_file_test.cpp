@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 #include <png.h>
+#include <sys/stat.h>
+
+#include <random>
 
 #include "foundation/dpg/error.h"
 #include "images/test_pictures.h"
@@ -259,8 +262,8 @@ TEST(dpiImageFile, WritesFormatsByteByByte) {
   EXPECT_EQ(written(DPI_FILE_SVT, 3, image), bytes({0, 2, 2, 1, 0, 0x55, 5, 4}));
   EXPECT_EQ(written(DPI_FILE_TGA, DPI_ALPHA, image).substr(16),
             bytes({32, 0, 2, 2, 2, 0xBF, 31, 31, 31, 0xC0}));
-  EXPECT_EQ(written(DPI_FILE_SGI, 3, image).substr(0, 12),
-            bytes({1, 218, 0, 1, 0, 3, 0, 1, 0, 2, 0, 4}));
+  EXPECT_EQ(written(DPI_FILE_SGI, 3, image).substr(0, 20),
+            bytes({1, 218, 0, 1, 0, 3, 0, 1, 0, 2, 0, 4, 0, 0, 0, 0, 0, 0, 0, 255}));
   EXPECT_EQ(written(DPI_FILE_SGI, 3, image).substr(512), bytes({1, 4, 2, 5, 3, 0x55, 127, 128}));
   const std::string vtx = written(DPI_FILE_VTX, 2, testPicture(2, 2));
   EXPECT_EQ(vtx.substr(0, 17), "KVR-VTX2" + bytes({3, 0, 16, 2, 0x20, 2, 2, 1, 3}));
@@ -334,6 +337,14 @@ TEST(dpiImageFile, RefusesWhatItCantRead) {
     EXPECT_FALSE(load(folder.write(c.file, c.bytes)));
     EXPECT_EQ(dpgErrorGetLastCode(), c.error) << dpgErrorGetLastText();
   }
+}
+
+// Nobody writes into it.
+TEST(dpiImageFile, APipeIsNoPicture) {
+  const std::string pipe = folder.path + "pipe.png";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  EXPECT_FALSE(load(pipe));
+  EXPECT_EQ(dpiImageFileCheck(pipe.c_str()), -1);
 }
 
 TEST(dpiImageFile, TakesWhatTheCallerAccepts) {

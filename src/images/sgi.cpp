@@ -1,6 +1,7 @@
 // SGI pictures with one byte for each channel. Numbers are big-endian.
 //
-//   header  512 bytes: 474, storage, dimension, width, height, channels as 16 bits each, then zeros
+//   header  512 bytes: 474, storage, dimension, width, height, channels as 16 bits each, the least and
+//           the greatest value (0 and 255) as 32 bits each, then zeros
 //   table   run-length encoded files only: where each row begins, all rows of a channel together
 //   planes  for each channel its rows, from the bottom up
 //
@@ -110,9 +111,11 @@ int dpiSgiSave(dpiImageFile* target, const dpiImageFile* source) {
                          static_cast<uint16_t>(image.width),
                          static_cast<uint16_t>(image.height),
                          static_cast<uint16_t>(channels)};
-  constexpr uint8_t kZeros[kHeaderSize - sizeof header] = {};
+  constexpr uint32_t kValues[] = {0, 255};
+  constexpr uint8_t kZeros[kHeaderSize - sizeof header - sizeof kValues] = {};
   dfuFileSetByteOrder(target->stream, DFU_SWAP);
   dfuFileWrite(target->stream, 6, 2, &header);
+  dfuFileWrite(target->stream, 2, 4, kValues);
   dfuFileWrite(target->stream, sizeof kZeros, 1, kZeros);
   for (int channel = 0; channel < channels; channel++) {
     const Channel value = channelOf(channel, channels);

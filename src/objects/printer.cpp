@@ -1,6 +1,7 @@
 // Values as indented text.
 #include <fstream>
 #include <iostream>
+#include <locale>
 #include <sstream>
 
 #include "objects/traverser.h"
@@ -130,8 +131,10 @@ class Printer : public cipTraverser {
 }  // namespace
 
 void cipPrint(const xany& value, std::ostream& output, unsigned step) {
+  const std::locale before = output.imbue(std::locale::classic());  // the host's may group digits
   Printer printer(output, step);
   cipTraverse(value, printer);
+  output.imbue(before);
 }
 
 xstring cipPrintToString(const xany& value) {

@@ -82,7 +82,7 @@ class Converter {
     monitor("Converting%s dimension (id %d): value %f; type %d;\n",
             isReference_ ? " reference" : "", item_->id, value.number, dimension_.type);
     value.isMetric = model_->metric;
-    if (!dtarnDimensionGetToleranceType(item_, &value.toleranceType)) return false;
+    value.toleranceType = dtarnDimensionGetToleranceType(item_);
     if (dimension_.type == ZEM_DIM_ANGLE) value.angleUnit = readAngleUnit();
     return true;
   }

@@ -337,6 +337,15 @@ TEST_F(Dimensions, KeepNamesIdsReferencesAndMeaning) {
   EXPECT_EQ(find("D9").leaders.size(), 3);
 }
 
+TEST_F(Dimensions, StayWithoutTheirToleranceWhenTheHostCantTellIt) {
+  const std::string dimension = R"({"id": 7, "plane": "BASE", "value": 20,
+    "tolerance": {"type": "plus-minus", "upper": 0.1, "fit": "H", "grade": 7}})";
+  fail("ZemDimensionTollabelGet", ZEM_TK_GENERAL_ERROR);
+  EXPECT_EQ(textOf(convertSeventh(dimension)), "20%1SP0.1");
+  fail("ZemDimensionIsToleranceDisplayed", ZEM_TK_GENERAL_ERROR);
+  EXPECT_EQ(textOf(convertSeventh(dimension)), "20");
+}
+
 // They are collected from the first one on and converted from the last one on.
 TEST_F(Dimensions, AreConvertedWhenTheHostFailsWithAnother) {
   const std::string geometry = R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],

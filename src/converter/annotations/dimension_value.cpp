@@ -137,7 +137,9 @@ bool readTolerance(const ZemModelitem* dimension, int32_t type, Tolerance* toler
   int table = ZEM_TOLERANCE_TABLE_NONE, grade = 0;
   char16_t label[ZEM_NAME_SIZE] = {};
   const int status = ZemDimensionTollabelGet(dimension, &table, label, &grade);
-  if (status == ZEM_TK_GENERAL_ERROR) return fail(dimension, status, type);
+  if (status == ZEM_TK_GENERAL_ERROR) {
+    dpgWarning(1, "Dimension %d is shown without a fit (err = %d)\n", dimension->id, status);
+  }
   if (status != 0) return true;  // it has none
   const std::string letters = dtarnTextNarrow(label);
   monitor("Dimension tolerance table: %d, %s %d\n", table, letters.c_str(), grade);
@@ -312,19 +314,15 @@ std::string dtarnNumberText(double number, int decimals, bool keepsZeros) {
                                : std::to_string(number);
 }
 
-bool dtarnDimensionGetToleranceType(const ZemModelitem* dimension, int32_t* type) {
-  *type = ZEM_TOLERANCE_NONE;
-  if (dimension->type == ZEM_ITEM_REF_DIMENSION) return true;
-  int isShown = 0;
+int32_t dtarnDimensionGetToleranceType(const ZemModelitem* dimension) {
+  if (dimension->type == ZEM_ITEM_REF_DIMENSION) return ZEM_TOLERANCE_NONE;
+  int isShown = 0, type = ZEM_TOLERANCE_NONE;
   const int status = ZemDimensionIsToleranceDisplayed(dimension, &isShown);
   if (status == ZEM_TK_GENERAL_ERROR) {
-    dpgWarning(1, "Dimension %d is left out: its tolerance isn't known (err = %d)\n", dimension->id,
-               status);
-    return false;
+    dpgWarning(1, "Dimension %d is shown without a tolerance (err = %d)\n", dimension->id, status);
   }
-  if (status != 0 || isShown != 1) return true;
-  if (ZemDimensionToltypeGet(dimension, type) != 0) *type = ZEM_TOLERANCE_LIMITS;
-  return true;
+  if (status != 0 || isShown != 1) return ZEM_TOLERANCE_NONE;
+  return ZemDimensionToltypeGet(dimension, &type) == 0 ? type : ZEM_TOLERANCE_LIMITS;
 }
 
 int32_t dtarnFileGetAngleUnit(dtarnFile* job) {
@@ -334,8 +332,8 @@ int32_t dtarnFileGetAngleUnit(dtarnFile* job) {
 }
 
 bool dtarnDimensionGetText(dtarnFile* job, const ZemModelitem* dimension, std::string* text) {
-  dtarnDimensionValue value = {0, DTARN_ANGLE_NONE, ZEM_TOLERANCE_NONE, job->model->metric};
-  if (!dtarnDimensionGetToleranceType(dimension, &value.toleranceType)) return false;
+  dtarnDimensionValue value = {0, DTARN_ANGLE_NONE, dtarnDimensionGetToleranceType(dimension),
+                               job->model->metric};
   if (int status = ZemDimensionNomvalueGet(dimension, &value.number)) {
     dpgWarning(
         1, "ZemDimensionNomvalueGet failed in dtarnDimensionGetText for dimension %d - error %d\n",

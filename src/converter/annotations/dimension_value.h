@@ -28,9 +28,8 @@ struct dtarnDimensionValue {
 std::string dtarnDimensionValueText(const ZemModelitem* dimension,
                                     const dtarnDimensionValue& value);
 
-// That of a tolerance which isn't shown is ZEM_TOLERANCE_NONE. False (reported) when the host
-// doesn't tell whether it's shown.
-bool dtarnDimensionGetToleranceType(const ZemModelitem* dimension, int32_t* type);
+// ZEM_TOLERANCE_NONE for one that isn't shown, or when the host doesn't tell whether it is.
+int32_t dtarnDimensionGetToleranceType(const ZemModelitem* dimension);
 
 // A number as it stands in texts: "12.5". It has `decimals`, or fewer when zeros at the end go.
 std::string dtarnNumberText(double number, int decimals, bool keepsZeros);

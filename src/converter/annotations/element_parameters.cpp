@@ -3,8 +3,11 @@
 #include <string>
 
 #include "converter/annotations/text_symbols.h"
+#include "converter/entry/file.h"
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
+#include "converter/models/parameters.h"
+#include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/value.h"
@@ -25,7 +28,7 @@ std::string textWithUnit(const ZemParameter* parameter, const char* name) {
   }
   if (!unit || ZemUnitNameGet(unit, unitName) != 0 || !unitName[0]) return "";
   const double number = value.type == ZEM_PARAM_INTEGER ? value.integer : value.number;
-  return std::to_string(number) + " (" + dtarnTextNarrow(unitName) + ")";
+  return dtarnNumberToString(number) + " (" + dtarnTextNarrow(unitName) + ")";
 }
 
 // Null for a type without a value.
@@ -74,9 +77,11 @@ int dtarnAnnotationParameterAction(const ZemParameter* parameter, int, void* mar
 
 }  // namespace
 
-void dtarnMarkupAddParameters(dvfMarkup* markup, const ZemAnnotationElement* element) {
+void dtarnMarkupAddParameters(dtarnFile* job, dvfMarkup* markup,
+                              const ZemAnnotationElement* element) {
   const int status = ZemParameterVisit(element, nullptr, dtarnAnnotationParameterAction, markup);
   if (status == 0 || status == ZEM_TK_E_NOT_FOUND) return;
   dpgWarning(1, "Parameters of annotation element %d are missing (err = %d)\n", element->id,
              status);
+  dtarnVisitFailed(job->model, "ZemParameterVisit", status);
 }

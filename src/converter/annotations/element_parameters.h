@@ -3,6 +3,8 @@
 
 #include "host/interface/zem.h"
 
+struct dtarnFile;
 struct dvfMarkup;
 
-void dtarnMarkupAddParameters(dvfMarkup* markup, const ZemAnnotationElement* element);
+void dtarnMarkupAddParameters(dtarnFile* job, dvfMarkup* markup,
+                              const ZemAnnotationElement* element);

@@ -62,7 +62,9 @@ class Converter {
     }
     attachType_ = attachment.type;
     if (attachType_ < 0) {
-      if (attachment.status != ZEM_TK_E_NOT_FOUND) {
+      if (attachment.handle.data) {
+        warnOfCall("ZemGtolAttachTypeGet", attachment.status);
+      } else if (attachment.status != ZEM_TK_E_NOT_FOUND) {
         warnOfCall("ZemGtolAttachGet", attachment.status);
       }
       return;

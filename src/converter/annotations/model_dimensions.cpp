@@ -78,10 +78,8 @@ void visitFeature(dtarnFile* job, const ZemFeature* feature) {
   if (const dtarnInheritance* variant = job->model->variant) {
     visit.feature = {variant->feature.id, ZEM_FEAT_INHERITANCE};
   }
-  if (ZemFeatureDimensionVisit(feature, dtarnDimensionFeatureAction, nullptr, &visit) ==
-      ZEM_TK_GENERAL_ERROR) {
-    dpgWarning(1, "ZemFeatureDimensionVisit failed\n");
-  }
+  const int found = ZemFeatureDimensionVisit(feature, dtarnDimensionFeatureAction, nullptr, &visit);
+  dtarnVisitFailed(job->model, "ZemFeatureDimensionVisit", found);
 }
 
 int dtarnFeatureDimensionsVisitAction(const ZemFeature* feature, int, void* job) {

@@ -455,9 +455,8 @@ TEST_F(Notes, HaveTheParametersOfTheirElements) {
   EXPECT_EQ(find("N1").properties, expected);
 
   fail("ZemParameterVisit", ZEM_TK_GENERAL_ERROR);
-  EXPECT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_EQ(convert("part.prt"), 1) << messages_;
   EXPECT_THAT(messages_, HasSubstr("Parameters of annotation element 90 are missing"));
-  EXPECT_THAT(find("N1").properties, IsEmpty());
 }
 
 TEST_F(Notes, AreConvertedWhenTheHostFailsWithAnother) {

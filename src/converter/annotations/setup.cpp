@@ -360,7 +360,7 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
     text->angle += angle;
   }
   if (element.item.id >= 0 && dtarnAttributeIsOn(job, DTARN_ATTR_ANNOTATION_PARAMETERS)) {
-    dtarnMarkupAddParameters(markup, &element.item);
+    dtarnMarkupAddParameters(job, markup, &element.item);
   }
   return markup;
 }

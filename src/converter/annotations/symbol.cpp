@@ -154,14 +154,16 @@ class Converter {
 
   bool readAnchor() {
     dtarnOwnedAttachment attachment;
-    int status = ZemDtlsyminstdataAttachmentGet(data_, &attachment.data);
+    if (int status = ZemDtlsyminstdataAttachmentGet(data_, &attachment.data)) {
+      dtarnSymbolWarn("ZemDtlsyminstdataAttachmentGet", status);
+      return false;
+    }
     int type = 0;
     ZemView view = nullptr;
     double point[3] = {};
     ZemSelection selection = nullptr;
-    if (status == 0) status = ZemDtlattachGet(attachment.data, &type, &view, point, &selection);
-    if (status != 0) {
-      dtarnSymbolWarn("ZemDtlsyminstdataAttachmentGet", status);
+    if (int status = ZemDtlattachGet(attachment.data, &type, &view, point, &selection)) {
+      dtarnSymbolWarn("ZemDtlattachGet", status);
       return false;
     }
     if (type == ZEM_ATTACH_PARAMETRIC && selection) {
@@ -336,8 +338,13 @@ void convert(dtarnFile* job, const ZemModelitem* symbol) {
     return;
   }
   ZemAnnotationPlane plane = {};
-  if (ZemDtlsyminstdataPlaneGet(data, &plane) != 0 || plane.id < 0) {
-    dpgWarning(1, "Got Symbol without annotation plane\n");
+  if (int status = ZemDtlsyminstdataPlaneGet(data, &plane)) {
+    dpgWarning(1, "ZemDtlsyminstdataPlaneGet failed for Symbol %d (error %d)\n", symbol->id,
+               status);
+    return;
+  }
+  if (plane.id < 0) {
+    dpgWarning(1, "Got Symbol without annotation plane: Symbol %d is missing\n", symbol->id);
     return;
   }
   dtarnAnnotationSetup setup;
@@ -348,7 +355,7 @@ void convert(dtarnFile* job, const ZemModelitem* symbol) {
   setup.text.height = dtarnSymbolGetTextHeight(job, data, 1);
   if (!dtarnFileConvertDtlsyminst(job, markup, symbol, data, setup)) {
     dvfMarkupDelete(markup);
-    monitor("dtarnFileConvertDtlsyminst failed convert symbol instance %d\n", symbol->id);
+    dpgWarning(1, "Symbol %d is missing, as it can't be converted\n", symbol->id);
     return;
   }
   dtarnMarkupSetIds(job->model, markup, "B", symbol->id, element);

@@ -17,6 +17,7 @@
 #include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/curve.h"
+#include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/memory.h"
@@ -427,12 +428,10 @@ void dtarnSymbolDraw(const dtarnSymbolData& symbol, const ZemModelitem* item,
   for (const ItemKey& shown : itemsOf(item, ZEM_GROUPS_ACTIVE)) hidden.erase(shown);
   Drawing drawing(symbol, item->id, std::move(hidden));
   const ZemMdl model = symbol.job->model->model;
-  if (ZemSolidDtlsymdefEntityVisit(model, definition, dtarnFileConvertSymbolEntity, nullptr,
-                                   &drawing) == ZEM_TK_GENERAL_ERROR) {
-    dtarnSymbolWarn("ZemSolidDtlsymdefEntityVisit", ZEM_TK_GENERAL_ERROR);
-  }
-  if (ZemSolidDtlsymdefNoteVisit(model, definition, dtarnFileConvertSymbolNote, nullptr,
-                                 &drawing) == ZEM_TK_GENERAL_ERROR) {
-    dtarnSymbolWarn("ZemSolidDtlsymdefNoteVisit", ZEM_TK_GENERAL_ERROR);
-  }
+  int status = ZemSolidDtlsymdefEntityVisit(model, definition, dtarnFileConvertSymbolEntity,
+                                            nullptr, &drawing);
+  dtarnVisitFailed(symbol.job->model, "ZemSolidDtlsymdefEntityVisit", status);
+  status =
+      ZemSolidDtlsymdefNoteVisit(model, definition, dtarnFileConvertSymbolNote, nullptr, &drawing);
+  dtarnVisitFailed(symbol.job->model, "ZemSolidDtlsymdefNoteVisit", status);
 }

@@ -127,13 +127,15 @@ TEST_F(Drawings, AreAlsoPlottedAsAPlotterIsSetUp) {
 }
 
 TEST_F(Drawings, AreExportedByTheHost) {
-  want("adapter/outputDXFDrawing=4\nadapter/pdfFontControl=3\nadapter/pdfHiddenLines=1\n");
+  want(
+      "adapter/outputDXFDrawing=4\nadapter/pdfFontControl=3\nadapter/pdfHiddenLines=1\n"
+      "adapter/pdfSaveControl=1\n");
   ASSERT_EQ(convert(), 0) << messages_;
   EXPECT_THAT(fileNames(), ElementsAre("plan.pdf"));
   const std::string pdf = files()["plan.pdf"];
   EXPECT_THAT(pdf, StartsWith("%PDF-"));
-  for (const char* option : {"number 0 = 2\n", "flag 3 = 1\n", "number 2 = 0\n", "number 4 = 300\n",
-                             "flag 5 = 0\n", "flag 25 = 1\n"}) {
+  for (const char* option : {"number 45 = 0\n% number 0 = 2\n% flag 3 = 1\n", "number 2 = 0\n",
+                             "number 4 = 300\n", "flag 5 = 0\n", "flag 25 = 1\n"}) {
     EXPECT_THAT(pdf, HasSubstr(option));
   }
   EXPECT_THAT(drawings, ElementsAre(HasSubstr("VIEWS")));

@@ -24,8 +24,8 @@ class Options {
       : recipe_(job->file->recipe->adapter), options_(options) {}
 
   void setAll() const {
-    setFonts();
     if (read("pdfSaveControl", 0) == 1) setNumber(45, 0);
+    setFonts();
     setNumber(1, choice("pdfColorControl"));
     setNumber(2, read("pdfHiddenLines", 0) == 1 ? 0 : 1);
     setNumber(4, read("pdfShadedViewRes", 300));

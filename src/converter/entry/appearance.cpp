@@ -57,16 +57,18 @@ void reportColour(dtarnFile* job, int status) {
   }
 }
 
-bool isFinite(std::initializer_list<double> values) {
-  return std::all_of(values.begin(), values.end(), [](double v) { return std::isfinite(v); });
+// Whether these and the products of two are numbers, also in single precision.
+bool areUsable(std::initializer_list<double> values) {
+  constexpr double kMost = 1e18;
+  return std::all_of(values.begin(), values.end(), [](double v) { return std::fabs(v) <= kMost; });
 }
 
 // False after a report.
 bool isUsable(dtarnFile* job, const ZemAppearanceProps& p) {
   const double* c = p.color;
   const double* h = p.highlightColor;
-  if (isFinite({p.ambient, p.diffuse, p.highlight, p.shininess, p.transparency, c[0], c[1], c[2],
-                h[0], h[1], h[2]})) {
+  if (areUsable({p.ambient, p.diffuse, p.highlight, p.shininess, p.transparency, c[0], c[1], c[2],
+                 h[0], h[1], h[2]})) {
     return true;
   }
   reportColour(job, 0);
@@ -80,7 +82,7 @@ bool gotColour(dtarnFile* job, int status) {
 }
 
 dappAppearance* getColour(dtarnFile* job, const double rgb[3]) {
-  if (!isFinite({rgb[0], rgb[1], rgb[2]})) {
+  if (!areUsable({rgb[0], rgb[1], rgb[2]})) {
     reportColour(job, 0);
     return nullptr;
   }

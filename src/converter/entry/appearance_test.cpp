@@ -12,8 +12,11 @@ namespace {
 class Appearance : public ConvertTest {
  protected:
   Appearance() {
-    host::session.colors = {
-        {0, {0, 0, 0.5}}, {23, {0.25, 0.5, 0.75}}, {24, {0, NAN, 0}}, {51, {1, 1, 1}}};
+    host::session.colors = {{0, {0, 0, 0.5}},
+                            {23, {0.25, 0.5, 0.75}},
+                            {24, {0, NAN, 0}},
+                            {25, {0, 1e39, 0}},
+                            {51, {1, 1, 1}}};
   }
   ~Appearance() override { host::session.colors.clear(); }
 
@@ -35,6 +38,7 @@ TEST_F(Appearance, TakesTheColourOfARecordOrAnIndex) {
       {"entry that the host lacks", nullptr, 22, {}},
       {"beyond the map", nullptr, 51, {}},
       {"no number", nullptr, 24, {}},
+      {"no number of single precision", nullptr, 25, {}},
       {"negative", nullptr, INT32_MIN, {}},
       {"a colour as index", nullptr, 0x01FF8000, {{0.99609375, 0.5, 0}}},
       {"record with an entry", &fromMap, 0, {{0.25, 0.5, 0.75}}},

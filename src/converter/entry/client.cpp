@@ -7,10 +7,15 @@
 #include <set>
 #include <string>
 
+#include "converter/entry/file_operations.h"
 #include "converter/entry/host.h"
 #include "foundation/dpg/error.h"
+#include "platform/plat/standard_streams.h"
 #include "platform/plat/text.h"
-#include "toolkit/core/report.h"
+#include "toolkit/core/text_mode.h"
+#include "toolkit/report/errors.h"
+#include "toolkit/report/run_mode.h"
+#include "toolkit/report/serious_error.h"
 #include "toolkit/text/language.h"
 #include "toolkit/utilities/release.h"
 #include "toolkit/utilities/session.h"
@@ -176,7 +181,7 @@ namespace {
 int takeTextMode() {
   int isUnicode = 0;
   int status = ZemToolkitUnicodeencodingIsEnabled(&isUnicode);
-  if (status == ZEM_TK_NO_ERROR && !isUnicode) btk_switch_to_narrow();
+  if (status == ZEM_TK_NO_ERROR && !isUnicode) btk_unicode_disable();
   return status;
 }
 
@@ -184,6 +189,7 @@ int takeRunMode() {
   int mode = 0;
   if (ZemRunmodeGet(&mode) != ZEM_TK_NO_ERROR) return ZEM_TK_GENERAL_ERROR;
   set_run_mode(mode);
+  btk_set_serious_error_signal(mode != 0);
   return ZEM_TK_NO_ERROR;
 }
 
@@ -207,6 +213,7 @@ ZEM_EXPORT int user_initialize_plus(int argument1, void* argument2, const char* 
                                     const char* libraryPath, int applicationId, int,
                                     const HostFunctionEntry* functions, int functionCount,
                                     int language) {
+  plat::OpenMissingStreams();
   startUp.hostRelease = hostRelease;
   startUp.hostBuild = hostBuild;
   startUp.textRoot = textRoot;
@@ -218,6 +225,7 @@ ZEM_EXPORT int user_initialize_plus(int argument1, void* argument2, const char* 
   startUp.language = language;
 
   if (int status = takeTextMode()) return status;
+  dtarnUseFileOperations();  // a change of the text mode would take them away
   set_host_release(hostRelease, hostBuild);
   message[0] = 0;
   if (int status = tk_uinit_VersionSkewCheck(libraryPath, wideLibraryPath, message)) return status;

@@ -261,7 +261,8 @@ void dtarnInteractiveCommandsAdd(const char* recipeName, const char* outputPath)
   const char* test = dpgGetenv("KSTEL_TARNPLUGIN_TEST");
   if (test && atoi(test) != 0) {
     dtarnButtonCommandAdd("TARNOA", guarded<runCommandLine>, "Tarn OA", 56080, 56081);
-    dtarnButtonCommandAdd("TARN2KS", dtarnFileConvertContinue, "tarn2ks", 56082, 56083);
+    // No jobs wait here, and the loop for them would end the plug-in.
+    dtarnButtonCommandAdd("TARN2KS", guarded<publish>, "tarn2ks", 56082, 56083);
   }
   addRibbonCommand("tarn_kstel_recipe_file", guarded<chooseRecipe>, "Recipe File",
                    "Set the recipe file to use", "Set the recipe file to use", 56085,

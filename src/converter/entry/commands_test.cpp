@@ -82,6 +82,16 @@ TEST_F(Commands, RunCommandLines) {
   EXPECT_THAT(called("ZemConfigoptSet(\"adapter_mode\", \"no\")"), testing::SizeIs(3));
 }
 
+TEST_F(Commands, TheButtonOfBatchesPublishesToo) {
+  host(R"({"current": "frame.asm", "commands": ["Output Path", "TARN2KS", "TARN2KS"],
+           "inputs": [")" +
+       at("out") + R"("]})");
+  EXPECT_EQ(start("", "", "KSTEL_TARNPLUGIN_TEST=1"), 0) << errors_;
+  EXPECT_THAT(files("out"), ElementsAre("frame.kss", "frame.ol", "frame_2.ol"));
+  EXPECT_THAT(called("zem_term"), IsEmpty());
+  EXPECT_THAT(called("ZemMdlErase"), IsEmpty());
+}
+
 TEST_F(Commands, ThatNeverComeToAJobSayHowTheyWent) {
   EXPECT_EQ(start("-rnone.rcp wedge.prt"), 1);
   EXPECT_THAT(errors_, HasSubstr("Failed to locate recipe file [none.rcp]"));

@@ -113,6 +113,13 @@ bool isForeignBranch(const dtarnFile* job, const ZemModelitem* feature) {
   return ZemAsmcompMdlMdlnameGet(feature, &fileType, name) == 0 && dtarnFileTypeIsForeign(fileType);
 }
 
+// An assembly that was loaded without its components has them suppressed.
+bool isActive(const dtarnFile* job, int status) {
+  return status == ZEM_FEAT_ACTIVE ||
+         (status == ZEM_FEAT_SIMPREP_SUPPRESSED && !dtarnState.simprepNamed &&
+          job->model->mode == DTARN_MODE_MINIMUM);
+}
+
 // Action of a visit over the features of an assembly.
 int testFeature(const ZemModelitem* feature, int, void* data) {
   auto* job = static_cast<dtarnFile*>(data);
@@ -120,7 +127,7 @@ int testFeature(const ZemModelitem* feature, int, void* data) {
   int status = 0, visibility = 1, type = 0;
   if (ZemFeatureStatusGet(feature, &status) != 0) {
     dpgWarning(1, "ZemFeatureStatusGet failed\n");
-  } else if (status != ZEM_FEAT_ACTIVE) {
+  } else if (!isActive(job, status)) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Got Feature %d - Not Active\n",
                feature->id);
     return 0;

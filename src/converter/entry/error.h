@@ -21,4 +21,5 @@ enum dtarnError : int32_t {
   DTARN_ERROR_SURFACE = 56412,  // the exact form of a face, which has triangles instead
   DTARN_ERROR_AUTHENTICATION = 56413,
   DTARN_ERROR_MODEL_IN_USE = 56414,
+  DTARN_ERROR_VISIT = 56415,
 };

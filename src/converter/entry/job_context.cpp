@@ -351,9 +351,11 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
   const std::string path = name.directory + dtarnFileNameLowered(name.directory, whole);
   const std::string partName = instanceFileName(request.part, extension);
 
-  dvfFile* structureFile =
-      dvfFileInit(recipe, path.c_str(), dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(partName),
-                  dpgNullIfEmpty(request.form), outputName, outputPath);
+  // The recipe names a representation of the product, not of a component with its own request.
+  const bool isProduct = dvconLevelGet() == 1;
+  dvfFile* structureFile = dvfFileInit(
+      recipe, path.c_str(), dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(partName),
+      isProduct ? dpgNullIfEmpty(request.form) : request.form.c_str(), outputName, outputPath);
   if (!structureFile) return nullptr;
   if (!dvfFileHasOutputs(structureFile)) {
     dvfFileDelete(structureFile);

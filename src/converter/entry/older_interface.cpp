@@ -4,8 +4,8 @@
 #include <cassert>
 
 #include "converter/entry/client.h"
-#include "toolkit/core/report.h"
-#include "toolkit/text/message.h"
+#include "toolkit/report/console.h"
+#include "toolkit/report/errors.h"
 
 namespace {
 

@@ -37,16 +37,19 @@ struct Sweep {
 };
 
 struct LeftOver {
+  bool areKnown = false;
   std::unordered_set<ZemMdl> models;
 };
 
-// What refers to others comes first.
-std::vector<ZemMdl> listModels() {
+// What refers to others comes first. `areAll`, if given, tells whether the host listed each type.
+std::vector<ZemMdl> listModels(bool* areAll = nullptr) {
+  if (areAll) *areAll = true;
   std::vector<ZemMdl> models;
   for (const int type : {ZEM_MDL_DRAWING, ZEM_MDL_ASSEMBLY, ZEM_MDL_PART}) {
     dtarnHostArray<ZemMdl> listed;
-    if (ZemSessionMdlList(type, &listed.data, &listed.count) != 0) continue;
-    models.insert(models.end(), listed.data, listed.data + listed.count);
+    const int status = ZemSessionMdlList(type, &listed.data, &listed.count);
+    if (areAll && status != 0 && status != ZEM_TK_E_NOT_FOUND) *areAll = false;
+    if (status == 0) models.insert(models.end(), listed.data, listed.data + listed.count);
   }
   return models;
 }
@@ -192,12 +195,14 @@ void dtarnModelDisplay(dtarnFile* job) {
 }
 
 void dtarnSessionNote(dtarnFile* job) {
-  const std::vector<ZemMdl> models = listModels();
-  job->record<LeftOver>().models = {models.begin(), models.end()};
+  LeftOver& leftOver = job->record<LeftOver>();
+  const std::vector<ZemMdl> models = listModels(&leftOver.areKnown);
+  leftOver.models = {models.begin(), models.end()};
 }
 
 bool dtarnModelIsLeftOver(dtarnFile* job, ZemMdl model) {
-  return job->record<LeftOver>().models.contains(model);
+  const LeftOver& leftOver = job->record<LeftOver>();
+  return !leftOver.areKnown || leftOver.models.contains(model);
 }
 
 bool dtarnSessionIsFromFolders(dtarnFile* job) {

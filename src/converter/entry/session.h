@@ -13,7 +13,7 @@ struct dtarnFile;
 void dtarnModelDisplay(dtarnFile* job);
 
 // Notes which models the host holds before the job loads its own: an earlier job's, which it couldn't
-// erase. It gives them out for any model of the same name.
+// erase. It gives them out for any model of the same name. Each may be one when the host doesn't list them.
 void dtarnSessionNote(dtarnFile* job);
 bool dtarnModelIsLeftOver(dtarnFile* job, ZemMdl model);
 

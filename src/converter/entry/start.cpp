@@ -28,6 +28,7 @@
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/option.h"
+#include "foundation/dpg/pool.h"
 #include "foundation/dpg/system.h"
 #include "readers/load/load.h"
 #include "structure/dvf/assembly.h"
@@ -114,7 +115,7 @@ int user_initialize(int, void*, const char*, const char*, char16_t*) {
   return dpgGuard<int>(ZEM_TK_GENERAL_ERROR, dtarnAdapterInit);
 }
 
-void user_terminate() {}
+void user_terminate() { dpgPurgeLast(); }
 
 void dtarnBannerInit(const char* programName) {
   dvconInit(programName, nullptr, "Convert Tarn files to Lumo View file formats.\n",

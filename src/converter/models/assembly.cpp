@@ -153,15 +153,16 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
     child->mode = DTARN_MODE_INLINE;
     return inPlace(substitute ? "substitute" : "harness");
   }
+  const bool isDeepest = dvconLevelGet() == dvconSingleLevelDepthGet();
+  // What only this occurrence hides, others may show.
+  if (!isDeepest && !child->hiddenBelow.empty()) return inPlace("hides components");
   if (!child->model) return later("not loaded");
-  if (dvconLevelGet() == dvconSingleLevelDepthGet()) {
-    return take(Route::kLater, "later", "depth limit", DTARN_MONITOR_PART);
-  }
+  if (isDeepest) { return take(Route::kLater, "later", "depth limit", DTARN_MONITOR_PART); }
   if (parent->mode == DTARN_MODE_FULL) return inPlace("FULL mode");
-  if (job->file->outputFlags & DVF_OUTPUT_LINK) return later("linked component");
   if (dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path)) {
     return inPlace("simprep sub-asm");
   }
+  if (job->file->outputFlags & DVF_OUTPUT_LINK) return later("linked component");
   return take(Route::kLibrary, "library", "normal component", DTARN_MONITOR_ROUTE);
 }
 
@@ -388,10 +389,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
 
   Route route = chooseRoute(job, parent, &child, substitute);
-  // Another occurrence may show what this one hides.
-  if (route == Route::kLibrary && (!child.hiddenBelow.empty() || !sharesLook(job, &child))) {
-    route = Route::kInline;
-  }
+  if (route == Route::kLibrary && !sharesLook(job, &child)) route = Route::kInline;
   if (route == Route::kInline && !child.model && !child.fabUnit &&
       dtarnComponentExcludeRetrieve(job, parent, feature, &child) != 0) {
     route = Route::kLater;

@@ -62,7 +62,7 @@ struct LengthUnit {
 std::string lengthText(const ZemFeature* cable, const LengthUnit& unit) {
   double length = 0;
   if (ZemCableLengthGet(cable, &length) != 0 || !unit.isKnown) return "";
-  return std::to_string(length) + " (" + unit.name + ")";
+  return dtarnNumberToString(length) + " (" + unit.name + ")";
 }
 
 void addCableParameters(dtarnFile* job, const ZemFeature* cable, const std::string& name,
@@ -217,6 +217,11 @@ bool isSeen(const ZemFeature* feature) {
   return visible == 1;
 }
 
+bool isCableType(int type) {
+  return type == ZEM_FEAT_CABLE_SEGMENT || type == ZEM_FEAT_CABLE ||
+         type == ZEM_FEAT_CABLE_COSMETIC;
+}
+
 void convertSegment(dtarnFile* job, const ZemFeature* feature) {
   if (!isSeen(feature)) return;
   int type = 0;
@@ -224,9 +229,7 @@ void convertSegment(dtarnFile* job, const ZemFeature* feature) {
     dpgWarning(1, "ZemFeatureTypeGet failed in dtarnFileConvertCableSegment\n");
     return;
   }
-  if (type != ZEM_FEAT_CABLE_SEGMENT && type != ZEM_FEAT_CABLE && type != ZEM_FEAT_CABLE_COSMETIC) {
-    return;
-  }
+  if (!isCableType(type)) return;
   dvconProgressUpdate();
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got CableSeg %d, type %d\n",
              feature->id, type);
@@ -241,9 +244,16 @@ int dtarnFileConvertCableSegment(const ZemFeature* feature, int, void* data) {
   });
 }
 
+int dtarnFindCable(const ZemFeature* feature, int, void*) {
+  int type = 0;
+  return ZemFeatureTypeGet(feature, &type) == 0 && isCableType(type) ? ZEM_TK_E_FOUND : 0;
+}
+
 // All of the part at once. Not every host can do that.
 void convertWhole(dtarnFile* job) {
   constexpr int32_t kWholePart = -10;
+  const int status = ZemSolidFeatVisit(job->model->model, dtarnFindCable, nullptr, nullptr);
+  if (dtarnVisitFailed(job->model, "ZemSolidFeatVisit", status) || status != ZEM_TK_E_FOUND) return;
   dtarnFileSetLayerAttribute(job, nullptr, false);
   if (isWanted(job)) {
     dtarnFileTessellateFace(job, kWholePart, nullptr, nullptr, job->model->appearance);

@@ -126,6 +126,14 @@ TEST_F(Cables, SurviveAFailingHost) {
   }
 }
 
+// The stand-in host can't take a part as one piece.
+TEST_F(Cables, PartsWithoutAnyAreNotTakenAsOnePiece) {
+  model("wedge.prt", kWedge);
+  recipe("adapter/convCables=1\nadapter/useCableTess=0\n");
+  EXPECT_EQ(convert("wedge.prt"), 0) << messages_;
+  EXPECT_EQ(triangles.size(), 1);
+}
+
 TEST_F(Cables, ThousandsOfThemAreFreedWithTheirModel) {
   std::string text = R"({"units": "mm", "harness": true, "cables": [)";
   for (int i = 1; i <= 3000; i++) {

@@ -1,6 +1,7 @@
 // What whole conversions tell about a model besides its faces: parameters, layers, mass, features and
 // datums, as the writers get them.
 #include "converter/models/connectors.h"
+#include "converter/models/parameters.h"
 #include "converter/models/test_content.h"
 
 using testing::Contains;
@@ -33,6 +34,17 @@ TEST_F(Content, ParametersBecomeAttributes) {
   ASSERT_EQ(convert("block.prt"), 0) << messages_;
   EXPECT_THAT(all(groups), HasSubstr("ZEM_MP_MASS  (kg) = 0.094200"));
   EXPECT_THAT(all(groups), HasSubstr("ZEM_MP_VOLUME  (mm^3) = 12000.000000"));
+}
+
+TEST(ParameterNumbers, KeepWhatSixDecimalsLose) {
+  const struct {
+    double number;
+    const char* text;
+  } cases[] = {{40, "40.000000"},       {-1234567.891, "-1234567.891000"},
+               {0, "0.000000"},         {0.0942, "0.094200"},
+               {1.0 / 3, "0.333333"},   {7.85e-9, "7.85e-09"},
+               {-1.25e-5, "-1.25e-05"}, {1e-17, "0.000000"}};
+  for (const auto& c : cases) EXPECT_EQ(dtarnNumberToString(c.number), c.text);
 }
 
 // Nobody gave the model parameters, and its common name can't be read.
@@ -190,6 +202,9 @@ TEST_F(Content, PartsKnowWhatTheyWeigh) {
     EXPECT_NEAR(turned.inertia[i], 0.0942 * expected[i / 3][i % 3], 1e-12) << i;
   }
   EXPECT_NEAR(turned.centre[2], depth / 2, 1e-12);
+  EXPECT_NEAR(turned.area, 4 * 0.0038, 1e-12);
+  EXPECT_NEAR(turned.volume, 8 * 1.2e-5, 1e-15);
+  EXPECT_NEAR(turned.density * turned.volume, 0.0942, 1e-12);
   recipe("adapter/outputMassProps=1\n");
 
   // Without the host's values the triangles tell volume and area, the material the density.
@@ -278,13 +293,16 @@ TEST_F(Content, DeepComponentsMayLieOnHiddenLayers) {
   model("top.asm", R"({"components": [{"id": 40, "model": "pair.asm"},
     {"id": 41, "model": "pair.asm"}, {"id": 47, "model": "block.prt"}],
     "layers": [{"id": 70, "name": "AWAY", "status": "hidden", "items": ["40/7"]}]})");
-  recipe("adapter/attrFlag/Layer=4\n");
-  ASSERT_EQ(convert("top.asm"), 0) << messages_;
-  std::vector<std::string> hidden;
-  std::copy_if(nodes.begin(), nodes.end(), std::back_inserter(hidden),
-               [](const std::string& node) { return node.ends_with(", hidden"); });
-  EXPECT_THAT(hidden, ElementsAre("40/7 BLOCK > block.prt, hidden"));
-  EXPECT_EQ(shapeCount(), 1);
+  for (const char* setting : {"", "adapter/conversionMode=2\n", "adapter/outputLink=1\n"}) {
+    SCOPED_TRACE(setting);
+    recipe("adapter/attrFlag/Layer=4\n" + std::string(setting));
+    ASSERT_EQ(convert("top.asm"), 0) << messages_;
+    std::vector<std::string> hidden;
+    std::copy_if(nodes.begin(), nodes.end(), std::back_inserter(hidden),
+                 [](const std::string& node) { return node.ends_with(", hidden"); });
+    EXPECT_THAT(hidden, ElementsAre(StartsWith("40/7 BLOCK > ")));
+    EXPECT_EQ(shapeCount(), 1);
+  }
 }
 
 // ---- Features and datums

@@ -63,6 +63,20 @@ TEST_F(Convert, TreatsSpecialComponentsAsWhatTheyAre) {
   EXPECT_THAT(triangles, ElementsAre("40 none (0 0 0) (10000 0 0) (0 20000 0)"));
 }
 
+TEST_F(Convert, BendsFlexibleComponentsInEveryMode) {
+  model("wedge.prt", kWedge);
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+    {"id": 41, "model": "wedge.prt", "flexible": true,
+     "changes": {"points": [[0, 0, 0], [10, 0, 0], [0, 50, 0]]}}]})");
+  for (const char* mode : {"0", "1", "2"}) {
+    SCOPED_TRACE(mode);
+    recipe("adapter/conversionMode=" + std::string(mode) + "\n");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(triangles, ElementsAre("40 none (0 0 0) (10000 0 0) (0 20000 0)",
+                                       "41 none (0 0 0) (10000 0 0) (0 50000 0)"));
+  }
+}
+
 TEST_F(Convert, TakesColoursFromFacePartAndComponent) {
   model("post.prt", R"({"colour": [0, 0, 1], "points": [[0, 0, 0], [1, 0, 0], [0, 1, 0], [0, 0, 1]],
     "features": [{"id": 5, "type": 917}],

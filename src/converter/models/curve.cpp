@@ -11,6 +11,7 @@
 #include "converter/entry/monitor.h"
 #include "converter/models/finite.h"
 #include "converter/models/item_id.h"
+#include "converter/models/passes.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
@@ -209,8 +210,8 @@ dtarnCurveResult dtarnFileConvertCurve(dtarnFile* job, ZemCurve curve, int32_t i
 
   if (type == ZEM_CURVE_COMPOSITE) {
     model->datumCurves.insert(id);  // it may be a member of its own members
-    if (ZemCurveCompVisit(curve, dtarnFileConvertCompSubCurve, nullptr, job) ==
-        ZEM_TK_GENERAL_ERROR) {
+    const int status = ZemCurveCompVisit(curve, dtarnFileConvertCompSubCurve, nullptr, job);
+    if (dtarnVisitFailed(job->model, "ZemCurveCompVisit", status)) {
       dpgError(56145, 2, "ZemCurveCompVisit returned an error for curve %d of %s\n", id, modelName);
     }
     return DTARN_CURVE_COMPOSITE;

@@ -154,6 +154,10 @@ int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, 
     if ((textured && dtarnGetTexturedMesh(job, faceId, &mesh)) ||
         tessellate(job, faceId, surface, textured, &mesh)) {
       hasTriangles = !mesh.isEmpty();
+      if (!hasTriangles && !face) {
+        dpgWarning(1, "The host has no triangles for face %d of %s: it is missing\n", faceId,
+                   modelName(job));
+      }
     } else if (face) {
       dpgError(56315, 3, "Tarn failed to generate a tessellation for face %d of %s\n", faceId,
                modelName(job));

@@ -117,8 +117,9 @@ void addCurveMembers(const LayerContent& content, int32_t id) {
   int type = ZEM_CURVE_NONE;
   if (ZemCurveInit(content.model->model, id, &curve) == 0 && ZemCurveTypeGet(curve, &type) == 0 &&
       type == ZEM_CURVE_COMPOSITE) {
-    ZemCurveCompVisit(curve, dtarnCompCurveLayerItemAction, nullptr,
-                      const_cast<LayerContent*>(&content));
+    const int status = ZemCurveCompVisit(curve, dtarnCompCurveLayerItemAction, nullptr,
+                                         const_cast<LayerContent*>(&content));
+    dtarnVisitFailed(content.model, "ZemCurveCompVisit", status);
   }
 }
 
@@ -236,11 +237,7 @@ int dtarnModelConvertLayers(dtarnFile* job) {
   }
   if (ZemMdlLayerVisit(model->model, dtarnModelLayerVisitAction, nullptr, job) ==
       ZEM_TK_GENERAL_ERROR) {
-    dpgError(56271, 1,
-             "ZemMdlLayerVisit returned a general error\n"
-             "    Layers of %s are missing, and what they hide is shown\n",
-             model->fileName.c_str());
-    return 0;
+    return dpgError(56271, 2, "ZemMdlLayerVisit returned a general error\n");
   }
   ZemModelitem solid = {};
   int hidden = 0;

@@ -1,4 +1,5 @@
-// Mass, area and the like of a part, as the host knows them: in metres and kilograms.
+// Mass, area and the like of a part, as the host knows them: in kilograms and the lengths of the
+// structure file.
 #include <algorithm>
 #include <string>
 
@@ -44,14 +45,19 @@ std::u16string setMaterial(const dtarnModel* model, dvfMassProperties* mass) {
   return name;
 }
 
-void setDensity(const dtarnModel* model, const std::u16string& material, dvfMassProperties* mass) {
+// The size is the product's in its file; the weight stays what it is, whatever `scale` makes of it.
+double densityOf(const dtarnFile* job, double ofHost) {
+  const double length = job->file->scale;
+  return ofHost * job->model->massScale / (length * length * length);
+}
+
+void setDensity(const dtarnFile* job, const std::u16string& material, dvfMassProperties* mass) {
   double data[32] = {};  // the fourth value counts
-  if (ZemPartMaterialdataGet(model->model, material.c_str(), data) != 0) {
+  if (ZemPartMaterialdataGet(job->model->model, material.c_str(), data) != 0) {
     dpgWarning(3, "ZemPartMaterialdataGet failed in dtarnFileConvertPart\n");
     return;
   }
-  const double length = model->unitScale;
-  mass->density = data[3] * model->massScale / (length * length * length);
+  mass->density = densityOf(job, data[3]);
   mass->valid |= DVF_MASS_DENSITY;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Set mass density to %g\n",
              mass->density);
@@ -71,12 +77,11 @@ void setInertia(const dvfFile* file, const HostMass& host, double kilograms,
 }
 
 void setProperties(const dtarnFile* job, const HostMass& host, dvfMassProperties* mass) {
-  const double length = job->model->unitScale, kilograms = job->model->massScale;
-  const double area = length * length, volume = area * length;
-  mass->area = host.area * area;
-  mass->volume = host.volume * volume;
+  const double length = job->file->scale, kilograms = job->model->massScale;
+  mass->area = host.area * length * length;
+  mass->volume = host.volume * length * length * length;
   mass->mass = host.mass * kilograms;
-  mass->density = host.density * kilograms / volume;
+  mass->density = densityOf(job, host.density);
   std::copy(host.centre, host.centre + 3, mass->centre);
   dvfFileScalePoint(job->file, mass->centre);
   setInertia(job->file, host, kilograms, mass);
@@ -107,6 +112,6 @@ int dtarnModelConvertMass(dtarnFile* job) {
              "ZemSolidMassPropertyGet failed in dtarnFileConvertPart\n"
              "    Mass properties of %s are missing (err = %d)\n",
              model->fileName.c_str(), status);
-  if (!material.empty()) setDensity(model, material, mass);
+  if (!material.empty()) setDensity(job, material, mass);
   return 0;
 }

@@ -1,5 +1,7 @@
 #include "converter/models/parameters.h"
 
+#include <charconv>
+#include <cmath>
 #include <utility>
 
 #include "converter/entry/file.h"
@@ -29,6 +31,21 @@ constexpr const char16_t* kAltMassNames[] = {
     u"ZEM_MP_ALT_AREA", u"ZEM_MP_ALT_COGX", u"ZEM_MP_ALT_COGY", u"ZEM_MP_ALT_COGZ",
     u"ZEM_MP_ALT_IXX",  u"ZEM_MP_ALT_IYY",  u"ZEM_MP_ALT_IZZ",  u"ZEM_MP_ALT_IXZ",
     u"ZEM_MP_ALT_IYZ",  u"ZEM_MP_ALT_IXY",  u"ZEM_MP_ALT_CSYS", u"ZEM_MP_ALT_INTERTIA_ORIGIN"};
+
+// ---- Numbers, with a decimal point in every language
+
+std::string format(double number, std::chars_format form, int precision) {
+  char text[400];  // the greatest double has 309 digits
+  return {text, std::to_chars(text, std::end(text), number, form, precision).ptr};
+}
+
+double read(const std::string& text) {
+  double number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}
+
+// ---- Parameters
 
 // "kg"; "" for a value without a unit. Composed units have an expression in place of a name.
 // Gives the host's status.
@@ -162,10 +179,18 @@ int addMassParameters(dtarnFile* job, const char* function, const char16_t* cons
 
 }  // namespace
 
+std::string dtarnNumberToString(double number, int decimals) {
+  constexpr double kRounding = 1e-12;  // what calculations leave of 0
+  const std::string text = format(number, std::chars_format::fixed, decimals);
+  if (std::fabs(number) >= 1 || std::fabs(number) < kRounding) return text;
+  const std::string digits = format(number, std::chars_format::general, decimals);
+  return read(text) == read(digits) ? text : digits;
+}
+
 bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text) {
   switch (value->type) {
     case ZEM_PARAM_DOUBLE:
-      *text = std::to_string(value->number);
+      *text = dtarnNumberToString(value->number);
       return true;
     case ZEM_PARAM_STRING:
       *text = dtarnNarrow(value->line);
@@ -191,6 +216,7 @@ void dtarnVisitParameters(const ZemModelitem* owner, dtarnParameterVisitData* vi
   if (status == 0 || status == ZEM_TK_E_NOT_FOUND) return;
   dpgWarning(1, "Parameters of item %d of %s are missing (err = %d)\n", owner->id,
              visit->job->model->fileName.c_str(), status);
+  dtarnVisitFailed(visit->job->model, "ZemParameterVisit", status);
 }
 
 void dtarnAttachGroup(dvfAssembly* node, dvfAttributeGroup* group, const char* name) {

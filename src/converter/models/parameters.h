@@ -25,6 +25,10 @@ struct dtarnParameterVisitData {
 // All parameters of an item. A failure is reported.
 void dtarnVisitParameters(const ZemModelitem* owner, dtarnParameterVisitData* visit);
 
+// "12.500000". A small number that would lose digits in this way keeps as many as there are decimals:
+// "7.85e-09".
+std::string dtarnNumberToString(double number, int decimals = 6);
+
 // False (reported) for a value of an unknown type.
 bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text);
 

@@ -2,6 +2,7 @@
 #pragma once
 
 struct dtarnFile;
+struct dtarnModel;
 
 enum dtarnStage : int {
   DTARN_STAGE_NODE,
@@ -12,6 +13,10 @@ enum dtarnStage : int {
 
 // Runs the passes of a stage over the current model. False when one failed; the rest is left out.
 bool dtarnRunPasses(dtarnFile* job, dtarnStage stage);
+
+// A visit of the host that ends in a general error (-1) fails the model, however deep within a pass:
+// this reports it, and no pass follows. False for any other status.
+bool dtarnVisitFailed(dtarnModel* model, const char* function, int status);
 
 #define DTARN_PASS(stage, name) int name(dtarnFile* job);
 #include "converter/models/passes.inc"

@@ -1,4 +1,5 @@
 // Quilts, which are faces without a solid, and sets of facets.
+#include <algorithm>
 #include <string>
 
 #include "converter/entry/appearance.h"
@@ -7,6 +8,7 @@
 #include "converter/models/attributes.h"
 #include "converter/models/face.h"
 #include "converter/models/feature.h"
+#include "converter/models/finite.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
@@ -118,7 +120,8 @@ void convertFacet(dtarnFile* job, ZemFacet facet) {
     return;
   }
   double direction[3];
-  const bool hasNormal = ZemFacetNormalGet(facet, direction) == 0;
+  const bool hasNormal = ZemFacetNormalGet(facet, direction) == 0 &&
+                         std::all_of(direction, direction + 3, dtarnFitsFloat);
   if (!hasNormal) dpgWarning(1, "ZemFacetNormalGet failed in dtarnFileConvertFacetset\n");
   job->file->context.normalMode = hasNormal;
   dotVertex* corners[3];

@@ -7,6 +7,7 @@
 #include "converter/entry/file.h"
 #include "converter/models/face.h"
 #include "converter/models/face_texture.h"
+#include "converter/models/finite.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vector.h"
@@ -19,8 +20,8 @@
 
 namespace {
 
-bool isFinite(const dmdVector& v) {
-  return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
+bool isUsable(const dmdVector& v) {
+  return dtarnFitsFloat(v.x) && dtarnFitsFloat(v.y) && dtarnFitsFloat(v.z);
 }
 
 // Normals that are no numbers give way to those of the triangles around them. Returns how many.
@@ -29,7 +30,7 @@ int32_t mendNormals(std::vector<dmdVector>* normals, const ZemPoint3d* points,
   std::vector<bool> bad(normals->size());
   int32_t count = 0;
   for (size_t i = 0; i < bad.size(); i++) {
-    if (isFinite((*normals)[i])) continue;
+    if (isUsable((*normals)[i])) continue;
     (*normals)[i] = {0, 0, 0};
     bad[i] = true;
     count++;
@@ -42,7 +43,7 @@ int32_t mendNormals(std::vector<dmdVector>* normals, const ZemPoint3d* points,
     const dmdVector a = points[corners[0]], b = points[corners[1]], c = points[corners[2]];
     const dmdVector normal =
         winding == DTARN_WINDING_REVERSE ? cross(c - a, b - a) : cross(b - a, c - a);
-    if (!isFinite(normal)) continue;
+    if (!isUsable(normal)) continue;
     for (int k = 0; k < 3; k++) {
       if (bad[corners[k]]) (*normals)[corners[k]] = (*normals)[corners[k]] + normal;
     }

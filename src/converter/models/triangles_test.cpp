@@ -38,7 +38,7 @@ TEST_F(Triangles, AreLeftOutWhenTheirCornersDontExist) {
 
 TEST_F(Triangles, MakeNormalsThatAreNoNumbers) {
   ZemPoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
-  const ZemPoint3d normals[] = {{0, 0, 1}, {NAN, 0, 0}, {0, 0, 1}};
+  const ZemPoint3d normals[] = {{0, 0, 1}, {NAN, 0, 0}, {0, 0, 1e39}};
   const ZemTriangle triangles[] = {{0, 2, 1}};
   EXPECT_EQ(dtarnFileAddTriangleSet(part_.job, face_, 3, points, normals, nullptr, 1, triangles,
                                     DTARN_WINDING_REVERSE),
@@ -46,7 +46,7 @@ TEST_F(Triangles, MakeNormalsThatAreNoNumbers) {
   for (const dotVertex* corner : added()->corners) {
     EXPECT_THAT(corner->normal, ElementsAre(0, 0, 1));
   }
-  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("1 normals of a face of PART.PRT"));
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("2 normals of a face of PART.PRT"));
 }
 
 TEST_F(Triangles, TurnWithTheirNormalsWhereTheModelIsPlaced) {
@@ -65,6 +65,13 @@ TEST_F(Triangles, TurnWithTheirNormalsWhereTheModelIsPlaced) {
 }
 
 class TriangleReports : public ConvertTest {};
+
+TEST_F(TriangleReports, NameAFaceWithoutAny) {
+  model("bare.prt", R"({"features": [{"id": 5, "type": 917}], "faces": [
+      {"id": 14, "feature": 5, "mesh": {"points": [], "normals": [], "triangles": []}}]})");
+  EXPECT_EQ(convert("bare.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, testing::HasSubstr("face 14 of BARE.PRT"));
+}
 
 TEST_F(TriangleReports, SayWhatIsWrongWithCorners) {
   model("far.prt",

@@ -54,11 +54,7 @@ class WeldData {
   void add(const char* name, const std::string& value) const {
     dvfAttributeGroupAddValue(job_->file, group_, (prefix_ + name).c_str(), value.c_str());
   }
-  void add(const char* name, double value) const {
-    char text[400];  // the greatest double has 309 digits
-    snprintf(text, sizeof text, "%.4lf", value);
-    add(name, std::string(text));
-  }
+  void add(const char* name, double value) const { add(name, dtarnNumberToString(value, 4)); }
 
  private:
   dtarnFile* job_;
@@ -178,6 +174,7 @@ int dtarnModelSetWeldInfo(dtarnFile* job) {
     dpgWarning(2, "Feature does not exist %s, [%d]\n", model->modelName.c_str(), status);
   } else if (status != 0) {
     dpgError(56272, 1, "Failed to get weld info for %s.\n", model->modelName.c_str());
+    dtarnVisitFailed(job->model, "ZemSolidFeatVisit", status);
   }
   return 0;
 }

@@ -34,6 +34,7 @@ struct dtarnOutputPlace {
 };
 // False when there is no name for it (reported).
 bool dtarnOutputPlaceFind(const dtarnFormatJob& request, bool archive, dtarnOutputPlace* place);
+void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlace& place);
 
 // Packs what the folder holds when a file of the format is there. 0, or -1 (reported).
 int dtarnFormatPack(const dtarnFormatJob& request, const dtarnWorkFolder& folder);

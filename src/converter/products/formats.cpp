@@ -17,6 +17,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
@@ -79,7 +80,7 @@ int exportWholeDrawing(const dtarnFormatJob& request) {
     return dpgError(kError, 1, "Failed to export drawing %s to %s\n", name, request.format.name);
   }
   dpgPrint("Successfully exported drawing %s to %s\n", name, request.format.name);
-  request.made->push_back(place.fileName);
+  dtarnOutputPlaceFilled(request, place);
   return 0;
 }
 
@@ -232,6 +233,11 @@ bool dtarnOutputPlaceFind(const dtarnFormatJob& request, bool archive, dtarnOutp
   return true;
 }
 
+void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlace& place) {
+  dpgTemporaryMark(place.directory + place.fileName);  // until it is in the archive
+  request.made->push_back(place.fileName);
+}
+
 int dtarnFormatPack(const dtarnFormatJob& request, const dtarnWorkFolder& folder) {
   const std::string ending = std::string(".") + request.format.extension;
   bool isThere = false;
@@ -242,6 +248,6 @@ int dtarnFormatPack(const dtarnFormatJob& request, const dtarnWorkFolder& folder
   if (!dtarnOutputPlaceFind(request, true, &place)) return -1;
   const int status =
       dfuZipCreate(folder.path().c_str(), (place.directory + place.fileName).c_str());
-  if (status == 0) request.made->push_back(place.fileName);
+  if (status == 0) dtarnOutputPlaceFilled(request, place);
   return status;
 }

@@ -285,7 +285,7 @@ int export3D(const dtarnFormatJob& request, Options* options) {
   if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
   const dtarnDirectoryScope directory(place.directory);
   if (!directory.isReady() || writeModel(request, place.base, options) != 0) return -1;
-  request.made->push_back(place.fileName);
+  dtarnOutputPlaceFilled(request, place);
   return 0;
 }
 
@@ -301,7 +301,7 @@ int exportStl(const dtarnFormatJob& request, const Options& options) {
       options.qualityFlags, nullptr, nullptr);
   if (status != 0) return reportFailure(request, status);
   reportSuccess(request);
-  request.made->push_back(place.fileName);
+  dtarnOutputPlaceFilled(request, place);
   return 0;
 }
 
@@ -316,7 +316,7 @@ int exportIdx(const dtarnFormatJob& request) {
   }
   if (status != 0) return reportFailure(request, status);
   reportSuccess(request);
-  request.made->push_back(place.fileName);
+  dtarnOutputPlaceFilled(request, place);
   return 0;
 }
 
@@ -369,7 +369,7 @@ int dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing) {
   status = directory.isReady() ? ZemPDFExport(request.job->model->model, name.c_str(), options.data)
                                : ZEM_TK_INVALID_DIR;
   if (status != 0) return dpgError(kError, 1, "Failed to export to PDF format (%d)\n", status);
-  request.made->push_back(place.fileName);
+  dtarnOutputPlaceFilled(request, place);
   dvconServerTell("Complete");
   dvconProgressComplete();
   return 0;

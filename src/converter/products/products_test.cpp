@@ -117,6 +117,8 @@ TEST_F(Products, HaveTheirDrawingsBelowWhatTheyShow) {
 }
 
 TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
+  model("wedge.prt",
+        R"({"solids": [{"id": 10, "box": [40, 30, 10]}], "parameters": {"LENGTH": 40.0}})");
   const std::string head =
       R"(<model><reqaction name="KSTEL"/><src><location name="frame.asm"/></src>)";
   const struct {
@@ -136,6 +138,10 @@ TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
        "too long, (max is 31)"},
       {"regeneration", head + "</model>", R"("ZemSolidRegenerate": [-56, -56])",
        "Regeneration failed with result -56"},
+      {"parameter of another type",
+       head + R"(<component><id>40</id><model><src><location name="wedge.prt"/></src>
+                 <parameter name="LENGTH" type="string">long</parameter></model></component></model>)",
+       "", "Value's type of parameter [LENGTH]"},
       {"not XML", "<model><src>", "", "order.xml"},
   };
   for (const auto& c : cases) {
@@ -174,7 +180,11 @@ TEST_F(Products, HaveDrawingsFromTemplates) {
   EXPECT_EQ(convert(description, templates), 0) << errors_;
   EXPECT_THAT(folder_.read("out/wedge.dwg"), HasSubstr("SCALE: 1:0.009,"));
 
-  EXPECT_EQ(convert(description), 1);
+  EXPECT_EQ(convert(description), 0) << errors_;
+  EXPECT_THAT(folder_.read("out/wedge.dwg"), HasSubstr("UNIT: mm, SIZE: A3"))
+      << "the installed one";
+
+  EXPECT_EQ(convert(description, "KSTEL_TARN2KS_TEMPLATE_PATH=" + at("models")), 1);
   EXPECT_THAT(errors_, HasSubstr("Failed to load drawing template for component [wedge]"));
   EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
 }

@@ -34,7 +34,7 @@ struct dtarnVariant {
 // Finds out which ones have to be set. False when the model doesn't tell its own (reported).
 bool dtarnVariantCompareParameters(dtarnVariantUse* use);
 
-// Single ones that can't be set are reported. False when the model doesn't tell its own.
+// False when one of them can't be set (reported): the product would be another one. The rest is set.
 bool dtarnVariantSetParameters(const dtarnVariantUse& use);
 
 // Removes "param_dummy", by which authors make a model that has no parameters of its own configurable.

@@ -123,12 +123,13 @@ bool ownerOf(const dtarnVariantUse& use, int errorCode, ZemModelitem* item) {
   return false;
 }
 
-void replace(const dtarnVariantUse& use, const ddplParameter& wanted) {
+// False when the parameter doesn't get its value (reported).
+bool replace(const dtarnVariantUse& use, const ddplParameter& wanted) {
   const char *name = wanted.name, *component = use.fileName.c_str();
   ZemModelitem item;
   ZemParameter parameter = {};
   ZemParamvalue value = {};
-  if (!ownerOf(use, 56007, &item)) return;
+  if (!ownerOf(use, 56007, &item)) return false;
   if (ZemParameterInit(&item, dtarnWide(name).c_str(), &parameter) != 0) {
     dpgError(56008, 1, "Failed to get parameter [%s] of component [%s].\n", name, component);
   } else if (ZemParameterValueGet(&parameter, &value) != 0) {
@@ -146,13 +147,16 @@ void replace(const dtarnVariantUse& use, const ddplParameter& wanted) {
   } else if (ZemParameterValueSet(&parameter, &value) != 0) {
     dpgError(56013, 1, "Failed to set value for parameter [%s] of component [%s].\n", name,
              component);
+  } else {
+    return true;
   }
+  return false;
 }
 
-void create(const dtarnVariantUse& use, const ddplParameter& wanted) {
+bool create(const dtarnVariantUse& use, const ddplParameter& wanted) {
   ZemModelitem item;
   ZemParamvalue value = {};
-  if (!ownerOf(use, 56014, &item)) return;
+  if (!ownerOf(use, 56014, &item)) return false;
   if (!valueFrom(wanted, &value)) {
     dpgError(56015, 1,
              "Failed to create parameter value object for parameter [%s] of component [%s].\n",
@@ -160,7 +164,10 @@ void create(const dtarnVariantUse& use, const ddplParameter& wanted) {
   } else if (ZemParameterCreate(&item, dtarnWide(wanted.name).c_str(), &value) != 0) {
     dpgError(56016, 1, "Failed to create parameter [%s] for component [%s].\n", wanted.name,
              use.fileName.c_str());
+  } else {
+    return true;
   }
+  return false;
 }
 
 }  // namespace
@@ -187,13 +194,15 @@ bool dtarnVariantSetParameters(const dtarnVariantUse& use) {
              use.fileName.c_str());
     return false;
   }
+  bool areSet = true;
   for (const ddplParameter* wanted : use.parameters) {
     monitor(std::string("Set parameter [") + wanted->name + "] for component [" + use.fileName +
             "].\n");
     const auto isIt = [wanted](const Parameter& one) { return !strcmp(one->name, wanted->name); };
-    std::any_of(own.begin(), own.end(), isIt) ? replace(use, *wanted) : create(use, *wanted);
+    const bool exists = std::any_of(own.begin(), own.end(), isIt);
+    areSet = (exists ? replace(use, *wanted) : create(use, *wanted)) && areSet;
   }
-  return true;
+  return areSet;
 }
 
 bool dtarnVariantRemoveDummy(const dtarnVariantUse& use) {

@@ -104,17 +104,8 @@ class Generator {
     return true;
   }
 
-  struct Search {
-    const ddplComponent* component;
-    ZemMdl found = nullptr;
-  };
-
-  // Action of a visit over the parent's features: resumes the component, and takes the first model.
-  static int findUsed(const ZemModelitem* feature, int, void* data) {
-    auto* search = static_cast<Search*>(data);
-    const ddplComponent* component = search->component;
-    const auto isIt = [feature](const char* id) { return atoi(id) == feature->id; };
-    if (!std::any_of(component->ids, component->ids + component->idCount, isIt)) return 0;
+  // Resumes a use of the component, and takes its model unless there is one already. 0 or -1.
+  static int resume(const ZemFeature* feature, ZemMdl* found) {
     int status = 0;
     if (ZemFeatureStatusGet(feature, &status) != 0) {
       return dpgError(56049, 1, "Failed to get status of feature %d\n", feature->id);
@@ -124,19 +115,23 @@ class Generator {
         ZemFeatureResume(feature->owner, &feature->id, 1, &kWithParents, 1) != 0) {
       return dpgError(56050, 1, "Failed to resume feature %d\n", feature->id);
     }
-    if (!search->found && ZemAsmcompMdlGet(feature, &search->found) != 0) {
+    if (!*found && ZemAsmcompMdlGet(feature, found) != 0) {
       dpgWarning(1, "Call to ZemAsmcompMdlGet failed in dtarnDplComponentLoadGetInfo\n");
-      search->found = nullptr;
+      *found = nullptr;
     }
     return 0;
   }
 
   static ZemMdl findInParent(const ddplComponent* component) {
-    Search search = {component};
     const dtarnVariantUse* parent = useOf(component->parent);
-    if (ZemSolidFeatVisit(parent->model, findUsed, nullptr, &search) == 0 && search.found) {
-      return search.found;
+    ZemMdl found = nullptr;
+    bool areResumed = true;
+    for (int32_t i = 0; areResumed && i < component->idCount; i++) {
+      ZemFeature feature = {};
+      if (ZemFeatureInit(parent->model, atoi(component->ids[i]), &feature) != 0) continue;
+      areResumed = resume(&feature, &found) == 0;
     }
+    if (areResumed && found) return found;
     dpgError(56058, 1, "Action Load: Failed to get component [%s] id [%s] - parent [%s]\n",
              dtarnDplNameShown(component->source), component->idCount > 0 ? component->ids[0] : "",
              dtarnDplNameShown(component->parent->source));
@@ -251,7 +246,7 @@ class Generator {
       found = variants.insert(variants.begin(), std::make_unique<dtarnVariant>());
     }
     use->variant = found->get();
-    use->variant->uses.insert(use->variant->uses.begin(), use);
+    use->variant->uses.push_back(use);
     return dtarnVariantCompareParameters(use);
   }
 
@@ -298,6 +293,7 @@ class Generator {
   // The first use with a name for the result becomes the head. All others are its duplicates.
   static void chooseHead(dtarnVariant* variant) {
     std::vector<dtarnVariantUse*>& uses = variant->uses;
+    std::reverse(uses.begin(), uses.end());  // the last one counts first
     for (size_t i = 1; i < uses.size(); i++) {
       dtarnVariantUse *head = uses[0], *use = uses[i];
       const char *wanted = head->component->destination, *other = use->component->destination;

@@ -12,10 +12,14 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
+#include "structure/dvf/assembly_details.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/output_selection.h"
 #include "structure/dvf/source.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
+#include "structure/dvf/states/state_node.h"
 
 namespace {
 
@@ -68,6 +72,25 @@ void convertStates(dtarnFile* job) {
   dtarnStatesFinish(job);
 }
 
+// The product is written without components, so nothing can be said about them. Exploded views and
+// representations say nothing else.
+void forgetComponents(dvfAssembly* node) {
+  for (dvfStateItem *item = dvfAssemblyDetailsGet(node).stateItems, *next; item; item = next) {
+    next = item->next;
+    if (item->kind == DVF_STATE_KIND_EXPLODE || item->kind == DVF_STATE_KIND_REPRESENTATION ||
+        item->kind == DVF_STATE_KIND_OLD_REPRESENTATION) {
+      dvfStateItemDelete(item);
+      continue;
+    }
+    for (dvfState* state = item->group ? item->group->states : nullptr; state;
+         state = dvfStateNext(state)) {
+      for (dvfStateNode* root = state->nodes.first; root; root = root->next) {
+        while (root->children.first) dvfStateNodeDelete(root->children.first);
+      }
+    }
+  }
+}
+
 }  // namespace
 
 int dtarnModelConvertStates(dtarnFile* job) {
@@ -93,6 +116,10 @@ int dtarnModelConvertStates(dtarnFile* job) {
     convertStates(job);
   }
   dvconProgressComplete();
+  if (dtarnModelIsAssembly(model) && !(job->file->outputFlags & DVF_OUTPUT_SUB_COMPONENT)) {
+    forgetComponents(model->node);
+    return 0;
+  }
   if ((model->featureFlags & DTARN_FEATURE_PROCESS) && (job->stateFlags & DTARN_STATE_PROCESS)) {
     dtarnProcessConvert(job);
   }

@@ -8,6 +8,7 @@
 #include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/models/passes.h"
 #include "converter/states/annotations.h"
 #include "converter/states/build.h"
 #include "converter/states/combined.h"
@@ -96,6 +97,7 @@ void convertExplodes(dtarnFile* job) {
     dpgWarning(1,
                "Call to ZemSolidExpldstateVisit failed - cannot convert Explode States (err %d)\n",
                status);
+    dtarnVisitFailed(job->model, "ZemSolidExpldstateVisit", status);
   }
 }
 

@@ -200,6 +200,7 @@ int dtarnModelConvertPartReps(dtarnFile* job) {
   const int status = ZemSolidSimprepVisit(model->model, nullptr, convertShape, &visit);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgError(56265, 1, "Failed to visit simp rep for model[%s]\n", model->fileName.c_str());
+    dtarnVisitFailed(job->model, "ZemSolidSimprepVisit", status);
   }
   return 0;
 }

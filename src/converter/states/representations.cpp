@@ -12,6 +12,7 @@
 #include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/models/passes.h"
 #include "converter/states/build.h"
 #include "converter/states/filter.h"
 #include "converter/states/states.h"
@@ -549,13 +550,14 @@ int dtarnModelConvertSimpreps(dtarnFile* job) {
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Visiting Simprep in: %s\n",
              job->model->fileName.c_str());
-  if (ZemSolidSimprepVisit(job->model->model, nullptr, convert, &all) != 0) {
+  if (const int status = ZemSolidSimprepVisit(job->model->model, nullptr, convert, &all)) {
     if (isOldFormat(job)) {
       while (dvfStateItem* item = dvfAssemblyDetailsGet(job->model->node).stateItems) {
         dvfStateItemDelete(item);
       }
     }
     dpgError(56265, 2, "Failed to visit simp rep\n");
+    dtarnVisitFailed(job->model, "ZemSolidSimprepVisit", status);
   }
   return 1;
 }

@@ -10,6 +10,7 @@
 #include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/models/passes.h"
 #include "converter/states/filter.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/coordinates.h"
@@ -167,6 +168,7 @@ void dtarnSectionsConvert(dtarnFile* job, dtarnStateRoad road) {
   const int status = ZemSolidXsecVisit(job->model->model, convert, nullptr, &visit);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1, "Call to ZemSolidXsecVisit failed - cannot convert sections (err %d)\n", status);
+    dtarnVisitFailed(job->model, "ZemSolidXsecVisit", status);
     return;
   }
   for (auto found = visit.sections.rbegin(); found != visit.sections.rend(); ++found) {

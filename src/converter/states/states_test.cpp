@@ -17,6 +17,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::StartsWith;
 
 namespace {
 
@@ -46,6 +47,7 @@ class States : public ConvertTest {
   // By state, each with the component: "41/7 shape 3", "40 N5".
   static inline std::map<std::string, std::vector<std::string>> substitutes, annotations;
   static inline std::vector<std::string> overriddenFaces;  // "40 A11"
+  static inline std::set<std::string> aboutComponents;     // states that name any
   // Alternate ones of all files that were written: "wedge.prt 3 LIGHT".
   static inline std::vector<std::string> shapes;
 
@@ -64,6 +66,7 @@ class States : public ConvertTest {
     substitutes.clear();
     annotations.clear();
     overriddenFaces.clear();
+    aboutComponents.clear();
   }
 
   static void noteEntries(const std::string& state, const dvfStateNode* entry,
@@ -72,6 +75,7 @@ class States : public ConvertTest {
       char buffer[DVF_STATE_ID_SIZE];
       const char* id = dvfStateNodeGetName(entry, buffer);
       const std::string below = id ? path + (path.empty() ? "" : "/") + id : path;
+      if (id) aboutComponents.insert(state);
       const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(entry);
       if (details.alternateShapeSource) {
         substitutes[state].push_back(below + " shape " + details.alternateShapeSource);
@@ -152,6 +156,13 @@ TEST_F(States, AShopWithEverything) {
   EXPECT_EQ(texts["SHOP"],
             "All State: SHOP\n-------------------\nOrientation: FRONT\nSimplified Rep: BARE\n"
             "Explode State: APART\nAppearance State: SHOP\n");
+  EXPECT_FALSE(aboutComponents.empty());
+
+  settings("adapter/outputSubComponent=0\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(documents, ElementsAre("3 SHOP"));
+  EXPECT_THAT(views, ElementsAre("FRONT", "STANDARD"));
+  EXPECT_THAT(aboutComponents, testing::IsEmpty());
 }
 
 // Products of three levels in millimetres and inches, whose sub-assemblies are turned and mirrored,
@@ -375,16 +386,13 @@ TEST_F(States, OneFailureLeavesTheRest) {
       {"ZemViewPanzoomMatrixGet", all, "Failed to get panzoom matrix for view \"FRONT\""},
       {"ZemViewFromModelitemGet", all, ""},
       {"ZemViewNameGet", all, ""},
-      {"ZemSolidSimprepVisit", without({"BARE"}), "Failed to visit simp rep"},
       {"ZemSimprepdataGet", without({"BARE"}), "Failed to get data of simp rep"},
-      {"ZemSolidExpldstateVisit", without({"APART"}), "Call to ZemSolidExpldstateVisit failed"},
       {"ZemExpldstateNameGet", without({"APART"}), "Failed to retrieve ExplodeState name, id[1]"},
       {"ZemExpldstateExplodedcomponentsGet", without({"APART"}), "for ExplodeState[APART] id[1]"},
       {"ZemExpldstateAsmcomppathTrfGet", all, "where ExplodeState[APART] puts component 41"},
       {"ZemLayerstatesGet", all, "Failed to collect LayerStates"},
       {"ZemLayerstateNameGet", all, "Failed to retrieve layer state name id[1]"},
       {"ZemLayerstateLayersGet", all, "Failed to retrieve layers from LayerState[LAY] id[1]"},
-      {"ZemSolidXsecVisit", without({"ZIG", "CUT"}), "Call to ZemSolidXsecVisit failed"},
       {"ZemXsecTypeGet", without({"ZIG", "CUT"}), "ZemXsecTypeGet failed for section \"ZIG\""},
       {"ZemXsecIdGet", without({"ZIG", "CUT"}), "ZemXsecIdGet failed for section \"ZIG\""},
       {"ZemXsecPlaneGet", without({"CUT"}), "ZemXsecPlaneGet failed for section \"CUT\""},
@@ -417,6 +425,12 @@ TEST_F(States, OneFailureLeavesTheRest) {
     EXPECT_THAT(messages_, HasSubstr(c.message));
     const bool isMissing = host::reportFunctions().find("never given back") != std::string::npos;
     EXPECT_EQ(isMissing, c.function == std::string("ZemApprnstateDataFree"));
+  }
+  for (const char* visit :
+       {"ZemSolidSimprepVisit", "ZemSolidExpldstateVisit", "ZemSolidXsecVisit"}) {
+    fail(visit, ZEM_TK_GENERAL_ERROR);
+    EXPECT_EQ(convert("top.asm"), 1) << messages_;
+    repair();
   }
 }
 
@@ -575,6 +589,14 @@ TEST_F(States, AJobMayNameARepresentation) {
   };
   EXPECT_THAT(parts(), ElementsAre("40/7", "40/8", "41/7", "42/8"));
 
+  // With linked files, that of a sub-assembly shows all of it (here the first two nodes), so the ones
+  // that differ stay in the assembly's.
+  recipe("adapter/formName=SMALL\nadapter/outputLink=1\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(nodes, ElementsAre(StartsWith("7 "), StartsWith("8 "), StartsWith("40 PAIR > "),
+                                 "41 PAIR", StartsWith("41/7 "), "42 PAIR", StartsWith("42/8 ")));
+  recipe("adapter/formName=SMALL\n");
+
   // A rule further down, and models that come with the representation only.
   model("top.asm", R"({"components": [{"id": 40, "model": "pair.asm"},
       {"id": 41, "model": "pair.asm", "loaded": false, "changes": {"components": [{"id": 8, "model": "wedge.prt"}]}}],
@@ -620,16 +642,14 @@ TEST_F(States, AProcessIsASequence) {
   EXPECT_THAT(nodes, Not(testing::Contains(HasSubstr("STEP 2"))));
   EXPECT_TRUE(scenes["STEP 1: Assemble"]["200"].isVisible);
 
-  const std::pair<const char*, const char*> failures[] = {
-      {"ZemProcstepVisit", "Failed to visit process steps (err = -1)"},
-      {"ZemProcstepNumberGet", "Failed to get procstep number"}};
-  for (const auto& [function, message] : failures) {
-    fail(function, ZEM_TK_GENERAL_ERROR);
-    EXPECT_EQ(convert("top.asm"), 0) << messages_;
-    repair();
-    EXPECT_EQ(list(), "");
-    EXPECT_THAT(messages_, HasSubstr(message));
-  }
+  fail("ZemProcstepNumberGet", ZEM_TK_GENERAL_ERROR);
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_EQ(list(), "");
+  EXPECT_THAT(messages_, HasSubstr("Failed to get procstep number"));
+  repair();
+  fail("ZemProcstepVisit", ZEM_TK_GENERAL_ERROR);
+  EXPECT_EQ(convert("top.asm"), 1) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("Failed to visit process steps (err = -1)"));
 }
 
 }  // namespace

@@ -23,6 +23,7 @@
 #include "converter/entry/units.h"
 #include "converter/models/feature.h"
 #include "converter/models/node_scope.h"
+#include "converter/models/passes.h"
 #include "converter/states/build.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
@@ -586,6 +587,7 @@ int dtarnProcessConvert(dtarnFile* job) {
   }
   if (!process.hasFailed) {
     dpgError(56259, 1, "Failed to visit process steps (err = %d).\n", status);
+    dtarnVisitFailed(job->model, "ZemProcstepVisit", status);
   }
   dvfStateItemDelete(item);
   return 1;

@@ -60,7 +60,8 @@ bool ddplFileIs(const char* name) {
 int ddplFileConvert(const char* recipe, const char* file, const char* workspace, const char* part,
                     const char* form, const char* outputName, const char* outputDirectory) {
   const std::unique_ptr<ddplFile, DeleteFile> description(ddplFileRead(file));
-  if (!description) return dpgError(12004, 1, "Failed to parse DPL XML file [%s]\n", file);
+  if (!description || description->isFaulty)
+    return dpgError(12004, 1, "Failed to parse DPL XML file [%s]\n", file);
   description->recipe = recipe;
   description->file = file;
   description->workspace = workspace;

@@ -36,6 +36,7 @@ struct ddplFile {
   char* generatorInfo;   // owned or null
   uint32_t actions;      // DDPL_ACTION_... of all components together
   ddplComponent* model;  // the root
+  bool isFaulty;         // a parameter isn't what the file says (reported)
   void* client;          // the conversion's own
   int32_t outputs[DDPL_OUTPUT_COUNT];
 };
@@ -49,7 +50,8 @@ void ddplInit(ddplConvertFunction convert);
 // Whether a request names a description. Never before there is a function to convert them.
 bool ddplFileIs(const char* name);
 
-// 1 when something was made, 0 when nothing was, -1 on failure (reported). The answer to the parent
+// 1 when something was made, 0 when nothing was, -1 on failure (reported), also for a description with
+// a parameter that can't be read: the product would be another one. The answer to the parent
 // is left to the caller, who completes the request with the result. Structure files that the
 // conversion generates must be put into place by itself (dvfFileMoveOutputs); when it made none,
 // but other files, an empty one is made here, for a parent that expects one.

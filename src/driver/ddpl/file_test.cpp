@@ -195,6 +195,25 @@ TEST_F(Description, DamagedFilesGiveNothing) {
   EXPECT_EQ(dpgErrorGetLastCode(), 12004);
 }
 
+// A value that is cut short would make another product.
+TEST_F(Description, ValuesAreTakenWholeOrRefused) {
+  const struct {
+    const char* parameter;
+    int result;
+  } cases[] = {
+      {R"(type="double">55.5)", 1},  {R"(type="double">55,5)", -1}, {R"(type="double">5x5)", -1},
+      {R"(type="double">nan)", -1},  {R"(type="int"> +7 )", 1},     {R"(type="int">5x5)", -1},
+      {R"(type="int">7.5)", -1},     {R"(type="int">3e9)", -1},     {R"(type="int">-7.0)", 1},
+      {R"(type="boolean">yes)", -1}, {R"(type="size">7)", -1},
+  };
+  made[DDPL_OUTPUT_KSTEL] = 1;
+  for (const auto& c : cases) {
+    job.write("pump.xml", std::string("<request><reqinfo/><model><parameter name=\"L\" ") +
+                              c.parameter + "</parameter></model></request>");
+    EXPECT_EQ(convert(), c.result) << c.parameter;
+  }
+}
+
 TEST_F(Description, ParametersAreEqualInNameTypeAndValue) {
   ddplParameter* length = ddplParameterCreate();
   length->name = dpgStrdup("LENGTH");
@@ -222,7 +241,12 @@ TEST_F(Description, TheCountsOfTheConversionDecide) {
       {"other files only", 0, 2, 0, 1, true},
       {"failed", -1, 2, 0, -1, false},
   };
-  job.write("pump.xml", kPump);
+  std::string order = kPump;
+  for (const char* faulty : {">TRUE<", "\"float\">"}) {
+    const size_t line = order.rfind('\n', order.find(faulty));
+    order.erase(line, order.find('\n', line + 1) - line);
+  }
+  job.write("pump.xml", order);
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     answer = c.answer;
@@ -236,7 +260,6 @@ TEST_F(Description, TheCountsOfTheConversionDecide) {
     std::filesystem::remove(job.folder + "/out/pump.kss");
   }
 
-  std::string order = kPump;
   order.replace(order.find("\"TIFF\""), 6, "\"KSTEL\"");
   job.write("pump.xml", order);
   answer = 0;

@@ -15,6 +15,10 @@
 //
 // What doesn't belong where it stands is reported and skipped.
 
+#include <algorithm>
+#include <bit>
+#include <charconv>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -31,6 +35,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/file.h"
 
@@ -95,6 +100,7 @@ enum ErrorCode : int32_t {
   UNKNOWN_TYPE = 12002,
   DATA_MISSING = 12003,
   TOO_DEEP = 12007,
+  WRONG_NUMBER = 12008,
 };
 
 constexpr int kDeepest = 1000;  // nested components; no product comes near, and each takes stack
@@ -129,6 +135,15 @@ ddplType typeOf(const char* name) {
   return DDPL_TYPE_UNSET;
 }
 
+// The whole text, whatever the language of the host.
+bool parseNumber(std::string_view text, double* number) {
+  while (!text.empty() && dpgIsSpace(text.front())) text.remove_prefix(1);
+  while (!text.empty() && dpgIsSpace(text.back())) text.remove_suffix(1);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), *number);
+  return error == std::errc() && end == text.data() + text.size() && std::isfinite(*number);
+}
+
 // Functions that read an element begin behind its start tag and take its end tag. False: the rest
 // of the file can't be read.
 class Reader {
@@ -141,8 +156,8 @@ class Reader {
       dpgReplaceText(&file_->generatorInfo, text());
       next();
     }
-    return expect(DFU_XML_START, REQUEST_INFO) && skipElement() && next() &&
-           expect(DFU_XML_START, MODEL) && readBody(file_->model, MODEL) && next() &&
+    return (isEmpty("reqinfo") || (expect(DFU_XML_START, REQUEST_INFO) && skipElement())) &&
+           next() && expect(DFU_XML_START, MODEL) && readBody(file_->model, MODEL) && next() &&
            expect(DFU_XML_END, REQUEST) && (next(), expect(DFU_XML_END_OF_INPUT, 0));
   }
 
@@ -175,6 +190,10 @@ class Reader {
 
   // <a/> comes as the start of an element "a/", which has no end.
   bool isClosed() const { return std::string_view(text()).ends_with('/'); }
+
+  bool isEmpty(const char* element) const {
+    return xml_->token.type == DFU_XML_START && text() == std::string(element) + "/";
+  }
 
   // Up to the end tag of the element whose start tag was read last.
   bool skipElement() {
@@ -292,12 +311,15 @@ class Reader {
         return false;
       }
     }
-    const size_t count = static_cast<size_t>(component->idCount) + 1;
-    component->ids = static_cast<char**>(dpgRealloc(component->ids, count * sizeof(char*)));
-    component->states =
-        static_cast<ddplState*>(dpgRealloc(component->states, count * sizeof(ddplState)));
-    component->ids[count - 1] = dpgStrdup(id.c_str());
-    component->states[count - 1] = static_cast<ddplState>(state);
+    const auto count = static_cast<size_t>(component->idCount);
+    if (std::has_single_bit(count) || count == 0) {  // the room is used up, and doubles
+      const size_t room = std::max<size_t>(2 * count, 1);
+      component->ids = static_cast<char**>(dpgRealloc(component->ids, room * sizeof(char*)));
+      component->states =
+          static_cast<ddplState*>(dpgRealloc(component->states, room * sizeof(ddplState)));
+    }
+    component->ids[count] = dpgStrdup(id.c_str());
+    component->states[count] = static_cast<ddplState>(state);
     component->idCount++;
     return whole_;
   }
@@ -371,6 +393,7 @@ class Reader {
     if (!parameter->name || parameter->type == DDPL_TYPE_UNSET) {
       dpgError(DATA_MISSING, 1, "Data missing for <parameter> in file %s line %d\n", xml_->name,
                xml_->token.line);
+      file_->isFaulty = true;
       return true;
     }
     if (parameter->type == DDPL_TYPE_STRING && !parameter->value.string) {
@@ -402,18 +425,32 @@ class Reader {
           parameter->value.boolean = text()[0] == 't';
         } else {
           dpgError(UNKNOWN_BOOLEAN, 1, "Unknown boolean value \"%s\"\n", text());
+          file_->isFaulty = true;
         }
         break;
       case DDPL_TYPE_DOUBLE:
-        parameter->value.number = atof(text());
+        if (!parseNumber(text(), &parameter->value.number)) refuseNumber("number, such as 55.5");
         break;
-      case DDPL_TYPE_INTEGER:
-        parameter->value.integer = static_cast<int32_t>(strtol(text(), nullptr, 10));
+      case DDPL_TYPE_INTEGER: {
+        double number = 0;
+        if (parseNumber(text(), &number) && std::trunc(number) == number && number >= INT32_MIN &&
+            number <= INT32_MAX) {
+          parameter->value.integer = static_cast<int32_t>(number);
+        } else {
+          refuseNumber("whole number");
+        }
         break;
+      }
       case DDPL_TYPE_STRING:
         dpgReplaceText(&parameter->value.string, text());
         break;
     }
+  }
+
+  void refuseNumber(const char* expected) {
+    dpgError(WRONG_NUMBER, 1, "The <parameter> value \"%s\" is no %s in file %s line %d\n", text(),
+             expected, xml_->name, xml_->token.line);
+    file_->isFaulty = true;
   }
 
   dfuFile* xml_;

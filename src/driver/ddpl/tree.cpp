@@ -58,7 +58,8 @@ int visitKind(ddplFile* file, ddplComponent* component, ddplKind kind, const cha
 
 void ddplComponentAddChild(ddplComponent* parent, ddplComponent* child) {
   ddplComponentUnlink(child);
-  append(&parent->children, child);
+  append(parent->lastChild ? &parent->lastChild->next : &parent->children, child);
+  parent->lastChild = child;
   child->parent = parent;
 }
 
@@ -69,6 +70,7 @@ void ddplComponentUnlink(ddplComponent* component) {
     parent->replacement = nullptr;
   } else {
     unlink(&parent->children, component);
+    if (parent->lastChild == component) parent->lastChild = nullptr;
   }
   component->parent = nullptr;
 }

@@ -62,6 +62,7 @@ struct ddplComponent {
   ddplComponent* parent;
   ddplComponent* replacement;  // of the kind DDPL_REPLACE; stands for this one in the result
   ddplComponent* children;     // of all kinds, in the order of the file
+  ddplComponent* lastChild;    // null when nobody knows
   ddplParameter* parameters;
   ddplKind kind;
   uint32_t actions;  // DDPL_ACTION_...

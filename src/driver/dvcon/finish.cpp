@@ -24,6 +24,7 @@
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_copy.h"
@@ -173,21 +174,28 @@ void cleanUp(const dvfFile* file, bool succeeded) {
                          : REMOVE_AFTER_SUCCESS | REMOVE_AFTER_FAILURE;
   if (remove & (succeeded ? REMOVE_AFTER_SUCCESS : REMOVE_AFTER_FAILURE)) {
     dpgDirectoryRemoveTree(file->sourceOutputPath);
+  } else {
+    dpgTemporaryUnmark(file->sourceOutputPath.get());
   }
 }
 
-// The end of a top-level request. False when the callback wants to stop: the answer goes out first.
+void restartIfAsked() {
+  if (dpgErrors.pendingAction != DPG_ABORT_RESTART) return;
+  dvconServerRestart();
+  dpgErrors.pendingAction = DPG_ABORT_EXIT;
+}
+
+// The end of a top-level request. The answer goes out before the callback closes the models: a host
+// that dies of that has done its job. False when the callback wants to stop.
 bool completeJob(bool succeeded, dvconCompleteFunction complete) {
   dvconFileSyncClose();
-  const bool goesOn = !complete || complete() != -1;
-  if (dpgErrors.pendingAction == DPG_ABORT_RESTART) {
-    dvconServerRestart();
-    dpgErrors.pendingAction = DPG_ABORT_EXIT;
-  }
+  restartIfAsked();
   if (dvconRunState.runMode != DVF_RUN_RESTARTING) {
     const bool failed = !succeeded || dpgErrors.jobFailed || dvconRunState.partFailed;
     dvconChildCompleteCommand(failed ? -1 : 0);
   }
+  const bool goesOn = !complete || complete() != -1;
+  restartIfAsked();
   drcpWarnAgain();
   dpgPurge();
   return goesOn;

@@ -24,6 +24,7 @@ namespace {
 
 std::string steps;       // what happened, in order
 std::string components;  // of the product
+int answered;            // jobs, before the models of the last one were closed
 dvconUpdatedFiles packageExport;
 
 int convert(const char* recipe, const char* file, const char* workspace, const char* part,
@@ -63,6 +64,7 @@ int writeStructure(dvfFile* file) {
 
 int closeModels() {
   steps += "close, ";
+  answered = dvconJobNumberGet() - 1;
   return 0;
 }
 
@@ -118,6 +120,16 @@ TEST_F(Finish, AFailedJobIsCountedAndTheNextOneRuns) {
             "close, write good, close, write broken, close, write partial, close, "
             "write flagged, close, write good2, close, ");
   EXPECT_FALSE(dpgErrors.jobFailed);
+}
+
+// The host may die while it closes them.
+TEST_F(Finish, TheAnswerComesBeforeTheModelsGo) {
+  EXPECT_EQ(run({"good", "broken"}), 1);
+  EXPECT_EQ(answered, 2);
+}
+
+TEST_F(Finish, AttributesBelongToTheFirstJobAlone) {
+  EXPECT_EQ(run({"missing", "good"}, {"-attrxml/no/such.xml"}), 1);
 }
 
 TEST_F(Finish, ASingleShapeTakesThePlaceOfTheProduct) {

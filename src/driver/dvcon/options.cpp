@@ -44,6 +44,15 @@ void changeLevel(int32_t* level, const char* number) {
   *level = number ? atoi(number) : *level + 1;
 }
 
+// Below 0: no limit.
+void setDepth(const char* number) {
+  dvconRunState.startDepth = dvconRunState.depth = atoi(number);
+  if (dvconRunState.depth != 0) return;
+  dpgError(13061, 1, "The depth [%s] of -d leaves nothing to convert: 1 is the model alone\n",
+           number);
+  dvconRunStop();
+}
+
 void setConsole(int32_t console) {
   dpgMessageSetConsole(console);
   dvconRunState.consoleChosen = true;
@@ -96,7 +105,7 @@ const Option builtInOptions[] = {
     {{"I", DPG_OPTION_FLAG, 18}, EFFECT(dvconVersionPrint())},
     {{"TI", DPG_OPTION_VALUE, 19}, nullptr},
     {{"TD", DPG_OPTION_VALUE, 20}, nullptr},
-    {{"d", DPG_OPTION_VALUE, 21}, EFFECT(dvconRunState.startDepth = dvconRunState.depth = atoi(a))},
+    {{"d", DPG_OPTION_VALUE, 21}, EFFECT(setDepth(a))},
     {{"qavconnect", DPG_OPTION_FLAG, 22}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_COLLABORATION))},
     {{"mockup", DPG_OPTION_FLAG, 23}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_MOCKUP))},
     {{"jzip", DPG_OPTION_FLAG, 24}, EFFECT(dvconRunState.jobFiles = dvconRunState.jobArchives = true)},

@@ -56,6 +56,17 @@ TEST_F(Options, SetTheRun) {
   drcpFileClose(recipe);
 }
 
+TEST_F(Options, ADepthWithoutAnyModelIsRefused) {
+  for (const char* option : {"-d0", "-dall"}) {
+    char** files = nullptr;
+    EXPECT_EQ(parse({option, "a.prt"}, &files), 0);
+    EXPECT_EQ(dpgErrors.pendingAction, DPG_ABORT_EXIT) << option;
+    EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr(option + 2));
+    dvconReset();
+    dpgErrors = dpgErrorPolicy();
+  }
+}
+
 TEST_F(Options, HelpShowsWhatCanBeUsed) {
   const struct {
     const char* name;

@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <string_view>
 
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
@@ -15,9 +16,10 @@
 namespace {
 
 // How long a line may stand still before it counts as whole. Too short would cut the line of a slow
-// parent; the request of a parent that never ends its lines starts so much later.
+// parent; the request of a parent that doesn't end its lines starts so much later.
 constexpr int kUnendedLineMs = 1000;
-constexpr char kPadding[] = "<!>";  // some servers fill their packets with it
+constexpr int kUnendedLastLineMs = 10000;  // of a parent that ended the lines before
+constexpr char kPadding[] = "<!>";         // some servers fill their packets with it
 
 struct LineBuffer {
   char bytes[1024];
@@ -32,9 +34,11 @@ void waitFor(int descriptor, short event) {
   poll(&ready, 1, -1);
 }
 
-bool bytesFollow() {
+// Whether a line without its end is all that the parent will send of it.
+bool isWhole(std::string_view line) {
+  if (line == "$EXIT$") return true;
   pollfd ready = {dvconRunState.input, POLLIN, 0};
-  return poll(&ready, 1, kUnendedLineMs) != 0;
+  return poll(&ready, 1, buffer.parentEndsLines ? kUnendedLastLineMs : kUnendedLineMs) == 0;
 }
 
 std::string oneLine(std::string text) {
@@ -83,9 +87,8 @@ int dvconChildReadLine(char* line, int size) {
   int length = 0;
   while (length < size - 1) {
     if (buffer.position == buffer.count) {
-      const bool mayBeWhole =
-          length > 0 && dvconRunState.runMode == DVF_RUN_WORKER && !buffer.parentEndsLines;
-      if (mayBeWhole && !bytesFollow()) break;
+      const bool mayBeWhole = length > 0 && dvconRunState.runMode == DVF_RUN_WORKER;
+      if (mayBeWhole && isWhole({line, static_cast<size_t>(length)})) break;
       buffer.position = buffer.count = 0;
       const int count = dvconChildRead(buffer.bytes, sizeof buffer.bytes);
       if (count < 0) return -1;

@@ -83,10 +83,9 @@ void mergeIntoOwner(dvfFile* file) {
 // must stop.
 bool finishDone(dvconCompleteFunction complete) {
   while (dvconCurrent != &dvconRoot && !dvconCurrent->children) {
-    if (!dvconCurrent->nested &&
-        dvconJobFinish(1, dvconCurrent->structureFile, complete, false) != 0) {
-      return false;
-    }
+    dvfFile* file = dvconCurrent->structureFile;
+    if (!dvconCurrent->nested && file) dvfFileMergeEnd(file);
+    if (!dvconCurrent->nested && dvconJobFinish(1, file, complete, false) != 0) { return false; }
     if (dvconCurrent->next) return true;
     dvconCommandLeave();
   }
@@ -207,6 +206,8 @@ void dvconChildCompleteCommand(int status) {
 
   dvconJobValuesClear();
   run.outputFile.clear();
+  run.attributeFile.clear();  // of the first job, however that ended
+  run.filterFile.clear();
   run.partFailed = run.translationFailed = false;
   ++run.jobsCompleted;
   run.depth = run.startDepth;

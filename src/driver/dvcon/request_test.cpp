@@ -161,6 +161,12 @@ TEST_F(ParentLine, AnUnendedLineIsTakenFromAParentThatNeverEndsOne) {
   EXPECT_EQ(readRequest(), "|a.prt|||||");
 }
 
+TEST_F(ParentLine, TheLastLineNeedsNoEnd) {
+  send("$RUN$ a prt\n$EXIT$");
+  EXPECT_EQ(readRequest(), "|a.prt|||||");
+  EXPECT_EQ(readRequest(), "0");
+}
+
 TEST_F(ParentLine, ALineThatTheParentDidNotFinishIsNoRequest) {
   send("$RUN$ a prt master_rep - /models/fra");
   hangUp();

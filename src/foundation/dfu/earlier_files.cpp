@@ -76,7 +76,7 @@ bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name) {
   const std::string path = files->folder + name;
   if (!plat::ExistsAsSpelt(path.c_str()) || plat::IsDirectory(path.c_str())) return true;
   if (files->keptIn.empty()) {
-    const dpgOwned<char> made(dpgTempDirectoryCreate(files->folder.c_str(), kPrefix));
+    const dpgOwned<char> made(dpgTempDirectoryCreate(files->folder.c_str(), kPrefix, true));
     if (!made) return false;
     files->keptIn = made.get();
   }

@@ -5,7 +5,6 @@
 #include <zlib.h>
 
 #include <cerrno>
-#include <clocale>
 #include <cstring>
 #include <string>
 
@@ -25,33 +24,6 @@ namespace {
 
 dfuReadSourceHooks sourceHooks = {};
 void* currentSource = nullptr;
-
-// The numeric locale is the process's. It goes back when the last stream that wanted "C" closes,
-// in whatever order they do.
-int localeHolders = 0;
-std::string savedLocale;  // empty when it was "C" anyway
-
-void holdLocale(dfuFile* file) {
-  if (file->localeForced) return;
-  file->localeForced = true;
-  if (localeHolders++ > 0) return;
-  const char* current = setlocale(LC_NUMERIC, nullptr);
-  if (!current || strcmp(current, "C") == 0) return;
-  savedLocale = current;
-  setlocale(LC_NUMERIC, "C");
-  dpgMonitor(dfuModule, DFU_MONITOR_LOCALE, "Changed numeric locale [%s] -> [%s]\n",
-             savedLocale.c_str(), "C");
-}
-
-void releaseLocale(dfuFile* file) {
-  if (!file->localeForced) return;
-  file->localeForced = false;
-  if (--localeHolders > 0 || savedLocale.empty()) return;
-  setlocale(LC_NUMERIC, savedLocale.c_str());
-  dpgMonitor(dfuModule, DFU_MONITOR_LOCALE, "Restored numeric locale to [%s]\n",
-             savedLocale.c_str());
-  savedLocale.clear();
-}
 
 // Opens what `file` writes to.
 bool startWriting(dfuFile* file, FILE* stream) {
@@ -113,7 +85,6 @@ dfuFile* dfuFileOpen(const char* name, FILE* stream, uint32_t flags) {
   file->flags = flags;
   file->size = -1;
   dfuFileSetByteOrder(file, flags);
-  if (flags & DFU_LOCALE) holdLocale(file);
   if (flags & DFU_WRITE ? startWriting(file, stream) : startReading(file, stream)) return file;
 
   int error = errno;
@@ -147,7 +118,6 @@ int dfuFileClose(dfuFile* file) {
     check(callers ? !(file->flags & DFU_WRITE) || fflush(file->stream) == 0
                   : fclose(file->stream) == 0);
   }
-  releaseLocale(file);
 
   free(file->name);
   free(file->buffer);
@@ -175,8 +145,6 @@ bool dfuFileFinish(dfuFile* file, bool good) {
   errno = error;
   return false;
 }
-
-void dfuFileForceNumericLocale(dfuFile* file) { holdLocale(file); }
 
 void dfuFileSetByteOrder(dfuFile* file, uint32_t flags) {
   file->flags &= ~DFU_SWAPPING;

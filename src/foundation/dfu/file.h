@@ -21,7 +21,6 @@ enum dfuFileFlag : uint32_t {
   DFU_PARSER = 0x4,           // an ASCII token parser is attached
   DFU_XML = 0x8,              // an XML tokenizer is attached
   DFU_TEXT = 0x10,            // text mode
-  DFU_LOCALE = 0x20,          // numbers with a decimal point while the stream is open
   DFU_COMPRESSED = 0x40,      // write gzip; in reading: this section is compressed
   DFU_PLAIN = 0x80,           // without effect
   DFU_SWAP = 0x100,           // asks for big-endian items
@@ -66,7 +65,6 @@ struct dfuFile {
   uint32_t flags;
   int64_t sectionStart;  // in the file
   int64_t size;          // -1 until known
-  bool localeForced;     // this stream holds the "C" numeric locale
   FILE* stream;          // null while a named file is written as gzip
   void* source;          // of the read-source hooks
   gzFile_s* gzip;
@@ -107,8 +105,6 @@ bool dfuFileFinish(dfuFile* file, bool good);
 
 // The errno of the first write that failed, 0 while all went well. Buffered bytes may still fail.
 int dfuFileWriteError(const dfuFile* file);
-
-void dfuFileForceNumericLocale(dfuFile* file);
 
 // zlib's open for the names that this system uses. Null for an empty name or mode.
 gzFile_s* dfuGzOpen(const char* name, const char* mode);

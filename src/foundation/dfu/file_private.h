@@ -7,7 +7,6 @@ constexpr int32_t kFileBufferSize = 8192;
 
 enum dfuMonitorBit : uint32_t {
   DFU_MONITOR_OPEN = 0x1,
-  DFU_MONITOR_LOCALE = 0x2,
   DFU_MONITOR_REMOVE = 0x10,
   DFU_MONITOR_REMOVED = 0x100,
 };

@@ -4,7 +4,6 @@
 #include <zlib.h>
 
 #include <cerrno>
-#include <clocale>
 #include <cstring>
 #include <filesystem>
 #include <random>
@@ -250,22 +249,6 @@ TEST_F(dfuFileTest, AFileThatIsNotWholeIsRemoved) {
     EXPECT_EQ(finished, c.whole);
     EXPECT_EQ(folder.has(c.name), c.whole);
   }
-}
-
-TEST_F(dfuFileTest, TheLocaleComesBackWithTheLastStream) {
-  const char* other = "C.UTF-8";
-  ASSERT_NE(setlocale(LC_NUMERIC, other), nullptr);
-  dfuFile* first = dfuFileOpenWrite(pathOf("1").c_str(), DFU_LOCALE);
-  dfuFile* second = dfuFileOpenWrite(pathOf("2").c_str(), DFU_LOCALE);
-  dfuFileForceNumericLocale(second);
-  EXPECT_STREQ(setlocale(LC_NUMERIC, nullptr), "C");
-  dfuFileClose(first);
-  EXPECT_STREQ(setlocale(LC_NUMERIC, nullptr), "C");
-  EXPECT_EQ(dfuFileOpenRead(pathOf("absent").c_str(), nullptr, DFU_LOCALE), nullptr);
-  EXPECT_STREQ(setlocale(LC_NUMERIC, nullptr), "C");
-  dfuFileClose(second);
-  EXPECT_STREQ(setlocale(LC_NUMERIC, nullptr), other);
-  setlocale(LC_NUMERIC, "C");
 }
 
 TEST_F(dfuFileTest, Lines) {

@@ -286,7 +286,6 @@ dfuFile* dfuFileParseOpen(const char* name, FILE* stream, uint32_t flags, const 
 int dfuFileParseAttach(dfuFile* file, uint32_t flags, const char* whiteSpace, const char* wordChars,
                        const char* separators, dfuKeyword* keywords) {
   if (!dfuTokenAttach(file, DFU_PARSER, flags, keywords, 257)) return -1;
-  if (flags & DFU_LOCALE) dfuFileForceNumericLocale(file);
   file->token.classes = static_cast<uint8_t*>(dpgCalloc(256, 1));
   mark(file, whiteSpace ? whiteSpace : kWhiteSpace, CLASS_SPACE);
   mark(file, wordChars ? wordChars : kWordChars, CLASS_WORD);

@@ -17,7 +17,7 @@ enum dfuParseToken : int32_t {
 
 // `whiteSpace`, `wordChars` (the first character of a word) and `separators` (what ends a word) may
 // be null for the usual ones. `flags`: DFU_IGNORE_CASE (keywords must be lower case), DFU_ESCAPES,
-// DFU_JOIN_STRINGS, DFU_LOCALE. `keywords` must outlive the stream.
+// DFU_JOIN_STRINGS. `keywords` must outlive the stream.
 dfuFile* dfuFileParseOpen(const char* name, FILE* stream, uint32_t flags, const char* whiteSpace,
                           const char* wordChars, const char* separators, dfuKeyword* keywords);
 int dfuFileParseAttach(dfuFile* file, uint32_t flags, const char* whiteSpace, const char* wordChars,

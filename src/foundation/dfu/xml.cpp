@@ -258,9 +258,7 @@ dfuFile* dfuXmlFileOpen(const char* name, FILE* stream, uint32_t flags, dfuKeywo
 }
 
 int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords) {
-  if (!dfuTokenAttach(file, DFU_XML, flags, keywords, 1)) return -1;
-  dfuFileForceNumericLocale(file);
-  return 0;
+  return dfuTokenAttach(file, DFU_XML, flags, keywords, 1) ? 0 : -1;
 }
 
 int32_t dfuXmlTokenRead(dfuFile* file) { return file->token.type = readToken(file); }

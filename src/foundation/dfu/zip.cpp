@@ -20,6 +20,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
@@ -121,13 +122,14 @@ struct NameList {
 // `folder` ends with '/'; its first `rootLength` characters don't show in the archive. False when
 // the archive is spoilt.
 bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
-  if (!plat::IsDirectory(folder.c_str()) || plat::Access(folder.c_str(), R_OK | X_OK) != 0) {
+  const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
+  const bool isWhole = errno == 0;
+  if (!isWhole || plat::Access(folder.c_str(), X_OK) != 0) {
     dpgError(2032, 1, "Failed to get directory listing of \"%s\" - cannot add to zip file\n",
              folder.c_str());
     return false;
   }
   const int32_t monitor = driverModule();
-  const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
   dpgMonitor(monitor, kDriverLines,
              list.names ? "Number of files to archieve in list: %d\n"
                         : "Number of files to archieve: %d\n",
@@ -179,15 +181,19 @@ dfuNewArchive::dfuNewArchive(const std::string& name, bool isChange)
     : name_(name), isChange_(isChange) {
   if (name.empty()) return;
   const dpgOwned<char> freeName(dpgFileNameCreateTemp((name + ".new").c_str()));
-  if (freeName) workName_ = freeName.get();
-  if (!isChange || !freeName) return;
+  if (!freeName) return;
+  workName_ = freeName.get();
+  dpgTemporaryMark(workName_);
+  if (!isChange) return;
   const int file = plat::Open(freeName.get(), O_WRONLY | O_CREAT | O_EXCL, 0600);
   if (file >= 0) close(file);
 }
 
 dfuNewArchive::~dfuNewArchive() {
   if (zip) zipClose(zip, nullptr);
-  if (!workName_.empty()) plat::Remove(workName_.c_str());
+  if (workName_.empty()) return;
+  plat::Remove(workName_.c_str());
+  dpgTemporaryUnmark(workName_);
 }
 
 bool dfuNewArchive::open(int appendMode) {
@@ -200,6 +206,7 @@ bool dfuNewArchive::finish() {
   zip = nullptr;
   if (isChange_) copyAccess(name_.c_str(), workName_.c_str());
   if (status != ZIP_OK || dpgRename(workName_.c_str(), name_.c_str()) != 0) return false;
+  dpgTemporaryUnmark(workName_);
   workName_.clear();
   return true;
 }

@@ -138,6 +138,17 @@ int32_t detectSystemLanguage() {
   return language;
 }
 
+// "de_DE.UTF-8": such a locale holds for file names and the command line in every language.
+bool systemUsesUtf8() {
+  for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"}) {
+    const char* locale = dpgGetenv(variable);
+    if (!locale || !*locale) continue;
+    const std::string name = dpgLowered(locale);
+    return name.find(".utf-8") != std::string::npos || name.find(".utf8") != std::string::npos;
+  }
+  return false;
+}
+
 // Completes `known` from the environment.
 Locale detectLocale(Locale known) {
   if (dpgGetenv("ZOK_USE_SYS_DEFAULT_LANG_CHARSET")) {
@@ -145,7 +156,9 @@ Locale detectLocale(Locale known) {
                "User has set env variable named ZOK_USE_SYS_DEFAULT_LANG_CHARSET");
   } else {
     if (known.language == DPG_LANGUAGE_DEFAULT) known.language = detectSystemLanguage();
-    if (known.charSet == DPG_CHARSET_DEFAULT) known.charSet = kLanguages[known.language].charSet;
+    if (known.charSet == DPG_CHARSET_DEFAULT) {
+      known.charSet = systemUsesUtf8() ? +DPG_CHARSET_UTF8 : kLanguages[known.language].charSet;
+    }
   }
   dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Setting System CharSet to %d [%s]\n",
              known.charSet, dpgCharSetGetName(known.charSet));

@@ -234,6 +234,15 @@ const char16_t* dpgStringToWide(int32_t source, const char* text, size_t* length
   return wideBuffers.keep(std::move(wide), length);
 }
 
+std::string dpgUtf8Mend(std::string_view text) {
+  std::string result(text);
+  if (!plat::IsUtf8(text)) {
+    const auto isHigh = [](char c) { return static_cast<uint8_t>(c) >= 0x80; };
+    std::replace_if(result.begin(), result.end(), isHigh, '?');
+  }
+  return result;
+}
+
 const char* dpgStringWideToUtf8(const char16_t* text, size_t* length) {
   if (length) *length = 0;
   return text ? narrowBuffers.keep(plat::ToUtf8(text), length) : nullptr;

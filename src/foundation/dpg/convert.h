@@ -8,6 +8,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 const char* dpgStringConvert(int32_t target, int32_t source, const char* text,
                              size_t* length = nullptr);
@@ -37,6 +39,9 @@ char* dpgStringUtf8ToSystemDup(const char* text, size_t* length = nullptr);
 char* dpgStringUtf8ToDapiDup(const char* text, size_t* length = nullptr);
 char* dpgStringDapiToUtf8Dup(const char* text, size_t* length = nullptr);
 char* dpgStringSystemToUtf8Dup(const char* text, size_t* length = nullptr);
+
+// As long as `text`: when it isn't UTF-8, a '?' for each byte beyond ASCII.
+std::string dpgUtf8Mend(std::string_view text);
 
 // One character in `set`: the number of bytes written to `output` (at most 4), -1 when it has none.
 int dpgCharToCharSet(int32_t set, char16_t character, char* output);

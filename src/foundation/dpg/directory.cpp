@@ -1,7 +1,5 @@
 #include "foundation/dpg/directory.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
@@ -16,11 +14,11 @@
 #include "foundation/dpg/module.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/env.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
-#include "platform/plat/find.h"
 
 namespace {
 
@@ -52,33 +50,22 @@ void rememberProcessDirectory() {
 // Without TEMP the shared folder of the system is all there is. Names in it are easy to guess, so
 // this process works in a folder of its own there.
 const std::string& makePrivateTempDirectory() {
-  std::string name = plat::TempFolder() + "/adapter-XXXXXX";
-  if (mkdtemp(name.data())) privateTempDirectory = name;
+  std::string name = plat::TempFolder() + "/adapter-";
+  if (plat::TemporaryFolder(&name) == 0) {
+    privateTempDirectory = name;
+    dpgTemporaryMark(name);
+  }
   return privateTempDirectory;
+}
+
+const char* chosenTempDirectory() {
+  const char* wanted = dpgGetenv("TEMP");
+  return wanted ? wanted : dpgGetenv("TMP");
 }
 
 bool askToCreate(const std::string& directory) {
   const std::string prompt = "Create path [" + directory + "] (y/n) ? ";
   return dpgPromptKey(prompt.c_str(), "yn", DPG_PROMPT_ALWAYS) == 'y';
-}
-
-// True when the folder itself is gone.
-bool removeTree(const std::string& path) {
-  dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Removing directory [%s]\n", path.c_str());
-  if (plat::Access(path.c_str(), R_OK | X_OK) != 0) {
-    dpgWarning(3, "Failed to get directory listing of \"%s\"\n", path.c_str());
-  }
-  for (const plat::FoundFile& file : plat::Find(path + "*")) {
-    const std::string name = path + file.name;
-    if (file.directory && !file.link) {
-      removeTree(name + "/");
-    } else {
-      plat::Remove(name.c_str());
-    }
-  }
-  if (plat::Rmdir(path.c_str()) == 0) return true;
-  dpgWarning(3, "Failed to remove directory \"%s\"\n", path.c_str());
-  return false;
 }
 
 }  // namespace
@@ -130,8 +117,7 @@ char* dpgRootDirectoryGet() {
 
 char* dpgTempDirectoryGet() {
   if (tempDirectory.empty()) {
-    const char* wanted = dpgGetenv("TEMP");
-    if (!wanted) wanted = dpgGetenv("TMP");
+    const char* wanted = chosenTempDirectory();
     tempDirectory = withSlashes(wanted ? wanted : makePrivateTempDirectory());
     if (!dpgIsDirectory(tempDirectory.c_str())) {
       dpgDriver.messageSend("Error:TEMP directory is not accessible\n");
@@ -146,6 +132,11 @@ void dpgTempDirectoryRelease() {
   }
   privateTempDirectory.clear();
   tempDirectory.clear();
+}
+
+void dpgTempDirectoryClear() {
+  const char* chosen = chosenTempDirectory();
+  dpgTemporariesClear(chosen ? withSlashes(chosen) : plat::TempFolder());
 }
 
 int dpgHomeDirectoryGet(char* buffer) {
@@ -181,15 +172,17 @@ int dpgPathCreate(const char* path, bool ask) {
   return made;
 }
 
-char* dpgTempDirectoryCreate(const char* parent, const char* base) {
+char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays) {
   const dpgOwned<char> temporary(parent ? nullptr : dpgTempDirectoryGet());
   if (!parent) parent = temporary.get();
   for (int number = 0; number < 1000; number++) {
     const std::string name = (base ? base : "") + std::to_string(number) + "/";
     dpgOwned<char> path(dpgFileNameBuild(parent, name.c_str(), nullptr));
     if (dpgFileExists(path.get())) continue;
+    if (!stays) dpgTemporaryMark(path.get());
     const int made = dpgPathCreate(path.get(), false);
     if (made > 0) return path.release();
+    dpgTemporaryUnmark(path.get());
     if (made < 0) return nullptr;  // no other number would fare better
   }
   dpgError(1027, 1,
@@ -200,13 +193,12 @@ char* dpgTempDirectoryCreate(const char* parent, const char* base) {
 }
 
 int dpgDirectoryRemoveTree(const char* path) {
-  std::string directory = path ? path : "";
-  while (!directory.empty() && directory.back() == '/') directory.pop_back();
-  bool removed = false;
-  if (plat::IsLink(directory.c_str())) {
-    removed = plat::Remove(directory.c_str()) == 0;
-  } else if (!directory.empty()) {
-    removed = removeTree(directory + "/");
+  dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Removing directory [%s]\n", path ? path : "");
+  std::string failed;
+  if (dpgIsDirectory(path) && plat::RemoveTree(path, &failed) == 0) {
+    dpgTemporaryUnmark(path);
+    return 0;
   }
-  return removed ? 0 : dpgError(1035, 1, "Failed to remove directory \"%s\"\n", path ? path : "");
+  if (!failed.empty()) dpgWarning(3, "Failed to remove directory \"%s\"\n", failed.c_str());
+  return dpgError(1035, 1, "Failed to remove directory \"%s\"\n", path ? path : "");
 }

@@ -15,6 +15,7 @@ const char* dpgInitialDirectoryGet();
 char* dpgRootDirectoryGet();
 // TEMP or TMP; without them a private folder that is removed when the process ends.
 char* dpgTempDirectoryGet();
+void dpgTempDirectoryClear();  // of what processes that are gone left there (temporaries.h)
 int dpgHomeDirectoryGet(char* buffer);  // returns the length; `buffer` holds 4,096 bytes
 // Current folder of a drive; returns its length. `buffer` holds 4,096 bytes.
 int dpgDriveDirectoryGet(char drive, char* buffer);
@@ -24,8 +25,9 @@ int dpgDriveDirectoryGet(char drive, char* buffer);
 int dpgPathCreate(const char* path, bool ask);
 
 // Makes the first of PARENT/BASE0/ to PARENT/BASE999/ that doesn't exist. `parent` null: the
-// temporary folder. Null on failure (reported).
-char* dpgTempDirectoryCreate(const char* parent, const char* base);
+// temporary folder. What is still there when the process is gone goes with it (temporaries.h), unless
+// it `stays`. Null on failure (reported).
+char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays = false);
 
 // Removes a folder and what is in it; a link in it is removed, never followed. 0 or -1 (reported).
 int dpgDirectoryRemoveTree(const char* path);

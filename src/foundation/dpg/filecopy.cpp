@@ -30,47 +30,27 @@ bool endsWith(const std::string& name, const char* ending) {
   return name.size() >= length && dpgStricmp(name.c_str() + name.size() - length, ending) == 0;
 }
 
-// Copies into a name beside the destination, so that a failure leaves the old file alone. False on
-// failure (reported).
-bool copyContents(const char* destination, const char* source) {
-  FILE* in = plat::IsRegular(source) ? dpgFopen(source, "rb") : nullptr;
-  if (!in) {
-    const std::string cause = plat::ErrorText(errno);
-    const bool isOther = plat::Exists(source) && !plat::IsRegular(source);
-    dpgError(1023, 1, "Copy failed to open source file [%s]: %s\n", source,
-             isOther ? "Not a regular file" : cause.c_str());
-    return false;
-  }
-  const dpgOwned<char> random(dpgStringRandom(8));
-  const std::string partial = std::string(destination) + "." + random.get();
-  FILE* out = dpgFopen(partial.c_str(), "wb");
-  if (!out) {
-    dpgError(1024, 1, "Copy failed to open destination file [%s]: %s\n", destination,
-             plat::ErrorText(errno).c_str());
-    fclose(in);
-    return false;
-  }
-  char block[4096];
-  int readError = 0, writeError = 0;
-  while (writeError == 0) {
-    const size_t count = fread(block, 1, sizeof block, in);
-    if (ferror(in)) readError = errno;
-    if (count == 0) break;
-    if (fwrite(block, 1, count, out) != count) writeError = errno;
-  }
-  fclose(in);
-  if (fclose(out) != 0 && writeError == 0) writeError = errno;
-  if (readError == 0 && writeError == 0) {
-    if (dpgRename(partial.c_str(), destination) == 0) return true;
-    writeError = errno;
-  }
-  dpgRemove(partial.c_str());
-  if (readError == 0) {
-    dpgError(1026, 1, "Copy failed to write destination file [%s]: %s\n", destination,
-             plat::ErrorText(writeError).c_str());
-  } else {
-    dpgError(1025, 1, "Copy failed to read source file [%s]: %s\n", source,
-             plat::ErrorText(readError).c_str());
+// False on failure (reported).
+bool copyContents(const char* destination, const char* source, uint32_t flags) {
+  plat::CopyStep step;
+  if (plat::CopyFile(source, destination, flags, &step) == 0) return true;
+  const std::string cause = plat::ErrorText(errno);
+  const auto report = [&](int number, const char* text, const char* name) {
+    dpgError(number, 1, text, name, cause.c_str());
+  };
+  switch (step) {
+    case plat::CopyStep::OpenSource:
+      report(1023, "Copy failed to open source file [%s]: %s\n", source);
+      break;
+    case plat::CopyStep::OpenTarget:
+      report(1024, "Copy failed to open destination file [%s]: %s\n", destination);
+      break;
+    case plat::CopyStep::Read:
+      report(1025, "Copy failed to read source file [%s]: %s\n", source);
+      break;
+    case plat::CopyStep::Write:
+      report(1026, "Copy failed to write destination file [%s]: %s\n", destination);
+      break;
   }
   return false;
 }
@@ -119,7 +99,10 @@ char* existingFile(const std::string& name) {
 int dpgFileCopy(const char* destination, const char* source) {
   if (!destination || !source) return dpgErrorNullPointer("dpgFileCopy", __LINE__);
   dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Copy [%s] to [%s]\n", source, destination);
-  return plat::SameFile(destination, source) || copyContents(destination, source) ? 0 : -1;
+  return plat::SameFile(destination, source) ||
+                 copyContents(destination, source, plat::COPY_CONTENTS_ONLY)
+             ? 0
+             : -1;
 }
 
 int dpgFileMove(const char* destination, const char* source) {
@@ -127,7 +110,7 @@ int dpgFileMove(const char* destination, const char* source) {
   dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Move [%s] to [%s]\n", source, destination);
   if (plat::SameFile(destination, source)) return 0;
   if (dpgRename(source, destination) == 0) return 0;
-  if (!copyContents(destination, source)) return -1;
+  if (!copyContents(destination, source, 0)) return -1;
   return dpgRemove(source) == 0 ? 0 : dpgError(1013, 1, "Failed to remove file [%s]\n", source);
 }
 

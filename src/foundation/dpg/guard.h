@@ -1,5 +1,7 @@
-// Steps that may throw below a frame that can't be unwound, as the host's: above all those that need
-// more memory than there is.
+// Steps below a frame of the host's. It can't be unwound, but steps may throw, above all those that need
+// more memory than there is. Its locale may have a decimal comma, which must not get into files.
+//
+// Whatever the host calls does its work in a dpgGuard.
 #pragma once
 
 #include <exception>
@@ -7,11 +9,13 @@
 #include <stdexcept>
 
 #include "foundation/dpg/error.h"
+#include "platform/plat/locale.h"
 
 // What `step` answers. When it throws, that is reported, the job fails, and the answer is `failure`.
 template <class T, class Step>
 T dpgGuard(T failure, const Step& step) {
   constexpr int32_t kCode = 1001;
+  const plat::PlainLocale locale;
   try {
     return step();
   } catch (const std::bad_alloc&) {

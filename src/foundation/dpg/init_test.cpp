@@ -18,7 +18,8 @@ namespace {
 
 // Starts the library in a process of its own and prints what it made of the environment.
 [[noreturn]] void reportStart(const std::vector<std::string>& environment) {
-  for (const char* name : {"KSTEL_UTF8_ENCODING", "LANG", "LC_ALL", "TEMP", "TMP"}) unsetenv(name);
+  for (const char* name : {"KSTEL_UTF8_ENCODING", "LANG", "LC_ALL", "LC_CTYPE", "TEMP", "TMP"})
+    unsetenv(name);
   for (const std::string& assignment : environment) putenv(strdup(assignment.c_str()));
   dpgInit();
   const dpgOwned<char> temporary(dpgTempDirectoryGet());
@@ -41,8 +42,11 @@ TEST(dpgInitDeathTest, Environment) {
       {"unit", {"KSTEL_UNIT=mm"}, "^unit mm 0.001 1000,"},
       {"unknown unit", {"KSTEL_UNIT=Inch"}, "Warning: Unknown units .Inch. set.*\nunit m 1 1,"},
       {"old character sets",
-       {"KSTEL_UTF8_ENCODING=false", "LANG=ja_JP.UTF-8"},
+       {"KSTEL_UTF8_ENCODING=false", "LANG=ja_JP"},
        "sets 23 1, language 29,"},
+      {"old character sets on a system with UTF-8",
+       {"KSTEL_UTF8_ENCODING=false", "LANG=ja_JP.UTF-8"},
+       "sets 2 1, language 29,"},
       {"working folder", {"KSTEL_WORKING_DIR=" + home}, "folder " + home + ","},
       {"temporary folder", {"TEMP=" + folder.path}, "temporary " + home + "\n"},
       {"private temporary folder", {"TMPDIR=" + home}, "temporary " + home + "/adapter-......\n"},

@@ -7,6 +7,7 @@
 
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/pool.h"
+#include "platform/plat/locale.h"
 
 size_t dpgCoreCount() {
   cpu_set_t cores;
@@ -27,6 +28,7 @@ dpgPipeline::~dpgPipeline() {
 }
 
 void dpgPipeline::run() {
+  const plat::PlainLocale locale;
   const dpgPoolThread pools;
   std::unique_lock held(lock_);
   for (;;) {

@@ -1,6 +1,7 @@
 #include "foundation/dpg/pipeline.h"
 
 #include <gtest/gtest.h>
+#include <locale.h>
 
 #include <algorithm>
 #include <memory>
@@ -9,6 +10,7 @@
 #include <vector>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/guard.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/pool.h"
 
@@ -68,6 +70,24 @@ TEST(dpgPipeline, AFailureComesOutAndTheRestIsDropped) {
     EXPECT_THROW(addAll(&pipeline), std::runtime_error);
   }
   EXPECT_EQ(done, 0);
+}
+
+// A host may write one half as "0,5", in its other threads also meanwhile.
+TEST(dpgPipeline, TheHostsLocaleStaysOutsideOfTheWork) {
+  const auto isPlain = [] { return uselocale(nullptr) != LC_GLOBAL_LOCALE; };
+  bool here = false;
+  bool there = false;
+  dpgGuard(false, [&] {
+    here = isPlain();
+    dpgPipeline pipeline(1, 1000);
+    pipeline.add(
+        1, [&] { there = isPlain(); }, [] {});
+    pipeline.finish();
+    return true;
+  });
+  EXPECT_TRUE(here);
+  EXPECT_TRUE(there);
+  EXPECT_FALSE(isPlain());
 }
 
 }  // namespace

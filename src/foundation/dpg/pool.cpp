@@ -203,6 +203,11 @@ void dpgPoolBulkSet(bool on) { bulk = on; }
 bool dpgPoolBulkGet() { return bulk; }
 
 void dpgPurge() {
+  dpgPurgeLast();
+  dpgStringTableInit();
+}
+
+void dpgPurgeLast() {
   dpgStringTableFree();
 
   assert(threads == 0);
@@ -220,5 +225,4 @@ void dpgPurge() {
   for (; largeBlocks; freed++) largeFree(largeBlocks + 1);
 
   dpgMonitor(dpgModule, DPG_MONITOR_PURGE, "dpgPurge called, %d blocks freed\n", freed);
-  dpgStringTableInit();
 }

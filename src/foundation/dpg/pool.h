@@ -41,6 +41,10 @@ bool dpgPoolBulkGet();
 // tables. The owners must have been torn down before, and other threads have ended.
 void dpgPurge();
 
+// The same without new tables, before the library is unloaded. Whoever loads it again and again would
+// collect them.
+void dpgPurgeLast();
+
 template <class T>
 constexpr uint32_t dpgPoolWords() {
   return (sizeof(T) + 7) / 8;

@@ -118,4 +118,12 @@ TEST(dpgPurge, TheNextJobStartsClean) {
   }
 }
 
+TEST(dpgPurge, TheLastOneLeavesNothing) {
+  runJob("PLATE");
+  dpgPurgeLast();
+  EXPECT_EQ(dpgLayerKey, nullptr);
+  EXPECT_EQ(dpgStringShare("PLATE", false), nullptr) << "a user who goes on gets new tables";
+  EXPECT_NE(dpgLayerKey, nullptr);
+}
+
 }  // namespace

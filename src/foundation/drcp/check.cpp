@@ -41,6 +41,13 @@ Number numberIn(const char* value) {
   return number;
 }
 
+bool isFactor(const char* value) {
+  const Number number = numberIn(value);
+  double factor = 0;
+  std::from_chars(number.text.data(), number.text.data() + number.text.size(), factor);
+  return number.isWhole && factor > 0;
+}
+
 // `values` are "0 to 3" or "mm, cm, m".
 bool isAmong(const char* value, const std::string& values) {
   const Number number = numberIn(value);
@@ -106,6 +113,9 @@ bool drcpSettingCheck(const std::string& path, const char* value, const char* be
   } else if (setting->kind == DRCP_CHOICE && !isAmong(value, setting->values)) {
     tell(shown + " is none of " + setting->values + ": " + (below ? below : setting->byDefault) +
          " is taken");
+    return false;
+  } else if (setting->kind == DRCP_FACTOR && !isFactor(value)) {
+    tell(shown + " is no number above 0: " + (below ? below : setting->byDefault) + " is taken");
     return false;
   } else if (setting->kind == DRCP_SWITCH || setting->kind == DRCP_NUMBER) {
     const Number number = numberIn(value);

@@ -114,6 +114,10 @@ TEST_F(drcpTest, WhatARecipeAsksForInVainIsToldOnceInAJob) {
        "Default "
        "is taken",
        ""},
+      {"adapter/scale=0", "\"adapter/scale=0\" is no number above 0: 1 is taken", ""},
+      {"adapter/scale=-1", "\"adapter/scale=-1\" is no number above 0: 1 is taken", ""},
+      {"adapter/scale=0,5", "\"adapter/scale=0,5\" is no number above 0: 1 is taken", ""},
+      {"adapter/scale=.5", nullptr, ".5"},
       {"adapter/outputSided=7", "\"adapter/outputSided=7\" is none of 0, 1, 2: 1 is taken", "1"},
       {"lod/own/lodType3=5", "\"lod/own/lodType3=5\" is none of 0 to 4: 2 is taken", ""},
       {"adapter/rmSmallFeat=1", "No job does what \"adapter/rmSmallFeat=1\" asks for", "1"},

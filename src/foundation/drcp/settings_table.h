@@ -7,6 +7,7 @@ enum drcpKind {
   DRCP_GROUP,  // a heading; `values` is the node that holds the settings below it
   DRCP_SWITCH,
   DRCP_NUMBER,
+  DRCP_FACTOR,  // a number above 0
   DRCP_CHOICE,
   DRCP_TEXT,
   // A recipe that lies beside a model is outside input and can't set these.

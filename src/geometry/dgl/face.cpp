@@ -80,6 +80,16 @@ void dglFaceSetSecondarySurface(dglFace* face, dglSurface* surface) {
   setSurface(&face->secondarySurface, surface);
 }
 
+dglSurface* dglFaceTakeSurface(dglFace* face) {
+  if (face->surface && face->surface->refCount > 1) {
+    if (dglSurface* copy = dglSurfaceCopy(face->surface, nullptr)) {
+      copy->flags &= ~DGL_SURFACE_FITTED;
+      dglFaceSetSurface(face, copy);
+    }
+  }
+  return face->surface;
+}
+
 void dglFaceSetTessellation(dglFace* face, dotLodSet* set) {
   if (face->tessellation != set) dotLodSetDelete(face->tessellation);
   face->tessellation = set;

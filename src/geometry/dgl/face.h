@@ -48,6 +48,9 @@ void dglFaceSetSurface(dglFace* face, dglSurface* surface);
 void dglFaceSetSecondarySurface(dglFace* face, dglSurface* surface);
 void dglFaceSetTessellation(dglFace* face, dotLodSet* set);
 
+// The face's surface, to be fitted to it: a copy takes the place of one that others hold too.
+dglSurface* dglFaceTakeSurface(dglFace* face);
+
 void dglFaceClearSecondary(dglFace* face);  // surface and parameter-space curves
 
 // With everything on the edges. 0, or -1 when something has no counterpart: nothing changes then.

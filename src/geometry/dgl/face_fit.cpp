@@ -203,8 +203,9 @@ bool addParameterBox(const Way& way, double box[6]) {
 }  // namespace
 
 int dglFaceSetSurfacePSRange(dglFace* face) {
-  dglSurface* surface = face->surface;
-  if (face->defaultLoop || !surface || surface->flags & DGL_SURFACE_FITTED) return 0;
+  if (face->defaultLoop) return 0;
+  dglSurface* surface = dglFaceTakeSurface(face);
+  if (!surface || surface->flags & DGL_SURFACE_FITTED) return 0;
   double box[6];
   dglBoxClear(box);
   bool measured = false;

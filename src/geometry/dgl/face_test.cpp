@@ -145,6 +145,22 @@ TEST(dglFace, TheSurfaceTakesTheRangesOfItsOuterLoops) {
   EXPECT_EQ(dpgErrorGetLastCode(), 9028);
 }
 
+TEST(dglFace, RangesOnASharedSurfaceAreTheFacesOwn) {
+  dglSurface* shared = dglSurfaceCreatePlane(kOrigin, kX, kY, kZ);
+  Face faces[2];
+  for (int i = 0; i < 2; i++) {
+    faces[i] = faceOf(shared, {});
+    dglLoop* loop = dglLoopCreate();
+    dglLoopAddEdge(loop, dglEdgeCreate(nullptr, 1, line({5.0 * i, 0, 0}, {5.0 * i + 1, 2, 0})));
+    dglFaceAddLoop(faces[i].get(), loop);
+  }
+  for (const Face& face : faces) EXPECT_EQ(dglFaceSetSurfacePSRange(face.get()), 0);
+  for (int i = 0; i < 2; i++) {
+    EXPECT_THAT(faces[i]->surface->rangeU, ElementsAre(5 * i, 5 * i + 1));
+    EXPECT_THAT(faces[i]->surface->rangeV, ElementsAre(0, 2));
+  }
+}
+
 TEST(dglLoop, TheRectangleRunsWithTheSurface) {
   for (const bool isForward : {true, false}) {
     SCOPED_TRACE(isForward);

@@ -75,16 +75,29 @@ TEST(dmQuaternion, RoundingIsNoRotation) {
   EXPECT_EQ(axis[0], 1);
 }
 
-TEST(dmQuaternion, GimbalLock) {
-  const double angles[3] = {0, kPi / 2, 0};
-  float single[16];
-  rotation(single, "Y", angles);
-  double matrix[16];
-  for (int k = 0; k < 16; k++) matrix[k] = single[k];
-  double back[3];
-  dmMatrixToEulerXYZ(back, matrix);
-  EXPECT_DOUBLE_EQ(back[0], 0);
-  EXPECT_DOUBLE_EQ(back[1], kPi / 2);
+// Two of the three then turn about the same axis.
+TEST(dmQuaternion, AtGimbalLockZTakesTheTurn) {
+  const struct {
+    const char* axes;
+    void (*toEuler)(double angles[3], const double matrix[16]);
+    double angles[3], expected[3];
+  } cases[] = {
+      {"Y", dmMatrixToEulerXYZ, {0, kPi / 2, 0}, {0, kPi / 2, 0}},
+      {"XYZ", dmMatrixToEulerXYZ, {0.25, kPi / 2, 0.5}, {0, kPi / 2, 0.25}},
+      {"XYZ", dmMatrixToEulerXYZ, {0.25, -kPi / 2, 0.5}, {0, -kPi / 2, 0.75}},
+      {"ZXY", dmMatrixToEulerZXY, {kPi / 2, 0.25, 0.5}, {kPi / 2, 0, 0.25}},
+      {"ZXY", dmMatrixToEulerZXY, {-kPi / 2, 0.25, 0.5}, {-kPi / 2, 0, 0.75}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.axes << " " << c.angles[0] << " " << c.angles[1]);
+    float single[16];
+    rotation(single, c.axes, c.angles);
+    double matrix[16];
+    for (int k = 0; k < 16; k++) matrix[k] = single[k];
+    double back[3];
+    c.toEuler(back, matrix);
+    for (int k = 0; k < 3; k++) EXPECT_NEAR(back[k], c.expected[k], 1e-6);
+  }
 }
 
 TEST(dmMatrix, OrthonormaliseMendsASlightlyWrongRotation) {

@@ -28,10 +28,10 @@ void matrixToEuler(double angles[3], const double m[16], const EulerOrder& order
     angles[b] = std::atan2(sine, std::sqrt(1 - sine * sine));
     angles[a] = std::atan2(at(b, c), at(c, c));
     angles[c] = std::atan2(at(a, b), at(a, a));
-  } else {
+  } else {  // the other two turn about one axis: z takes it all
     angles[b] = sine < 0 ? -std::numbers::pi / 2 : std::numbers::pi / 2;
-    angles[a] = 0;
-    angles[c] = std::atan2(-at(b, a), at(b, b));
+    angles[a] = angles[c] = 0;
+    angles[2] = a == 2 ? std::atan2(-at(c, b), at(b, b)) : std::atan2(-at(b, a), at(b, b));
   }
 }
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cassert>
 
+#include "host/standin/appearances.h"
 #include "host/standin/geometry/vector.h"
 #include "host/standin/states.h"
 #include "platform/plat/text.h"
@@ -148,7 +149,7 @@ std::optional<ZemColor> host::readColor(JsonObject& json) {
     color.index = json.get<int>("colour");
   } else {
     color.method = 2;
-    answer(json.get<Point>("colour"), color.rgb);
+    answer(readColor(json, "colour"), color.rgb);
   }
   return color;
 }

@@ -70,13 +70,21 @@ ZemAppearanceProps host::appearanceOf(const Color& color) {
   return properties;
 }
 
+Color host::readColor(JsonObject& json, const char* key) {
+  const auto color = json.get(key, Color{1, 1, 1});
+  for (const double part : color) {
+    if (!(part >= 0 && part <= 1)) json.fail(key, "should be three numbers from 0 to 1");
+  }
+  return color;
+}
+
 std::optional<Appearance> host::readAppearance(JsonObject& json) {
   if (!json.has("appearance")) {
     if (!json.has("colour")) return std::nullopt;
-    return Appearance{appearanceOf(json.get<Color>("colour")), std::nullopt};
+    return Appearance{appearanceOf(readColor(json, "colour")), std::nullopt};
   }
   JsonObject object = json.object("appearance");
-  Appearance appearance = {appearanceOf(object.get("colour", Color{1, 1, 1})), std::nullopt};
+  Appearance appearance = {appearanceOf(readColor(object, "colour")), std::nullopt};
   ZemAppearanceProps& properties = appearance.properties;
   for (const auto& [key, value] : {std::pair{"ambient", &properties.ambient},
                                    {"diffuse", &properties.diffuse},
@@ -85,7 +93,7 @@ std::optional<Appearance> host::readAppearance(JsonObject& json) {
                                    {"transparency", &properties.transparency}}) {
     *value = object.get(key, *value);
   }
-  const auto highlight = object.get("highlightcolour", Color{1, 1, 1});
+  const auto highlight = readColor(object, "highlightcolour");
   memcpy(properties.highlightColor, highlight.data(), sizeof(properties.highlightColor));
   if (copyText(object.get<std::string>("name", ""), properties.name, ZEM_NAME_SIZE) != 0) {
     object.fail("name", "is too long");

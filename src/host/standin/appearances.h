@@ -33,6 +33,8 @@ struct Appearances {
   std::unordered_map<int, Appearance> components, faces;
 };
 
+Color readColor(JsonObject& json, const char* key);  // white when it is missing
+
 // "appearance", or "colour" for one that is nothing else.
 std::optional<Appearance> readAppearance(JsonObject& json);
 // That of something with an "id", if it has one.

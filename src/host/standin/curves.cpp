@@ -4,6 +4,7 @@
 
 #include <unordered_set>
 
+#include "host/standin/appearances.h"
 #include "host/standin/geometry_data.h"
 #include "host/standin/serve.h"
 
@@ -52,7 +53,7 @@ void host::addCurve(JsonObject& json, int id, Model* model) {
   } else {
     json.fail("id", "belongs to a curve without a form");
   }
-  curve.color = json.getIf<Color>("colour");
+  if (json.has("colour")) curve.color = readColor(json, "colour");
   curves.byId[id] = &curve;
 }
 

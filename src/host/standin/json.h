@@ -9,6 +9,8 @@
 #include <unordered_set>
 #include <utility>
 
+#include "host/standin/json_form.h"
+
 namespace host {
 
 class JsonObject;
@@ -53,7 +55,11 @@ class JsonObject {
     const nlohmann::json& value = at(key);
     try {
       return value.get<T>();
-    } catch (const nlohmann::json::exception& e) { fail(key, "has a wrong value"); }
+    } catch (const nlohmann::json::exception& e) {
+      const WrongForm fault =
+          JsonForm<T>::findFault(value).value_or(WrongForm{"", "something else"});
+      fail(key + fault.place, "should be " + fault.expected);
+    }
   }
   template <class T>
   T get(const char* key, const T& missing) {
@@ -109,7 +115,9 @@ int readCode(JsonObject& json, const char* key, const std::pair<const char*, int
   for (const auto& [word, code] : words) {
     if (text == word) return code;
   }
-  json.fail(key, "is unknown: " + text);
+  std::string known;
+  for (const auto& word : words) known += (known.empty() ? "" : ", ") + std::string(word.first);
+  json.fail(key, "is unknown: " + text + "; there are " + known);
 }
 
 }  // namespace host

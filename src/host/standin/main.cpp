@@ -1,8 +1,10 @@
 // A stand-in for the host application: loads the plug-in, serves it models from JSON files, and
 // runs its macros until it has nothing left to do.
 
+#include <clocale>
 #include <cstdio>
 #include <cstring>
+#include <locale>
 #include <stdexcept>
 #include <string>
 
@@ -12,6 +14,7 @@
 #include "host/standin/trace.h"
 #include "platform/plat/file.h"
 #include "platform/plat/path.h"
+#include "platform/plat/standard_streams.h"
 
 namespace {
 
@@ -73,6 +76,9 @@ int run(const Options& options) {
 }  // namespace
 
 int main(int count, char** arguments) {
+  plat::OpenMissingStreams();
+  // As large applications do. A plug-in has to get along with a decimal comma.
+  if (setlocale(LC_ALL, "")) std::locale::global(std::locale(""));
   Options options;
   if (count == 2 && strcmp(arguments[1], "--help") == 0) {
     fputs(kUsage, stdout);

@@ -75,7 +75,13 @@ void host::setLengthUnit(Model* model, const std::string& name) {
 void host::readUnits(JsonObject& json, Model* model) {
   Units& units = model->record<Units>();
   units.length = json.get("units", units.length);
-  if (!find(units.length)) json.fail("units", "aren't known");
+  const Unit* found = find(units.length);
+  if (found && found->type == ZEM_UNIT_LENGTH) return;
+  std::string known;
+  for (const Unit& unit : kUnits) {
+    if (unit.type == ZEM_UNIT_LENGTH) known += (known.empty() ? "" : ", ") + std::string(unit.name);
+  }
+  json.fail("units", "are unknown: " + units.length + "; there are " + known);
 }
 
 namespace serve {

@@ -178,9 +178,9 @@ TEST(dotGroup, PolylinesReadAsSequencesWhateverTheLinesDirections) {
       {"first line turned", {"10", "12", "23"}, "0123"},
       {"middle line turned", {"01", "21", "23"}, "0123"},
       {"one line", {"10"}, "10"},
-      {"first line twice", {"01", "10", "12"}, "1012"},
-      {"back on itself", {"01", "10", "02"}, "0102"},
-      {"back on itself and no further", {"01", "10"}, "010"},
+      {"first line twice", {"01", "10", "12"}, "012"},
+      {"first line three times", {"01", "10", "01", "02"}, "102"},
+      {"one line twice", {"01", "10"}, "10"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

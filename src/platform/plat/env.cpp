@@ -1,22 +1,81 @@
 #include "platform/plat/env.h"
 
+#include <unistd.h>
+
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <string_view>
 
+#include "platform/plat/growing_list.h"
+#include "platform/plat/module.h"
 #include "platform/plat/text.h"
 
 namespace plat {
+namespace {
+
+struct Value {
+  std::string text;
+  Value* next;
+};
+
+// What this system has set. An empty value hides that of the host.
+struct Variable {
+  std::string text;  // its name
+  Variable* next;
+  std::atomic<Value*> values = nullptr;      // each that it ever had, as somebody may hold it
+  std::atomic<const char*> value = nullptr;  // null for a moment, while the first is being set
+
+  ~Variable() { FreeEntries(&values); }
+};
+
+constinit std::atomic<Variable*> variables{nullptr};
+
+const char* OwnValue(std::string_view name) {
+  const Variable* variable = FindEntry(variables.load(), name);
+  return variable ? variable->value.load() : nullptr;
+}
+
+// After all other code of the module.
+__attribute__((destructor(101))) void FreeVariables() {
+  if (!IsProcessExiting()) FreeEntries(&variables);
+}
+
+}  // namespace
+
+const char* FindEnv(const char* name) {
+  const char* own = OwnValue(name);
+  if (!own) return getenv(name);
+  return *own ? own : nullptr;
+}
 
 const char* GetEnv(const char* name) {
-  const char* value = getenv(name);
+  const char* value = FindEnv(name);
   return value && *value ? value : nullptr;
 }
 
 int PutEnv(const char* assignment) {
   const char* equals = strchr(assignment, '=');
-  if (!equals || equals == assignment) return -1;
-  const std::string name(assignment, equals);
-  return equals[1] ? setenv(name.c_str(), equals + 1, 1) : unsetenv(name.c_str());
+  if (!equals || equals == assignment) {
+    errno = EINVAL;
+    return -1;
+  }
+  Variable* variable = KeepEntry(&variables, std::string_view(assignment, equals));
+  variable->value = KeepEntry(&variable->values, std::string_view(equals + 1))->text.c_str();
+  return 0;
+}
+
+std::vector<std::string> Environment() {
+  std::vector<std::string> all;
+  for (char** entry = environ; entry && *entry; entry++) {
+    const std::string_view text = *entry;
+    if (!OwnValue(text.substr(0, text.find('=')))) all.emplace_back(text);
+  }
+  for (const Variable* own = variables; own; own = own->next) {
+    const char* value = own->value;
+    if (value && *value) all.push_back(own->text + "=" + value);
+  }
+  return all;
 }
 
 std::vector<std::string> PathList() {

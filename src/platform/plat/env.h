@@ -1,4 +1,7 @@
 // Environment variables.
+//
+// The host's environment is never changed, since its threads may be reading it. What this system sets is
+// kept beside it: GetEnv looks there first, and programs started through process.h receive both.
 #pragma once
 
 #include <string>
@@ -6,11 +9,17 @@
 
 namespace plat {
 
-// Null when the variable is unset or empty. The text is the environment's own.
+// Null when the variable is unset or empty. The text stays valid.
 const char* GetEnv(const char* name);
+
+// The same, but "" for a variable that the host has set to nothing.
+const char* FindEnv(const char* name);
 
 // "NAME=value"; "NAME=" removes the variable. Returns 0, or -1 for a text without a name.
 int PutEnv(const char* assignment);
+
+// All variables, as "NAME=value".
+std::vector<std::string> Environment();
 
 // The folders of PATH.
 std::vector<std::string> PathList();

@@ -1,6 +1,7 @@
 #include "platform/plat/file.h"
 
 #include <fcntl.h>
+#include <stdlib.h>
 #include <unistd.h>
 
 #include <string>
@@ -74,6 +75,20 @@ bool SameFile(const char* a, const char* b) {
   struct stat second;
   return Stat(a, &first) == 0 && Stat(b, &second) == 0 && first.st_dev == second.st_dev &&
          first.st_ino == second.st_ino;
+}
+
+int TemporaryFile(std::string* name) {
+  std::string path = NewPath(*name) + "XXXXXX";
+  const int descriptor = mkostemp(path.data(), O_CLOEXEC);
+  if (descriptor >= 0) *name = path;
+  return descriptor;
+}
+
+int TemporaryFolder(std::string* name) {
+  std::string path = NewPath(*name) + "XXXXXX";
+  if (!mkdtemp(path.data())) return -1;
+  *name = path;
+  return 0;
 }
 
 }  // namespace plat

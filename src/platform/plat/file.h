@@ -4,6 +4,7 @@
 
 #include <sys/stat.h>
 
+#include <cstdint>
 #include <cstdio>
 #include <string>
 
@@ -33,5 +34,29 @@ bool IsWritable(const char* name);
 
 // True when both names lead to one file, whatever their spelling. False when one is missing.
 bool SameFile(const char* a, const char* b);
+
+// ---- Whole files and folders
+
+enum CopyFlag : uint32_t {
+  COPY_ONLY_NEW = 1,       // EEXIST when something has the name already, also a link
+  COPY_CONTENTS_ONLY = 2,  // permissions and times are those of any new file
+};
+enum class CopyStep { OpenSource, OpenTarget, Read, Write };
+
+// Copies a file with its permissions and times. The target is replaced once the copy is complete, so a
+// failure leaves the old one; a link is replaced, not followed. EINVAL when both are the same file or
+// one is neither a file nor a folder. `failed` receives where it went wrong.
+int CopyFile(const char* from, const char* to, uint32_t flags = 0, CopyStep* failed = nullptr);
+
+// Removes a folder with all that is in it, or a file. Links are removed, never followed. What can't be
+// removed stays while the rest goes: errno tells the first reason, `failed` what it was about.
+int RemoveTree(const char* name, std::string* failed = nullptr);
+
+// A new file, open for reading and writing, that only its user may open. `name` holds how it begins,
+// such as "/tmp/part-", and receives the whole name. Returns the descriptor.
+int TemporaryFile(std::string* name);
+
+// The same for a folder; no '/' at the end.
+int TemporaryFolder(std::string* name);
 
 }  // namespace plat

@@ -1,9 +1,12 @@
 #include "platform/plat/file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include "platform/plat/env.h"
+#include <cerrno>
+
+#include "platform/plat/find.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
@@ -30,12 +33,135 @@ TEST(File, IdentityAndLinks) {
   EXPECT_FALSE(plat::IsWritable(file.c_str()));
 }
 
-TEST(Environment, AnEmptyVariableIsUnset) {
-  EXPECT_EQ(plat::PutEnv("PLAT_TEST=1"), 0);
-  EXPECT_STREQ(plat::GetEnv("PLAT_TEST"), "1");
-  EXPECT_EQ(plat::PutEnv("PLAT_TEST="), 0);
-  EXPECT_EQ(getenv("PLAT_TEST"), nullptr);
-  EXPECT_EQ(plat::PutEnv("=x"), -1);
+// ---- Copies
+
+std::string Contents(const TestFolder& folder) {  // NAME=TEXT for each file
+  std::string all;
+  for (const plat::FoundFile& file : plat::Find(folder.path + "*")) {
+    all += file.name + "=" + folder.read(file.name) + " ";
+  }
+  return all;
+}
+
+TEST(CopyFile, WhatStaysAndWhatIsReplaced) {
+  const struct {
+    const char* name;
+    const char* from;
+    const char* to;
+    uint32_t flags;
+    int error;
+    const char* left;
+  } cases[] = {
+      {"to a new name", "a", "c", 0, 0, "a=1 b=2 c=1 link=2 "},
+      {"only new to a new name", "a", "c", plat::COPY_ONLY_NEW, 0, "a=1 b=2 c=1 link=2 "},
+      {"over a file", "a", "b", 0, 0, "a=1 b=1 link=1 "},
+      {"only new over a file", "a", "b", plat::COPY_ONLY_NEW, EEXIST, "a=1 b=2 link=2 "},
+      {"over a link", "a", "link", 0, 0, "a=1 b=2 link=1 "},
+      {"from a link", "link", "a", 0, 0, "a=2 b=2 link=2 "},
+      {"onto itself", "b", "./b", 0, EINVAL, "a=1 b=2 link=2 "},
+      {"onto a link to itself", "b", "link", 0, EINVAL, "a=1 b=2 link=2 "},
+      {"nothing", "none", "b", 0, ENOENT, "a=1 b=2 link=2 "},
+      {"a folder", ".", "b", 0, EISDIR, "a=1 b=2 link=2 "},
+      {"over a folder", "a", ".", 0, EISDIR, "a=1 b=2 link=2 "},
+      {"into a missing folder", "a", "none/a", 0, ENOENT, "a=1 b=2 link=2 "},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TestFolder folder;
+    folder.write("a", "1");
+    folder.write("b", "2");
+    ASSERT_EQ(symlink("b", (folder.path + "link").c_str()), 0);
+    const int result =
+        plat::CopyFile((folder.path + c.from).c_str(), (folder.path + c.to).c_str(), c.flags);
+    EXPECT_EQ(result == 0 ? 0 : errno, c.error);
+    EXPECT_EQ(Contents(folder), c.left);
+  }
+}
+
+TEST(CopyFile, PermissionsAndTimes) {
+  const TestFolder folder;
+  const std::string from = folder.write("from", "text");
+  const timespec times[] = {{1000, 1}, {2000, 2}};
+  ASSERT_EQ(utimensat(AT_FDCWD, from.c_str(), times, 0), 0);
+  ASSERT_EQ(chmod(from.c_str(), 0540), 0);
+  for (const uint32_t flags : {plat::COPY_ONLY_NEW, plat::COPY_CONTENTS_ONLY}) {
+    SCOPED_TRACE(flags);
+    const std::string to = folder.path + std::to_string(flags);
+    ASSERT_EQ(plat::CopyFile(from.c_str(), to.c_str(), flags), 0);
+    struct stat info;
+    ASSERT_EQ(stat(to.c_str(), &info), 0);
+    const bool all = flags != plat::COPY_CONTENTS_ONLY;
+    EXPECT_EQ((info.st_mode & 0777) == 0540, all);
+    EXPECT_EQ(info.st_mtim.tv_sec == 2000 && info.st_mtim.tv_nsec == 2, all);
+  }
+}
+
+TEST(CopyFile, AFullDiskLeavesTheOldFileAlone) {
+  const TestFolder folder;
+  const std::string from = folder.write("from", std::string(1000000, 'x'));
+  const std::string to = folder.write("to", "old");
+  for (const uint32_t flags : {uint32_t{0}, uint32_t{plat::COPY_ONLY_NEW}}) {
+    SCOPED_TRACE(flags);
+    const std::string name = flags ? folder.path + "new" : to;
+    plat::CopyStep step = plat::CopyStep::OpenSource;
+    int result;
+    {
+      const FullDisk full(500000);
+      result = plat::CopyFile(from.c_str(), name.c_str(), flags, &step);
+    }
+    EXPECT_EQ(result, -1);
+    EXPECT_EQ(errno, EFBIG);
+    EXPECT_EQ(step, plat::CopyStep::Write);
+    EXPECT_EQ(plat::Find(folder.path + "*").size(), 2U);
+    EXPECT_EQ(folder.read("to"), "old");
+  }
+}
+
+TEST(CopyFile, WhereTheUserMayNotReadOrWrite) {
+  const OrdinaryUser user;
+  const TestFolder folder;
+  const std::string open = folder.write("open", "text");
+  const std::string secret = folder.write("secret", "text");
+  const std::string target = folder.write("locked/file", "old");
+  ASSERT_EQ(chmod(secret.c_str(), 0), 0);
+  ASSERT_EQ(chmod((folder.path + "locked").c_str(), 0500), 0);
+  plat::CopyStep step;
+  EXPECT_EQ(plat::CopyFile(secret.c_str(), open.c_str(), 0, &step), -1);
+  EXPECT_EQ(errno, EACCES);
+  EXPECT_EQ(step, plat::CopyStep::OpenSource);
+  EXPECT_EQ(plat::CopyFile(open.c_str(), target.c_str(), 0, &step), -1);
+  EXPECT_EQ(errno, EACCES);
+  EXPECT_EQ(step, plat::CopyStep::OpenTarget);
+  EXPECT_EQ(folder.read("locked/file"), "old");
+  chmod((folder.path + "locked").c_str(), 0700);
+}
+
+// ---- Temporary files
+
+TEST(Temporary, OnlyTheirUserGetsAtThem) {
+  const TestFolder folder;
+  std::string file = folder.path + "part-";
+  std::string other = file;
+  std::string inner = folder.path + "work-";
+  const int first = plat::TemporaryFile(&file);
+  const int second = plat::TemporaryFile(&other);
+  ASSERT_GE(first, 0);
+  ASSERT_GE(second, 0);
+  ASSERT_EQ(plat::TemporaryFolder(&inner), 0);
+  EXPECT_NE(file, other);
+  EXPECT_EQ(write(first, "text", 4), 4);
+  close(first);
+  close(second);
+  EXPECT_EQ(folder.read(file.substr(folder.path.size())), "text");
+  struct stat info;
+  ASSERT_EQ(stat(file.c_str(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0600U);
+  ASSERT_EQ(stat(inner.c_str(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0700U);
+
+  std::string nowhere = folder.path + "none/part-";
+  EXPECT_EQ(plat::TemporaryFile(&nowhere), -1);
+  EXPECT_EQ(errno, ENOENT);
 }
 
 }  // namespace

@@ -1,12 +1,12 @@
 #include "platform/plat/find.h"
 
-#include <dirent.h>
 #include <strings.h>
 #include <sys/stat.h>
 
 #include <algorithm>
 #include <cctype>
 
+#include "platform/plat/folder_entries.h"
 #include "platform/plat/path.h"
 
 namespace plat {
@@ -45,22 +45,20 @@ std::vector<FoundFile> Find(std::string_view pattern) {
       slash == std::string::npos ? "./" : ExistingPath(path.substr(0, slash)) + "/";
   const std::string last = slash == std::string::npos ? path : path.substr(slash + 1);
 
-  DIR* listing = opendir(folder.c_str());
-  if (!listing) return files;
-  while (const dirent* entry = readdir(listing)) {
-    const std::string name = entry->d_name;
-    if (name == "." || name == ".." || name.find('\\') != std::string::npos) continue;
-    if (!MatchName(last, name)) continue;
+  const bool isWhole = ForEachEntry(opendir(folder.c_str()), [&](const dirent& entry) {
+    const std::string name = entry.d_name;
+    if (name == "." || name == ".." || name.find('\\') != std::string::npos) return;
+    if (!MatchName(last, name)) return;
     struct stat info;
     struct stat own;
-    if (lstat((folder + name).c_str(), &own) != 0) continue;
+    if (lstat((folder + name).c_str(), &own) != 0) return;
     const bool link = S_ISLNK(own.st_mode);
     if (stat((folder + name).c_str(), &info) != 0) info = own;  // a link that leads nowhere
     files.push_back({name, static_cast<uint64_t>(info.st_size), info.st_mtime,
                      S_ISDIR(info.st_mode), link,
                      (info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0});
-  }
-  closedir(listing);
+  });
+  if (!isWhole) return {};
   std::sort(files.begin(), files.end(), [](const FoundFile& a, const FoundFile& b) {
     const int order = strcasecmp(a.name.c_str(), b.name.c_str());
     return order != 0 ? order < 0 : a.name < b.name;

@@ -19,7 +19,8 @@ struct FoundFile {
 
 // What matches `pattern`: a folder and a last name with '*' and '?', compared without regard to
 // case; "*.*" means every name. "." and ".." are left out. Sorted by name without regard to case.
-// Names with a backslash are left out, since nobody could open them.
+// Names with a backslash are left out, since nobody could open them. Nothing, with errno, when the folder can't be
+// read to its end; else errno is 0.
 std::vector<FoundFile> Find(std::string_view pattern);
 
 // '*' and '?' against one name, without regard to case.

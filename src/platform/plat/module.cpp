@@ -1,8 +1,10 @@
 #include "platform/plat/module.h"
 
 #include <dlfcn.h>
+#include <unwind.h>
 
 #include <cstdio>
+#include <cstdlib>
 
 #include "platform/plat/path.h"
 
@@ -26,6 +28,10 @@ void* Open(const std::string& path) {
 
 void* ModuleLoad(const char* name) {
   const std::string path = ExistingPath(name);
+  if (path.empty()) {  // which would be the program itself
+    KeepError("no library has this name");
+    return nullptr;
+  }
   void* module = Open(path);
   if (module || !path.ends_with(".dll")) return module;
 
@@ -50,5 +56,21 @@ void* ModuleSymbol(void* module, const char* name) {
 bool ModuleUnload(void* module) { return !module || dlclose(module) == 0; }
 
 std::string ModuleError() { return lastError; }
+
+// A handler for the exit wouldn't know in time: for a module that the program is linked with, it runs after the
+// module's destructors.
+bool IsProcessExiting() {
+  bool isFound = false;
+  _Unwind_Backtrace(
+      [](_Unwind_Context* frame, void* isFound) {
+        if (_Unwind_GetRegionStart(frame) != reinterpret_cast<uintptr_t>(exit)) {
+          return _URC_NO_REASON;
+        }
+        *static_cast<bool*>(isFound) = true;
+        return _URC_END_OF_STACK;
+      },
+      &isFound);
+  return isFound;
+}
 
 }  // namespace plat

@@ -13,4 +13,8 @@ bool ModuleUnload(void* module);  // false when the system refuses
 // Why the last call on this thread failed.
 std::string ModuleError();
 
+// For what runs when its module ends: whether the whole process exits, with threads that may still be at work. Else
+// the module alone is being unloaded, and has to leave nothing behind.
+bool IsProcessExiting();
+
 }  // namespace plat

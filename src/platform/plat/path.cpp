@@ -1,6 +1,5 @@
 #include "platform/plat/path.h"
 
-#include <dirent.h>
 #include <fcntl.h>
 #include <strings.h>
 #include <sys/stat.h>
@@ -16,6 +15,8 @@
 #include <mutex>
 #include <utility>
 #include <vector>
+
+#include "platform/plat/folder_entries.h"
 
 namespace plat {
 namespace {
@@ -53,10 +54,10 @@ SharedListing ReadListing(const char* folder, const timespec& modified) {
   listing->modified = modified;
   listing->settled = std::abs(Seconds(now) - Seconds(modified)) > 2 * step;
 
-  DIR* entries = opendir(folder);
-  if (!entries) return listing;
-  while (const dirent* entry = readdir(entries)) listing->names.emplace_back(entry->d_name);
-  closedir(entries);
+  const bool isWhole = ForEachEntry(opendir(folder), [&](const dirent& entry) {
+    listing->names.emplace_back(entry.d_name);
+  });
+  if (!isWhole) listing->settled = false;  // the next call may see more
   std::sort(listing->names.begin(), listing->names.end(), SortsBefore);
   return listing;
 }

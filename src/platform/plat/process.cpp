@@ -12,10 +12,9 @@
 #include <cerrno>
 
 #include "platform/plat/env.h"
+#include "platform/plat/file.h"
 #include "platform/plat/path.h"
 #include "platform/plat/time.h"
-
-extern char** environ;
 
 namespace plat {
 namespace {
@@ -41,6 +40,77 @@ void CloseEnd(int* descriptor) {
   *descriptor = -1;
 }
 
+std::vector<char*> Pointers(const std::vector<std::string>& texts) {
+  std::vector<char*> pointers;
+  for (const std::string& text : texts) pointers.push_back(const_cast<char*>(text.c_str()));
+  pointers.push_back(nullptr);
+  return pointers;
+}
+
+// Descriptors above the standard ones, out of each other's way: one's output may be another's input.
+class Streams {
+ public:
+  explicit Streams(const std::array<int, 3>& given) {
+    for (size_t i = 0; i < given.size(); i++) {
+      if (given[i] < 0) continue;
+      copies_[i] = fcntl(given[i], F_DUPFD_CLOEXEC, 3);
+      if (copies_[i] < 0) error_ = errno;
+    }
+  }
+  ~Streams() {
+    for (int& copy : copies_) CloseEnd(&copy);
+  }
+  Streams(const Streams&) = delete;
+  Streams& operator=(const Streams&) = delete;
+
+  int Error() const { return error_; }
+  void Give(posix_spawn_file_actions_t* actions) const {
+    for (int i = 0; i < 3; i++) {
+      if (copies_[i] >= 0) posix_spawn_file_actions_adddup2(actions, copies_[i], i);
+    }
+    posix_spawn_file_actions_addclosefrom_np(actions, 3);
+  }
+
+ private:
+  std::array<int, 3> copies_ = {-1, -1, -1};
+  int error_ = 0;
+};
+
+// 0 or an errno value, also when the program itself can't be run.
+int Spawn(const std::vector<std::string>& arguments, const Surroundings& surroundings, pid_t* pid) {
+  std::string program = arguments.empty() ? "" : FindProgram(arguments[0]);
+  if (program.empty()) return ENOENT;
+  const Streams streams(surroundings.streams);
+  if (streams.Error() != 0) return streams.Error();
+
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  if (surroundings.folder) {
+    if (program[0] != '/') program = GetCwd() + "/" + program;
+    posix_spawn_file_actions_addchdir_np(&actions, ExistingPath(surroundings.folder).c_str());
+  }
+  streams.Give(&actions);
+
+  posix_spawnattr_t attributes;
+  posix_spawnattr_init(&attributes);
+  sigset_t signals;
+  sigemptyset(&signals);
+  posix_spawnattr_setsigmask(&attributes, &signals);
+  sigfillset(&signals);
+  posix_spawnattr_setsigdefault(&attributes, &signals);
+  const int group = surroundings.ownGroup ? POSIX_SPAWN_SETPGROUP : 0;
+  posix_spawnattr_setflags(
+      &attributes, static_cast<short>(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | group));
+
+  const std::vector<std::string> environment =
+      surroundings.environment ? *surroundings.environment : Environment();
+  const int error = posix_spawn(pid, program.c_str(), &actions, &attributes,
+                                Pointers(arguments).data(), Pointers(environment).data());
+  posix_spawnattr_destroy(&attributes);
+  posix_spawn_file_actions_destroy(&actions);
+  return error;
+}
+
 }  // namespace
 
 std::string FindProgram(const std::string& name) {
@@ -50,43 +120,20 @@ std::string FindProgram(const std::string& name) {
   return found;
 }
 
-bool Start(const std::vector<std::string>& arguments, int pipes, Child* child) {
+bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
+           const Surroundings& surroundings) {
   *child = Child();
-  const std::string program = arguments.empty() ? "" : FindProgram(arguments[0]);
-  if (program.empty()) {
-    errno = ENOENT;
-    return false;
-  }
-
   int input[2] = {-1, -1};
   int output[2] = {-1, -1};
   const bool piped = (!(pipes & CHILD_INPUT) || pipe2(input, O_CLOEXEC) == 0) &&
                      (!(pipes & CHILD_OUTPUT) || pipe2(output, O_CLOEXEC) == 0);
   int error = piped ? 0 : errno;
   if (piped) {
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
-    if (input[0] >= 0) posix_spawn_file_actions_adddup2(&actions, input[0], STDIN_FILENO);
-    if (output[1] >= 0) {
-      posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
-      if (pipes & CHILD_ERRORS_TOO) {
-        posix_spawn_file_actions_adddup2(&actions, output[1], STDERR_FILENO);
-      }
-    }
-    posix_spawn_file_actions_addclosefrom_np(&actions, 3);
-
-    std::vector<char*> vector;
-    for (const std::string& argument : arguments) {
-      vector.push_back(const_cast<char*>(argument.c_str()));
-    }
-    vector.push_back(nullptr);
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP);  // its own
-    error =
-        posix_spawn(&child->pid, program.c_str(), &actions, &attributes, vector.data(), environ);
-    posix_spawnattr_destroy(&attributes);
-    posix_spawn_file_actions_destroy(&actions);
+    Surroundings own = surroundings;
+    if (pipes & CHILD_INPUT) own.streams[0] = input[0];
+    if (pipes & CHILD_OUTPUT) own.streams[1] = output[1];
+    if (pipes & CHILD_ERRORS_TOO) own.streams[2] = output[1];
+    error = Spawn(arguments, own, &child->pid);
   }
 
   CloseEnd(&input[0]);
@@ -119,9 +166,11 @@ int Wait(const Child& child, int milliseconds) {
 
 void Kill(const Child& child, int graceMs) {
   if (child.pid <= 0) return;
-  kill(-child.pid, SIGTERM);
+  const pid_t group = getpgid(child.pid);
+  const pid_t all = group < 0 || group == child.pid ? -child.pid : child.pid;
+  kill(all, SIGTERM);
   const bool ended = Wait(child, graceMs) >= 0;
-  kill(-child.pid, SIGKILL);
+  if (!ended || all < 0) kill(all, SIGKILL);
   if (!ended) Wait(child, -1);
 }
 

@@ -3,6 +3,7 @@
 
 #include <sys/types.h>
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -16,16 +17,28 @@ struct Child {
 
 enum ChildPipes { CHILD_INPUT = 1, CHILD_OUTPUT = 2, CHILD_ERRORS_TOO = 4 };
 
-// Starts arguments[0], found along PATH when it has no folder. Streams without a pipe are
-// inherited, every other descriptor is closed in the child. False with errno when it can't be
-// started.
-bool Start(const std::vector<std::string>& arguments, int pipes, Child* child);
+// What a program gets that differs from this process.
+struct Surroundings {
+  const char* folder = nullptr;
+  // "NAME=value" texts. Null: those of Environment() (env.h).
+  const std::vector<std::string>* environment = nullptr;
+  // Descriptors for input, output and errors. They stay the caller's.
+  std::array<int, 3> streams = {-1, -1, -1};
+  // Kill ends what the program started, too, and an interrupt from the keyboard doesn't reach it.
+  bool ownGroup = true;
+};
+
+// Starts arguments[0], found along PATH when it has no folder. Standard streams without a pipe are those
+// of `surroundings`, every other descriptor is closed in the child. No signal is blocked or ignored
+// there. False with errno when it can't be started.
+bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
+           const Surroundings& surroundings = {});
 
 // Waits at most `milliseconds` (-1: without end). Returns the exit status, 128 + the signal that
 // ended it, or -1 while it still runs.
 int Wait(const Child& child, int milliseconds);
 
-// Asks the program and those that it started to end, and after `graceMs` ends them. Reaps it.
+// Asks the program and those of its group to end, and after `graceMs` ends them. Reaps it.
 void Kill(const Child& child, int graceMs = 2000);
 
 // Closes the pipes that are still open.

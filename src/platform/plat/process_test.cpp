@@ -1,10 +1,16 @@
 #include "platform/plat/process.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdio>
 
+#include "platform/plat/env.h"
+#include "platform/plat/file.h"
+#include "platform/plat/test_folder.h"
 #include "platform/plat/time.h"
 
 namespace {
@@ -50,6 +56,70 @@ TEST(Process, WhatAProgramStartedEndsWithIt) {
   EXPECT_EQ(ReadAll(shell.output), "");
   EXPECT_LT(plat::TickMs() - start, 10000);
   plat::ClosePipes(&shell);
+}
+
+TEST(Process, SurroundingsOfAProgram) {
+  const TestFolder folder;
+  const std::string errors = folder.path + "errors";
+  const int descriptor = plat::Open(errors.c_str(), O_WRONLY | O_CREAT);
+  const std::vector<std::string> environment = {"A=1 2"};
+  const plat::Surroundings surroundings = {
+      .folder = folder.path.c_str(), .environment = &environment, .streams = {-1, -1, descriptor}};
+  plat::Child child;
+  ASSERT_TRUE(plat::Start({"sh", "-c", "pwd; echo \"$A$B\"; echo wrong >&2"}, plat::CHILD_OUTPUT,
+                          &child, surroundings));
+  const std::string inside = folder.path.substr(0, folder.path.size() - 1);
+  EXPECT_EQ(ReadAll(child.output), inside + "\n1 2\n");
+  EXPECT_EQ(plat::Wait(child, -1), 0);
+  EXPECT_EQ(folder.read("errors"), "wrong\n");
+  plat::ClosePipes(&child);
+  close(descriptor);
+}
+
+TEST(Process, WhatWasSetReachesPrograms) {
+  plat::PutEnv("PLAT_CHILD=set");
+  plat::Child child;
+  ASSERT_TRUE(plat::Start({"printenv", "PLAT_CHILD"}, plat::CHILD_OUTPUT, &child));
+  EXPECT_EQ(ReadAll(child.output), "set\n");
+  EXPECT_EQ(plat::Wait(child, -1), 0);
+  plat::ClosePipes(&child);
+}
+
+// The host may keep signals from its threads. A program that inherited that couldn't be ended.
+TEST(Process, NoSignalIsHeldFromAProgram) {
+  sigset_t all;
+  sigset_t before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_BLOCK, &all, &before);
+  const auto handler = signal(SIGPIPE, SIG_IGN);
+  plat::Child child;
+  const bool started =
+      plat::Start({"grep", "-E", "^Sig(Blk|Ign)", "/proc/self/status"}, plat::CHILD_OUTPUT, &child);
+  signal(SIGPIPE, handler);
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  ASSERT_TRUE(started);
+  uint64_t blocked = 1;
+  uint64_t ignored = 1;
+  const std::string status = ReadAll(child.output);
+  EXPECT_EQ(sscanf(status.c_str(), "SigBlk: %lx SigIgn: %lx", &blocked, &ignored), 2) << status;
+  EXPECT_EQ(blocked, 0U);
+  EXPECT_EQ(ignored & 0x7FFFFFFF, 0U);  // the C library ignores two of its own above them
+  EXPECT_EQ(plat::Wait(child, -1), 0);
+  plat::ClosePipes(&child);
+}
+
+TEST(Process, AProgramThatCannotRunIsSaid) {
+  const TestFolder folder;
+  const std::string text = folder.write("text", "no program");
+  ASSERT_EQ(chmod(text.c_str(), 0777), 0);
+  plat::Child child;
+  EXPECT_FALSE(plat::Start({text}, 0, &child));
+  EXPECT_EQ(errno, ENOEXEC);
+  EXPECT_FALSE(plat::Start({"true"}, 0, &child, {.folder = "/no/such/folder"}));
+  EXPECT_EQ(errno, ENOENT);
+  EXPECT_FALSE(plat::Start({"true"}, 0, &child, {.streams = {12345, -1, -1}}));
+  EXPECT_EQ(errno, EBADF);
+  EXPECT_EQ(child.pid, -1);
 }
 
 TEST(Process, AMissingProgramIsSaid) {

@@ -1,4 +1,5 @@
-// A folder of its own for a test, with small helpers for the files in it, and a disk that is full.
+// A folder of its own for a test, with small helpers for the files in it, a disk that is full, and a user
+// who may not do everything.
 #pragma once
 
 #include <signal.h>
@@ -42,6 +43,18 @@ struct TestFolder {
 
   std::string path;  // absolute, without links, ends with '/'
   const pid_t owner = getpid();
+};
+
+// Root becomes an ordinary user while it lives. Folders of the test are made within it.
+struct OrdinaryUser {
+  OrdinaryUser() {
+    if (getuid() == 0 && seteuid(65534) != 0)
+      throw std::system_error(errno, std::generic_category());
+  }
+  ~OrdinaryUser() {
+    if (getuid() == 0 && seteuid(0) != 0) abort();
+  }
+  OrdinaryUser(const OrdinaryUser&) = delete;
 };
 
 // No file grows beyond so many bytes while it lives.

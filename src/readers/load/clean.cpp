@@ -59,6 +59,8 @@ void dvfAssemblyRemoveHiddenLayerItems(dvfFile* file, dvfAssembly* node, bool an
   }
   if (hidden.empty()) return;
   dpgDriver.progressUpdate();
+  constexpr uint8_t kNoRule = 0, kAllHidden = 1;
+  if (file->layerRule != kNoRule) any = file->layerRule != kAllHidden;
   const auto test = [&](const auto* record) { return isHidden(hidden, record->attributes, any); };
   dvfForEachContainer(node->shape, [&](dvfContainer* container) {
     removeIf(container->curveArrays, dvfCurveArrayDelete, test);

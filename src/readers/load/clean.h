@@ -5,7 +5,7 @@ struct dvfAssembly;
 struct dvfFile;
 
 // Faces, curves and annotations on hidden layers: those whose layers are all hidden or, with `any`,
-// one of them.
+// one of them. The structure file's layerRule goes before `any`.
 void dvfAssemblyRemoveHiddenLayerItems(dvfFile* file, dvfAssembly* node, bool any);
 
 // Datum planes and quilts that the recipe doesn't ask for.

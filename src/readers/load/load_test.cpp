@@ -292,15 +292,19 @@ TEST_F(LoadTest, HiddenLayersStayOut) {
     std::vector<const char*> hidden;
     uint32_t options;
     size_t faces;
+    uint8_t rule = 0;  // of the structure file: 1 all, 2 any
   } cases[] = {
       {{}, DVF_LOAD_VISIBLE, 1},
       {{"threads"}, 0, 1},
       {{"threads"}, DVF_LOAD_VISIBLE, 0},
       {{"threads"}, DVF_LOAD_VISIBLE | DVF_LOAD_ALL_HIDDEN, 1},
       {{"threads", "front"}, DVF_LOAD_VISIBLE | DVF_LOAD_ALL_HIDDEN, 0},
+      {{"threads"}, DVF_LOAD_VISIBLE, 1, 1},
+      {{"threads"}, DVF_LOAD_VISIBLE | DVF_LOAD_ALL_HIDDEN, 0, 2},
   };
   for (const auto& c : cases) {
     for (const char* layer : c.hidden) dvfFileSetSkipName(file.get(), layer, false);
+    file->layerRule = c.rule;
     ASSERT_EQ(dvfAssemblyLoadShape(file.get(), plate, c.options), 1);
     EXPECT_EQ(boxes(plate).size(), c.faces);
     dvfAssemblyDeleteShape(plate);

@@ -1,5 +1,6 @@
 // Section 0: what the other sections refer to by number, and what belongs to the shape as a whole.
 #include <algorithm>
+#include <unordered_set>
 
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
@@ -130,16 +131,25 @@ void readAttribute(Reader* reader) {
   reader->attributes.push_back(std::move(attribute));
 }
 
-void showLayer(Reader* reader, const char* name, bool visible) {
-  if (!(reader->file->optionFlags & DVF_OPTION_NODE_LAYERS)) {
-    dvfFileSetSkipName(reader->file, name, visible);
-    return;
+void showLayers(Reader* reader, const Attribute& layers, const std::vector<uint8_t>& visible) {
+  std::vector<const char*>* names = &reader->file->hiddenNames;
+  const bool areOfNode = reader->file->optionFlags & DVF_OPTION_NODE_LAYERS;
+  if (areOfNode) {
+    auto& own = dvfAssemblyDetailsMake(reader->node)->hiddenLayers;
+    if (!own) own.emplace();
+    names = &*own;
   }
-  auto& hidden = dvfAssemblyDetailsMake(reader->node)->hiddenLayers;
-  if (!hidden) hidden.emplace();
-  if (!visible && std::find(hidden->begin(), hidden->end(), name) == hidden->end()) {
-    hidden->push_back(name);
+  std::unordered_set<const char*> hidden(names->begin(), names->end());
+  bool isAnyShown = false;
+  for (size_t i = 0; i < visible.size(); i++) {
+    const char* name = layers.values[i];
+    if (visible[i]) {
+      isAnyShown |= !areOfNode && hidden.erase(name) > 0;
+    } else if (hidden.insert(name).second) {
+      names->push_back(name);
+    }
   }
+  if (isAnyShown) std::erase_if(*names, [&](const char* name) { return hidden.erase(name) == 0; });
 }
 
 void readAttributeVisibility(Reader* reader) {
@@ -152,9 +162,7 @@ void readAttributeVisibility(Reader* reader) {
   }
   const Attribute& attribute = reader->attributes[record.attribute];
   if (attribute.key != dpgLayerKey) return;
-  for (size_t i = 0; i < record.visible.size(); i++) {
-    showLayer(reader, attribute.values[i], record.visible[i] != 0);
-  }
+  showLayers(reader, attribute, record.visible);
 }
 
 void readAttributeRule(Reader* reader) {
@@ -357,15 +365,17 @@ void readAttributeUse(Reader* reader, dpgAttrList* attributes) {
   }
   const Attribute& attribute = reader->attributes[record.attribute];
   std::vector<const char*> values;
+  std::unordered_set<const char*> known;
   for (const int32_t value : record.values) {
-    if (has(attribute.values, value)) {
-      values.push_back(attribute.values[value]);
-    } else {
+    if (!has(attribute.values, value)) {
       dpgWarning(1, "Attribute [%s] has no value %d - ignored\n", attribute.key->name, value);
+    } else if (known.insert(attribute.values[value]).second) {
+      values.push_back(attribute.values[value]);
     }
   }
-  dpgAttrEntry* entry = dpgAttrListGetEntry(attributes, attribute.key, DPG_ATTR_RESET);
-  for (const char* value : values) entry = dpgAttrEntryAddValue(attributes, entry, value);
+  dpgAttrListGetEntry(attributes, attribute.key, DPG_ATTR_RESET);
+  dpgAttrListSetValues(attributes, attribute.key, static_cast<int32_t>(values.size()),
+                       values.data());
 }
 
 void readProperty(Reader* reader, dpgValueNode** properties) {

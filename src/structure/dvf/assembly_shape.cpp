@@ -16,7 +16,7 @@
 #include "structure/dvf/readers.h"
 #include "structure/dvf/shape.h"
 #include "structure/dvf/shape_box.h"
-#include "structure/dvf/shape_optimise.h"
+#include "structure/dvf/shape_join.h"
 #include "structure/dvf/tolerance.h"
 
 dvfReaderTable dvfReaders = {};
@@ -44,8 +44,8 @@ namespace {
 struct Piece {
   dvfAssembly* owner;
   std::array<double, 16> placement;  // in the node that takes it in
-  dappAppearance* appearance;        // that components give it, or null
-  bool isShared;                     // of a definition: others may show it
+  dvfComponentLook look;
+  bool isShared;  // of a definition: others may show it
 };
 
 bool wasWritten(const dvfAssembly* node) { return !node->shape && node->shapeFileName; }
@@ -56,13 +56,13 @@ const char* findObstacle(const dvfAssembly* node) {
   if ((node->flags | (definition ? definition->flags : 0)) & DVF_ASSEMBLY_LIBRARY) {
     return "is in a structure file of its own";
   }
-  return node->displayFlags || node->relation == DVF_RELATION_SUBSTITUTE ? "is hidden" : nullptr;
+  return dvfComponentIsHidden(node) ? "is hidden" : nullptr;
 }
 
 // Gathers what becomes part of the shape of `target`.
 class Gatherer {
  public:
-  explicit Gatherer(const dvfAssembly* target) : target_(target) {}
+  explicit Gatherer(const dvfAssembly* target) : target_(target) { openAbove(target); }
 
   // All below `source`, whose place and look these are. False, after a warning, when a component
   // can't come with it.
@@ -76,11 +76,13 @@ class Gatherer {
         return false;
       }
       const bool showsOwn = child->shape || !child->instanceOf;
-      Piece piece = {showsOwn ? child : child->instanceOf, {}, place.appearance, !showsOwn};
+      Piece piece = {showsOwn ? child : child->instanceOf, {}, {}, !showsOwn};
       piece.isShared |= place.isShared;
       const size_t length = colours_.enter(child);
-      if (dappAppearance* given = colours_.find()) piece.appearance = given;
-      if (child->appearance) piece.appearance = child->appearance;
+      piece.look = colours_.find();
+      if (!piece.look.whole) {
+        piece.look.whole = child->appearance ? child->appearance : place.look.whole;
+      }
       dmdMatrixMultiply(piece.placement.data(), child->transform, place.placement.data());
       if (piece.owner->shape || wasWritten(piece.owner)) pieces.push_back(piece);
 
@@ -98,6 +100,14 @@ class Gatherer {
   std::vector<Piece> pieces;
 
  private:
+  // What the assemblies around the target say of components in it would find none any more.
+  void openAbove(const dvfAssembly* node) {
+    if (!node->parent) return;
+    openAbove(node->parent);
+    colours_.open(node->parent);
+    colours_.enter(node);
+  }
+
   static const char* nameOf(const dvfAssembly* node) {
     return node->name || !node->instanceOf ? node->name : node->instanceOf->name;
   }
@@ -125,16 +135,6 @@ bool recall(dvfFile* file, const std::vector<dvfAssembly*>& written, uint32_t op
   file->stateFlags = stateFlags;
   if (!good) forget(written);
   return good;
-}
-
-void hideLayersToo(const dvfFile* file, dvfAssembly* node, const dvfAssembly* merged) {
-  const auto& layers = dvfAssemblyDetailsGet(merged).hiddenLayers;
-  if (!layers) return;
-  auto& all = dvfAssemblyDetailsMake(node)->hiddenLayers;
-  if (!all) all = file->hiddenNames;
-  for (const char* layer : *layers) {
-    if (std::find(all->begin(), all->end(), layer) == all->end()) all->push_back(layer);
-  }
 }
 
 // The shape is as fine as its coarsest part. Where the host chose for one, there is no number: such
@@ -170,7 +170,7 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode)
   if (!dvfFileFinishShapes(file)) return;
 
   Gatherer gatherer(node);
-  const Piece whole = {node, std::to_array(dmdIdentity), nullptr, source != node};
+  const Piece whole = {node, std::to_array(dmdIdentity), {}, source != node};
   if (!gatherer.addBelow(source, whole)) return;
   const std::vector<Piece>& pieces = gatherer.pieces;
   std::vector<dvfAssembly*> written;
@@ -186,12 +186,15 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode)
     details->maxEdgeLength = details->maxEdgeAngle = details->maxChordHeight = 0;
   }
   std::erase(written, node);
+  std::vector<dvfAssembly*> owners = {node};
+  for (const Piece& piece : pieces) owners.push_back(piece.owner);
+  const dvfShapeJoin join(file, owners);
+  join.renameLayers(node, node->shape);
   for (const Piece& piece : pieces) {
-    dvfAssemblyRestoreOrder(piece.owner);  // the copy reverses it
-    dvfShapeCopy(node->shape, piece.owner->shape, piece.placement.data(), piece.appearance, false);
-    hideLayersToo(file, node, piece.owner);
+    join.add(node->shape, piece.owner, piece.placement.data(), piece.look, false);
     coarsenLimits(node, piece.owner);
   }
+  dvfAssemblyDetailsMake(node)->hiddenLayers = join.hiddenLayers();
   for (const Piece& piece : pieces) {
     if (!piece.isShared) dvfAssemblyDeleteShape(piece.owner);
   }

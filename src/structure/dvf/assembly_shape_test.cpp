@@ -91,18 +91,25 @@ TEST_F(dvfMerge, AComponentOfAnotherFileKeepsAllAndIsNamed) {
 }
 
 TEST_F(dvfMerge, ComponentsKeepTheColoursThatAssembliesGiveThem) {
-  const float blue[] = {0, 0, 1};
+  const float blue[] = {0, 0, 1}, red[] = {1, 0, 0};
   dappAppearance* given = dappFileGetColourAppearance(file->appearances, blue);
+  dappAppearance* fromOutside = dappFileGetColourAppearance(file->appearances, red);
+  dvfAssembly* pen = file.addNode(desk, "pen");
+  dvfAssemblySetId(desk, "2");
   dvfAssemblySetId(drawer, "3");
   dvfAssemblySetId(box, "4");
+  dvfAssemblySetId(pen, "5");
   dvfAssemblyAddComponentAppearance(desk, given, 1, "3:4", nullptr);
+  dvfAssemblyAddComponentAppearance(file->top, fromOutside, 1, "2:5", nullptr);
   file.addTriangle(drawer, 3, 4);
+  file.addTriangle(pen, 1, 1);
   dvfAssemblyMergeChildShapes(file.get(), desk, 0);
-  std::vector<bool> isBlue;
+  std::vector<const dappAppearance*> colours;
   dvfForEachContainer(desk->shape, [&](const dvfContainer* container) {
-    isBlue.push_back(container->faces->tessellation->lods->groups->appearance == given);
+    colours.push_back(container->faces->tessellation->lods->groups->appearance);
   });
-  EXPECT_THAT(isBlue, testing::ElementsAre(true, false)) << "the newest body first";
+  EXPECT_THAT(colours, testing::ElementsAre(fromOutside, given, nullptr))
+      << "the newest body first";
 }
 
 TEST_F(dvfMerge, AShapeIsAsFineAsItsCoarsestPart) {

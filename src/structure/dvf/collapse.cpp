@@ -1,6 +1,10 @@
 // All shapes of a product as one.
 #include <algorithm>
+#include <array>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
@@ -15,109 +19,103 @@
 #include "structure/dvf/file_copy.h"
 #include "structure/dvf/library_order.h"
 #include "structure/dvf/shape.h"
-#include "structure/dvf/shape_optimise.h"
+#include "structure/dvf/shape_join.h"
 #include "structure/dvf/shape_walk.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/viewable.h"
 
 namespace {
 
-template <class Visit>
-void forEachNode(const dvfFile* file, Visit visit) {
-  for (dvfAssembly* start : {file->libraries, file->top}) {
-    dvfAssemblyIter iter;
-    dvfAssemblyIterInit(&iter, start);
-    for (dvfAssembly* node = start; node; node = dvfAssemblyIterNext(&iter)) visit(node);
-  }
-}
+// What stands in one place of the product: a shape, or the name of one that was written before.
+struct Piece {
+  dvfAssembly* owner;
+  std::array<double, 16> placement;
+  dvfComponentLook look;
+};
 
-void countUses(dvfAssembly* node) {
-  node->refCount++;
-  if (node->instanceOf) countUses(node->instanceOf);
-  for (dvfAssembly* child = node->firstChild; child; child = child->nextSibling) countUses(child);
-}
-
-// A component that was converted in another file, or is to be.
-const dvfAssembly* findElsewhere(const dvfFile* file) {
-  const dvfAssembly* found = nullptr;
-  forEachNode(file, [&](const dvfAssembly* node) {
+// Gathers what the product shows.
+class Gatherer {
+ public:
+  // `matrix` leads from the node's own coordinates to those of the product. `appearance` is what
+  // older versions give to components themselves.
+  void add(dvfAssembly* node, const std::array<double, 16>& matrix, dappAppearance* appearance) {
     const dvfAssembly* definition = node->instanceOf;
     if (definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && !definition->firstChild) {
-      found = node;
+      elsewhere = node;
+      return;
     }
-  });
-  return found;
-}
-
-class Collapse {
- public:
-  Collapse(dvfFile* copy, bool consume) : copy_(copy), consume_(consume) {}
-
-  // `matrix` leads from the node's own coordinates to those of the product.
-  void add(dvfAssembly* node, const double matrix[16], dappAppearance* appearance) {
+    if (known_.insert(node).second) nodes.push_back(node);
     if (node->appearance) appearance = node->appearance;
     const bool paints = colours_.open(node);
-    if (node->shape) {
-      addShape(node, matrix, appearance);
-    } else if (node->shapeFileName) {
-      addChild(node, matrix, appearance);
+    if (node->shape || node->shapeFileName) {
+      pieces.push_back({node, matrix, colours_.find()});
+      dappAppearance*& whole = pieces.back().look.whole;
+      if (!whole) whole = appearance;
     }
-    addViewables(node);
     if (node->instanceOf) add(node->instanceOf, matrix, appearance);
     for (dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
+      if (dvfComponentIsHidden(child)) continue;
       const size_t length = colours_.enter(child);
-      double placement[16];
-      dmdMatrixMultiply(placement, child->transform, matrix);
-      dappAppearance* own = colours_.find();
-      add(child, placement, own ? own : appearance);
+      std::array<double, 16> placement;
+      dmdMatrixMultiply(placement.data(), child->transform, matrix.data());
+      add(child, placement, appearance);
       colours_.leave(length);
     }
     if (paints) colours_.close();
   }
 
+  std::vector<Piece> pieces;
+  std::vector<dvfAssembly*> nodes;         // each once
+  const dvfAssembly* elsewhere = nullptr;  // one that was converted in another file, or is to be
+
  private:
-  void addShape(dvfAssembly* node, const double matrix[16], dappAppearance* appearance) {
-    dvfAssembly* root = copy_->rootDefinition;
-    if (!root->shape) dvfAssemblyCreateShape(root);
-    dvfAssemblyRestoreOrder(node);  // the copy reverses it
-    dvfShapeCopy(root->shape, node->shape, matrix, appearance, true);
-    if (const auto& layers = dvfAssemblyDetailsGet(node).hiddenLayers) {
-      for (const char* layer : *layers) dvfFileSetSkipName(copy_, layer, false);
-    }
-    if (consume_ && --node->refCount == 0) dvfAssemblyDeleteShape(node);
-  }
-
-  // Its shape was written before.
-  void addChild(const dvfAssembly* node, const double matrix[16], dappAppearance* appearance) {
-    dvfAssembly* child = dvfAssemblyCreate();
-    dvfAssemblySetName(child, node->name);
-    dvfAssemblySetShapeFileName(child, node->shapeFileName);
-    child->appearance = appearance;
-    std::copy_n(matrix, 16, child->transform);
-    dvfAssemblyAddChild(copy_->rootDefinition, child);
-  }
-
-  void addViewables(dvfAssembly* node) {
-    for (dvfViewable* viewable = dvfAssemblyDetailsGet(node).viewables; viewable;) {
-      dvfViewable* next = viewable->next;
-      if (consume_) {
-        dvfViewableDetach(viewable);
-      } else {
-        const dvfViewable* original = viewable;
-        viewable = dvfViewableCreate(original->kind);
-        dvfViewableSetFileName(viewable, original->fileName);
-        dvfViewableSetName(viewable, original->name);
-        viewable->type = original->type;
-      }
-      dvfAssemblyAddViewable(copy_->rootDefinition, viewable);
-      viewable = next;
-    }
-  }
-
-  dvfFile* copy_;
-  bool consume_;
   dvfComponentColours colours_;
+  std::unordered_set<const dvfAssembly*> known_;
 };
+
+// With `consume` shapes go as soon as the last copy is made.
+void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<Piece>& pieces,
+                bool consume) {
+  std::vector<dvfAssembly*> owners;
+  std::unordered_map<const dvfAssembly*, int> uses;
+  for (const Piece& piece : pieces) {
+    if (piece.owner->shape && uses[piece.owner]++ == 0) owners.push_back(piece.owner);
+  }
+  const dvfShapeJoin join(file, owners);
+  copy->hiddenNames = join.hiddenLayers();
+  dvfAssembly* root = copy->rootDefinition;
+  for (const auto& [owner, placement, look] : pieces) {
+    if (uses.count(owner)) {
+      if (!root->shape) dvfAssemblyCreateShape(root);
+      join.add(root->shape, owner, placement.data(), look, true);
+      if (--uses[owner] == 0 && consume) dvfAssemblyDeleteShape(owner);
+      continue;
+    }
+    dvfAssembly* child = dvfAssemblyCreate();  // its shape was written before
+    dvfAssemblySetName(child, owner->name);
+    dvfAssemblySetShapeFileName(child, owner->shapeFileName);
+    child->appearance = look.whole;
+    std::copy(placement.begin(), placement.end(), child->transform);
+    dvfAssemblyAddChild(root, child);
+  }
+}
+
+void copyViewables(dvfFile* copy, const dvfAssembly* node, bool consume) {
+  for (dvfViewable* viewable = dvfAssemblyDetailsGet(node).viewables; viewable;) {
+    dvfViewable* next = viewable->next;
+    if (consume) {
+      dvfViewableDetach(viewable);
+    } else {
+      const dvfViewable* original = viewable;
+      viewable = dvfViewableCreate(original->kind);
+      dvfViewableSetFileName(viewable, original->fileName);
+      dvfViewableSetName(viewable, original->name);
+      viewable->type = original->type;
+    }
+    dvfAssemblyAddViewable(copy->rootDefinition, viewable);
+    viewable = next;
+  }
+}
 
 // The root, empty still: a library with one definition, which the top node shows.
 void createRoot(dvfFile* copy, const dvfFile* file) {
@@ -181,21 +179,20 @@ void copyStyles(dvfFile* copy, const dvfFile* file) {
 dvfFile* dvfFileCopyCollapsed(dvfFile* file, bool consume) {
   enum ErrorCode : int32_t { IN_ANOTHER_FILE = 11105 };
   if (!file->rootDefinition) return nullptr;
-  if (const dvfAssembly* node = findElsewhere(file)) {
+  dvfFileOrderLibraries(file);  // no component contains itself afterwards
+  Gatherer gatherer;
+  gatherer.add(file->rootDefinition, std::to_array(dmdIdentity), nullptr);
+  if (const dvfAssembly* node = gatherer.elsewhere) {
     dpgError(IN_ANOTHER_FILE, 1,
              "Component [%s] is in a file of its own, not in the single shape\n",
              dpgShown(node->name));
     return nullptr;
   }
-  dvfFileOrderLibraries(file);  // no component contains itself afterwards
   dvfFile* copy = dvfFileCopy(file);
   if (!copy) return nullptr;
   createRoot(copy, file);
-  if (consume) {
-    forEachNode(file, [](dvfAssembly* node) { node->refCount = 0; });
-    countUses(file->rootDefinition);
-  }
-  Collapse(copy, consume).add(file->rootDefinition, dmdIdentity, nullptr);
+  copyShapes(copy, file, gatherer.pieces, consume);
+  for (const dvfAssembly* node : gatherer.nodes) copyViewables(copy, node, consume);
   dvfFileRepointAppearances(copy, file);
   copyStyles(copy, file);
   if (consume) dvfFileDelete(file);

@@ -14,6 +14,7 @@
 #include "structure/dvf/library.h"
 #include "structure/dvf/overrides.h"
 #include "structure/dvf/shape.h"
+#include "structure/dvf/shape_walk.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/test_file.h"
 #include "structure/dvf/viewable.h"
@@ -43,6 +44,12 @@ std::vector<std::string> trianglesOf(const dvfFile* file) {
     }
   }
   return all;
+}
+
+dglFace* faceOf(const dvfAssembly* part) {
+  dglFace* found = nullptr;
+  dvfForEachContainer(part->shape, [&](const dvfContainer* c) { found = c->faces; });
+  return found;
 }
 
 // A bolt, used three times: twice in a sub-assembly, one of them painted by the product.
@@ -97,6 +104,63 @@ TEST_F(Collapse, HoldsEveryOccurrenceInItsPlaceAndColour) {
   copy = dvfFileCopyCollapsed(std::exchange(file_.file, nullptr), true);
   ASSERT_TRUE(copy);
   EXPECT_THAT(trianglesOf(copy), all);
+  dvfFileDelete(copy);
+}
+
+// What the model of a host hides or colours shows in the single shape as it did in the product.
+TEST_F(Collapse, LeavesOutWhatIsHidden) {
+  group_->firstChild->displayFlags = DVF_HIDE_SELF | DVF_HIDE_CHILDREN;
+  file_->rootDefinition->firstChild->nextSibling->relation = DVF_RELATION_SUBSTITUTE;
+  dvfFile* copy = dvfFileCopyCollapsed(std::exchange(file_.file, nullptr), true);
+  ASSERT_TRUE(copy);
+  EXPECT_THAT(trianglesOf(copy), ElementsAre("100 20 C00ff00"));
+  dvfFileDelete(copy);
+}
+
+TEST_F(Collapse, AssembliesColourComponentsAndFaces) {
+  dglFace* face = faceOf(bolt_);
+  dpgAttrListSetId(&face->attributes, "A12");
+  dvfFile* file = file_.get();
+  const auto paint = [](dvfAssembly* node, dappAppearance* colour, const char* path,
+                        const char* faceId) {
+    dvfAssemblyAddComponentAppearance(node, colour, 1, dpgStringShare(path), faceId);
+  };
+  // The product's word on the group holds for its first bolt, whatever the group says.
+  paint(group_, colour(file, 0.2f, 0), "7", nullptr);
+  paint(file->rootDefinition, colour(file, 0, 0.2f), "40", nullptr);
+  dvfAssembly* plain = addInstance(file->rootDefinition, bolt_, "42", 50);
+  addInstance(file->rootDefinition, bolt_, "43", 60);
+  paint(file->rootDefinition, colour(file, 0.4f, 0), plain->id, dpgStringShare("A12"));
+  dvfAssemblyDetailsMake(file->rootDefinition)->defaultAppearance = colour(file, 0, 0.4f);
+  dvfFile* copy = dvfFileCopyCollapsed(std::exchange(file_.file, nullptr), true);
+  ASSERT_TRUE(copy);
+  EXPECT_THAT(trianglesOf(copy),
+              UnorderedElementsAre("100 10 C003300", "100 20 C00ff00", "30 0 Cff0000",
+                                   "50 0 C660000", "60 0 C006600"));
+  dvfFileDelete(copy);
+}
+
+TEST_F(Collapse, ALayerIsHiddenOnlyWhereItWas) {
+  const char* layer = dpgStringShare("THREADS");
+  dvfAssembly* nut = file_.addNode(file_->rootLibrary, "nut");
+  file_.addTriangle(nut, 1, 1);
+  addInstance(file_->rootDefinition, nut, "50", 70);
+  for (dvfAssembly* part : {bolt_, nut}) {
+    dpgAttrListAddValue(&faceOf(part)->attributes, dpgLayerKey, layer);
+  }
+  dvfAssemblyDetailsMake(bolt_)->hiddenLayers = std::vector{layer};
+  dvfFile* copy = dvfFileCopyCollapsed(std::exchange(file_.file, nullptr), true);
+  ASSERT_TRUE(copy);
+  int hidden = 0, shown = 0;
+  dvfForEachContainer(copy->rootDefinition->shape, [&](const dvfContainer* container) {
+    for (const dglFace* face = container->faces; face; face = face->next) {
+      const char* name = dpgAttrListGetValue(&face->attributes, "Layer")->values[0];
+      (dvfFileNameNotSkipped(copy, name) ? shown : hidden)++;
+    }
+  });
+  EXPECT_EQ(hidden, 3);
+  EXPECT_EQ(shown, 1);
+  EXPECT_TRUE(dvfFileNameNotSkipped(copy, layer));
   dvfFileDelete(copy);
 }
 

@@ -7,6 +7,7 @@
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/pool.h"
+#include "geometry/dgl/settings.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/coordinates.h"
 #include "structure/dvf/driver_hooks.h"
@@ -255,6 +256,12 @@ TEST(dvfFile, AForcedUnitStays) {
     dvfFileSetUnitScale(job.file, 0.001);
     EXPECT_DOUBLE_EQ(job.file->scale, c.scale) << c.settings;
   }
+}
+
+TEST(dvfFile, AnEdgeAngleOfAWholeTurnIsNoLimit) {
+  dvfTestJob job("edgeAngle=360");
+  ASSERT_TRUE(job.open("frame.asm"));
+  EXPECT_DOUBLE_EQ(dglLimits.maxEdgeAngleCos, -1);
 }
 
 TEST(dvfFile, TheToleranceIsAbsoluteOrAShareOfTheModel) {

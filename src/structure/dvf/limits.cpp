@@ -1,6 +1,8 @@
 #include "structure/dvf/limits.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "foundation/dpg/monitor.h"
 #include "geometry/dgl/settings.h"
@@ -28,7 +30,8 @@ void dvfSetMaxChordHeight(double value) {
 }
 
 void dvfSetMaxEdgeAngle(double radians) {
-  dglLimits.maxEdgeAngle = radians > 0 ? radians : kDefaultEdgeAngle;
+  // Beyond half a turn, the cosine would stand for a smaller angle.
+  dglLimits.maxEdgeAngle = radians > 0 ? std::min(radians, std::numbers::pi) : kDefaultEdgeAngle;
   dglLimits.maxEdgeAngleCos = std::cos(dglLimits.maxEdgeAngle);
   dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "MaxEdgeAngle set to %g\n", dglLimits.maxEdgeAngle);
 }

@@ -36,9 +36,7 @@ void mergeLibrary(dvfFile* base, dvfFile* other, dvfAssembly* library) {
   if (library->firstChild && !known->firstChild) {
     dpgMonitor(dvfModule, DVF_MONITOR_ORDER, "Found base place holder %x %x [%s]\n", dvfTag(known),
                dvfTag(library), nameOf(library));
-    replace(base, known, library->firstChild);
-    dvfAssemblyDelete(known);
-    return;
+    return;  // dvfFileMergeEnd gives its instances to the new one
   }
   if (library->firstChild) {
     dpgError(11103, 1,
@@ -52,6 +50,23 @@ void mergeLibrary(dvfFile* base, dvfFile* other, dvfAssembly* library) {
   replace(other, library, known->firstChild ? known->firstChild : known);
   if (!known->firstChild) known->flags |= DVF_ASSEMBLY_REFERENCED;
   dvfAssemblyDelete(library);
+}
+
+// What has come for a library that stood for a mere name; null while nothing has.
+dvfAssembly* definitionFor(const dvfAssembly* library) {
+  const dvfSource* source = library->firstChild ? nullptr : library->source;
+  const dvfAssembly* known = source ? source->library : nullptr;
+  return known && known != library ? known->firstChild : nullptr;
+}
+
+void pointToDefinitions(dvfAssembly* firstSibling) {
+  for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
+    const dvfAssembly* library = node->instanceOf;
+    if (library && (library->flags & DVF_ASSEMBLY_LIBRARY)) {
+      if (dvfAssembly* definition = definitionFor(library)) node->instanceOf = definition;
+    }
+    pointToDefinitions(node->firstChild);
+  }
 }
 
 }  // namespace
@@ -91,6 +106,16 @@ void dvfFileMerge(dvfFile* base, dvfFile* other) {
   while (other->lastLibrary) dvfFileLibraryPush(base, other->lastLibrary);
   if (!(other->stateFlags & DVF_STATE_SIZE_SET)) base->stateFlags &= ~DVF_STATE_SIZE_SET;
   dvfFileDelete(other);
+}
+
+void dvfFileMergeEnd(dvfFile* file) {
+  pointToDefinitions(file->libraries);
+  pointToDefinitions(file->top);
+  for (dvfAssembly* library = file->libraries; library;) {
+    dvfAssembly* next = library->nextSibling;
+    if (definitionFor(library)) dvfAssemblyDelete(library);
+    library = next;
+  }
 }
 
 void dvfFileMergeAppearances(dvfFile* base, dvfFile* other) {

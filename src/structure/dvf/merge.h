@@ -8,6 +8,10 @@ struct dvfFile;
 // already: afterwards it takes a walk through the whole tree to find them.
 void dvfFileMerge(dvfFile* base, dvfFile* other);
 
+// After the last of them: until now instances of what `file` only named still name it. They all change
+// in one walk, since a product may have tens of thousands of merged parts.
+void dvfFileMergeEnd(dvfFile* file);
+
 // The tables of appearances alone. `other` keeps its tree, which refers to those of `base` now.
 void dvfFileMergeAppearances(dvfFile* base, dvfFile* other);
 

@@ -485,6 +485,7 @@ TEST(dvfFileNameFix, ReplacesAndEscapes) {
       {"but not on escaped names", "abbc", true, "ab\u00e9", "bc@VQ"},
       {"beyond Latin", nullptr, true, "\u4e2d@", "@4E2D@@"},
       {"names stay as they are", nullptr, false, "\u4e2d", "\u4e2d"},
+      {"unless no file can tell them", nullptr, false, "gr\xF6n", "gr@DCF6n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "platform/plat/module.h"
-#include "toolkit/core/report.h"
+#include "toolkit/report/errors.h"
 #include "toolkit/text/convert.h"
 #include "toolkit/text/wide.h"
 

@@ -14,7 +14,9 @@
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <set>
 #include <stdexcept>
+#include <utility>
 
 #include "tools/contents/product.h"
 #include "tools/contents/run.h"
@@ -53,13 +55,12 @@ void printTable(const std::vector<Row>& rows) {
   }
 }
 
-std::string sizeOf(const Component& component) {
-  if (!component.box) return "";
-  const auto& box = *component.box;
+std::string sizeOf(const std::optional<Box>& box) {
+  if (!box) return "";
   constexpr double kMillimetres = 1000;
+  const auto length = [&](int axis) { return ((*box)[axis + 3] - (*box)[axis]) * kMillimetres; };
   char text[100];
-  snprintf(text, sizeof text, "%.4g x %.4g x %.4g", (box[3] - box[0]) * kMillimetres,
-           (box[4] - box[1]) * kMillimetres, (box[5] - box[2]) * kMillimetres);
+  snprintf(text, sizeof text, "%.4g x %.4g x %.4g", length(0), length(1), length(2));
   return text;
 }
 
@@ -76,7 +77,7 @@ uint64_t sizeOnDisk(const fs::path& file) {
 }
 
 // By what a structure file calls them: scenes name their shapes without the endings.
-std::map<std::string, std::string> indexFiles(const std::vector<std::string>& files) {
+std::map<std::string, std::string> indexFiles(const std::set<std::string>& files) {
   std::map<std::string, std::string> index;
   for (const std::string& file : files) {
     index.emplace(file, file);
@@ -85,61 +86,76 @@ std::map<std::string, std::string> indexFiles(const std::vector<std::string>& fi
   return index;
 }
 
+// What the shapes of a product show, each read once.
+class Shapes {
+ public:
+  explicit Shapes(fs::path folder) : folder_(std::move(folder)) {}
+
+  const ShapeFacts& read(const std::string& name, bool isNeeded) {
+    const auto [known, isNew] = facts_.try_emplace(name);
+    const fs::path file = folder_ / name;
+    if (isNew && (isNeeded || fs::exists(file))) {
+      known->second = namingFile(file, [&] { return readShape(file); });
+    }
+    return known->second;
+  }
+
+ private:
+  const fs::path folder_;
+  std::map<std::string, ShapeFacts> facts_;
+};
+
 // Lists one file. `ending` closes the line of totals. False when a file is missing or damaged.
 bool list(const fs::path& name, const std::string& ending) {
-  fs::path current = name;
   try {
-    const std::string file = readFile(name);
-    printf("%s\n", name.c_str());
-    const std::vector<Component> components = readProduct(file);
-    const std::vector<std::string> files = readFileList(name);
+    const Product product = readProduct(name);
+    const fs::path folder = name.parent_path();
+    std::set<std::string> files(product.files.begin(), product.files.end());
+    for (const std::string& structure : product.files) {
+      for (const std::string& file : readFileList(folder / structure)) {
+        files.insert((fs::path(structure).parent_path() / file).lexically_normal());
+      }
+    }
     const std::map<std::string, std::string> fileIndex = indexFiles(files);
-    std::map<std::string, int64_t> shapes;  // with their triangles: each is read once
+    Shapes shapes(folder);
     std::vector<Row> rows = {kHeads};
-    uint64_t places = 0, triangles = 0, bytes = file.size(), drawings = 0;
+    uint64_t places = 0, triangles = 0, drawings = 0;
     bool isCounted = false;  // some files don't tell
-    for (const Component& component : components) {
+    for (const Component& component : product.components) {
       for (const std::string& drawing : component.drawings) {
-        current = name.parent_path() / drawing;
-        bytes += readFile(current).size();
+        namingFile(folder / drawing, [&] { return readFile(folder / drawing); });
+        files.insert(drawing);
         rows.push_back({component.name, "", "", "", drawing});
         drawings++;
       }
       if (component.shape.empty()) continue;
       const auto listed = fileIndex.find(component.shape);
       const std::string shape = listed == fileIndex.end() ? component.shape : listed->second;
-      current = name.parent_path() / shape;
-      auto known = shapes.find(shape);
-      if (known == shapes.end()) {
-        // Scenes also refer to shapes of others.
-        const bool isElsewhere = name.extension() != ".kss" && !fs::exists(current);
-        known = shapes.insert({shape, isElsewhere ? -1 : countTriangles(current)}).first;
-        bytes += sizeOnDisk(current);
-      }
-      const int64_t count = known->second;
+      const bool isNeeded = name.extension() == ".kss";  // scenes also refer to shapes of others
+      const ShapeFacts& facts = shapes.read(shape, isNeeded);
+      files.insert(shape);
       places += component.places;
-      if (count > 0) triangles += component.places * static_cast<uint64_t>(count);
-      isCounted |= count >= 0;
+      if (facts.triangles > 0)
+        triangles += component.places * static_cast<uint64_t>(facts.triangles);
+      isCounted |= facts.triangles >= 0;
       rows.push_back({component.name, std::to_string(component.places),
-                      count < 0 ? "" : std::to_string(count), sizeOf(component), shape});
+                      facts.triangles < 0 ? "" : std::to_string(facts.triangles),
+                      sizeOf(facts.box ? facts.box : component.box), shape});
     }
-    uint64_t others = drawings + 1;
-    for (const std::string& file : files) {
-      if (shapes.count(file)) continue;
-      bytes += sizeOnDisk(name.parent_path() / file);
-      others++;
-    }
+    printf("%s\n", name.c_str());
     std::sort(rows.begin() + 1, rows.end());
     printTable(rows);
     const uint64_t parts = rows.size() - 1 - drawings;
     std::string totals = counted(parts, "part") + " in " + counted(places, "place");
     if (isCounted) totals += ", " + counted(triangles, "triangle");
-    if (drawings > 0) { totals = counted(drawings, "drawing") + (parts > 0 ? ", " + totals : ""); }
+    if (drawings > 0) totals = counted(drawings, "drawing") + (parts > 0 ? ", " + totals : "");
+    uint64_t bytes = 0;
+    for (const std::string& file : files) bytes += sizeOnDisk(folder / file);
     printf("%s, %s in %s%s\n", totals.c_str(), kilobytes(bytes).c_str(),
-           counted(shapes.size() + others, "file").c_str(), ending.c_str());
+           counted(files.size(), "file").c_str(), ending.c_str());
     return true;
   } catch (const std::runtime_error& error) {
-    fprintf(stderr, "%s %s\n", current.c_str(), error.what());
+    fprintf(stderr, "%s\n", error.what());
     return false;
   }
 }
@@ -180,19 +196,22 @@ bool listRun() {
     }
     return false;
   }
-  char ending[100];
-  snprintf(ending, sizeof ending, ", %.2f s, %s", time.count(),
-           counted(static_cast<uint64_t>(run.warnings + run.errors), "warning").c_str());
+  char duration[40];
+  snprintf(duration, sizeof duration, ", %.2f s, ", time.count());
+  const std::string ending = duration +
+                             (run.errors > 0 ? counted(run.errors, "error") + ", " : "") +
+                             counted(run.warnings, "warning");
+  const bool isWhole = run.errors == 0;
   listOthers(run.output, begin);
   for (const char* structure : {".kss", ".vdi", ".ed"}) {
-    if (run.output.ends_with(structure)) return list(run.output, ending);
+    if (run.output.ends_with(structure)) return list(run.output, ending) && isWhole;
   }
   std::error_code error;
   const uintmax_t bytes = fs::file_size(run.output, error);
   const std::string size = error ? "" : ", " + kilobytes(bytes);
   printf("%s%s%s\n", run.output.empty() ? "The model was converted" : run.output.c_str(),
-         size.c_str(), ending);
-  return true;
+         size.c_str(), ending.c_str());
+  return isWhole;
 }
 
 }  // namespace

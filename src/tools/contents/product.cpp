@@ -2,15 +2,19 @@
 
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
 #include <iterator>
-#include <stdexcept>
+#include <map>
+#include <utility>
 
 #include "tools/contents/scene.h"
 
 namespace {
+
+namespace fs = std::filesystem;
 
 struct Reader {
   std::string_view data;
@@ -68,6 +72,11 @@ std::string inflate(std::string_view member) {
 using Texts = std::vector<std::string>;
 using Components = std::vector<Component>;
 
+// Of a component that has a file of its own. Addresses on a server stay out.
+void setLink(Component* component, const std::string& file) {
+  if (file.find("://") == std::string::npos) component->link = file;
+}
+
 void addChild(Components* components, uint32_t child) {
   if (components->empty()) throw std::runtime_error("places a component outside of any other");
   components->back().children.push_back(child);
@@ -94,8 +103,11 @@ void readStructure(Reader section, const Texts& symbols, Components* components)
     Reader body{section.take(length)};
     switch (word & 0x1FF) {
       case COMPONENT:
+        components->emplace_back().name = body.text(symbols);
+        break;
       case PROXY:
         components->emplace_back().name = body.text(symbols);
+        setLink(&components->back(), body.text(symbols));
         break;
       case INSTANCE:
         addChild(components, body.variable());
@@ -104,7 +116,7 @@ void readStructure(Reader section, const Texts& symbols, Components* components)
         if (components->empty()) throw std::runtime_error("has a shape outside of any component");
         components->back().shape = body.text(symbols);
         if (mask & HAS_BOX) {
-          std::array<float, 6> box;
+          Box box;
           memcpy(box.data(), body.take(sizeof box).data(), sizeof box);
           components->back().box = box;
         }
@@ -169,11 +181,12 @@ Components readXml(std::string_view file) {
     const std::string_view rest = file.substr(at);
     if (rest.starts_with("<component ") || rest.starts_with("<component_proxy ")) {
       components.emplace_back().name = attribute(rest, "name");
+      setLink(&components.back(), attribute(rest, "file_name"));
     } else if (rest.starts_with("<component_instance ")) {
       addChild(&components, static_cast<uint32_t>(atoi(attribute(rest, "index").c_str())));
     } else if (rest.starts_with("<shape_source ") && !components.empty()) {
       components.back().shape = attribute(rest, "file_name");
-      std::array<float, 6> box;
+      Box box;
       const std::string numbers = attribute(rest, "bbox");
       if (sscanf(numbers.c_str(), "%f,%f,%f,%f,%f,%f", &box[0], &box[1], &box[2], &box[3], &box[4],
                  &box[5]) == 6) {
@@ -197,47 +210,145 @@ void countPlaces(Components* components) {
   }
 }
 
-}  // namespace
-
-std::vector<Component> readProduct(std::string_view file) {
-  if (file.starts_with("C 1 0")) return joinOccurrences(readRecords(file));
-  const bool isScene = file.starts_with("KVR-VDI");
-  Components components = isScene                      ? readScene(file)
-                          : file.starts_with("KS-KSS") ? readBinary(file)
-                                                       : readXml(file);
-  countPlaces(&components);
-  return isScene ? joinOccurrences(components) : components;
+void extend(std::optional<Box>* box, const float point[3]) {
+  if (!*box) *box = {point[0], point[1], point[2], point[0], point[1], point[2]};
+  for (int axis = 0; axis < 3; axis++) {
+    (**box)[axis] = std::min((**box)[axis], point[axis]);
+    (**box)[axis + 3] = std::max((**box)[axis + 3], point[axis]);
+  }
 }
 
-int64_t countRecordedTriangles(std::string_view file) {
-  enum { LEVEL = 23, FAN = 25, STRIP = 26, TRIANGLES = 27, CONTAINER = 0x01000000 };
-  if (file.size() < 10 || file.substr(8, 2) != "BL") return -1;
+// The vertices of the meshes that follow, of which the finest level shows some.
+struct Vertices {
+  std::string_view data;
+  size_t size = 0;  // bytes of one
+
+  void read(Reader record) {
+    record.number(1);  // what a vertex has beside its position
+    const uint32_t count = record.number(4);
+    data = record.data;
+    size = count > 0 ? data.size() / count : 0;
+  }
+  void extendBox(std::string_view indices, std::optional<Box>* box) const {
+    for (Reader left{indices}; !left.data.empty();) {
+      const size_t at = left.number(4) * size;
+      float point[3];
+      if (at + sizeof point > data.size()) throw std::runtime_error("names an unknown vertex");
+      memcpy(point, data.data() + at, sizeof point);
+      extend(box, point);
+    }
+  }
+};
+
+void readMeshes(const std::string& records, ShapeFacts* facts) {
+  enum { VERTICES = 22, LEVEL, MESH, FAN, STRIP, TRIANGLES, POLYLINE, LINES };
+  enum { CONTAINER = 0x01000000 };
+  Reader section{records};
+  Vertices vertices;
+  bool finest = true;
+  while (!section.data.empty()) {
+    const uint32_t tag = section.number(4) & ~uint32_t{CONTAINER};
+    const uint32_t size = section.number(4);
+    Reader record{section.take(size)};
+    if (tag == VERTICES) vertices.read(record);
+    if (tag == LEVEL) finest = record.number(4) == 0;  // from distance 0.0 on
+    if (!finest || tag < FAN || tag > LINES) continue;
+    if (tag == TRIANGLES) facts->triangles += size / 12;
+    if (tag == STRIP || tag == FAN) facts->triangles += size / 4 - 2;
+    vertices.extendBox(record.data, &facts->box);
+  }
+}
+
+// Gathers a structure file and those that it is linked to. A linked component isn't there itself:
+// whoever places it places the last component of its file.
+class Gatherer {
+ public:
+  explicit Gatherer(fs::path folder) : folder_(std::move(folder)) {}
+
+  Product gather(const std::string& name) {
+    add(name);
+    countPlaces(&product_.components);
+    return std::move(product_);
+  }
+
+ private:
+  static constexpr uint32_t UNFINISHED = ~uint32_t{0};
+
+  // Returns the place of the file's own component.
+  uint32_t add(const std::string& name) {
+    const auto [known, isNew] = roots_.try_emplace(name, UNFINISHED);
+    if (!isNew) {
+      if (known->second == UNFINISHED) throw std::runtime_error(name + " is linked to itself");
+      return known->second;
+    }
+    product_.files.push_back(name);
+    Components components = namingFile(folder_ / name, [&] {
+      const std::string file = readFile(folder_ / name);
+      return file.starts_with("KS-KSS") ? readBinary(file) : readXml(file);
+    });
+    if (components.empty()) throw std::runtime_error(name + " has no component");
+    std::vector<uint32_t> places;
+    for (Component& component : components) {
+      places.push_back(component.link.empty() ? place(&component, name, places)
+                                              : add(fromHere(name, component.link)));
+    }
+    return roots_[name] = places.back();
+  }
+
+  // `places` are those of the components that stand before it in its file.
+  uint32_t place(Component* component, const std::string& file,
+                 const std::vector<uint32_t>& places) {
+    for (uint32_t& child : component->children) {
+      if (child >= places.size()) {
+        throw std::runtime_error(file + " places a component that comes later");
+      }
+      child = places[child];
+    }
+    if (!component->shape.empty()) component->shape = fromHere(file, component->shape);
+    for (std::string& drawing : component->drawings) drawing = fromHere(file, drawing);
+    product_.components.push_back(std::move(*component));
+    return static_cast<uint32_t>(product_.components.size()) - 1;
+  }
+
+  static std::string fromHere(const std::string& file, const std::string& name) {
+    return (fs::path(file).parent_path() / name).lexically_normal();
+  }
+
+  const fs::path folder_;
+  Product product_;
+  std::map<std::string, uint32_t> roots_;
+};
+
+}  // namespace
+
+Product readProduct(const fs::path& structure) {
+  const std::string name = structure.filename();
+  const std::string file = namingFile(structure, [&] { return readFile(structure); });
+  if (file.starts_with("C 1 0")) {
+    return {namingFile(structure, [&] { return joinOccurrences(readRecords(file)); }), {name}};
+  }
+  if (!file.starts_with("KVR-VDI")) return Gatherer(structure.parent_path()).gather(name);
+  Components components = namingFile(structure, [&] { return readScene(file); });
+  countPlaces(&components);
+  return {joinOccurrences(components), {name}};
+}
+
+ShapeFacts readRecordedShape(std::string_view file) {
+  if (file.size() < 10 || file.substr(8, 2) != "BL") return {};
+  enum { MESHES = 0 };  // the other sections hold exact geometry and annotations
   Reader header{file.substr(10)};
   header.take(8);
   const uint32_t entries = header.number(4);
-  int64_t triangles = 0;
-  uint32_t begin = 0;
+  ShapeFacts facts = {0, {}};
+  uint32_t number = 0, begin = 0;
   for (uint32_t i = 0; i < entries; i++) {
-    header.number(4);
-    const uint32_t end = header.number(4);
+    const uint32_t next = header.number(4) & 0xFFFFFF, end = header.number(4);
     if (end > file.size() || end < begin) throw std::runtime_error("was never finished");
-    if (i > 0) {
-      const std::string inflated = inflate(file.substr(begin, end - begin));
-      Reader section{inflated};
-      bool finest = true;
-      while (!section.data.empty()) {
-        const uint32_t tag = section.number(4);
-        const uint32_t size = section.number(4);
-        Reader record{section.take(size)};
-        if (tag == (LEVEL | CONTAINER)) finest = record.number(4) == 0;  // from distance 0.0 on
-        if (!finest) continue;
-        if (tag == TRIANGLES) triangles += size / 12;
-        if (tag == STRIP || tag == FAN) triangles += size / 4 - 2;
-      }
-    }
+    if (i > 0 && number == MESHES) readMeshes(inflate(file.substr(begin, end - begin)), &facts);
+    number = next;
     begin = end;
   }
-  return triangles;
+  return facts;
 }
 
 std::vector<std::string> readFileList(const std::filesystem::path& structure) {

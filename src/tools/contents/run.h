@@ -1,13 +1,14 @@
 // Follows a run of the host: shows what it works on, and passes on what it has to say.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 struct Run {
   int status = -1;     // of the host; -1 when it never ended
   std::string output;  // the job's main file
-  int warnings = 0;
-  int errors = 0;
+  uint64_t warnings = 0;
+  uint64_t errors = 0;  // each tells of something that the result lacks
 };
 
 // Reads the messages of a host and its plug-in to their end, and behind them a line

@@ -9,12 +9,13 @@
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
 #include "structure/dvf/shape.h"
-#include "tools/contents/product.h"
 
-int64_t countTriangles(const std::filesystem::path& shape) {
-  // The usual files are counted without making anything of them.
-  if (const int64_t count = countRecordedTriangles(readFile(shape)); count >= 0) return count;
+ShapeFacts readShape(const std::filesystem::path& shape) {
+  ShapeFacts facts = readRecordedShape(readFile(shape));
+  if (facts.triangles >= 0) return facts;
+  dvfInit();
   dpgMessageSetConsole(DPG_CONSOLE_NONE);
   drcpFile recipe = {};
   dvfFile file = {};
@@ -22,13 +23,12 @@ int64_t countTriangles(const std::filesystem::path& shape) {
   file.appearances = dappFileCreate();
   file.edgeStyles = dglEdgeLineStyleListCreate();
   dvfAssembly* node = dvfAssemblyCreate();
-  int64_t count = -1;
   if (dvfAssemblyReadShapeFile(&file, node, shape.c_str()) == 1 && node->shape) {
     const dotOctree* octree = node->shape->octree;
-    count = dotOctreeCountTriangles(octree, dotOctreeGetFirstLodDistance(octree));
+    facts.triangles = dotOctreeCountTriangles(octree, dotOctreeGetFirstLodDistance(octree));
   }
   dvfAssemblyDelete(node);
   dappFileDelete(file.appearances);
   dglEdgeLineStyleListDelete(file.edgeStyles);
-  return count;
+  return facts;
 }

@@ -1,8 +1,9 @@
-// Triangles of shape files, of every format that has a reader.
+// Shape files of every format that has a reader.
 #pragma once
 
-#include <cstdint>
 #include <filesystem>
 
-// Of the finest level; -1 for a file that can't be read back.
-int64_t countTriangles(const std::filesystem::path& shape);
+#include "tools/contents/product.h"
+
+// No facts for a file that can't be read back.
+ShapeFacts readShape(const std::filesystem::path& shape);

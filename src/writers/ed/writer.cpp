@@ -168,6 +168,11 @@ class Writer {
     }
   }
 
+  // The name of a file as this one refers to it.
+  std::string reference(const char* fileName) const {
+    return dvfFileOutputReference(file_, outputName_, fileName);
+  }
+
   void putSource(const dvfAssembly* node, int32_t component) {
     const dvfAssembly* target = node->instanceOf;
     const dvfSource* source = node->source || !target ? node->source : target->source;
@@ -190,12 +195,13 @@ class Writer {
         if (dpgErrors.jobFailed) return false;
         continue;
       }
-      if (states_.add(component, name, item)) {
+      const std::string file = reference(item->fileName);
+      if (states_.add(component, name, item, file)) {
         if (isUtf8_ && !std::exchange(hasStateMark_, true)) put("H utf-8\n");
         continue;
       }
       putProperty(component, kNames[item->kind - DVF_STATE_KIND_COMBINED],
-                  std::to_string(item->index) + " " + fromDapi(item->fileName) + " " +
+                  std::to_string(item->index) + " " + fromDapi(file.c_str()) + " " +
                       fromSystem(item->name));
     }
     return true;
@@ -215,7 +221,7 @@ class Writer {
         const dvfViewable* viewable = owner ? dvfAssemblyDetailsGet(owner).viewables : nullptr;
         for (; viewable; viewable = viewable->next) {
           if (viewable->kind == kind.kind && viewable->fileName) {
-            property.add(fromDapi(viewable->fileName));
+            property.add(fromDapi(reference(viewable->fileName).c_str()));
           }
         }
       }
@@ -287,7 +293,7 @@ class Writer {
         !node->shapeFileName && target && !(target->flags & DVF_ASSEMBLY_LIBRARY);
     const dvfAssembly* owner = isOfTarget ? target : node;
     if (!owner->shapeFileName) return;
-    const std::string name = dvfFileOutputReference(file_, outputName_, owner->shapeFileName);
+    const std::string name = reference(owner->shapeFileName);
     putProperty(component, "shapesource", fromDapi(name.c_str()));
     if (owner->shapeIndex != 0) {
       putProperty(component, "__ks_shapesource_index", std::to_string(owner->shapeIndex));
@@ -387,7 +393,7 @@ int dvfEd1Write(dvfFile* file, int mode) {
   const std::string name = dvfFileOutputPath(file, file->outputName, "ed");
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_STRUCTURE, name);
   if (started.empty()) return 0;
-  dfuFile* stream = dfuFileOpenWrite(started.c_str(), DFU_LOCALE);
+  dfuFile* stream = dfuFileOpenWrite(started.c_str(), 0);
   if (!stream) {
     dpgError(11092, 1, "Failed to open [%s] for writing: %s\n", name.c_str(),
              plat::ErrorText(errno).c_str());

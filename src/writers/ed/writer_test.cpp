@@ -9,6 +9,7 @@
 #include "structure/dvf/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/test_bare_file.h"
+#include "structure/dvf/viewable.h"
 
 namespace {
 
@@ -93,6 +94,16 @@ kg = 1
 kg = 2
 )") << text;
   EXPECT_EQ(text.find("\nT "), text.rfind("\nT "));  // a group is named once
+}
+
+TEST_F(EdTest, NamesFilesFromItsOwnFolder) {
+  folder.write("sub/made", "");
+  file.outputName = "sub/top";
+  dvfViewable* drawing = dvfViewableCreate(DVF_VIEWABLE_DRAWING);
+  dvfViewableSetFileName(drawing, "sub/plan.pdf");
+  dvfAssemblyAddViewable(file.top, drawing);
+  ASSERT_EQ(dvfEd1Write(&file, 2), 1);
+  EXPECT_NE(folder.read("sub/top.ed").find(" plan.pdf\n"), std::string::npos);
 }
 
 TEST_F(EdTest, OldestViewersKnowOneType) {

@@ -2,6 +2,7 @@
 // names. Its layout stands in writer.cpp and encoding.h. The file may come from anywhere.
 #include <cstdlib>
 #include <memory>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -175,6 +176,26 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
   }
 }
 
+// The oldest version names some states in a text beside it (dvfStateTexts), each in a line such as
+// "0<@@>top<@@>model<@@><@@>APART<@@>top.ksa<@@>1".
+void readStateTexts(const char* path, dvfStructureContents* contents) {
+  const std::string structure = path, base = structure.substr(0, structure.rfind('.'));
+  contents->shapes.push_back(dpgFileNameSkipPath((base + ".etb").c_str()));
+  const std::unique_ptr<dfuFile, FileCloser> file(
+      dfuFileOpenRead((base + ".etb").c_str(), nullptr, 0));
+  if (!file) return;
+  constexpr std::string_view kSeparator = "<@@>";
+  std::istringstream lines(readRest(file.get()));
+  for (std::string line; std::getline(lines, line);) {
+    const size_t end = line.rfind(kSeparator);
+    const size_t before =
+        end == 0 || end == std::string::npos ? end : line.rfind(kSeparator, end - 1);
+    if (end == std::string::npos || before == std::string::npos) continue;
+    const size_t name = before + kSeparator.size();
+    if (name < end) contents->shapes.push_back(line.substr(name, end - name));
+  }
+}
+
 }  // namespace
 }  // namespace kss
 
@@ -184,17 +205,17 @@ bool dvfEd2ReadContents(const char* path, dvfStructureContents* contents) {
   char magic[10];
   if (!file || dfuFileRead(file.get(), 1, sizeof magic, magic) != 0) return false;
   const std::string_view start(magic, sizeof magic);
+  bool isOldest = start == "KS-KSS0202";
   try {
     if (start.starts_with("KS-KSS")) {
       kss::readBinary(file.get(), contents);
     } else if (start == "<KS_FILE t") {
-      kss::readXml(kss::readRest(file.get()), contents);
+      const std::string text = kss::readRest(file.get());
+      kss::readXml(text, contents);
+      isOldest = text.substr(0, text.find('>')).ends_with("version=\"0202\"");
     }
+    if (isOldest) kss::readStateTexts(path, contents);
   } catch (const kss::Damaged&) { return false; }
-  if (start == "KS-KSS0202") {  // has names of states beside it (writeStateTexts)
-    const std::string_view name(dpgFileNameSkipPath(path));
-    contents->shapes.push_back(std::string(name.substr(0, name.rfind('.'))) + ".etb");
-  }
   for (std::string& name : contents->shapes) name = dpgStringUtf8ToSystem(name.c_str());
   return !contents->root.empty();
 }

@@ -1,13 +1,12 @@
 #include "writers/kss/encoding.h"
 
-#include <algorithm>
 #include <bit>
 #include <cassert>
 #include <cstdio>
 #include <cstring>
 
 #include "foundation/dfu/file.h"
-#include "platform/plat/text.h"
+#include "foundation/dpg/convert.h"
 
 namespace kss {
 namespace {
@@ -70,11 +69,7 @@ bool put(Output* output, const std::string& bytes) {
 }  // namespace
 
 std::string charactersOf(std::string_view text) {
-  std::string result(text);
-  if (!plat::IsUtf8(text)) {
-    const auto isHigh = [](char c) { return static_cast<uint8_t>(c) >= 0x80; };
-    std::replace_if(result.begin(), result.end(), isHigh, '?');
-  }
+  std::string result = dpgUtf8Mend(text);
   for (const char* none : {"\xEF\xBF\xBE", "\xEF\xBF\xBF"}) {
     for (size_t at = 0; (at = result.find(none, at)) != std::string::npos;) {
       result.replace(at, strlen(none), "?");
@@ -116,7 +111,7 @@ void Element::binaryInteger(uint32_t value) { appendVariable(&body_, value); }
 
 void Element::binaryText(std::string_view text) {
   binaryInteger(static_cast<uint32_t>(text.size() * 2));
-  body_ += text;
+  body_ += dpgUtf8Mend(text);
 }
 
 void Element::integer(uint32_t mask, const char* name, uint32_t value) {
@@ -186,7 +181,7 @@ void Element::symbolText(uint32_t mask, const char* name, const char* value) {
 
 void Element::symbolDefinition(std::string_view text) {
   binaryInteger(static_cast<uint32_t>(text.size()));
-  body_ += text;
+  body_ += dpgUtf8Mend(text);
 }
 
 void Element::textList(const char* name, std::span<const std::string> texts) {

@@ -157,7 +157,7 @@ bool writeFile(dvfFile* file, StateWriter* writer, const dvfStateItem* item) {
   const std::string name = dvfFileOutputPath(file, item->fileName, nullptr);
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, name);
   if (started.empty()) return false;
-  dfuFile* stream = writer->output.file = dfuFileOpenWrite(started.c_str(), DFU_LOCALE);
+  dfuFile* stream = writer->output.file = dfuFileOpenWrite(started.c_str(), 0);
   if (stream && dfuFileFinish(stream, writeDocument(writer, item))) return true;
   const std::string cause = plat::ErrorText(errno);
   dpgError(11079, 1,

@@ -27,7 +27,8 @@ struct dvfStateTexts {
   std::string lines;
 
   // False for other kinds. `component` is its number in the structure file, `name` in the system's
-  // character set.
-  bool add(int32_t component, const char* name, const dvfStateItem* item);
+  // character set. `reference` is how the structure file names the item's file.
+  bool add(int32_t component, const char* name, const dvfStateItem* item,
+           const std::string& reference);
   bool write(dvfFile* file) const;  // unless there are none
 };

@@ -42,7 +42,8 @@ bool dvfAuthorStatePrepare(dvfFile* file, dvfAssembly* node, dvfStateItem* item)
 }
 
 // "model" and 1, or "ads" and 5: readers look for these.
-bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem* item) {
+bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem* item,
+                        const std::string& reference) {
   if (item->kind > DVF_STATE_KIND_OLD_SEQUENCE) return false;
   const bool sequence = item->kind == DVF_STATE_KIND_OLD_SEQUENCE;
   const auto from = [this](int32_t set, const char* text) {
@@ -54,7 +55,8 @@ bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem*
   lines += name ? from(dpgCharSetGetSystem(), name) : std::string("root");
   lines += sequence ? "<@@>ads<@@><@@>" : "<@@>model<@@><@@>";
   lines.append(from(dpgCharSetGetSystem(), item->name)).append("<@@>");
-  lines.append(from(dpgCharSetGetDapi(), item->fileName)).append(sequence ? "<@@>5\n" : "<@@>1\n");
+  lines.append(from(dpgCharSetGetDapi(), reference.c_str()))
+      .append(sequence ? "<@@>5\n" : "<@@>1\n");
   return true;
 }
 
@@ -87,11 +89,12 @@ const Tag& tagOf(uint8_t kind) {
 bool writeState(Context* context, dvfAssembly* node, dvfStateItem* item) {
   if (!dvfAuthorStatePrepare(context->file, node, item)) return false;
   // All of them belong to "component" 0 there.
-  if (context->mode == MODE_V2 && context->stateTexts.add(0, node->name, item)) return true;
+  const std::string file = reference(*context, item->fileName);
+  if (context->mode == MODE_V2 && context->stateTexts.add(0, node->name, item, file)) return true;
 
   Element element(&context->output, tagOf(item->kind));
   element.text(1, "name", dpgStringSystemToUtf8(item->name));
-  element.text(0, "file_name", dpgStringDapiToUtf8(reference(*context, item->fileName).c_str()));
+  element.text(0, "file_name", dpgStringDapiToUtf8(file.c_str()));
   if (item->index != 0) element.integer(2, "index", item->index);
   if (context->mode >= MODE_V3B) {
     if (item->label) element.text(4, "id", dpgStringSystemToUtf8(item->label));

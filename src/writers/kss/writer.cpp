@@ -76,11 +76,10 @@ bool writeXmlHeader(Context* context) {
 }
 
 bool writeHeader(Context* context) {
-  const uint32_t flags = context->output.xml ? DFU_LOCALE : DFU_PLAIN;
   const std::string started =
       dvfFileStartOutput(context->file, DVF_OUTPUT_FILE_STRUCTURE, context->outputName);
   if (started.empty()) return false;
-  context->output.file = dfuFileOpenWrite(started.c_str(), flags);
+  context->output.file = dfuFileOpenWrite(started.c_str(), DFU_PLAIN);
   if (!context->output.file) {
     dpgError(11163, 1, "Failed to open [%s] for writing: %s\n", context->outputName.c_str(),
              plat::ErrorText(errno).c_str());

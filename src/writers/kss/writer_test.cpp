@@ -324,6 +324,10 @@ TEST_F(KssTest, NamesStates) {
   // The oldest version names some of them in a text beside it.
   ASSERT_EQ(dvfEd2Write(&file, 2), 1);
   EXPECT_EQ(folder.read("top.etb"), "0<@@>top<@@>model<@@><@@>Old one<@@>top_4.ksa<@@>1\n");
+  dvfStructureContents oldest;
+  ASSERT_TRUE(dvfEd2ReadContents((folder.path + "top.kss").c_str(), &oldest));
+  EXPECT_EQ(oldest.shapes,
+            (std::vector<std::string>{"bolt.ol", "top.ksa", "top_3.ksa", "top.etb", "top_4.ksa"}));
   for (const uint32_t flags : {uint32_t{DVF_OUTPUT_ASCII_ED}, 0u}) {
     file.outputFlags = flags | DVF_OUTPUT_AUTHOR_STATE;
     dvfStructureContents contents;
@@ -357,6 +361,21 @@ TEST_F(KssTest, BinaryLayout) {
                                raw("\0\0\0\0", 4);
   EXPECT_EQ(inflated(std::string_view(bytes).substr(32, length)), expected);
   inflated(std::string_view(bytes).substr(32 + length));
+}
+
+TEST_F(KssTest, TextsAreUtf8) {
+  order();
+  dvfAssemblySetName(top, "gr\xF6n.asm");
+  dvfAssemblySetId(top->firstChild, "gr\xF6n.asm");  // twice: a symbol
+  dvfAssemblySetName(bolt, "bl\xE5");
+  ASSERT_EQ(dvfEd2Write(&file, 8), 1);
+  const std::string bytes = written();
+  const uint32_t length = numberAt(bytes, 21);
+  const std::string content = inflated(std::string_view(bytes).substr(32, length)) +
+                              inflated(std::string_view(bytes).substr(32 + length));
+  EXPECT_NE(content.find("gr?n.asm"), std::string::npos);
+  EXPECT_NE(content.find("bl?"), std::string::npos);
+  EXPECT_EQ(content.find("gr\xF6n.asm"), std::string::npos);
 }
 
 TEST_F(KssTest, AFailureLeavesNoFile) {

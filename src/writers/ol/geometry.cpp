@@ -82,6 +82,7 @@ void writeCurves(Output* output, CurveTable* table, Tag tag) {
   for (const dglCurve* curve : table->list()) {
     CurveRecord record{tag, curveForm(table, curve, tag == Tag::pscurve), {}};
     write(output, std::move(record), number++);
+    dpgDriver.progressUpdate();
   }
 }
 

@@ -88,6 +88,7 @@ void prepareContainer(Context* context, const dvfContainer* container) {
     if (!context->firstAppearance) context->firstAppearance = face->appearance;
     use(context, face->appearance);
     if (face->surface) prepareSurface(context, face);
+    dpgDriver.progressUpdate();
   }
   prepareDatums(context, container);
   prepareMarkups(context, container);

@@ -118,7 +118,10 @@ int32_t numberOf(Context* context, const dglMSCurve* edge, std::vector<const dgl
 }
 
 void writeEdges(Context* context, const std::vector<const dglMSCurve*>& edges) {
-  for (const dglMSCurve* edge : edges) writeEdge(context, edge);
+  for (const dglMSCurve* edge : edges) {
+    writeEdge(context, edge);
+    dpgDriver.progressUpdate();
+  }
 }
 
 std::vector<const dglLoop*> loopsOf(const dglFace* face) {

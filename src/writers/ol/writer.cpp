@@ -31,7 +31,7 @@ bool openFile(Context* context) {
   const std::string started =
       dvfFileStartOutput(context->file, DVF_OUTPUT_FILE_SHAPE, context->fileName);
   if (started.empty()) return false;
-  output->file = dfuFileOpenWrite(started.c_str(), output->text ? DFU_LOCALE : DFU_PLAIN);
+  output->file = dfuFileOpenWrite(started.c_str(), DFU_PLAIN);
   if (!output->file) {
     dpgError(11144, 1, "Failed to open output file [%s]: %s\n", context->fileName.c_str(),
              plat::ErrorText(errno).c_str());

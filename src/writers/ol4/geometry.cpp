@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/system.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/edge.h"
@@ -333,8 +334,8 @@ void putPolyline(Output* output, int32_t count, const double (*points)[3]) {
 
 bool putCurve(Output* output, const dglCurve* curve) {
   // Some old viewers ask for NURB forms after the others.
-  static const bool alsoNurb = getenv("dvfOL_USE_CURVETONURB");
-  static const bool alsoNurbOfAll = getenv("dvfOL_USE_COMPTONURB");
+  static const bool alsoNurb = dpgGetenv("dvfOL_USE_CURVETONURB");
+  static const bool alsoNurbOfAll = dpgGetenv("dvfOL_USE_COMPTONURB");
   if (curve->flags & DGL_CURVE_POINT) return true;
   bool good = false, isDone = !alsoNurb;
   switch (curve->type) {

@@ -12,6 +12,7 @@
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 
 namespace {
@@ -32,6 +33,7 @@ bool makeOutputFolder(const std::string& jobFolder) {
   dvconRun& run = dvconRunState;
   std::string output = run.outputPath.empty() ? jobFolder + "output" : run.outputPath;
   while (output.ends_with('/')) output.pop_back();
+  dpgTemporariesClear(folderOf(output));
   const dpgOwned<char> folder(dpgTempDirectoryCreate(
       folderOf(output).c_str(), (output.substr(folderOf(output).size()) + "_job").c_str()));
   if (!folder) {

@@ -6,6 +6,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/temporaries.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/names/safe_name.h"
@@ -100,6 +101,8 @@ int dvconOutputArchiveAdd(const dvfFile* file, const std::vector<std::string>& n
   std::string& begun = dvconRunState.variantArchive;
   const int status = dfuZipAddFiles(archive.c_str(), list.data(), static_cast<int32_t>(list.size()),
                                     true, begun == archive);
-  if (status == 0) begun = archive;
-  return status;
+  if (status != 0) return status;
+  for (const std::string& path : paths) dpgTemporaryUnmark(path);
+  begun = archive;
+  return 0;
 }

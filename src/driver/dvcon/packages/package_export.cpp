@@ -11,6 +11,7 @@
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/file.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/output_files.h"
@@ -88,7 +89,7 @@ bool packExport(const std::string& folder, const std::string& archive,
 std::vector<std::string> dvconPkgsyncListRead(const std::string& path) {
   monitor("Reading list of files in pkgsync :\n");
   std::vector<std::string> models;
-  FILE* list = dpgFopen(path.c_str(), "rb");
+  FILE* list = plat::IsRegular(path.c_str()) ? dpgFopen(path.c_str(), "rb") : nullptr;
   std::string line;
   for (int byte = 0; list && (byte = getc(list)) != EOF;) {
     if (byte != '\n' && byte != '\0') {

@@ -15,6 +15,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
@@ -183,6 +184,7 @@ class Versions {
     }
     const std::string archive = dvconOutputNameCreate(file_, variant, "ol", true);
     if (archive.empty() || dfuZipCreate(folder.c_str(), archive.c_str()) != 0) return false;
+    dpgTemporaryMark(archive);  // until they are collected in one
     archives_.push_back(archive.substr(archive.rfind('/') + 1));
     return true;
   }

@@ -621,8 +621,7 @@ TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLength) {
         longest = std::max(longest, length(at(t->corners[i]) - at(t->corners[(i + 1) % 3])));
       }
     }
-    // A diagonal, or two sides where a vertex on an edge went away.
-    EXPECT_LT(longest, 2 * c.limit);
+    EXPECT_LE(longest, c.limit * 1.0001);
   }
 }
 

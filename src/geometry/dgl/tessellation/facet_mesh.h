@@ -99,8 +99,11 @@ class dglFacetMesh {
   // Brings triangles from number `first` on within a chord height of the surface.
   void refine(size_t first);
 
-  // Last of all: the corners that only the parameter plane needed go (facet_bends.cpp).
+  // The corners that only the parameter plane needed go (facet_bends.cpp).
   void removeBends();
+
+  // Last of all: no side within the face stays longer than the limit.
+  void shortenSides();
   size_t countTriangles() const { return triangles_.size(); }
 
   // Adds everything to the context's group. False after a report; the group is as before then.

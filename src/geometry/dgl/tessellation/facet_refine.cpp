@@ -1,9 +1,12 @@
 // Where vertices went from the edges of the face, the triangles that took their places may reach
-// across a bend of the surface. Another diagonal helps, or a vertex in the middle of a side.
+// across a bend of the surface. Another diagonal helps, or a vertex in the middle of a side. That also
+// shortens sides that are too long.
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <queue>
+#include <tuple>
 
 #include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface.h"
@@ -218,5 +221,43 @@ void dglFacetMesh::refine(size_t first) {
     if (corners[0] < 0) continue;
     if (i < first && std::none_of(corners.begin(), corners.end(), isAtEdge)) continue;
     bringCloser(static_cast<int32_t>(i));
+  }
+}
+
+// A side is halved when it is the longest one of both its triangles. All new sides are shorter then,
+// by an eighth at least on a plane (M.-C. Rivara, New longest-edge algorithms, 1997).
+void dglFacetMesh::shortenSides() {
+  if (!(dglLimits.maxEdgeLength > 0)) return;
+  const double limit = dglLimits.maxEdgeLength * dglLimits.maxEdgeLength;
+  constexpr double kSame = 1 + 1e-9;  // far above rounding, far below what a bisection gains
+  std::priority_queue<std::tuple<double, int32_t, int32_t>> sides;  // squared length, from, to
+  const auto addSides = [&](const dglFacet& triangle, double most) {
+    dglPlacedFacet facet;
+    if (triangle.corners[0] < 0 || !locate(triangle.corners, &facet)) return;
+    for (int i = 0; i < 3; i++) {
+      const double size = squaredLength(facet.points[(i + 1) % 3] - facet.points[i]);
+      if (size > limit && size < most) {
+        sides.emplace(size, triangle.corners[i], triangle.corners[(i + 1) % 3]);
+      }
+    }
+  };
+  for (const dglFacet& triangle : triangles_) {
+    addSides(triangle, std::numeric_limits<double>::infinity());
+  }
+  while (!sides.empty()) {
+    const auto [size, from, to] = sides.top();
+    sides.pop();
+    const int32_t numbers[2] = {findTriangle(from, to), findTriangle(to, from)};
+    const bool isLongest = std::all_of(numbers, numbers + 2, [&, most = size](int32_t number) {
+      dglPlacedFacet facet;
+      return number >= 0 && locate(triangles_[number].corners, &facet) &&
+             facet.longestSquared() <= kSame * most;
+    });
+    if (!isLongest) continue;
+    const auto& corners = triangles_[numbers[0]].corners;
+    const size_t first = triangles_.size();
+    insertVertex(numbers[0], static_cast<int>(std::find(corners.begin(), corners.end(), from) -
+                                              corners.begin()));
+    for (size_t i = first; i < triangles_.size(); i++) addSides(triangles_[i], size);
   }
 }

@@ -267,5 +267,6 @@ int dglTrimFacets(dglTrimContext* context) {
   mesh.removeSlivers(stretch);
   mesh.refine(first);
   mesh.removeBends();
+  mesh.shortenSides();
   return mesh.emit() ? 0 : -1;
 }

@@ -154,15 +154,9 @@ void listCorners(dglTrimContext* context) {
 }
 
 // To what the polygons cover, which may miss a little of curved edges (dglFaceSetSurfacePSRange is
-// exact). A surface that other faces use too can't have the ranges of this one.
+// exact).
 void fitSurface(dglTrimContext* context, const double box[4]) {
-  dglSurface* surface = context->surface;
-  if (surface->refCount > 1) {
-    if (dglSurface* copy = dglSurfaceCopy(surface, nullptr)) {
-      dglFaceSetSurface(context->face, copy);
-      context->surface = surface = copy;
-    }
-  }
+  dglSurface* surface = context->surface = dglFaceTakeSurface(context->face);
   double low[2], high[2];
   dglTrimParameters(context, dglTrimQuantise(context, box), low);
   dglTrimParameters(context, dglTrimQuantise(context, box + 2), high);

@@ -397,7 +397,7 @@ std::vector<Graph::Region> Graph::trace() {
 }
 
 void reportTangle(const dglFace* face) {
-  const char* id = dpgAttrListGetSId(&face->attributes);
+  const char* id = dpgAttrListGetId(&face->attributes);
   if (id) {
     dpgWarning(1, "Bad face (id: %s) found\n", id);
   } else {

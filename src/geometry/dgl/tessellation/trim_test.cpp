@@ -1,5 +1,6 @@
 #include "geometry/dgl/tessellation/trim.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "geometry/dgl/face.h"
@@ -125,6 +126,31 @@ TEST(dmdTrimLoopsResolve, GivesSimplePolygons) {
     for (const dglTrimPolygon& polygon : given) dglLoopDelete(polygon.loop);
     dglFaceDelete(face);
   }
+}
+
+// Two combs across each other.
+TEST(dmdTrimLoopsResolve, NamesAFaceThatIsTooEntangled) {
+  constexpr int kTeeth = 180;
+  const ExactSurface plane(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
+  dglFace* face = dglFaceCreate();
+  dpgAttrListSetId(&face->attributes, "A12");
+  dglTrimContext context;
+  context.face = face;
+  context.surface = plane.get();
+  for (const bool isUpright : {false, true}) {
+    Corners comb;
+    for (int i = 0; i < kTeeth; i++) {
+      for (const auto& [along, across] : {std::pair(0, 2 * i + 1), {3 * kTeeth, 2 * i + 2}}) {
+        comb.push_back(isUpright ? std::array{across, along} : std::array{along, across});
+      }
+    }
+    context.polygons.push_back(makePolygon(comb));
+    dglTrimOrientLoop(&context.polygons.back());
+  }
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(dmdTrimLoopsResolve(&context), -1);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("Bad face (id: A12)"));
+  dglFaceDelete(face);
 }
 
 // Between two great circles the straight way in space isn't the straight one in the parameters.

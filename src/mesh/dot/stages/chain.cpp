@@ -27,12 +27,11 @@ bool has(const dotTriangle* triangle, const dotVertex* vertex) {
 int dotLineChainPolyline(const dotPolyline* polyline, dotVertex*** vertices) {
   const dotLine* line = polyline->first;
   const dotLine* next = line->chainNext;
-  bool returns = false;  // an odd number of lines runs to and fro before it goes on
   for (; next && has(next, line->ends[0]) && has(next, line->ends[1]); next = next->chainNext) {
-    returns = !returns;
+    dpgWarning(3, "Found duplicate line in polyline\n");
+    line = next;
   }
-  const bool leavesFromFirst = next && has(next, line->ends[0]);
-  dotVertex* vertex = line->ends[next && leavesFromFirst != returns ? 1 : 0];
+  dotVertex* vertex = line->ends[next && has(next, line->ends[0]) ? 1 : 0];
 
   int lines = 0;
   for (const dotLine* l = line; l; l = l->chainNext) lines++;

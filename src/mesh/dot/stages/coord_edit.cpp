@@ -361,3 +361,15 @@ float dotCoordSegmentParam(const dotCoord* p, const dotCoord* a, const dotCoord*
   const dmdVector ap = dotCoordPosition(p) - dotCoordPosition(a);
   return static_cast<float>(dot(ap, ab) / squaredLength(ab));
 }
+
+bool dotCoordJoinFolds(float distance, const dotCoord* a, const dotCoord* b) {
+  if (b->corners < a->corners) std::swap(a, b);
+  for (const dotTriangle* triangle : dotTrianglesAt(a, distance)) {
+    for (const dotVertex* corner : triangle->corners) {
+      const dotCoord* third = corner->coord;
+      if (third == a || third == b || !dotCoordFindEdgeTriangle(distance, b, third)) continue;
+      if (!dotTriangleExists(distance, a, b, third)) return true;
+    }
+  }
+  return false;
+}

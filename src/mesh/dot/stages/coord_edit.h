@@ -33,6 +33,10 @@ dotCoord* dotCoordMove(dotOctree* octree, float distance, dotCoord* coord, const
 bool dotCoordMoveTurnsOver(float distance, const dotCoord* coord, const dotCoord* target,
                            const dotCoord* other);
 
+// Whether a join of two positions would fold the mesh onto itself: both have an edge to a third one,
+// but no triangle lies between.
+bool dotCoordJoinFolds(float distance, const dotCoord* a, const dotCoord* b);
+
 // Splits every triangle on the edge p-q in two at `middle`, which may lie beside the edge. Where a
 // half would turn over, `middle` goes into the edge behind it instead.
 void dotCoordInsert(dotOctree* octree, float distance, dotCoord* p, dotCoord* q, dotCoord* middle,

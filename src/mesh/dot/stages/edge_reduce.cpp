@@ -54,6 +54,7 @@ void forEachLine(float distance, const dotCoord* coord, Visit visit) {
 }
 
 constexpr float kSameAngle = 0.01f;  // between creases
+constexpr uint64_t kNear = 1;        // mark: at an end of a short edge
 
 // Marks the positions at the ends of short edges. The triangles lie in their order in the memory,
 // so this is much faster than to look around at each position. False when there is no such edge.
@@ -66,7 +67,8 @@ bool markTriangles(const dotOctree* octree, float distance, float squaredToleran
         dotCoord* coord = corner->coord;
         const dmdVector edge = dotCoordPosition(coord) - dotCoordPosition(last);
         if (squaredLength(edge) <= squaredTolerance) {
-          last->mark = coord->mark = 1;
+          last->mark |= kNear;
+          coord->mark |= kNear;
           any = true;
         }
         last = coord;
@@ -83,7 +85,8 @@ bool markLines(const dotOctree* octree, float distance, float squaredTolerance) 
       dotCoord *a = line->ends[0]->coord, *b = line->ends[1]->coord;
       const dmdVector edge = dotCoordPosition(b) - dotCoordPosition(a);
       if (squaredLength(edge) > squaredTolerance) continue;
-      a->mark = b->mark = 1;
+      a->mark |= kNear;
+      b->mark |= kNear;
       any = true;
     }
   });
@@ -200,34 +203,6 @@ int compareAtLines(float distance, const dotCoord* a, const dotCoord* b) {
   return dotCoordCountLines(distance, a) - dotCoordCountLines(distance, b);
 }
 
-// Whether a join lays a solid of a few positions flat or turns it inside out: several joins can do
-// that, though each turns the triangles by less than a right angle. Larger solids aren't asked.
-bool losesVolume(float distance, const dotCoord* goes, const dotCoord* stays) {
-  constexpr size_t kMost = 16;  // positions
-  constexpr double kFlat = 1e-3;
-  const dmdVector origin = dotCoordPosition(stays);
-  std::vector<const dotCoord*> coords = {goes};
-  double before = 0, after = 0;
-  for (size_t i = 0; i < coords.size(); i++) {
-    if (coords[i]->corners > 6 * kMost) return false;  // spares a look at its triangles
-    for (const dotTriangle* triangle : dotTrianglesAt(coords[i], distance)) {
-      dmdVector corners[3];
-      for (int k = 0; k < 3; k++) {
-        const dotCoord* coord = triangle->corners[k]->coord;
-        corners[k] = dotCoordPosition(coord) - origin;
-        if (std::find(coords.begin(), coords.end(), coord) != coords.end()) continue;
-        if (coords.size() == kMost) return false;
-        coords.push_back(coord);
-      }
-      const double volume = dot(corners[0], cross(corners[1], corners[2]));
-      before += volume;
-      // The others get a corner at the origin.
-      if (!dotTriangleHasCoord(triangle, goes)) after += volume;
-    }
-  }
-  return before > 0 && after < kFlat * before;
-}
-
 // Whether a join leaves all triangles facing as they do. One without area would forget where it
 // faced and could turn over with the next join.
 bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
@@ -245,7 +220,7 @@ bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
     const float cosine = normal[0] * old[0] + normal[1] * old[1] + normal[2] * old[2];
     if (hadArea && !(cosine > 0)) return false;
   }
-  return !losesVolume(distance, goes, stays);
+  return true;
 }
 
 struct Kind {
@@ -271,13 +246,17 @@ int step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, u
     run->queue.add(coord, cost);
     return 0;
   }
+  if (dotCoordJoinFolds(distance, coord, other)) return 0;
   dotCoord *stays = coord, *goes = other;
   const int prominence = kind.compare(distance, coord, other);
   if (prominence < 0) std::swap(stays, goes);
-  bool isJoined = keepsSides(distance, goes, stays);
+  const auto canJoin = [&] {
+    return keepsSides(distance, goes, stays) && run->solids.allowJoin(distance, goes, stays);
+  };
+  bool isJoined = canJoin();
   if (!isJoined && prominence == 0) {
     std::swap(stays, goes);
-    isJoined = keepsSides(distance, goes, stays);
+    isJoined = canJoin();
   }
   if (isJoined) dotCoordJoin(octree, distance, stays, goes, true, nullptr);
   return 0;
@@ -295,11 +274,14 @@ void reduce(const Kind& kind, dotOctree* octree, float distance) {
   const uint32_t start = kind.count(octree, distance);
   uint32_t count = start, before;
   dotOctreeClearCoordMarks(octree->root);
+  bool isFirst = true;
   do {
     if (!kind.mark(octree, distance, run.squaredTolerance)) break;
+    if (std::exchange(isFirst, false)) run.solids.measure(octree, distance);
     dotForEachCoord(octree->root, [&](dotCoord* coord) {
       progress.step();
-      if (!std::exchange(coord->mark, 0)) return;
+      if (!(coord->mark & kNear)) return;
+      coord->mark &= ~kNear;
       step(kind, octree, distance, coord, 0, &run);
     });
     while (dotCoord* coord = run.queue.pop()) {
@@ -309,6 +291,7 @@ void reduce(const Kind& kind, dotOctree* octree, float distance) {
     before = count;
     count = kind.count(octree, distance);
   } while (count != 0 && count != before);
+  dotOctreeClearCoordMarks(octree->root);
   dotStageReport("%4.1f%% Reduction\n", (start - count) * 100.0 / start);
 }
 

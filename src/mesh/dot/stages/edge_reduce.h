@@ -3,11 +3,12 @@
 //
 // Of the two the more prominent one stays where it is: a corner before a crease before a seam
 // before the middle of a face; of lines the one where more of them meet. An edge stays when its
-// removal would turn a triangle over.
+// removal would turn a triangle over, fold the mesh onto itself or take a solid its inside.
 #pragma once
 
 #include <cstdint>
 
+#include "mesh/dot/stages/solid_volumes.h"
 #include "mesh/dot/stages/stage.h"
 
 struct dotCoord;
@@ -21,6 +22,7 @@ struct dotEdgeReduceRun {
 
   float squaredTolerance;
   dotQueue queue;
+  dotSolidVolumes solids;  // measured for a whole mesh
 };
 
 void dotGroupEdgeReduceTriangles(dotOctree* octree, float distance);

@@ -144,6 +144,51 @@ TEST(dotEdgeReduce, SmallSolidsKeepTheirInside) {
   }
 }
 
+// Round z, with flat ends that are fans from one corner.
+void addDisc(TestMesh* mesh, float radius, float height, int count) {
+  const auto corner = [&](int i, bool isTop) {
+    const float angle = 2 * kPi * (i % count) / count;
+    return mesh->plain(radius * std::cos(angle), radius * std::sin(angle), isTop ? height : 0);
+  };
+  const auto add = [&](dotVertex* a, dotVertex* b, dotVertex* c) {
+    dotGroupAddTriangle(mesh->octree, mesh->group, a, b, c);
+  };
+  for (int i = 0; i < count; i++) {
+    add(corner(i, false), corner(i + 1, false), corner(i + 1, true));
+    add(corner(i, false), corner(i + 1, true), corner(i, true));
+    add(corner(0, false), corner(i + 1, false), corner(i, false));
+    add(corner(0, true), corner(i, true), corner(i + 1, true));
+  }
+}
+
+void addRing(TestMesh* mesh, double radius, double tube) {
+  const auto ring = [=](double u, double v) {
+    const dmdVector p = torus(u, v);  // of radius 2, with a tube of 1
+    const double r = std::hypot(p.x, p.y), scale = (radius + tube * (r - 2)) / r;
+    return dmdVector{scale * p.x, scale * p.y, tube * p.z};
+  };
+  addSurface(mesh, ring, 48, 12, false);
+}
+
+// Their opposite sides are closer than the tolerance.
+TEST(dotEdgeReduce, ThinSolidsKeepTheirInside) {
+  for (const float size : {0.3f, 2.0f}) {
+    for (const float tolerance : {0.5f, 2.0f, 4.5f, 20.0f}) {
+      for (const bool isRing : {false, true}) {
+        SCOPED_TRACE(testing::Message() << isRing << " " << size << " " << tolerance);
+        TestMesh mesh;
+        isRing ? addRing(&mesh, 30, size) : addDisc(&mesh, 30, size, 48);
+        const double volume = volumeOf(mesh.octree);
+        dotGroupSetEdgeReduceTolerance(tolerance);
+        dotGroupEdgeReduceTriangles(mesh.octree, 0);
+        EXPECT_GT(volumeOf(mesh.octree), 0.2 * volume);
+        EXPECT_EQ(countOpenEdges(mesh.octree), 0);
+        EXPECT_EQ(meshFault(mesh.octree), "");
+      }
+    }
+  }
+}
+
 TEST(dotEdgeReduce, LinesKeepJunctions) {
   TestMesh mesh;
   const float x[] = {0, 5, 5.1f, 9};

@@ -84,16 +84,9 @@ int shortEdge(const dotTriangle* triangle) {
 }
 
 // Whether the edge a-b can shrink to `point` without turning a triangle over or folding the mesh
-// onto itself. It folds where both ends have an edge to a third position, but no triangle between.
+// onto itself.
 bool canCollapse(float distance, const dotCoord* a, const dotCoord* b, const float point[3]) {
-  if (b->corners < a->corners) std::swap(a, b);
-  for (const dotTriangle* triangle : dotTrianglesAt(a, distance)) {
-    for (const dotVertex* corner : triangle->corners) {
-      const dotCoord* third = corner->coord;
-      if (third == a || third == b || !dotCoordFindEdgeTriangle(distance, b, third)) continue;
-      if (!dotTriangleExists(distance, a, b, third)) return false;
-    }
-  }
+  if (dotCoordJoinFolds(distance, a, b)) return false;
   const auto staysAt = [&](const dotCoord* coord, const dotCoord* other) {
     for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
       if (!dotTriangleHasCoord(triangle, other) && Moved(triangle, coord, point).side < 0) {

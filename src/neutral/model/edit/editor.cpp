@@ -36,6 +36,7 @@ struct Record {
 
 std::string textOf(const Record& record) {
   std::ostringstream text;
+  text.imbue(std::locale::classic());
   text << "InstancePath = ";
   cipPrint(record.path, text);
   text << "\nvaldict = ";

@@ -9,6 +9,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/text.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 
@@ -67,7 +68,8 @@ std::string replaceBytes(const char* pairs, const char* name, bool doubleAt) {
 char* dvfFileNameFix(const dvfFile* file, const char* name) {
   const char* pairs = file->fileNameFix;
   std::string fixed = name;
-  if (file->encodeFileNames && dpgStringHasHighBytes(name)) {
+  // The structure file can't tell names that aren't UTF-8.
+  if ((file->encodeFileNames || !plat::IsUtf8(name)) && dpgStringHasHighBytes(name)) {
     fixed = escapeName(pairs, name);
   } else if (pairs) {
     fixed = replaceBytes(pairs, name, file->encodeFileNames);

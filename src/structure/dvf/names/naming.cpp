@@ -14,6 +14,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
@@ -76,12 +77,14 @@ char* createPackageFolder(const char* shapeFolder) {
   dpgOwned<char> random(dpgStringRandom(6));
   const std::string name = std::string("zokksz_") + random.get() + "_" + std::to_string(getpid());
   if (dpgPathCreate(parent.c_str(), false) >= 0) {
+    dpgTemporariesClear(parent);
     for (int number = 0; number <= kPackageFolderTries; number++) {
       const std::string folder = number ? name + "_" + std::to_string(number) : name;
       const std::string path = parent + folder + "/";
-      if (!dpgFileExists(path.c_str()) && dpgPathCreate(path.c_str(), false) > 0) {
-        return dpgStrdup(folder.c_str());
-      }
+      if (dpgFileExists(path.c_str())) continue;
+      dpgTemporaryMark(path);
+      if (dpgPathCreate(path.c_str(), false) > 0) return dpgStrdup(folder.c_str());
+      dpgTemporaryUnmark(path);
     }
   }
   dpgPrint("Failed to create temp folder inside %s \n", shapeFolder);

@@ -30,9 +30,11 @@
 #include <utility>
 
 #include "foundation/dpg/convert.h"
+#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "platform/plat/path.h"
@@ -372,9 +374,10 @@ Names shapesOf(const std::string& structure, const dvfStructureContents& content
   return shapes;
 }
 
+// As the structure file tells it.
 std::string rootName(const dvfFile* file) {
   const char* name = file->rootDefinition ? file->rootDefinition->name : nullptr;
-  return name ? dpgStringSystemToUtf8(name) : "";
+  return name ? dpgUtf8Mend(dpgStringSystemToUtf8(name)) : "";
 }
 
 std::string shapePath(const dvfFile* file, std::string name, const char* extension) {
@@ -643,6 +646,7 @@ class dvfOutputFiles {
   std::vector<std::unique_ptr<Folder>> folders;                 // that of the job's own model first
   std::unordered_map<std::string, std::string> structureNames;  // the model that has each
   Names shapeNames;
+  Names recovered;                                       // folders without leftovers
   std::unordered_map<std::string, Names> earlierShapes;  // by structure file: what may be replaced
 
   // Of structure files that aren't written, by the full name of their list of shapes.
@@ -658,9 +662,12 @@ void dvfFileRecoverOutputs(const dvfFile* file) {
   if (!file->outputs) return;
   const std::string folder = diskFolder(file->outputDirectory);
   file->outputs->folder(folder);
+  if (!file->outputs->recovered.insert(folder).second) return;  // by an earlier request of the job
+  dpgTempDirectoryClear();
   const FolderLock held(folder);
   const Undisturbed undisturbed;
   recoverAll(folder);
+  dpgTemporariesClear(folder);
 }
 
 std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char* extension) {

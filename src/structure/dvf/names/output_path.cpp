@@ -10,6 +10,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
 #include "structure/dvf/driver_hooks.h"
@@ -101,6 +102,12 @@ void warnOfOldFiles(const std::string& path) {
              path.c_str());
   }
   if (count >= 0) dvfFileFreeStringArray(count, names);
+}
+
+// The recipe says when the models that were gathered go.
+bool goesAfterFailure(const dvfFile* file) {
+  constexpr int32_t kAfterFailure = 2;
+  return drcpFileGetInteger(file->recipe->adapter, "sourceOutputRemove", 0) & kAfterFailure;
 }
 
 // The job fails before it writes anything.
@@ -221,17 +228,21 @@ char* dvfFileSourceOutputPath(dvfFile* file) {
   const bool collects = file->outputFlags & DVF_OUTPUT_SOURCE;
   if (path.empty()) {
     if (!collects) return nullptr;
-    dpgOwned<char> temporary(dpgFileNameCreateTempInTempDir("ksa_src"));
+    // Made at once, or another job would gather its models in the same one.
+    const dpgOwned<char> temporary(dpgTempDirectoryCreate(nullptr, "ksa_src"));
     if (!temporary) return nullptr;
     path = temporary.get();
+    naming->sourceOutputPathMade = true;
+  } else {
+    std::replace(path.begin(), path.end(), '\\', '/');
+    path = withSlash(path);
+    dpgTemporariesClear(folderOf(path.substr(0, path.size() - 1).c_str()));
+    const bool existed = dpgFileExists(path.c_str());
+    if (!makeSourceFolder(path)) return nullptr;
+    if (existed && collects) warnOfOldFiles(path);
+    if (!existed && goesAfterFailure(file)) dpgTemporaryMark(path);
+    naming->sourceOutputPathMade = !existed;
   }
-  std::replace(path.begin(), path.end(), '\\', '/');
-  path = withSlash(path);
-
-  const bool existed = dpgFileExists(path.c_str());
-  if (!makeSourceFolder(path)) return nullptr;
-  if (existed && collects) warnOfOldFiles(path);
-  naming->sourceOutputPathMade = !existed;
   naming->sourceOutputPath = path.c_str();
   dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Set source output path to [%s]\n", path.c_str());
   return dpgStrdup(path.c_str());

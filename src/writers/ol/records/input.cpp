@@ -220,8 +220,8 @@ Input::Input(dfuFile* file, bool text, int version)
   }
   keywords_.push_back({0, 0, ""});
   textSize_ = dfuFileSize(file);
-  dfuFileParseAttach(file, DFU_ESCAPES | DFU_LOCALE, " ,:\t\n\r\x1a\f", nullptr,
-                     " ,:\t\n\r\x1a\f{}()", keywords_.data());
+  dfuFileParseAttach(file, DFU_ESCAPES, " ,:\t\n\r\x1a\f", nullptr, " ,:\t\n\r\x1a\f{}()",
+                     keywords_.data());
   dfuFileParseAddComment(file, "(", ")");
   dfuFileParseAddComment(file, "/*", "*/");
   dfuFileParseAddComment(file, "//", nullptr);

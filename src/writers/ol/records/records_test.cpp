@@ -29,7 +29,7 @@ class OlRecords : public testing::Test {
   std::string written(const Record& record, const Form& form) {
     std::filesystem::remove(folder.path + "out");  // some disks wait for one that is written over
     Output output;
-    output.file = dfuFileOpenWrite((folder.path + "out").c_str(), DFU_LOCALE);
+    output.file = dfuFileOpenWrite((folder.path + "out").c_str(), 0);
     output.text = form.text;
     output.version = form.version;
     output.section = form.section;

@@ -1,0 +1,93 @@
+// Growing arrays of the toolkit beside std::vector. The aim is a factor of 3 for elements that come one by one.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <random>
+#include <vector>
+
+#include "toolkit/memory/array.h"
+
+namespace {
+
+struct Point {
+  double at[3];
+};
+
+template <class T>
+void appendToVector(benchmark::State& state) {
+  for (auto _ : state) {
+    std::vector<T> elements;
+    for (int i = 0; i < state.range(0); i++) elements.push_back(T{});
+    benchmark::DoNotOptimize(elements.data());
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+template <class T>
+void appendToArray(benchmark::State& state) {
+  for (auto _ : state) {
+    T* elements = nullptr;
+    for (int i = 0; i < state.range(0); i++) xar_append(&elements, T{});
+    xar_free(&elements);
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+// Each call goes through the table of memory operations.
+template <class T>
+void appendBytes(benchmark::State& state) {
+  for (auto _ : state) {
+    void* elements = xar_alloc(0, sizeof(T), 16);
+    for (int i = 0; i < state.range(0); i++) {
+      const T element{};
+      xar_append(&elements, 1, &element);
+    }
+    xar_free(&elements);
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+// ---- Sorting pointers by what they point at: the aim is a factor of 1.5
+
+int compare(const void* a, const void* b) {
+  return *static_cast<const int*>(a) - *static_cast<const int*>(b);
+}
+
+template <class Sort>
+void sortPointers(benchmark::State& state, const Sort& sort) {
+  std::mt19937 random(1);
+  std::vector<int> values(state.range(0));
+  for (int& value : values) value = random() % 1000000;
+  std::vector<void*> pointers(values.size());
+  for (auto _ : state) {
+    state.PauseTiming();
+    for (size_t i = 0; i < values.size(); i++) pointers[i] = &values[i];
+    state.ResumeTiming();
+    sort(pointers);
+  }
+}
+
+void sortWithArrays(benchmark::State& state) {
+  sortPointers(state, [](std::vector<void*>& pointers) {
+    ptr_array_sort(pointers.size(), compare, pointers.data());
+  });
+}
+void sortWithStandard(benchmark::State& state) {
+  btkPointerOrder* order = compare;
+  benchmark::DoNotOptimize(order);  // a call, as in the other
+  sortPointers(state, [order](std::vector<void*>& pointers) {
+    std::sort(pointers.begin(), pointers.end(),
+              [order](const void* a, const void* b) { return order(a, b) < 0; });
+  });
+}
+BENCHMARK(sortWithArrays)->Arg(100)->Arg(100000);
+BENCHMARK(sortWithStandard)->Arg(100)->Arg(100000);
+
+BENCHMARK(appendToVector<int>)->Arg(100)->Arg(10000)->Arg(1000000);
+BENCHMARK(appendToArray<int>)->Arg(100)->Arg(10000)->Arg(1000000);
+BENCHMARK(appendBytes<int>)->Arg(100)->Arg(10000)->Arg(1000000);
+BENCHMARK(appendToVector<Point>)->Arg(100)->Arg(10000)->Arg(1000000);
+BENCHMARK(appendToArray<Point>)->Arg(100)->Arg(10000)->Arg(1000000);
+BENCHMARK(appendBytes<Point>)->Arg(100)->Arg(10000)->Arg(1000000);
+
+}  // namespace

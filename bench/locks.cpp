@@ -1,0 +1,81 @@
+// Locks beside those of the standard library.
+//
+// The aims: a light lock that nobody else wants takes at most twice as long as std::mutex, a call-once that is
+// done no longer than std::call_once. The last ones are shared by threads that read 19 times out of 20.
+#include <benchmark/benchmark.h>
+
+#include <mutex>
+#include <shared_mutex>
+
+#include "toolkit/core/lock.h"
+#include "toolkit/core/once.h"
+#include "toolkit/core/rwlock.h"
+#include "toolkit/core/win_handle.h"
+
+namespace {
+
+template <class Lock>
+void lockAndUnlock(benchmark::State& state) {
+  static Lock lock;
+  for (auto _ : state) {
+    if constexpr (requires { lock.Lock(); }) {
+      lock.Lock();
+      lock.Unlock();
+    } else {
+      lock.lock();
+      lock.unlock();
+    }
+  }
+}
+BENCHMARK_TEMPLATE(lockAndUnlock, std::mutex);
+BENCHMARK_TEMPLATE(lockAndUnlock, std::recursive_mutex);
+BENCHMARK_TEMPLATE(lockAndUnlock, btkThrMutex);
+
+void mutexOfTheSystem(benchmark::State& state) {
+  const btkWinMutex mutex;
+  for (auto _ : state) {
+    mutex.Lock();
+    mutex.Release();
+  }
+}
+BENCHMARK(mutexOfTheSystem);
+
+void callOnceOfTheStandard(benchmark::State& state) {
+  std::once_flag once;
+  for (auto _ : state) std::call_once(once, [] {});
+}
+BENCHMARK(callOnceOfTheStandard);
+
+void callOnce(benchmark::State& state) {
+  btkOnce once;
+  for (auto _ : state)
+    btkCallOnce(
+        &once, nullptr, [](void*) {}, nullptr);
+}
+BENCHMARK(callOnce);
+
+template <class Lock>
+void readMostly(benchmark::State& state) {
+  static Lock lock;
+  static int64_t value = 0;
+  int step = state.thread_index();
+  for (auto _ : state) {
+    const bool isWriter = ++step % 20 == 0;
+    if constexpr (requires { lock.ReadLock(); }) {
+      isWriter ? lock.WriteLock() : lock.ReadLock();
+      benchmark::DoNotOptimize(isWriter ? ++value : value);
+      lock.Unlock();
+    } else if (isWriter) {
+      const std::unique_lock locker(lock);
+      benchmark::DoNotOptimize(++value);
+    } else {
+      const std::shared_lock locker(lock);
+      benchmark::DoNotOptimize(value);
+    }
+  }
+}
+BENCHMARK_TEMPLATE(readMostly, std::shared_mutex)->Threads(1)->Threads(8)->UseRealTime();
+BENCHMARK_TEMPLATE(readMostly, btkSRWLock)->Threads(1)->Threads(8)->UseRealTime();
+BENCHMARK_TEMPLATE(readMostly, btkReRWLock)->Threads(1)->Threads(8)->UseRealTime();
+
+}  // namespace

@@ -1,0 +1,19 @@
+// Files and folders that must not outlast the process that made them, however that ends.
+//
+//   FOLDER/.temporary_1, _2 ...   each names one in FOLDER; locked while its process lives
+//
+// Whoever works in FOLDER afterwards removes what unlocked ones name.
+#pragma once
+
+#include <string>
+
+// `path`, with or without a '/' at its end, is about to be made by this process, and nobody would call
+// a thing of his own so. Without a mark, as on a disk that is full or knows no locks, it merely stays
+// when the process dies.
+void dpgTemporaryMark(const std::string& path);
+
+// It is gone, or stays for good. Others than marked ones are ignored.
+void dpgTemporaryUnmark(const std::string& path);
+
+// Removes what processes that are gone have left in `folder`.
+void dpgTemporariesClear(const std::string& folder);

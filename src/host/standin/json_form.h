@@ -1,0 +1,70 @@
+// What a value in a model file has to look like, and where one doesn't.
+#pragma once
+
+#include <array>
+#include <map>
+#include <nlohmann/json.hpp>
+#include <optional>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+namespace host {
+
+struct WrongForm {
+  std::string place;  // below the value: "[2][0]"
+  std::string expected;
+};
+
+// Null for a value of that form.
+template <class T>
+struct JsonForm {
+  static std::optional<WrongForm> findFault(const nlohmann::json& value) {
+    try {
+      value.get<T>();
+      return std::nullopt;
+    } catch (const nlohmann::json::exception&) {
+      return WrongForm{"", std::is_same_v<T, bool>          ? "true or false"
+                           : std::is_integral_v<T>          ? "a whole number"
+                           : std::is_floating_point_v<T>    ? "a number"
+                           : std::is_same_v<T, std::string> ? "a text"
+                                                            : "something else"};
+    }
+  }
+};
+
+template <class T>
+struct JsonForm<std::vector<T>> {
+  static std::optional<WrongForm> findFault(const nlohmann::json& value) {
+    if (!value.is_array()) return WrongForm{"", "a list"};
+    for (size_t i = 0; i < value.size(); i++) {
+      const auto fault = JsonForm<T>::findFault(value[i]);
+      if (fault) return WrongForm{"[" + std::to_string(i) + "]" + fault->place, fault->expected};
+    }
+    return std::nullopt;
+  }
+};
+
+template <class T, size_t count>
+struct JsonForm<std::array<T, count>> {
+  static std::optional<WrongForm> findFault(const nlohmann::json& value) {
+    if (value.is_array() && value.size() == count) {
+      return JsonForm<std::vector<T>>::findFault(value);
+    }
+    return WrongForm{"", "a list of " + std::to_string(count)};
+  }
+};
+
+template <class T>
+struct JsonForm<std::map<std::string, T>> {
+  static std::optional<WrongForm> findFault(const nlohmann::json& value) {
+    if (!value.is_object()) return WrongForm{"", "an object"};
+    for (const auto& [key, member] : value.items()) {
+      const auto fault = JsonForm<T>::findFault(member);
+      if (fault) return WrongForm{"." + key + fault->place, fault->expected};
+    }
+    return std::nullopt;
+  }
+};
+
+}  // namespace host

@@ -1,0 +1,36 @@
+// Inside the library: keeps solids from being laid flat or turned inside out by joins of positions,
+// one of which looks as harmless as the next.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "geometry/dmd/vector.h"
+
+struct dotCoord;
+struct dotOctree;
+
+class dotSolidVolumes {
+ public:
+  // Finds the connected parts of the mesh. Their numbers stand in the positions' marks from bit 1 on,
+  // which must be clear.
+  void measure(const dotOctree* octree, float distance);
+
+  // Whether a solid keeps a quarter of its volume when `goes` joins `stays`, which counts as done then.
+  // Always for what isn't closed, and before measure().
+  bool allowJoin(float distance, const dotCoord* goes, const dotCoord* stays);
+
+ private:
+  struct Part {
+    int32_t parent;  // a part that it belongs to, or itself
+    dmdVector origin;
+    dmdVector areas = {0, 0, 0};  // their sum: none for a closed part
+    double area = 0;
+    double least = 0;  // volume, below 0 for a hollow; 0 when it doesn't matter
+    double volume = 0;
+  };
+  int32_t find(int32_t part);
+  int32_t partOf(dotCoord* coord);
+
+  std::vector<Part> parts_;
+};

@@ -1,0 +1,135 @@
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <vector>
+
+#include "platform/plat/file.h"
+#include "platform/plat/path.h"
+
+namespace plat {
+namespace {
+
+// Closes the descriptor, and keeps errno for whoever reports a failure.
+class Descriptor {
+ public:
+  explicit Descriptor(int number) : number_(number) {}
+  ~Descriptor() {
+    const int error = errno;
+    Close();
+    errno = error;
+  }
+  Descriptor(const Descriptor&) = delete;
+  Descriptor& operator=(const Descriptor&) = delete;
+
+  operator int() const { return number_; }
+  bool Close() {  // a server may refuse the last bytes only now
+    const int number = number_;
+    number_ = -1;
+    return number < 0 || close(number) == 0;
+  }
+
+ private:
+  int number_;
+};
+
+// An open file beside the target, under a name that nobody has.
+int OpenBeside(const std::string& target, mode_t mode, std::string* name) {
+  const std::string folder = target.substr(0, target.rfind('/') + 1);
+  for (;;) {
+    uint64_t number = 0;
+    if (getentropy(&number, sizeof number) != 0) return -1;
+    *name = folder + ".copy-" + std::to_string(number);
+    const int descriptor = open(name->c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    if (descriptor >= 0 || errno != EEXIST) return descriptor;
+  }
+}
+
+bool WriteAll(int descriptor, const char* bytes, ssize_t count) {
+  while (count > 0) {
+    const ssize_t written = write(descriptor, bytes, static_cast<size_t>(count));
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) return false;
+    bytes += written;
+    count -= written;
+  }
+  return true;
+}
+
+bool CopyContents(int from, int to, CopyStep* step) {
+  std::vector<char> block(256 * 1024);
+  for (;;) {
+    *step = CopyStep::Read;
+    const ssize_t count = read(from, block.data(), block.size());
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) return false;
+    *step = CopyStep::Write;
+    if (count == 0) return true;
+    if (!WriteAll(to, block.data(), count)) return false;
+  }
+}
+
+// Not every disk can keep them, so that is no failure.
+void CopyAttributes(const struct stat& from, int to) {
+  const timespec times[] = {from.st_atim, from.st_mtim};
+  [[maybe_unused]] const bool kept =
+      fchmod(to, from.st_mode & 0777) == 0 && futimens(to, times) == 0;
+}
+
+bool FailWith(int error) {
+  errno = error;
+  return false;
+}
+
+// Gives a finished copy its name.
+bool Publish(const std::string& name, const std::string& to, bool onlyNew) {
+  if (!onlyNew) return rename(name.c_str(), to.c_str()) == 0;
+  if (renameat2(AT_FDCWD, name.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+  // Network disks may know links only.
+  return errno == EINVAL && link(name.c_str(), to.c_str()) == 0 && unlink(name.c_str()) == 0;
+}
+
+bool CanBeTarget(const std::string& to, const struct stat& from, bool onlyNew) {
+  struct stat old;
+  if (lstat(to.c_str(), &old) != 0) return true;
+  if (onlyNew) return FailWith(EEXIST);
+  if (stat(to.c_str(), &old) != 0) return true;  // a link that leads nowhere
+  if (S_ISDIR(old.st_mode)) return FailWith(EISDIR);
+  const bool same = old.st_dev == from.st_dev && old.st_ino == from.st_ino;
+  return (S_ISREG(old.st_mode) && !same) || FailWith(EINVAL);
+}
+
+bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopyStep* step) {
+  *step = CopyStep::OpenSource;
+  // Without waiting: a pipe may have no writer.
+  const Descriptor source(open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+  struct stat info;
+  if (source < 0 || fstat(source, &info) != 0) return false;
+  if (!S_ISREG(info.st_mode)) return FailWith(S_ISDIR(info.st_mode) ? EISDIR : EINVAL);
+
+  *step = CopyStep::OpenTarget;
+  const bool onlyNew = flags & COPY_ONLY_NEW;
+  if (!CanBeTarget(to, info, onlyNew)) return false;
+  const bool contentsOnly = flags & COPY_CONTENTS_ONLY;
+  std::string name;
+  // Nobody else reads a private file while it is copied.
+  Descriptor target(OpenBeside(to, contentsOnly ? 0666 : 0600, &name));
+  if (target < 0) return false;
+
+  bool done = CopyContents(source, target, step);
+  if (done && !contentsOnly) CopyAttributes(info, target);
+  done = done && target.Close() && Publish(name, to, onlyNew);
+  if (done) return true;
+  const int error = errno;
+  unlink(name.c_str());
+  return FailWith(error);
+}
+
+}  // namespace
+
+int CopyFile(const char* from, const char* to, uint32_t flags, CopyStep* failed) {
+  CopyStep step;
+  return Copy(ExistingPath(from), NewPath(to), flags, failed ? failed : &step) ? 0 : -1;
+}
+
+}  // namespace plat

@@ -1,0 +1,45 @@
+#include "platform/plat/locale.h"
+
+#include <langinfo.h>
+
+#include <cstring>
+
+namespace plat {
+namespace {
+
+thread_local locale_t current;  // the one in force, if this thread has one
+
+// Null when there is no memory for it.
+locale_t MakePlain(locale_t host) {
+  locale_t copy = duplocale(host);
+  locale_t plain = copy ? newlocale(LC_NUMERIC_MASK | LC_COLLATE_MASK, "C", copy) : nullptr;
+  if (!plain) {
+    if (copy) freelocale(copy);
+    return nullptr;
+  }
+  // In Turkish, "I" and "i" are two letters. The host's functions, which run within it too, need the
+  // encoding that they know.
+  if (strcmp(nl_langinfo_l(CODESET, plain), "UTF-8") == 0) {
+    if (locale_t neutral = newlocale(LC_CTYPE_MASK, "C.UTF-8", plain)) plain = neutral;
+  }
+  return plain;
+}
+
+}  // namespace
+
+PlainLocale::PlainLocale() : before_(uselocale(nullptr)) {
+  if (current && before_ == current) return;
+  own_ = MakePlain(before_);
+  if (!own_) return;
+  uselocale(own_);
+  current = own_;
+}
+
+PlainLocale::~PlainLocale() {
+  if (!own_) return;
+  uselocale(before_);
+  current = nullptr;
+  freelocale(own_);
+}
+
+}  // namespace plat

@@ -1,0 +1,22 @@
+// For tests: a locale in which one half is "0,5", as in much of Europe. Small installations have none.
+#pragma once
+
+#include <string>
+
+#include "platform/plat/test_folder.h"
+
+// Makes the locale "comma" in `folder`. Returns what the environment of a program needs for it; for the
+// test's own process, set LOCPATH to the folder while setlocale looks for it.
+inline std::string writeCommaLocale(const TestFolder& folder) {
+  // The C library's compiled form: its mark, the number of texts, where each one begins, the texts.
+  constexpr char kNumeric[] =
+      "\x14\x11\x03\x20\x06\0\0\0"
+      "\x20\0\0\0\x22\0\0\0\x24\0\0\0\x28\0\0\0\x2C\0\0\0\x30\0\0\0"
+      ",\0.\0"        // decimal point, separator of thousands
+      "\x03\x03\0\0"  // digits in a group
+      ",\0\0\0.\0\0\0"
+      "UTF-8";
+  folder.write("comma/LC_NUMERIC", std::string(kNumeric, sizeof kNumeric));
+  // The C library itself leaks a few bytes when LOCPATH is set.
+  return "ASAN_OPTIONS=detect_leaks=0 LC_ALL= LC_NUMERIC=comma LOCPATH=" + folder.path;
+}

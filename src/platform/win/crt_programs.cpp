@@ -1,0 +1,216 @@
+#include <unistd.h>
+
+#include <cerrno>
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "platform/plat/env.h"
+#include "platform/plat/path.h"
+#include "platform/plat/pipe_signal.h"
+#include "platform/plat/process.h"
+#include "platform/win/crt.h"
+#include "platform/win/handle.h"
+#include "platform/win/process.h"
+#include "platform/win/texts.h"
+#include "platform/win/variables.h"
+#include "platform/win/wait.h"
+
+namespace win {
+namespace {
+
+using Words = std::vector<std::string>;
+
+template <class Character>
+Words listOf(const Character* const* texts) {
+  Words list;
+  for (; texts && *texts; texts++) list.push_back(narrowOf(*texts));
+  return list;
+}
+
+// The first word is the program's file, "" when there is none.
+template <class Character>
+Words commandOf(const Character* program, const Character* const* arguments, bool alongPath) {
+  Words words = listOf(arguments);
+  if (words.empty()) words.emplace_back();
+  std::string path = plat::LinuxPath(narrowOf(program));
+  if (!alongPath && path.find('/') == path.npos) path = "./" + path;
+  words[0] = plat::FindProgram(path);
+  return words;
+}
+
+std::vector<char*> pointersTo(Words* words) {
+  std::vector<char*> pointers;
+  for (std::string& word : *words) pointers.push_back(word.data());
+  pointers.push_back(nullptr);
+  return pointers;
+}
+
+// Returns only when that fails.
+template <class Character>
+int64_t turnInto(Words command, const Character* const* environment) {
+  Words variables = environment ? listOf(environment) : plat::Environment();
+  for (std::string& variable : variables) {
+    if (environment) variable = linuxVariable(variable);
+  }
+  ::execve(command[0].c_str(), pointersTo(&command).data(), pointersTo(&variables).data());
+  return -1;
+}
+
+template <class Character>
+int64_t start(int mode, const Words& command, const Character* const* environment) {
+  const Words variables = listOf(environment);
+  ProcessInformation child;
+  if (!CreateProcessOf(command, 0, environment ? &variables : nullptr, nullptr, nullptr, &child)) {
+    return -1;
+  }
+  if (mode != SPAWN_AND_WAIT) return static_cast<int64_t>(child.process);
+  uint32_t code = 0;
+  WaitForSingleObject(child.process, FOREVER);
+  const bool known = GetExitCodeProcess(child.process, &code);
+  CloseHandle(child.process);
+  return known ? int64_t{code} : -1;
+}
+
+constexpr const char* const* kOwn = nullptr;  // the environment of this process
+constexpr const char16_t* const* kOwnWide = nullptr;
+
+// ---- Commands at the other end of a stream
+
+struct Commands {
+  std::mutex lock;
+  std::map<FILE*, plat::Child> running;
+};
+
+Commands& commands() {
+  static Commands all;
+  return all;
+}
+
+// A command that has ended must not take this process with it.
+ssize_t writeToCommand(void* descriptor, const char* bytes, size_t count) {
+  const plat::PipeSignalHeld held;
+  const ssize_t written =
+      write(static_cast<int>(reinterpret_cast<intptr_t>(descriptor)), bytes, count);
+  return written < 0 ? 0 : written;
+}
+int closeCommand(void* descriptor) {
+  return ::close(static_cast<int>(reinterpret_cast<intptr_t>(descriptor)));
+}
+
+FILE* streamTo(int descriptor) {
+  return fopencookie(reinterpret_cast<void*>(intptr_t{descriptor}), "w",
+                     {nullptr, writeToCommand, nullptr, closeCommand});
+}
+
+}  // namespace
+
+// ---- Run by the shell
+
+int system(const char* command) {
+  if (!command) return 1;  // there is a shell
+  return static_cast<int>(start(SPAWN_AND_WAIT, {"/bin/sh", "-c", command}, kOwn));
+}
+int wsystem(const char16_t* command) {
+  return system(command ? narrowOf(command).c_str() : nullptr);
+}
+
+FILE* popen(const char* command, const char* mode) {
+  const bool reads = narrowOf(mode).starts_with('r');
+  plat::Child child;
+  if (!plat::Start({"/bin/sh", "-c", narrowOf(command)},
+                   reads ? plat::CHILD_OUTPUT : plat::CHILD_INPUT, &child, {.ownGroup = false})) {
+    return nullptr;
+  }
+  FILE* stream = reads ? ::fdopen(child.output, "r") : streamTo(child.input);
+  if (!stream) {
+    plat::ClosePipes(&child);
+    plat::Wait(child, -1);
+    return nullptr;
+  }
+  const std::lock_guard guard(commands().lock);
+  commands().running[stream] = child;
+  return stream;
+}
+FILE* wpopen(const char16_t* command, const char16_t* mode) {
+  return popen(narrowOf(command).c_str(), narrowOf(mode).c_str());
+}
+
+int pclose(FILE* stream) {
+  plat::Child child;
+  {
+    const std::lock_guard guard(commands().lock);
+    const auto known = commands().running.find(stream);
+    if (known == commands().running.end()) {
+      errno = EINVAL;
+      return -1;
+    }
+    child = known->second;
+    commands().running.erase(known);
+  }
+  ::fclose(stream);
+  return plat::Wait(child, -1);
+}
+
+// ---- In the place of this process
+
+int64_t execv(const char* program, const char* const* arguments) {
+  return turnInto(commandOf(program, arguments, false), kOwn);
+}
+int64_t execvp(const char* program, const char* const* arguments) {
+  return turnInto(commandOf(program, arguments, true), kOwn);
+}
+int64_t execve(const char* program, const char* const* arguments, const char* const* environment) {
+  return turnInto(commandOf(program, arguments, false), environment);
+}
+int64_t execvpe(const char* program, const char* const* arguments, const char* const* environment) {
+  return turnInto(commandOf(program, arguments, true), environment);
+}
+int64_t wexecv(const char16_t* program, const char16_t* const* arguments) {
+  return turnInto(commandOf(program, arguments, false), kOwnWide);
+}
+int64_t wexecvp(const char16_t* program, const char16_t* const* arguments) {
+  return turnInto(commandOf(program, arguments, true), kOwnWide);
+}
+int64_t wexecve(const char16_t* program, const char16_t* const* arguments,
+                const char16_t* const* environment) {
+  return turnInto(commandOf(program, arguments, false), environment);
+}
+int64_t wexecvpe(const char16_t* program, const char16_t* const* arguments,
+                 const char16_t* const* environment) {
+  return turnInto(commandOf(program, arguments, true), environment);
+}
+
+// ---- Beside this process
+
+int64_t spawnv(int mode, const char* program, const char* const* arguments) {
+  return start(mode, commandOf(program, arguments, false), kOwn);
+}
+int64_t spawnvp(int mode, const char* program, const char* const* arguments) {
+  return start(mode, commandOf(program, arguments, true), kOwn);
+}
+int64_t spawnve(int mode, const char* program, const char* const* arguments,
+                const char* const* environment) {
+  return start(mode, commandOf(program, arguments, false), environment);
+}
+int64_t spawnvpe(int mode, const char* program, const char* const* arguments,
+                 const char* const* environment) {
+  return start(mode, commandOf(program, arguments, true), environment);
+}
+int64_t wspawnv(int mode, const char16_t* program, const char16_t* const* arguments) {
+  return start(mode, commandOf(program, arguments, false), kOwnWide);
+}
+int64_t wspawnvp(int mode, const char16_t* program, const char16_t* const* arguments) {
+  return start(mode, commandOf(program, arguments, true), kOwnWide);
+}
+int64_t wspawnve(int mode, const char16_t* program, const char16_t* const* arguments,
+                 const char16_t* const* environment) {
+  return start(mode, commandOf(program, arguments, false), environment);
+}
+int64_t wspawnvpe(int mode, const char16_t* program, const char16_t* const* arguments,
+                  const char16_t* const* environment) {
+  return start(mode, commandOf(program, arguments, true), environment);
+}
+
+}  // namespace win

@@ -1,0 +1,153 @@
+#include <strings.h>
+
+#include <algorithm>
+#include <optional>
+#include <string>
+
+#include "platform/plat/env.h"
+#include "platform/plat/growing_list.h"
+#include "platform/plat/module.h"
+#include "platform/plat/path.h"
+#include "platform/plat/text.h"
+#include "platform/win/crt.h"
+#include "platform/win/error.h"
+#include "platform/win/system.h"
+#include "platform/win/texts.h"
+#include "platform/win/variables.h"
+
+namespace win {
+namespace {
+
+// What callers expect to be set, and Linux doesn't set.
+constexpr const char* kExpected[] = {"TEMP", "TMP", "COMSPEC", "HOMEDRIVE", "HOMEPATH"};
+
+std::optional<std::string> expectedValue(const std::string& name) {
+  if (name == "COMSPEC") return "/bin/sh";
+  if ((name == "TEMP" || name == "TMP") && !plat::GetEnv("TEMP") && !plat::GetEnv("TMP")) {
+    return plat::TempFolder();
+  }
+  const char* home = plat::GetEnv("HOME");
+  if (home && name == "HOMEDRIVE") return "C:";
+  if (home && name == "HOMEPATH") return windowsName(home).substr(2);
+  return {};
+}
+
+std::string nameIn(const std::string& assignment) {
+  return assignment.substr(0, assignment.find('='));
+}
+
+bool isEqual(const std::string& a, const std::string& b) {
+  return strcasecmp(a.c_str(), b.c_str()) == 0;
+}
+
+// The variable's own spelling; `name` when there is none.
+std::string spellingOf(const std::string& name) {
+  if (plat::FindEnv(name.c_str())) return name;
+  for (const std::string& entry : plat::Environment()) {
+    if (isEqual(nameIn(entry), name)) return nameIn(entry);
+  }
+  const auto* expected = std::find_if(std::begin(kExpected), std::end(kExpected),
+                                      [&](const char* known) { return isEqual(known, name); });
+  return expected == std::end(kExpected) ? name : *expected;
+}
+
+std::optional<std::string> valueOf(const std::string& givenName) {
+  const std::string name = spellingOf(givenName);
+  const char* found = plat::FindEnv(name.c_str());
+  const auto expected = found && *found ? std::nullopt : expectedValue(name);
+  if (expected || !found) return expected;
+  std::string value = found;
+  if (name == "PATH") std::replace(value.begin(), value.end(), ':', ';');
+  return value;
+}
+
+// Somebody may hold a text for as long as he likes.
+template <class Character>
+struct Answer {
+  std::basic_string<Character> text;
+  Answer* next;
+};
+template <class Character>
+constinit std::atomic<Answer<Character>*> answers{nullptr};
+
+template <class Character>
+Character* keep(const std::optional<std::string>& text) {
+  if (!text) return nullptr;
+  return plat::KeepEntry(&answers<Character>, textOf<Character>(*text))->text.data();
+}
+
+// After all other code of the module.
+__attribute__((destructor(101))) void freeAnswers() {
+  if (plat::IsProcessExiting()) return;
+  plat::FreeEntries(&answers<char>);
+  plat::FreeEntries(&answers<char16_t>);
+}
+
+std::string expanded(const std::string& text) {
+  std::string result;
+  for (size_t at = 0;;) {
+    const size_t begin = text.find('%', at);
+    const size_t end = begin == text.npos ? text.npos : text.find('%', begin + 1);
+    if (end == text.npos) return result + text.substr(at);
+    result += text.substr(at, begin - at);
+    const auto value = valueOf(text.substr(begin + 1, end - begin - 1));
+    result += value ? *value : text.substr(begin, end - begin);
+    at = value ? end + 1 : end;  // the second sign may begin a name
+  }
+}
+
+template <class Character>
+uint32_t expand(const Character* text, Character* result, uint32_t room) {
+  const std::string all = expanded(narrowOf(text));
+  answerText(all, room, result);
+  return static_cast<uint32_t>(textOf<Character>(all).size()) + 1;
+}
+
+}  // namespace
+
+std::string linuxVariable(const std::string& assignment) {
+  if (!isEqual(nameIn(assignment), "PATH")) return assignment;
+  std::string folders;
+  for (const std::string& folder : plat::Split(assignment.substr(5), ';')) {
+    const std::string path = plat::LinuxPath(folder);  // "" on another drive
+    if (!path.empty()) folders += (folders.empty() ? "" : ":") + path;
+  }
+  return "PATH=" + folders;
+}
+
+const char* GetEnvironmentVariable(const char* name) {
+  const char* value = getenv(name);
+  if (!value) SetLastError(ERROR_NO_VARIABLE);
+  return value;
+}
+
+std::vector<std::string> GetEnvironmentStrings() {
+  std::vector<std::string> all = plat::Environment();
+  for (std::string& entry : all) {
+    if (entry.starts_with("PATH=")) std::replace(entry.begin(), entry.end(), ':', ';');
+  }
+  for (const std::string name : kExpected) {
+    if (plat::GetEnv(name.c_str())) continue;
+    if (const auto value = expectedValue(name)) all.push_back(name + "=" + *value);
+  }
+  return all;
+}
+
+uint32_t ExpandEnvironmentStringsA(const char* text, char* result, uint32_t room) {
+  return expand(text, result, room);
+}
+uint32_t ExpandEnvironmentStringsW(const char16_t* text, char16_t* result, uint32_t room) {
+  return expand(text, result, room);
+}
+
+char* getenv(const char* name) { return keep<char>(valueOf(narrowOf(name))); }
+char16_t* wgetenv(const char16_t* name) { return keep<char16_t>(valueOf(narrowOf(name))); }
+
+int putenv(const char* assignment) {
+  const std::string text = linuxVariable(narrowOf(assignment));
+  const std::string name = nameIn(text);
+  return plat::PutEnv((spellingOf(name) + text.substr(name.size())).c_str());
+}
+int wputenv(const char16_t* assignment) { return putenv(narrowOf(assignment).c_str()); }
+
+}  // namespace win

@@ -1,0 +1,227 @@
+#include "platform/win/except.h"
+
+#include <cxxabi.h>
+#include <setjmp.h>
+#include <sys/mman.h>
+#include <ucontext.h>
+
+#include <cstdlib>
+#include <iterator>
+#include <optional>
+
+#include "platform/win/shared.h"
+#include "platform/win/signals.h"
+
+namespace win {
+
+// What RaiseException throws, once a guard has said that it takes it.
+struct Raised {
+  const void* guard;
+};
+
+namespace {
+
+struct Guard {
+  const FailureFilter& filter;
+  Guard* outer;
+  sigjmp_buf place;
+};
+
+// For handlers on a thread whose own stack has overflown.
+class SignalStack {
+ public:
+  SignalStack()
+      : memory_(mmap(nullptr, kSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0)) {
+    const stack_t stack = {memory_, 0, kSize};
+    isUsed_ = memory_ != MAP_FAILED && sigaltstack(&stack, &before_) == 0;
+  }
+  ~SignalStack() {
+    if (isUsed_) sigaltstack(&before_, nullptr);
+    if (memory_ != MAP_FAILED) munmap(memory_, kSize);
+  }
+  SignalStack(const SignalStack&) = delete;
+
+ private:
+  static constexpr size_t kSize = 256 * 1024;  // a filter may write a traceback there
+  void* memory_;
+  stack_t before_ = {};
+  bool isUsed_;
+};
+
+void crash(int number, siginfo_t* info, void* context);
+
+}  // namespace
+
+// What a thread has while it is in a guard; its outermost one holds it. Found through a key: in a signal
+// handler, the first use of a thread_local might allocate memory.
+struct GuardedThread {
+  GuardedThread();
+  ~GuardedThread();
+  GuardedThread(const GuardedThread&) = delete;
+
+  Guard* innermost = nullptr;
+  bool isCrashing = false;  // a filter runs within the signal handler
+
+  SignalHandler handler = crash;  // of the thread's module
+  GuardedThread* next = nullptr;
+  SignalStack stack;
+};
+
+namespace {
+
+// As long as any thread is guarded, by the module of the first one: it can't be unloaded meanwhile.
+void catchCrashes(Shared* state) {
+  constexpr int kNumbers[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
+  for (size_t i = 0; i < std::size(kNumbers); i++) {
+    CaughtSignal& signal = state->crashes[i];
+    signal.number = kNumbers[i];
+    if (state->firstGuarded) {
+      signal.take(state->firstGuarded->handler);
+    } else {
+      signal.giveBack();
+    }
+  }
+}
+
+GuardedThread* thisThread() {
+  return static_cast<GuardedThread*>(pthread_getspecific(shared()->guard));
+}
+
+}  // namespace
+
+GuardedThread::GuardedThread() {
+  Shared* state = shared();
+  pthread_setspecific(state->guard, this);
+  const SharedLock lock;
+  GuardedThread** place = state->firstGuarded ? &state->firstGuarded->next : &state->firstGuarded;
+  next = *place;
+  *place = this;
+  catchCrashes(state);
+}
+
+GuardedThread::~GuardedThread() {
+  Shared* state = shared();
+  pthread_setspecific(state->guard, nullptr);
+  const SharedLock lock;
+  GuardedThread** place = &state->firstGuarded;
+  while (*place != this) place = &(*place)->next;
+  *place = next;
+  catchCrashes(state);
+}
+
+namespace {
+
+// Another guard is the innermost one for a while.
+class Innermost {
+ public:
+  explicit Innermost(Guard* guard) : thread_(*thisThread()), before_(thread_.innermost) {
+    thread_.innermost = guard;
+  }
+  ~Innermost() { thread_.innermost = before_; }
+  Innermost(const Innermost&) = delete;
+
+ private:
+  GuardedThread& thread_;
+  Guard* before_;
+};
+
+// What fails in a filter goes to the guards further out.
+bool takes(const Guard& guard, const Failure& failure) {
+  const Innermost outer(guard.outer);
+  return guard.filter(failure);
+}
+
+Guard* takerOf(const Failure& failure) {
+  const GuardedThread* thread = thisThread();
+  Guard* guard = thread ? thread->innermost : nullptr;
+  while (guard && !takes(*guard, failure)) guard = guard->outer;
+  return guard;
+}
+
+// ---- Crashes
+
+struct Registers {
+  uintptr_t instruction, stack;
+};
+
+Registers registersOf(const void* context) {
+  const mcontext_t& machine = static_cast<const ucontext_t*>(context)->uc_mcontext;
+#if defined(__x86_64__)
+  return {static_cast<uintptr_t>(machine.gregs[REG_RIP]),
+          static_cast<uintptr_t>(machine.gregs[REG_RSP])};
+#elif defined(__aarch64__)
+  return {machine.pc, machine.sp};
+#else
+#error "Which registers hold the instruction and the stack?"
+#endif
+}
+
+Failure failureOf(int number, const siginfo_t* info, const void* context) {
+  const Registers registers = registersOf(context);
+  // An address so near to the stack pointer belongs to the stack, which has its memory until it overflows.
+  constexpr uintptr_t kLargestFrame = 65536;
+  const uintptr_t distance =
+      reinterpret_cast<uintptr_t>(info->si_addr) - registers.stack + kLargestFrame;
+  const bool isOverflow = number == SIGSEGV && info->si_code > 0 && distance < 2 * kLargestFrame;
+  return {isOverflow ? FAILURE_STACK_OVERFLOW : FAILURE_SIGNAL + static_cast<uint32_t>(number),
+          reinterpret_cast<const void*>(registers.instruction), context};
+}
+
+void crash(int number, siginfo_t* info, void* context) {
+  if (GuardedThread* thread = thisThread()) {
+    thread->isCrashing = true;
+    if (Guard* guard = takerOf(failureOf(number, info, context))) siglongjmp(guard->place, 1);
+    thread->isCrashing = false;
+  }
+  for (CaughtSignal& signal : shared()->crashes) {
+    if (signal.number == number) signal.passOn(info, context);
+  }
+}
+
+// A function of its own: after a crash only what its caller had before is certain.
+bool workIn(Guard& guard, const std::function<void()>& work) {
+  const bool wasCrashing = thisThread()->isCrashing;  // a guard within a filter
+  if (sigsetjmp(guard.place, 1) != 0) {
+    thisThread()->isCrashing = wasCrashing;
+    return false;
+  }
+  try {
+    work();
+    return true;
+  } catch (const Raised& raised) {
+    if (raised.guard != &guard) throw;
+  } catch (const abi::__forced_unwind&) {  // the thread ends
+    throw;
+  } catch (...) {
+    if (!takes(guard, {FAILURE_CPP_EXCEPTION, nullptr, nullptr})) throw;
+  }
+  return false;
+}
+
+// Comes back when nobody takes it.
+void raiseFrom(const void* address, uint32_t code) {
+  Guard* guard = takerOf({code, address, nullptr});
+  if (!guard) return;
+  if (thisThread()->isCrashing)
+    siglongjmp(guard->place, 1);  // no exception passes a signal handler
+  throw Raised{guard};
+}
+
+}  // namespace
+
+bool runGuarded(const FailureFilter& filter, const std::function<void()>& work) {
+  std::optional<GuardedThread> first;
+  if (!thisThread()) first.emplace();
+  Guard guard = {filter, thisThread()->innermost, {}};
+  const Innermost innermost(&guard);
+  return workIn(guard, work);
+}
+
+void RaiseException(uint32_t code) {
+  raiseFrom(__builtin_return_address(0), code);
+  abort();
+}
+
+void TryRaiseException(uint32_t code) { raiseFrom(__builtin_return_address(0), code); }
+
+}  // namespace win

@@ -1,0 +1,96 @@
+#include "platform/win/paths.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <string_view>
+
+#include "platform/plat/file.h"
+#include "platform/plat/path.h"
+#include "platform/win/error.h"
+#include "platform/win/files.h"
+#include "platform/win/texts.h"
+#include "platform/win/time.h"
+
+namespace win {
+namespace {
+
+uint32_t whyNoFile(std::string_view name) {
+  if (name.starts_with("\\\\?\\")) name.remove_prefix(4);
+  const bool hasDrive = name.size() >= 2 && name[1] == ':';
+  return name.empty() || hasDrive ? ERROR_NO_FOLDER : ERROR_NO_SERVER;
+}
+
+FileTime fileTimeOf(const statx_timestamp& time) {
+  return FileTimeOf(YEAR_1970 + static_cast<uint64_t>(time.tv_sec) * 10000000 + time.tv_nsec / 100);
+}
+
+bool isHidden(const std::string& path) {
+  const std::string name = path.substr(path.rfind('/') + 1);
+  return name.starts_with('.') && name != "." && name != "..";
+}
+
+bool readFacts(int folder, const char* path, int flags, Facts* facts) {
+  struct statx info;
+  if (statx(folder, path, flags, STATX_BASIC_STATS | STATX_BTIME, &info) != 0) return false;
+  facts->attributes = S_ISDIR(info.stx_mode) ? uint32_t{ATTRIBUTE_FOLDER} : 0;
+  if ((info.stx_mode & 0222) == 0) facts->attributes |= ATTRIBUTE_READ_ONLY;
+  facts->created = fileTimeOf(info.stx_mask & STATX_BTIME ? info.stx_btime : info.stx_ctime);
+  facts->accessed = fileTimeOf(info.stx_atime);
+  facts->written = fileTimeOf(info.stx_mtime);
+  facts->size = info.stx_size;
+  return true;
+}
+
+}  // namespace
+
+std::string fileOf(const char* name) {
+  std::string text = narrowOf(name);
+  const size_t end = text.find_last_not_of("\\/") + 1;
+  if (end > 0 && text[end - 1] != ':') text.resize(end);  // `link\` would be the folder behind it
+  if (text.size() == 2 && text[1] == ':') text += '.';
+  const std::string path = plat::ExistingPath(text);
+  if (path.empty()) {
+    errno = ENOENT;
+    Fail(whyNoFile(text));
+    return "";
+  }
+  struct stat info;
+  return lstat(path.c_str(), &info) == 0 ? path : plat::NewPath(text);
+}
+
+bool failFor(const std::string& path) {
+  const int reason = errno;
+  uint32_t error = ErrorOf(reason);
+  if (reason == ENOENT || reason == ENOTDIR) {
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    if (!plat::IsDirectory(folder.empty() ? "." : folder.c_str())) {
+      error = ERROR_NO_FOLDER;
+    } else if (reason == ENOTDIR) {
+      error = ERROR_NOT_A_FOLDER;
+    }
+    errno = reason;
+  }
+  return Fail(error);
+}
+
+bool factsOf(const std::string& path, Facts* facts) {
+  struct stat own;
+  if (lstat(path.c_str(), &own) != 0) return false;
+  const bool isLink = S_ISLNK(own.st_mode);
+  if (!readFacts(AT_FDCWD, path.c_str(), 0, facts) &&
+      !(isLink && readFacts(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, facts))) {
+    return false;
+  }
+  if (isLink) facts->attributes |= ATTRIBUTE_LINK;
+  if (isHidden(path)) facts->attributes |= ATTRIBUTE_HIDDEN;
+  if (facts->attributes == 0) facts->attributes = ATTRIBUTE_NORMAL;
+  return true;
+}
+
+bool factsOf(int descriptor, Facts* facts) {
+  return readFacts(descriptor, "", AT_EMPTY_PATH, facts);
+}
+
+}  // namespace win

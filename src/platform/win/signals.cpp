@@ -1,0 +1,48 @@
+#include "platform/win/signals.h"
+
+namespace win {
+
+void CaughtSignal::take(SignalHandler next) {
+  struct sigaction current;
+  sigaction(number, nullptr, &current);
+  if (!handler) {
+    before = current;
+  } else if (handler == next || current.sa_sigaction != handler) {
+    return;
+  }
+  handler = next;
+  // The handler of before runs within this one, so what it wants to be held back is held back here.
+  struct sigaction action = {};
+  action.sa_sigaction = handler;
+  action.sa_mask = before.sa_mask;
+  const bool isDefault = before.sa_handler == SIG_DFL || before.sa_handler == SIG_IGN;
+  action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+  action.sa_flags |= isDefault ? SA_RESTART : before.sa_flags & (SA_RESTART | SA_NODEFER);
+  sigaction(number, &action, nullptr);
+}
+
+void CaughtSignal::giveBack() {
+  struct sigaction current;
+  sigaction(number, nullptr, &current);
+  if (current.sa_sigaction == handler) sigaction(number, &before, nullptr);
+  handler = nullptr;
+}
+
+void CaughtSignal::passOn(siginfo_t* info, void* context) {
+  const bool isFault = info->si_code > 0;  // the instruction would fail again, for ever
+  if (before.sa_handler == SIG_IGN && !isFault) return;
+  if (before.sa_handler == SIG_DFL || before.sa_handler == SIG_IGN) {
+    signal(number, SIG_DFL);
+    raise(number);  // comes when the handler has returned
+    return;
+  }
+  const struct sigaction host = before;
+  if (host.sa_flags & SA_RESETHAND) before = {};
+  if (host.sa_flags & SA_SIGINFO) {
+    host.sa_sigaction(number, info, context);
+  } else {
+    host.sa_handler(number);
+  }
+}
+
+}  // namespace win

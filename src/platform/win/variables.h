@@ -1,0 +1,11 @@
+// Inside the library: variables on their way between callers and Linux programs.
+#pragma once
+
+#include <string>
+
+namespace win {
+
+// "PATH=C:\tools;/opt" as programs of this system know it: "PATH=/tools:/opt". Others stay as they are.
+std::string linuxVariable(const std::string& assignment);
+
+}  // namespace win

@@ -1,0 +1,34 @@
+// A map from pointers to pointers behind functions. It owns neither keys nor values: `release`, if any, sees each
+// pair that is removed, but not one that btk_map_set replaces.
+//
+// Answers are those of core/status.h, where nothing else is said. Without a map: BTK_E_INVALID_HANDLE.
+#pragma once
+
+#include "toolkit/containers/map.h"
+#include "toolkit/containers/sort.h"
+#include "toolkit/core/status.h"
+
+// Calls a comparison with the addresses of two keys.
+struct btkKeyOrder {
+  btkCompare* compare;
+  int operator()(void* const& a, void* const& b) const { return compare(&a, &b); }
+};
+using btkPointerMap = btkMap<void*, void*, btkKeyOrder>;
+
+btkStatus btk_map_create(btkCompare* compare, btkPointerMap::Release release, btkPointerMap** map);
+btkStatus btk_map_destroy(btkPointerMap** map);
+btkStatus btk_map_set(btkPointerMap* map, void* key, void* value);
+btkStatus btk_map_clear(btkPointerMap* map);
+btkStatus btk_map_remove(btkPointerMap* map, void* key);
+
+// BTK_E_NOT_FOUND: the key isn't there.
+btkStatus btk_map_contains(const btkPointerMap* map, void* key);
+btkStatus btk_map_get(btkPointerMap* map, void* key, void** value);
+btkStatus btk_map_index(const btkPointerMap* map, void* key, int32_t* index);  // then -1
+btkStatus btk_map_key_at(const btkPointerMap* map, int32_t index, void** key);
+btkStatus btk_map_value_at(btkPointerMap* map, int32_t index, void** value);
+int32_t btk_map_count(const btkPointerMap* map);  // -1 without a map
+
+// ---- Comparisons for keys: pointers, texts by their units, numbers
+
+btkCompare btk_compare_ptr, btk_compare_str, btk_compare_wstr, btk_compare_int, btk_compare_wchar;

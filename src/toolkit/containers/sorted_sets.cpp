@@ -1,0 +1,536 @@
+#include "toolkit/containers/sorted_sets.h"
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
+#include "toolkit/memory/array.h"
+#include "toolkit/memory/report.h"
+#include "toolkit/report/errors.h"
+#include "toolkit/text/copies.h"
+#include "toolkit/text/wide.h"
+
+namespace {
+
+using Ints = std::vector<int32_t>;
+
+template <class T>
+std::span<T> valuesOf(btkXar set) {
+  return xar_elements(static_cast<T*>(set.get()));
+}
+
+template <class T>
+void assign(btkXar xar, const std::vector<T>& values, int32_t growth) {
+  xar_alloc_or_resize(xar, 0, sizeof(T), growth);
+  xar_append(xar, values.size(), values.data());
+}
+
+template <class T>
+int32_t find(std::span<T> values, std::remove_const_t<T> value, int32_t* index) {
+  const auto place = std::lower_bound(values.begin(), values.end(), value);
+  if (index) *index = place - values.begin();
+  return place != values.end() && *place == value;
+}
+
+template <class T>
+int32_t insert(btkXar set, T value, bool isUnique, int32_t* index) {
+  int32_t place = 0;
+  const int32_t isThere = find(valuesOf<T>(set), value, &place);
+  if (index) *index = place;
+  if (isThere && isUnique) return 1;
+  xar_alloc_or_extend(set, 0, sizeof(T), 2);
+  xar_insert(set, place, 1, &value);
+  return isThere;
+}
+
+template <class T>
+int32_t remove(btkXar set, T value) {
+  int32_t place = 0;
+  const int32_t isThere = find(valuesOf<T>(set), value, &place);
+  if (isThere) xar_remove(set, place, 1);
+  return isThere;
+}
+
+}  // namespace
+
+// ---- Numbers
+
+int32_t int_set_insert(btkXar set, int32_t value, int32_t unique, int32_t* index) {
+  return insert(set, value, unique, index);
+}
+int32_t int_set_add(btkXar set, int32_t value) { return insert(set, value, true, nullptr); }
+int32_t int_set_remove(btkXar set, int32_t value) { return remove(set, value); }
+int32_t int_set_find(const int32_t* array, int32_t value, int32_t* index) {
+  return find(xar_elements(array), value, index);
+}
+int32_t int_set_contains(const int32_t* array, int32_t value) {
+  return int_set_find(array, value, nullptr);
+}
+
+void int_set_union(const int32_t* a, const int32_t* b, btkXar result) {
+  Ints values;
+  std::ranges::set_union(xar_elements(a), xar_elements(b), std::back_inserter(values));
+  assign(result, values, 2);
+}
+
+void int_set_intersection(const int32_t* a, const int32_t* b, btkXar result) {
+  Ints values;
+  std::ranges::set_intersection(xar_elements(a), xar_elements(b), std::back_inserter(values));
+  assign(result, values, 4);
+}
+
+int32_t int_sets_intersect(const int32_t* a, const int32_t* b) {
+  const std::span<const int32_t> first = xar_elements(a);
+  return std::ranges::any_of(first, [b](int32_t value) { return int_set_contains(b, value); });
+}
+
+void int_sets_remove_common(btkXar a, btkXar b) {
+  Ints onlyA, onlyB;
+  std::ranges::set_difference(valuesOf<int32_t>(a), valuesOf<int32_t>(b),
+                              std::back_inserter(onlyA));
+  std::ranges::set_difference(valuesOf<int32_t>(b), valuesOf<int32_t>(a),
+                              std::back_inserter(onlyB));
+  if (a.get()) assign(a, onlyA, 2);
+  if (b.get()) assign(b, onlyB, 2);
+}
+
+void int_set_subtract(btkXar set, const int32_t* array) {
+  const auto values = valuesOf<int32_t>(set);
+  const auto gone = std::ranges::remove_if(
+      values, [array](int32_t value) { return int_set_contains(array, value); });
+  xar_resize(set, values.size() - gone.size());
+}
+
+void insert_sorted_int_set(btkXar set, const int32_t* array) {
+  if (!set) {
+    dbg_err_crash("insert_sorted_int_set", "invalid input!");
+    return;
+  }
+  int_set_union(static_cast<const int32_t*>(set.get()), array, set);
+}
+
+int32_t u64_set_insert(btkXar set, uint64_t value) {
+  int32_t index = 0;
+  insert(set, value, true, &index);
+  return index;
+}
+int32_t u64_set_add(btkXar set, uint64_t value) { return insert(set, value, true, nullptr); }
+int32_t u64_set_remove(btkXar set, uint64_t value) { return remove(set, value); }
+int32_t u64_set_contains(btkXar set, uint64_t value) {
+  return find(valuesOf<uint64_t>(set), value, nullptr);
+}
+int32_t u64_set_index(btkXar set, uint64_t value) {
+  int32_t index = 0;
+  return find(valuesOf<uint64_t>(set), value, &index) ? index : -1;
+}
+
+int32_t double_set_insert(double value, btkXar set, double tolerance) {
+  xar_alloc_or_extend(set, 0, sizeof(double), 2);
+  const auto values = valuesOf<double>(set);
+  const auto place =
+      std::ranges::find_if(values, [=](double each) { return each + tolerance > value; });
+  if (place != values.end() && *place - tolerance <= value) return 0;
+  xar_insert(set, place - values.begin(), 1, &value);
+  return 1;
+}
+
+int32_t double_set_insert_eps(double value, btkXar set) {
+  return double_set_insert(value, set, 1e-9);
+}
+
+int32_t double_set_merge(btkXar set, const double* values, int32_t count, double tolerance) {
+  std::vector<double> merged;
+  int32_t next = 0;
+  for (const double value : valuesOf<double>(set)) {
+    for (; next < count && values[next] <= value + tolerance; next++) {
+      if (value > values[next] + tolerance) merged.push_back(values[next]);
+    }
+    merged.push_back(value);
+  }
+  merged.insert(merged.end(), values + next, values + std::max(count, next));
+  assign(set, merged, 2);
+  return merged.size();
+}
+
+// ---- Numbers in any order
+
+int32_t int_array_find(int32_t value, const int32_t* array) {
+  const auto values = xar_elements(array);
+  const auto place = std::ranges::find(values, value);
+  return place == values.end() ? -1 : place - values.begin();
+}
+
+int32_t int_array_contains(int32_t value, const int32_t* array) {
+  return int_array_find(value, array) != -1;
+}
+
+int32_t int_array_is_subset(const int32_t* a, const int32_t* b) {
+  const auto values = xar_elements(a);
+  return values.size() <= xar_elements(b).size() &&
+         std::ranges::all_of(values, [b](int32_t value) { return int_array_contains(value, b); });
+}
+
+int32_t int_array_fill(int32_t* array, int32_t value) {
+  const auto values = xar_elements(array);
+  std::ranges::fill(values, value);
+  return values.size();
+}
+
+int32_t int_array_remove_values(btkXar xar, const int32_t* array) {
+  const auto values = xar_elements(array);
+  for (const int32_t value : values) {
+    const int32_t place = int_array_find(value, static_cast<const int32_t*>(xar.get()));
+    if (place >= 0) xar_remove(xar, place, 1);
+  }
+  return values.size();
+}
+
+void int_array_sort(int32_t* array) { std::ranges::sort(xar_elements(array)); }
+
+int32_t int_array_make_set(btkXar xar) {
+  const auto values = valuesOf<int32_t>(xar);
+  const auto invalid = std::ranges::remove(values, -1);
+  xar_resize(xar, values.size() - invalid.size());
+  int_array_unique(xar);
+  return xar_count(xar);
+}
+
+int32_t int_array_unique(btkXar xar) {
+  const auto values = valuesOf<int32_t>(xar);
+  std::ranges::sort(values);
+  const auto gone = std::ranges::unique(values);
+  xar_resize(xar, values.size() - gone.size());
+  return gone.size();
+}
+
+// ---- Texts
+
+namespace {
+
+using Text = const char16_t*;
+
+int32_t findText(std::span<const Text> texts, Text key, int32_t* index) {
+  const auto place =
+      std::ranges::lower_bound(texts, key, [](Text a, Text b) { return wstr_casecmp(a, b) < 0; });
+  *index = place - texts.begin();
+  return place != texts.end() && wstr_casecmp(*place, key) == 0;
+}
+
+}  // namespace
+
+int32_t wstr_set_find(const void* array, const char16_t* key, int32_t* index) {
+  int32_t place = 0;
+  const int32_t isThere = findText(xar_elements(static_cast<const Text*>(array)), key, &place);
+  if (index) *index = place;
+  return isThere;
+}
+
+int32_t wstr_set_insert(btkXar set, const char16_t* key, int32_t duplicates, int32_t copy) {
+  int32_t place = 0;
+  if (findText(valuesOf<Text>(set), key, &place) && !duplicates) return place;
+  const Text added = copy == 1 ? wstr_dup(key) : key;
+  xar_alloc_or_extend(set, 0, sizeof(Text), 5);
+  xar_insert(set, place, 1, &added);
+  return place;
+}
+
+int32_t wstr_set_remove(btkXar set, const char16_t* key) {
+  int32_t place = 0;
+  const int32_t isThere = findText(valuesOf<Text>(set), key, &place);
+  if (isThere) xar_remove(set, place, 1);
+  return isThere;
+}
+
+void wstr_set_sort(btkXar set) {
+  std::ranges::stable_sort(valuesOf<Text>(set),
+                           [](Text a, Text b) { return wstr_casecmp(a, b) < 0; });
+}
+
+// ---- Elements of any kind
+
+namespace {
+
+int32_t sizeOf(const void* array) { return xar_header(array)->size; }
+
+const char* elementOf(const void* array, int64_t index) {
+  return static_cast<const char*>(array) + index * sizeOf(array);
+}
+
+int compareWithout(const void* a, const void* b, void* compare) {
+  return reinterpret_cast<btkCompare*>(compare)(a, b);
+}
+int alwaysEqual(const void*, const void*, void*) { return 0; }
+
+}  // namespace
+
+int32_t xar_sorted_find_w_start(btkXar xar, btkCompareWith* compare, const void* key, void* context,
+                                int32_t start, int32_t* index) {
+  if (index) *index = 0;
+  const int32_t count = xar_count(xar);
+  if (start != 0 && (start < 0 || start >= count)) {
+    dbg_err_crash("xar_sorted_find_w_start", "invalid start index!");
+    return 0;
+  }
+  if (count == 0) return 0;
+  const void* array = xar.get();
+  return binary_search_array_ctx(count - start, compare ? compare : alwaysEqual, sizeOf(array), key,
+                                 elementOf(array, start), index, context);
+}
+
+int32_t xar_sorted_lookup(btkXar xar, btkCompareWith* compare, const void* key, void* context,
+                          int32_t* index) {
+  return xar_sorted_find_w_start(xar, compare, key, context, 0, index);
+}
+
+int32_t xar_sorted_insert(btkXar xar, btkCompareWith* compare, const void* element, void* context,
+                          int32_t duplicates, int32_t* index) {
+  int32_t place = 0;
+  const int32_t isThere = xar_sorted_lookup(xar, compare, element, context, &place);
+  if (index) *index = place;
+  if (isThere && !duplicates) return 0;
+  xar_insert(xar, place, 1, element);
+  return 1;
+}
+
+int32_t xar_sorted_insert_fixed(btkXar xar, const void* element, int32_t size,
+                                btkCompare* compare) {
+  xar_alloc_or_extend(xar, 0, size, 2);
+  return !xar_sorted_insert(xar, compareWithout, element, reinterpret_cast<void*>(compare), 0,
+                            nullptr);
+}
+
+int32_t subtract_arrays(btkXar xar, const void* array, btkCompareWith* compare, void* context,
+                        void (*destroy)(void* element)) {
+  if (!xar.get() || !array) dbg_err_crash("subtract_arrays", "Invalid Input");
+  int32_t at = 0;
+  for (int32_t i = 0, count = xar_count(&array); i < count && at < xar_count(xar); i++) {
+    int32_t further = 0;
+    const int32_t isThere =
+        xar_sorted_find_w_start(xar, compare, elementOf(array, i), context, at, &further);
+    at += further;
+    if (!isThere) continue;
+    if (destroy) destroy(const_cast<char*>(elementOf(xar.get(), at)));
+    xar_remove(xar, at, 1);
+  }
+  return xar_count(xar);
+}
+
+int32_t xar_compare(const void* a, const void* b, btkCompareWith* compare, void* context) {
+  if (!a || !b) return check_pointers(a, b, nullptr);
+  const int32_t count = xar_count(&a);
+  if (const int32_t bySize = sizeOf(a) - sizeOf(b)) return bySize;
+  if (const int32_t byCount = compare_int(count, xar_count(&b))) return byCount;
+  if (!compare) return memcmp(a, b, size_t(count) * sizeOf(a));
+  for (int32_t i = 0; i < count; i++) {
+    if (const int order = compare(elementOf(a, i), elementOf(b, i), context)) return order;
+  }
+  return 0;
+}
+
+// ---- Merges
+
+namespace {
+
+using Elements = std::vector<const void*>;
+
+struct Merged {
+  Elements elements;
+  std::vector<int32_t> marks;
+  int32_t size;  // of an element
+};
+
+void addElements(const void* array, Elements* elements) {
+  for (int32_t i = 0, count = xar_count(&array); i < count; i++) {
+    elements->push_back(elementOf(array, i));
+  }
+}
+
+int32_t commonSize(const char* name, const void* a, const void* b) {
+  constexpr int32_t kNone = sizeof(void*);
+  if (a && b && sizeOf(a) != sizeOf(b)) memmgr_fatal_error(name, "unequal size");
+  return a ? sizeOf(a) : b ? sizeOf(b) : kNone;
+}
+
+Merged merge(const Elements& a, const Elements& b, int32_t size, btkCompareWith* compare,
+             void* context) {
+  Merged merged = {{}, {}, size};
+  for (size_t i = 0, j = 0; i < a.size() || j < b.size();) {
+    const int mark = j == b.size() ? -1 : i == a.size() ? 1 : compare(a[i], b[j], context);
+    merged.marks.push_back(mark);
+    merged.elements.push_back(mark > 0 ? b[j] : a[i]);
+    if (mark <= 0) i++;
+    if (mark >= 0) j++;
+  }
+  return merged;
+}
+
+Merged mergeArrays(const void* a, const void* b, btkCompareWith* compare, void* context) {
+  Elements ofA, ofB;
+  addElements(a, &ofA);
+  addElements(b, &ofB);
+  return merge(ofA, ofB, commonSize("merge_sorted_xarrays", a, b), compare, context);
+}
+
+const void* firstArray(btkHar har) {
+  return har.get() ? *static_cast<const void* const*>(har.get()) : nullptr;
+}
+
+Merged mergeTables(btkHar a, btkHar b, btkCompareWith* compare, void* context) {
+  Elements ofA, ofB;
+  for (const void* array : valuesOf<const void*>(a)) addElements(array, &ofA);
+  for (const void* array : valuesOf<const void*>(b)) addElements(array, &ofB);
+  const int32_t size = commonSize("merge_sorted_harrays", firstArray(a), firstArray(b));
+  return merge(ofA, ofB, size, compare, context);
+}
+
+template <class T>
+void assignTable(btkHar har, const std::vector<T>& values) {
+  if (!har) return;
+  if (!har.get()) har.set(har_alloc(sizeof(T), 16));
+  har_resize(har, 0);
+  har_append(har, values.size(), values.data());
+}
+
+}  // namespace
+
+int32_t merge_sorted_xarrays(const void* a, const void* b, btkCompare* compare, btkXar pointers) {
+  const Merged merged = mergeArrays(a, b, compareWithout, reinterpret_cast<void*>(compare));
+  std::vector<void*> values(merged.elements.size());
+  const size_t bytes = std::min<size_t>(merged.size, sizeof(void*));
+  for (size_t i = 0; i < values.size(); i++) memcpy(&values[i], merged.elements[i], bytes);
+  assign(pointers, values, 2);
+  return values.size();
+}
+
+int32_t merge_sorted_xarrays_ctx(const void* a, const void* b, btkCompareWith* compare,
+                                 void* context, btkXar addresses, btkXar marks) {
+  const Merged merged = mergeArrays(a, b, compare, context);
+  assign(addresses, merged.elements, 2);
+  if (marks) assign(marks, merged.marks, 1);
+  return merged.marks.size();
+}
+
+int32_t merge_sorted_xarray_values(const void* a, const void* b, btkCompareWith* compare,
+                                   void* context, btkXar result, btkXar marks) {
+  const Merged merged = mergeArrays(a, b, compare, context);
+  void* made = xar_alloc(0, merged.size, 1);
+  for (const void* element : merged.elements) xar_append(&made, 1, element);
+  result.set(made);
+  if (marks) assign(marks, merged.marks, 1);
+  return merged.marks.size();
+}
+
+int32_t xar_sorted_union(btkXar xar, const void* array, btkCompareWith* compare) {
+  void* before = xar.get();
+  if (before && xar_count(&array) > 0) {
+    merge_sorted_xarray_values(before, array, compare, nullptr, xar, nullptr);
+    xar_free(&before);
+  }
+  return xar_count(xar);
+}
+
+int32_t merge_sorted_harrays(btkHar a, btkHar b, btkCompareWith* compare, void* context,
+                             btkHar addresses, btkHar marks) {
+  const Merged merged = mergeTables(a, b, compare, context);
+  assignTable(addresses, merged.elements);
+  assignTable(marks, merged.marks);
+  return merged.marks.size();
+}
+
+int32_t merge_sorted_harray_values(btkHar a, btkHar b, btkCompareWith* compare, void* context,
+                                   btkHar result, btkHar marks) {
+  const Merged merged = mergeTables(a, b, compare, context);
+  void** made = static_cast<void**>(har_alloc(merged.size, 16));
+  for (const void* element : merged.elements) har_append(&made, 1, element);
+  result.set(made);
+  assignTable(marks, merged.marks);
+  return merged.marks.size();
+}
+
+// ---- Tables of arrays
+
+int32_t har_binary_search(btkCompareWith* compare, const void* key, btkHar har, int32_t* index,
+                          int32_t* outer, int32_t* inner) {
+  const auto arrays = valuesOf<const void*>(har);
+  int32_t in = 0, at = 0, isThere = 0;
+  if (har_count(har) > 0) {
+    in = arrays.size() - 1;
+    while (in > 0 && compare(key, arrays[in], nullptr) < 0) in--;
+    isThere = binary_search_array_ctx(xar_count(&arrays[in]), compare, sizeOf(arrays[in]), key,
+                                      arrays[in], &at, nullptr);
+  }
+  if (index) *index = in > 0 ? in * xar_count(&arrays[0]) + at : at;
+  if (outer) *outer = in;
+  if (inner) *inner = at;
+  return isThere;
+}
+
+int32_t har_find_index(btkCompareWith* compare, const void* key, btkHar har, int32_t* outer,
+                       int32_t* inner) {
+  int32_t index = 0;
+  return har_binary_search(compare, key, har, &index, outer, inner) ? index : -1;
+}
+
+namespace {
+
+template <class T>
+int compareValues(const void* a, const void* b, void*) {
+  const T x = *static_cast<const T*>(a), y = *static_cast<const T*>(b);
+  return (x > y) - (x < y);
+}
+
+template <class T>
+int32_t findInTable(btkHar set, T value, int32_t* index) {
+  return har_binary_search(compareValues<T>, &value, set, index, nullptr, nullptr);
+}
+
+template <class T>
+int32_t insertIntoTable(btkHar set, T value, int32_t* index) {
+  const int32_t isThere = findInTable(set, value, index);
+  if (!isThere) har_insert(set, *index, &value);
+  return isThere;
+}
+
+template <class T>
+int32_t removeFromTable(btkHar set, T value) {
+  int32_t index = 0;
+  const int32_t isThere = findInTable(set, value, &index);
+  if (isThere) har_remove(set, index, 1);
+  return isThere;
+}
+
+}  // namespace
+
+int32_t int_har_set_find(btkHar set, int32_t value) { return findInTable(set, value, nullptr); }
+int32_t int_har_set_insert(btkHar set, int32_t value) {
+  int32_t index = 0;
+  return insertIntoTable(set, value, &index);
+}
+int32_t int_har_set_remove(btkHar set, int32_t value) { return removeFromTable(set, value); }
+
+void int_har_set_subtract(btkHar set, btkHar other) {
+  Ints left;
+  for (const int32_t* array : valuesOf<const int32_t*>(set)) {
+    std::ranges::copy_if(xar_elements(array), std::back_inserter(left),
+                         [other](int32_t value) { return !int_har_set_find(other, value); });
+  }
+  if (set.get()) assignTable(set, left);
+}
+
+int32_t u64_har_set_insert(btkHar set, uint64_t value) {
+  int32_t index = 0;
+  insertIntoTable(set, value, &index);
+  return index;
+}
+int32_t u64_har_set_add(btkHar set, uint64_t value) {
+  int32_t index = 0;
+  return insertIntoTable(set, value, &index);
+}
+int32_t u64_har_set_remove(btkHar set, uint64_t value) { return removeFromTable(set, value); }
+int32_t u64_har_set_contains(btkHar set, uint64_t value) {
+  return findInTable(set, value, nullptr);
+}
+int32_t u64_har_set_index(btkHar set, uint64_t value) {
+  int32_t index = 0;
+  return findInTable(set, value, &index) ? index : -1;
+}

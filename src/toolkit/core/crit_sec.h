@@ -1,0 +1,67 @@
+// Holders of a critical section, for code that was written for one. New code takes a btkThrMutex (lock.h).
+//
+// One without a section (IsInitialized) locks nothing. Spin counts change nothing.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+#include "platform/win/sync.h"
+#include "toolkit/core/lock_handle.h"
+
+class btkCritSec : public btkHeapObject {
+ public:
+  static constexpr btkStatus FAILURE = BTK_E_ERROR;
+
+  explicit btkCritSec(uint32_t spinCount, bool owns = true);
+
+  // Around a section that is ready for use. One that it owns goes with it, and `release` gets the memory. Null
+  // makes one.
+  btkCritSec(win::CriticalSection* section, bool owns, btkRelease release);
+  ~btkCritSec();
+  btkCritSec(const btkCritSec&) = delete;
+  btkCritSec& operator=(const btkCritSec&) = delete;
+
+  bool IsInitialized() const { return section_; }
+  void Enter() {
+    if (section_) win::EnterCriticalSection(section_);
+  }
+  void Leave() {
+    if (section_) win::LeaveCriticalSection(section_);
+  }
+  bool TryEnter() { return section_ && win::TryEnterCriticalSection(section_); }
+
+ private:
+  win::CriticalSection* section_;
+  btkRelease release_;
+  bool owns_;
+};
+
+// Counts how often it was entered and left, for those who look at a program that hangs.
+class btkCountedCritSec : public btkCritSec {
+ public:
+  static constexpr uint32_t GONE = 0xDEADBEEF;  // both counts, after its end
+
+  explicit btkCountedCritSec(uint32_t spinCount) : btkCritSec(spinCount) {}
+  ~btkCountedCritSec();
+
+  void Enter();
+  void Leave();
+  bool TryEnter();
+
+  std::atomic<uint32_t> entries{0}, exits{0};
+};
+
+// ---- By pointer; `status` may be null
+
+btkCritSec* btk_critsec_create(uint32_t spinCount, int32_t* status);
+btkCritSec* btk_critsec_create_from(win::CriticalSection* section, int32_t owns, btkRelease release,
+                                    int32_t* status);
+void btk_critsec_destroy(btkCritSec** section);
+bool btk_critsec_tryenter(btkCritSec* section);
+
+btkCountedCritSec* btk_counted_cs_create(uint32_t spinCount, int32_t* status);
+void btk_counted_cs_destroy(btkCountedCritSec** section);
+void btk_counted_cs_enter(btkCountedCritSec* section);
+void btk_counted_cs_leave(btkCountedCritSec* section);
+bool btk_counted_cs_tryenter(btkCountedCritSec* section);

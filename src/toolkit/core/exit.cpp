@@ -1,0 +1,44 @@
+#include "toolkit/core/exit.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <ctime>
+
+#include "platform/plat/module.h"
+#include "platform/win/except.h"
+#include "toolkit/core/hooks.h"
+#include "toolkit/report/exit_sequence.h"
+
+namespace {
+
+// What fails once the C library has begun to end the process can't be survived.
+bool succeeds(const std::function<void()>& step) {
+  return win::runGuarded([](const win::Failure&) { return !plat::IsProcessExiting(); }, step);
+}
+
+}  // namespace
+
+void btk_exit(int32_t status) {
+  if (succeeds([&] { btk_exit_low(status); })) return;
+  if (succeeds([] { exit_notify_and_cleanup(BTK_EXIT_ABNORMAL); })) return;
+  succeeds(notify_abnormal_exit);
+}
+
+void btkEndProcess(int32_t status) {
+  if (const btkExitHook hook = btk_get_exit_hook()) hook(status);
+  const bool wouldBeGood = status != 0 && (status & 0xFF) == 0;  // the system keeps 8 bits
+  exit(wouldBeGood ? 0xFF : status);
+}
+
+int64_t btk_time64(int64_t* now) {
+  const int64_t seconds = time(nullptr);
+  if (now) *now = seconds;
+  return seconds;
+}
+
+const char* btk_ctime64(const int64_t* time) {
+  thread_local constinit char text[64];
+  if (time && *time >= 0) return ctime_r(time, text);
+  errno = EINVAL;
+  return nullptr;
+}

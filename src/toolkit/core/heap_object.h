@@ -1,0 +1,34 @@
+// Inside the library: objects on the C heap, which serves before the memory manager starts and after its end.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "toolkit/core/status.h"
+#include "toolkit/memory/alloc.h"
+
+struct btkHeapObject {
+  static void* operator new(size_t size) noexcept { return btk_heap_malloc(size); }
+  static void* operator new(size_t, void* place) noexcept { return place; }
+  static void operator delete(void* object) { btk_heap_free(object); }
+};
+
+// For functions that hand out pointers. Null when there is no memory, or when the object isn't initialised: then
+// the status is the class's FAILURE. Its pointer may be null.
+template <class Object, class... Arguments>
+Object* btkMake(int32_t* status, Arguments... arguments) {
+  auto* made = new Object(arguments...);
+  int32_t result = BTK_E_NO_MEMORY;
+  if (made) result = made->IsInitialized() ? BTK_E_OK : Object::FAILURE;
+  if (status) *status = result;
+  if (result == BTK_E_OK) return made;
+  delete made;
+  return nullptr;
+}
+
+template <class Object>
+void btkDestroy(Object** object) {
+  if (!object) return;
+  delete *object;
+  *object = nullptr;
+}

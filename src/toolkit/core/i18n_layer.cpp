@@ -1,0 +1,29 @@
+#include "toolkit/core/i18n_layer.h"
+
+#include "toolkit/core/registry.h"
+#include "toolkit/runtime/text_slots.h"
+
+namespace {
+
+void useConversions(const char*, const void*, void* data, void*) {
+  const auto* layer = static_cast<const btkI18nLayer*>(data);
+  if (!layer || !layer->hasConversions) return;
+  btk_i18n_wcs_to_mbs.setDefault(layer->wcsToMbs);
+  btk_i18n_wcs_to_mbs_alloc.setDefault(layer->wcsToMbsAlloc);
+  btk_i18n_mbs_to_wcs.setDefault(layer->mbsToWcs);
+  btk_i18n_mbs_to_wcs_alloc.setDefault(layer->mbsToWcsAlloc);
+}
+
+void useBuiltInOnes(const char*, const void*, void*, void*) {
+  btk_i18n_wcs_to_mbs.bind();
+  btk_i18n_wcs_to_mbs_alloc.bind();
+  btk_i18n_mbs_to_wcs.bind();
+  btk_i18n_mbs_to_wcs_alloc.bind();
+}
+
+}  // namespace
+
+void btkFollowI18nLayer() {
+  btk_register_module_hook("i18n", useConversions, nullptr, nullptr, nullptr);
+  btk_register_module_removal_hook("i18n", useBuiltInOnes, nullptr, nullptr, nullptr);
+}

@@ -1,0 +1,128 @@
+#include "toolkit/core/rwlock.h"
+
+#include <cassert>
+#include <cstring>
+
+#include "platform/plat/env.h"
+#include "platform/win/thread.h"
+
+namespace {
+
+class Entered {
+ public:
+  explicit Entered(win::CriticalSection* section) : section_(section) {
+    win::EnterCriticalSection(section_);
+  }
+  ~Entered() { win::LeaveCriticalSection(section_); }
+  Entered(const Entered&) = delete;
+
+ private:
+  win::CriticalSection* section_;
+};
+
+}  // namespace
+
+// ---- Within each other
+
+btkReRWLock::btkReRWLock() {
+  win::InitializeCriticalSection(&section_);
+  win::InitializeConditionVariable(&changed_);
+}
+
+btkReRWLock::~btkReRWLock() {
+  win::DeleteConditionVariable(&changed_);
+  win::DeleteCriticalSection(&section_);
+}
+
+bool btkReRWLock::mayRead() const { return writes_ == 0 || writer_ == win::GetCurrentThreadId(); }
+bool btkReRWLock::mayWrite() const {
+  return writes_ > 0 ? writer_ == win::GetCurrentThreadId() : reads_ == 0;
+}
+
+void btkReRWLock::ReadLock() {
+  const Entered entered(&section_);
+  while (!mayRead()) win::SleepConditionVariableCS(&changed_, &section_, win::FOREVER);
+  reads_++;
+}
+
+bool btkReRWLock::TryReadLock() {
+  const Entered entered(&section_);
+  if (!mayRead()) return false;
+  reads_++;
+  return true;
+}
+
+void btkReRWLock::WriteLock() {
+  const Entered entered(&section_);
+  while (!mayWrite()) win::SleepConditionVariableCS(&changed_, &section_, win::FOREVER);
+  writer_ = win::GetCurrentThreadId();
+  writes_++;
+}
+
+bool btkReRWLock::TryWriteLock() {
+  const Entered entered(&section_);
+  if (!mayWrite()) return false;
+  writer_ = win::GetCurrentThreadId();
+  writes_++;
+  return true;
+}
+
+void btkReRWLock::Unlock() {
+  const Entered entered(&section_);
+  assert(writes_ > 0 ? writer_ == win::GetCurrentThreadId() : reads_ > 0);
+  if (--(writes_ > 0 ? writes_ : reads_) == 0) win::WakeAllConditionVariable(&changed_);
+}
+
+// ---- Slim
+
+bool btk_srwlock_is_native() {
+  static const bool isNative = [] {
+    const char* choice = plat::GetEnv("BTK_USE_NATIVE_SRWLCK");
+    return !choice || strcmp(choice, "f") != 0;
+  }();
+  return isNative;
+}
+
+btkSRWLock::btkSRWLock(uint32_t flags)
+    : btkLockBase(btk_srwlock_is_native() ? make(flags)
+                                          : btkLockHandle{BTK_LOCK_OWNED, new btkReRWLock}) {}
+
+btkSRWLock::~btkSRWLock() { delete own(); }
+
+btkReRWLock* btkSRWLock::own() const {
+  return handle_.flags & BTK_LOCK_NATIVE ? nullptr : static_cast<btkReRWLock*>(handle_.target);
+}
+
+void btkSRWLock::ReadLock() {
+  if (win::SRWLock* lock = NativeHandle()) {
+    win::AcquireSRWLockShared(lock);
+  } else if (own()) {
+    own()->ReadLock();
+  }
+}
+
+bool btkSRWLock::TryReadLock() {
+  if (win::SRWLock* lock = NativeHandle()) return win::TryAcquireSRWLockShared(lock);
+  return own() && own()->TryReadLock();
+}
+
+void btkSRWLock::WriteLock() {
+  if (win::SRWLock* lock = NativeHandle()) {
+    win::AcquireSRWLockExclusive(lock);
+  } else if (own()) {
+    own()->WriteLock();
+  }
+}
+
+bool btkSRWLock::TryWriteLock() {
+  if (win::SRWLock* lock = NativeHandle()) return win::TryAcquireSRWLockExclusive(lock);
+  return own() && own()->TryWriteLock();
+}
+
+void btkSRWLock::Unlock() {
+  if (win::SRWLock* lock = NativeHandle()) {
+    win::ReleaseSRWLock(lock);
+  } else if (own()) {
+    own()->Unlock();
+  }
+}

@@ -1,0 +1,257 @@
+// Random traces of blocks beside a model of them, for both sets of operations.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <random>
+#include <thread>
+#include <vector>
+
+#include "toolkit/memory/alloc.h"
+#include "toolkit/memory/arena.h"
+#include "toolkit/memory/pages.h"
+#include "toolkit/test_child.h"
+
+namespace {
+
+struct Block {
+  unsigned char* data;
+  uint32_t size;
+  unsigned char number;  // in all its bytes
+};
+
+// Who holds which bytes. A block is here from just after it was taken to just before it's freed.
+class Model {
+ public:
+  void add(void* made, unsigned char number) {
+    auto* data = static_cast<unsigned char*>(made);
+    const Block block = {data, getmem_size(data), number};
+    memset(data, number, block.size);
+    const std::lock_guard lock(lock_);
+    const auto next = blocks_.lower_bound(data);
+    if (next != blocks_.end()) { EXPECT_LE(data + block.size, next->first); }
+    if (next != blocks_.begin()) {
+      const Block& before = std::prev(next)->second;
+      EXPECT_LE(before.data + before.size, data);
+    }
+    blocks_.emplace_hint(next, data, block);
+  }
+
+  // Any of them, whoever took it; without data when there is none.
+  Block remove(std::mt19937& random) {
+    const std::lock_guard lock(lock_);
+    if (blocks_.empty()) return {};
+    const auto first = blocks_.begin()->first, last = blocks_.rbegin()->first;
+    const auto found = blocks_.lower_bound(first + random() % (last - first + 1));
+    const Block block = found->second;
+    blocks_.erase(found);
+    EXPECT_EQ(std::count(block.data, block.data + block.size, block.number), block.size);
+    return block;
+  }
+
+  uint32_t count() const { return blocks_.size(); }
+  uint32_t bytes() const {
+    uint32_t sum = 0;
+    for (const auto& [data, block] : blocks_) sum += block.size;
+    return sum;
+  }
+
+ private:
+  std::map<unsigned char*, Block> blocks_;
+  std::mutex lock_;
+};
+
+struct Sources {
+  btkArena* arena;
+  btkPool* pool;  // null: blocks only
+};
+
+void* takeAnyWay(const Sources& from, uint32_t size, unsigned way) {
+  switch (way % 8) {
+    case 0:
+      return getmem_null(size);
+    case 1:
+      return memmgr_getmem(from.arena, size);
+    case 2:
+      return getmem_null_align16(size);
+    case 3:
+      if (from.pool && size <= 20) return pool_getmem(from.pool);
+      [[fallthrough]];
+    default:
+      return getmem(size);
+  }
+}
+
+void trace(Model* model, const Sources& from, unsigned seed) {
+  std::mt19937 random(seed);
+  for (int step = 0; step < 3000; step++) {
+    const uint32_t limits[] = {8, 20, 20, 64, 300, 1100, 5000, 100000};
+    const uint32_t size = 1 + random() % limits[random() % std::size(limits)];
+    const auto number = static_cast<unsigned char>(1 + random() % 250);
+    if (random() % 2) {
+      auto* data = static_cast<unsigned char*>(takeAnyWay(from, size, random()));
+      ASSERT_GE(getmem_size(data), size);
+      ASSERT_EQ(std::count(data, data + getmem_size(data), 0), getmem_size(data));
+      model->add(data, number);
+      continue;
+    }
+    const Block block = model->remove(random);
+    if (random() % 2 || !block.data) {
+      freemem(block.data);
+      continue;
+    }
+    auto* data = static_cast<unsigned char*>(relocmem(block.data, size));
+    const uint32_t kept = std::min(size, block.size);
+    ASSERT_EQ(std::count(data, data + kept, block.number), kept);
+    ASSERT_EQ(std::count(data + kept, data + size, 0), size - kept);
+    model->add(data, number);
+  }
+}
+
+struct Statistics {
+  Statistics() { isKnown = memmgr_statistics(&blocks, &user, &system, nullptr) == 0; }
+  uint32_t blocks, user, system;
+  bool isKnown;
+};
+
+// Threads free and resize one another's blocks.
+void runTraces(int threadCount, btkPool* pool) {
+  const Statistics before;
+  const Sources from = {memmgr_arena_create(0, 0), pool};
+  Model model;
+  std::vector<std::thread> threads;
+  for (int i = 0; i < threadCount; i++) threads.emplace_back(trace, &model, from, i);
+  for (std::thread& thread : threads) thread.join();
+
+  EXPECT_EQ(memmgr_check_pools(), 0);
+  const Statistics meanwhile;
+  if (meanwhile.isKnown && !pool) {
+    EXPECT_EQ(meanwhile.blocks - before.blocks, model.count());
+    EXPECT_EQ(meanwhile.user - before.user, model.bytes());
+  }
+  std::mt19937 random(1);
+  while (void* data = model.remove(random).data) freemem(data);
+  pool_destroy(pool);
+  const Statistics after;
+  EXPECT_EQ(after.blocks, before.blocks);
+  EXPECT_EQ(after.user, before.user);
+}
+
+TEST(Blocks, KeepWhatTheyHold) { runTraces(1, nullptr); }
+TEST(Blocks, PassBetweenThreads) { runTraces(8, nullptr); }
+TEST(Blocks, AndPoolItems) { runTraces(8, pool_create(20, 1000, 0)); }
+
+TEST(Pooled, SmallBlocksFromPools) {
+  const int32_t clumps = memmgr_set_clumps(1, 1);
+  runTraces(8, nullptr);
+  memmgr_set_clumps(clumps, 1);
+}
+
+btkMemoryHooks countingHooks = {};
+int watched = 0;
+
+void countBlocks(btkArena* arena, int32_t, void*) {
+  btkMemoryHooks** hooks = nullptr;
+  if (memmgr_debug_hooks(arena, &hooks)) *hooks = &countingHooks;
+}
+
+TEST(Pooled, HooksSeeEachBlockOfEightThreads) {
+  countingHooks.attach = countBlocks;
+  countingHooks.taken = [](btkArena*, btkMemoryHooks*, void*, const char*) -> uint32_t {
+    watched++;
+    return 1;
+  };
+  countingHooks.freed = [](btkArena*, btkMemoryHooks*, uint32_t) { watched--; };
+  countBlocks(memmgr_master_arena(), 0, nullptr);
+  void* block = getmem(8);
+  EXPECT_EQ(watched, 1);
+  runTraces(8, pool_create(20, 1000, 0));
+  EXPECT_EQ(watched, 1);
+  freemem(block);
+
+  btkMemoryHooks** hooks = nullptr;
+  memmgr_debug_hooks(memmgr_master_arena(), &hooks);
+  *hooks = nullptr;
+}
+
+TEST(Blocks, SizesAtTheLimits) {
+  EXPECT_EQ(getmem(0), nullptr);
+  EXPECT_EQ(getmem_size(nullptr), 0u);
+  freemem(nullptr);
+  pool_freemem(nullptr);
+  void* block = relocmem(nullptr, 33);
+  EXPECT_EQ(relocmem(block, getmem_size(block)), block);
+  EXPECT_EQ(relocmem(block, 0), nullptr);
+}
+
+TEST(Blocks, ThroughTheAllocationTable) {
+  const btkAllocTable& table = *btk_alloc_table();
+  const struct {
+    const char* name;
+    void* (*allocate)(size_t size);
+    void* (*resize)(void* block, size_t size);
+    void (*free)(void* block);
+  } cases[] = {{"memory manager", table.allocate, table.resize, table.free},
+               {"heap", table.heapAllocate, table.heapResize, table.heapFree}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    void* block = c.allocate(0);
+    ASSERT_NE(block, nullptr);
+    memset(block, 'a', 1);
+    block = c.resize(block, 100);
+    EXPECT_EQ(*static_cast<char*>(block), 'a');
+    block = c.resize(block, 0);
+    ASSERT_NE(block, nullptr);
+    c.free(block);
+    c.free(nullptr);
+    c.free(c.resize(nullptr, 8));
+  }
+}
+
+TEST(Blocks, RefuseWhatDoesntFit32Bits) {
+  constexpr size_t kCut = (size_t{1} << 32) + 8;
+  void* block = btk_malloc(8);
+  EXPECT_EQ(btk_malloc(kCut), nullptr);
+  EXPECT_EQ(btk_realloc(block, kCut), nullptr);
+  btk_free(block);
+}
+
+TEST(Blocks, DISABLED_LargeItems) {
+  pool_destroy(pool_create(262140, 0, 0));
+  pool_create(262141, 0, 0);
+}
+TEST(Blocks, PoolItemsHaveALimit) {
+  EXPECT_EQ(runChild("Blocks.DISABLED_LargeItems").output, "pool_create:  wrong item size");
+}
+
+// ---- Pages
+
+TEST(Pages, TakeTheirSizes) {
+  const struct {
+    uint32_t asked, room;  // 0: refused
+  } cases[] = {{0, 0},    {1, 16},    {100, 128},     {4096, 4096},
+               {4097, 0}, {65535, 0}, {65536, 65536}, {65537, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.asked);
+    auto* data = static_cast<char*>(pvtpgm_alloc(c.asked));
+    ASSERT_EQ(data != nullptr, c.room > 0);
+    if (!data) continue;
+    EXPECT_EQ(reinterpret_cast<uintptr_t>(data) % c.room, 0u);
+    EXPECT_EQ(std::count(data, data + c.room, 0), c.room);
+    EXPECT_EQ(pvtpgm_free(data, 2 * c.room), 0);
+    EXPECT_EQ(pvtpgm_free(data + 8, 0), 0);
+    EXPECT_EQ(pvtpgm_free(data, c.asked), 1);
+    EXPECT_EQ(pvtpgm_free(data, c.asked), 0);  // twice
+  }
+}
+
+TEST(Pages, ManyInAnyOrder) {
+  std::mt19937 random(1);
+  std::vector<void*> pages;
+  for (int i = 0; i < 3000; i++) pages.push_back(pvtpgm_alloc(1 + random() % 4096));
+  std::shuffle(pages.begin(), pages.end(), random);
+  for (void* page : pages) EXPECT_EQ(pvtpgm_free(page, 0), 1);
+}
+
+}  // namespace

@@ -1,0 +1,57 @@
+// Inside the library: the pooled set of memory operations. Pools are in pool.cpp, the rest in pooled.cpp.
+//
+// In front of each block and pool item: the number that the hooks gave it (4 bytes), then its kind (1 byte).
+#pragma once
+
+#include "toolkit/memory/arena.h"
+
+namespace pooled {
+
+enum Kind : uint8_t { ITEM_USED = 's', ITEM_FREE = 0x95, BLOCK = 2, BLOCK_BITS = 0xFA };
+
+inline uint8_t kindOf(const void* data) { return static_cast<const uint8_t*>(data)[-4]; }
+inline uint32_t* recordOf(void* data) { return static_cast<uint32_t*>(data) - 2; }
+
+extern btkMemoryState* shared;  // set before the first operation
+
+class ArenaLock {
+ public:
+  ArenaLock() : lock_(&shared->lock) { win::EnterCriticalSection(lock_); }
+  ~ArenaLock() { win::LeaveCriticalSection(lock_); }
+  ArenaLock(const ArenaLock&) = delete;
+
+ private:
+  win::CriticalSection* lock_;
+};
+
+// So that nobody goes on with what was freed. The ends are enough of a large block.
+void overwrite(void* data, size_t size);
+
+// ---- Blocks that no hook sees: `size` is a multiple of 8
+
+void* takeBlock(btkArena* arena, uint32_t size);  // zeroed; null without memory
+void giveBlock(void* block);
+
+// ---- Pools
+
+btkPool* makePool(uint32_t itemSize, uint32_t pageSize, uint32_t flags);
+void* takeItem(btkPool* pool);  // null without memory
+uint32_t itemSizeOf(const void* item);
+
+// Puts the items of the pools of small blocks in place of their pages, which are blocks, too.
+void countItems(uint32_t* blocks, uint32_t* user);
+
+btkPool* pool_create(uint32_t itemSize, uint32_t pageSize, uint32_t flags);
+void* pool_getmem(btkPool* pool);
+void* pool_getmem_w_tag(btkPool* pool, uintptr_t tag);
+void pool_freemem(void* item);
+void pool_reset(btkPool* pool);
+void pool_destroy(btkPool* pool);
+
+// ---- Hooks
+
+void tellTaken(btkArena* arena, void* data);
+void tellMoved(btkArena* arena, void* data);
+void tellFreed(btkArena* arena, void* data);
+
+}  // namespace pooled

@@ -1,0 +1,129 @@
+#include "toolkit/report/console.h"
+
+#include <atomic>
+#include <mutex>
+#include <string>
+
+#include "platform/plat/module.h"
+#include "toolkit/core/system_calls.h"
+#include "toolkit/report/formatted.h"
+#include "toolkit/runtime/format_spec.h"
+#include "toolkit/runtime/print.h"
+#include "toolkit/runtime/streams.h"
+#include "toolkit/runtime/table.h"
+
+namespace {
+
+// ---- Redirected output
+
+struct Redirected {
+  char name[260];
+  FILE* stream = nullptr;
+  std::mutex lock = {};
+
+  void rename(const char* next) {
+    if (next) snprintf(name, sizeof(name), "%s", next);
+  }
+  FILE* open() {
+    const std::lock_guard guard(lock);
+    if (!stream) stream = btk_fopen(name, "w");
+    return stream;
+  }
+};
+
+constinit std::atomic<int32_t> isRedirected{0};
+constinit Redirected output{"std.out"};
+constinit Redirected errors{"std.err"};
+
+__attribute__((destructor)) void unload() {
+  if (plat::IsProcessExiting()) return;  // others may still print
+  for (Redirected* redirected : {&output, &errors}) {
+    if (redirected->stream) fclose(redirected->stream);
+  }
+}
+
+// ---- Where text goes
+
+int printForDebugger(const char* format, va_list arguments) {
+  char text[4096];
+  const int length = btk_vsnprintf(text, sizeof(text), format, arguments);
+  if (length >= 0) OutputDebugString_AW(text);
+  return length;
+}
+
+int printStandard(Redirected* redirected, FILE* stream, const char* format, va_list arguments) {
+  if (isRedirected) {
+    FILE* file = redirected->open();
+    return file ? btk_vfprintf(file, format, arguments) : -1;
+  }
+  if (win::IsDebuggerPresent()) return printForDebugger(format, arguments);
+  return btk_vfprintf(stream, format, arguments);
+}
+
+int printTo(FILE* stream, const char* format, va_list arguments) {
+  if (stream == btk_stderr()) return printStandard(&errors, stream, format, arguments);
+  return btk_vfprintf(stream, format, arguments);
+}
+
+int printMessage(const char* format, va_list arguments) {
+  const auto text = btkFormatted(format, arguments);
+  if (!text) return 0;
+  stdout_printf("%s", text->c_str());
+  return static_cast<int>(text->size());
+}
+
+// ---- In one piece
+
+std::string pieceOf(const char* format, va_list arguments) {
+  constexpr size_t kMost = 1023;
+  std::string text = btkFormatted(format, arguments).value_or("");
+  btkCut(&text, kMost);
+  return text;
+}
+
+int printPiece(FILE* stream, const char* format, va_list arguments) {
+  return stderr_printf(stream ? stream : btk_stderr(), "%s", pieceOf(format, arguments).c_str());
+}
+int printPortable(btkPortableStream* stream, const char* format, va_list arguments) {
+  return btk_fprintf(stream ? stream : btk_stderr(), "%s", pieceOf(format, arguments).c_str());
+}
+
+}  // namespace
+
+int stdout_printf(const char* format, ...) {
+  BTK_WITH_ARGUMENTS(printStandard(&output, btk_stdout(), format, arguments))
+}
+int stderr_printf(FILE* stream, const char* format, ...) {
+  BTK_WITH_ARGUMENTS(printTo(stream, format, arguments))
+}
+int msg_printf(const char* format, ...) { BTK_WITH_ARGUMENTS(printMessage(format, arguments)) }
+int msg_fprintf(FILE* stream, const char* format, ...) {
+  BTK_WITH_ARGUMENTS(printPiece(stream, format, arguments))
+}
+int msg_pfa_printf(btkPortableStream* stream, const char* format, ...) {
+  BTK_WITH_ARGUMENTS(printPortable(stream, format, arguments))
+}
+
+int print_int_list(btkPortableStream* stream, const char* label, const int32_t* values,
+                   int32_t count) {
+  msg_pfa_printf(stream, "%s[", label);
+  for (int32_t i = 0; i < count; i++) msg_pfa_printf(stream, "%s%d", i ? ", " : "", values[i]);
+  return msg_pfa_printf(stream, "]\n");
+}
+
+int format_int_list(char* text, const char* label, const int32_t* values, int32_t count) {
+  text += btk_sprintf(text, "%s[", label);
+  for (int32_t i = 0; i < count; i++) text += btk_sprintf(text, "%s%d", i ? ", " : "", values[i]);
+  btk_sprintf(text, "]");
+  return 0;
+}
+
+void set_output_redirection(int32_t on) { isRedirected = on; }
+void redirect_stdout(const char* name) {
+  output.rename(name);
+  isRedirected = 1;
+}
+void redirect_stderr(const char* name) {
+  errors.rename(name);
+  isRedirected = 1;
+}

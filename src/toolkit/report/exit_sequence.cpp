@@ -1,0 +1,172 @@
+#include "toolkit/report/exit_sequence.h"
+
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdlib>
+#include <mutex>
+
+#include "platform/plat/env.h"
+#include "platform/plat/module.h"
+#include "toolkit/core/exit.h"
+#include "toolkit/core/list.h"
+#include "toolkit/memory/memmgr.h"
+#include "toolkit/report/console.h"
+#include "toolkit/report/messages.h"
+#include "toolkit/report/remove_at_exit.h"
+#include "toolkit/report/run_mode.h"
+
+namespace {
+
+// ---- Callbacks
+
+struct Callback {
+  btkExitFunction* function;
+  pid_t process;
+};
+
+constinit std::mutex callbackLock;
+constinit btkList<Callback> callbacks{};  // the latest last
+// Of the latest callback. A forked child that has none doesn't touch the lock: its parent may have held it.
+constinit std::atomic<pid_t> callbackProcess{0};
+
+__attribute__((destructor)) void unload() {
+  if (!plat::IsProcessExiting()) callbacks.clear();
+}
+
+// Null: no more. It leaves the list before it runs, so one that fails or ends the process doesn't run again.
+btkExitFunction* takeCallback() {
+  const pid_t process = getpid();
+  if (callbackProcess != process) return nullptr;
+  const std::lock_guard guard(callbackLock);
+  while (callbacks.count > 0) {
+    const Callback last = callbacks.takeLast();
+    if (last.process == process) return last.function;
+  }
+  return nullptr;
+}
+
+// ---- The rest
+
+constinit std::atomic<btkExitFunction*> exitHook{nullptr};
+constinit std::atomic<btkExitFunction*> notifyFunction{nullptr};
+constinit std::atomic<btkExitFunction*> eventFunction{nullptr};
+constinit std::atomic<btkExitFunction*> finalFunction{nullptr};
+
+void call(const std::atomic<btkExitFunction*>& place, int32_t value) {
+  if (btkExitFunction* function = place) function(value);
+}
+
+// The process that has done a step.
+using Step = std::atomic<pid_t>;
+constinit Step memoryTold{0};
+constinit Step notified{0};
+constinit Step cleaned{0};
+constinit Step finished{0};
+
+bool isFirst(Step* step) {
+  const pid_t process = getpid();
+  return step->exchange(process) != process;
+}
+
+constinit std::atomic<pid_t> endingProcess{0};
+
+// Something may fail, and then the process goes on.
+class Ending {
+ public:
+  Ending() : before_(endingProcess.exchange(getpid())) {}
+  ~Ending() { endingProcess = before_; }
+  Ending(const Ending&) = delete;
+
+ private:
+  const pid_t before_;
+};
+
+btkExitReason reasonOf(int32_t status) {
+  if (status == 0) return BTK_EXIT_GOOD;
+  return status == 3 ? BTK_EXIT_ABNORMAL : BTK_EXIT_FAILED;
+}
+
+// Unless the environment says nothing, or no number.
+bool expectedStatus(int32_t* status) {
+  const char* text = plat::GetEnv("ZEM_EXPECTED_EXIT_STATUS");
+  if (!text) return false;
+  errno = 0;
+  const int64_t number = strtoll(text, nullptr, 10);
+  *status = static_cast<int32_t>(number);
+  return errno == 0 && *status == number;
+}
+
+int32_t compareWithExpected(int32_t status) {
+  int32_t expected = 0;
+  if (!expectedStatus(&expected)) return status;
+  if (status != 0 || expected != 0) {
+    msg_printf("Status - expected: %d, actual: %d\n", expected, status);
+  }
+  return status == expected ? 0 : status;
+}
+
+}  // namespace
+
+int32_t add_exit_callback(btkExitFunction* callback) {
+  const std::lock_guard guard(callbackLock);
+  callbackProcess = getpid();
+  return callbacks.add({callback, getpid()});
+}
+
+int32_t remove_exit_callback(btkExitFunction* callback) {
+  const std::lock_guard guard(callbackLock);
+  for (int32_t i = callbacks.count - 1; i >= 0; i--) {
+    if (callbacks.data[i].function != callback || callbacks.data[i].process != getpid()) continue;
+    callbacks.remove(i);
+    return 1;
+  }
+  return 0;
+}
+
+void set_zok_exit_func(btkExitFunction* hook) {
+  if (exitHook.exchange(hook) && !run_mode_is_normal()) {
+    msg_info("set_zok_exit_func", "zok_exit_func already set!");
+  }
+}
+
+btkExitFunction* set_exit_notify_func(btkExitFunction* function) {
+  return notifyFunction = function;
+}
+btkExitFunction* set_exit_event_func(btkExitFunction* function) { return eventFunction = function; }
+btkExitFunction* set_final_exit_func(btkExitFunction* function) { return finalFunction = function; }
+
+void btk_exit_low(int32_t status) {
+  status = compareWithExpected(status);
+  if (btkExitFunction* hook = exitHook) {
+    hook(status);
+    return;
+  }
+  const Ending ends;  // also while the C library runs what it has registered
+  run_exit_callbacks(reasonOf(status));
+  btkEndProcess(status);
+}
+
+void run_exit_callbacks(int32_t reason) {
+  const Ending ends;
+  while (btkExitFunction* callback = takeCallback()) callback(reason);
+  if (isFirst(&memoryTold)) memmgr_on_exit(1);
+  exit_notify_and_cleanup(reason);
+  if (isFirst(&finished)) call(finalFunction, reason);
+}
+
+void exit_notify_and_cleanup(int32_t reason) {
+  if (isFirst(&notified)) {
+    call(eventFunction, 1);
+    call(notifyFunction, reason);
+  }
+  if (isFirst(&cleaned)) remove_registered_at_exit();
+}
+
+void notify_abnormal_exit() {
+  call(eventFunction, 3);
+  call(notifyFunction, 3);
+}
+
+bool btkIsEnding() { return endingProcess == getpid(); }

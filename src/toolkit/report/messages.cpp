@@ -1,0 +1,105 @@
+#include "toolkit/report/messages.h"
+
+#include <atomic>
+#include <cstdio>
+#include <mutex>
+
+#include "toolkit/report/console.h"
+#include "toolkit/report/formatted.h"
+#include "toolkit/report/serious_error.h"
+#include "toolkit/runtime/streams.h"
+#include "toolkit/runtime/table.h"
+
+namespace {
+
+constinit std::atomic<int32_t> isOn{0};
+constinit std::atomic<int32_t> stopsOnFatal{0};
+constinit std::atomic<btkStopFilter*> stopFilter{nullptr};
+
+constinit std::mutex writing;
+constinit thread_local bool isWriting = false;
+constinit char fileName[260] = "";
+constinit bool isFirst = true;  // in the file
+
+class Writing {
+ public:
+  Writing() { isWriting = true; }
+  ~Writing() { isWriting = false; }
+
+ private:
+  const std::lock_guard<std::mutex> guard_{writing};
+};
+
+bool stopsAt(const char* routine) {
+  if (!stopsOnFatal) return false;
+  btkStopFilter* filter = stopFilter;
+  return !filter || filter(routine);
+}
+
+void writeHeader(btkPortableStream* stream, btkMessageLevel level, const char* routine,
+                 char severity) {
+  if (level == BTK_MESSAGE_ERROR) {
+    msg_pfa_printf(stream, "\n*** %c-LEVEL ERROR in %s : ***\n\t", severity, routine);
+  } else if (level == BTK_MESSAGE_FATAL) {
+    msg_pfa_printf(stream, "\n*** FATAL ERROR in %s : ***\n\t", routine);
+  } else {
+    msg_pfa_printf(stream, "\n*** INFO MESSAGE from %s : ***\n\t", routine);
+  }
+}
+
+// Null: standard error.
+btkPortableStream* openFile() {
+  return fileName[0] ? btk_fopen(fileName, isFirst ? "w" : "a") : nullptr;
+}
+
+void writeMessage(btkMessageLevel level, const char* routine, char severity, const char* format,
+                  va_list arguments) {
+  btkPortableStream* file = openFile();
+  writeHeader(file, level, routine, severity);
+  msg_pfa_printf(file, "%s", btkFormatted(format, arguments).value_or("").c_str());
+  msg_pfa_printf(file, "\n");
+  if (!file) return;
+  btk_fclose(file);
+  isFirst = false;
+}
+
+}  // namespace
+
+void msg_write(btkMessageLevel level, const char* routine, char severity, const char* format,
+               va_list arguments) {
+  if (isWriting) return;
+  bool stops = false;
+  {
+    const Writing guard;
+    stops = level == BTK_MESSAGE_FATAL && stopsAt(routine);
+    if (isOn) writeMessage(level, routine, severity, format, arguments);
+  }
+  if (stops) btk_serious_internal_error();  // with nothing held
+}
+
+#define WRITE(level, severity)                            \
+  va_list arguments;                                      \
+  va_start(arguments, format);                            \
+  msg_write(level, routine, severity, format, arguments); \
+  va_end(arguments);
+
+void msg_info(const char* routine, const char* format, ...) { WRITE(BTK_MESSAGE_INFO, ' ') }
+void msg_error(const char* routine, char severity, const char* format, ...) {
+  WRITE(BTK_MESSAGE_ERROR, severity)
+}
+void msg_fatal(const char* routine, const char* format, ...) { WRITE(BTK_MESSAGE_FATAL, ' ') }
+
+#undef WRITE
+
+void set_message_output(int32_t on) { isOn = on; }
+void set_stop_on_fatal(int32_t on) { stopsOnFatal = on; }
+btkStopFilter* set_fatal_stop_filter(btkStopFilter* filter) {
+  stopFilter = filter;
+  return filter;
+}
+
+const char* set_message_file(const char* name) {
+  const std::lock_guard guard(writing);
+  snprintf(fileName, sizeof(fileName), "%s", name);
+  return fileName;
+}

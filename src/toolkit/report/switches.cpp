@@ -1,0 +1,99 @@
+#include "toolkit/report/switches.h"
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <string>
+#include <string_view>
+
+#include "platform/plat/env.h"
+#include "platform/plat/text.h"
+#include "toolkit/core/context.h"
+#include "toolkit/report/named_functions.h"
+#include "toolkit/report/run_mode.h"
+
+// ---- Tests
+
+int32_t regression_testing() {
+  static const bool measures = plat::FindEnv("Z_PERF");
+  return measures || run_mode_is_regression() || run_mode_active(BTK_RUN_TEST);
+}
+
+namespace {
+
+// For one step of a registry path.
+std::string ending(std::string_view text) {
+  constexpr size_t kMost = 32;
+  if (text.size() > kMost) text.remove_prefix(text.size() - kMost);
+  std::string step(text);
+  std::replace(step.begin(), step.end(), '\\', ' ');
+  return step;
+}
+
+void makePrefix(char (&prefix)[260]) {
+  std::string text = "regtest\\";
+  if (const char* own = plat::GetEnv("ZOK_REGISTRY_REGTEST")) text += ending(own) + "\\";
+  const LIBS_CTX* library = btk_get_library_context();
+  const char16_t* folder = library ? library->root->startFolder : nullptr;
+  if (folder) text += ending(plat::ToUtf8(folder));
+  prefix[text.copy(prefix, sizeof(prefix) - 1)] = 0;
+}
+
+}  // namespace
+
+void regtest_registry_prefix(const char** prefix) {
+  if (!prefix || !regression_testing()) return;
+  static constinit char text[260] = "";
+  static constinit std::once_flag once;
+  std::call_once(once, makePrefix, text);
+  *prefix = text;
+}
+
+// ---- The storage manager's services
+
+namespace {
+
+btkFunction* service(const char* name) { return zem_is_bound(name) ? zem_call(name) : nullptr; }
+
+template <class... Arguments>
+int64_t callService(btkFunction* function, Arguments... arguments) {
+  return function ? reinterpret_cast<int64_t (*)(Arguments...)>(function)(arguments...) : 0;
+}
+
+}  // namespace
+
+int64_t smgr_api_get_stored_version(intptr_t a, intptr_t b, intptr_t c, intptr_t d) {
+  static btkFunction* const function = service("smgr_api_get_stored_version");
+  return callService(function, a, b, c, d);
+}
+int64_t smgr_api_dex_is_allowed(intptr_t a) {
+  static btkFunction* const function = service("smgr_api_dex_is_allowed");
+  return callService(function, a);
+}
+int64_t smgr_api_is_stored_in_dex(intptr_t a, intptr_t b) {
+  static btkFunction* const function = service("smgr_api_is_stored_in_dex");
+  return callService(function, a, b);
+}
+
+// ---- Others
+
+namespace {
+
+constinit std::atomic<int32_t> inputMode{0};
+constinit std::atomic<int32_t> events{0};
+constinit std::atomic<int32_t> flag{0};
+
+}  // namespace
+
+int32_t get_input_mode() { return inputMode; }
+void set_input_mode(int32_t mode) { inputMode = mode; }
+
+int32_t event_throttle(int32_t event) {
+  if (event == BTK_THROTTLE_RESET) events = 0;
+  if (event != BTK_THROTTLE_COUNT) return 1;
+  constexpr int32_t kEnough = 50;
+  return ++events >= kEnough;
+}
+
+int32_t util_flag() { return flag; }
+int32_t set_util_flag(int32_t value) { return flag.exchange(value); }

@@ -1,0 +1,30 @@
+// Small switches of the process, for tests and for services that only some hosts have.
+#pragma once
+
+#include <cstdint>
+
+// ---- Tests: Z_PERF is set, or the run mode is one of theirs
+
+int32_t regression_testing();
+
+// Keeps the settings of tests apart from the user's. Leaves `prefix` alone unless tests run.
+void regtest_registry_prefix(const char** prefix);
+
+// ---- The storage manager's services (named_functions.h), as they are at the first call. 0 without them
+
+int64_t smgr_api_get_stored_version(intptr_t a, intptr_t b, intptr_t c, intptr_t d);
+int64_t smgr_api_dex_is_allowed(intptr_t a);
+int64_t smgr_api_is_stored_in_dex(intptr_t a, intptr_t b);
+
+// ---- Input mode: 0 when somebody can answer questions
+
+int32_t get_input_mode();
+void set_input_mode(int32_t mode);
+
+// ---- Others
+
+enum btkThrottleEvent : int32_t { BTK_THROTTLE_RESET = 2, BTK_THROTTLE_COUNT = 3 };
+int32_t event_throttle(int32_t event);  // 0 for the first 49 counted ones, else 1
+
+int32_t util_flag();
+int32_t set_util_flag(int32_t value);  // the one before

@@ -1,0 +1,77 @@
+#include "toolkit/runtime/classes.h"
+
+#include <gtest/gtest.h>
+#include <unicode/uchar.h>
+
+#include <cctype>
+#include <string>
+
+TEST(Classes, OneCharacter) {
+  EXPECT_EQ(btk_towupper(0x131), 0x130);
+  EXPECT_EQ(btk_towlower(0x130), 0x131);
+  EXPECT_EQ(btk_towupper('i'), 'I');
+  EXPECT_EQ(btk_towupper(0xE9), 0xC9);
+  EXPECT_EQ(btk_toupper_u(-1), u_toupper(-1));
+  for (int c = 0; c < 128; c++) {
+    ASSERT_EQ(btk_ispunct_u(c), ispunct(c) != 0) << c;
+    ASSERT_EQ(btk_toupper_u(c), toupper(c)) << c;
+    ASSERT_EQ(btk_tolower_u(c), tolower(c)) << c;
+  }
+  EXPECT_TRUE(btk_isalpha_u(0x10400));
+}
+
+TEST(Classes, CaseOfTexts) {
+  char16_t text[10];
+  btk_wcsnupr(u"abcdef", text, 4);
+  EXPECT_TRUE(text == std::u16string(u"ABC"));
+  btk_wcsupr(
+      u"stra\xDF"
+      u"e \xD801\xDC28",
+      text);
+  EXPECT_TRUE(text == std::u16string(u"STRA\xDF"
+                                     u"E \xD801\xDC00"));
+  btk_wcsnlwr(u"A\xD801\xDC00", text, 3);
+  EXPECT_TRUE(text == std::u16string(u"a")) << "half a character";
+}
+
+TEST(Classes, Capitalised) {
+  const struct {
+    std::u16string text, singleCase, words;
+  } cases[] = {
+      {u"part/sub assembly", u"Part/Sub Assembly", u"Part/Sub Assembly"},
+      {u"PART/SUB 2X", u"Part/Sub 2x", u"Part/Sub 2X"},
+      {u"hello wORLD 2x", u"hello wORLD 2x", u"Hello World 2X"},
+      {u"\xE9\xE8", u"\xC9\xE8", u"\xC9\xE8"},
+      {u"\xF7\xD7", u"\xF7\xD7", u"\xF7\xD7"},
+      {u"", u"", u""},
+  };
+  for (const auto& c : cases) {
+    std::u16string text = c.text;
+    btk_wcs_capitalize_single_case(text.data());
+    EXPECT_TRUE(text == c.singleCase) << &c - cases;
+    text = c.text;
+    btk_wcs_capitalize(text.data(), text.data());
+    EXPECT_TRUE(text == c.words) << &c - cases;
+  }
+}
+
+TEST(Classes, TrimmedToAPrecision) {
+  const struct {
+    const char* specification;
+    const char* text;
+    const char* trimmed;
+  } cases[] = {
+      {"%.3s", "\xC3\xA9\xC3\xA9", "\xC3\xA9"},
+      {"%.1s", "\xC3\xA9\xC3\xA9", "\xC3\xA9"},
+      {"%8s", "abcdef", "abcdef"},
+      {"%.3s", "abc", "abc"},
+      {"%%.1f%.2s", "abc", "a"},
+      {"%-5.2s.1", "abc", "ab"},
+      {"%.1s", "", ""},
+  };
+  for (const auto& c : cases) {
+    std::string text = c.text;
+    btk_mbs_trim_to_precision(c.specification, text.data());
+    EXPECT_STREQ(text.c_str(), c.trimmed) << c.specification;
+  }
+}

@@ -1,0 +1,125 @@
+#include "toolkit/text/languages.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "toolkit/test_child.h"
+#include "toolkit/text/language.h"
+
+namespace {
+
+TEST(Languages, WhatBelongsToThem) {
+  const struct {
+    int32_t id;
+    const char *word, *isoCode, *locale, *nativeEncoding, *legacyEncoding;
+    int32_t hostNumber;
+  } cases[] = {
+      {1, "usascii", "en", "en_US", "ISO-8859-1", "ISO-8859-1", BTK_ENGLISH},
+      {2, "japanese", "ja", "ja_JP", "SJIS", "IBM-954_P101-2007", BTK_JAPANESE},
+      {5, "russian", "ru", "ru_RU", "CP1251", "CP1251", BTK_RUSSIAN},
+      {11, "hebrew", "he", "he_IL", "ISO-8859-8", "ISO-8859-8", BTK_HEBREW},
+      {12, "greek", "el", "el_EL", "CP1253", "CP1253", BTK_GREEK},
+      {13, "turkish", "tr", "tr_TR", "CP1254", "CP1254", BTK_TURKISH},
+      {20, "portuguese_br", "pt", "pt_BR", "ISO-8859-1", "ISO-8859-1", BTK_PORTUGUESE_BR},
+      {21, "usascii", "en", "en_US", "UTF8", "UTF8", -1},
+      {-2, "usascii", "en", "en_US", "UTF8", "UTF8", BTK_CUSTOM},
+      {-3, "usascii", "en", "en_US", "UTF8", "UTF8", BTK_CUSTOM_MULTIBYTE},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.id);
+    EXPECT_STREQ(btk_language_word(c.id), c.word);
+    EXPECT_STREQ(btk_language_iso_code(c.id), c.isoCode);
+    EXPECT_STREQ(btk_language_locale(c.id), c.locale);
+    EXPECT_STREQ(btk_language_native_encoding_name(c.id), c.nativeEncoding);
+    EXPECT_STREQ(btk_language_encoding_name(c.id), c.legacyEncoding);
+    EXPECT_EQ(btk_language_lang_code(c.id), c.hostNumber);
+    if (c.hostNumber >= 0) { EXPECT_EQ(btk_language_id_by_host_number(c.hostNumber), c.id); }
+    if (c.id < 1 || c.id > 20) continue;
+    EXPECT_EQ(btk_language_id_by_word(c.word), c.id);
+    EXPECT_EQ(btk_language_id_by_locale(c.locale), c.id);
+  }
+  EXPECT_EQ(btk_language_id_by_iso("zh"), 10);
+  EXPECT_EQ(btk_language_id_by_iso("pt"), 18);
+  EXPECT_EQ(btk_language_id_by_iso(nullptr), -1);
+  EXPECT_EQ(btk_language_id_by_host_number(22), -1);
+}
+
+void print() {
+  printf("%d %s %s %d", btk_get_language_id(), btk_language_iso_code(0), btk_current_locale(),
+         lang_get_current());
+}
+
+TEST(Languages, DISABLED_session) { print(); }
+TEST(Languages, TheSessionsIsThatOfTheEnvironment) {
+  const struct {
+    const char *wanted, *lang;
+    const char* found;
+  } cases[] = {
+      {"japanese", "", "2 ja ja_JP 1"},
+      {"", "de_DE.UTF-8", "4 de de_DE 3"},
+      {"german", "fr_FR.UTF-8", "4 de de_DE 3"},
+      {"cht", "", "9 zh zh_TW 9"},
+      {"", "de_AT", "4 de de_AT 3"},
+      {"german-swiss", "", "4 de de_CH 3"},
+      {"", "el_GR.UTF-8", "12 el el_GR 13"},
+      {"", "sv_SE.UTF-8", "-3 sv sv_SE 6"},
+      {"belgian", "", "-3 nl nl_BE 6"},
+      {"", "C.UTF-8", "1 en en_US 0"},
+      {"", "POSIX", "1 en en_US 0"},
+      {"", "", "1 en en_US 0"},
+      {"nonsense", "", "-3 en en_US 6"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.wanted) + "/" + c.lang);
+    const ChildResult child =
+        runChild("Languages.DISABLED_session",
+                 {std::string("ZEM_LANG=") + c.wanted, std::string("LANG=") + c.lang, "LC_ALL="});
+    EXPECT_EQ(child.output, c.found);
+  }
+}
+
+TEST(Languages, DISABLED_switches) {
+  const auto use = [](btkStatus status) {
+    printf("%d ", status);
+    print();
+    printf("|");
+  };
+  use(btk_language_switch_by_word("korean"));
+  use(btk_language_switch_by_word("klingon"));
+  use(btk_language_switch_by_code(BTK_CHINESE_CN));
+  use(btk_language_switch_by_code(BTK_CUSTOM));
+  use(btk_language_switch_by_iso("sv"));
+  use(btk_language_switch_by_iso(""));
+  use(btk_language_switch_by_locale("pt_BR"));
+}
+TEST(Languages, Switches) {
+  EXPECT_EQ(runChild("Languages.DISABLED_switches", {"ZEM_LANG=german"}).output,
+            "0 8 ko ko_KR 8|43 8 ko ko_KR 8|0 10 zh zh_CN 8|43 10 zh zh_CN 8|0 -3 sv sv 8|"
+            "35 -3 sv sv 8|0 20 pt pt_BR 8|");
+}
+
+TEST(Languages, Report) {
+  const ChildResult child =
+      runChild("Languages.DISABLED_session",
+               {"ZEM_LANG=japanese", "LANG=", "BTK_UNICODE_PRINT_INIT_STATUS=1",
+                "BTK_UNICODE_ALWAYS_USE_FALLBACK="});
+  EXPECT_EQ(child.output,
+            "running mode = Unicode\n"
+            "env LANG = (not set) --> ja_JP.UTF-8\n"
+            "env ZEM_LANG = japanese\n"
+            "language = japanese (supported by ZOK), multibyte\n"
+            "native encoding = UTF8\n"
+            "is compatible to ZOK-assumed native (SJIS) = FALSE\n"
+            "legacy ZOK encoding = IBM-954_P101-2007\n"
+            "detected locale = japanese\n"
+            "system supplied name for locale = ja_JP.UTF-8\n"
+            "POSIX name for locale = ja_JP\n"
+            "is Unicode locale = TRUE\n"
+            "fallback conversion = FALSE\n"
+            "fallback wide chars = 0\n"
+            "extra wide chars = 0\n"
+            "2 ja ja_JP 1");
+}
+
+}  // namespace

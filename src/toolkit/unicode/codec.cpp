@@ -1,0 +1,396 @@
+#include "toolkit/unicode/codec.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstring>
+#include <type_traits>
+
+#include "toolkit/unicode/escape_run.h"
+#include "toolkit/unicode/utf_inline.h"
+
+namespace {
+
+constexpr char16_t kEuro = 0x20AC;
+
+const char* runEnd(const char* at, const char* end) { return escape_run_check_bytes(at, end); }
+const char16_t* runEnd(const char16_t* at, const char16_t* end) {
+  return escape_run_check_u16(at, end);
+}
+
+template <class Unit>
+auto numberOf(Unit unit) {
+  return static_cast<std::make_unsigned_t<Unit>>(unit);
+}
+
+// Sixteen bytes of text, which the processor compares in one step: ICU converts so fast that looking at each
+// unit would take longer.
+template <class Unit>
+auto load(const Unit* at) {
+  using Number = std::make_unsigned_t<Unit>;
+  Number __attribute__((vector_size(16))) block;
+  memcpy(&block, at, sizeof block);
+  return block;
+}
+template <class To, class Block>
+void storeAs(To* to, Block block) {
+  constexpr size_t kCount = sizeof block / sizeof block[0];
+  typedef std::make_unsigned_t<To> Result __attribute__((vector_size(kCount * sizeof(To))));
+  const Result result = __builtin_convertvector(block, Result);
+  memcpy(to, &result, sizeof result);
+}
+template <class Block>
+bool isAny(Block found) {
+  uint64_t halves[2];
+  memcpy(halves, &found, sizeof halves);
+  return halves[0] | halves[1];
+}
+
+template <class Unit>
+bool mayBecomeRun(const Unit* at, const Unit* end) {
+  return end - at <= BTK_RUN_UNITS + 1 && std::all_of(at + 1, end, [](Unit unit) {
+           return numberOf(unit) >= 32 && numberOf(unit) <= 159;
+         });
+}
+
+void callIcu(UConverter* converter, char16_t** to, char16_t* toEnd, const char** from,
+             const char* end, int32_t* offsets, bool isLast, UErrorCode* error) {
+  ucnv_toUnicode(converter, to, toEnd, from, end, offsets, isLast, error);
+}
+void callIcu(UConverter* converter, char** to, char* toEnd, const char16_t** from,
+             const char16_t* end, int32_t* offsets, bool isLast, UErrorCode* error) {
+  ucnv_fromUnicode(converter, to, toEnd, from, end, offsets, isLast, error);
+}
+
+}  // namespace
+
+template <class To, class From>
+btkCodec<To, From>::btkCodec(int32_t encoding, Callback callback, const void* context,
+                             bool hasEscapes, const btkUnitChange* changes)
+    : encoding_(encoding),
+      callback_(callback),
+      context_(context),
+      changes_(changes),
+      hasEscapes_(hasEscapes) {
+  const btkEncodingRow& row = *btk_encoding_row(encoding);
+  isWhole_ = row.is_stateful || row.is_unicode;
+  kinds_.last = encoding == BTK_ENC_LATIN1 ? 0xFF : 0x7F;
+  // The start of a run is special anyway.
+  kinds_.euro = row.euro_byte ? row.euro_byte : BTK_RUN_START;
+  kinds_.isExchanged = encoding == BTK_ENC_SJIS || encoding == BTK_ENC_CP874;
+  kinds_.currency = row.currency_byte ? row.currency_byte : BTK_RUN_START;
+}
+
+template <class To, class From>
+UErrorCode btkCodec<To, From>::open() {
+  if (converter_) return converter_->error;
+  converter_.emplace(encoding_);
+  if (!*converter_) return converter_->error;
+  UErrorCode ignored = U_ZERO_ERROR;
+  if constexpr (sizeof(From) == 1) {
+    ucnv_setToUCallBack(*converter_, callback_, context_, nullptr, nullptr, &ignored);
+  } else {
+    ucnv_setFromUCallBack(*converter_, callback_, context_, nullptr, nullptr, &ignored);
+  }
+  return U_ZERO_ERROR;
+}
+
+template <class To, class From>
+void btkCodec<To, From>::reset() {
+  if (converter_ && *converter_) ucnv_reset(*converter_);
+  isOpen_ = isFull_ = false;
+  heldCount_ = readyAt_ = readyEnd_ = 0;
+}
+
+template <class To, class From>
+int32_t btkCodec<To, From>::converterPending() const {
+  if (!converter_ || !*converter_) return 0;
+  UErrorCode error = U_ZERO_ERROR;
+  return sizeof(From) == 1 ? ucnv_toUCountPending(*converter_, &error)
+                           : ucnv_fromUCountPending(*converter_, &error);
+}
+
+template <class To, class From>
+int32_t btkCodec<To, From>::pending() const {
+  return heldCount_ + readyEnd_ - readyAt_ + converterPending();
+}
+
+// ---- What the converter doesn't see
+
+// Of one unit, or of each in a block.
+template <class To, class From>
+template <class Units>
+auto btkCodec<To, From>::Kinds::isSpecial(Units units) const {
+  const auto is = [&](int special) { return units == static_cast<Number>(special); };
+  auto found = is(BTK_RUN_START) | is('=') | is(euro) | is(currency);
+  if (sizeof(From) == 2) found |= is(BTK_PRIVATE_NUMERO);
+  if (isExchanged) found |= is(0x1A) | is(0x1C) | is(0x7F);
+  return found;
+}
+
+template <class To, class From>
+bool btkCodec<To, From>::Kinds::hasSpecial(const From* block) const {
+  return isAny(isSpecial(load(block)));
+}
+
+template <class To, class From>
+bool btkCodec<To, From>::Kinds::hasOther(const From* block) const {
+  return isAny(load(block) > last);
+}
+
+template <class To, class From>
+bool btkCodec<To, From>::Kinds::isPlain(const From* block) const {
+  const auto units = load(block);
+  return !isAny(isSpecial(units) | (units > last));
+}
+
+template <class To, class From>
+bool btkCodec<To, From>::Kinds::isPlainUnit(From unit) const {
+  return numberOf(unit) <= last && !isSpecial(numberOf(unit));
+}
+
+// The item that begins at `at` goes into `ready_`. Returns behind it, or null; `isCut`: it may go on behind `end`.
+template <class To, class From>
+const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* isCut) {
+  *isCut = false;
+  readyAt_ = readyEnd_ = 0;
+  if (*at == BTK_RUN_START) {
+    if (const From* next = runEnd(at, end)) {
+      for (; at < next; at++) ready_[readyEnd_++] = static_cast<To>(numberOf(*at));
+      return next;
+    }
+    *isCut = mayBecomeRun(at, end);
+  }
+  if constexpr (sizeof(From) == 1) {
+    if (*at == BTK_RUN_START) return nullptr;
+    if (numberOf(*at) == kinds_.euro || numberOf(*at) == kinds_.currency) {
+      ready_[readyEnd_++] = kEuro;
+      return at + 1;
+    }
+    if (!hasEscapes_ || *at != '=') return nullptr;
+    int count;
+    const From* next = escape_decode(at, end, ready_, &count, isCut);
+    if (next) readyEnd_ = count;
+    return next;
+  } else {
+    // What would be read as a run, an escape or another character.
+    if (!hasEscapes_ || *isCut) return nullptr;
+    if (*at == '=') {
+      const ptrdiff_t length = std::min<ptrdiff_t>(end - at, 4);
+      if (!std::equal(at, at + length, "=%%%")) return nullptr;
+      *isCut = length < 4;
+      if (*isCut) return nullptr;
+    } else if (*at != BTK_RUN_START && *at != kinds_.euro && *at != kinds_.currency &&
+               *at != BTK_PRIVATE_NUMERO) {
+      return nullptr;
+    }
+    readyEnd_ = escape_encode(ready_, at, 1) - ready_;
+    return at + 1;
+  }
+}
+
+// ---- Steps
+
+// One stretch or item. Without an error and without progress, what begins here may go on behind `end`.
+template <class To, class From>
+UErrorCode btkCodec<To, From>::step(To** to, To* toEnd, const From** from, const From* end,
+                                    bool isLast) {
+  const From* const at = *from;
+  if (isWhole_) return convertStretch(to, toEnd, from, end, isLast);
+  // Of a character that an earlier piece began.
+  bool isInside = isOpen_ && converterPending() > 0;
+  if (kinds_.isSpecial(numberOf(*at))) {
+    if (isInside) {
+      const UErrorCode error = callConverter(to, toEnd, from, at, true);
+      if (U_FAILURE(error)) return error;
+      isInside = false;
+    }
+    bool isCut;
+    if (const From* next = readItem(at, end, &isCut)) {
+      readyOffset_ = offsetOf(at);
+      *from = next;
+      return deliver(to, toEnd);
+    }
+    if (isCut && !isLast) return U_ZERO_ERROR;
+  } else if (end - at >= kBlock && kinds_.hasOther(at)) {
+    // A few plain units may as well go through the converter.
+    return convertStretch(to, toEnd, from, end, isLast);
+  }
+  return numberOf(*at) <= kinds_.last && !isInside ? copyPlain(to, toEnd, from, end)
+                                                   : convertStretch(to, toEnd, from, end, isLast);
+}
+
+template <class To, class From>
+UErrorCode btkCodec<To, From>::deliver(To** to, To* toEnd) {
+  const ptrdiff_t count = std::min<ptrdiff_t>(readyEnd_ - readyAt_, toEnd - *to);
+  *to = std::copy_n(ready_ + readyAt_, count, *to);
+  noteOffsets(count, readyOffset_ + readyAt_);
+  readyAt_ += static_cast<int>(count);
+  if (readyAt_ < readyEnd_) return U_BUFFER_OVERFLOW_ERROR;
+  readyAt_ = readyEnd_ = 0;
+  return U_ZERO_ERROR;
+}
+
+// The first unit, and those behind it that need no converter.
+template <class To, class From>
+UErrorCode btkCodec<To, From>::copyPlain(To** to, To* toEnd, const From** from, const From* end) {
+  const From* in = *from;
+  const From* const stop = in + std::min<ptrdiff_t>(end - in, toEnd - *to);
+  if (in == stop) return U_BUFFER_OVERFLOW_ERROR;
+  To* out = *to;
+  const Kinds kinds = kinds_;  // a copy, which writing text can't change
+  const auto copyUnit = [&] { *out++ = static_cast<To>(numberOf(*in++)); };
+  const auto copyBlock = [&] {
+    storeAs<To>(out, load(in));
+    in += kBlock;
+    out += kBlock;
+  };
+  copyUnit();
+  while (stop - in >= kBlock && kinds.isPlain(in)) copyBlock();
+  if (stop - *from > kBlock && in > stop - kBlock && kinds.isPlain(stop - kBlock)) {
+    out -= in - (stop - kBlock);  // some once more, and the rest with them
+    in = stop - kBlock;
+    copyBlock();
+  }
+  while (in < stop && kinds.isPlainUnit(*in)) copyUnit();
+  noteOffsets(out - *to, offsetOf(*from));
+  *from = in;
+  *to = out;
+  return U_ZERO_ERROR;
+}
+
+// Up to a special unit, or to so much plain text that another call of ICU is worth it. The first unit of that may
+// belong to the character before.
+template <class To, class From>
+const From* btkCodec<To, From>::stretchEnd(const From* at, const From* end) const {
+  const Kinds kinds = kinds_;
+  const From* const start = at++;
+  const From* plain = at;
+  for (; end - at >= kBlock && !kinds.hasSpecial(at); at += kBlock) {
+    if (kinds.hasOther(at)) {
+      plain = at + kBlock;
+    } else if (at - plain >= 64) {
+      return plain + 1;
+    }
+  }
+  if (end - start > kBlock && at > end - kBlock && !kinds.hasSpecial(end - kBlock)) return end;
+  return std::find_if(at, end, [&](From unit) { return kinds.isSpecial(numberOf(unit)); });
+}
+
+template <class To, class From>
+UErrorCode btkCodec<To, From>::convertStretch(To** to, To* toEnd, const From** from,
+                                              const From* end, bool isLast) {
+  const From* const stretch = isWhole_ ? end : stretchEnd(*from, end);
+  const ptrdiff_t most =
+      isCareful_ ? std::max<ptrdiff_t>(1, (toEnd - *to) / kGrowth) : ptrdiff_t{kMost};
+  const From* const stop = stretch - *from > most ? *from + most : stretch;
+  const bool isEnd = !isCareful_ && (stop == end ? isLast : stop == stretch);
+  UErrorCode error = callConverter(to, toEnd, from, stop, isEnd);
+  while (isCareful_ && U_SUCCESS(error) && *from < end && converterPending() > 0) {
+    error = callConverter(to, toEnd, from, *from + 1, false);
+  }
+  return error;
+}
+
+template <class To, class From>
+UErrorCode btkCodec<To, From>::callConverter(To** to, To* toEnd, const From** from, const From* end,
+                                             bool isLast) {
+  To* const start = *to;
+  const int64_t first = offsetOf(*from);
+  UErrorCode error = open();
+  if (U_FAILURE(error)) return error;
+  callIcu(*converter_, to, start + std::min(toEnd - start, kMost * kGrowth), from, end, offsets_,
+          isLast, &error);
+  isFull_ = error == U_BUFFER_OVERFLOW_ERROR;
+  isEnding_ = isLast && *from == end;
+  isOpen_ = isFull_ || !isLast;
+  if constexpr (sizeof(To) == 2) {
+    for (const btkUnitChange* change = changes_; change && change->icu; change++) {
+      std::replace(start, *to, change->icu, change->text);
+    }
+  }
+  for (ptrdiff_t i = 0; offsets_ && i < *to - start; i++, offsets_++) {
+    *offsets_ = *offsets_ < 0 ? -1 : static_cast<int32_t>(std::max<int64_t>(-1, first + *offsets_));
+  }
+  return U_FAILURE(error) ? error : U_ZERO_ERROR;
+}
+
+template <class To, class From>
+void btkCodec<To, From>::noteOffsets(ptrdiff_t count, int64_t first) {
+  for (ptrdiff_t i = 0; offsets_ && i < count; i++) {
+    *offsets_++ = static_cast<int32_t>(std::max<int64_t>(-1, first + i));
+  }
+}
+
+// ---- Whole pieces
+
+template <class To, class From>
+UErrorCode btkCodec<To, From>::convert(To** to, To* toEnd, const From** from, const From* end,
+                                       bool isLast, int32_t* offsets) {
+  offsets_ = offsets;
+  origin_ = *from;
+  skipped_ = 0;
+  readyOffset_ = -kHeld;
+  UErrorCode error = isFull_ ? callConverter(to, toEnd, from, *from, isEnding_) : U_ZERO_ERROR;
+  if (U_SUCCESS(error)) error = deliver(to, toEnd);
+  while (U_SUCCESS(error) && heldCount_ > 0 && (*from < end || isLast)) {
+    error = convertHeld(to, toEnd, from, end, isLast);
+  }
+  while (U_SUCCESS(error) && *from < end) {
+    const From* const at = *from;
+    error = step(to, toEnd, from, end, isLast);
+    if (U_FAILURE(error) || *from > at) continue;
+    assert(end - at < kHeld);
+    heldCount_ = static_cast<int>(std::copy(at, end, held_) - held_);
+    *from = end;
+  }
+  if (U_SUCCESS(error) && isLast && isOpen_) error = callConverter(to, toEnd, from, *from, true);
+  return error;
+}
+
+// One step through what was held back, and as much of the text behind it as shows what it is.
+template <class To, class From>
+UErrorCode btkCodec<To, From>::convertHeld(To** to, To* toEnd, const From** from, const From* end,
+                                           bool isLast) {
+  From joined[2 * kHeld];
+  const ptrdiff_t more = std::min<ptrdiff_t>(kHeld, end - *from);
+  const From* const joinedEnd = std::copy_n(*from, more, std::copy_n(held_, heldCount_, joined));
+  const From* const start = origin_;
+  skipped_ = heldCount_ - (*from - start);
+  origin_ = joined;
+  const From* at = joined;
+  const UErrorCode error = step(to, toEnd, &at, joinedEnd, isLast && *from + more == end);
+  origin_ = start;
+  skipped_ = 0;
+
+  const int read = static_cast<int>(at - joined);
+  if (read == 0 && U_SUCCESS(error)) {  // still open
+    heldCount_ = static_cast<int>(std::copy(at, joinedEnd, held_) - held_);
+    *from += more;
+  } else if (read < heldCount_) {
+    std::copy(held_ + read, held_ + heldCount_, held_);
+    heldCount_ -= read;
+  } else {
+    *from += read - heldCount_;
+    heldCount_ = 0;
+  }
+  return error;
+}
+
+template <class To, class From>
+To* btkCodec<To, From>::fit(To* to, To* toEnd, const From* from, const From* end) {
+  reset();
+  isCareful_ = true;
+  while (from < end) {
+    To* const start = to;
+    if (U_SUCCESS(step(&to, toEnd, &from, end, true))) continue;
+    // Of a run a shorter one may remain.
+    const bool isRun = readyAt_ < readyEnd_ && ready_[0] == BTK_RUN_START;
+    if (!isRun || to - start < 3) return start;
+    to[-1] = BTK_RUN_END;
+    return to;
+  }
+  return to;
+}
+
+template class btkCodec<char16_t, char>;
+template class btkCodec<char, char16_t>;

@@ -1,0 +1,156 @@
+#include "toolkit/unicode/stream_converter.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <new>
+#include <string_view>
+
+#include "toolkit/unicode/callbacks.h"
+#include "toolkit/unicode/codec.h"
+#include "toolkit/unicode/converters.h"
+
+namespace {
+
+// As Windows has them.
+constexpr btkUnitChange kChinese[] = {{0x2015, 0x2014}, {}};
+constexpr btkUnitChange kJapanese[] = {{0xA6, 0xFFE4},   {0x2014, 0x2015}, {0x2016, 0x2225},
+                                       {0x2212, 0xFF0D}, {0x301C, 0xFF5E}, {}};
+
+const btkUnitChange* changesOf(int32_t row) {
+  if (row == BTK_ENC_GB2312) return kChinese;
+  return btkIsEucJp(btk_encoding_row(row)) ? kJapanese : nullptr;
+}
+
+// U+FFFD in each form of Unicode, from UTF-8 on.
+constexpr std::string_view kReplacement[] = {{"\xEF\xBF\xBD", 3},
+                                             {"\xFD\xFF", 2},
+                                             {"\xFF\xFD", 2},
+                                             {"\xFD\xFF\0\0", 4},
+                                             {"\0\0\xFF\xFD", 4}};
+
+// Only half a surrogate pair is missing from Unicode. UTF-8 has room for the caller's byte.
+btkSubstContext missingFrom(int32_t encoding, uint32_t substitute) {
+  btkSubstContext context(btk_encoding_row(encoding), substitute, nullptr);
+  context.changes = changesOf(encoding);
+  const bool isByte = context.callback() == fromu_cb_subst && context.length == 1;
+  if (context.row->is_unicode && !(isByte && context.row->unit_size == 1)) {
+    const std::string_view bytes = kReplacement[std::max(encoding, 1) - 1];
+    context.length = bytes.copy(context.bytes, bytes.size());
+  }
+  return context;
+}
+
+}  // namespace
+
+class btkUConverter {
+ public:
+  btkUConverter(int32_t row, uint32_t substitute);
+
+  const int32_t encoding;
+  const uint32_t substitute;
+  const btkSubstContext missing;
+  const btkToUSubstContext unreadable = {{0xFFFD}, 1, nullptr};
+  btkCodec<char16_t, char> reader;
+  btkCodec<char, char16_t> writer;
+};
+
+btkUConverter::btkUConverter(int32_t row, uint32_t substitute)
+    : encoding(row),
+      substitute(substitute),
+      missing(missingFrom(row, substitute)),
+      reader(row,
+             missing.row->unit_size > 1 ? tou_cb_subst
+             : btkIsEucJp(missing.row)  ? tou_cb_eucjp_keep
+                                        : tou_cb_keep_bytes,
+             &unreadable, true, changesOf(row)),
+      writer(row,
+             missing.row->is_unicode || missing.callback() == fromu_cb_subst ? fromu_cb_subst_all
+                                                                             : missing.callback(),
+             &missing, substitute == BTK_SUBST_ESCAPE) {}
+
+btkStatus btk_uconv_open(btkUConverter** converter, int32_t encoding, int32_t substitute) {
+  if (!converter) return BTK_E_INVALID_ARG;
+  *converter = new (std::nothrow)
+      btkUConverter(btk_resolve_encoding(encoding), static_cast<uint32_t>(substitute));
+  if (!*converter) return BTK_E_NO_MEMORY;
+  if (U_SUCCESS((*converter)->reader.open())) return BTK_E_OK;
+  btk_uconv_close(converter);
+  return BTK_E_CHARCONV_INIT_ERROR;
+}
+
+void btk_uconv_close(btkUConverter** converter) {
+  if (!converter) return;
+  delete *converter;
+  *converter = nullptr;
+}
+
+btkUConverter* btk_uconv_clone(const btkUConverter* converter) {
+  btkUConverter* clone = nullptr;
+  if (converter) {
+    btk_uconv_open(&clone, converter->encoding, static_cast<int32_t>(converter->substitute));
+  }
+  return clone;
+}
+
+void btk_uconv_reset(btkUConverter* converter) {
+  if (!converter) return;
+  converter->reader.reset();
+  converter->writer.reset();
+}
+
+btkStatus btk_uconv_to_unicode(btkUConverter* converter, char16_t** to, char16_t* toEnd,
+                               const char** from, const char* fromEnd, bool isLast) {
+  return btk_uconv_to_unicode_offsets(converter, to, toEnd, from, fromEnd, nullptr, isLast);
+}
+
+btkStatus btk_uconv_to_unicode_offsets(btkUConverter* converter, char16_t** to, char16_t* toEnd,
+                                       const char** from, const char* fromEnd, int32_t* offsets,
+                                       bool isLast) {
+  if (!converter) return BTK_E_INVALID_ARG;
+  return btk_status_from_uerror(
+      converter->reader.convert(to, toEnd, from, fromEnd, isLast, offsets));
+}
+
+btkStatus btk_uconv_from_unicode(btkUConverter* converter, char** to, char* toEnd,
+                                 const char16_t** from, const char16_t* fromEnd, bool isLast) {
+  if (!converter) return BTK_E_INVALID_ARG;
+  return btk_status_from_uerror(converter->writer.convert(to, toEnd, from, fromEnd, isLast));
+}
+
+int32_t btk_uconv_to_pending(const btkUConverter* converter) {
+  return converter ? converter->reader.pending() : 0;
+}
+int32_t btk_uconv_from_pending(const btkUConverter* converter) {
+  return converter ? converter->writer.pending() : 0;
+}
+
+btkStatus btk_uconv_convert_ex(btkUConverter* target, char** to, char* toEnd, btkUConverter* source,
+                               const char** from, const char* fromEnd, btkPivot* pivot,
+                               bool isFirst, bool isLast, bool isTerminated) {
+  if (!target || !source) return BTK_E_INVALID_ARG;
+  char16_t units[512];
+  btkPivot own = {units, units, units, std::end(units)};
+  if (!pivot) pivot = &own;
+  if (!fromEnd) fromEnd = *from + strlen(*from);
+  if (isFirst) {
+    source->reader.reset();
+    target->writer.reset();
+    pivot->read = pivot->written = pivot->start;
+  }
+  btkStatus read = BTK_E_BUFFER_OVERFLOW;  // the pivot may be too small for the rest
+  for (;;) {
+    const bool isRead = read != BTK_E_BUFFER_OVERFLOW;
+    const btkStatus written =
+        btk_uconv_from_unicode(target, to, toEnd, &pivot->read, pivot->written, isRead && isLast);
+    if (written != BTK_E_OK) return written;
+    pivot->read = pivot->written = pivot->start;
+    if (isRead) break;
+    read = btk_uconv_to_unicode(source, &pivot->written, pivot->end, from, fromEnd, isLast);
+  }
+  if (read != BTK_E_OK || !isLast || !isTerminated) return read;
+  const int zeros = target->missing.row->unit_size;
+  if (toEnd - *to < zeros) return BTK_E_BUFFER_OVERFLOW;
+  memset(*to, 0, zeros);
+  return BTK_E_OK;
+}

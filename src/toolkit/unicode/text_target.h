@@ -1,0 +1,172 @@
+// Inside the library: where converted text goes (a buffer, a new text, or only its length), and what a full
+// buffer keeps of an escape run.
+#pragma once
+
+#include <cstring>
+#include <type_traits>
+
+#include "toolkit/core/status.h"
+#include "toolkit/unicode/escape_run.h"
+#include "toolkit/unicode/utf_inline.h"
+
+namespace utf {
+
+inline btkStatus statusOf(btkUtfResult result) {
+  switch (result) {
+    case BTK_UTF_DONE:
+      return BTK_E_OK;
+    case BTK_UTF_FULL:
+      return BTK_E_BUFFER_OVERFLOW;
+    case BTK_UTF_NO_MEMORY:
+      return BTK_E_NO_MEMORY;
+    case BTK_UTF_ILLEGAL:
+      return BTK_E_INVALID_CHAR_SEQUENCE;
+  }
+  return BTK_E_ERROR;
+}
+
+// The first zero of a text, or the end of its first `count` units. A negative count is none.
+inline const char* endOf(const char* text, size_t count) {
+  return text + (count > PTRDIFF_MAX ? strlen(text) : strnlen(text, count));
+}
+template <class Unit>
+const Unit* endOf(const Unit* text, size_t count) {
+  for (; count >= 8; text += 8, count -= 8) {  // faster than to count each unit
+    for (int i = 0; i < 8; i++) {
+      if (!text[i]) return text + i;
+    }
+  }
+  while (count > 0 && *text) text++, count--;
+  return text;
+}
+
+inline const char* runAt(const char* at, const char* end, bool byteRuns) {
+  return byteRuns ? escape_run_check_bytes(at, end) : escape_run_check_utf8(at, end);
+}
+inline const char16_t* runAt(const char16_t* at, const char16_t* end, bool) {
+  return escape_run_check_u16(at, end);
+}
+inline const char32_t* runAt(const char32_t* at, const char32_t* end, bool) {
+  return escape_run_check_u32(at, end);
+}
+
+// ---- Targets. Each takes stretches of text, and units that belong together and stay as they are.
+
+template <class To>
+struct Buffer {
+  To* at;
+  To* const end;
+  const int spare;  // units that stay free
+
+  template <class From>
+  btkUtfResult convert(const From** from, const From* stop) {
+    return toFixed(&at, end, from, stop, spare);
+  }
+  btkUtfResult put(const To* units, size_t count) {
+    if (end - at - spare < static_cast<ptrdiff_t>(count)) return BTK_UTF_FULL;
+    at = std::copy_n(units, count, at);
+    return BTK_UTF_DONE;
+  }
+};
+
+template <class To>
+struct Measure {
+  int64_t length = 0;
+
+  template <class From>
+  btkUtfResult convert(const From** from, const From* stop) {
+    return count<To>(&length, from, stop);
+  }
+  btkUtfResult put(const To*, size_t count) {
+    length += count;
+    return BTK_UTF_DONE;
+  }
+};
+
+template <class To>
+struct Chunks {
+  btkChunkBuf<To> text;
+
+  template <class From>
+  btkUtfResult convert(const From** from, const From* stop) {
+    return toChunks(&text, from, stop);
+  }
+  btkUtfResult put(const To* units, size_t count) {
+    return text.Append(units, count) ? BTK_UTF_DONE : BTK_UTF_NO_MEMORY;
+  }
+};
+
+// Hands the stretches between escape runs to `convert`, as (target, &from, end of the stretch), and the runs to
+// the target, unit by unit.
+template <class To, class Target, class From, class Convert>
+btkUtfResult aroundRuns(Target* target, const From** from, const From* end, bool byteRuns,
+                        Convert convert) {
+  while (*from < end) {
+    const From* run = *from;
+    const From* runEnd = nullptr;
+    for (; run < end; run++) {
+      if (*run == BTK_RUN_START && (runEnd = runAt(run, end, byteRuns))) break;
+    }
+    btkUtfResult result = convert(target, from, run);
+    while (result == BTK_UTF_DONE && runEnd && *from < runEnd) {
+      const To unit = static_cast<To>(static_cast<std::make_unsigned_t<From>>(**from));
+      result = target->put(&unit, 1);
+      if (result == BTK_UTF_DONE) ++*from;
+    }
+    if (result != BTK_UTF_DONE) return result;
+  }
+  return BTK_UTF_DONE;
+}
+
+// A new text for btk_dealloc, or null for null. `convert` takes (target, &from, end of the text).
+template <class To, class From, class Convert>
+btkStatus toNewText(To** to, size_t* length, const From* from, int64_t count, Convert convert) {
+  if (!from) {
+    *to = nullptr;
+    if (length) *length = 0;
+    return BTK_E_OK;
+  }
+  Chunks<To> chunks;
+  const btkUtfResult result = convert(&chunks, &from, endOf(from, count));
+  bool isComplete;
+  *to = chunks.text.Finish(length, &isComplete);
+  return isComplete ? statusOf(result) : BTK_E_NO_MEMORY;
+}
+
+// The buffer was full at `from`. When that cuts a run, the part that was written becomes a run of its own
+// with room for a zero behind it, or goes when nothing would be left in it. `isWhole`: it always goes,
+// and `from` returns to its start.
+template <class To, class From>
+void cutRun(Buffer<To>* buffer, const From* begin, const From** from, const From* end,
+            bool byteRuns, bool isWhole) {
+  constexpr int kMost = 2 * BTK_RUN_UNITS + 2;
+  const From* start = *from;
+  const From* const first = start - begin > kMost ? start - kMost : begin;
+  do {
+    if (start == first) return;
+  } while (*--start != BTK_RUN_START);
+  const From* runEnd = runAt(start, end, byteRuns);
+  if (!runEnd || runEnd < *from || (runEnd == *from && buffer->at < buffer->end)) return;
+
+  To* runStart = buffer->at;
+  do runStart--;
+  while (*runStart != BTK_RUN_START);
+  To* at = buffer->at;
+  while (buffer->end - at < 2 && at > runStart) {
+    at--;
+    if constexpr (sizeof(To) == 1) {
+      if (!byteRuns && isContinuation(*at)) at--;
+    }
+  }
+  if (isWhole) {
+    *from = start;
+    buffer->at = runStart;
+  } else if (at - runStart < 2) {
+    buffer->at = runStart;
+  } else {
+    *at = BTK_RUN_END;
+    buffer->at = at + 1;
+  }
+}
+
+}  // namespace utf
