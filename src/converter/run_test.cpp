@@ -204,6 +204,19 @@ TEST_F(Run, AHostWithADecimalCommaGetsTheSameFiles) {
 }
 
 // Messages must not get into the files that are written.
+// Also when the environment asks for character sets in place of UTF-8.
+TEST_F(Run, NamesAreReadAsTheSystemWritesThem) {
+  fs::copy(model("lid.prt"), model("gr\u00fcn.prt"));
+  const std::string job = "-Dradapter/outputAsciiED 1 -p" + folder_.path;
+  EXPECT_EQ(run(job + "expected " + model("gr\u00fcn.prt")), 0) << errors_;
+  EXPECT_EQ(run(job + "out " + model("gr\u00fcn.prt"), "",
+                "LC_ALL= LC_CTYPE= LANG=C.UTF-8 KSTEL_UTF8_ENCODING=FALSE"),
+            0)
+      << errors_;
+  EXPECT_THAT(written("expected"), testing::Contains(testing::Key("gr@WTn.kss")));
+  EXPECT_TRUE(written("out") == written("expected"));
+}
+
 TEST_F(Run, AHostWithoutStandardStreamsGetsTheSameFiles) {
   const std::string& at = folder_.path;
   const std::string models = " " + model("torn.asm") + " " + model("frame.asm");

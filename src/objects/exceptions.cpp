@@ -104,3 +104,8 @@ void cipXRefCountable::Throw(const xany& cipObject) { cipRaise(new cipXRefCounta
 void cipXSerialization::Throw(const xstring& description, const xrchandle<cipXException>& source) {
   cipRaise(new cipXSerialization(description, source));
 }
+
+xrchandle<cipXSerialization> cipXSerialization::MakeHandle(const xstring& description,
+                                                           const xrchandle<cipXException>& source) {
+  return new cipXSerialization(description, source);
+}

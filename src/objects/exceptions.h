@@ -106,5 +106,7 @@ class cipXSerialization : public xtyped<cipXSerialization, cipXException> {
       : xtyped(description), source_(source) {}
   [[noreturn]] static void Throw(const xstring& description,
                                  const xrchandle<cipXException>& source);
+  static xrchandle<cipXSerialization> MakeHandle(const xstring& description,
+                                                 const xrchandle<cipXException>& source);
   X_ATTRIBUTE(xrchandle<cipXException>, Source, source_)
 };

@@ -159,6 +159,9 @@ void cipXInvalidArrayIndex::Throw(const xany& cipObject, xint dimension, xint in
 void cipXNativeException::Throw(const xstring& stringRep) {
   cipRaise(new cipXNativeException(stringRep));
 }
+xrchandle<cipXNativeException> cipXNativeException::MakeHandle(const xstring& stringRep) {
+  return new cipXNativeException(stringRep);
+}
 void cipXConnectionClosed::Throw() { cipRaise(new cipXConnectionClosed()); }
 void cipXSoapFault::Throw(const xstring& faultCode, const xstring& faultString,
                           const xany& faultDetail) {

@@ -57,6 +57,7 @@ class cipXNativeException : public xtyped<cipXNativeException, cipXException> {
   explicit cipXNativeException(const xstring& stringRep = {})
       : xtyped("Native exception"), stringRep_(stringRep) {}
   [[noreturn]] static void Throw(const xstring& stringRep);
+  static xrchandle<cipXNativeException> MakeHandle(const xstring& stringRep);
   X_ATTRIBUTE(xstring, StringRep, stringRep_)
 };
 

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "objects/exceptions.h"
 
 class Node : public virtual xobject {
@@ -58,6 +60,15 @@ class Leaf : public virtual Node {
 
   xreal size = 0;
 };
+
+// The place of a virtual operation among those of its class. A destructor takes two places.
+template <class Operation>
+size_t slotOf(Operation operation) {
+  size_t places[2];  // the first is 1 more than the offset
+  static_assert(sizeof places == sizeof operation);
+  memcpy(places, &operation, sizeof places);
+  return (places[0] - 1) / sizeof(void*);
+}
 
 // The exception that `action` throws; null and a failed test when there is none.
 template <class Action>

@@ -96,6 +96,12 @@ class xtcdictionary : public xtbdictionary<T> {
     return place.found;
   }
 
+  int slotOf(const char* key) const {  // -1: not there
+    this->checkKey(key);
+    const Place place = find(key);
+    return place.found ? static_cast<int>(place.slot) : -1;
+  }
+
   void put(const char* key, T value) override {
     this->checkKey(key);
     if (slots_.empty()) {

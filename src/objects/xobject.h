@@ -9,6 +9,8 @@
 //   static const xrtti& rtti();                        // its type, see xrtti.h
 //   const xrtti& getRtti() const override;             // { return rtti(); }
 //   void* castTo(const xrtti& type) override;          // { return xcastTo<Base, Self, xobject>(this, type); }
+//
+// The host calls the virtual operations by their places: their order is fixed.
 #pragma once
 
 #include <atomic>
@@ -34,6 +36,8 @@ class xobject {
   virtual void* castTo(const xrtti& type);
   // The object itself when it goes by the name of `type`; null for nearly all classes.
   virtual xobject* castToByName(const xrtti* type);
+  virtual void xreserved1() {}  // these two only keep their places
+  virtual void xreserved2() {}
   virtual const xrtti& getRtti() const;
 
   // Asked and told right before the object is deleted. An object that refuses lives on with the
@@ -41,10 +45,10 @@ class xobject {
   virtual bool canDestroy() { return true; }
   virtual void onDestroy() {}
 
-  void xattach();
-  void xrelease();
+  virtual void xattach();
+  virtual void xrelease();
   // Deletes an object whose type isn't counted; throws cipXRefCountable for the others.
-  void xdestroy();
+  virtual void xdestroy();
 
   // Indexes watch the objects that they were made from (changes.h). A class whose getters may answer
   // something else one day reports that; the classes of the schema do.

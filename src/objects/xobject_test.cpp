@@ -1,6 +1,6 @@
 #include <thread>
 
-#include "objects/exceptions.h"
+#include "objects/exceptions_remote.h"
 #include "objects/test_types.h"
 #include "toolkit/core/abort.h"
 
@@ -31,6 +31,24 @@ class Uncounted : public xobject {
  private:
   bool* deleted_;
 };
+
+TEST(xobject, HasItsOperationsWhereTheHostCallsThem) {
+  const size_t slots[] = {slotOf(&xobject::castTo),     slotOf(&xobject::castToByName),
+                          slotOf(&xobject::xreserved1), slotOf(&xobject::xreserved2),
+                          slotOf(&xobject::getRtti),    slotOf(&xobject::canDestroy),
+                          slotOf(&xobject::onDestroy),  slotOf(&xobject::xattach),
+                          slotOf(&xobject::xrelease),   slotOf(&xobject::xdestroy)};
+  for (size_t i = 0; i < std::size(slots); i++) EXPECT_EQ(slots[i], i + 2) << i;
+}
+
+TEST(cipXSerialization, IsMadeInAHandle) {
+  const auto source = cipXNativeException::MakeHandle("signal 11");
+  const auto made = cipXSerialization::MakeHandle("can't write", source);
+  EXPECT_EQ(xrcrefcount(made), 1);
+  EXPECT_EQ(made->getDescription(), "can't write");
+  EXPECT_EQ(made->getSource(), xrchandle<cipXException>(source));
+  EXPECT_EQ(source->getStringRep(), "signal 11");
+}
 
 TEST(xobject, CountsItsHolders) {
   int living = 0;

@@ -52,6 +52,20 @@ xtext* joinTexts(const Char* a, const Char* b) {
   return makeText(std::basic_string_view<Char>(text));
 }
 
+std::u16string toUtf16(const std::wstring& text) {
+  std::u16string units;
+  for (const wchar_t character : text) {
+    const auto code = static_cast<uint32_t>(character);
+    if (code < 0x10000) {
+      units += static_cast<char16_t>(code);
+    } else {
+      units += static_cast<char16_t>(0xD7C0 + (code >> 10));
+      units += static_cast<char16_t>(0xDC00 + (code & 0x3FF));
+    }
+  }
+  return units;
+}
+
 }  // namespace
 
 // ---- The shared text
@@ -111,6 +125,8 @@ xstring::xstring(const xstring& a, const char16_t* b)
     : text_(joinTexts(static_cast<const char16_t*>(a), b)) {}
 xstring::xstring(const std::stringstream& stream)
     : text_(makeText(std::string_view(stream.str().c_str()))) {}
+xstring::xstring(const std::wstringstream& stream)
+    : text_(makeText(std::u16string_view(toUtf16(stream.str()).c_str()))) {}
 
 xstring xstring::inLocale(const char* text, bool* isOutside) {
   if (!isText(text) || plat::IsUtf8(text)) return text;

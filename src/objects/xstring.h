@@ -7,6 +7,8 @@
 // A string can be without text, which isn't the same as empty: nil, the default, or uninit. As plain
 // pointers these two are the values 1 and 2, and back; nobody may read through them. Take c_str()
 // where a text is needed.
+//
+// The plug-in exports this class, and always uses its own one.
 #pragma once
 
 #include <cstddef>
@@ -27,7 +29,7 @@ struct __xstring_c {
 };
 void xstring_c_release(__xstring_c* text);
 
-class xstring {
+class __attribute__((visibility("protected"))) xstring {
  public:
   static const xrtti& rtti();  // "string"
 
@@ -46,7 +48,16 @@ class xstring {
   xstring(const xstring& a, const char* b);
   xstring(const xstring& a, const char16_t* b);
   xstring(const __xstring_c& text, bool attach);  // without `attach` its reference is taken over
-  explicit xstring(const std::stringstream& stream);
+  // The whole text of a stream.
+  xstring(const std::stringstream& stream);
+  xstring(const std::wstringstream& stream);
+  template <class Stream>  // a std::strstream, which manages its text itself again
+  requires requires(Stream& stream) { stream.freeze(false); }
+  xstring(Stream& stream) {
+    stream.put('\0');
+    *this = stream.str();
+    stream.freeze(false);
+  }
   static xstring uninit();
   // As the constructors, but a text that isn't valid Unicode, which the other form can't show, gives
   // "<<<OUT OF LOCALE>>>" and sets `isOutside`, which may be null.

@@ -5,6 +5,11 @@
 #include <sstream>
 #include <thread>
 
+#undef __DEPRECATED  // strstream warns
+#include <strstream>
+
+#include "platform/plat/test_locale.h"
+
 namespace {
 
 const char* const kNil = reinterpret_cast<const char*>(1);
@@ -180,6 +185,37 @@ TEST(xstring, ReplacesTextOutsideOfTheLocale) {
   for (const char16_t* text : {u"a\xD83D", u"\xDCC3\xDCB1"}) {
     EXPECT_EQ(make(text), "<<<OUT OF LOCALE>>> outside");
   }
+}
+
+TEST(xstring, TakesTheTextsOfStreams) {
+  std::stringstream narrow;
+  std::wstringstream wide;
+  std::strstream old;
+  xstring text = narrow;
+  EXPECT_EQ(show(text), "");
+  narrow << "añ" << 1;
+  text = narrow;
+  EXPECT_EQ(show(text), "añ1");
+  wide << L"añ😀" << 2;
+  text = wide;
+  EXPECT_EQ(show(text), "añ😀2");
+  old << "ab" << 3;
+  text = old;
+  EXPECT_EQ(show(text), "ab3");
+}
+
+TEST(xstring, ReadsAndWritesPointsWhateverTheHostWrites) {
+  const TestFolder folder;
+  writeCommaLocale(folder);
+  setenv("LOCPATH", folder.path.c_str(), 1);
+  const bool isKnown = setlocale(LC_NUMERIC, "comma");
+  unsetenv("LOCPATH");
+  ASSERT_TRUE(isKnown);
+  double value = 0;
+  EXPECT_TRUE(xstring("2.5").ToDouble(&value));
+  EXPECT_EQ(value, 2.5);
+  EXPECT_EQ(xstring::Printf("%g", 2.5), "2.5");
+  setlocale(LC_NUMERIC, "C");
 }
 
 TEST(xstring, ReadsWholeNumbersOnly) {

@@ -1,5 +1,6 @@
 #include "converter/annotations/dimension_location.h"
 
+#include "converter/annotations/dimension_names.h"
 #include "converter/annotations/setup.h"
 #include "converter/entry/file.h"
 #include "converter/entry/host.h"
@@ -97,6 +98,7 @@ class Reader {
       warn("ZemDimensionOrdinatestandardGet", status);
       return;
     }
+    monitor("Ord Standard  : %s\n", dtarnOrdinateStandardName(standard));
     location_->hasArrows = standard != ZEM_ORDINATE_ANSI && dimension_->id != baseline.id;
   }
 
@@ -108,7 +110,11 @@ class Reader {
         ZemDimlocationWitnesslinepointsGet(handle_, line + 1, &points.data, &types.data);
     end.isErased = status == ZEM_TK_BAD_CONTEXT;
     if (status != 0 || !points.measure() || !types.measure() || points.count != types.count) return;
+    monitor("Witnessline%d  : %d Points\n", line + 1, points.count);
     for (int i = 0; i < points.count; i++) {
+      const double* point = points.data[i];
+      monitor("[%d] ( %g %g %g ) : %s\n", i, point[0], point[1], point[2],
+              dtarnWitnessPointTypeName(types.data[i]));
       end.path.push_back({place_(points.data[i]), types.data[i]});
     }
     constexpr double kSame = 1e-6;  // model units: nothing that anybody could see

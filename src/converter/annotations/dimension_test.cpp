@@ -1,6 +1,7 @@
 #include "converter/annotations/dimension.h"
 
 #include "converter/annotations/test_annotations.h"
+#include "converter/entry/monitor.h"
 #include "converter/models/passes.h"
 
 using testing::ElementsAre;
@@ -364,6 +365,18 @@ TEST_F(Dimensions, AreConvertedWhenTheHostFailsWithAnother) {
       {"id": 3, )" + keys +
                        "]}",
                    "D2");
+}
+
+TEST_F(Dimensions, AreDescribedInTheLog) {
+  dpgMonitorModule* module = dpgMonitorModuleGet(DPG_MONITOR_APPLICATION);
+  const uint32_t before = std::exchange(module->flags, DTARN_MONITOR_DETAIL);
+  testing::internal::CaptureStderr();
+  convertSeventh(R"({"id": 7, "plane": "BASE", "value": 90, "ordinate": {"standard": 3},
+                     "at": [30, 20, 0], "witness": [[0, 20, 0], [0, 20, 0]]})");
+  const std::string log = testing::internal::GetCapturedStderr();
+  module->flags = before;
+  EXPECT_THAT(log, HasSubstr("Ord Standard  : ISO\n"));
+  EXPECT_THAT(log, HasSubstr("View scale is "));
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include <string>
 #include <utility>
 
-#include "converter/annotations/dimension_value.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/reference.h"
 #include "converter/annotations/setup.h"
@@ -16,6 +15,7 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/feature.h"
+#include "converter/models/parameters.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/value.h"
@@ -27,6 +27,15 @@
 namespace {
 
 constexpr dtarnMonitorLine monitor = {DTARN_MONITOR_DETAIL};
+
+// "3.2": without zeros at the end.
+std::string shown(double value) {
+  std::string text = dtarnNumberToString(value);
+  if (text.find('e') != std::string::npos) return text;
+  text.resize(text.find_last_not_of('0') + 1);
+  if (text.ends_with('.')) text.pop_back();
+  return text;
+}
 
 class Converter {
  public:
@@ -111,7 +120,7 @@ class Converter {
       warnOfCall("ZemSurffinishValueGet", status);
       return false;
     }
-    const std::string text = status == 0 ? dtarnNumberText(value, 6, false) : "";
+    const std::string text = status == 0 ? shown(value) : "";
     ZemModelitem face = {};
     const int failure = ZemSelectionModelitemGet(references_.data[0], &face);
     if (failure != 0) warnOfCall("ZemSelectionModelitemGet", failure);

@@ -10,6 +10,7 @@
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
+#include "geometry/dmd/matrix.h"
 #include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 
@@ -89,6 +90,17 @@ int dtarnFeatureDimensionsVisitAction(const ZemFeature* feature, int, void* job)
   });
 }
 
+// Dimensions are in the model's units whatever the view: its scale is for logs alone.
+void monitorViewScale(const dtarnModel* model) {
+  if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL)) return;
+  double matrix[16], scale[3] = {1, 1, 1};
+  if (ZemViewMatrixGet(model->model, model->defaultView, matrix) == 0) {
+    dmdMatrixDecompose(nullptr, nullptr, scale, matrix);
+  }
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "View scale is %g\n",
+             (scale[0] + scale[1] + scale[2]) / 3);
+}
+
 }  // namespace
 
 int dtarnModelConvertDimension(dtarnFile* job) {
@@ -108,6 +120,7 @@ int dtarnModelConvertDimension(dtarnFile* job) {
     return dpgError(
         56163, 2, "ZemSolidFeatVisit returned a general error in dtarnFileGetDimensionFeatures\n");
   }
+  monitorViewScale(model);
   job->file->context.bodyKind = DVF_BODY_DATUM;
   for (const dtarnAnnotationRecord* record = records.newest; record; record = record->next) {
     if (record->found && !record->skip) dtarnFileConvertDimension(job, *record);

@@ -242,7 +242,7 @@ TEST_F(Symbols, OfFinishesMayBeMissing) {
   part(R"("definitions": {"TICK": {"id": 80, "height": 2}}, "finishes": [
     {"id": 1, "value": 3.2, "on": ["face 11"]}, {"id": 2, "value": 50, "on": ["face 11"]},
     {"id": 3, "on": ["face 11"]}, {"id": 4, "value": 1},
-    {"id": 5, "value": 0.5, "on": ["face 11"], "symbol": {"definition": "TICK", "at": [8, 9, 0]}},
+    {"id": 5, "value": 8e-7, "on": ["face 11"], "symbol": {"definition": "TICK", "at": [8, 9, 0]}},
     {"id": 6, "value": 1, "symbol": {"definition": "TICK", "plane": "AIR"}}])");
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
   EXPECT_THAT(ids(), ElementsAre("S1", "S2", "S3", "S5", "S6"));
@@ -250,7 +250,7 @@ TEST_F(Symbols, OfFinishesMayBeMissing) {
   EXPECT_THAT(find("S1").point, IsAt(0.005, 0.01, 0));
   EXPECT_EQ(find("S2").text, "50");
   EXPECT_EQ(find("S3").text, "");
-  EXPECT_EQ(find("S5").text, "0.5");
+  EXPECT_EQ(find("S5").text, "8e-07");
   EXPECT_THAT(find("S5").point, IsAt(0.008, 0.009, 0));
   EXPECT_FALSE(find("S6").kind & DVF_MARKUP_HAS_POINT);
 

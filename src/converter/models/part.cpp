@@ -42,7 +42,14 @@ int dtarnModelReadOutline(dtarnFile* job) {
   }
   dtarnModel* model = job->model;
   ZemPoint3d corners[2] = {};
-  if (ZemSolidOutlineGet(model->model, corners) != 0) {
+  const int status = ZemSolidOutlineGet(model->model, corners);
+  if (status == ZEM_TK_E_NOT_FOUND) {  // such as of an assembly whose components aren't loaded
+    if (dtarnModelIsPart(model)) {
+      dpgWarning(1, "There is no geometry in %s\n", model->fileName.c_str());
+    }
+    return 0;
+  }
+  if (status != 0) {
     dpgWarning(1, "ZemSolidOutlineGet failed in dtarnFileConvertPart [%s]\n",
                model->fileName.c_str());
     return 0;

@@ -34,7 +34,7 @@ bool dtarnSimprepsAreInData(const dtarnFile* job);
 
 // The converter's receivers, made at the first call and kept for all jobs. They get no context from
 // the host: it is whatever dtarnStateReceiver holds, and without one they refuse.
-ndregistry* dtarnStateReceiversRegister();
+ndregistry* dtarnStateReceiversRegister(bool withSimpreps);
 
 // The context for what is received during its life.
 class dtarnStateReceiver {

@@ -391,26 +391,31 @@ std::unique_ptr<ndpropagator> head() {
   return std::make_unique<ndxtypedprop_cb<T>>(nullptr);
 }
 
-}  // namespace
-
-ndregistry* dtarnStateReceiversRegister() {
-  static const std::unique_ptr<ndregistry> registry = [] {
-    auto made = std::make_unique<ndregistry>();
-    const auto add = [&made](std::unique_ptr<ndpropagator> receiver) {
-      made->addPropagator(ZEM_RECEIVER_KIND, ZEM_RECEIVER_VERSIONS, std::move(receiver));
-    };
-    auto combined = head<ND_VMCombRep_L01>();
-    combined->append(head<ND_VMCombRep_L01_v2>());
-    combined->append(receiver<ND_VMCombRep_L05, dtarnNDCombStatesReceive>());
-    add(std::move(combined));
+std::unique_ptr<ndregistry> makeReceivers(bool withSimpreps) {
+  auto made = std::make_unique<ndregistry>();
+  const auto add = [&made](std::unique_ptr<ndpropagator> receiver) {
+    made->addPropagator(ZEM_RECEIVER_KIND, ZEM_RECEIVER_VERSIONS, std::move(receiver));
+  };
+  auto combined = head<ND_VMCombRep_L01>();
+  combined->append(head<ND_VMCombRep_L01_v2>());
+  combined->append(receiver<ND_VMCombRep_L05, dtarnNDCombStatesReceive>());
+  add(std::move(combined));
+  if (withSimpreps) {
     auto simpreps = head<ND_SimpRep_J03>();
     simpreps->append(receiver<ND_SimpRepArray_L01, dtarnNDSimpRepsReceive>());
     add(std::move(simpreps));
-    add(receiver<ND_NamedViewSet_L01, dtarnNDNamedViewsReceive>());
-    add(receiver<ND_StylesArray_L01, dtarnNDStylesReceive>());
-    add(receiver<ND_ExplStates_L01, dtarnNDExplStatesReceive>());
-    add(receiver<ND_LayerStates_L01, dtarnNDLayerStatesReceive>());
-    return made;
-  }();
-  return registry.get();
+  }
+  add(receiver<ND_NamedViewSet_L01, dtarnNDNamedViewsReceive>());
+  add(receiver<ND_StylesArray_L01, dtarnNDStylesReceive>());
+  add(receiver<ND_ExplStates_L01, dtarnNDExplStatesReceive>());
+  add(receiver<ND_LayerStates_L01, dtarnNDLayerStatesReceive>());
+  return made;
+}
+
+}  // namespace
+
+ndregistry* dtarnStateReceiversRegister(bool withSimpreps) {
+  static const std::unique_ptr<ndregistry> registries[] = {makeReceivers(false),
+                                                           makeReceivers(true)};
+  return registries[withSimpreps].get();
 }

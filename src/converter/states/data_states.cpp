@@ -62,7 +62,8 @@ int dtarnFileConvertNDStates(dtarnFile* job) {
   dtarnStateContext context = {job};
   {
     const dtarnStateReceiver receiver(&context);
-    if (int status = ZemMdlNeutralDataGet(job->model->model, dtarnStateReceiversRegister())) {
+    ndregistry* receivers = dtarnStateReceiversRegister(dtarnSimprepsAreInData(job));
+    if (int status = ZemMdlNeutralDataGet(job->model->model, receivers)) {
       dpgWarning(1, "Call to ZemMdlNeutralDataGet failed - cannot convert author states (err %d)\n",
                  status);
     }

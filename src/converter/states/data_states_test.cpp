@@ -7,6 +7,7 @@
 #include "converter/states/data.h"
 #include "foundation/dpg/error.h"
 #include "neutral/runtime/ndregistry.h"
+#include "neutral/schema/representations.h"
 #include "neutral/schema/states.h"
 #include "objects/xcontainers.h"
 #include "structure/dvf/states/appearance_state.h"
@@ -294,7 +295,11 @@ TEST_F(DataStates, ReceiversStandAnyObject) {
   job->stateFlags = ~0u;
   dtarnStateContext context = {job.job};
   std::vector<ndpropagator*> heads, receivers;
-  dtarnStateReceiversRegister()->findPropagators(ZEM_RECEIVER_KIND, ZEM_RECEIVER_VERSIONS, heads);
+  dtarnStateReceiversRegister(false)->findPropagators(ZEM_RECEIVER_KIND, ZEM_RECEIVER_VERSIONS,
+                                                      heads);
+  for (ndpropagator* head : heads) EXPECT_STRNE(head->getNdType(), ND_SimpRep_J03::rtti().name());
+  dtarnStateReceiversRegister(true)->findPropagators(ZEM_RECEIVER_KIND, ZEM_RECEIVER_VERSIONS,
+                                                     heads);
   for (ndpropagator* receiver : heads) {
     for (; receiver; receiver = receiver->next()) receivers.push_back(receiver);
   }

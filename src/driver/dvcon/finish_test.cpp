@@ -327,6 +327,10 @@ TEST_F(Finish, AThumbnailIsNoReasonToFail) {
     EXPECT_EQ(run({"good"}), 0);
     EXPECT_THAT(testHome.read("log"), testing::HasSubstr(c.log));
   }
+  dvconThumbnailSwitchSet(false);
+  EXPECT_EQ(run({"good"}), 0);
+  dvconThumbnailSwitchSet(true);
+  EXPECT_THAT(testHome.read("log"), testing::Not(testing::HasSubstr("thumbnail")));
 }
 
 }  // namespace

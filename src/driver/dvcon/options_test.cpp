@@ -95,4 +95,26 @@ TEST_F(Options, HelpShowsWhatCanBeUsed) {
   dvconFlagsSet(0xF7);
 }
 
+TEST_F(Options, WithoutAnyTheRunIsInteractive) {
+  dvconInitOnce("tarn2ks", nullptr, "First.\n", nullptr);
+  dvconInitOnce("TARN2KS", nullptr, "Second.\n", nullptr);
+  EXPECT_STRNE(dvconProgramState.description, "Second.\n");
+  EXPECT_EQ(dvconStart(0, nullptr), 1);
+  EXPECT_EQ(dvconRunModeGet(), DVF_RUN_INTERACTIVE);
+  EXPECT_EQ(dpgMessage.console, DPG_CONSOLE_NONE);
+  dvconAdditionalFileAdd("more.txt");
+  EXPECT_EQ(dvconAdditionalFilesGet().size(), 1u);
+  dvconReset();
+  EXPECT_TRUE(dvconAdditionalFilesGet().empty());
+}
+
+TEST_F(Options, AShapeFileIsKnownByItsEnding) {
+  const TestFolder folder;
+  folder.write("ol.txt", "");
+  EXPECT_FALSE(dvconDirectoryHasShapeFile(folder.path.c_str()));
+  folder.write("part.OL", "");
+  EXPECT_TRUE(dvconDirectoryHasShapeFile(folder.path.c_str()));
+  EXPECT_FALSE(dvconDirectoryHasShapeFile((folder.path + "none").c_str()));
+}
+
 }  // namespace

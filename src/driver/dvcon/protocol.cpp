@@ -61,6 +61,10 @@ void dvconCommsClose() {
   buffer = LineBuffer();
 }
 
+void dvconSocketClose() {
+  if (dvconRunState.channel == DVCON_CHANNEL_SOCKET) dvconCommsClose();
+}
+
 void dvconCommsPipeSet() {
   dvconCommsClose();
   dvconRunState.channel = DVCON_CHANNEL_PIPES;

@@ -16,6 +16,7 @@ enum dvconChannel : int32_t {
 int32_t dvconCommsGet();
 void dvconCommsPipeSet();  // from now on standard input and output belong to the parent
 void dvconCommsClose();
+void dvconSocketClose();  // pipes stay
 
 // Bytes read; -1 when the parent is gone.
 int dvconChildRead(char* buffer, int size);

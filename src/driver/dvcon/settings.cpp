@@ -34,6 +34,20 @@ const char* dvconOutputNameGet() { return dpgNullIfEmpty(dvconRunState.outputNam
 
 drcpFile* dvconRecipeLoad() { return drcpFileOpen(dpgProgramNameGet(), dvconRecipeNameGet()); }
 
+void dvconAdditionalFileAdd(const char* path) { dvconRunState.additionalFiles.push_back(path); }
+const std::vector<std::string>& dvconAdditionalFilesGet() { return dvconRunState.additionalFiles; }
+
+const char* dvconJobInputPathGet() { return dpgNullIfEmpty(dvconRunState.job.inputPath); }
+const char* dvconJobFileNameGet() { return dpgNullIfEmpty(dvconRunState.job.fileName); }
+const char* dvconJobWorkspaceGet() { return dpgNullIfEmpty(dvconRunState.job.workspace); }
+const char* dvconJobPartNameGet() { return dpgNullIfEmpty(dvconRunState.job.part); }
+const char* dvconJobFormNameGet() { return dpgNullIfEmpty(dvconRunState.job.form); }
+
+void dvconThumbnailSwitchSet(bool isOn) { dvconProgramState.makesThumbnails = isOn; }
+bool dvconThumbnailSwitchGet() { return dvconProgramState.makesThumbnails; }
+void dvconUserValueSet(int32_t value) { dvconProgramState.userValue = value; }
+int32_t dvconUserValueGet() { return dvconProgramState.userValue; }
+
 int32_t dvconTimeoutShortGet() { return dvconRunState.timeoutShort; }
 int32_t dvconTimeoutLongGet() { return dvconRunState.timeoutLong; }
 
@@ -64,6 +78,7 @@ bool dvconErrorFlagGet() { return dvconRunState.translationFailed; }
 
 void dvconPackageSyncReset() {
   dvconRunState.packageSync = false;
+  dvconRunState.packageSyncCount = 0;
   dvconRunState.packageSyncDirectory.clear();
   dvconRunState.packageSyncDirectoryMade = false;
   dvconRunState.updatedFiles.clear();

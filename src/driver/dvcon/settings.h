@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 #include "structure/dvf/driver_hooks.h"
 
@@ -20,6 +22,24 @@ const char* dvconRecipeNameGet();  // option "r"; null without it
 const char* dvconOutputPathGet();  // option "p"; null without it
 const char* dvconOutputNameGet();  // option "o"; null once a request has it
 drcpFile* dvconRecipeLoad();       // the recipe of the options; null on failure (reported)
+
+// Files that travel with the output (option "a"), until the run is complete.
+void dvconAdditionalFileAdd(const char* path);
+const std::vector<std::string>& dvconAdditionalFilesGet();
+
+// What the job file at work says; null where it says nothing.
+const char* dvconJobInputPathGet();
+const char* dvconJobFileNameGet();
+const char* dvconJobWorkspaceGet();  // may hold a password
+const char* dvconJobPartNameGet();
+const char* dvconJobFormNameGet();
+
+// For the program that uses the driver; dvconReset leaves them. Without the switch there are no
+// thumbnails, whatever a job asks for. Nobody here reads the value.
+void dvconThumbnailSwitchSet(bool isOn);
+bool dvconThumbnailSwitchGet();
+void dvconUserValueSet(int32_t value);
+int32_t dvconUserValueGet();
 
 // Seconds; 0 for none. They come from the recipe of each job.
 int32_t dvconTimeoutShortGet();

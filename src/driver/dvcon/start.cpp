@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <cstring>
 
 #include "driver/ddpl/file.h"
 #include "driver/dvcon/jobs/job_request.h"
@@ -24,6 +25,7 @@
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
 #include "images/image.h"
+#include "platform/plat/folder_entries.h"
 #include "platform/plat/time.h"
 #include "structure/dvf/assembly.h"
 #include "structure/dvf/file.h"
@@ -196,10 +198,8 @@ int addJob(const char* jobFile) {
   return 0;
 }
 
-}  // namespace
-
-void dvconInit(const char* programName, const char* banner, const char* description,
-               const char* version) {
+void startLibrary(const char* programName, const char* banner, const char* description,
+                  const char* version) {
   dpgProgramNameSet(programName);
   dvconProgram& program = dvconProgramState;
   if (banner) program.banner = banner;
@@ -213,10 +213,45 @@ void dvconInit(const char* programName, const char* banner, const char* descript
     program.module = dpgMonitorModuleRegister("dvcon");
     dpgMonitorModuleSetInfo(program.module, "Conversion Utility Library", DPG_VERSION);
   }
+}
+
+}  // namespace
+
+void dvconInitOnce(const char* programName, const char* banner, const char* description,
+                   const char* version) {
+  const bool isKnown =
+      dvconProgramState.module != 0 && dpgStricmp(dpgProgramNameGet(), programName) == 0;
+  if (!isKnown) startLibrary(programName, banner, description, version);
+}
+
+void dvconInit(const char* programName, const char* banner, const char* description,
+               const char* version) {
+  startLibrary(programName, banner, description, version);
   dvconOptionsInit();
   if (const char* seconds = dpgGetenv("KSTEL_STARTUP_SLEEP")) {
     plat::SleepMs(static_cast<int>(atof(seconds) * 1000));
   }
+}
+
+int dvconStart(int argumentCount, char** arguments) {
+  if (argumentCount > 0) {
+    char** files = nullptr;
+    dvconArgumentsParse(argumentCount, arguments, true, &files);
+  } else {
+    dvconRunModeSet(DVF_RUN_INTERACTIVE);
+    dpgMessageSetConsole(DPG_CONSOLE_NONE);
+    dvconCoreDumpSetup();
+  }
+  return 1;
+}
+
+bool dvconDirectoryHasShapeFile(const char* directory) {
+  bool isFound = false;
+  plat::ForEachEntry(opendir(directory), [&](const dirent& entry) {
+    const char* extension = strrchr(entry.d_name, '.');
+    isFound |= extension && dpgStricmp(extension, ".ol") == 0;
+  });
+  return isFound;
 }
 
 int dvconWorkerSetup(int fileCount, char** files) {

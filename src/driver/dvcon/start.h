@@ -14,6 +14,13 @@
 void dvconInit(const char* programName, const char* banner, const char* description,
                const char* version);
 
+// The same without the options of the command line, and only once for a program.
+void dvconInitOnce(const char* programName, const char* banner, const char* description,
+                   const char* version);
+
+// Takes the arguments; without any the run is an interactive one that says nothing. 1.
+int dvconStart(int argumentCount, char** arguments);
+
 // Registers a worker with its server, tells the parent of a child that it is ready, or turns
 // `files` into requests. 0, or -1 when that failed (reported).
 int dvconWorkerSetup(int fileCount, char** files);
@@ -26,6 +33,8 @@ int dvconServerConnect(const char* host, int port);
 
 // Asks the helper server for a new process after this job: 0 when it agreed, -1 (reported).
 int dvconServerRestart();
+
+bool dvconDirectoryHasShapeFile(const char* directory);  // "*.ol"
 
 // ---- Whole runs. More of them: runs.h
 

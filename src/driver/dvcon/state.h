@@ -32,6 +32,8 @@ struct dvconProgram {
   const char* banner = nullptr;
   const char* description = nullptr;
   uint32_t flags = 0xF7;
+  bool makesThumbnails = true;
+  int32_t userValue = 0;
   bool encodingSent = false;  // the server knows that texts are UTF-8
   dvconJobFunction printJob = nullptr;
   dvconJobFunction clashJob = nullptr;
@@ -118,6 +120,7 @@ struct dvconRun {
   bool dummyDocument = false;
   int32_t testFlags = 0;
   bool packageSync = false;  // a package export (packages/package_export.h)
+  int32_t packageSyncCount = 0;
   std::string packageSyncDirectory;
   bool packageSyncDirectoryMade = false;
   dvconUpdatedFiles updatedFiles;

@@ -97,7 +97,7 @@ int readAnswer() {
 }  // namespace
 
 void dvconBannerPrint() {
-  dpgPrint("%s - Version : %s x64_windows\n", dpgProgramNameGet(), dvconVersionGet());
+  dpgPrint("%s - Version : %s x64_linux\n", dpgProgramNameGet(), dvconVersionGet());
   if (dvconProgramState.banner) dpgPrint("%s", dvconProgramState.banner);
   dpgPrint("%s\n\n", kNotice);
 }

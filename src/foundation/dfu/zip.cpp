@@ -5,6 +5,7 @@
 #include <minizip/zip.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -123,8 +124,7 @@ struct NameList {
 // the archive is spoilt.
 bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
   const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
-  const bool isWhole = errno == 0;
-  if (!isWhole || plat::Access(folder.c_str(), X_OK) != 0) {
+  if (errno != 0 || plat::Access(folder.c_str(), X_OK) != 0) {
     dpgError(2032, 1, "Failed to get directory listing of \"%s\" - cannot add to zip file\n",
              folder.c_str());
     return false;
@@ -143,7 +143,7 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
     if (file.directory) {
       // A link may lead out of the folder or in a circle.
       if (!file.link && !addTree(packer, path + "/", rootLength, list)) return false;
-    } else if (packer->isItself(path.c_str())) {
+    } else if (packer->isItself(path.c_str()) || dpgTemporaryIsMark(file.name)) {
       continue;
     } else if (list.names && !dfuZipNameIncluded(file.name.c_str(), list.names, list.count)) {
       dpgMonitor(monitor, kDriverLines, "Excluding file \"%s\" from archieve.\n",

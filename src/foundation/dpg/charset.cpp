@@ -185,7 +185,8 @@ void dpgCharSetSetDapi(int32_t set) {
   if (dpgMonitorIsOn(dpgModule, DPG_MONITOR_CHARACTER_SETS)) reportOverride();
   if (set == DPG_CHARSET_DEFAULT || !isInstalled(set)) {
     set = kLanguages[dapiLanguage].charSet;
-    if (set == DPG_CHARSET_DEFAULT) set = systemLocale.charSet;
+    const bool isUtf8 = systemLocale.charSet == DPG_CHARSET_UTF8;  // which holds any language
+    if (set == DPG_CHARSET_DEFAULT || isUtf8) set = systemLocale.charSet;
   }
   dapiCharSet = set;
   dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Setting DAPI CharSet to %d [%s]\n", set,

@@ -12,7 +12,9 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/timer.h"
 #include "platform/plat/test_folder.h"
+#include "platform/plat/time.h"
 
 namespace {
 
@@ -87,6 +89,14 @@ TEST(dpgPromptKey, AsksUntilAKnownKeyIsTyped) {
   dpgMessage.console = console;
   dup2(terminal, STDIN_FILENO);
   close(terminal);
+}
+
+TEST(dpgTimer, CountsMilliseconds) {
+  const double begin = dpgTimerElapsedMs();
+  plat::SleepMs(3);
+  const double passed = dpgTimerElapsedMs() - begin;
+  EXPECT_GE(passed, 3);
+  EXPECT_LT(passed, 60000);
 }
 
 }  // namespace

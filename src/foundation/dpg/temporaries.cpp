@@ -83,6 +83,8 @@ void dpgTemporaryUnmark(const std::string& path) {
   marks.erase(found);
 }
 
+bool dpgTemporaryIsMark(std::string_view name) { return name.starts_with(kMark); }
+
 void dpgTemporariesClear(const std::string& folder) {
   const std::string place = withSlash(folder);
   for (int number = 1, missing = 0; missing < kMissingInARow; number++) {

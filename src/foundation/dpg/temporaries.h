@@ -6,6 +6,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 // `path`, with or without a '/' at its end, is about to be made by this process, and nobody would call
 // a thing of his own so. Without a mark, as on a disk that is full or knows no locks, it merely stays
@@ -14,6 +15,9 @@ void dpgTemporaryMark(const std::string& path);
 
 // It is gone, or stays for good. Others than marked ones are ignored.
 void dpgTemporaryUnmark(const std::string& path);
+
+// Whether a file of that name in a folder is such a mark, which nobody packs or copies.
+bool dpgTemporaryIsMark(std::string_view name);
 
 // Removes what processes that are gone have left in `folder`.
 void dpgTemporariesClear(const std::string& folder);

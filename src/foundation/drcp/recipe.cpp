@@ -11,6 +11,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/regex.h"
 #include "foundation/dpg/system.h"
@@ -21,6 +22,7 @@
 #include "foundation/drcp/settings_table.h"
 #include "foundation/dreg/registry.h"
 #include "platform/plat/file.h"
+#include "platform/plat/find.h"
 
 int32_t drcpModule = 0;
 
@@ -156,6 +158,15 @@ void keepHarmlessSettings(dregNode* node, const std::string& place, const char* 
   }
 }
 
+// Those that a user can name: "exact.rcp, levels.rcp".
+std::string listRecipes(const std::string& directory) {
+  std::string names;
+  for (const plat::FoundFile& file : plat::Find(directory + "*.rcp")) {
+    names += (names.empty() ? "" : ", ") + file.name;
+  }
+  return names;
+}
+
 }  // namespace
 
 void drcpInit() {
@@ -201,6 +212,8 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
     if (!dpgFileExists(path.c_str())) path = directory + userOverlay;
     if (!dpgFileExists(path.c_str())) {
       dpgError(10005, 1, "Failed to locate recipe file [%s]\n", userOverlay);
+      dpgPrint("It is neither a file nor in %s, which has %s\n", directory.c_str(),
+               listRecipes(directory).c_str());
       return nullptr;
     }
     if (!mergeUser(root.get(), program, path)) return nullptr;

@@ -38,10 +38,10 @@ inline constexpr xint kOwnSystem = 0;  // of units that can be converted
 // Scales are written with nine digits or more, so a unit this near to SI is meant to be SI.
 inline constexpr double kUnitTolerance = 1e-9;
 
-// The factor that a system's unit brings into others; a scale of nearly 0 was never given.
+// The factor that a system's unit brings into others; a scale of 0 was never given.
 inline double ndFactorOf(ND_UnitDef_K01& unit) {
   const double scale = unit.getScale();
-  return std::abs(scale) < kUnitTolerance || !ndIsSet(scale) ? 1 : scale;
+  return scale == 0 || !ndIsSet(scale) ? 1 : scale;
 }
 // Units of plain temperatures have one; for the others it may be left out.
 inline double ndOffsetOf(ND_UnitDef_K01& unit) {

@@ -331,10 +331,9 @@ ndRelation makeSwitch(const ndRelation& condition, const ndRelation& whenTrue,
 xrchandle<ND_ParameterDef_L03> buildReleaseStatusDef() {
   constexpr xint kComputed = 6;  // class of the definition
   const ndRelation released = makeLiteral("Released");
-  const ndRelation status =
-      makeSwitch(makeBinOperation(ND_LESS, makeReference("KOB_RELEASE_LEVEL"), released),
-                 makeLiteral("Not released"), released);
-  const ndRelation text = makeBinOperation(ND_PLUS, status, makeLiteral(" to customers"));
+  const ndRelation status = makeSwitch(makeLess(makeReference("KOB_RELEASE_LEVEL"), released),
+                                       makeLiteral("Not released"), released);
+  const ndRelation text = makePlus(status, makeLiteral(" to customers"));
   const auto restriction = xnew<ND_ValueRestriction_L03_i>();
   restriction->setRelation(text);
 

@@ -37,6 +37,12 @@ ndRelation makeLiteral(const char* value);  // else a pointer would pass for a t
 ndRelation makeReference(const xstring& parameter);
 ndRelation makeUnOperation(xint operation, const ndRelation& operand);
 ndRelation makeBinOperation(xint operation, const ndRelation& left, const ndRelation& right);
+inline ndRelation makePlus(const ndRelation& left, const ndRelation& right) {
+  return makeBinOperation(ND_PLUS, left, right);
+}
+inline ndRelation makeLess(const ndRelation& left, const ndRelation& right) {
+  return makeBinOperation(ND_LESS, left, right);
+}
 ndRelation makeSwitch(const ndRelation& condition, const ndRelation& whenTrue,
                       const ndRelation& whenFalse);
 

@@ -82,6 +82,8 @@ TEST(Units, OfASystemAreNamedByItsUnits) {
     EXPECT_EQ(made->getOffset(), 0);
   }
   EXPECT_EQ(createSystemUnitDef(quantity(0, 0, 0, 1), millimetres())->getOffset(), 273.15);
+  const auto picometres = unitSystem(unit("pm", 1e-12), unit("kg", 1), unit("C", 1));
+  EXPECT_DOUBLE_EQ(createSystemUnitDef(quantity(2, 0, 0), picometres)->getScale(), 1e-24);
   const auto unnamed = unitSystem(unit("", 1, 0, "m"), nullptr, nullptr);
   EXPECT_EQ(createSystemUnitDef(quantity(2, 0, 0), unnamed)->getName(), "(m)^2");
   EXPECT_TRUE(createSystemUnitDef(quantity(2, 0, 1), unnamed).isNull());

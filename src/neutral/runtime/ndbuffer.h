@@ -1,7 +1,8 @@
 // An instantiator and the propagator that takes what it makes. The object is made once, at the first
 // call, and given back when the buffer goes; a failed attempt isn't repeated.
 //
-// A buffer owns neither end, so it must not outlive the registry that they stand in.
+// A buffer owns neither end, so it must not outlive the registry that they stand in. The host calls the
+// virtual operations by their places: their order is fixed.
 #pragma once
 
 #include "neutral/runtime/ndpropagator.h"
@@ -12,10 +13,10 @@ class ndbuffer {
       : instantiator_(instantiator), propagator_(propagator) {}
   ndbuffer(const ndbuffer&) = delete;
   ndbuffer& operator=(const ndbuffer&) = delete;
-  virtual ~ndbuffer();
 
   virtual bool instantiate(const char* name);  // true when there is an object
   virtual bool propagate(const char* name);  // what the propagator answers, false without an object
+  virtual ~ndbuffer();
 
   xobject* object() const { return object_; }
   ndinstantiator* instantiator() const { return instantiator_; }

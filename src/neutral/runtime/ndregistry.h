@@ -56,14 +56,14 @@ class ndintregistry {
   std::vector<Entry> entries_;
 };
 
-class ndregistry {
+// The host calls the virtual operations by their places: their order is fixed, with none before them.
+class ndregistry final {
  public:
   using Buffers = std::vector<std::unique_ptr<ndbuffer>>;
 
   // Without `compare` every key matches.
   explicit ndregistry(ndkeycompare compare = nullptr)
       : propagators_(compare), instantiators_(compare) {}
-  virtual ~ndregistry() = default;
 
   virtual bool addInstantiator(uint32_t key, uint32_t mask, std::unique_ptr<ndinstantiator> inst);
   virtual bool addPropagator(uint32_t key, uint32_t mask, std::unique_ptr<ndpropagator> prop);

@@ -53,6 +53,17 @@ class ndregistryTest : public testing::Test {
   ndregistry::Buffers buffers;
 };
 
+TEST_F(ndregistryTest, OperationsStandWhereTheHostCallsThem) {
+  const size_t slots[] = {
+      slotOf(&ndregistry::addInstantiator),      slotOf(&ndregistry::addPropagator),
+      slotOf(&ndregistry::findPropagators),      slotOf(&ndregistry::findInstantiators),
+      slotOf(&ndregistry::connectInstantiators), slotOf(&ndregistry::connectPropagators),
+      slotOf(&ndregistry::hasPropagatorFor)};
+  for (size_t i = 0; i < std::size(slots); i++) EXPECT_EQ(slots[i], i) << i;
+  EXPECT_EQ(slotOf(&ndbuffer::instantiate), 0u);
+  EXPECT_EQ(slotOf(&ndbuffer::propagate), 1u);
+}
+
 TEST_F(ndregistryTest, AnObjectReachesEachReceiverOfItsTypeAndNobodyElse) {
   registry.addPropagator(1, 0xFFFF, receiver<Node>(receiveNode));
   registry.addPropagator(2, 0xFFFF, receiver<Node>(receiveNode));

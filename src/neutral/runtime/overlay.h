@@ -11,6 +11,7 @@
 // The classes are made from the schema: neutral/schema/overlays.h. One thread at a time.
 #pragma once
 
+#include <map>
 #include <memory>
 
 #include "neutral/runtime/list_index.h"
@@ -60,7 +61,7 @@ class ndOverlay : public virtual Interface {
 
   bool isModified() const { return !modified_.isNull(); }
 
-  // Number of the view that hands it out for changes; 0: none.
+  // Number of the first view that hands it out for changes; 0: none.
   uint64_t view = 0;
 
  protected:
@@ -105,8 +106,10 @@ class ndOwnOverlays {
  public:
   ndOwnOverlays() : view_(++lastView()) {}
 
-  const xrchandle<Overlay>& add(const xrchandle<Overlay>& overlay) const {
-    if (xisobject(overlay.get())) overlay->view = view_;
+  const xrchandle<Overlay>& add(const xrchandle<Overlay>& overlay) {
+    if (!xisobject(overlay.get())) return overlay;
+    if (overlay->view == 0) overlay->view = view_;
+    if (overlay->view != view_) shared_.emplace(overlay.get(), overlay);
     return overlay;
   }
   // The element, when it is one of them. `keep` gets a new one for any other element.
@@ -114,8 +117,9 @@ class ndOwnOverlays {
   xrchandle<Overlay> of(const xrchandle<Element>& element, Keep keep) const {
     if (!xisobject(element.get())) return nullptr;
     auto* own = dynamic_cast<Overlay*>(element.get());
-    if (own && own->view == view_) return own;
-    const auto overlay = add(xnew<Overlay>(element));
+    if (own && (own->view == view_ || shared_.contains(own))) return own;
+    const auto overlay = xnew<Overlay>(element);
+    overlay->view = view_;
     keep(overlay);
     return overlay;
   }
@@ -126,6 +130,7 @@ class ndOwnOverlays {
     return last;
   }
   const uint64_t view_;
+  std::map<const Overlay*, xrchandle<Overlay>> shared_;  // those that another view had first
 };
 
 // A sequence whose elements can be edited. An element is wrapped when it is first asked for.
@@ -248,7 +253,9 @@ class xtcdict_m : public xtbdictionary<xrchandle<ndElementOverlay<Dictionary>>> 
     typename Dictionary::ElemType element;
     if (!current_->get(key, &element)) return false;
     if (value) {
-      *value = own_.of(element, [&](const Handle& overlay) { current_->put(key, overlay); });
+      *value = own_.of(element, [&](const Handle& overlay) {  // its slot stays the same
+        current_->setValueAt(current_->slotOf(key), overlay);
+      });
     }
     return true;
   }

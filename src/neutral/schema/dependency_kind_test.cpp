@@ -4,6 +4,8 @@
 
 #include "neutral/schema/dependencies.h"
 #include "neutral/schema/j01.h"
+#include "neutral/schema/models.h"
+#include "neutral/schema/parameters.h"
 
 namespace {
 
@@ -68,6 +70,28 @@ TEST(ndDependencyCode, TypeAndFlagsDecide) {
     EXPECT_EQ(dependency->getIsMemberDependency(),
               std::string(c.expected).find('M') != std::string::npos);
   }
+}
+
+TEST(Dependency, IsMadeFromItsValues) {
+  const auto target = xnew<ND_ModelDescriptor_J03_i>("BOLT", nullptr, "PRT", nullptr, 0);
+  const auto first = xnew<ND_Dependency_J03_i>(target, "a", "b", 0x28000, "why", 1, 2, nullptr,
+                                               nullptr, xnew<ND_ParamSet_J03_i>());
+  EXPECT_EQ(first->getFlags(), 13) << "suppressed and unplaced, as the type says";
+  EXPECT_EQ(first->getReason(), "why");
+  EXPECT_FALSE(first->getParameters().isNull());
+
+  const xrchandle<ND_ParamSet_K01> set = xnew<ND_ParamSet_K01_i>();
+  const auto later = xnew<ND_Dependency_L03_i>(target, "a", "b", 0x20000, "why", 0, 2, nullptr,
+                                               nullptr, set, nullptr);
+  EXPECT_EQ(later->getFlags(), 8);
+  EXPECT_TRUE(later->getParameters().isNull());
+  EXPECT_EQ(later->getParameters_K01(), set);
+
+  const auto oldest =
+      xnew<ND_Dependency_J01_i>(nullptr, -3, "why", 2, 7, "bolt", "a", "b", nullptr);
+  EXPECT_EQ(oldest->getComponentId(), 7);
+  EXPECT_EQ(oldest->getToLibraryNameAsStored(), "b");
+  EXPECT_TRUE(oldest->getIsMemberDependency());
 }
 
 }  // namespace

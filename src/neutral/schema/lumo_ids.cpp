@@ -92,7 +92,8 @@ class ndLumoIdTable {
 
   // False when nothing new was learnt.
   bool add(const ndLumoId& from, const ndLumoId& to) {
-    if (!hasValue(from) || !hasValue(to) || !lumoIdCompare(from, to)) return false;
+    if (!hasValue(from) || !hasValue(to)) return false;
+    if (!lumoIdCompare(from, to)) return addSpellings(from, to);
     const auto a = rowOf_.find(from), b = rowOf_.find(to);
     if (a == rowOf_.end() && b == rowOf_.end()) {
       rows_.emplace_back();
@@ -123,6 +124,21 @@ class ndLumoIdTable {
   struct Less {
     bool operator()(const ndLumoId& a, const ndLumoId& b) const { return lumoIdCompare(a, b) < 0; }
   };
+
+  // One id in two spaces whose names differ in letter case, which counts for `find`.
+  bool addSpellings(const ndLumoId& from, const ndLumoId& to) {
+    if (from->getSpace() == to->getSpace()) return false;
+    const auto known = rowOf_.find(from);
+    const size_t row = known == rowOf_.end() ? rows_.size() : known->second;
+    if (known == rowOf_.end()) rows_.emplace_back();
+    bool isNew = false;
+    for (const ndLumoId& id : {from, to}) {
+      if (!find(from, id->getSpace()).isNull()) continue;
+      put(id, row);
+      isNew = true;
+    }
+    return isNew;
+  }
 
   void put(const ndLumoId& id, size_t row) {
     rows_[row].push_back(id);

@@ -51,7 +51,7 @@ TEST(lumoIdSpaceMap, JoinsWhatNamesOneObject) {
   const ndLumoId a = number("A", 1), b = number("B", 1), b2 = number("B", 2), c = text("C", "x");
   EXPECT_TRUE(map->addEntry(a, b));
   EXPECT_FALSE(map->addEntry(number("B", 1), number("A", 1)));  // known, the other way round
-  EXPECT_FALSE(map->addEntry(a, number("a", 1)));               // the same id
+  EXPECT_FALSE(map->addEntry(a, number("A", 1)));               // the same id
   EXPECT_FALSE(map->addEntry(a, nullptr));
   EXPECT_FALSE(map->addEntry(xuninit<ND_LumoId_L05>(), a));
   EXPECT_TRUE(map->mapToSpace(xuninit<ND_LumoId_L05>(), "A").isNull());
@@ -69,6 +69,19 @@ TEST(lumoIdSpaceMap, JoinsWhatNamesOneObject) {
   const ndLumoId d = number("D", 1);
   map->addEntry(c, d);
   EXPECT_EQ(other->mapToSpace(a, "D"), d);
+}
+
+// Spaces are looked up by their exact names, so such a pair is news.
+TEST(lumoIdSpaceMap, LearnsIdsWhoseSpacesDifferInLetterCase) {
+  const auto map = xnew<ND_LumoIdSpaceMap_L05_i>();
+  const ndLumoId lower = number("tarn", 7), upper = number("TARN", 7), other = text("PDM", "x");
+  EXPECT_TRUE(map->addEntry(lower, upper));
+  EXPECT_FALSE(map->addEntry(upper, lower));
+  EXPECT_TRUE(map->addEntry(other, upper));
+  EXPECT_EQ(lumoIdToHostInt(lower, map), 7);
+  EXPECT_EQ(map->mapToSpace(other, "tarn"), lower);
+  const auto copy = xnew<ND_LumoIdSpaceMap_L05_i>(map->getEntries());
+  EXPECT_EQ(copy->mapToSpace(upper, "tarn"), lower);
 }
 
 }  // namespace

@@ -44,7 +44,8 @@ enum CopyFlag : uint32_t {
 enum class CopyStep { OpenSource, OpenTarget, Read, Write };
 
 // Copies a file with its permissions and times. The target is replaced once the copy is complete, so a
-// failure leaves the old one; a link is replaced, not followed. EINVAL when both are the same file or
+// failure leaves the old one; a link is replaced, not followed. Only in a folder that the user may not change, the
+// old file itself is written. EINVAL when both are the same file or
 // one is neither a file nor a folder. `failed` receives where it went wrong.
 int CopyFile(const char* from, const char* to, uint32_t flags = 0, CopyStep* failed = nullptr);
 

@@ -33,16 +33,30 @@ class Descriptor {
   int number_;
 };
 
-// An open file beside the target, under a name that nobody has.
-int OpenBeside(const std::string& target, mode_t mode, std::string* name) {
-  const std::string folder = target.substr(0, target.rfind('/') + 1);
-  for (;;) {
-    uint64_t number = 0;
-    if (getentropy(&number, sizeof number) != 0) return -1;
-    *name = folder + ".copy-" + std::to_string(number);
-    const int descriptor = open(name->c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
-    if (descriptor >= 0 || errno != EEXIST) return descriptor;
-  }
+std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+
+// A name beside the target that nobody has. "" when the system has no random number.
+std::string NameBeside(const std::string& target) {
+  uint64_t number = 0;
+  if (getentropy(&number, sizeof number) != 0) return "";
+  return FolderOf(target) + ".copy-" + std::to_string(number);
+}
+
+// A new file on the target's disk. It has no name where the disk allows that, so that nothing stays of it when the
+// process ends early; else `name` receives it.
+int OpenNew(const std::string& target, mode_t mode, std::string* name) {
+  const std::string folder = FolderOf(target);
+  const int unnamed =
+      open(folder.empty() ? "." : folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode);
+  if (unnamed >= 0) return unnamed;
+  *name = NameBeside(target);
+  return open(name->c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+}
+
+// Names a file without one. That replaces nothing.
+bool Name(int descriptor, const std::string& name) {
+  const std::string self = "/proc/self/fd/" + std::to_string(descriptor);
+  return linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
 }
 
 bool WriteAll(int descriptor, const char* bytes, ssize_t count) {
@@ -99,6 +113,16 @@ bool CanBeTarget(const std::string& to, const struct stat& from, bool onlyNew) {
   return (S_ISREG(old.st_mode) && !same) || FailWith(EINVAL);
 }
 
+// Where the user may change the old file, but not its folder.
+bool WriteInto(const std::string& to, int source, const struct stat& info, uint32_t flags,
+               CopyStep* step) {
+  Descriptor target(open(to.c_str(), O_WRONLY | O_TRUNC | O_NOFOLLOW | O_CLOEXEC));
+  if (target < 0) return FailWith(EACCES);
+  if (!CopyContents(source, target, step)) return false;
+  if (!(flags & COPY_CONTENTS_ONLY)) CopyAttributes(info, target);
+  return target.Close();
+}
+
 bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopyStep* step) {
   *step = CopyStep::OpenSource;
   // Without waiting: a pipe may have no writer.
@@ -113,12 +137,17 @@ bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopySt
   const bool contentsOnly = flags & COPY_CONTENTS_ONLY;
   std::string name;
   // Nobody else reads a private file while it is copied.
-  Descriptor target(OpenBeside(to, contentsOnly ? 0666 : 0600, &name));
-  if (target < 0) return false;
+  Descriptor target(OpenNew(to, contentsOnly ? 0666 : 0600, &name));
+  if (target < 0) return errno == EACCES && !onlyNew && WriteInto(to, source, info, flags, step);
 
   bool done = CopyContents(source, target, step);
   if (done && !contentsOnly) CopyAttributes(info, target);
-  done = done && target.Close() && Publish(name, to, onlyNew);
+  if (name.empty()) {
+    if (!done) return false;
+    name = onlyNew ? to : NameBeside(to);
+    if (!Name(target, name)) return false;
+  }
+  done = done && target.Close() && (name == to || Publish(name, to, onlyNew));
   if (done) return true;
   const int error = errno;
   unlink(name.c_str());

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -117,6 +118,28 @@ TEST(CopyFile, AFullDiskLeavesTheOldFileAlone) {
   }
 }
 
+// As when somebody ends the process.
+TEST(CopyFile, NothingStaysOfAnInterruptedCopy) {
+  const TestFolder folder;
+  const std::string from = folder.write("from", std::string(1000000, 'x'));
+  const int unnamed = open(folder.path.c_str(), O_WRONLY | O_TMPFILE, 0600);
+  if (unnamed < 0) GTEST_SKIP() << "this disk has no files without a name";
+  close(unnamed);
+  const pid_t child = fork();
+  if (child == 0) {
+    const rlimit none = {0, 0};
+    setrlimit(RLIMIT_CORE, &none);
+    const FullDisk full(500000);
+    signal(SIGXFSZ, SIG_DFL);
+    plat::CopyFile(from.c_str(), (folder.path + "to").c_str());
+    _exit(0);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_TRUE(WIFSIGNALED(status));
+  EXPECT_EQ(plat::Find(folder.path + "*").size(), 1U);
+}
+
 TEST(CopyFile, WhereTheUserMayNotReadOrWrite) {
   const OrdinaryUser user;
   const TestFolder folder;
@@ -129,10 +152,16 @@ TEST(CopyFile, WhereTheUserMayNotReadOrWrite) {
   EXPECT_EQ(plat::CopyFile(secret.c_str(), open.c_str(), 0, &step), -1);
   EXPECT_EQ(errno, EACCES);
   EXPECT_EQ(step, plat::CopyStep::OpenSource);
+  ASSERT_EQ(chmod(target.c_str(), 0400), 0);
   EXPECT_EQ(plat::CopyFile(open.c_str(), target.c_str(), 0, &step), -1);
   EXPECT_EQ(errno, EACCES);
   EXPECT_EQ(step, plat::CopyStep::OpenTarget);
   EXPECT_EQ(folder.read("locked/file"), "old");
+
+  ASSERT_EQ(chmod(target.c_str(), 0600), 0);
+  EXPECT_EQ(plat::CopyFile(open.c_str(), target.c_str(), plat::COPY_ONLY_NEW), -1);
+  EXPECT_EQ(plat::CopyFile(open.c_str(), target.c_str()), 0) << "the file itself may be written";
+  EXPECT_EQ(folder.read("locked/file"), "text");
   chmod((folder.path + "locked").c_str(), 0700);
 }
 

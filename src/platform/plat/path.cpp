@@ -54,9 +54,8 @@ SharedListing ReadListing(const char* folder, const timespec& modified) {
   listing->modified = modified;
   listing->settled = std::abs(Seconds(now) - Seconds(modified)) > 2 * step;
 
-  const bool isWhole = ForEachEntry(opendir(folder), [&](const dirent& entry) {
-    listing->names.emplace_back(entry.d_name);
-  });
+  const bool isWhole = ForEachEntry(
+      opendir(folder), [&](const dirent& entry) { listing->names.emplace_back(entry.d_name); });
   if (!isWhole) listing->settled = false;  // the next call may see more
   std::sort(listing->names.begin(), listing->names.end(), SortsBefore);
   return listing;

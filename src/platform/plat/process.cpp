@@ -78,7 +78,8 @@ class Streams {
 
 // 0 or an errno value, also when the program itself can't be run.
 int Spawn(const std::vector<std::string>& arguments, const Surroundings& surroundings, pid_t* pid) {
-  std::string program = arguments.empty() ? "" : FindProgram(arguments[0]);
+  if (arguments.empty()) return ENOENT;
+  std::string program = FindProgram(surroundings.program ? surroundings.program : arguments[0]);
   if (program.empty()) return ENOENT;
   const Streams streams(surroundings.streams);
   if (streams.Error() != 0) return streams.Error();
@@ -158,16 +159,18 @@ int Wait(const Child& child, int milliseconds) {
     if (ended == child.pid) {
       return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
     }
-    if (ended < 0 && errno != EINTR) return -1;
+    if (ended < 0 && errno != EINTR) return STATUS_LOST;
     if (milliseconds >= 0 && TickMs() >= end) return -1;
     if (ended == 0) SleepMs(pause);
   }
 }
 
 void Kill(const Child& child, int graceMs) {
-  if (child.pid <= 0) return;
-  const pid_t group = getpgid(child.pid);
-  const pid_t all = group < 0 || group == child.pid ? -child.pid : child.pid;
+  siginfo_t state;
+  const bool isOurs = child.pid > 0 && waitid(P_PID, static_cast<id_t>(child.pid), &state,
+                                              WEXITED | WNOHANG | WNOWAIT) == 0;
+  if (!isOurs) return;
+  const pid_t all = getpgid(child.pid) == child.pid ? -child.pid : child.pid;
   kill(all, SIGTERM);
   const bool ended = Wait(child, graceMs) >= 0;
   if (!ended || all < 0) kill(all, SIGKILL);

@@ -19,6 +19,7 @@ enum ChildPipes { CHILD_INPUT = 1, CHILD_OUTPUT = 2, CHILD_ERRORS_TOO = 4 };
 
 // What a program gets that differs from this process.
 struct Surroundings {
+  const char* program = nullptr;  // what to run. Null: arguments[0]
   const char* folder = nullptr;
   // "NAME=value" texts. Null: those of Environment() (env.h).
   const std::vector<std::string>* environment = nullptr;
@@ -28,17 +29,21 @@ struct Surroundings {
   bool ownGroup = true;
 };
 
-// Starts arguments[0], found along PATH when it has no folder. Standard streams without a pipe are those
+// Starts the program, found along PATH when it has no folder. Standard streams without a pipe are those
 // of `surroundings`, every other descriptor is closed in the child. No signal is blocked or ignored
 // there. False with errno when it can't be started.
 bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
            const Surroundings& surroundings = {});
 
+// The host takes the status of a program that has ended when it ignores SIGCHLD or waits for any child.
+constexpr int STATUS_LOST = 1000;
+
 // Waits at most `milliseconds` (-1: without end). Returns the exit status, 128 + the signal that
-// ended it, or -1 while it still runs.
+// ended it, STATUS_LOST, or -1 while it still runs.
 int Wait(const Child& child, int milliseconds);
 
-// Asks the program and those of its group to end, and after `graceMs` ends them. Reaps it.
+// Asks the program and those of its group to end, and after `graceMs` ends them. Reaps it. Does nothing once
+// somebody has reaped it, since another process may have its number.
 void Kill(const Child& child, int graceMs = 2000);
 
 // Closes the pipes that are still open.

@@ -108,6 +108,32 @@ TEST(Process, NoSignalIsHeldFromAProgram) {
   plat::ClosePipes(&child);
 }
 
+// The host may ignore SIGCHLD: then nobody can ask for the status.
+TEST(Process, AnEndWithoutAStatusIsAnEnd) {
+  const auto handler = signal(SIGCHLD, SIG_IGN);
+  plat::Child child;
+  const bool started = plat::Start({"false"}, 0, &child);
+  const int status = plat::Wait(child, 10000);
+  signal(SIGCHLD, handler);
+  ASSERT_TRUE(started);
+  EXPECT_EQ(status, plat::STATUS_LOST);
+}
+
+TEST(Process, NobodyElsesProcessIsKilled) {
+  plat::Child shell;
+  ASSERT_TRUE(plat::Start({"sh", "-c", "exec 3<&0; cat <&3 & echo $!; wait"},
+                          plat::CHILD_INPUT | plat::CHILD_OUTPUT, &shell));
+  char number[20] = {};
+  ASSERT_GT(read(shell.output, number, sizeof number - 1), 0);
+  plat::Kill({.pid = atoi(number)}, 0);
+  EXPECT_EQ(write(shell.input, "alive", 5), 5);
+  close(shell.input);
+  shell.input = -1;
+  EXPECT_EQ(ReadAll(shell.output), "alive");
+  EXPECT_EQ(plat::Wait(shell, -1), 0);
+  plat::ClosePipes(&shell);
+}
+
 TEST(Process, AProgramThatCannotRunIsSaid) {
   const TestFolder folder;
   const std::string text = folder.write("text", "no program");

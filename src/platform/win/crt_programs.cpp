@@ -29,15 +29,19 @@ Words listOf(const Character* const* texts) {
   return list;
 }
 
-// The first word is the program's file, "" when there is none.
+struct Command {
+  std::string program;
+  Words words;  // the first is what the program is told to be its name
+};
+
 template <class Character>
-Words commandOf(const Character* program, const Character* const* arguments, bool alongPath) {
-  Words words = listOf(arguments);
-  if (words.empty()) words.emplace_back();
-  std::string path = plat::LinuxPath(narrowOf(program));
-  if (!alongPath && path.find('/') == path.npos) path = "./" + path;
-  words[0] = plat::FindProgram(path);
-  return words;
+Command commandOf(const Character* program, const Character* const* arguments, bool alongPath) {
+  Command command = {plat::LinuxPath(narrowOf(program)), listOf(arguments)};
+  if (command.words.empty()) command.words.emplace_back();
+  if (!alongPath && command.program.find('/') == std::string::npos) {
+    command.program.insert(0, "./");
+  }
+  return command;
 }
 
 std::vector<char*> pointersTo(Words* words) {
@@ -49,20 +53,23 @@ std::vector<char*> pointersTo(Words* words) {
 
 // Returns only when that fails.
 template <class Character>
-int64_t turnInto(Words command, const Character* const* environment) {
+int64_t turnInto(Command command, const Character* const* environment) {
   Words variables = environment ? listOf(environment) : plat::Environment();
   for (std::string& variable : variables) {
     if (environment) variable = linuxVariable(variable);
   }
-  ::execve(command[0].c_str(), pointersTo(&command).data(), pointersTo(&variables).data());
+  ::execve(plat::FindProgram(command.program).c_str(), pointersTo(&command.words).data(),
+           pointersTo(&variables).data());
   return -1;
 }
 
 template <class Character>
-int64_t start(int mode, const Words& command, const Character* const* environment) {
+int64_t start(int mode, const Command& command, const Character* const* environment) {
   const Words variables = listOf(environment);
+  const StartupInfo startup = {.program = command.program.c_str()};
   ProcessInformation child;
-  if (!CreateProcessOf(command, 0, environment ? &variables : nullptr, nullptr, nullptr, &child)) {
+  if (!CreateProcessOf(command.words, 0, environment ? &variables : nullptr, nullptr, &startup,
+                       &child)) {
     return -1;
   }
   if (mode != SPAWN_AND_WAIT) return static_cast<int64_t>(child.process);
@@ -110,7 +117,7 @@ FILE* streamTo(int descriptor) {
 
 int system(const char* command) {
   if (!command) return 1;  // there is a shell
-  return static_cast<int>(start(SPAWN_AND_WAIT, {"/bin/sh", "-c", command}, kOwn));
+  return static_cast<int>(start(SPAWN_AND_WAIT, {"/bin/sh", {"sh", "-c", command}}, kOwn));
 }
 int wsystem(const char16_t* command) {
   return system(command ? narrowOf(command).c_str() : nullptr);
@@ -150,7 +157,8 @@ int pclose(FILE* stream) {
     commands().running.erase(known);
   }
   ::fclose(stream);
-  return plat::Wait(child, -1);
+  const int status = plat::Wait(child, -1);
+  return status == plat::STATUS_LOST ? -1 : status;
 }
 
 // ---- In the place of this process

@@ -47,6 +47,12 @@ TEST_F(Programs, Started) {
   EXPECT_EQ(folder.read("out"), "\u00e9||1\n");
 }
 
+TEST_F(Programs, HearTheNameThatTheyAreGiven) {
+  const char* arguments[] = {"my-name", "-c", "echo \"$0\" >\"$OUT\"", nullptr};
+  EXPECT_EQ(win::spawnv(win::SPAWN_AND_WAIT, "/bin/sh", arguments), 0);
+  EXPECT_EQ(folder.read("out"), "my-name\n");
+}
+
 TEST_F(Programs, MissingOnes) {
   const char* arguments[] = {"true", nullptr};
   EXPECT_EQ(win::spawnvp(win::SPAWN_AND_WAIT, "true", arguments), 0);

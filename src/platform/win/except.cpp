@@ -178,8 +178,9 @@ void crash(int number, siginfo_t* info, void* context) {
   }
 }
 
-// A function of its own: after a crash only what its caller had before is certain.
-bool workIn(Guard& guard, const std::function<void()>& work) {
+// A function of its own: after a crash only what its caller had before is certain. The end of a thread is caught as a
+// reference to nothing.
+__attribute__((no_sanitize("null"))) bool workIn(Guard& guard, const std::function<void()>& work) {
   const bool wasCrashing = thisThread()->isCrashing;  // a guard within a filter
   if (sigsetjmp(guard.place, 1) != 0) {
     thisThread()->isCrashing = wasCrashing;

@@ -41,13 +41,27 @@ bool renameToNew(const std::string& from, const std::string& to) {
   return rename(from.c_str(), to.c_str()) == 0;
 }
 
+// The same link at another place. What it replaces stays until then.
+bool copyLink(const std::string& from, const std::string& to, bool onlyNew) {
+  std::error_code error;
+  const std::string target = std::filesystem::read_symlink(from, error);
+  const std::string made = onlyNew ? to : to + ".link-" + std::to_string(getpid());
+  if (symlink(target.c_str(), made.c_str()) != 0) return false;
+  if (onlyNew || rename(made.c_str(), to.c_str()) == 0) return true;
+  const int reason = errno;
+  unlink(made.c_str());
+  errno = reason;
+  return false;
+}
+
 // The one drive holds all disks, so callers don't expect that a file can't go from one to another.
 bool moveToOtherDisk(const std::string& from, const std::string& to, bool replaces) {
-  if (plat::IsDirectory(from.c_str())) {
+  const bool isLink = plat::IsLink(from.c_str());
+  if (!isLink && plat::IsDirectory(from.c_str())) {
     errno = EXDEV;
     return false;
   }
-  if (!copy(from, to, !replaces)) return false;
+  if (!(isLink ? copyLink : copy)(from, to, !replaces)) return false;
   if (unlink(from.c_str()) == 0) return true;
   const int reason = errno;
   if (!replaces) unlink(to.c_str());

@@ -1,5 +1,7 @@
 #include "platform/win/files.h"
 
+#include <dirent.h>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -8,11 +10,13 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <climits>
 #include <filesystem>
 #include <functional>
 #include <thread>
 #include <vector>
 
+#include "platform/plat/find.h"
 #include "platform/plat/test_folder.h"
 #include "platform/plat/text.h"
 #include "platform/win/error.h"
@@ -25,6 +29,17 @@
 #include "platform/win/volume.h"
 
 using namespace win;
+
+namespace {
+int readableEntries = INT_MAX;  // of any folder, before the disk fails
+}
+
+extern "C" dirent* readdir(DIR* folder) {
+  static const auto read = reinterpret_cast<dirent* (*)(DIR*)>(dlsym(RTLD_NEXT, "readdir"));
+  if (readableEntries-- > 0) return read(folder);
+  errno = EIO;
+  return nullptr;
+}
 
 namespace {
 
@@ -503,6 +518,21 @@ TEST_F(Files, MovesAndCopies) {
   EXPECT_TRUE(has("second") && !has("copy"));
 }
 
+TEST_F(Files, PartOfAListingIsNone) {
+  for (const char* name : {"a", "b", "c", "d"}) write(name, "");
+  FindData<char> found;
+  readableEntries = 3;
+  const Handle search = FindFirstFileA("*", &found);
+  const uint32_t error = GetLastError();
+  readableEntries = 3;
+  const size_t count = plat::Find("*").size();
+  readableEntries = INT_MAX;
+  EXPECT_EQ(search, INVALID_HANDLE);
+  EXPECT_NE(error, ERROR_NO_MORE_FILES);
+  EXPECT_NE(error, ERROR_NO_FILE);
+  EXPECT_EQ(count, 0u);
+}
+
 TEST_F(Files, MovesFromDiskToDisk) {
   struct stat here, there;
   stat(".", &here);
@@ -519,6 +549,15 @@ TEST_F(Files, MovesFromDiskToDisk) {
   EXPECT_TRUE(MoveFileA(other.c_str(), "back"));
   EXPECT_EQ(read("back"), "new");
   EXPECT_FALSE(std::filesystem::exists(other));
+
+  for (const char* target : {"back", "nowhere"}) {
+    SCOPED_TRACE(target);
+    std::filesystem::create_symlink(target, "link");
+    EXPECT_TRUE(MoveFileExA("link", other.c_str(), MOVE_OVER));
+    EXPECT_FALSE(std::filesystem::is_symlink("link"));
+    EXPECT_EQ(std::filesystem::read_symlink(other), target);
+  }
+  std::filesystem::remove(other);
 
   EXPECT_FALSE(MoveFileA("folder", other.c_str()));
   EXPECT_EQ(GetLastError(), ERROR_OTHER_DISK);

@@ -1,19 +1,21 @@
 #include "toolkit/core/exit.h"
 
+#include <atomic>
 #include <cerrno>
 #include <cstdlib>
 #include <ctime>
 
-#include "platform/plat/module.h"
 #include "platform/win/except.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/report/exit_sequence.h"
 
 namespace {
 
-// What fails once the C library has begun to end the process can't be survived.
+// By the C library: what fails then can't be survived.
+constinit std::atomic<bool> isExiting{false};
+
 bool succeeds(const std::function<void()>& step) {
-  return win::runGuarded([](const win::Failure&) { return !plat::IsProcessExiting(); }, step);
+  return win::runGuarded([](const win::Failure&) { return !isExiting; }, step);
 }
 
 }  // namespace
@@ -27,6 +29,7 @@ void btk_exit(int32_t status) {
 void btkEndProcess(int32_t status) {
   if (const btkExitHook hook = btk_get_exit_hook()) hook(status);
   const bool wouldBeGood = status != 0 && (status & 0xFF) == 0;  // the system keeps 8 bits
+  isExiting = true;
   exit(wouldBeGood ? 0xFF : status);
 }
 

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "toolkit/files/handle_stream.h"
 #include "toolkit/files/stream.h"
 
 namespace {
@@ -53,4 +54,48 @@ int32_t pfa_read_line(pfa* file, int32_t count, int32_t* got, char* buffer) {
 int32_t pfa_write_file(pfa* file, int32_t count, const void* buffer) {
   const bool isWritten = fwrite(buffer, 1, count, streamOf(file)) == static_cast<size_t>(count);
   return isWritten ? PFA_E_NO_ERROR : PFA_E_CANT_WRITE;
+}
+
+int32_t pfa_flush(pfa* file) {
+  return fflush(streamOf(file)) == 0 ? PFA_E_NO_ERROR : PFA_E_CANT_WRITE;
+}
+
+// ---- Streams over handles
+
+struct PF_File_Ptr {
+  FILE* file;
+};
+
+int32_t pfu_fopen(char* path, int32_t access, int32_t, int32_t, PF_File_Ptr** stream) {
+  FILE* const file = fopen(path, access & PFU_WRITE ? "w" : "r");
+  if (!file) return PFU_NOT_FOUND;
+  *stream = new PF_File_Ptr{file};
+  return PFU_SUCCESS;
+}
+
+int32_t pfu_fclose(PF_File_Ptr** stream) {
+  const bool isClosed = fclose((*stream)->file) == 0;
+  delete std::exchange(*stream, nullptr);
+  return isClosed ? PFU_SUCCESS : PFU_IO_ERROR;
+}
+
+int32_t pfu_fputs(PF_File_Ptr* stream, const char* text) {
+  return fputs(text, stream->file) >= 0 ? PFU_SUCCESS : PFU_IO_ERROR;
+}
+
+int32_t pfu_fputc(PF_File_Ptr* stream, int character) {
+  return putc(character, stream->file) != EOF ? PFU_SUCCESS : PFU_IO_ERROR;
+}
+
+int32_t pfu_fgets(PF_File_Ptr* stream, char* line, int32_t room) {
+  for (int32_t length = 0; length < room; length++) {
+    const int byte = getc(stream->file);
+    line[length] = byte == EOF ? 0 : static_cast<char>(byte);
+    if (byte == EOF) return ferror(stream->file) ? PFU_IO_ERROR : PFU_END_OF_FILE;
+    if (byte == '\n' && length + 1 < room) {
+      line[length + 1] = 0;
+      return PFU_SUCCESS;
+    }
+  }
+  return PFU_TOO_LONG;
 }

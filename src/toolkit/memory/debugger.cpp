@@ -6,7 +6,6 @@
 #include <cstdlib>
 #include <utility>
 
-#include "platform/win/thread.h"
 #include "toolkit/core/cleanup.h"
 #include "toolkit/memory/debugger_record.h"
 #include "toolkit/memory/pooled.h"
@@ -38,6 +37,13 @@ void report(const char* name, const char* format, Values... values) {
 
 std::string fileOf(const btkDebugger& debugger) {
   return "memmgr" + std::to_string(debugger.index) + ".dat";
+}
+
+// By first appearance: unlike the system's, these numbers are the same in each run.
+uint32_t threadNumber() {
+  static std::atomic<uint32_t> threads{0};
+  thread_local const uint32_t number = threads++;
+  return number;
 }
 
 btkBlockOwner* ownerOf(btkDebugger* debugger, const std::string& name, uint32_t thread) {
@@ -220,7 +226,7 @@ uint32_t debugmem_alloc(btkArena* arena, btkMemoryHooks* hooks, void* block, con
   debugger->pauses++;
   const uint32_t record = reserve(debugger);
   btkWatchedBlock& watched = debugger->blocks[record];
-  watched.owner = ownerOf(debugger, owner ? owner : kManager, win::GetCurrentThreadId());
+  watched.owner = ownerOf(debugger, owner ? owner : kManager, threadNumber());
   watched.block = block;
   watched.request = watched.owner->requests++;
   watched.size = getmem_size(block);

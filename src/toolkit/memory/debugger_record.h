@@ -17,7 +17,7 @@ struct btkKnownLeak {
 
 struct btkBlockOwner {
   std::string name;
-  uint32_t thread;
+  uint32_t thread;                   // 0 is the first that was seen
   uint32_t requests;                 // so far
   std::vector<btkKnownLeak> leaked;  // by earlier runs; the next one is the last
 };

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "platform/plat/test_folder.h"
-#include "platform/win/thread.h"
 #include "toolkit/memory/app_names.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/memory/report.h"
@@ -35,8 +34,7 @@ struct Watch {
 };
 
 std::string line(const char* owner, uint32_t request, uint32_t size) {
-  return std::string(owner) + " " + std::to_string(win::GetCurrentThreadId()) + " " +
-         std::to_string(request) + " " + std::to_string(size) + "\n";
+  return std::string(owner) + " 0 " + std::to_string(request) + " " + std::to_string(size) + "\n";
 }
 
 uint32_t take(btkMemoryHooks* hooks, void* block, const char* owner) {
@@ -176,6 +174,9 @@ TEST(Pooled, DebuggerWatchesAllThreads) {
       for (void* block : blocks) freemem(block);
     });
   }
+  testing::internal::CaptureStdout();
+  for (int i = 0; i < 50; i++) memmgr_debug_command("c");  // looks at the blocks while they move
+  EXPECT_NE(testing::internal::GetCapturedStdout().find("areas checks OK"), std::string::npos);
   for (std::thread& thread : threads) thread.join();
   debugmem_write_all();
   EXPECT_EQ(watch.folder.read("memmgr0.dat"), "");

@@ -48,6 +48,10 @@ void pool_freemem(void* item);
 void pool_reset(btkPool* pool);
 void pool_destroy(btkPool* pool);
 
+// ---- Arenas
+
+void memmgr_visit_arenas(btkArenaVisitor* visitor, void* argument, int32_t onlyOwn);
+
 // ---- Hooks
 
 void tellTaken(btkArena* arena, void* data);

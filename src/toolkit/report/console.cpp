@@ -104,6 +104,10 @@ int msg_pfa_printf(btkPortableStream* stream, const char* format, ...) {
   BTK_WITH_ARGUMENTS(printPortable(stream, format, arguments))
 }
 
+void print_routine_error(const char* routine, const char* message) {
+  stdout_printf("%s:  %s\n", routine, message);
+}
+
 int print_int_list(btkPortableStream* stream, const char* label, const int32_t* values,
                    int32_t count) {
   msg_pfa_printf(stream, "%s[", label);

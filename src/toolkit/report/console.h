@@ -25,6 +25,9 @@ int msg_fprintf(FILE* stream, const char* format, ...);
 using btkPortableStream = FILE;
 int msg_pfa_printf(btkPortableStream* stream, const char* format, ...);
 
+// "name:  message", a line on standard output.
+void print_routine_error(const char* routine, const char* message);
+
 // ---- "ids[1, 2, 3]"
 
 int print_int_list(btkPortableStream* stream, const char* label, const int32_t* values,

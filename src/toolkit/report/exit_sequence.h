@@ -6,7 +6,7 @@
 //   3. what remove_at_exit.h has to remove
 //   4. the final function
 //
-// Each happens once. A forked child that ends does nothing of it for its parent.
+// Each happens once. A forked child that ends leaves its parent's callbacks, files and folders alone.
 #pragma once
 
 #include <cstdint>

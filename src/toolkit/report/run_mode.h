@@ -7,8 +7,7 @@ enum btkRunMode : int32_t {
   BTK_RUN_NORMAL = 0,
   BTK_RUN_DEBUG = -1,
   BTK_RUN_TEST = -151,
-  BTK_RUN_UNBOUND_NAMES =
-      4321,  // tells of functions that are asked for and not bound (named_functions.h)
+  BTK_RUN_UNBOUND_NAMES = 4321,  // tells of names that nothing is bound to (named_functions.h)
 };
 
 int32_t get_run_mode();

@@ -4,6 +4,7 @@
 #include <clocale>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <string>
 
 #include "toolkit/runtime/classes.h"
@@ -12,6 +13,12 @@
 namespace {
 
 bool isDigit(char16_t unit) { return unit >= '0' && unit <= '9'; }
+
+// Also of "0x1p-3", "inf" and "nan(1)".
+bool mayBeInReal(char16_t unit) {
+  const char16_t lower = unit | 0x20;
+  return isDigit(unit) || (lower >= 'a' && lower <= 'z') || (unit && strchr("+-.()_", unit));
+}
 
 const char16_t* skipSpace(const char16_t* at) {
   while (btk_u_isspace(*at)) at++;
@@ -30,7 +37,7 @@ const char16_t* skipSign(const char16_t* at) { return *at == '-' || *at == '+' ?
 double wstr_to_double_end(const char16_t* text, const char16_t** end) {
   const char16_t* start = skipSpace(text);
   std::string digits;
-  for (const char16_t* at = start; *at > ' ' && *at < 0x7F; at++) digits += static_cast<char>(*at);
+  for (const char16_t* at = start; mayBeInReal(*at); at++) digits += static_cast<char>(*at);
   char* stop = nullptr;
   const double value = strtod_l(digits.c_str(), &stop, newlocale(LC_ALL_MASK, "C", nullptr));
   if (end) *end = stop == digits.c_str() ? text : start + (stop - digits.c_str());

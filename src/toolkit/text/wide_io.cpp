@@ -7,11 +7,10 @@
 #include <string>
 
 #include "platform/plat/text.h"
-#include "toolkit/report/errors.h"
 #include "toolkit/files/stream.h"
+#include "toolkit/report/errors.h"
 #include "toolkit/runtime/streams.h"
 #include "toolkit/unicode/characters.h"
-#include "toolkit/unicode/encodings.h"
 
 namespace {
 
@@ -122,7 +121,9 @@ char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file) {
        free = room - 1 - static_cast<int32_t>(text.size())) {
     std::string bytes;
     status = readPiece(file, std::max(free - kRest, 1), &bytes);
-    while (status == 0 && missingBytes(bytes) > 0) status = readPiece(file, 1, &bytes);
+    for (int32_t i = 0; i < kRest && status == 0 && missingBytes(bytes) > 0; i++) {
+      status = readPiece(file, 1, &bytes);
+    }
     const std::u16string piece = plat::ToUtf16(bytes);
     text += piece.size() <= static_cast<size_t>(free) ? piece : std::u16string(1, kUnknown);
     if (bytes.empty()) break;

@@ -36,7 +36,7 @@ btkUtfResult put(Target* target, std::u16string_view text) {
   int count = 0;
   const char16_t *at = text.data(), *const end = at + text.size();
   while (at < end) {
-    char32_t character;
+    char32_t character = 0;  // the compiler doesn't know that ICU's text is legal
     at += utf::read(at, end, &character);
     count += utf::write(character, units + count);
   }

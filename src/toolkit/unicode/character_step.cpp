@@ -12,14 +12,29 @@ namespace {
 constexpr size_t kLongest = 8;  // bytes of a character
 constexpr size_t kShort = 4;
 
+bool isAscii(UChar32 character) { return character >= 0 && character < 0x80; }
+
+// ASCII stays itself in these; the tables of some exchange control characters.
+bool hasTable(const UConverter* converter) {
+  const UConverterType type = ucnv_getType(converter);
+  return type == UCNV_SBCS || type == UCNV_MBCS;
+}
+
 bool convert(char** to, size_t room, UConverter* target, const char** from, size_t length,
              UConverter* source, btkStatus* status) {
   const char* next = *from;
   char* end = *to;
   UErrorCode error = U_ZERO_ERROR;
   ucnv_resetToUnicode(source);
-  const UChar32 character = ucnv_getNextUChar(source, &next, next + length, &error);
-  if (U_SUCCESS(error)) {
+  UChar32 character = ucnv_getNextUChar(source, &next, next + length, &error);
+  if (next - *from == 1 && isAscii(**from) && hasTable(source)) character = **from;
+  if (U_SUCCESS(error) && isAscii(character) && hasTable(target)) {
+    if (room == 0) {
+      error = U_BUFFER_OVERFLOW_ERROR;
+    } else {
+      *end++ = static_cast<char>(character);
+    }
+  } else if (U_SUCCESS(error)) {
     char16_t units[U16_MAX_LENGTH];
     int32_t count = 0;
     U16_APPEND_UNSAFE(units, count, character);

@@ -45,13 +45,6 @@ bool isAny(Block found) {
   return halves[0] | halves[1];
 }
 
-template <class Unit>
-bool mayBecomeRun(const Unit* at, const Unit* end) {
-  return end - at <= BTK_RUN_UNITS + 1 && std::all_of(at + 1, end, [](Unit unit) {
-           return numberOf(unit) >= 32 && numberOf(unit) <= 159;
-         });
-}
-
 void callIcu(UConverter* converter, char16_t** to, char16_t* toEnd, const char** from,
              const char* end, int32_t* offsets, bool isLast, UErrorCode* error) {
   ucnv_toUnicode(converter, to, toEnd, from, end, offsets, isLast, error);
@@ -72,8 +65,10 @@ btkCodec<To, From>::btkCodec(int32_t encoding, Callback callback, const void* co
       changes_(changes),
       hasEscapes_(hasEscapes) {
   const btkEncodingRow& row = *btk_encoding_row(encoding);
-  isWhole_ = row.is_stateful || row.is_unicode;
-  kinds_.last = encoding == BTK_ENC_LATIN1 ? 0xFF : 0x7F;
+  isStateful_ = row.is_stateful;
+  isWhole_ = row.is_unicode || (isStateful_ && (sizeof(From) == 1 || !hasEscapes));
+  kinds_.last = isStateful_ ? 0 : encoding == BTK_ENC_LATIN1 ? 0xFF : 0x7F;
+  if (sizeof(From) == 2 && hasEscapes) kinds_.changes = changes;
   // The start of a run is special anyway.
   kinds_.euro = row.euro_byte ? row.euro_byte : BTK_RUN_START;
   kinds_.isExchanged = encoding == BTK_ENC_SJIS || encoding == BTK_ENC_CP874;
@@ -124,6 +119,9 @@ auto btkCodec<To, From>::Kinds::isSpecial(Units units) const {
   auto found = is(BTK_RUN_START) | is('=') | is(euro) | is(currency);
   if (sizeof(From) == 2) found |= is(BTK_PRIVATE_NUMERO);
   if (isExchanged) found |= is(0x1A) | is(0x1C) | is(0x7F);
+  for (auto* change = sizeof(From) == 2 ? changes : nullptr; change && change->icu; change++) {
+    found |= is(change->icu);
+  }
   return found;
 }
 
@@ -153,12 +151,12 @@ template <class To, class From>
 const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* isCut) {
   *isCut = false;
   readyAt_ = readyEnd_ = 0;
-  if (*at == BTK_RUN_START) {
+  if (*at == BTK_RUN_START && !isStateful_) {
     if (const From* next = runEnd(at, end)) {
       for (; at < next; at++) ready_[readyEnd_++] = static_cast<To>(numberOf(*at));
       return next;
     }
-    *isCut = mayBecomeRun(at, end);
+    *isCut = escape_run_may_follow(at, end);
   }
   if constexpr (sizeof(From) == 1) {
     if (*at == BTK_RUN_START) return nullptr;
@@ -179,8 +177,7 @@ const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* 
       if (!std::equal(at, at + length, "=%%%")) return nullptr;
       *isCut = length < 4;
       if (*isCut) return nullptr;
-    } else if (*at != BTK_RUN_START && *at != kinds_.euro && *at != kinds_.currency &&
-               *at != BTK_PRIVATE_NUMERO) {
+    } else if (*at < 0x80 && *at != BTK_RUN_START) {
       return nullptr;
     }
     readyEnd_ = escape_encode(ready_, at, 1) - ready_;
@@ -196,8 +193,8 @@ UErrorCode btkCodec<To, From>::step(To** to, To* toEnd, const From** from, const
                                     bool isLast) {
   const From* const at = *from;
   if (isWhole_) return convertStretch(to, toEnd, from, end, isLast);
-  // Of a character that an earlier piece began.
-  bool isInside = isOpen_ && converterPending() > 0;
+  // Of a character that an earlier piece began, or where ASCII doesn't mean itself.
+  bool isInside = isOpen_ && (isStateful_ || converterPending() > 0);
   if (kinds_.isSpecial(numberOf(*at))) {
     if (isInside) {
       const UErrorCode error = callConverter(to, toEnd, from, at, true);

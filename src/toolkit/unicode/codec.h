@@ -27,7 +27,8 @@ class btkCodec {
       std::conditional_t<sizeof(From) == 1, UConverterToUCallback, UConverterFromUCallback>;
 
   // `callback`: see callbacks.h; `context` has to outlive the codec. `hasEscapes`: reading turns them into their
-  // characters, and writing makes one of what would be read as something else. `changes` is for reading.
+  // characters, and writing makes one of what would be read as something else. `changes`: what reading makes of
+  // ICU's characters.
   btkCodec(int32_t encoding, Callback callback, const void* context, bool hasEscapes,
            const btkUnitChange* changes = nullptr);
 
@@ -58,6 +59,7 @@ class btkCodec {
     Number last;  // that is copied
     Number euro, currency;
     bool isExchanged;  // ICU's table exchanges 0x1A, 0x1C and 0x7F, as old terminals did
+    const btkUnitChange* changes = nullptr;  // what would be read as something else
 
     template <class Units>
     auto isSpecial(Units units) const;
@@ -86,7 +88,8 @@ class btkCodec {
   std::optional<btkConverter> converter_;
   const btkUnitChange* const changes_;
   const bool hasEscapes_;
-  bool isWhole_;  // the converter sees all of the text
+  bool isStateful_;  // bytes below 0x80 may belong to other characters
+  bool isWhole_;     // the converter sees all of the text
   Kinds kinds_;
   bool isOpen_ = false;     // the converter may have the beginning of a character
   bool isFull_ = false;     // it has output that waits,

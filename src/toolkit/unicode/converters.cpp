@@ -51,7 +51,7 @@ const USet* btk_encoding_unicode_set(int32_t encoding) {
 }
 
 bool btk_encoding_uses_fallback() {
-  static const bool isSet = plat::GetEnv("BTK_UNICODE_ALWAYS_USE_FALLBACK");
+  static const bool isSet = plat::FindEnv("BTK_UNICODE_ALWAYS_USE_FALLBACK");
   return isSet;
 }
 

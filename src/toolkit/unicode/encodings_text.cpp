@@ -1,7 +1,5 @@
 // Whole texts between encodings, each step the same for a buffer, a new text and its length alone.
 #include <algorithm>
-#include <string>
-#include <string_view>
 
 #include "toolkit/unicode/callbacks.h"
 #include "toolkit/unicode/codec.h"
@@ -130,21 +128,6 @@ size_t readEscapes(char16_t* text, size_t length) {
   return to - text;
 }
 
-// What would be read as something else.
-std::u16string writeEscapes(std::u16string_view text) {
-  std::u16string result;
-  for (size_t i = 0; i < text.size(); i++) {
-    if (text[i] == BTK_RUN_START || text[i] == BTK_PRIVATE_NUMERO ||
-        text.substr(i).starts_with(u"=%%%")) {
-      char escape[BTK_ESCAPE_LENGTH];
-      result.append(escape, escape_encode(escape, &text[i], 1));
-    } else {
-      result += text[i];
-    }
-  }
-  return result;
-}
-
 // UTF-8 out of another program: up to its first error.
 template <class Target>
 btkStatus copyUtf8(const Target& target, const char* from, int64_t count) {
@@ -201,10 +184,6 @@ btkStatus writeNarrow(const Target<char>& target, const Unit* from, int64_t coun
   if constexpr (sizeof(Unit) == 2) {
     const Unit* const end = from ? utf::endOf(from, count) : nullptr;
     if (from == end && row->unit_size == 1) return transcode(target, from ? "" : nullptr, 0);
-    if (row->is_stateful && hasEscapes) {
-      const std::u16string text = writeEscapes({from, end});
-      return writeNarrow(target, text.data(), text.size(), number, substitute, isLossy, false);
-    }
     const btkSubstContext context(row, substitute, isLossy);
     btkCodec<char, char16_t> codec(number, context.callback(), &context, hasEscapes);
     return put(target, &codec, from, end, row->unit_size);

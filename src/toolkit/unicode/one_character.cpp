@@ -1,5 +1,6 @@
 #include "toolkit/unicode/one_character.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "toolkit/core/text_mode.h"
@@ -19,7 +20,10 @@ btkStatus convert(decltype(btk_mbc_convert_step) step, char* to, size_t room, si
                   int32_t sourceEncoding) {
   if (written) *written = 0;
   if (consumed) *consumed = 0;
-  if (!from || length == 0 || *from == 0) return BTK_E_OK;
+  const size_t zeros = btk_encoding_row(sourceEncoding)->unit_size;
+  if (!from || std::all_of(from, from + std::min(length, zeros), [](char c) { return c == 0; })) {
+    return BTK_E_OK;
+  }
   const btkConverter target(targetEncoding), source(sourceEncoding);
   if (!target) return btk_status_from_uerror(target.error);
   if (!source) return btk_status_from_uerror(source.error);

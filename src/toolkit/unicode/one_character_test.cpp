@@ -18,6 +18,16 @@ TEST(OneCharacter, BetweenNarrowEncodings) {
   EXPECT_EQ(written + consumed, 0u);
   EXPECT_EQ(btk_mbc_convert(to, 8, nullptr, BTK_ENC_SJIS, "\u00E9", 2, nullptr, BTK_ENC_UTF8),
             BTK_E_INVALID_CHAR_SEQUENCE);
+  for (const char control : {'\x1A', '\x1C', '\x7F'}) {
+    for (const int32_t encoding : {BTK_ENC_SJIS, BTK_ENC_UTF8}) {
+      const int32_t other = encoding == BTK_ENC_SJIS ? BTK_ENC_UTF8 : BTK_ENC_SJIS;
+      EXPECT_EQ(btk_mbc_convert(to, 8, &written, other, &control, 1, &consumed, encoding), 0);
+      EXPECT_EQ(std::string(to, written), std::string(1, control));
+    }
+  }
+  EXPECT_EQ(btk_mbc_convert(to, 8, &written, BTK_ENC_UTF8, "\0\x30", 2, &consumed, BTK_ENC_UTF16LE),
+            0);
+  EXPECT_EQ(std::string(to, written), "\u3000");
   EXPECT_EQ(btk_mbc_convert(to, 8, &written, BTK_ENC_SJIS, "", 1, &consumed, BTK_ENC_UTF8), 0);
   EXPECT_EQ(written + consumed, 0u);
 }

@@ -9,6 +9,7 @@
 #include "toolkit/unicode/callbacks.h"
 #include "toolkit/unicode/codec.h"
 #include "toolkit/unicode/converters.h"
+#include "toolkit/unicode/escape_reader.h"
 
 namespace {
 
@@ -47,11 +48,17 @@ class btkUConverter {
  public:
   btkUConverter(int32_t row, uint32_t substitute);
 
+  void resetReader() {
+    reader.reset();
+    escapes.reset();
+  }
+
   const int32_t encoding;
   const uint32_t substitute;
   const btkSubstContext missing;
   const btkToUSubstContext unreadable = {{0xFFFD}, 1, nullptr};
   btkCodec<char16_t, char> reader;
+  btkEscapeReader escapes;  // of a stateful encoding
   btkCodec<char, char16_t> writer;
 };
 
@@ -67,7 +74,7 @@ btkUConverter::btkUConverter(int32_t row, uint32_t substitute)
       writer(row,
              missing.row->is_unicode || missing.callback() == fromu_cb_subst ? fromu_cb_subst_all
                                                                              : missing.callback(),
-             &missing, substitute == BTK_SUBST_ESCAPE) {}
+             &missing, substitute == BTK_SUBST_ESCAPE, changesOf(row)) {}
 
 btkStatus btk_uconv_open(btkUConverter** converter, int32_t encoding, int32_t substitute) {
   if (!converter) return BTK_E_INVALID_ARG;
@@ -95,7 +102,7 @@ btkUConverter* btk_uconv_clone(const btkUConverter* converter) {
 
 void btk_uconv_reset(btkUConverter* converter) {
   if (!converter) return;
-  converter->reader.reset();
+  converter->resetReader();
   converter->writer.reset();
 }
 
@@ -108,8 +115,11 @@ btkStatus btk_uconv_to_unicode_offsets(btkUConverter* converter, char16_t** to, 
                                        const char** from, const char* fromEnd, int32_t* offsets,
                                        bool isLast) {
   if (!converter) return BTK_E_INVALID_ARG;
+  btkCodec<char16_t, char>& reader = converter->reader;
   return btk_status_from_uerror(
-      converter->reader.convert(to, toEnd, from, fromEnd, isLast, offsets));
+      converter->missing.row->is_stateful
+          ? converter->escapes.convert(&reader, to, toEnd, from, fromEnd, isLast, offsets)
+          : reader.convert(to, toEnd, from, fromEnd, isLast, offsets));
 }
 
 btkStatus btk_uconv_from_unicode(btkUConverter* converter, char** to, char* toEnd,
@@ -119,7 +129,7 @@ btkStatus btk_uconv_from_unicode(btkUConverter* converter, char** to, char* toEn
 }
 
 int32_t btk_uconv_to_pending(const btkUConverter* converter) {
-  return converter ? converter->reader.pending() : 0;
+  return converter ? converter->reader.pending() + converter->escapes.pending() : 0;
 }
 int32_t btk_uconv_from_pending(const btkUConverter* converter) {
   return converter ? converter->writer.pending() : 0;
@@ -134,7 +144,7 @@ btkStatus btk_uconv_convert_ex(btkUConverter* target, char** to, char* toEnd, bt
   if (!pivot) pivot = &own;
   if (!fromEnd) fromEnd = *from + strlen(*from);
   if (isFirst) {
-    source->reader.reset();
+    source->resetReader();
     target->writer.reset();
     pivot->read = pivot->written = pivot->start;
   }

@@ -10,7 +10,8 @@
 namespace {
 
 constexpr char16_t kText[] =
-    u"ab\xE9=%%%-68%= \x65E5\x672C\x8A9E\1run\x85\2\xD83D\xDE00 =%%x\1y\x42F\x20AC,";
+    u"ab\xE9=%%%-68%= \x65E5\x672C\x8A9E\1run\x85\2\xD83D\xDE00 =%%x\1y\x42F\x20AC,"
+    u"\xA6\xFFE4\x2014\x2015\x2016\x2225\x2212\xFF0D\x301C\xFF5E.";
 
 struct Converter {
   btkUConverter* handle = nullptr;
@@ -77,7 +78,7 @@ TEST(StreamConverter, PiecesOfEverySize) {
     expectTheSameInPieces(write, text, narrow);
     const std::u16string back = inPieces<char16_t>(read, narrow, {}, 1000);
     expectTheSameInPieces(read, narrow, back);
-    EXPECT_TRUE(btk_encoding_row(encoding)->is_stateful || back == text);
+    EXPECT_TRUE(back == text);
     EXPECT_EQ(btk_uconv_to_pending(file.handle), 0);
     EXPECT_EQ(btk_uconv_from_pending(file.handle), 0);
   }
@@ -95,9 +96,9 @@ TEST(StreamConverter, ACutCharacterLeavesNothingBehind) {
 TEST(StreamConverter, OffsetsSayWhereACharacterBegins) {
   for (const int32_t encoding : {+BTK_ENC_SJIS, +BTK_ENC_LATIN1, +BTK_ENC_EUC_KR, +BTK_ENC_UTF8}) {
     SCOPED_TRACE(btk_encoding_name(encoding));
-    char narrow[200];
+    char narrow[400];
     size_t length;
-    u16_to_mbs_enc_buf(narrow, 200, &length, encoding, kText, -1, BTK_SUBST_ESCAPE, nullptr);
+    u16_to_mbs_enc_buf(narrow, 400, &length, encoding, kText, -1, BTK_SUBST_ESCAPE, nullptr);
     const Converter file(encoding);
     char16_t units[100];
     int32_t offsets[100];

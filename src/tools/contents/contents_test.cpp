@@ -50,7 +50,7 @@ TEST_F(Contents, TheExamplesOfThePageAboutModelsConvert) {
     at = text;
   }
   ASSERT_EQ(examples, 3);
-  EXPECT_EQ(convert("frame.asm"), 0) << errors_;
+  EXPECT_EQ(convert("frame.asm"), 1) << "the host of the page fails at some calls";
   EXPECT_THAT(output_, AllOf(HasSubstr("wedge.prt       3          4  40 x 30 x 20  frame.ol\n"),
                              HasSubstr("1 part in 3 places, 12 triangles")));
   EXPECT_THAT(errors_, HasSubstr("Processing wedge.prt\n"));
@@ -87,6 +87,29 @@ TEST_F(Contents, EveryKindOfResultShowsItsParts) {
                       HasSubstr("1 part in 2 places, 24 triangles"), HasSubstr(c.files),
                       HasSubstr(c.others)));
   }
+}
+
+// Parts that lie in files of their own, text files, and annotations, which aren't part of the size.
+TEST_F(Contents, EverySettingShowsTheSameParts) {
+  folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}],
+      "notes": [{"id": 1, "lines": ["far away"], "at": [0, 0, 500]}]})");
+  folder_.write("pair.asm", R"({"components": [{"id": 41, "model": "block.prt"},
+      {"id": 42, "model": "block.prt", "at": [0, 0, 50]}]})");
+  folder_.write("frame.asm", R"({"components": [{"id": 41, "model": "pair.asm"},
+      {"id": 42, "model": "pair.asm", "at": [0, 0, 100]}]})");
+  for (const char* options : {"", "-Dradapter/outputLink 1", "-Dradapter/outputAsciiOL 1",
+                              "-Dradapter/outputAsciiED 1", "-rannotations.rcp"}) {
+    SCOPED_TRACE(options);
+    EXPECT_EQ(convert("frame.asm", options), 0) << errors_;
+    EXPECT_THAT(output_, AllOf(HasSubstr("4         12  40 x 30 x 10  "),
+                               HasSubstr("1 part in 4 places, 48 triangles")));
+  }
+}
+
+TEST_F(Contents, AResultThatLacksSomethingIsntWhole) {
+  folder_.write("a.drw", "");
+  EXPECT_EQ(follow("echo 'Output file: a.drw'; echo 'tarn2ks Error:56001: no face'"), 1);
+  EXPECT_THAT(output_, HasSubstr(", 1 error, 0 warnings\n"));
 }
 
 TEST_F(Contents, AResultStaysOneWhenTheHostIsEndedBehindIt) {

@@ -144,9 +144,10 @@ bool list(const fs::path& name, const std::string& ending) {
     }
     printf("%s\n", name.c_str());
     std::sort(rows.begin() + 1, rows.end());
-    printTable(rows);
+    if (rows.size() > 1) printTable(rows);
     const uint64_t parts = rows.size() - 1 - drawings;
-    std::string totals = counted(parts, "part") + " in " + counted(places, "place");
+    std::string totals =
+        parts == 0 ? "Nothing to see" : counted(parts, "part") + " in " + counted(places, "place");
     if (isCounted) totals += ", " + counted(triangles, "triangle");
     if (drawings > 0) totals = counted(drawings, "drawing") + (parts > 0 ? ", " + totals : "");
     uint64_t bytes = 0;

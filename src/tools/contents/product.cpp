@@ -240,24 +240,81 @@ struct Vertices {
   }
 };
 
-void readMeshes(const std::string& records, ShapeFacts* facts) {
-  enum { VERTICES = 22, LEVEL, MESH, FAN, STRIP, TRIANGLES, POLYLINE, LINES };
-  enum { CONTAINER = 0x01000000 };
-  Reader section{records};
-  Vertices vertices;
-  bool finest = true;
-  while (!section.data.empty()) {
-    const uint32_t tag = section.number(4) & ~uint32_t{CONTAINER};
-    const uint32_t size = section.number(4);
-    Reader record{section.take(size)};
-    if (tag == VERTICES) vertices.read(record);
-    if (tag == LEVEL) finest = record.number(4) == 0;  // from distance 0.0 on
-    if (!finest || tag < FAN || tag > LINES) continue;
-    if (tag == TRIANGLES) facts->triangles += size / 12;
-    if (tag == STRIP || tag == FAN) facts->triangles += size / 4 - 2;
-    vertices.extendBox(record.data, &facts->box);
+// Goes through the sections of a shape file. Annotations are faces, too: an attribute marks them, which
+// stands before their meshes.
+class ShapeReader {
+ public:
+  void read(const std::string& records) {
+    Reader section{records};
+    while (!section.data.empty()) {
+      const uint32_t tag = section.number(4) & ~uint32_t{CONTAINER};
+      const uint32_t size = section.number(4);
+      readRecord(tag, Reader{section.take(size)});
+    }
   }
-}
+
+  ShapeFacts facts = {0, {}};
+
+ private:
+  enum : uint32_t {
+    ATTRIBUTE = 3,
+    ATTRIBUTE_USE = 10,
+    REGION = 11,
+    FACE = 13,
+    WIREFRAME = 15,
+    VERTICES = 22,
+    LEVEL = 23,
+    FAN = 25,
+    STRIP = 26,
+    TRIANGLES = 27,
+    POLYLINE = 28,
+    LINES = 29,
+    CONTAINER = 0x01000000,
+  };
+
+  void readRecord(uint32_t tag, Reader record) {
+    switch (tag) {
+      case ATTRIBUTE:
+        if (record.take(record.number(4)).starts_with("!ksType")) markOfAnnotations_ = attributes_;
+        attributes_++;
+        break;
+      case REGION:
+      case FACE:
+      case WIREFRAME:
+        isAnnotation_ = false;
+        break;
+      case ATTRIBUTE_USE:
+        isAnnotation_ |= record.number(4) == markOfAnnotations_;
+        break;
+      case VERTICES:
+        vertices_.read(record);
+        break;
+      case LEVEL:
+        isFinest_ = record.number(4) == 0;  // from distance 0.0 on
+        break;
+      case FAN:
+      case STRIP:
+      case TRIANGLES:
+      case POLYLINE:
+      case LINES:
+        if (isFinest_ && !isAnnotation_) addMesh(tag, record.data);
+        break;
+    }
+  }
+
+  void addMesh(uint32_t tag, std::string_view indices) {
+    const size_t count = indices.size() / 4;
+    if (tag == TRIANGLES) facts.triangles += count / 3;
+    if (tag == STRIP || tag == FAN) facts.triangles += count - 2;
+    vertices_.extendBox(indices, &facts.box);
+  }
+
+  Vertices vertices_;
+  uint32_t attributes_ = 0;
+  uint32_t markOfAnnotations_ = ~uint32_t{0};
+  bool isFinest_ = true;
+  bool isAnnotation_ = false;
+};
 
 // Gathers a structure file and those that it is linked to. A linked component isn't there itself:
 // whoever places it places the last component of its file.
@@ -335,20 +392,18 @@ Product readProduct(const fs::path& structure) {
 
 ShapeFacts readRecordedShape(std::string_view file) {
   if (file.size() < 10 || file.substr(8, 2) != "BL") return {};
-  enum { MESHES = 0 };  // the other sections hold exact geometry and annotations
   Reader header{file.substr(10)};
   header.take(8);
-  const uint32_t entries = header.number(4);
-  ShapeFacts facts = {0, {}};
-  uint32_t number = 0, begin = 0;
-  for (uint32_t i = 0; i < entries; i++) {
-    const uint32_t next = header.number(4) & 0xFFFFFF, end = header.number(4);
+  ShapeReader shape;
+  uint32_t begin = 0;
+  for (uint32_t entries = header.number(4), i = 0; i < entries; i++) {
+    header.number(4);
+    const uint32_t end = header.number(4);
     if (end > file.size() || end < begin) throw std::runtime_error("was never finished");
-    if (i > 0 && number == MESHES) readMeshes(inflate(file.substr(begin, end - begin)), &facts);
-    number = next;
+    if (i > 0) shape.read(inflate(file.substr(begin, end - begin)));
     begin = end;
   }
-  return facts;
+  return shape.facts;
 }
 
 std::vector<std::string> readFileList(const std::filesystem::path& structure) {

@@ -20,6 +20,7 @@ ShapeFacts readShape(const std::filesystem::path& shape) {
   drcpFile recipe = {};
   dvfFile file = {};
   file.recipe = &recipe;
+  file.outputFlags = DVF_OUTPUT_TESSELLATION;  // and no annotations
   file.appearances = dappFileCreate();
   file.edgeStyles = dglEdgeLineStyleListCreate();
   dvfAssembly* node = dvfAssemblyCreate();

@@ -188,9 +188,9 @@ void readStateTexts(const char* path, dvfStructureContents* contents) {
   std::istringstream lines(readRest(file.get()));
   for (std::string line; std::getline(lines, line);) {
     const size_t end = line.rfind(kSeparator);
-    const size_t before =
-        end == 0 || end == std::string::npos ? end : line.rfind(kSeparator, end - 1);
-    if (end == std::string::npos || before == std::string::npos) continue;
+    if (end == 0 || end == std::string::npos) continue;
+    const size_t before = line.rfind(kSeparator, end - 1);
+    if (before == std::string::npos) continue;
     const size_t name = before + kSeparator.size();
     if (name < end) contents->shapes.push_back(line.substr(name, end - name));
   }

@@ -239,4 +239,10 @@ void dvconFileSyncTerminate() {
   method = METHOD_UNKNOWN;
 }
 
+void dvconPackageSyncCountSet(int32_t count) { dvconRunState.packageSyncCount = count; }
+
+int32_t dvconPackageSyncCountGet() {
+  return method == METHOD_HOST || method == METHOD_LIBRARY ? dvconRunState.packageSyncCount : 0;
+}
+
 void dvconFileSyncExtraSet(void* extra) { extraArgument = extra; }

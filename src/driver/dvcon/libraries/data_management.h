@@ -20,5 +20,9 @@ void dvconFileSyncClose();
 // Ends the library too. The next job looks at its recipe anew.
 void dvconFileSyncTerminate();
 
+// How many files a package brought. 0 where models don't come from data management.
+void dvconPackageSyncCountSet(int32_t count);
+int32_t dvconPackageSyncCountGet();
+
 // A value of the host's that the library gets when it starts.
 void dvconFileSyncExtraSet(void* extra);

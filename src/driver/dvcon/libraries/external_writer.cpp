@@ -100,6 +100,11 @@ bool dvconExternalWriterLoad(dvfFile* file, const char* format, dvfExternalWrite
 
 const char* dvconExternalWriterExtensionGet() { return loaded.extension; }
 
+const char* dvconExternalWriterFormatGet() { return loaded.format; }
+void (*dvconExternalWriterInitializeGet())(dvfFile*, const char*) { return loaded.initialize; }
+int (*dvconExternalWriterShapeWriteGet())(dvfFile*, dvfAssembly*) { return loaded.entries.shape; }
+int (*dvconExternalWriterStructureWriteGet())(dvfFile*) { return loaded.entries.structure; }
+
 void dvconExternalWriterRelease() {
   if (loaded.library) dsoFileClose(loaded.library);
   free(loaded.format);

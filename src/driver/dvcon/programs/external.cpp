@@ -87,7 +87,7 @@ bool wantsThumbnail(const dvfFile* file) {
   const std::string& output = dvconRunState.outputFile;
   const bool suits =
       output.ends_with(".kss") || output.ends_with(".ksz") || output.ends_with(".ed");
-  if (sourceOnly || !suits) return false;
+  if (!dvconThumbnailSwitchGet() || sourceOnly || !suits) return false;
   if (dvconRunState.runMode != DVF_RUN_WORKER) {
     return drcpFileGetInteger(file->recipe->adapter, "outputThumbnail", 0) != 0;
   }

@@ -4,6 +4,7 @@
 #include <netinet/in.h>
 #include <poll.h>
 #include <signal.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -78,13 +79,9 @@ int fill(dvconChildProgram* program, int wait) {
   return ready;
 }
 
-std::string shown(const std::vector<std::string>& arguments) {
-  std::string line;
-  for (const std::string& argument : arguments) {
-    const char* quote = argument.find_first_of(" \t") == std::string::npos ? "" : "\"";
-    line += (line.empty() ? "" : " ") + (quote + argument) + quote;
-  }
-  return line;
+void reportLost(dvconChildProgram* program) {
+  program->state = DVCON_PROGRAM_LOST;
+  dpgError(13019, 3, "Lost connection or program aborted\n");
 }
 
 // The first caller, while the program lives; -1 without one.
@@ -97,6 +94,19 @@ int acceptProgram(int listener, dvconChildProgram* program) {
 }
 
 }  // namespace
+
+std::string dvconCommandLineJoin(const std::vector<std::string>& arguments) {
+  std::string line;
+  for (const std::string& argument : arguments) {
+    const char* quote = argument.find_first_of(" \t") == std::string::npos ? "" : "\"";
+    line += (line.empty() ? "" : " ") + (quote + argument) + quote;
+  }
+  return line;
+}
+
+const char* dvconShellGet() { return "/bin/sh"; }
+
+bool dvconExecutableExists(const char* name) { return !plat::FindProgram(name).empty(); }
 
 dvconChildProgram* dvconProgramFind(const std::string& name) {
   for (const auto& program : programs) {
@@ -112,7 +122,7 @@ dvconChildProgram* dvconProgramStart(const std::string& name,
   const bool exists = !arguments.empty() && !plat::FindProgram(arguments[0]).empty();
   if (exists) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_DETAILS, "CmdLine: [%s]\n",
-               shown(arguments).c_str());
+               dvconCommandLineJoin(arguments).c_str());
   }
   // Also one that will use a socket has pipes: standard output may be the line to our own parent.
   const bool started =
@@ -163,6 +173,20 @@ void dvconProgramClose(dvconChildProgram* program) {
   std::erase_if(programs, [=](const auto& entry) { return entry.get() == program; });
 }
 
+bool dvconProgramFill(dvconChildProgram* program) {
+  if (fill(program, 0) > 0) return true;
+  reportLost(program);
+  return false;
+}
+
+int dvconProgramBytesAvailable(const dvconChildProgram* program) {
+  if (program->position < program->count) return program->count - program->position;
+  int waiting = 0;
+  const bool isThere =
+      program->state == DVCON_PROGRAM_RUNNING && ioctl(program->output, FIONREAD, &waiting) == 0;
+  return isThere ? waiting : -1;
+}
+
 int dvconProgramReadLine(dvconChildProgram* program, char* line, int size, int wait) {
   int length = 0;
   while (length < size - 1) {
@@ -170,8 +194,7 @@ int dvconProgramReadLine(dvconChildProgram* program, char* line, int size, int w
       const int filled = fill(program, wait);
       if (filled == 0 && length == 0) return -2;
       if (filled < 0 && length == 0) {
-        program->state = DVCON_PROGRAM_LOST;
-        dpgError(13019, 3, "Lost connection or program aborted\n");
+        reportLost(program);
         return -1;
       }
       if (filled <= 0) break;
@@ -236,6 +259,10 @@ bool dvconProgramWrite(dvconChildProgram* program, const std::string& bytes) {
 
 bool dvconProgramCommand(dvconChildProgram* program, char letter, const char* text) {
   return dvconProgramWrite(program, letter + std::string(text ? text : "") + "\n");
+}
+
+bool dvconProgramWriteLine(dvconChildProgram* program, const char* text) {
+  return dvconProgramWrite(program, text + std::string("\n"));
 }
 
 int dvconListenSocketOpen(int* listener) {

@@ -54,12 +54,23 @@ bool dvconProgramFollow(dvconChildProgram* program, int32_t patience,
 
 constexpr int kProgramEndMs = 5000;  // for a program that has said all and goes on
 
+// The steps of reading: whether something came before the program ended (reported), and how many bytes wait;
+// -1 when it has ended.
+bool dvconProgramFill(dvconChildProgram* program);
+int dvconProgramBytesAvailable(const dvconChildProgram* program);
+
 // The exit status, once dvconProgramReadLine gave -1; -1 when it goes on for `wait` milliseconds.
 int dvconProgramWait(dvconChildProgram* program, int wait);
 
 // False when not everything was taken (reported).
 bool dvconProgramWrite(dvconChildProgram* program, const std::string& bytes);
 bool dvconProgramCommand(dvconChildProgram* program, char letter, const char* text);
+bool dvconProgramWriteLine(dvconChildProgram* program, const char* text);
+
+const char* dvconShellGet();
+bool dvconExecutableExists(const char* name);  // on the search path
+// For people to read: no shell gets it.
+std::string dvconCommandLineJoin(const std::vector<std::string>& arguments);
 
 // Listens on the first free port from 8000 to 8999 of this machine alone, and returns it; -1 on
 // failure (reported).

@@ -56,6 +56,23 @@ TEST_F(Program, HearsWhatItIsTold) {
   dvconProgramClose(program);
 }
 
+TEST_F(Program, IsReadStepByStep) {
+  dvconChildProgram* program = start("read line; echo \"$line\"");
+  EXPECT_EQ(dvconProgramBytesAvailable(program), 0);
+  EXPECT_TRUE(dvconProgramWriteLine(program, "abc"));
+  EXPECT_TRUE(dvconProgramFill(program));
+  EXPECT_EQ(dvconProgramBytesAvailable(program), 4);
+  char line[64];
+  EXPECT_EQ(dvconProgramReadLine(program, line, sizeof line, 0), 4);
+  EXPECT_FALSE(dvconProgramFill(program));
+  EXPECT_EQ(dvconProgramBytesAvailable(program), -1);
+  dvconProgramClose(program);
+
+  EXPECT_TRUE(dvconExecutableExists(dvconShellGet()));
+  EXPECT_FALSE(dvconExecutableExists("no-such-program"));
+  EXPECT_EQ(dvconCommandLineJoin({"a", "b c", "d"}), "a \"b c\" d");
+}
+
 TEST_F(Program, IsEndedInTimeWhateverItDoes) {
   const struct {
     const char* name;

@@ -1,5 +1,5 @@
 // Whole batches of edits: the model editor, and data for the bill of material.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cstdarg>
 
@@ -80,11 +80,12 @@ struct Storage : StorageOf<Model> {
   }
   bool storeModels(Models changed) override {
     stored = changed;
-    return true;
+    return !refuses;
   }
 
   std::map<std::string, xrchandle<Model>> models;
   Models stored;
+  bool refuses = false;
 };
 struct StorageJ03 : Storage<ND_Model_J03> {
   NamedModels_J03 retrieveModels(xrchandle<xstringsequence> names) override {
@@ -202,6 +203,94 @@ TYPED_TEST(EditorTest, ChangesModelsAndTheirInstances) {
   EXPECT_TRUE(top->getChildren()->get(1)->getCellValues().isNull());
 }
 
+// G with the instances A and B, whose column is SIZE.
+class EditorRequests : public testing::Test {
+ protected:
+  using Model = ND_Model_L05;
+
+  EditorRequests() {
+    top->setName("G");
+    addItem(*top, xnew<ND_Item_J03_i>("SIZE", 1, nullptr, 3));
+    for (const char* name : {"A", "B"}) {
+      const auto child = xnew<ND_Instance_L03_i>();
+      child->setName(name);
+      addChild(*top, xrchandle<ND_Instance_L03>(child));
+    }
+    for (const char* name : {"G", "A", "B"}) {
+      const auto model = xnew<ND_Model_L05_i>();
+      model->setDescriptor(
+          xnew<ND_ModelDescriptor_J03_i>(name, *name == 'G' ? nullptr : "G", "PRT", nullptr, 0));
+      const auto verified = text<Model>(kQMVerified, "");
+      verified->getValue()->getValue()->setBool(true);
+      model->setParameters(
+          setOf<ND_ParamSet_K01>(text<Model>("SIZE", "1"), text<Model>("OTHER", "2"), verified));
+      if (*name == 'G') generic = model;
+      storage->models[*name == 'G' ? "G.PRT" : std::string(name) + "<G>.PRT"] = model;
+    }
+    generic->setFamTable(xnew<ND_FamilyTable_L03_i>(top));
+  }
+
+  bool apply() { return editor->applyAssignments(xrchandle<ND_Storage_L05>(storage)); }
+  std::string storedTexts() {
+    std::string all;
+    for (const auto& model : ndElements(storage->stored)) {
+      all += model->getDescriptor()->getName().c_str() + (": " + texts(model->getParameters()));
+    }
+    return all;
+  }
+
+  const xrchandle<ND_Instance_L03_i> top = xnew<ND_Instance_L03_i>();
+  xrchandle<ND_Model_L05_i> generic;
+  const xrchandle<StorageL05> storage = xnew<StorageL05>();
+  const xrchandle<ND_ModelEditor_L05> editor = makeModelEditor(0);
+  const xrchandle<ND_SimpleValue_J03> five = text<ND_Model_J03>("", "5")->getValue()->getValue();
+};
+
+TEST_F(EditorRequests, StayWhatTheyWereWhenClientsGoOnWithTheirObjects) {
+  const auto path = xnew<xstringsequence>();
+  path->append("A");
+  const auto names = editor->getModelNames();
+  ASSERT_TRUE(editor->assignParameter(NamedModel_L05(generic), path, "SIZE", five));
+  path->set(0, "B");
+  five->setString("6");
+  EXPECT_EQ(names->getarraysize(), 2);
+  names->removeAll();
+  ASSERT_TRUE(editor->assignParameter(NamedModel_L05(generic), path, "SIZE", five));
+  path->removeAll();
+  ASSERT_TRUE(apply());
+  EXPECT_EQ(storedTexts(),
+            "G: SIZE=1 OTHER=2 QM_VERIFIED=0 A: SIZE=5 OTHER=2 QM_VERIFIED=0 "
+            "B: SIZE=6 OTHER=2 QM_VERIFIED=0 ");
+
+  // What is done to one model now stays there.
+  const auto verified = storage->stored->get(0)->getParameters()->getParameters()->get(2);
+  verified->getValue()->getValue()->setBool(true);
+  EXPECT_THAT(storedTexts(), testing::EndsWith("B: SIZE=6 OTHER=2 QM_VERIFIED=0 "));
+}
+
+TEST_F(EditorRequests, AreCarriedOutWhollyOrNotAtAll) {
+  const auto path = xnew<xstringsequence>();
+  path->append("A");
+  const auto values = xnew<ND_SimpleValueDict_J03>();
+  values->put("SIZE", five);
+  ASSERT_TRUE(editor->assignParameters(NamedModel_L05(generic), path, values));
+  const auto columns = top->getItems();
+  top->setItems(nullptr);
+  EXPECT_FALSE(apply()) << "the table has no such column any more";
+  top->setItems(columns);
+  ASSERT_TRUE(apply());
+  storage->refuses = true;
+  EXPECT_FALSE(apply());
+
+  editor->reset();
+  storage->refuses = false;
+  values->put("OTHER", five);
+  ASSERT_TRUE(editor->assignParameters(NamedModel_L05(generic), nullptr, values));
+  generic->setParameters(setOf<ND_ParamSet_K01>(text<Model>("SIZE", "1")));
+  storage->models["A<G>.PRT"] = storage->models["B<G>.PRT"] = nullptr;
+  EXPECT_FALSE(apply()) << "one of the parameters is gone";
+}
+
 // What a tracer is told.
 struct Tracer : ndtracer {
   Tracer() { ndSetTracer(this); }
@@ -304,6 +393,11 @@ TYPED_TEST(BOM, IsTakenOutAndPutBack) {
     }
   };
   const std::string all = "KEPT=k BOM_REPORT_QUANTITY=2.500000 ZOK_BULKITEM_COMP_UNIT=kg ";
+  ndBOMContents contents;
+  EXPECT_TRUE(extractBOMData<Model>(host, contents));
+  std::string lost;
+  for (const auto& names : contents.components) lost += ndEntries(names)[0].second.c_str();
+  EXPECT_EQ(lost, "BOM_REPORT_QUANTITYZOK_BULKITEM_COMP_UNITZOK_COMP_COMMON_NAME");
   ndBOMData data;
   const auto stripped = stripBOMParameters<Model>(host, &data);
   EXPECT_EQ(texts(stripped->getParameters()), "KEPT=k ");
@@ -326,6 +420,53 @@ TYPED_TEST(BOM, IsTakenOutAndPutBack) {
     EXPECT_EQ(componentTexts(host, place), all + "ZOK_COMP_COMMON_NAME=bolt ");
   }
   EXPECT_EQ(applyBOMParameters<Model>(stripped, {}, nullptr, unscaled), stripped);
+}
+
+// SIZE: declared by the top instance, with a cell in A and in A1 below it. The common name: in all.
+TYPED_TEST(BOM, IsReadFromAnyColumn) {
+  using Model = TypeParam;
+  using Set = typename decltype(xrchandle<Model>()->getParameters())::element_type;
+  using Table = typename decltype(xrchandle<Model>()->getFamTable())::element_type;
+  using Instance = typename decltype(xrchandle<Table>()->getTopParent())::element_type;
+  const auto instance = [](const char* name) {
+    const auto made = xnew<typename Instance::Data>();
+    made->setName(name);
+    for (const char* column : {"SIZE", kCommonName}) {
+      if (*name == 'A') addCellValue(*made, column, text<Model>("", name)->getValue());
+    }
+    return made;
+  };
+  const auto top = instance("G"), a = instance("A"), a1 = instance("A1");
+  addChild(*a, xrchandle<Instance>(a1));
+  addChild(*top, xrchandle<Instance>(a));
+  const auto data = xnew<typename Model::Data>();
+  data->setDescriptor(xnew<ND_ModelDescriptor_J03_i>("G", nullptr, "PRT", nullptr, 0));
+  data->setParameters(setOf<Set>(text<Model>("SIZE", "g"), text<Model>(kCommonName, "g")));
+  data->setFamTable(xnew<typename Table::Data>(top));
+  const xrchandle<Model> model = data;
+
+  const auto cells = [&](const char* column) {
+    std::string found;
+    const auto values = collectFamTableCellValues(model, column);
+    std::map<std::string, std::string> sorted;
+    for (const auto& [name, value] : ndEntries(values)) {
+      sorted[name.c_str()] = value.isNull() ? "null" : value->getValue()->getString().c_str();
+    }
+    for (const auto& [name, value] : sorted) found += name + '=' + value + ' ';
+    return values.isNull() ? "none" : found;
+  };
+  EXPECT_EQ(cells("OTHER"), "none");
+  EXPECT_EQ(cells("SIZE"), "A=A A1=A1 ");
+  EXPECT_EQ(cells(kCommonName), "A=A A1=A1 ");
+  addItem(*top, xnew<ND_Item_J03_i>("SIZE", 1, nullptr, 3));
+  EXPECT_EQ(cells("SIZE"), "A=A G=null ");
+  const auto values = collectFamTableCellValues(model, "SIZE");
+  EXPECT_TRUE(addModelParameterValue(model, "SIZE", values));
+  EXPECT_FALSE(addModelParameterValue(model, "OTHER", values));
+  typename ndValueDictOf<Model>::ElemType value;
+  ASSERT_TRUE(values->get("G", &value));
+  EXPECT_EQ(value->getValue()->getString(), "g");
+  EXPECT_EQ(collectCommonNames(model)->count(), 3);
 }
 
 TYPED_TEST(BOM, PassesOverModelsWithoutADescriptor) {

@@ -98,95 +98,28 @@ xrchandle<Dictionary> splitParameters(const xrchandle<Parameters>& parameters, n
 
 // ---- Reading
 
-// Of all instances that have a cell for it.
-template <class Instance>
-void readCommonNames(const xrchandle<Instance>& instance, xstringdictionary& names) {
-  const auto cells = instance->getCellValues();
-  typename decltype(instance->getCellValues())::element_type::ElemType cell;
-  if (xisobject(cells.get()) && cells->get(kCommonName, &cell) && !instance->getName().IsNull()) {
-    const auto text = ndSimpleValue(cell, ND_STRING);
-    if (!text.isNull()) names.put(instance->getName(), text->getString());
+template <class Dictionary, class Instance>
+void collectCells(Dictionary& cells, const xrchandle<Instance>& instance, const xstring& column,
+                  bool* isFound) {
+  const bool wasFound = *isFound;
+  const xstring name = instance->getName();
+  const auto own = instance->getCellValues();
+  typename Dictionary::ElemType cell;
+  if (!name.IsNull() && xisobject(own.get()) && own->get(column, &cell)) {
+    cells.put(name, cell);
+    *isFound = true;
+  } else if (!wasFound && !name.IsNull() && hasItemNamed(column, instance->getItems())) {
+    cells.put(name, nullptr);
+    *isFound = true;
   }
-  for (const auto& child : ndElements(instance->getChildren())) readCommonNames(child, names);
-}
-
-template <class Model>
-xrchandle<xstringdictionary> readCommonNames(Model& model) {
-  const auto names = xnew<xstringdictionary>();
-  const auto table = model.getFamTable();
-  const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
-  if (xisobject(top.get())) readCommonNames(top, *names);
-  const xstring name = nameOf(model);
-  const auto text = findSimpleValue(model.getParameters(), kCommonName, ND_STRING);
-  if (!name.IsEmpty() && !text.isNull()) names->put(name, text->getString());
-  return names;
-}
-
-// What a model has, and where.
-struct Found {
-  Found() { data.commonNames = xnew<xstringdictionary>(); }
-
-  ndBOMData data;
-  std::vector<xrchandle<xstringdictionary>> components;  // names of parameters that they lose
-  double lengthToSI = 0;                                 // L01
-
-  bool isEmpty() const {
-    return components.empty() && data.commonNames->count() == 0 && data.quantityType.IsNull() &&
-           lengthToSI == 0;
+  if (wasFound && !(column == kCommonName)) return;
+  for (const auto& child : ndElements(instance->getChildren())) {
+    collectCells(cells, child, column, isFound);
   }
-};
-
-// The parameter `name` of all components that have it.
-template <class Model>
-xrchandle<ParameterDict<Model>> readComponentParameters(const xrchandle<Model>& model,
-                                                        const char* name) {
-  const auto found = xnew<ParameterDict<Model>>();
-  const auto read = [&](const xstring& key, const auto& set) {
-    const auto parameter = findParameter(set, name);
-    if (!key.IsEmpty() && !parameter.isNull()) found->put(key, parameter);
-  };
-  if constexpr (ndHasJ03Parameters<Model>) {
-    const bool isOfAll = std::string_view(name) == kComponentCommonName;
-    for (const auto& dependency : ndElements(dependencyList(model))) {
-      if (isOfAll || isBulkItemDescriptor(dependency->getToModelDescriptor())) {
-        read(componentKeyOf(*dependency), dependency->getParameters());
-      }
-    }
-  } else {
-    for (const auto& [key, set] : ndEntries(getComponentParamSets(model))) read(key, set);
-  }
-  return found;
-}
-
-template <class Model>
-Found readAll(const xrchandle<Model>& model) {
-  Found found;
-  // Null when no component has a value of that kind.
-  const auto read = [&](const char* name, auto split) {
-    const auto names = xnew<xstringdictionary>();
-    const auto values = split(readComponentParameters(model, name), names);
-    if (names->count() == 0) return decltype(values)();
-    found.components.push_back(names);
-    return values;
-  };
-  constexpr auto reals = splitRealParameters<ParameterDict<Model>>;
-  constexpr auto texts = splitStringParameters<ParameterDict<Model>>;
-  ndBOMData& data = found.data;
-  data.commonNames = readCommonNames(*model);
-  data.quantityType = getParameterString(model->getParameters(), kBulkItemQuantityType);
-  data.quantities = read(kReportQuantity, reals);
-  data.units = read(kBulkItemUnit, texts);
-  data.quantityTypes = read(kBulkItemQuantityType, texts);
-  read(kComponentCommonName, texts);
-  if constexpr (std::is_same_v<Model, ND_Model_L01>) {
-    const auto factor = findSimpleValue(model->getParameters(), kLengthToSI, ND_REAL);
-    if (!factor.isNull() && ndIsSet(factor->getReal())) found.lengthToSI = factor->getReal();
-  }
-  return found;
 }
 
 template <class Overlay>
-void removeAll(Overlay& model, const Found& found) {
+void removeAll(Overlay& model, const ndBOMContents& found) {
   if (found.data.commonNames->count() > 0) {
     removeColumn(model, kCommonName);
     removeParameter(model, kCommonName);
@@ -206,34 +139,21 @@ xstring fullNameOf(const auto& descriptor) {
   return name.c_str();
 }
 
-// A column of the family table, and the model's own name.
+// Their order in the model's set depends on the version.
 template <class Model>
-void addCommonNames(typename Model::Overlay& model, const xrchandle<xstringdictionary>& names) {
-  if (!isPresent(names)) return;
-  const auto column = xnew<ND_Item_J03_i>(kCommonName, 1, "", 3);
-  if constexpr (ndHasJ03Parameters<Model>) {
-    insertFamilyItem(model, column, makeValueDictJ03(names));
-  } else {
-    insertFamilyItem(model, column, makeValueDictK01(names));
+void addAll(typename Model::Overlay& model, const ndBOMParameters<Model>& added) {
+  if (!added.column.isNull()) insertFamilyItem(model, added.column, added.cells);
+  for (const auto& parameters :
+       {added.quantities, added.units, added.quantityTypes, added.componentNames}) {
+    if (isPresent(parameters)) addComponentParameters(model, parameters);
   }
-  const xstring name = nameOf(model);
-  xstring commonName;
-  if (!name.IsEmpty() && names->get(name, &commonName)) {
-    addParameter(model, makeParameter<Model>(kCommonName, commonName));
-  }
-}
-
-// Their order in the model's set depends on the version. Only later ones keep the factor.
-template <class Model>
-void addToModel(typename Model::Overlay& model, const ndBOMData& data, double lengthToSI) {
-  if (ndHasJ03Parameters<Model>) addCommonNames<Model>(model, data.commonNames);
-  if (!data.quantityType.IsNull()) {
-    addParameter(model, makeParameter<Model>(kBulkItemQuantityType, data.quantityType));
-  }
-  if constexpr (!ndHasJ03Parameters<Model>) {
-    if (lengthToSI != 0) addParameter(model, makeLengthToSIParameter(lengthToSI));
-    addCommonNames<Model>(model, data.commonNames);
-  }
+  const auto add = [&](const auto& parameter) {
+    if (!parameter.isNull()) addParameter(model, parameter);
+  };
+  if (ndHasJ03Parameters<Model>) add(added.commonName);
+  add(added.quantityType);
+  add(added.lengthToSI);
+  if (!ndHasJ03Parameters<Model>) add(added.commonName);
 }
 
 }  // namespace
@@ -305,21 +225,156 @@ xrchandle<ndParameterDict<ndParameterOf<Model>>> makeComponentCommonNames(
   return parameters;
 }
 
+// ---- Reading
+
+template <class Model>
+xrchandle<ndValueDictOf<Model>> collectFamTableCellValues(const xrchandle<Model>& model,
+                                                          const xstring& column) {
+  if (!isUsable(model)) return nullptr;
+  const auto table = model->getFamTable();
+  const auto top = xisobject(table.get()) ? table->getTopParent() : nullptr;
+  const auto cells = xnew<ndValueDictOf<Model>>();
+  bool isFound = false;
+  if (xisobject(top.get())) collectCells(*cells, top, column, &isFound);
+  return isFound ? cells : nullptr;
+}
+
+template <class Model>
+bool addModelParameterValue(const xrchandle<Model>& model, const xstring& parameter,
+                            const xrchandle<ndValueDictOf<Model>>& values) {
+  const xstring name = nameOf(*model);
+  const auto found = findParameter(model->getParameters(), parameter);
+  const auto value = found.isNull() ? nullptr : found->getValue();
+  if (name.IsEmpty() || !xisobject(value.get())) return false;
+  values->put(name, value);
+  return true;
+}
+
+template <class Model>
+xrchandle<xstringdictionary> collectCommonNames(const xrchandle<Model>& model) {
+  auto values = collectFamTableCellValues(model, kCommonName);
+  if (values.isNull()) values = xnew<ndValueDictOf<Model>>();
+  addModelParameterValue(model, kCommonName, values);
+  xrchandle<xstringdictionary> names;
+  if constexpr (ndHasJ03Parameters<Model>) {
+    names = makeStringDictJ03(values);
+  } else {
+    names = makeStringDictK01(values);
+  }
+  return names.isNull() ? xnew<xstringdictionary>() : names;
+}
+
+template <class Model>
+xrchandle<ndParameterDict<ndParameterOf<Model>>> collectComponentParameters(
+    const xrchandle<Model>& model, const xstring& name) {
+  if (dependencyList(model).isNull()) return nullptr;
+  const auto found = xnew<ParameterDict<Model>>();
+  const auto read = [&](const xstring& key, const auto& set) {
+    const auto parameter = findParameter(set, name);
+    if (!key.IsEmpty() && !parameter.isNull()) found->put(key, parameter);
+  };
+  if constexpr (ndHasJ03Parameters<Model>) {
+    const bool isOfAll = name == kComponentCommonName;
+    for (const auto& dependency : ndElements(dependencyList(model))) {
+      if (isOfAll || isBulkItemDescriptor(dependency->getToModelDescriptor())) {
+        read(componentKeyOf(*dependency), dependency->getParameters());
+      }
+    }
+  } else {
+    for (const auto& [key, set] : ndEntries(getComponentParamSets(model))) read(key, set);
+  }
+  return found;
+}
+
+template <class Model>
+bool extractBOMData(const xrchandle<Model>& model, ndBOMContents& found) {
+  found = {};
+  found.data.commonNames = xnew<xstringdictionary>();
+  if (!isUsable(model)) return false;
+  // Null when no component has a value of that kind.
+  const auto read = [&](const char* name, auto split) {
+    const auto names = xnew<xstringdictionary>();
+    const auto values = split(collectComponentParameters(model, name), names);
+    if (names->count() == 0) return decltype(values)();
+    found.components.push_back(names);
+    return values;
+  };
+  constexpr auto reals = splitRealParameters<ParameterDict<Model>>;
+  constexpr auto texts = splitStringParameters<ParameterDict<Model>>;
+  ndBOMData& data = found.data;
+  data.commonNames = collectCommonNames(model);
+  data.quantityType = getParameterString(model->getParameters(), kBulkItemQuantityType);
+  data.quantities = read(kReportQuantity, reals);
+  data.units = read(kBulkItemUnit, texts);
+  data.quantityTypes = read(kBulkItemQuantityType, texts);
+  read(kComponentCommonName, texts);
+  if constexpr (std::is_same_v<Model, ND_Model_L01>) {
+    const auto factor = findSimpleValue(model->getParameters(), kLengthToSI, ND_REAL);
+    if (!factor.isNull() && ndIsSet(factor->getReal())) found.lengthToSI = factor->getReal();
+  }
+  return !found.components.empty() || data.commonNames->count() > 0 ||
+         !data.quantityType.IsNull() || found.lengthToSI != 0;
+}
+
 // ---- All versions
 
 template <class Model>
 xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* data,
                                     double* lengthToSI) {
-  const Found found = isUsable(model) ? readAll(model) : Found();
+  ndBOMContents found;
+  const bool hasData = extractBOMData(model, found);
   if (data) *data = found.data;
   if (std::is_same_v<Model, ND_Model_L01> && lengthToSI) *lengthToSI = found.lengthToSI;
-  if (found.isEmpty()) return model;
+  if (!hasData) return model;
   const auto result = xnew<typename Model::Overlay>(model);
   if constexpr (std::is_same_v<Model, ND_Model_L01>) {
     if (found.lengthToSI > 0 && lengthToSI) scaleModelL01(*result, found.lengthToSI, true);
   }
   removeAll(*result, found);
   return result;
+}
+
+xrchandle<ND_Item_J03> makeCommonNameItem() { return xnew<ND_Item_J03_i>(kCommonName, 1, "", 3); }
+
+template <class Model>
+bool prepareBOMParameters(const xrchandle<Model>& model, const ndBOMData& data,
+                          const xrchandle<xstringdictionary>& componentNames, double lengthToSI,
+                          ndBOMParameters<Model>& made) {
+  made = {};
+  if (isPresent(componentNames)) {
+    made.componentNames = makeComponentCommonNames(model, componentNames);
+  }
+  const bool hasData = isPresent(data.commonNames) || isPresent(data.quantities) ||
+                       isPresent(data.units) || isPresent(data.quantityTypes) ||
+                       !data.quantityType.IsNull();
+  if (!hasData) {
+    return ndHasJ03Parameters<Model> ? isPresent(componentNames) : !made.componentNames.isNull();
+  }
+  if (isPresent(data.commonNames)) {
+    if (xisobject(model->getFamTable().get())) {
+      made.column = makeCommonNameItem();
+      if constexpr (ndHasJ03Parameters<Model>) {
+        made.cells = makeValueDictJ03(data.commonNames);
+      } else {
+        made.cells = makeValueDictK01(data.commonNames);
+      }
+    }
+    const xstring name = nameOf(*model);
+    xstring commonName;
+    if (!name.IsEmpty() && data.commonNames->get(name, &commonName)) {
+      made.commonName = makeParameter<Model>(kCommonName, commonName);
+    }
+  }
+  made.quantities = makeParameterDict<Model>(kReportQuantity, data.quantities);
+  made.units = makeParameterDict<Model>(kBulkItemUnit, data.units);
+  made.quantityTypes = makeParameterDict<Model>(kBulkItemQuantityType, data.quantityTypes);
+  if (!data.quantityType.IsNull()) {
+    made.quantityType = makeParameter<Model>(kBulkItemQuantityType, data.quantityType);
+  }
+  if constexpr (!ndHasJ03Parameters<Model>) {
+    if (lengthToSI != 0) made.lengthToSI = makeLengthToSIParameter(lengthToSI);
+  }
+  return true;
 }
 
 template <class Model>
@@ -331,33 +386,34 @@ xrchandle<Model> applyBOMParameters(const xrchandle<Model>& model, const ndBOMDa
     tracer->trace(ND_TRACE_LINE, "INSERT: %g", lengthToSI);
   }
   if (!isUsable(model)) return model;
-  const auto names =
-      isPresent(componentNames) ? makeComponentCommonNames(model, componentNames) : nullptr;
-  const bool hasData = isPresent(data.commonNames) || isPresent(data.quantities) ||
-                       isPresent(data.units) || isPresent(data.quantityTypes) ||
-                       !data.quantityType.IsNull();
-  const bool hasNames = ndHasJ03Parameters<Model> ? isPresent(componentNames) : !names.isNull();
-  if (!hasData && !hasNames && (!isL01 || lengthToSI == 1)) return model;
+  ndBOMParameters<Model> added;
+  const bool hasData = prepareBOMParameters(model, data, componentNames, lengthToSI, added);
+  if (!hasData && (!isL01 || lengthToSI == 1)) return model;
 
   const auto result = xnew<typename Model::Overlay>(model);
   if constexpr (isL01) {
     if (lengthToSI != 1) scaleModelL01(*result, lengthToSI > 0 ? 1 / lengthToSI : 0, false);
   }
-  for (const auto& parameters :
-       {makeParameterDict<Model>(kReportQuantity, data.quantities),
-        makeParameterDict<Model>(kBulkItemUnit, data.units),
-        makeParameterDict<Model>(kBulkItemQuantityType, data.quantityTypes), names}) {
-    if (isPresent(parameters)) addComponentParameters(*result, parameters);
-  }
-  addToModel<Model>(*result, data, hasData ? lengthToSI : 0);
+  addAll(*result, added);
   return result;
 }
 
-#define FOR_MODEL(Model)                                                                      \
-  template xrchandle<Model> stripBOMParameters(const xrchandle<Model>&, ndBOMData*, double*); \
-  template xrchandle<Model> applyBOMParameters(const xrchandle<Model>&, const ndBOMData&,     \
-                                               const xrchandle<xstringdictionary>&, double);  \
-  template xrchandle<ParameterDict<Model>> makeComponentCommonNames(                          \
+#define FOR_MODEL(Model)                                                                       \
+  template xrchandle<Model> stripBOMParameters(const xrchandle<Model>&, ndBOMData*, double*);  \
+  template xrchandle<Model> applyBOMParameters(const xrchandle<Model>&, const ndBOMData&,      \
+                                               const xrchandle<xstringdictionary>&, double);   \
+  template bool extractBOMData(const xrchandle<Model>&, ndBOMContents&);                       \
+  template bool prepareBOMParameters(const xrchandle<Model>&, const ndBOMData&,                \
+                                     const xrchandle<xstringdictionary>&, double,              \
+                                     ndBOMParameters<Model>&);                                 \
+  template xrchandle<ndValueDictOf<Model>> collectFamTableCellValues(const xrchandle<Model>&,  \
+                                                                     const xstring&);          \
+  template bool addModelParameterValue(const xrchandle<Model>&, const xstring&,                \
+                                       const xrchandle<ndValueDictOf<Model>>&);                \
+  template xrchandle<xstringdictionary> collectCommonNames(const xrchandle<Model>&);           \
+  template xrchandle<ParameterDict<Model>> collectComponentParameters(const xrchandle<Model>&, \
+                                                                      const xstring&);         \
+  template xrchandle<ParameterDict<Model>> makeComponentCommonNames(                           \
       const xrchandle<Model>&, const xrchandle<xstringdictionary>&);
 FOR_MODEL(ND_Model_J03)
 FOR_MODEL(ND_Model_L01)

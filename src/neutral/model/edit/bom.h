@@ -79,6 +79,57 @@ xrchandle<ndParameterDict<ndParameterOf<Model>>> makeComponentCommonNames(
 // The name of that parameter for each component that has it; null when none has.
 xrchandle<xstringdictionary> getComponentsWithCommonNameJ01(const xrchandle<ND_Model_J01>& model);
 
+// ---- The steps of reading and putting in, for all models but those of J01
+
+template <class Model>
+using ndValueDictOf =
+    std::conditional_t<ndHasJ03Parameters<Model>, ND_ValueDict_J03, ND_ValueDict_K01>;
+
+// The cells of a column by the names of instances; null when there is no such column. An instance that
+// declares it without a cell has a null value. The common name is collected from the whole table, any other
+// column only as far down as it was found first.
+template <class Model>
+xrchandle<ndValueDictOf<Model>> collectFamTableCellValues(const xrchandle<Model>& model,
+                                                          const xstring& column);
+// Puts the model's own value beside them. False when it has none, or no name.
+template <class Model>
+bool addModelParameterValue(const xrchandle<Model>& model, const xstring& parameter,
+                            const xrchandle<ndValueDictOf<Model>>& values);
+// Both for the common name, as texts; never null.
+template <class Model>
+xrchandle<xstringdictionary> collectCommonNames(const xrchandle<Model>& model);
+// By component. J03 and L01: common names of all components, anything else of bulk items.
+template <class Model>
+xrchandle<ndParameterDict<ndParameterOf<Model>>> collectComponentParameters(
+    const xrchandle<Model>& model, const xstring& name);
+
+struct ndBOMContents {
+  ndBOMData data;
+  // For each kind of parameter that components have: its name by component, for
+  // removeComponentParameters.
+  std::vector<xrchandle<xstringdictionary>> components;
+  double lengthToSI = 0;  // L01
+};
+// False when there is nothing.
+template <class Model>
+bool extractBOMData(const xrchandle<Model>& model, ndBOMContents& found);
+
+// What isn't to be added is null.
+template <class Model>
+struct ndBOMParameters {
+  xrchandle<ND_Item_J03> column;  // of the family table, for common names
+  xrchandle<ndValueDictOf<Model>> cells;
+  xrchandle<ndParameterOf<Model>> commonName, quantityType, lengthToSI;  // of the model
+  xrchandle<ndParameterDict<ndParameterOf<Model>>> quantities, units, quantityTypes,
+      componentNames;  // by component
+};
+xrchandle<ND_Item_J03> makeCommonNameItem();
+// As applyBOMParameters. False when there is nothing to add.
+template <class Model>
+bool prepareBOMParameters(const xrchandle<Model>& model, const ndBOMData& data,
+                          const xrchandle<xstringdictionary>& componentNames, double lengthToSI,
+                          ndBOMParameters<Model>& made);
+
 // ---- Bulk items
 
 bool isBulkItemDescriptor(const xrchandle<ND_ModelDescriptor_J03>& descriptor);

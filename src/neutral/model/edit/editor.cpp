@@ -12,13 +12,54 @@
 namespace {
 
 using Path = xrchandle<xstringsequence>;
+using SimpleValue = xrchandle<ND_SimpleValue_J03>;
 using Values = xrchandle<ND_SimpleValueDict_J03>;
+
+// ---- Copies: clients may use their objects again, and each model gets values of its own
+
+template <class Sequence>
+xrchandle<Sequence> copyList(const xrchandle<Sequence>& list) {
+  if (!xisobject(list.get())) return nullptr;
+  const auto copy = xnew<Sequence>();
+  copy->insertSequence(0, *list);
+  return copy;
+}
+
+SimpleValue copyValue(const SimpleValue& value) {
+  if (!xisobject(value.get())) return nullptr;
+  const auto copy = xnew<ND_SimpleValue_J03_i>();
+  switch (value->getdiscr()) {
+    case ND_BOOL:
+      copy->setBool(value->getBool());
+      break;
+    case ND_INTEGER:
+      copy->setInteger(value->getInteger());
+      break;
+    case ND_REAL:
+      copy->setReal(value->getReal());
+      break;
+    case ND_STRING:
+      copy->setString(value->getString());
+      break;
+    case ND_TIME_STRING:
+      copy->setTimeString(value->getTimeString());
+      break;
+  }
+  return copy;
+}
+
+Values copyValues(const Values& values) {
+  const auto copy = xnew<ND_SimpleValueDict_J03>();
+  for (const auto& [name, value] : ndEntries(values)) copy->put(name, copyValue(value));
+  return copy;
+}
+
+// ---- Records
 
 bool isGiven(const Path& path) { return xisobject(path.get()) && path->getarraysize() > 0; }
 
 Path appendToPath(const Path& path, const xstring& name) {
-  const auto longer = xnew<xstringsequence>();
-  if (isGiven(path)) longer->insertSequence(0, *path);
+  const Path longer = isGiven(path) ? copyList(path) : xnew<xstringsequence>();
   longer->append(name);
   return longer;
 }
@@ -141,7 +182,7 @@ template <class Model>
 bool fitsParameters(const Model& model, const Path& path, const Values& values) {
   for (const auto& parameter : parametersIn(model->getParameters())) {
     const xstring name = nameOfParameter(*parameter);
-    xrchandle<ND_SimpleValue_J03> value;
+    SimpleValue value;
     if (name.IsNull() || !values->get(name, &value)) continue;
     if (!xisobject(value.get()) && !isGiven(path)) return false;
     if (!ndFits(value, parameter->getValue())) return false;
@@ -164,9 +205,39 @@ bool addRecorded(const Record& record, Overlay& target) {
   }
 }
 
+// Whether the stored models still take the whole change: they may differ from those it was checked with.
+template <class Overlay>
+bool canAssign(const Record& record, const xrchandle<Overlay>& target,
+               const xrchandle<Overlay>& generic) {
+  if (!fitsParameters(target, record.path, record.values)) return false;
+  const auto entries = ndEntries(record.values);
+  const auto hasAll = [&](auto isKnown) {
+    return !record.isTop || std::all_of(entries.begin(), entries.end(),
+                                        [&](const auto& entry) { return isKnown(entry.first); });
+  };
+  const auto names = xnew<xintdictionary>();
+  for (const auto& parameter : parametersIn(target->getParameters())) {
+    if (const xstring name = nameOfParameter(*parameter); !name.IsNull()) names->put(name, 1);
+  }
+  if (!hasAll([&](const xstring& name) { return names->get(name, nullptr); })) return false;
+  if (generic.isNull()) return true;
+
+  xrchandle<ND_ItemSeq_J03> columns;
+  const auto instance = findFamilyInstance(generic->getFamTable(), record.path, columns);
+  if (instance.isNull()) return record.instance < 0;  // a model may do without a table
+  const auto cells = instance->getCellValues();
+  if (!fitCells(record.values, cells)) return false;
+  return record.instance < 0 ||
+         (fitsParameters(generic, record.path, record.values) && hasAll([&](const xstring& name) {
+            return hasItemNamed(name, columns) ||
+                   (xisobject(cells.get()) && cells->get(name, nullptr));
+          }));
+}
+
 // `generic` has the family table; it is null for a model without a key.
 template <class Overlay>
 bool assignRecorded(const Record& record, Overlay& target, const xrchandle<Overlay>& generic) {
+  if (!canAssign(record, xrchandle<Overlay>(&target), generic)) return false;
   using ValueDict = std::conditional_t<kIsJ03<Overlay>, ND_ValueDict_J03, ND_ValueDict_K01>;
   // A null value gives the instance that of its generic; a new cell starts with it.
   const auto inherited = xnew<ND_SimpleValueDict_J03>();
@@ -174,33 +245,27 @@ bool assignRecorded(const Record& record, Overlay& target, const xrchandle<Overl
   const auto set = record.instance >= 0 && generic ? generic->getParameters() : nullptr;
   for (const auto& parameter : parametersIn(set)) {
     const xstring name = nameOfParameter(*parameter);
-    xrchandle<ND_SimpleValue_J03> value;
+    SimpleValue value;
     if (name.IsNull() || !record.values->get(name, &value)) continue;
     const auto old = parameter->getValue();
     if (!xisobject(value.get())) {
-      if (xisobject(old.get())) inherited->put(name, old->getValue());
+      if (xisobject(old.get())) inherited->put(name, copyValue(old->getValue()));
     } else if (record.newCells && record.newCells->get(name, nullptr)) {
       cells->put(name, old);
     }
   }
-  xrchandle<ND_ItemSeq_J03> columns;
-  const bool hasCells = record.isTop && cells->count() > 0;
-  if (hasCells && findFamilyInstance(generic->getFamTable(), record.path, columns).isNull()) {
-    return false;
-  }
-  const Values values = xnew<ND_SimpleValueDict_J03>();
-  for (const auto& [name, value] : ndEntries(record.values)) values->put(name, value);
+  const Values values = copyValues(record.values);
   for (const auto& [name, value] : ndEntries(inherited)) values->put(name, value);
   if (!assignParameterValues(target, values)) return false;
   if (generic.isNull()) return true;
-  if (hasCells) {
+  if (record.isTop && cells->count() > 0) {
     if (ndtracer* tracer = ndGetTracer()) {
       tracer->trace(ND_TRACE_LINE, "assignInstCellValues:");
       tracer->dumpObject(ND_TRACE_OBJECT, cells);
     }
     setCellValues(*generic, record.path, xrchandle<ValueDict>(cells));
   }
-  assignCellValuesAtPath(*generic, record.path, record.values);
+  assignCellValuesAtPath(*generic, record.path, copyValues(record.values));
   return true;
 }
 
@@ -244,6 +309,7 @@ class Editor : public virtual ND_ModelEditor_L05 {
   Path getModelNames() override { return names_; }
   void reset() override {
     names_ = xnew<xstringsequence>();  // clients may hold the old list
+    keys_.clear();
     places_->removeAll();
     records_.clear();
   }
@@ -267,12 +333,12 @@ class Editor : public virtual ND_ModelEditor_L05 {
     if (!fitsParameters(model, path, values) || isEndless(instance)) return false;
     if (!instance.isNull() && !fitCells(values, instance->getCellValues())) return false;
     Record record;
-    record.path = path;
-    record.values = values;
+    record.path = copyList(path);
+    record.values = copyValues(values);
     record.model = indexOfKey(makeModelKey(model));
     if (isGiven(path)) {
       record.instance = indexOfKey(makeModelKey(model, last));
-      record.newCells = splitPlainValues(instance, values);
+      record.newCells = splitPlainValues(instance, record.values);
     }
     records_.push_back(record);
     passOn(model, instance, record);
@@ -293,9 +359,9 @@ class Editor : public virtual ND_ModelEditor_L05 {
     }
     Record record;
     if constexpr (std::is_same_v<ParamArray, ND_ParamArray>) {
-      record.parameters = parameters;
+      record.parameters = copyList(parameters);
     } else {
-      record.parametersK01 = parameters;
+      record.parametersK01 = copyList(parameters);
     }
     record.model = indexOfKey(makeModelKey(model));
     records_.push_back(record);
@@ -306,8 +372,11 @@ class Editor : public virtual ND_ModelEditor_L05 {
   template <class Storage>
   bool apply(const xrchandle<Storage>& storage) {
     if (records_.empty() || !xisobject(storage.get())) return false;
-    const auto retrieved = retrieve(*storage, names_);
-    if (!xisobject(retrieved.get()) || retrieved->getarraysize() < names_->getarraysize()) {
+    const Path names = xnew<xstringsequence>();
+    for (const xstring& key : keys_) names->append(key);
+    const auto retrieved = retrieve(*storage, names);
+    if (!xisobject(retrieved.get()) ||
+        static_cast<size_t>(retrieved->getarraysize()) < keys_.size()) {
       return false;
     }
     using Named = typename decltype(retrieved)::element_type::ElemType;
@@ -324,28 +393,26 @@ class Editor : public virtual ND_ModelEditor_L05 {
       if (record.model >= 0) isChanged[record.model] = true;
       if (record.instance >= 0) isChanged[record.instance] = true;
     }
-    const auto isVerified = xnew<ND_SimpleValue_J03_i>();
-    isVerified->setBool(false);
-    const Values verification = xnew<ND_SimpleValueDict_J03>();
-    verification->put(kQMVerified, isVerified);
     const auto changed = xnew<xtcsequence<Named>>();
     for (size_t i = 0; i < models.size(); i++) {
       if (!isChanged[i]) continue;
-      assignParameterValues(*models[i], verification);
+      const auto isVerified = xnew<ND_SimpleValue_J03_i>();
+      isVerified->setBool(false);
+      assignParameterValue(*models[i], kQMVerified, SimpleValue(isVerified));
       constexpr bool isNamed = !std::is_same_v<Storage, ND_Storage_J03>;
       changed->append({models[i]->getCurrent(),
                        isNamed ? retrieved->get(static_cast<int>(i)).name : xstring()});
     }
-    if (changed->getarraysize() == 0) return false;
-    storage->storeModels(xrchandle<xtcsequence<Named>>(changed));
-    return true;
+    return changed->getarraysize() > 0 &&
+           storage->storeModels(xrchandle<xtcsequence<Named>>(changed));
   }
 
  private:
   int indexOfKey(const xstring& key) {
     int place = -1;
     if (key.IsEmpty() || places_->get(key, &place)) return place;
-    place = names_->getarraysize();
+    place = static_cast<int>(keys_.size());
+    keys_.push_back(key);
     places_->put(key, place);
     names_->append(key);
     return place;
@@ -369,7 +436,8 @@ class Editor : public virtual ND_ModelEditor_L05 {
   }
 
   const uint32_t level_;
-  Path names_ = xnew<xstringsequence>();                       // keys of models and instances
+  std::vector<xstring> keys_;                                  // of models and instances
+  Path names_ = xnew<xstringsequence>();                       // the same for clients
   xrchandle<xintdictionary> places_ = xnew<xintdictionary>();  // where each stands there
   std::vector<Record> records_;
 };

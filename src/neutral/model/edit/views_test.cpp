@@ -68,6 +68,20 @@ TEST(SequenceView, DoesWhatAVectorDoes) {
   }
 }
 
+TEST(SequenceView, KeepsAnOverlayThatAnotherViewGetsToo) {
+  const auto host = xnew<ND_ItemSeq_J03>();
+  host->append(item(1));
+  const auto first = xnew<xtcseq_m<ND_ItemSeq_J03>>(host),
+             second = xnew<xtcseq_m<ND_ItemSeq_J03>>(host);
+  const auto overlay = first->get(0);
+  second->append(overlay);
+  EXPECT_EQ(first->get(0), overlay);
+  EXPECT_EQ(second->get(1), overlay);
+  overlay->getModified()->setType(2);
+  EXPECT_EQ(typesOf(first->getCurrent()), std::vector{2});
+  EXPECT_EQ(typesOf(second->getCurrent()), (std::vector{1, 2}));
+}
+
 using Numbers = std::map<std::string, double>;
 
 xrchandle<ND_Value_J03_m> number(double value) {
@@ -128,6 +142,21 @@ TEST(DictionaryView, DoesWhatAMapDoes) {
     }
     ASSERT_EQ(numbersOf(host), before);
   }
+}
+
+// Full enough that one more entry would move them all.
+TEST(DictionaryView, KeepsItsSlotsWhileItIsRead) {
+  const auto host = xnew<ND_ValueDict_J03>();
+  for (int i = 0; i < 30; i++) host->put(std::to_string(i).c_str(), number(i));
+  const auto view = xnew<xtcdict_m<ND_ValueDict_J03>>(host);
+  std::map<std::string, int> visits;
+  const int slots = view->capacity();
+  for (int slot = 0; slot < slots; slot++) {
+    xstring key;
+    xrchandle<ND_Value_J03_m> value;
+    if (view->keyAt(slot, &key) && view->get(key, &value)) visits[key.c_str()]++;
+  }
+  EXPECT_EQ(visits.size(), 30u);
 }
 
 }  // namespace

@@ -144,6 +144,10 @@ class Reader {
       type_->state = words[1];
       return;
     }
+    if (words[0] == "fields") {
+      type_->fields.assign(words.begin() + 1, words.end());
+      return;
+    }
     if (words[0] == "hand") {
       if (words.size() != 3 || (words[1] != "overlay" && words[1] != "copy")) {
         throw Mistake{"hand needs \"overlay\" or \"copy\" and a function"};
@@ -336,6 +340,14 @@ void Schema::checkType(const Type& type) {
         fail(attribute.place, "only an object can be lazy");
       }
     }
+  }
+  for (const Type* owner : line(type)) {
+    for (const Attribute& attribute : owner->attributes) {
+      if (attribute.is("derived")) names.erase(attribute.name);
+    }
+  }
+  for (const std::string& field : type.fields) {
+    if (!names.contains(field)) fail(type.place, "unknown field " + quoted(field));
   }
   for (const Operation& operation : type.operations) {
     checkTypeName(operation.place, operation.result, true);

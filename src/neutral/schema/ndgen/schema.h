@@ -6,6 +6,7 @@
 //       BaseTypeList VMBaseTypeList_L05     an attribute: name, type, marks
 //       op bool addEntry(LumoId_L05 from)   a further operation, its body written by hand
 //       state ndIdTable                     the data class keeps one of these for such bodies
+//       fields Name Id ...                  what the constructor takes, when not all in their order
 //   union SimpleValue_J03
 //       1 Bool bool                         a variant behind its label
 //   sequence VMCombStateList_L05 of VMCombState_L05
@@ -42,7 +43,8 @@
 // Marks of their attributes:
 //   shared     is held as it is although its type is editable
 //   direct     the copy hands out the overlay itself
-//   copied     the function ndCopied<Attribute> answers it for the original
+//   copied     the function ndCopied<Attribute> answers it for the original; in types with derived
+//              attributes, for what the constructor gets, too
 // The body of `hand overlay FUNCTION` or `hand copy FUNCTION` is written by hand, and the copy keeps
 // nothing for such a getter.
 #pragma once
@@ -88,6 +90,7 @@ struct Type {
   std::string fresh;                            // of unions, empty: unset
   std::set<std::string> marks;                  // `optional`: the elements may be nil
   std::set<std::string> handOverlay, handCopy;  // functions that are written by hand
+  std::vector<std::string> fields;              // of the constructor, empty: all
   std::vector<Attribute> attributes;
   std::vector<Operation> operations;
 

@@ -65,17 +65,29 @@ class Writer : CodeWriter {
     const Type* base = schema_.find(type.base);
     return schema_.hasKeys(type) && !(base && schema_.hasKeys(*base));
   }
-  // A constructor from all values. Derived attributes follow from several of them, so those types
-  // are filled by functions that know how.
+  // A constructor from all values, or from `fields`.
   std::vector<const Attribute*> constructorValues(const Type& type) const {
     std::vector<const Attribute*> values;
     for (const Type* owner : schema_.line(type)) {
       for (const Attribute& attribute : owner->attributes) {
-        if (attribute.is("derived")) return {};
-        values.push_back(&attribute);
+        if (!attribute.is("derived")) values.push_back(&attribute);
+      }
+      if (owner->fields.empty()) continue;
+      const auto all = std::exchange(values, {});
+      for (const std::string& field : owner->fields) {
+        values.push_back(*std::find_if(all.begin(), all.end(), [&](const Attribute* attribute) {
+          return attribute->name == field;
+        }));
       }
     }
     return values;
+  }
+  bool hasDerived(const Type& type) const {
+    const auto line = schema_.line(type);
+    return std::any_of(line.begin(), line.end(), [](const Type* owner) {
+      return std::any_of(owner->attributes.begin(), owner->attributes.end(),
+                         [](const Attribute& attribute) { return attribute.is("derived"); });
+    });
   }
   std::string constructorParameters(const Type& type) const {
     std::vector<std::string> list;
@@ -402,6 +414,10 @@ void Writer::structData(const Type& type) {
     }
     for (const Attribute* value : values) {
       put("  set$(std::move($));\n", value->name, variable(*value));
+    }
+    for (const Attribute* value : values) {
+      if (!value->is("copied") || !hasDerived(type)) continue;
+      put("  set$(ndCopied$(*this));\n", value->name, value->name);
     }
     put("}\n");
   }

@@ -1,0 +1,152 @@
+#include "toolkit/codecs/compress.h"
+
+#include <cstddef>
+#include <vector>
+
+#include "toolkit/codecs/compress_format.h"
+
+namespace {
+
+constexpr int32_t kRenewingChunk = 128000;  // a first chunk of this size makes a renewing stream
+constexpr int32_t kRenewalChunk = 64000;    // only a larger one is worth a new dictionary
+
+// The codes of strings, each found by the code of all but its last byte, and that byte.
+class Dictionary {
+ public:
+  // 0: there is none, and the caller may set it.
+  uint16_t& codeOf(uint32_t prefix, uint8_t byte) {
+    const uint32_t key = prefix << 8 | byte;
+    uint32_t slot = key * 2654435761u >> (32 - kSlotBits);  // Knuth's multiplicative hash
+    while (slots_[slot].code != 0 && slots_[slot].key != key) slot = (slot + 1) % slots_.size();
+    slots_[slot].key = key;
+    return slots_[slot].code;
+  }
+  void clear() { slots_.assign(slots_.size(), {}); }
+
+ private:
+  struct Slot {
+    uint32_t key;
+    uint16_t code;
+  };
+  static constexpr int kSlotBits = 17;  // at most half of them are used
+  std::vector<Slot> slots_ = std::vector<Slot>(size_t{1} << kSlotBits);
+};
+
+}  // namespace
+
+struct compress_state {
+  Dictionary dictionary;
+  int32_t nextEntry;
+  uint32_t prefix;  // the longest match so far
+  bool isRenewing;
+  bool isRenewalDue = false;
+  int32_t bestRatio = 0;  // of a chunk, since the dictionary is full
+
+  int32_t width = LZW_FIRST_WIDTH;
+  int32_t groupCodes = 0;  // of the group that is being written
+  uint32_t bits = 0;       // not written yet
+  int32_t bitCount = 0;
+
+  bool isFull() const { return nextEntry == LZW_CODES; }
+  bool isWidthDue() const { return width < LZW_LAST_WIDTH && nextEntry > (1 << width) - 1; }
+};
+
+namespace {
+
+uint8_t* writeCode(compress_state& stream, uint32_t code, uint8_t* output) {
+  stream.bits |= code << stream.bitCount;
+  stream.bitCount += stream.width;
+  for (; stream.bitCount >= 8; stream.bitCount -= 8, stream.bits >>= 8)
+    *output++ = static_cast<uint8_t>(stream.bits);
+  stream.groupCodes = (stream.groupCodes + 1) % 8;
+  return output;
+}
+
+uint8_t* fillGroup(compress_state& stream, uint8_t* output) {
+  while (stream.groupCodes != 0) output = writeCode(stream, 0, output);
+  return output;
+}
+
+uint8_t* start(compress_state** state, bool isRenewing, uint8_t* output) {
+  *state = new compress_state{.dictionary = {},
+                              .nextEntry = isRenewing ? LZW_CLEAR + 1 : LZW_CLEAR,
+                              .prefix = 0,
+                              .isRenewing = isRenewing};
+  *output++ = 0x1F;
+  *output++ = 0x9D;
+  *output++ = static_cast<uint8_t>(LZW_LAST_WIDTH | (isRenewing ? LZW_HAS_CLEAR : 0));
+  return output;
+}
+
+uint8_t* renew(compress_state& stream, uint8_t* output) {
+  output = writeCode(stream, stream.prefix, output);
+  output = writeCode(stream, LZW_CLEAR, output);
+  output = fillGroup(stream, output);
+  stream.dictionary.clear();
+  stream.nextEntry = LZW_CLEAR + 1;
+  stream.width = LZW_FIRST_WIDTH;
+  stream.isRenewalDue = false;
+  stream.bestRatio = 0;
+  return output;
+}
+
+// Data that has changed compresses worse than what the dictionary was made from.
+void checkRatio(compress_state& stream, int32_t length, int32_t written) {
+  if (!stream.isRenewing || !stream.isFull() || written == 0) return;
+  const int32_t ratio = length / written;
+  if (ratio == 0 || ratio < stream.bestRatio) {
+    stream.isRenewalDue = true;
+  } else {
+    stream.bestRatio = ratio;
+  }
+}
+
+uint8_t* compressByte(compress_state& stream, uint8_t byte, uint8_t* output) {
+  uint16_t& code = stream.dictionary.codeOf(stream.prefix, byte);
+  if (code != 0) {
+    stream.prefix = code;
+    return output;
+  }
+  // The decompressor makes each entry one code later: the width that is due now changes behind this code.
+  const bool isWidthDue = stream.isWidthDue();
+  output = writeCode(stream, stream.prefix, output);
+  if (isWidthDue) {
+    output = fillGroup(stream, output);
+    stream.width++;
+  }
+  if (!stream.isFull()) code = static_cast<uint16_t>(stream.nextEntry++);
+  stream.prefix = byte;
+  return output;
+}
+
+}  // namespace
+
+int32_t compress_buffer(uint8_t* output, const uint8_t* input, compress_state** state,
+                        int32_t length, int32_t mode) {
+  if (length < 1) return 0;
+  uint8_t* end = output;
+  const uint8_t* const inputEnd = input + length;
+  if (!*state) {
+    end = start(state, mode == COMPRESS_RENEWING && length >= kRenewingChunk, end);
+    (*state)->prefix = *input++;
+  } else if ((*state)->isRenewalDue && length > kRenewalChunk) {
+    end = renew(**state, end);
+    (*state)->prefix = *input++;
+  }
+  while (input < inputEnd) end = compressByte(**state, *input++, end);
+
+  const auto written = static_cast<int32_t>(end - output);
+  checkRatio(**state, length, written);
+  return written;
+}
+
+int32_t compress_buffer_end(uint8_t* output, compress_state** state) {
+  if (!*state) return 0;
+  compress_state& stream = **state;
+  uint8_t* end = writeCode(stream, stream.prefix, output);
+  if (stream.isWidthDue()) end = fillGroup(stream, end);
+  if (stream.bitCount > 0) *end++ = static_cast<uint8_t>(stream.bits);
+  delete *state;
+  *state = nullptr;
+  return static_cast<int32_t>(end - output);
+}

@@ -1,0 +1,215 @@
+#include "toolkit/documents/list_text.h"
+
+#include <cstring>
+#include <vector>
+
+#include "toolkit/documents/growing_list.h"
+#include "toolkit/text/convert.h"
+
+namespace {
+
+constexpr std::string_view kSpace = " \t\n\v\f\r";
+constexpr std::string_view kWordEnds = "\n!\"() \t\v\f\r";
+
+bool hasText(const sexp_atom* atom) {
+  return atom->type != SEXP_NONE && atom->type != SEXP_INTEGER && atom->type != SEXP_REAL;
+}
+
+void clearValue(sexp_atom* atom) {
+  if (hasText(atom) && !atom->zone) freemem(atom->text);
+  atom->type = SEXP_NONE;
+}
+
+sexp_atom* copyAtom(btkZone* zone, const sexp_atom* atom) {
+  sexp_atom* copy = sexp_atom_create(zone, atom->line);
+  if (hasText(atom)) return sexp_atom_set(copy, atom->type, atom->text);
+  if (atom->type == SEXP_INTEGER) return sexp_atom_set(copy, atom->integer);
+  if (atom->type == SEXP_REAL) return sexp_atom_set(copy, atom->real);
+  return copy;
+}
+
+// Only quotes are escaped: other backslashes stay.
+void sexp_unescape_quotes(char* text) {
+  char* end = text;
+  for (; *text; text++) {
+    if (text[0] != '\\' || text[1] != '"') *end++ = *text;
+  }
+  *end = '\0';
+}
+
+class Reader {
+ public:
+  Reader(btkZone* zone, std::string_view text)
+      : rest_(text.substr(0, text.find('\0'))), root_(sexp_atom_create(zone, 0)), parent_(root_) {}
+
+  sexp_atom* read() {
+    while (parent_) {
+      skipSpace();
+      if (!parent_ || rest_.empty()) break;
+      readNext();
+    }
+    return root_;
+  }
+
+ private:
+  void readNext() {
+    switch (rest_[0]) {
+      case '!':
+        rest_.remove_prefix(1);
+        sexp_atom_add(parent_, line_, SEXP_COMMENT, take(rest_.find('\n')));
+        break;
+      case '"':
+        readString();
+        break;
+      case '#':
+        rest_.remove_prefix(1);
+        wordType_ = SEXP_DIRECTIVE;
+        directives_++;
+        if (!rest_.empty()) readWord();
+        break;
+      case '(':
+        rest_.remove_prefix(1);
+        wordType_ = SEXP_LIST;
+        break;
+      case ')':
+        rest_.remove_prefix(1);
+        wordType_ = SEXP_WORD;
+        parent_ = parent_->parent;
+        break;
+      default:
+        readWord();
+    }
+  }
+
+  std::string_view take(size_t length) {
+    const std::string_view taken = rest_.substr(0, length);
+    rest_.remove_prefix(taken.size());
+    return taken;
+  }
+
+  void skipSpace() {
+    const auto lines = countLines(take(rest_.find_first_not_of(kSpace)));
+    line_ += lines;
+    if (lines == 0) return;
+    for (; directives_ > 0 && parent_; directives_--) parent_ = parent_->parent;
+  }
+
+  static int32_t countLines(std::string_view text) {
+    return static_cast<int32_t>(std::count(text.begin(), text.end(), '\n'));
+  }
+
+  void readString() {
+    rest_.remove_prefix(1);
+    size_t length = 0;
+    for (bool isEscaped = false; length < rest_.size(); length++) {
+      if (rest_[length] == '"' && !isEscaped) break;
+      isEscaped = rest_[length] == '\\' && !isEscaped;
+    }
+    const std::string_view text = take(length);
+    sexp_unescape_quotes(sexp_atom_add(parent_, line_, SEXP_STRING, text)->text);
+    line_ += countLines(text);
+    take(1);
+  }
+
+  void readWord() {
+    const std::string_view text = take(rest_.find_first_of(kWordEnds, 1));
+    sexp_atom* atom = sexp_atom_add(parent_, line_, wordType_, text);
+    line_ += countLines(text);  // a directive's first character can be anything
+    if (wordType_ != SEXP_WORD) parent_ = atom;
+    wordType_ = SEXP_WORD;
+  }
+
+  std::string_view rest_;
+  sexp_atom* root_;
+  sexp_atom* parent_;
+  int32_t line_ = 1;
+  sexpType wordType_ = SEXP_WORD;  // of the next word
+  int32_t directives_ = 0;         // that the line's end closes
+};
+
+}  // namespace
+
+sexp_atom* sexp_parse(btkZone* zone, std::string_view text) {
+  return text.data() ? Reader(zone, text).read() : nullptr;
+}
+
+sexp_atom* sexp_parse_wide(btkZone* zone, const char16_t* text) {
+  if (!text) return nullptr;
+  char* narrow = wstr_to_str_dup(text);
+  sexp_atom* root = sexp_parse(zone, narrow);
+  freemem(narrow);
+  return root;
+}
+
+// ---- Atoms
+
+sexp_atom* sexp_atom_create(btkZone* zone, int32_t line) {
+  auto* atom = new (zoneBlock(zone, sizeof(sexp_atom))) sexp_atom{};
+  atom->zone = zone;
+  atom->type = SEXP_NONE;
+  atom->line = line;
+  return atom;
+}
+
+sexp_atom* sexp_atom_set(sexp_atom* atom, sexpType type, std::string_view text) {
+  char* copy = zoneText(atom->zone, text);  // of what may be the old text
+  clearValue(atom);
+  atom->text = copy;
+  atom->type = type;
+  return atom;
+}
+
+sexp_atom* sexp_atom_set(sexp_atom* atom, int32_t integer) {
+  clearValue(atom);
+  atom->integer = integer;
+  atom->type = SEXP_INTEGER;
+  return atom;
+}
+
+sexp_atom* sexp_atom_set(sexp_atom* atom, double real) {
+  clearValue(atom);
+  atom->real = real;
+  atom->type = SEXP_REAL;
+  return atom;
+}
+
+sexp_atom* sexp_atom_add_child(sexp_atom* parent, sexp_atom* child) {
+  if (!parent || !child) return nullptr;
+  child->parent = parent;
+  listAppend(parent->zone, &parent->children, &parent->childCount, child);
+  return child;
+}
+
+// Trees from files can be deeper than the stack.
+sexp_atom* sexp_tree_copy(btkZone* zone, const sexp_atom* atom) {
+  if (!atom) return nullptr;
+  struct Pair {
+    const sexp_atom* atom;
+    sexp_atom* copy;
+  };
+  sexp_atom* root = copyAtom(zone, atom);
+  std::vector<Pair> open = {{atom, root}};
+  while (!open.empty()) {
+    const Pair parent = open.back();
+    open.pop_back();
+    for (int32_t i = 0; i < parent.atom->childCount; i++) {
+      const sexp_atom* child = parent.atom->children[i];
+      open.push_back({child, sexp_atom_add_child(parent.copy, copyAtom(zone, child))});
+    }
+  }
+  return root;
+}
+
+void sexp_tree_free(sexp_atom** atom) {
+  std::vector<sexp_atom*> open;
+  if (*atom && !(*atom)->zone) open.push_back(*atom);
+  *atom = nullptr;
+  while (!open.empty()) {
+    sexp_atom* next = open.back();
+    open.pop_back();
+    open.insert(open.end(), next->children, next->children + next->childCount);
+    clearValue(next);
+    freemem(next->children);
+    freemem(next);
+  }
+}

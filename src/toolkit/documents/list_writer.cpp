@@ -1,0 +1,165 @@
+// A list stands on one line unless it has a list or a comment inside: then each of these begins a line, indented, and
+// so does the ')'. Between lists at the top is an empty line.
+#include <string>
+#include <vector>
+
+#include "toolkit/documents/list_text.h"
+#include "toolkit/memory/array.h"
+#include "toolkit/runtime/print.h"
+#include "toolkit/text/convert.h"
+
+namespace {
+
+constexpr size_t kIndent = 4;
+
+class Writer {
+ public:
+  // False for more than an array can hold.
+  bool write(const sexp_atom* root) {
+    struct Open {
+      const sexp_atom* atom;
+      int32_t next;  // child
+      bool hasBreak;
+    };
+    std::vector<Open> open = {{root, 0, false}};
+    start(root);
+    while (!open.empty()) {
+      if (text_.size() >= INT32_MAX) return false;
+      Open& last = open.back();
+      if (last.next < last.atom->childCount) {
+        const sexp_atom* child = last.atom->children[last.next++];
+        last.hasBreak |= start(child);
+        open.push_back({child, 0, false});
+        continue;
+      }
+      const bool hasBreak = end(last.atom, last.hasBreak);
+      open.pop_back();
+      if (!open.empty()) open.back().hasBreak |= hasBreak;
+    }
+    return true;
+  }
+  const std::string& text() const { return text_; }
+
+ private:
+  void breakLine() {
+    text_ += '\n';
+    isAtLineStart_ = true;
+    hasSeparator_ = false;
+  }
+
+  void separate() {
+    if (hasSeparator_) {
+      text_ += ' ';
+    } else if (isAtLineStart_) {
+      text_.append(kIndent * depth_, ' ');
+    }
+    isAtLineStart_ = false;
+    hasSeparator_ = true;
+  }
+
+  // These answer whether a line began. A directive keeps all it has on its line, where it ends.
+  bool start(const sexp_atom* atom) {
+    const bool hasBreak =
+        hasSeparator_ && directives_ == 0 &&
+        (atom->type == SEXP_COMMENT || atom->type == SEXP_DIRECTIVE || atom->type == SEXP_LIST);
+    if (hasBreak) breakLine();
+    switch (atom->type) {
+      case SEXP_NONE:
+        break;
+      case SEXP_COMMENT:
+        text_ += '!';
+        text_ += atom->text;
+        breakLine();
+        return true;
+      case SEXP_DIRECTIVE:
+        if (hasSeparator_) text_ += ' ';
+        text_ += '#';
+        text_ += atom->text;
+        isAtLineStart_ = false;
+        hasSeparator_ = true;
+        directives_++;
+        break;
+      case SEXP_LIST:
+        separate();
+        text_ += '(';
+        text_ += atom->text;
+        depth_++;
+        break;
+      default:
+        separate();
+        writeValue(atom);
+    }
+    return hasBreak;
+  }
+
+  bool end(const sexp_atom* atom, bool hasBreak) {
+    if (atom->type == SEXP_DIRECTIVE) {
+      if (--directives_ == 0 && !isAtLineStart_) breakLine();
+      return true;
+    }
+    if (atom->type != SEXP_LIST) return hasBreak;
+    depth_--;
+    if (hasBreak && directives_ == 0) {
+      if (hasSeparator_) breakLine();
+      text_.append(kIndent * depth_, ' ');
+    }
+    text_ += ')';
+    if (directives_ == 0) {
+      breakLine();
+      hasSeparator_ = atom->parent && !atom->parent->parent;
+    }
+    return hasBreak;
+  }
+
+  void writeValue(const sexp_atom* atom) {
+    char digits[512];  // the largest number has 309 and 6 more
+    if (atom->type == SEXP_INTEGER) {
+      text_ += std::to_string(atom->integer);
+    } else if (atom->type == SEXP_REAL) {
+      btk_sprintf(digits, "%lf", atom->real);
+      text_ += digits;
+    } else if (atom->type == SEXP_WORD) {
+      text_ += atom->text;
+    } else {
+      writeString(atom->text);
+    }
+  }
+
+  // A backslash that stands alone before a quote, or the end, gets a second one.
+  void writeString(const char* text) {
+    text_ += '"';
+    bool isAlone = false;
+    for (; *text; text++) {
+      if (*text == '"') text_ += isAlone ? "\\\\" : "\\";
+      text_ += *text;
+      isAlone = *text == '\\' && !isAlone;
+    }
+    text_ += isAlone ? "\\\"" : "\"";
+  }
+
+  std::string text_;
+  size_t depth_ = 0;
+  bool isAtLineStart_ = true;
+  bool hasSeparator_ = false;  // before what comes next
+  int32_t directives_ = 0;     // open ones
+};
+
+}  // namespace
+
+char* sexp_write(const sexp_atom* atom) {
+  Writer writer;
+  if (!atom || !writer.write(atom)) return nullptr;
+  const std::string& text = writer.text();
+  char* array = nullptr;
+  xar_alloc_or_append(&array, static_cast<int32_t>(text.size() + 1), 1, 1, text.c_str());
+  return array;
+}
+
+void sexp_write_free(char** text) { xar_free(text); }
+
+char16_t* sexp_write_wide(const sexp_atom* atom) {
+  Writer writer;
+  return atom && writer.write(atom) ? str_to_wstr_dup(writer.text().c_str()) : nullptr;
+}
+
+void sexp_write_wide_free(char16_t** text) { freemem_and_null(text); }

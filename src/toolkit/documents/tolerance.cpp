@@ -1,0 +1,106 @@
+#include "toolkit/documents/tolerance.h"
+
+#include <algorithm>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "toolkit/documents/compare_files.h"
+#include "toolkit/documents/compare_tokens.h"
+#include "toolkit/report/console.h"
+
+namespace {
+
+// Nothing but one '&'.
+bool isContinuationLine(std::string_view line) {
+  const size_t mark = line.find_first_not_of(" ,\t\n\r");
+  return mark != line.npos && line[mark] == '&' &&
+         line.find_first_not_of(" ,\t\n\r", mark + 1) == line.npos;
+}
+
+// ---- Comparing
+
+// With a log also blanks may count.
+bool linesDiffer(const std::string& line1, const std::string& line2, const compareRules& rules,
+                 int32_t number = 0, CompareLog* log = nullptr) {
+  if (isContinuationLine(line1) || isContinuationLine(line2)) return false;
+  for (size_t position1 = 0, position2 = 0;;) {
+    const size_t start1 = position1, start2 = position2;
+    const compareToken a = next_token(line1, &position1), b = next_token(line2, &position2);
+    if (a.kind == TOKEN_NONE && b.kind == TOKEN_NONE) return false;
+    if (a.kind == TOKEN_NONE || b.kind == TOKEN_NONE) {
+      if (log) {
+        log->difference(number, a.kind == TOKEN_NONE ? " " : line1.substr(start1),
+                        b.kind == TOKEN_NONE ? " " : line2.substr(start2));
+      }
+      return true;
+    }
+    if (log && rules.hasBlankCounts && a.skipped != b.skipped) {
+      log->difference(number, " " + std::to_string(a.skipped) + " blanks ",
+                      " " + std::to_string(b.skipped) + " blanks ");
+      return true;
+    }
+    if (tokens_differ(a, b, rules)) {
+      if (log) log->difference(number, a.text, b.text);
+      return true;
+    }
+  }
+}
+
+bool hasMatch(const std::string& text, const std::vector<CompareLine>& lines, compareRules rules) {
+  for (const CompareLine& line : lines) {
+    applyDirectives(line, &rules);
+    if (!linesDiffer(text, line.text, rules)) return true;
+  }
+  return false;
+}
+
+// Equal lines are found at once; only the others are compared with each.
+int32_t logUnmatched(const std::vector<CompareLine>& lines, const std::vector<CompareLine>& others,
+                     compareRules rules, const char* marker, CompareLog* log) {
+  std::unordered_set<std::string_view> texts;
+  for (const CompareLine& other : others) texts.insert(other.text);
+  int32_t count = 0;
+  for (size_t i = 0; i < lines.size(); i++) {
+    applyDirectives(lines[i], &rules);
+    if (texts.contains(lines[i].text) || hasMatch(lines[i].text, others, rules)) continue;
+    log->difference(static_cast<int32_t>(i + 1), marker, lines[i].text);
+    count++;
+  }
+  return count;
+}
+
+}  // namespace
+
+compareResult compare_files_tol(const char* name1, const char* name2, const compareRules& rules) {
+  const auto lines1 = readLines(name1), lines2 = readLines(name2);
+  if (!lines1 || !lines2) return COMPARE_NOT_OPENED;
+  stdout_printf("\n   File_1 is: %s\n   File_2 is: %s\n", name1, name2);
+
+  CompareLog log(name1, name2);
+  compareRules current = rules;
+  int32_t differences = 0;
+  for (size_t i = 0; i < std::min(lines1->size(), lines2->size()); i++) {
+    const CompareLine &line1 = (*lines1)[i], &line2 = (*lines2)[i];
+    applyDirectives(line1, &current);
+    applyDirectives(line2, &current);
+    differences += linesDiffer(line1.text, line2.text, current, static_cast<int32_t>(i + 1), &log);
+  }
+  if (differences == 0 && lines1->size() == lines2->size()) return COMPARE_SAME;
+  log.summary(lines1->size(), lines2->size(), differences);
+  return COMPARE_DIFFERENT;
+}
+
+compareResult compare_files_any_order(const char* name1, const char* name2,
+                                      const compareRules& rules) {
+  const auto lines1 = readLines(name1), lines2 = readLines(name2);
+  if (!lines1 || !lines2) return COMPARE_NOT_OPENED;
+  stdout_printf("\n   File_1 is: %s\n   File_2 is: %s\n", name1, name2);
+
+  CompareLog log(name1, name2);
+  const int32_t differences = logUnmatched(*lines1, *lines2, rules, "<", &log) +
+                              logUnmatched(*lines2, *lines1, rules, ">", &log);
+  if (differences == 0 && lines1->size() == lines2->size()) return COMPARE_SAME;
+  log.summary(lines1->size(), lines2->size(), (differences + 1) / 2);
+  return COMPARE_DIFFERENT;
+}

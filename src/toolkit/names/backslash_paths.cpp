@@ -1,0 +1,89 @@
+#include "toolkit/names/backslash_paths.h"
+
+#include <string>
+#include <string_view>
+
+// The separators are ASCII, and UTF-8 has no ASCII byte within a character: bytes are enough.
+
+namespace {
+
+using View = std::string_view;
+
+int32_t rootLength(View path) {
+  if (path.starts_with("\\\\")) return 2;
+  if (path.starts_with('\\')) return 1;
+  const bool hasDrive = path.size() >= 3 && path.substr(1, 2) == ":\\" &&
+                        (('A' <= path[0] && path[0] <= 'Z') || ('a' <= path[0] && path[0] <= 'z'));
+  return hasDrive ? 3 : 0;
+}
+
+// Cuts the separator at the end and copies the text.
+int32_t finish(std::string path, char* to, int32_t* last) {
+  int32_t begin = -1;
+  if (path.size() > size_t(rootLength(path))) {
+    if (path.back() == '\\') path.pop_back();
+    begin = static_cast<int32_t>(path.rfind('\\') + 1);  // 0 without one
+  }
+  if (last) *last = begin;
+  to[path.copy(to, path.size())] = 0;
+  return static_cast<int32_t>(path.size());
+}
+
+// Puts the components of `path` behind `result`. Each is looked at when its separator comes, so "." or ".." at the
+// very end stays.
+bool addComponents(View path, size_t root, std::string* result) {
+  for (const char byte : path) {
+    if (byte != '\\') {
+      *result += byte;
+      continue;
+    }
+    const size_t separator = result->size() > root ? result->rfind('\\') : View::npos;
+    const size_t begin = separator == View::npos || separator < root ? root : separator + 1;
+    const View component = View(*result).substr(begin);
+    if (component == ".") {
+      result->resize(begin);
+    } else if (component == "..") {
+      if (begin == root) return false;
+      const size_t before = begin >= 2 ? result->rfind('\\', begin - 2) : View::npos;
+      result->resize(before == View::npos || before < root ? root : before + 1);
+    } else {
+      *result += '\\';
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+int32_t btk_path_root_length(const char* path) { return rootLength(path); }
+
+int32_t btk_path_normalize_separators(char* to, const char* from, int32_t* last) {
+  std::string path = from;
+  for (char& byte : path) {
+    if (byte == '/') byte = '\\';
+  }
+  return finish(std::move(path), to, last);
+}
+
+int32_t btk_path_normalize(char* to, const char* from, int32_t* last) {
+  const size_t root = rootLength(from);
+  std::string path(from, root);
+  return addComponents(from + root, root, &path) ? finish(std::move(path), to, last) : -1;
+}
+
+int32_t btk_path_join_normalize(char* to, const char* base, const char* relative, int32_t* last) {
+  const size_t root = rootLength(base);
+  std::string path(base, root);
+  if (!addComponents(base + root, root, &path)) return -1;
+  if (path.size() > root && path.back() != '\\' && !addComponents("\\", root, &path)) return -1;
+  return addComponents(relative, root, &path) ? finish(std::move(path), to, last) : -1;
+}
+
+void convert_path_delimiters(char* path, int32_t mode, int32_t) {
+  if (mode != BTK_DELIMITER_SLASH && mode != BTK_DELIMITER_BACKSLASH) return;
+  for (; *path; path++) {
+    if (*path == '/' || *path == '\\' || *path == '|') {
+      *path = mode == BTK_DELIMITER_SLASH ? '/' : '\\';
+    }
+  }
+}

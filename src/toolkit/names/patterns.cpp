@@ -1,0 +1,211 @@
+#include "toolkit/names/patterns.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+
+#include "toolkit/runtime/classes.h"
+
+namespace {
+
+enum Syntax : uint32_t {
+  ONLY_STARS = 0,
+  ONE = 1,           // '?'
+  SETS = 2,          // [a-c], {ab,c} and '\'
+  ANY_CASE = 4,      // of 16-bit text
+  HIDES_PERIOD = 8,  // '*' and '?' aren't a '.' at the start
+};
+
+int orderOf(char byte) { return static_cast<signed char>(byte); }
+int orderOf(char16_t unit) { return unit; }
+
+bool areEqual(char a, char b, bool) { return a == b; }
+bool areEqual(char16_t a, char16_t b, bool isAnyCase) {
+  return a == b || (isAnyCase && btk_towlower(a) == btk_towlower(b));
+}
+
+// A star stands for any run, so of all the ways to reach it only the one that leaves the most text counts. Each star
+// is tried once, at every place behind that one.
+template <class Unit>
+class Matcher {
+ public:
+  Matcher(const Unit* pattern, const Unit* text, uint32_t syntax)
+      : pattern_(pattern), text_(text), syntax_(syntax) {}
+
+  bool matches() { return goesOn(0, 0) || matchesBehindStars(); }
+
+  bool matchesBehindStar() {
+    behindStars_[0] = 0;
+    return matchesBehindStars();
+  }
+
+ private:
+  bool matchesBehindStars() {
+    while (!behindStars_.empty()) {
+      const auto [place, first] = *behindStars_.begin();
+      behindStars_.erase(behindStars_.begin());
+      if (!pattern_[place]) return true;
+      isSettled_ = false;
+      for (size_t at = first; !isSettled_; at++) {
+        if (goesOn(place, at)) return true;
+        if (!text_[at]) break;
+      }
+    }
+    return false;
+  }
+
+  // To the end of both, which is true, or to the next star.
+  bool goesOn(size_t place, size_t at) {
+    bool isPlain = true;  // as long from every place in the text
+    for (; pattern_[place]; place++) {
+      const Unit wanted = pattern_[place];
+      if (wanted == '*') {
+        if (!isHidden(at)) noteStar(place, at);
+        isSettled_ = isPlain;
+        return false;
+      }
+      if (wanted == '[' || wanted == '{') isPlain = false;
+      if (wanted == '?' && has(ONE)) {
+        if (!text_[at] || isHidden(at)) return false;
+        at++;
+      } else if (wanted == '[' && has(SETS)) {
+        if (!text_[at] || !isInSet(&place, orderOf(text_[at]))) return false;
+        at++;
+      } else if (wanted == '{' && has(SETS)) {
+        if (!takesAlternative(&place, &at)) return false;
+      } else {
+        if (wanted == '\\' && has(SETS)) place++;
+        if (!pattern_[place] || !areEqual(pattern_[place], text_[at], has(ANY_CASE))) return false;
+        at++;
+      }
+    }
+    return !text_[at];
+  }
+
+  void noteStar(size_t place, size_t at) {
+    const auto [star, isNew] = behindStars_.try_emplace(place + 1, at);
+    if (!isNew) star->second = std::min(star->second, at);
+  }
+
+  bool has(Syntax what) const { return syntax_ & what; }
+  bool isHidden(size_t at) const { return has(HIDES_PERIOD) && at == 0 && text_[0] == '.'; }
+
+  // From '[' to its ']'. The first member may be a ']' itself.
+  bool isInSet(size_t* place, int character) const {
+    size_t next = *place + 1;
+    const bool isNegated = pattern_[next] == '!';
+    if (isNegated) next++;
+    bool isMember = false;
+    do {
+      const Unit low = memberAt(&next);
+      Unit high = low;
+      if (low && pattern_[next] == '-') high = memberAt(&++next);
+      if (!low || !high) return false;
+      isMember = orderOf(low) <= character && character <= orderOf(high);
+    } while (!isMember && pattern_[next] != ']');
+    while (pattern_[next] != ']') {
+      if (!memberAt(&next)) return false;
+    }
+    *place = next;
+    return isMember != isNegated;
+  }
+
+  // 0 at the pattern's end, where `next` stays.
+  Unit memberAt(size_t* next) const {
+    if (pattern_[*next] == '\\') ++*next;
+    return pattern_[*next] ? pattern_[(*next)++] : 0;
+  }
+
+  // From '{' to its '}'.
+  bool takesAlternative(size_t* place, size_t* at) const {
+    size_t end = *at;
+    for (size_t next = *place + 1; pattern_[next]; next++) {
+      const Unit wanted = pattern_[next];
+      if (wanted == ',' || wanted == '}') {
+        while (pattern_[next] && pattern_[next] != '}') next++;
+        *place = next;
+        *at = end;
+        return pattern_[next];
+      }
+      if (wanted == '{') continue;
+      if (!text_[end]) return false;
+      if (wanted == text_[end]) {
+        end++;
+        continue;
+      }
+      while (pattern_[next] && pattern_[next] != ',' && pattern_[next] != '}') next++;
+      if (pattern_[next] != ',') return false;
+      end = *at;
+    }
+    return false;
+  }
+
+  const Unit* const pattern_;
+  const Unit* const text_;
+  const uint32_t syntax_;
+  std::map<size_t, size_t> behindStars_;  // place in the pattern -> first place in the text
+  bool isSettled_ = false;                // no later place reaches the next star earlier
+};
+
+template <class Unit>
+const Unit* findWildcard(const Unit* text) {
+  const std::basic_string_view<Unit> all(text);
+  const size_t star = all.find('*');
+  const size_t found = star != all.npos ? star : all.find('?');
+  return found != all.npos ? text + found : nullptr;
+}
+
+uint32_t globSyntax(bool hidesPeriod) {
+  return ONE | SETS | (hidesPeriod ? HIDES_PERIOD : ONLY_STARS);
+}
+
+}  // namespace
+
+bool simple_glob_match(const char* text, const char* pattern) {
+  return Matcher(pattern, text, ONE).matches();
+}
+
+bool str_wildcard_match(const char* text, const char* pattern) {
+  return !text || !pattern || Matcher(pattern, text, ONE).matches();
+}
+bool wstr_wildcard_match(const char16_t* text, const char16_t* pattern) {
+  return !text || !pattern || Matcher(pattern, text, ONE).matches();
+}
+
+bool wglob_match_star(const char16_t* pattern, const char16_t* text, uint32_t flags) {
+  return Matcher(pattern, text, flags & BTK_STAR_ANY_CASE ? ANY_CASE : ONLY_STARS).matches();
+}
+
+bool zem_glob_match(const char* pattern, const char* text, bool hidesPeriod) {
+  return Matcher(pattern, text, globSyntax(hidesPeriod)).matches();
+}
+bool zem_glob_match_w(const char16_t* pattern, const char16_t* text, bool hidesPeriod) {
+  return Matcher(pattern, text, globSyntax(hidesPeriod)).matches();
+}
+bool zem_glob_match_after_star(const char* rest, const char* text) {
+  return Matcher(rest, text, globSyntax(false)).matchesBehindStar();
+}
+bool zem_glob_match_after_star_w(const char16_t* rest, const char16_t* text) {
+  return Matcher(rest, text, globSyntax(false)).matchesBehindStar();
+}
+
+bool str_has_wildcard(const char* text) { return text && findWildcard(text); }
+bool str_has_wild_chars(const char* text) { return str_has_wildcard(text); }
+const char* str_find_wildcard(const char* text) { return findWildcard(text); }
+const char16_t* wstr_find_wildcard(const char16_t* text) { return findWildcard(text); }
+
+bool str_is_all_stars(const char* text, int32_t) {
+  return text && std::string_view(text).find_first_not_of('*') == std::string_view::npos;
+}
+
+bool wstr_has_pattern_chars(const char16_t* text) {
+  constexpr std::u16string_view kSpecial = u"*?[{";
+  for (; *text; text++) {
+    if (*text == '\\') {
+      if (!*++text) return false;
+    } else if (kSpecial.find(*text) != kSpecial.npos) {
+      return true;
+    }
+  }
+  return false;
+}

@@ -1,0 +1,133 @@
+#include "toolkit/services/libraries.h"
+
+#include "toolkit/core/system_calls.h"
+#include "toolkit/files/dir_cache.h"
+#include "toolkit/files/stream.h"
+#include "toolkit/report/console.h"
+#include "toolkit/report/errors.h"
+#include "toolkit/text/convert.h"
+
+namespace {
+
+const char* nameOf(const char16_t* module) {
+  return module ? wstr_to_str_static(module) : "(null)";
+}
+
+int32_t fileNameOf(win::Module module, char16_t* path, uint32_t room) {
+  const uint32_t length = win::GetModuleFileNameW(module, path, room);
+  return length > 0 && length < room;
+}
+
+}  // namespace
+
+int32_t dll_load(const char* name, win::Module* module, int32_t) {
+  *module = LoadLibrary_AW(name);
+  if (*module != win::NO_MODULE) return 1;
+  const uint32_t error = win::GetLastError();
+  if (btk_getenv("ZEM_TK_DBG_DLL_LOAD")) {
+    msg_printf("%s: OS error %d while loading '%s'\n\n", "Tarn", error, name);
+  } else {
+    dbg_err_order_debug("dll_load", "OS error %d while loading '%s'", error, name);
+  }
+  return 0;
+}
+
+int32_t dll_get_func_ptr_msgq(win::Module module, const char16_t* moduleName, const char* name,
+                              void** function, int32_t reports) {
+  static const bool alwaysReports = btk_getenv("D_ZDEV_DLLSYM_MSGS");
+  *function = win::GetProcAddress(module, name);
+  if (*function) return 1;
+  if (reports || alwaysReports) {
+    dbg_err_order_debug("dll_get_func_ptr_msgq", "OS error %d while getting ptr to '%s' in '%s'",
+                        win::GetLastError(), name, nameOf(moduleName));
+  }
+  return 0;
+}
+
+int32_t dll_get_func_ptr(win::Module module, const char16_t* moduleName, const char* name,
+                         void** function) {
+  return dll_get_func_ptr_msgq(module, moduleName, name, function, 1);
+}
+int32_t dll_get_func_ptr_quiet(win::Module module, const char16_t* moduleName, const char* name,
+                               void** function) {
+  return dll_get_func_ptr_msgq(module, moduleName, name, function, 0);
+}
+
+int32_t dll_unload(win::Module module, const char16_t* moduleName) {
+  if (win::FreeLibrary(module)) return 1;
+  dbg_err_order_debug("dll_unload", "OS error %d while unloading '%s'", win::GetLastError(),
+                      nameOf(moduleName));
+  return 0;
+}
+
+int32_t dll_noop(void*, void*) { return 1; }
+
+// ---- Names
+
+int32_t module_path_of_address(const void* address, char16_t* path, uint32_t room) {
+  const win::Module module = win::ModuleOf(address);
+  return module != win::NO_MODULE && fileNameOf(module, path, room);
+}
+
+__attribute__((noinline)) int32_t module_path_of_caller(char16_t* path, uint32_t room) {
+  return module_path_of_address(__builtin_return_address(0), path, room);
+}
+
+int32_t process_exe_path(char16_t* path, uint32_t room) {
+  return fileNameOf(win::NO_MODULE, path, room);
+}
+
+// ---- Headers
+
+int32_t zemdevtest_get_header(const char* fileName, char** header, uint32_t* size) {
+  static char bytes[80];
+  const char routine[] = "zemdevtest_get_header";
+  pfa* file = pfa_fopen_name(fileName, "rb", PFA_AS_NAMED);
+  if (!file) {
+    dbg_err_order_debug(routine, "pfa_fopen of %s returned %d\n", fileName, PFA_E_ERROR);
+    return 0;
+  }
+  int32_t got = 0;
+  const int32_t read = pfa_read_file(file, sizeof(bytes), &got, bytes);
+  const int32_t closed = pfa_dispose(&file);
+  if (read != PFA_E_NO_ERROR && read != PFA_E_QUIT) {  // an empty file has an empty header
+    dbg_err_order_debug(routine, "pfa_read_file on %s returned %d\n", fileName, read);
+    return 0;
+  }
+  if (closed != PFA_E_NO_ERROR) {
+    dbg_err_order_debug(routine, "pfa_dispose returned %d\n", closed);
+    return 0;
+  }
+  *header = bytes;
+  *size = got;
+  return 1;
+}
+
+int32_t zemdevtest_check_header(const char* fileName) {
+  char* header;
+  uint32_t size;
+  return zemdevtest_get_header(fileName, &header, &size);
+}
+
+// ---- Calls of the system
+
+int32_t os_copy_file_w(const char16_t* from, const char16_t* to, int32_t onlyNew) {
+  const bool isCopied = btk_CopyFileW(from, to, onlyNew != 0);
+  char* const path = wstr_to_str_dup(to);
+  dir_cache_invalidate_path(path);
+  freemem(path);
+  return !isCopied;
+}
+
+int32_t os_set_current_dir_w(const char16_t* folder) { return btk_wchdir(folder) == 0; }
+
+int32_t os_get_current_dir_w(char16_t* folder) {
+  const uint32_t length = btk_GetCurrentDirectoryW(259, folder);
+  return length < 259 ? static_cast<int32_t>(length) : 0;
+}
+
+int32_t os_volume_info_w(const char16_t* root, char16_t* label, char16_t* fileSystem) {
+  return btk_GetVolumeInformationW(root, label, 259, nullptr, fileSystem, 31);
+}
+
+char* os_tempnam(const char* folder, const char* prefix) { return btk_tempnam_rtl(folder, prefix); }

@@ -1,0 +1,136 @@
+#include "toolkit/services/network_check.h"
+
+#include <strings.h>
+
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "toolkit/core/system_calls.h"
+#include "toolkit/report/console.h"
+#include "toolkit/runtime/streams.h"
+
+namespace {
+
+constexpr int kStream = 1;
+
+uint32_t faults = 0;
+
+class Addresses {
+ public:
+  Addresses(const char* host, const char* service, int family, int flags) {
+    win::AddressRecord hints = {};
+    hints.flags = flags;
+    hints.family = family;
+    hints.type = kStream;
+    error = btk_getaddrinfo(host, service, &hints, &first);
+    if (error != 0) first = nullptr;
+  }
+  ~Addresses() {
+    if (first) btk_freeaddrinfo(first);
+  }
+  Addresses(const Addresses&) = delete;
+
+  int error;
+  win::AddressRecord* first = nullptr;
+};
+
+class Connection {
+ public:
+  explicit Connection(const win::AddressRecord& address)
+      : socket(btk_socket(address.family, address.type, address.protocol)) {}
+  ~Connection() {
+    if (socket != win::NO_SOCKET) btk_closesocket(socket);
+  }
+  Connection(const Connection&) = delete;
+
+  const win::Socket socket;
+};
+
+void checkNames() {
+  char host[256], computer[256];
+  if (btk_gethostname(host, sizeof(host)) != 0 || !get_computer_name(computer, sizeof(computer))) {
+    faults |= NETWORK_NO_NAME;
+    return;
+  }
+  // Either may have the domain behind it.
+  host[strcspn(host, ".")] = 0;
+  computer[strcspn(computer, ".")] = 0;
+  if (strcasecmp(host, computer) != 0) {
+    faults |= NETWORK_NAMES_DIFFER;
+  } else if (host[strspn(host,
+                         "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_")]) {
+    faults |= NETWORK_BAD_NAME;
+  }
+}
+
+bool checkAddress() {
+  char host[256];
+  if (btk_gethostname(host, sizeof(host)) != 0) return true;
+  const Addresses found(host, nullptr, win::FAMILY_ANY, 0);
+  char text[1025] = "";
+  if (found.first) {
+    btk_getnameinfo_rtl(found.first->address, static_cast<int>(found.first->size), text,
+                        sizeof(text), nullptr, 0, win::NAME_NUMERIC_HOST);
+  }
+  if (!found.first || strcmp(text, "0.0.0.0") == 0) faults |= NETWORK_NO_ADDRESS;
+  return found.first;
+}
+
+bool resolved(const Addresses& addresses, const char* call) {
+  if (addresses.first) return true;
+  stderr_printf(btk_stderr(), "%s failed with error %d: %s\n", call, addresses.error,
+                system_error_text(addresses.error));
+  return false;
+}
+
+// A socket of this process reaches another one. False when no address was found to try it with.
+bool checkConnection() {
+  const Addresses own(nullptr, "0", win::FAMILY_ANY, win::LOOKUP_PASSIVE);
+  if (!resolved(own, "getaddrinfo")) return false;
+
+  const Connection listener(*own.first);
+  win::SocketAddress address;
+  int size = sizeof(address);
+  if (listener.socket == win::NO_SOCKET ||
+      btk_bind(listener.socket, own.first->address, static_cast<int>(own.first->size)) != 0 ||
+      btk_getsockname(listener.socket, &address, &size) != 0 ||
+      btk_listen(listener.socket, 1) != 0) {
+    faults |= NETWORK_NO_CONNECTION;
+    return true;
+  }
+
+  const int port = address.port >> 8 | (address.port & 0xFF) << 8;
+  const Addresses loop(nullptr, std::to_string(port).c_str(), own.first->family, 0);
+  if (!resolved(loop, "btk_get_nodeaddrinfo")) return false;
+  const Connection client(*loop.first);
+  if (client.socket == win::NO_SOCKET ||
+      btk_connect(client.socket, loop.first->address, static_cast<int>(loop.first->size)) != 0) {
+    faults |= NETWORK_NO_CONNECTION;
+  }
+  return true;
+}
+
+}  // namespace
+
+int32_t network_check() {
+  faults = 0;
+  checkNames();
+  if (btk_getenv("OLD_NETWORK_CHECKS") && !checkAddress()) return 0;
+  return checkConnection() && faults == 0;
+}
+
+int32_t network_check_has(uint32_t bits) { return (faults & bits) == bits; }
+
+int32_t network_check_note(uint32_t bits) {
+  faults = bits ? faults | bits : 0;
+  return bits != 0;
+}
+
+bool get_computer_name(char* name, uint32_t room) { return btk_GetComputerNameA(name, &room); }
+
+const char* system_error_text(uint32_t error) {
+  static char text[1024];
+  snprintf(text, sizeof(text), "%s", win::ErrorText(error).c_str());
+  return text;
+}

@@ -1,0 +1,73 @@
+#include "toolkit/threads/condition.h"
+
+// On the stack of the thread that waits, and in the list until it is signalled. All of it is guarded by the inner lock.
+struct thrCondition::Waiter {
+  explicit Waiter(thrCondition& owner) : condition(owner), levels(owner.dropLevels()) {
+    win::InitializeConditionVariable(&signal);
+    Waiter** last = &condition.first_;
+    while (*last) last = &(*last)->next;
+    *last = this;
+  }
+  // Also when the thread is ended while it waits: then another one gets its signal.
+  ~Waiter() {
+    if (isSignalled && !hasSeenSignal) condition.signalFirst();
+    for (Waiter** place = &condition.first_; *place; place = &(*place)->next) {
+      if (*place != this) continue;
+      *place = next;
+      break;
+    }
+    win::DeleteConditionVariable(&signal);
+    condition.takeLevels(levels);
+  }
+  Waiter(const Waiter&) = delete;
+
+  thrCondition& condition;
+  const uint32_t levels;
+  win::ConditionVariable signal;
+  bool isSignalled = false;
+  bool hasSeenSignal = false;
+  Waiter* next = nullptr;
+};
+
+// True also when there is nothing to wait with.
+bool thrCondition::waitForSignal(const btkDeadline& deadline) {
+  win::CriticalSection* const section = inner_ ? inner_->NativeHandle() : nullptr;
+  if (!section) return true;
+  Waiter waiter(*this);
+  while (!waiter.isSignalled && !deadline.HasPassed()) {
+    win::SleepConditionVariableCS(&waiter.signal, section, btkWaitLimit(deadline).milliseconds);
+  }
+  return waiter.hasSeenSignal = waiter.isSignalled;
+}
+
+void thrCondition::signalFirst() {
+  Waiter* const waiter = first_;
+  if (!waiter) return;
+  first_ = std::exchange(waiter->next, nullptr);
+  waiter->isSignalled = true;
+  win::WakeConditionVariable(&waiter->signal);
+}
+
+void thrCondition::Wait() {
+  if (!isOn()) return;
+  Lock();
+  waitUntil([this](bool isSignalled) { return Test(isSignalled); });
+}
+
+bool thrCondition::TimedWait(const btkTimeVal& limit) {
+  if (!isOn()) return false;
+  Lock();
+  return waitUntil([this](bool isSignalled) { return Test(isSignalled); }, limit);
+}
+
+void thrCondition::Signal() {
+  if (!isOn() || !inner_) return;
+  const btkLocker lock(*inner_);
+  signalFirst();
+}
+
+void thrCondition::Broadcast() {
+  if (!isOn() || !inner_) return;
+  const btkLocker lock(*inner_);
+  while (first_) signalFirst();
+}

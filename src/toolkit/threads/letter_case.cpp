@@ -1,0 +1,111 @@
+#include "toolkit/threads/letter_case.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "toolkit/runtime/classes.h"
+#include "toolkit/threads/system_layer.h"
+#include "toolkit/unicode/text_target.h"
+
+namespace {
+
+enum class Case { Lower, Upper };
+
+char inCase(char letter, Case which) {
+  if (which == Case::Lower) return letter >= 'A' && letter <= 'Z' ? letter + ('a' - 'A') : letter;
+  return letter >= 'a' && letter <= 'z' ? letter - ('a' - 'A') : letter;
+}
+char16_t inCase(char16_t letter, Case which) {
+  return which == Case::Lower ? btk_towlower(letter) : btk_towupper(letter);
+}
+
+template <class Unit, class Target>
+btkUtfResult change(Target* target, const Unit** from, const Unit* end, Case which) {
+  return utf::aroundRuns<Unit>(
+      target, from, end, false, [which](Target* to, const Unit** at, const Unit* stop) {
+        while (*at < stop) {
+          char32_t character;
+          const int units = std::max(utf::read(*at, stop, &character), 1);
+          const Unit changed = inCase(**at, which);
+          const btkUtfResult result = to->put(units == 1 ? &changed : *at, units);
+          if (result != BTK_UTF_DONE) return result;
+          *at += units;
+        }
+        return BTK_UTF_DONE;
+      });
+}
+
+template <class Unit, Case which>
+btkStatus toBuffer(Unit* to, size_t room, size_t* length, const Unit* from, int64_t count) {
+  size_t unused;
+  if (!length) length = &unused;
+  *length = 0;
+  const Unit* const end = from ? utf::endOf(from, count) : nullptr;
+  if (!to) {
+    *length = end - from;
+    return BTK_E_OK;
+  }
+  if (room == 0) return from == end ? BTK_E_OK : BTK_E_INVALID_ARG;
+  const Unit* const begin = from;
+  room = std::min<size_t>(room, end - from + 1);  // callers may say "no limit"
+  utf::Buffer<Unit> buffer{to, to + room, 1};
+  const btkUtfResult result = change(&buffer, &from, end, which);
+  if (result == BTK_UTF_FULL) utf::cutRun(&buffer, begin, &from, end, false, false);
+  *buffer.at = 0;
+  *length = buffer.at - to;
+  return utf::statusOf(result);
+}
+
+template <class Unit, Case which>
+btkStatus toBlock(Unit** to, size_t* length, const Unit* from, int64_t count) {
+  if (!to) return toBuffer<Unit, which>(nullptr, 0, length, from, count);
+  return utf::toNewText(to, length, from, count,
+                        [](auto* target, const Unit** at, const Unit* end) {
+                          return change(target, at, end, which);
+                        });
+}
+
+template <class Unit>
+struct Functions {
+  btkTextToBuffer<Unit, Unit>* lower;
+  btkTextToBlock<Unit, Unit>* lowerNew;
+  btkTextToBuffer<Unit, Unit>* upper;
+  btkTextToBlock<Unit, Unit>* upperNew;
+};
+struct CaseTable {  // in the order of btkI18nLayer::changeCase
+  Functions<char> narrow;
+  Functions<char16_t> wide;
+};
+static_assert(sizeof(CaseTable) == sizeof(btkI18nLayer::changeCase));
+
+template <class Unit>
+constexpr Functions<Unit> kOwn = {toBuffer<Unit, Case::Lower>, toBlock<Unit, Case::Lower>,
+                                  toBuffer<Unit, Case::Upper>, toBlock<Unit, Case::Upper>};
+constexpr CaseTable kOwnTable = {kOwn<char>, kOwn<char16_t>};
+
+constinit std::atomic<const CaseTable*> installed{nullptr};
+
+const CaseTable& table() {
+  if (!installed.load(std::memory_order_acquire)) btk_oslayer_start_atexit();
+  const CaseTable* const current = installed.load(std::memory_order_acquire);
+  return current ? *current : kOwnTable;
+}
+
+}  // namespace
+
+void btk_casemap_install(const btkI18nLayer* layer) {
+  installed = layer ? reinterpret_cast<const CaseTable*>(layer->changeCase) : &kOwnTable;
+}
+
+#define CASE(name, Unit, group, member)                                                    \
+  btkStatus name(Unit* to, size_t room, size_t* length, const Unit* from, int64_t count) { \
+    return table().group.member(to, room, length, from, count);                            \
+  }                                                                                        \
+  btkStatus name##_alloc(Unit** to, size_t* length, const Unit* from, int64_t count) {     \
+    return table().group.member##New(to, length, from, count);                             \
+  }
+CASE(btk_mbs_lower, char, narrow, lower)
+CASE(btk_mbs_upper, char, narrow, upper)
+CASE(btk_wcs_lower, char16_t, wide, lower)
+CASE(btk_wcs_upper, char16_t, wide, upper)
+#undef CASE

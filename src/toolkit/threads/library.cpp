@@ -1,0 +1,128 @@
+#include "toolkit/threads/library.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+
+#include "platform/plat/module.h"
+#include "platform/win/process.h"
+#include "platform/win/thread.h"
+#include "toolkit/core/abort.h"
+#include "toolkit/runtime/table.h"
+#include "toolkit/threads/mutex.h"
+#include "toolkit/threads/thread.h"
+
+namespace {
+
+constexpr const char* kSource = "zaderiv/baselib/threadlibsrc/threadlib";
+constexpr const char* kMainThread = "MAIN_THREAD_ENV";
+
+constinit uint32_t mainThread = 1;
+constinit std::recursive_mutex lightLock;
+thrMutex libraryLock;
+
+// Other modules of the process may have a library of their own: all agree on one thread.
+uint32_t agreeOnMainThread() {
+  const uint32_t process = win::GetCurrentProcessId();
+  unsigned namedProcess = 0, thread = 0;
+  const char* const known = btk_getenv(kMainThread);
+  if (known && sscanf(known, "%u:%u", &namedProcess, &thread) == 2 && namedProcess == process) {
+    return thread;
+  }
+  thread = win::GetCurrentThreadId();
+  char assignment[64];
+  snprintf(assignment, sizeof(assignment), "%s=%u:%u", kMainThread, process, thread);
+  btk_putenv(assignment);
+  return thread;
+}
+
+// With its module. When the process exits, threads may still be at work and need their locks.
+struct Shutdown {
+  ~Shutdown() {
+    if (plat::IsProcessExiting()) return;
+    thrIdlePoolShutdown();
+    thrEnabledFlag = false;
+  }
+};
+
+}  // namespace
+
+void thrEnableThreading() {
+  if (thrThreadingEnabled()) return;
+  if (thrThreadCount() > 0) thrAbortMsg("Threads are already in use");
+  static const Shutdown shutdown;
+  mainThread = agreeOnMainThread();
+  thrEnabledFlag = true;
+}
+
+void thrDisableThreading() {
+  if (!thrThreadingEnabled()) return;
+  if (thrThreadCount() > 0) thrAbortMsg("Threads are already in use");
+  thrEnabledFlag = false;
+}
+
+bool thrIsMainThread() { return !thrThreadingEnabled() || win::GetCurrentThreadId() == mainThread; }
+uint32_t thrGetMainThreadId() { return thrThreadingEnabled() ? mainThread : 1; }
+uint32_t thrGetCurrentThreadId() { return win::GetCurrentThreadId(); }
+
+void thrLibraryLock() { libraryLock.Lock(); }
+void thrLibraryUnlock() { libraryLock.Unlock(); }
+void thrLibraryLightLock() { lightLock.lock(); }
+void thrLibraryLightUnlock() { lightLock.unlock(); }
+
+void thrAbortMsg(const char* message) { btk_abort(message, "thrAbortMsg", kSource, 336); }
+
+// ---- The kinds of objects
+
+#define THR_CAST(Type)                                                    \
+  thrBaseObject::operator Type*() {                                       \
+    btk_abort("Illegal casting from thrBaseObject to " #Type,             \
+              "thrBaseObject::operator class " #Type " *", kSource, 256); \
+    return nullptr;                                                       \
+  }
+THR_CAST(thrCThread)
+THR_CAST(thrLocalObject)
+THR_CAST(thrMutex)
+THR_CAST(thrSemaphore)
+#undef THR_CAST
+
+// ---- Static variables in use
+
+thrMTSafeStaticsSet thrMTSafeStatics;
+
+thrMTSafeStaticsSet::~thrMTSafeStaticsSet() {
+  for (const auto& [name, count] : counts_) {
+    printf(
+        "thrMTSafeStaticsSet::~thrMTSafeStaticsSet: WARNING:\n"
+        "\tstatic variable %s is still in the lock set, count=%i\n",
+        name.data(), count);
+  }
+}
+
+bool thrMTSafeStaticsSet::AddToMTSafeSet(const char* name) {
+  counts_[name]++;
+  return true;
+}
+
+bool thrMTSafeStaticsSet::RemoveFromMTSafeSet(const char* name) {
+  const auto entry = counts_.find(name);
+  if (entry == counts_.end()) {
+    printf("thrMTSafeStaticsSet::RemoveFromMTSafeSet: WARNING: %s is not in Lock Set!\n", name);
+    fflush(stdout);
+    return false;
+  }
+  if (--entry->second == 0) counts_.erase(entry);
+  return true;
+}
+
+bool thrMTSafeStaticsSet::IsInMTSafeSet(const char* name) const { return counts_.contains(name); }
+
+bool thrMTSafeStaticsSet::AbortIfInMTSafeSet(const char* name) const {
+  if (!IsInMTSafeSet(name)) return false;
+  printf(
+      "thrMTSafeStaticsSet::AbortIfInMTSafeSet: ERROR: The program is aborted due to unproper "
+      "usage of %s\n",
+      name);
+  fflush(stdout);
+  exit(999);
+}

@@ -1,0 +1,119 @@
+#include "toolkit/threads/mutex.h"
+
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "platform/win/thread.h"
+
+namespace {
+
+// All mutexes, in the order in which they were made.
+constinit std::mutex listLock;
+constinit thrMutex* newest = nullptr;
+
+}  // namespace
+
+thrMutex::thrMutex(int32_t isRecursive) : inner_(new btkThrMutex), isRecursive_(isRecursive == 1) {
+  const std::lock_guard lock(listLock);
+  previous_ = newest;
+  if (previous_) previous_->next_ = this;
+  newest = this;
+  state_ = State::Waiting;
+}
+
+// At the exit of the process, other destructors still lock static ones, and threads at work may hold them.
+thrMutex::~thrMutex() {
+  state_ = State::None;
+  {
+    const std::lock_guard lock(listLock);
+    if (previous_) previous_->next_ = next_;
+    (next_ ? next_->previous_ : newest) = previous_;
+  }
+  if (!inner_ || !inner_->TryLock()) return;
+  inner_->Unlock();
+  delete inner_;
+}
+
+bool thrMutex::turnOn() {
+  if (!thrThreadingEnabled()) return false;
+  state_.store(State::On, std::memory_order_relaxed);
+  return true;
+}
+
+bool thrMutex::isMine() const {
+  return owner_.load(std::memory_order_relaxed) == win::GetCurrentThreadId();
+}
+
+void thrMutex::lock() {
+  if (isMine()) {
+    if (!isRecursive_) return thrAbortBadMutexUse();
+    levels_++;
+    return;
+  }
+  lockTimes(1);
+}
+
+bool thrMutex::tryLock() {
+  if (isMine()) {
+    if (isRecursive_) {
+      levels_++;
+    } else {
+      thrAbortBadMutexUse();
+    }
+    return isRecursive_;
+  }
+  if (!inner_ || !inner_->TryLock()) return false;
+  takeLevels(1);
+  return true;
+}
+
+void thrMutex::unlock() {
+  if (!isMine()) return thrAbortBadMutexUse();
+  if (levels_ > 1) {
+    levels_--;
+  } else {
+    unlockAll();
+  }
+}
+
+uint32_t thrMutex::dropLevels() {
+  owner_.store(0, std::memory_order_relaxed);
+  return std::exchange(levels_, 0);
+}
+
+void thrMutex::takeLevels(uint32_t levels) {
+  owner_.store(win::GetCurrentThreadId(), std::memory_order_relaxed);
+  levels_ = levels;
+}
+
+uint32_t thrMutex::unlockAll() {
+  if (!isMine()) return 0;
+  const uint32_t levels = dropLevels();
+  if (inner_) inner_->Unlock();
+  return levels;
+}
+
+void thrMutex::lockTimes(uint32_t levels) {
+  if (levels == 0) return;
+  if (inner_) inner_->Lock();
+  takeLevels(levels);
+}
+
+void thrReleaseMyMutexes() { thrReleaseThreadMutexes(win::GetCurrentThreadId()); }
+
+void thrReleaseThreadMutexes(uint32_t thread) {
+  std::vector<thrMutex*> held;
+  {
+    const std::lock_guard lock(listLock);
+    for (thrMutex* mutex = newest; mutex; mutex = mutex->previous_) {
+      if (mutex->owner_.load(std::memory_order_relaxed) == thread) held.push_back(mutex);
+    }
+  }
+  if (!held.empty() && thread != win::GetCurrentThreadId()) return thrAbortBadMutexUse();
+  for (auto mutex = held.rbegin(); mutex != held.rend(); ++mutex) (*mutex)->unlockAll();
+}
+
+void thrAbortBadMutexUse() {
+  thrAbortMsg("Thread can't lock non-recursive mutex twice or unlock non-locked mutex");
+}

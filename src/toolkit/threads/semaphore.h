@@ -1,0 +1,26 @@
+// Counting semaphores, from 0 to 65,535. Empty while threads are off, as all locks of this library (library.h).
+#pragma once
+
+#include "platform/win/types.h"
+#include "toolkit/core/time.h"
+#include "toolkit/threads/library.h"
+
+class thrSemaphore : public thrBaseObject {
+ public:
+  thrSemaphore();
+  ~thrSemaphore() override;
+  operator thrSemaphore*() override { return this; }
+
+  void Increment();
+  void Decrement() { TimedDecrement(btkTimeVal::Infinite()); }
+  bool TimedDecrement(const btkTimeVal& limit);  // false when the time is over
+  uint32_t Waiters() const;
+
+ private:
+  const win::Handle handle_;
+  std::atomic<uint32_t> waiters_{0};
+};
+
+inline thrSemaphore* thrSemaphoreCreate() { return new thrSemaphore; }  // null without memory
+inline void thrSemIncrement(thrSemaphore* semaphore) { semaphore->Increment(); }
+inline void thrSemDecrement(thrSemaphore* semaphore) { semaphore->Decrement(); }

@@ -1,0 +1,77 @@
+#include "toolkit/threads/system_layer.h"
+
+#include "platform/win/time.h"
+#include "toolkit/core/cleanup.h"
+#include "toolkit/core/context.h"
+#include "toolkit/core/registry.h"
+#include "toolkit/core/start.h"
+#include "toolkit/core/status.h"
+#include "toolkit/threads/letter_case.h"
+
+namespace {
+
+// All of it is guarded by the library lock, which a caller in one of the toolkit's callbacks has already.
+constinit uint32_t starts = 0;
+constinit int32_t status = BTK_E_NOT_INITIALIZED;
+constinit int32_t arrival = kNoRegistration;  // of the layer "i18n", until it comes
+constinit int32_t departure = kNoRegistration;
+
+void useLayer(const char*, const void*, void* data, void*) {
+  arrival = kNoRegistration;
+  const auto* layer = static_cast<const btkI18nLayer*>(data);
+  if (layer && layer->changeCase[0]) btk_casemap_install(layer);
+}
+void useOwn(const char*, const void*, void*, void*) {
+  departure = kNoRegistration;
+  btk_casemap_install(nullptr);
+}
+
+void stopFollowing(int32_t* hook) {
+  if (*hook != kNoRegistration) btk_dlm_hook_remove(*hook);
+  *hook = kNoRegistration;
+}
+
+}  // namespace
+
+int32_t btk_oslayer_start() {
+  btk_ensure_initialized();
+  const btkLibraryLock lock;
+  if (starts++ > 0) return status;
+  status = BTK_E_IN_PROGRESS;
+  const int32_t result = btk_initialize();
+  btk_casemap_install(nullptr);
+  arrival = btk_register_module_hook("i18n", useLayer, nullptr, nullptr, nullptr);
+  departure = btk_register_module_removal_hook("i18n", useOwn, nullptr, nullptr, nullptr);
+  return status = result;
+}
+
+void btk_oslayer_stop() {
+  const btkLibraryLock lock;
+  if (starts == 0 || --starts > 0) return;
+  stopFollowing(&departure);
+  stopFollowing(&arrival);
+  btk_casemap_install(nullptr);
+  btk_terminate();
+  status = BTK_E_NOT_INITIALIZED;
+}
+
+int32_t btk_oslayer_start_atexit() {
+  const int32_t result = btk_oslayer_start();
+  btk_module_register_object([](void*) { btk_oslayer_stop(); }, nullptr);
+  return result;
+}
+
+uint64_t btk_clock_system() {
+  win::FileTime now;
+  win::GetSystemTimeAsFileTime(&now);
+  return win::TicksOf(now);
+}
+
+constinit std::atomic<btkClock> btk_clock_filetime{btk_clock_system};
+
+void btk_gettimeofday(btkTimeVal* now) {
+  if (!now) return;
+  const uint64_t microseconds = (btk_clock_filetime.load()() - win::YEAR_1970) / 10;
+  now->seconds = static_cast<int32_t>(microseconds / 1000000);
+  now->microseconds = static_cast<int32_t>(microseconds % 1000000);
+}

@@ -1,0 +1,19 @@
+// A thread of the library that runs a test's function, from its construction on.
+#pragma once
+
+#include <functional>
+
+#include "toolkit/threads/thread.h"
+
+class TestThread : public thrThread {
+ public:
+  explicit TestThread(std::function<void()> function, uint32_t stackSize = 0)
+      : function_(std::move(function)) {
+    if (!StartThread(JOINABLE, stackSize, THR_PRIORITY_DEFAULT)) abort();
+  }
+  ~TestThread() override { Wait(); }
+  void Run() override { function_(); }
+
+ private:
+  const std::function<void()> function_;
+};

@@ -1,0 +1,311 @@
+#include "toolkit/threads/thread.h"
+
+#include <cxxabi.h>
+#include <unistd.h>
+
+#include <cassert>
+#include <cstdio>
+#include <cstring>
+#include <mutex>
+
+#include "platform/win/except.h"
+#include "platform/win/handle.h"
+#include "platform/win/thread.h"
+#include "platform/win/wait.h"
+#include "toolkit/core/hooks.h"
+#include "toolkit/core/thread_context.h"
+#include "toolkit/threads/local.h"
+#include "toolkit/threads/mutex.h"
+
+// A thread of the system.
+struct thrStartupInfo : btkHeapObject {
+  thrStartupInfo(thrThread* firstOwner, bool isReusable)
+      : owner(firstOwner), isReusable(isReusable) {}
+
+  thrThread* owner;  // whose run it does; null while it waits for the next one
+  const bool isReusable;
+  bool hasEnded = false;
+  win::Handle handle = win::NO_HANDLE;
+  btkWinEvent wake{false, false};
+  uint32_t children = 0;
+  char name[64] = {};
+};
+
+namespace {
+
+constexpr int32_t kMostWaiting = 15;
+constexpr int32_t kAlwaysWaiting = 3;  // the others end when nobody needs them for a while
+constexpr int32_t kIdleSeconds = 60;
+
+struct Threads {
+  std::mutex lock;                   // also for the states of all objects
+  btkList<thrStartupInfo*> all;      // also those that have ended, until their handle is closed
+  btkList<thrStartupInfo*> waiting;  // the one that waits longest first
+  int32_t runs;
+  uint32_t anonymous;  // started by threads of others
+  bool areEnding;
+};
+constinit Threads threads = {};
+
+thread_local constinit thrStartupInfo* self = nullptr;
+
+// The first thread that another one starts is "0_1", the third that this one starts "0_1_3".
+void nameThread(thrStartupInfo* system) {
+  const uint32_t number = self ? ++self->children : ++threads.anonymous;
+  const std::string name = std::string(self ? self->name : "0") + '_' + std::to_string(number);
+  system->name[name.copy(system->name, sizeof(system->name) - 1)] = 0;
+}
+
+void closeThread(thrStartupInfo* system) {
+  win::WaitForSingleObject(system->handle, win::FOREVER);
+  win::CloseHandle(system->handle);
+  delete system;
+}
+
+void closeEndedThreads() {
+  for (int32_t i = threads.all.count - 1; i >= 0; i--) {
+    thrStartupInfo* system = threads.all.data[i];
+    if (!system->hasEnded) continue;
+    threads.all.remove(i);
+    closeThread(system);
+  }
+}
+
+// For the next run: false when there is none.
+bool waitForRun(thrStartupInfo* system) {
+  std::unique_lock lock(threads.lock);
+  btkList<thrStartupInfo*>& waiting = threads.waiting;
+  if (!system->isReusable || threads.areEnding || waiting.count >= kMostWaiting ||
+      !waiting.add(system)) {
+    return false;
+  }
+  while (!threads.areEnding) {
+    const bool isExtra = waiting.count > kAlwaysWaiting;
+    lock.unlock();
+    const bool isWoken = system->wake.WaitTimed(isExtra ? btkTimeVal(kIdleSeconds, 0)
+                                                        : btkTimeVal::Infinite()) == BTK_E_OK;
+    lock.lock();
+    if (system->owner) return true;
+    if (!isWoken && waiting.count > kAlwaysWaiting) break;
+  }
+  waiting.remove(
+      static_cast<int32_t>(std::find(waiting.begin(), waiting.end(), system) - waiting.begin()));
+  return false;
+}
+
+// ---- What a run doesn't handle
+
+void print(const char* text) {  // also within a signal handler
+  if (write(STDOUT_FILENO, text, strlen(text)) < 0) return;
+}
+
+bool takeFailure(const win::Failure& failure) {
+  static constinit std::atomic<bool> isTraced{false};
+  void* const exception = const_cast<win::Failure*>(&failure);
+  if (failure.code == win::FAILURE_CPP_EXCEPTION) {
+    print("thrExceptionFilter continue from C++ exception\n");
+    thrAbortMsg("Unhandled exception in secondary thread");
+  } else if (failure.code == win::FAILURE_STACK_OVERFLOW) {
+    btk_call_traceback_hook(exception);
+  } else if (!isTraced.exchange(true)) {
+    print("generate traceback and exit\n");
+    btk_call_traceback_hook(exception);
+  }
+  return true;
+}
+
+}  // namespace
+
+void thrDefaultUnhandledHandler(thrThread* /*thread*/, const char* message) {
+  btk_crash(message ? message : "Crash in secondary thread");
+}
+
+// ---- One run. It ends in the destructor, whichever way the thread leaves it
+
+class thrRun {
+ public:
+  explicit thrRun(thrThread* thread) : thread_(thread) {}
+  ~thrRun();
+  thrRun(const thrRun&) = delete;
+
+  void work() {
+    const bool isDone = win::runGuarded(takeFailure, [this] {
+      thread_->Run();
+      thread_->OnExit();
+    });
+    if (!isDone) thread_->OnUnhandledException(nullptr);
+    if (!thread_->finish()) win::ExitThread(0);  // or it would end in one of its next waits
+  }
+
+ private:
+  thrThread* const thread_;
+};
+
+thrRun::~thrRun() {
+  thread_->runOnExitFunctions();  // there are some after a failure
+  thrReleaseThreadLocals();
+  thrReleaseMyMutexes();
+  if (btkThreadContext* context = btk_thread_context()) btk_thread_context_teardown(context);
+  self->owner = nullptr;
+
+  const bool isDeleted = thread_->isDeletedOnExit_;
+  if (isDeleted) delete thread_;
+  const std::lock_guard lock(threads.lock);
+  threads.runs--;
+  if (isDeleted) return;
+  thread_->system_ = nullptr;
+  thread_->ended_.Set();  // from now on the object may be gone
+}
+
+namespace {
+
+struct SystemThread {
+  explicit SystemThread(thrStartupInfo* system) {
+    self = system;
+    if (btkThreadContext* context = btk_thread_context_create(nullptr)) context->name = self->name;
+  }
+  ~SystemThread() {
+    btk_thread_context_delete(btk_thread_context());
+    const std::lock_guard lock(threads.lock);
+    self->hasEnded = true;
+  }
+  SystemThread(const SystemThread&) = delete;
+};
+
+uint32_t threadEntry(void* argument) {
+  auto* const system = static_cast<thrStartupInfo*>(argument);
+  const SystemThread thread(system);
+  do { thrRun(system->owner).work(); } while (waitForRun(system));
+  return 0;
+}
+
+}  // namespace
+
+// ---- The object
+
+thrThread::~thrThread() { onExit_.clear(); }
+
+void thrThread::Run() {
+  if (run_) run_(this);
+}
+
+void thrThread::OnExit() {
+  if (exit_) exit_(this);
+  runOnExitFunctions();
+}
+
+void thrThread::OnUnhandledException(const char* message) {
+  if (unhandled_) unhandled_(this, message);
+}
+
+void thrThread::runOnExitFunctions() {
+  while (onExit_.count > 0) {
+    const OnExitFunction last = onExit_.takeLast();
+    last.function(last.argument);
+  }
+}
+
+bool thrThread::AddOnExitFunc(void (*function)(void* argument), void* argument) {
+  return onExit_.add({function, argument});
+}
+
+int32_t thrThread::GetWinPriority(thrThreadPriority priority) {
+  constexpr int32_t kPriorities[] = {0, -2, -1, 0, 1, 2};
+  if (priority >= 0 && priority < std::ssize(kPriorities)) return kPriorities[priority];
+  btk_abort("Unrecognized thrThreadPriority", "thrThread::GetWinPriority",
+            "zaderiv/baselib/threadlibsrc/threadlib", 1405);
+  return 0;
+}
+
+bool thrThread::StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority priority) {
+  GetWinPriority(priority);  // that is all: the system doesn't let programs choose
+  if (!thrThreadingEnabled()) {
+    thrAbortMsg("Threading must be enabled before using threads");
+    return false;
+  }
+  const std::lock_guard lock(threads.lock);
+  if (threads.areEnding) return false;
+  closeEndedThreads();
+
+  assert(state_ != State::Running);
+  const State before = std::exchange(state_, State::Running);
+  kind_ = kind;
+  kind == DETACHED ? ended_.Set() : ended_.Reset();
+  threads.runs++;
+  if (stackSize == 0 && threads.waiting.count > 0) {
+    system_ = threads.waiting.data[0];
+    threads.waiting.remove(0);
+    nameThread(system_);
+    system_->owner = this;
+    system_->wake.Set();
+    return true;
+  }
+
+  auto* const system = new thrStartupInfo(this, kind != DETACHED && stackSize == 0);
+  if (system && threads.all.add(system)) {
+    nameThread(system);
+    system_ = system;
+    if (win::CreateThread(threadEntry, system, stackSize, &system->handle, nullptr)) return true;
+    threads.all.count--;
+  }
+  delete system;
+  system_ = nullptr;
+  threads.runs--;
+  ended_.Set();
+  state_ = before;
+  return false;
+}
+
+void thrThread::Wait() {
+  if (thrThreadingEnabled() && thrGetCurrentThread() != this) ended_.Wait();
+}
+
+// False for a run that somebody has killed.
+bool thrThread::finish() {
+  const std::lock_guard lock(threads.lock);
+  if (state_ == State::Running) state_ = State::Finished;
+  return state_ == State::Finished;
+}
+
+void thrThread::Kill() {
+  if (!thrThreadingEnabled()) return;
+  if (thrGetCurrentThread() == this) Exit();
+  const std::lock_guard lock(threads.lock);
+  if (kind_ == DETACHED || state_ != State::Running) return;
+  state_ = State::Killed;
+  win::TerminateThread(system_->handle, 0);
+}
+
+void thrThread::Exit() {
+  assert(thrGetCurrentThread() == this);
+  try {
+    OnExit();
+  } catch (const abi::__forced_unwind&) { throw; } catch (...) {  // the thread ends anyway
+  }
+  finish();
+  win::ExitThread(0);
+}
+
+thrThread* thrGetCurrentThread() { return self ? self->owner : nullptr; }
+
+int32_t thrThreadCount() {
+  const std::lock_guard lock(threads.lock);
+  return threads.runs;
+}
+
+void thrThreadSleep(uint32_t milliseconds) { btkTimeVal(milliseconds / 1000.0).Sleep(); }
+
+void thrIdlePoolShutdown() {
+  btkList<thrStartupInfo*> all;
+  {
+    const std::lock_guard lock(threads.lock);
+    threads.areEnding = true;
+    for (thrStartupInfo* system : threads.waiting) system->wake.Set();
+    all = std::exchange(threads.all, {});
+  }
+  for (thrStartupInfo* system : all) closeThread(system);
+  all.clear();
+  const std::lock_guard lock(threads.lock);
+  threads.waiting.clear();
+  threads.areEnding = false;
+}

@@ -1,0 +1,267 @@
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "platform/win/thread.h"
+#include "toolkit/core/abort.h"
+#include "toolkit/core/cleanup.h"
+#include "toolkit/core/hooks.h"
+#include "toolkit/core/thread_context.h"
+#include "toolkit/test_child.h"
+#include "toolkit/threads/local.h"
+#include "toolkit/threads/mutex.h"
+#include "toolkit/threads/semaphore.h"
+#include "toolkit/threads/test_thread.h"
+
+namespace {
+
+class Threads : public testing::Test {
+ protected:
+  void SetUp() override { thrEnableThreading(); }
+  void TearDown() override { thrIdlePoolShutdown(); }
+};
+
+TEST_F(Threads, RunAgainAndSayWhatTheyAre) {
+  std::string log;
+  thrCThread thread;
+  thread.SetUserData(&log);
+  thrCThreadSetRun(&thread, [](thrThread* self) {
+    EXPECT_EQ(thrGetCurrentThread(), self);
+    EXPECT_FALSE(thrIsMainThread());
+    EXPECT_EQ(thrThreadCount(), 1);
+    self->Wait();  // for itself: not at all
+    auto& log = *static_cast<std::string*>(self->GetUserData());
+    log += btk_thread_context()->name;
+    const auto note = [](void* log) { *static_cast<std::string*>(log) += '2'; };
+    EXPECT_EQ(thrAddThreadCleanup(note, &log), 1);
+    self->AddOnExitFunc([](void* log) { *static_cast<std::string*>(log) += '1'; }, &log);
+    btk_thread_register_object([](void* log) { *static_cast<std::string*>(log) += '3'; }, &log);
+  });
+  thrCThreadSetOnExit(
+      &thread, [](thrThread* self) { *static_cast<std::string*>(self->GetUserData()) += " exit"; });
+  thread.Wait();  // never started
+  for (int i = 0; i < 3; i++) {
+    log = "";
+    ASSERT_TRUE(thread.Start(thrThread::JOINABLE));
+    thread.Wait();
+    EXPECT_EQ(log.substr(0, 2), "0_");
+    EXPECT_EQ(log.substr(log.find(' ')), " exit123");
+  }
+  EXPECT_EQ(thrThreadCount(), 0);
+  EXPECT_EQ(thrAddThreadCleanup([](void*) {}, nullptr), 0);
+}
+
+TEST_F(Threads, ChildrenAreNamedAfterTheirThread) {
+  std::string parent, child;
+  TestThread([&] {
+    parent = btk_thread_context()->name;
+    for (int i = 0; i < 3; i++) TestThread([&] { child = btk_thread_context()->name; }).Wait();
+  }).Wait();
+  EXPECT_EQ(child, parent + "_3");
+}
+
+int64_t systemThreads() {
+  return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
+}
+
+// Within seconds, on any machine.
+template <class State>
+bool comesTrue(State state) {
+  for (int i = 0; i < 5000; i++) {
+    if (state()) return true;
+    btkTimeVal(0, 1000).Sleep();
+  }
+  return false;
+}
+
+TEST_F(Threads, FifteenWaitForTheNextRun) {
+  const int64_t before = systemThreads();
+  thrSemaphore go;
+  std::vector<std::unique_ptr<TestThread>> all;
+  for (int i = 0; i < 20; i++) {
+    const uint32_t stack = i < 2 ? 1 << 20 : 0;  // a stack of its own is for one run
+    all.push_back(std::make_unique<TestThread>([&] { go.Decrement(); }, stack));
+  }
+  EXPECT_EQ(systemThreads(), before + 20);
+  for (int i = 0; i < 20; i++) go.Increment();
+  all.clear();
+  EXPECT_TRUE(comesTrue([&] { return systemThreads() == before + 15; }));
+  for (int i = 0; i < 15; i++) {
+    all.push_back(std::make_unique<TestThread>([&] { go.Decrement(); }));
+  }
+  EXPECT_EQ(systemThreads(), before + 15);
+  for (int i = 0; i < 15; i++) go.Increment();
+}
+
+TEST_F(Threads, WhatIsHeldAtTheEndIsGivenBack) {
+  thrMutex mutex(1);
+  thrLocalObject local;
+  TestThread([&] {
+    for (int i = 0; i < 3; i++) mutex.Lock();
+    local.SetValue(&mutex);
+  }).Wait();
+  EXPECT_TRUE(mutex.TryLock());
+  mutex.Unlock();
+  TestThread([&] { EXPECT_EQ(local.GetValue(), nullptr); }).Wait();
+}
+
+TEST_F(Threads, CanBeEndedWhereverTheyWait) {
+  thrMutex mutex(1);
+  thrSemaphore isWaiting, never;
+  int cleanups = 0;
+  const struct {
+    const char* name;
+    std::function<void()> work;
+  } cases[] = {
+      {"by another thread", [&] { never.Decrement(); }},
+      {"by itself", [&] { thrGetCurrentThread()->Kill(); }},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    TestThread thread([&] {
+      mutex.Lock();
+      thrAddThreadCleanup([](void* count) { ++*static_cast<int*>(count); }, &cleanups);
+      isWaiting.Increment();
+      each.work();
+      ADD_FAILURE();
+    });
+    isWaiting.Decrement();
+    thread.Kill();
+    thread.Wait();
+    EXPECT_TRUE(mutex.TryLock());
+    mutex.Unlock();
+  }
+  EXPECT_EQ(cleanups, 2);
+  EXPECT_EQ(never.Waiters(), 0u);
+  EXPECT_EQ(thrThreadCount(), 0);
+}
+
+TEST_F(Threads, DeleteTheirObject) {
+  struct Own : thrThread {
+    explicit Own(thrSemaphore& gone) : thrThread(true), gone(gone) {}
+    ~Own() override { gone.Increment(); }
+    thrSemaphore& gone;
+  };
+  thrSemaphore gone;
+  for (const int32_t kind : {thrThread::DETACHED, thrThread::JOINABLE}) {
+    ASSERT_TRUE((new Own(gone))->Start(kind));
+    gone.Decrement();
+  }
+}
+
+TEST_F(Threads, LocalValuesBelongToOneObject) {
+  int number = 0;
+  auto* first = thrLocalObjectNew();
+  EXPECT_EQ(first->GetValue(), nullptr);
+  first->SetValue(&number);
+  TestThread([&] { EXPECT_EQ(first->GetValue(), nullptr); }).Wait();
+  EXPECT_EQ(first->GetValue(), &number);
+  thrLocalObjectDelete(first);
+  const thrLocalObject next;  // in the same place
+  EXPECT_EQ(next.GetValue(), nullptr);
+
+  thrTlsPool* pool = thrTlsPoolNew();
+  thrLocalObject* pooled = thrLocalObjectNewInPool(pool);
+  thrLocalObject* own = thrLocalObjectNewOwnIndex();
+  pooled->SetValue(&number);
+  own->SetValue(&number);
+  EXPECT_EQ(pooled->GetValue(), &number);
+  EXPECT_EQ(own->GetValue(), &number);
+  thrLocalObjectDelete(pooled);
+  thrLocalObjectDelete(own);
+  thrTlsPoolDelete(pool);
+  EXPECT_EQ(pool, nullptr);
+}
+
+// ---- What ends the process, or is decided once for it
+
+std::string reports;
+int noteReport(const char* message, const char*, int, const char*) {
+  reports += message;
+  return 0;
+}
+
+TEST(ThreadsAlone, DISABLED_failures) {
+  btk_set_abort_hook(noteReport);
+  thrThread thread;
+  EXPECT_FALSE(thread.Start(thrThread::JOINABLE));
+  EXPECT_EQ(reports, "Threading must be enabled before using threads");
+  thrEnableThreading();
+
+  reports = "";
+  thread.SetUnhandledFunction([](thrThread*, const char*) { reports += ", unhandled"; });
+  thread.SetRunFunction([](thrThread*) { throw std::runtime_error("lost"); });
+  ASSERT_TRUE(thread.Start(thrThread::JOINABLE));
+  thread.Wait();
+  EXPECT_EQ(reports, "Unhandled exception in secondary thread, unhandled");
+
+  reports = "";
+  thread.SetRunFunction([](thrThread*) { thrDisableThreading(); });
+  ASSERT_TRUE(thread.Start(thrThread::JOINABLE));
+  thread.Wait();
+  EXPECT_EQ(reports, "Threads are already in use");
+}
+TEST(ThreadsAlone, Failures) {
+  const ChildResult child = runChild("ThreadsAlone.DISABLED_failures");
+  EXPECT_EQ(child.status, 0);
+  EXPECT_EQ(child.output, "thrExceptionFilter continue from C++ exception");
+}
+
+TEST(ThreadsAlone, DISABLED_crash) {
+  thrEnableThreading();
+  btk_set_traceback_hook([](void*) { static_cast<void>(!write(1, "traceback\n", 10)); });
+  btk_set_crash_hook([](const char* message) {
+    printf("%s\n", message);
+    return 0;
+  });
+  for (int i = 0; i < 2; i++) TestThread([] { raise(SIGSEGV); }).Wait();
+}
+TEST(ThreadsAlone, ACrashLeavesOneTraceback) {
+  EXPECT_EQ(runChild("ThreadsAlone.DISABLED_crash").output,
+            "generate traceback and exit\ntraceback\nCrash in secondary thread\n"
+            "Crash in secondary thread");
+}
+
+TEST(ThreadsAlone, DISABLED_mainThread) {
+  const std::string other = std::to_string(getpid()) + ":44";
+  setenv("MAIN_THREAD_ENV", other.c_str(), 1);
+  thrEnableThreading();
+  EXPECT_EQ(thrGetMainThreadId(), 44u);
+  EXPECT_FALSE(thrIsMainThread());
+}
+TEST(ThreadsAlone, ModulesAgreeOnTheMainThread) {
+  EXPECT_EQ(runChild("ThreadsAlone.DISABLED_mainThread").status, 0);
+}
+
+// Its threads wait for work, and one has just ended.
+TEST(ThreadsAlone, AModuleUnloadsAfterItsThreads) {
+  for (int i = 0; i < 20; i++) {
+    void* module = dlopen(THREADS_GUEST, RTLD_NOW);
+    ASSERT_TRUE(module) << dlerror();
+    EXPECT_EQ(reinterpret_cast<int (*)()>(dlsym(module, "runThreads"))(), 8);
+    dlclose(module);
+    EXPECT_FALSE(dlopen(THREADS_GUEST, RTLD_NOW | RTLD_NOLOAD));
+  }
+}
+
+TEST(StaticsInUse, AreCounted) {
+  thrMTSafeStaticsSet set;
+  set.AddToMTSafeSet("a");
+  set.AddToMTSafeSet("a");
+  EXPECT_TRUE(set.RemoveFromMTSafeSet("a"));
+  EXPECT_TRUE(set.IsInMTSafeSet("a"));
+  EXPECT_TRUE(set.RemoveFromMTSafeSet("a"));
+  EXPECT_FALSE(set.AbortIfInMTSafeSet("a"));
+  testing::internal::CaptureStdout();
+  EXPECT_FALSE(set.RemoveFromMTSafeSet("a"));
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "thrMTSafeStaticsSet::RemoveFromMTSafeSet: WARNING: a is not in Lock Set!\n");
+}
+
+}  // namespace

@@ -1,0 +1,117 @@
+#include "toolkit/threads/trap.h"
+
+#include <cassert>
+#include <cstdarg>
+#include <cstring>
+#include <utility>
+
+#include "toolkit/core/list.h"
+#include "toolkit/runtime/print.h"
+#include "toolkit/threads/mutex.h"
+
+namespace {
+
+constexpr int32_t kMostArguments = 16;
+
+struct Call {
+  thrTrapFunction function;
+  void* arguments[kMostArguments];
+};
+
+struct Trap {
+  int32_t mask;
+  int32_t firstCall;  // its calls are those from there on
+  jmp_buf place;
+};
+
+// It has no destructor: without traps it holds no memory.
+struct Traps {
+  btkList<Trap> traps;
+  btkList<Call> calls;
+  bool isDisabled;
+  bool isRaising;
+  bool isHeld;
+  int32_t heldCode;
+
+  void removeFrom(int32_t trap) {
+    if (trap == 0) {
+      traps.clear();
+      calls.clear();
+    } else {
+      calls.count = traps.data[trap].firstCall;
+      traps.count = trap;
+    }
+  }
+  bool canChange() const { return traps.count > 0 && !isRaising; }
+};
+thread_local constinit Traps mine = {};
+
+// Functions with fewer parameters don't look at the others.
+void run(const Call& call) {
+  using P = void*;
+  using Function = void (*)(P, P, P, P, P, P, P, P, P, P, P, P, P, P, P, P);
+  P const* const a = call.arguments;
+  reinterpret_cast<Function>(call.function)(a[0], a[1], a[2], a[3], a[4], a[5], a[6], a[7], a[8],
+                                            a[9], a[10], a[11], a[12], a[13], a[14], a[15]);
+}
+
+}  // namespace
+
+int32_t thrTrapPush(const jmp_buf* place, int32_t mask) {
+  Trap trap = {mask, mine.calls.count, {}};
+  memcpy(&trap.place, place, sizeof(jmp_buf));
+  mine.traps.add(trap);
+  return 0;
+}
+
+int32_t thrTrapPop() {
+  if (!mine.canChange()) return 0;
+  mine.removeFrom(mine.traps.count - 1);
+  return 1;
+}
+
+int32_t thrTrapAddCall(thrTrapFunction function, int32_t count, ...) {
+  assert(count >= 0 && count <= kMostArguments);
+  if (!mine.canChange()) return 0;
+  Call call = {function, {}};
+  va_list arguments;
+  va_start(arguments, count);
+  for (int32_t i = 0; i < count; i++) call.arguments[i] = va_arg(arguments, void*);
+  va_end(arguments);
+  return mine.calls.add(call);
+}
+
+int32_t thrTrapDropCall() {
+  if (!mine.canChange() || mine.calls.count == mine.traps.end()[-1].firstCall) return 0;
+  mine.calls.count--;
+  return 1;
+}
+
+void thrTrapRaise(int32_t code) {
+  thrReleaseMyMutexes();
+  if (!mine.canChange()) return;
+  if (mine.isDisabled) {
+    mine.isHeld = true;
+    mine.heldCode = code;
+    return;
+  }
+  mine.isRaising = true;
+  for (int32_t i = mine.traps.count - 1; i >= 0; i--) {
+    while (mine.calls.count > mine.traps.data[i].firstCall) run(mine.calls.takeLast());
+    if (!(mine.traps.data[i].mask & code)) continue;
+    mine.isRaising = false;
+    mine.traps.count = i + 1;  // the places of the others are gone after the jump
+    longjmp(mine.traps.data[i].place, 1);
+  }
+  btk_printf(" ALL TRAPS EXAUSTED\n");
+  mine.isRaising = false;
+}
+
+void thrTrapDisable() { mine.isDisabled = true; }
+
+void thrTrapEnable() {
+  mine.isDisabled = false;
+  if (std::exchange(mine.isHeld, false)) thrTrapRaise(mine.heldCode);
+}
+
+int32_t thrTrapIsEnabled() { return !mine.isDisabled; }
