@@ -177,7 +177,8 @@ int32_t int_array_fill(int32_t* array, int32_t value) {
 }
 
 int32_t int_array_remove_values(btkXar xar, const int32_t* array) {
-  const auto values = xar_elements(array);
+  const auto elements = xar_elements(array);
+  const Ints values(elements.begin(), elements.end());  // it may be the same array
   for (const int32_t value : values) {
     const int32_t place = int_array_find(value, static_cast<const int32_t*>(xar.get()));
     if (place >= 0) xar_remove(xar, place, 1);
@@ -288,7 +289,10 @@ int32_t xar_sorted_insert(btkXar xar, btkCompareWith* compare, const void* eleme
   const int32_t isThere = xar_sorted_lookup(xar, compare, element, context, &place);
   if (index) *index = place;
   if (isThere && !duplicates) return 0;
-  xar_insert(xar, place, 1, element);
+  const auto* bytes = static_cast<const char*>(element);
+  std::vector<char> copy;  // one of the array's own elements moves with it
+  if (xar.get() && element) copy.assign(bytes, bytes + sizeOf(xar.get()));
+  xar_insert(xar, place, 1, copy.empty() ? element : copy.data());
   return 1;
 }
 
@@ -302,6 +306,13 @@ int32_t xar_sorted_insert_fixed(btkXar xar, const void* element, int32_t size,
 int32_t subtract_arrays(btkXar xar, const void* array, btkCompareWith* compare, void* context,
                         void (*destroy)(void* element)) {
   if (!xar.get() || !array) dbg_err_crash("subtract_arrays", "Invalid Input");
+  if (xar.get() && xar.get() == array) {
+    for (int32_t i = 0; destroy && i < xar_count(xar); i++) {
+      destroy(const_cast<char*>(elementOf(array, i)));
+    }
+    xar_resize(xar, 0);
+    return 0;
+  }
   int32_t at = 0;
   for (int32_t i = 0, count = xar_count(&array); i < count && at < xar_count(xar); i++) {
     int32_t further = 0;

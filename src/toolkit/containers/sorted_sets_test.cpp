@@ -273,4 +273,17 @@ TEST(Merges, TakeEqualOnesFromTheFirst) {
   xar_free(&pointers);
 }
 
+TEST(SortedSets, AnArrayWithItself) {
+  int* a = arrayOf(Ints{1, 2, 2, 5});
+  EXPECT_EQ(xar_sorted_insert(&a, compareInts, &a[3], nullptr, 1, nullptr), 1);
+  EXPECT_EQ(valuesOf(a), (Ints{1, 2, 2, 5, 5}));
+  EXPECT_EQ(int_array_remove_values(&a, a), 5);
+  EXPECT_EQ(xar_count(&a), 0);
+  xar_free(&a);
+  a = arrayOf(Ints{1, 2, 2, 5});
+  EXPECT_EQ(subtract_arrays(&a, a, compareInts, nullptr, nullptr), 0);
+  EXPECT_EQ(xar_count(&a), 0);
+  xar_free(&a);
+}
+
 }  // namespace

@@ -33,15 +33,13 @@ std::string quoted(const std::string& word) {
   return text.append(slashes, '\\') + '"';
 }
 
-std::string commandLine() {
+}  // namespace
+
+std::string btkCommandLineOf(const std::vector<std::string>& words) {
   std::string line;
-  for (const std::string& word : win::GetProcessArguments(win::THIS_PROCESS)) {
-    line += (line.empty() ? "" : " ") + quoted(word);
-  }
+  for (const std::string& word : words) line += (&word == &words.front() ? "" : " ") + quoted(word);
   return line;
 }
-
-}  // namespace
 
 // ---- Texts
 
@@ -117,7 +115,7 @@ bool GetDiskFreeSpace_AW(const char* root, uint32_t* sectorsInCluster, uint32_t*
 }
 
 const char* GetCommandLine_AW() {
-  static const std::string line = commandLine();
+  static const std::string line = btkCommandLineOf(win::GetProcessArguments(win::THIS_PROCESS));
   return line.c_str();
 }
 

@@ -5,6 +5,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 #include "platform/win/error.h"
 #include "platform/win/mapping.h"
@@ -78,6 +80,8 @@ bool GetDiskFreeSpace_AW(const char* root, uint32_t* sectorsInCluster, uint32_t*
                          uint32_t* freeClusters, uint32_t* clusters);
 
 const char* GetCommandLine_AW();  // words that hold blanks stand in quotes
+std::string btkCommandLineOf(
+    const std::vector<std::string>& words);  // read back, they are the same
 
 // NAME=value texts, each with its end, then another end.
 char* GetEnvironmentStrings_AW();

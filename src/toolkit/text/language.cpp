@@ -1,12 +1,36 @@
 #include "toolkit/text/language.h"
 
 #include <atomic>
+#include <cstring>
+#include <string>
 
+#include "platform/plat/env.h"
+#include "toolkit/report/console.h"
 #include "toolkit/text/languages.h"
 
 namespace {
 
 constinit std::atomic<int32_t> current{BTK_LANGUAGE_UNKNOWN};
+constinit std::atomic<int32_t> ofFile{BTK_LANGUAGE_UNKNOWN};
+constinit std::atomic<int32_t> keepsCurrent{1};
+constinit std::atomic<bool> isCForced{false};
+
+int32_t knownOrCurrent(int32_t code) {
+  return lang_is_valid_code(code) ? code : lang_get_current();
+}
+
+// Whether the session has taken over the language of a file.
+int32_t checkFile(int32_t code, const char* warning) {
+  const int32_t session = lang_get_current();
+  if (code == session) return 0;
+  if (session != BTK_ENGLISH) {
+    if (code != BTK_ENGLISH) stdout_printf("%s", warning);
+    return 0;
+  }
+  if (!lang_is_multibyte(code)) return 0;
+  if (code != BTK_CUSTOM_MULTIBYTE) lang_set_current(code);  // that one could be any
+  return 1;
+}
 
 }  // namespace
 
@@ -19,3 +43,52 @@ int32_t lang_get_current() {
 int32_t lang_set_current(int32_t code) { return current.exchange(code); }
 int32_t lang_get_determined() { return current; }
 bool lang_is_japanese() { return current == BTK_JAPANESE; }
+
+int32_t lang_apply_code(int32_t code) {
+  const std::string name = lang_primary_name(code);
+  if (isCForced || name.empty()) return lang_get_current();
+  if (btk_language_switch_by_locale(name.c_str()) != BTK_E_OK) return lang_get_current();
+  plat::PutEnv(("ZEM_LANG=" + name).c_str());
+  btk_language_tell_programs();
+  lang_set_current(code);
+  return code;
+}
+
+int32_t lang_force_c_locale() {
+  btk_language_switch_by_code(BTK_ENGLISH);
+  for (const char* variable : {"LANG=C", "LC_ALL=C", "ZEM_LANG=C"}) plat::PutEnv(variable);
+  lang_set_current(BTK_ENGLISH);
+  isCForced = true;
+  return BTK_ENGLISH;
+}
+
+int32_t lang_custom_text_dir(char* directory) {
+  const char* const wanted = plat::GetEnv("CUSTOM_LOCALE_TEXT_DIR");
+  if (!lang_is_custom(lang_get_current()) || !wanted || strlen(wanted) > 31) return 0;
+  strcpy(directory, wanted);
+  return 1;
+}
+
+// ---- The language of a file
+
+int32_t lang_check_file_on_load(int32_t code) {
+  return checkFile(knownOrCurrent(code),
+                   "Warning:: Loading a non-english file into another non-english session\n"
+                   "Data integrity is not guaranteed\n");
+}
+
+int32_t lang_check_file_on_save(int32_t code) {
+  const int32_t session = lang_get_current(), language = knownOrCurrent(code);
+  const int32_t isTaken =
+      checkFile(language,
+                "Warning:: A non-english file is saved under a non-english session\n"
+                "Data integrity is not guaranteed\n");
+  const bool keepsFile = session == BTK_ENGLISH || (code != BTK_ENGLISH && !keepsCurrent);
+  ofFile = keepsFile ? language : session;
+  return isTaken;
+}
+
+int32_t lang_get_file_language() { return ofFile; }
+int32_t lang_set_file_language(int32_t code) { return ofFile.exchange(code); }
+int32_t lang_get_keep_current_language() { return keepsCurrent; }
+int32_t lang_set_keep_current_language(int32_t keep) { return keepsCurrent.exchange(keep); }

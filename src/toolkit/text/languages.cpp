@@ -10,6 +10,7 @@
 #include <string>
 
 #include "platform/plat/env.h"
+#include "platform/plat/text.h"
 #include "toolkit/core/cleanup.h"
 #include "toolkit/core/text_mode.h"
 #include "toolkit/text/language.h"
@@ -133,15 +134,43 @@ Session sessionOfLocale(const std::string& name) {
   return session;
 }
 
+// The code whose English name this is; empty when there is none.
+using NameOf = int32_t(const char*, const char*, UChar*, int32_t, UErrorCode*);
+std::string codeOf(const std::string& name, const char* const* codes, const char* before,
+                   NameOf* nameOf) {
+  for (; *codes; codes++) {
+    UChar text[128];
+    UErrorCode error = U_ZERO_ERROR;
+    const std::string locale = std::string(before) + *codes;
+    const int32_t length = nameOf(locale.c_str(), "en_US", text, std::size(text), &error);
+    if (U_FAILURE(error)) continue;
+    const std::string known = plat::ToUtf8({text, static_cast<size_t>(length)});
+    if (strcasecmp(known.c_str(), name.c_str()) == 0) return *codes;
+  }
+  return "";
+}
+
+// "German_Austria" is "de_AT", "Norwegian" is "no".
+std::string localeOfEnglishName(const std::string& name) {
+  const size_t line = std::min(name.find('_'), name.size());
+  const std::string language =
+      codeOf(name.substr(0, line), uloc_getISOLanguages(), "", uloc_getDisplayLanguage);
+  if (line == name.size()) return language;
+  return language + "_" +
+         codeOf(name.substr(line + 1), uloc_getISOCountries(), "_", uloc_getDisplayCountry);
+}
+
 Session sessionOfText(const char* text) {
   const std::string name = std::string(text).substr(0, strcspn(text, ".@"));
-  const int32_t byWord = btk_language_id_by_host_number(
-      name == "POSIX" ? BTK_ENGLISH : lang_code_of_name(name.c_str()));
+  int32_t code = lang_code_of_name(text);  // a table may have names with an encoding
+  if (code == BTK_LANGUAGE_UNKNOWN) code = lang_code_of_name(name.c_str());
+  const int32_t byWord = btk_language_id_by_host_number(name == "POSIX" ? BTK_ENGLISH : code);
   if (byWord > 0) return sessionOf(byWord);
   for (const auto& known : kLocales) {
-    if (name == known.word) return sessionOfLocale(known.locale);
+    if (strcasecmp(name.c_str(), known.word) == 0) return sessionOfLocale(known.locale);
   }
   Session session = sessionOfLocale(name);
+  if (!session.isKnown) session = sessionOfLocale(localeOfEnglishName(name));
   if (session.id == BTK_LANGUAGE_OTHER && byWord != -1) session.id = byWord;
   return session;
 }
@@ -191,16 +220,22 @@ const Session* keep(const Session& session) {
   return nullptr;
 }
 
+void tellPrograms(const Session& session) {
+  const std::string locale = isEqual(session.locale, "el_EL") ? "el_GR" : session.locale;
+  plat::PutEnv(("LANG=" + locale + ".UTF-8").c_str());
+}
+
 Session findSession() {
-  const char* const wanted = plat::GetEnv("ZEM_LANG");
+  const char* wanted = plat::GetEnv("ZEM_LANG");
+  if (wanted && lang_code_of_name(wanted) == BTK_LANGUAGE_BLANK) {
+    printf("WARNING: ZEM_LANG=%s is an invalid setting.\n", wanted);
+    wanted = nullptr;
+  }
   const char* const lang = plat::GetEnv("LANG");
   const std::string langBefore = lang ? lang : "";
   const char* const text = wanted ? wanted : lang ? lang : uloc_getDefault();
   const Session session = sessionOfText(text);
-  if (wanted && wanted != langBefore) {  // for programs that are started
-    const std::string locale = isEqual(session.locale, "el_EL") ? "el_GR" : session.locale;
-    plat::PutEnv(("LANG=" + locale + ".UTF-8").c_str());
-  }
+  if (wanted && wanted != langBefore) tellPrograms(session);
   if (plat::GetEnv("BTK_UNICODE_PRINT_INIT_STATUS")) print(session, text, langBefore);
   return session;
 }
@@ -300,3 +335,4 @@ btkStatus btk_language_switch_by_iso(const char* isoCode) {
 btkStatus btk_language_switch_by_locale(const char* locale) {
   return locale && *locale ? use(sessionOfText(locale)) : BTK_E_INVALID_ARG;
 }
+void btk_language_tell_programs() { tellPrograms(session()); }

@@ -44,3 +44,4 @@ btkStatus btk_language_switch_by_code(int32_t code);  // the host's number
 // These also take what is none of the 20.
 btkStatus btk_language_switch_by_iso(const char* isoCode);
 btkStatus btk_language_switch_by_locale(const char* locale);
+void btk_language_tell_programs();  // those that are started from now on get a LANG that fits

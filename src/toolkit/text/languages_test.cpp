@@ -69,6 +69,11 @@ TEST(Languages, TheSessionsIsThatOfTheEnvironment) {
       {"", "POSIX", "1 en en_US 0"},
       {"", "", "1 en en_US 0"},
       {"nonsense", "", "-3 en en_US 6"},
+      {"  ", "de_DE.UTF-8", "WARNING: ZEM_LANG=   is an invalid setting.\n4 de de_DE 3"},
+      {"norwegian", "", "-3 no no 6"},
+      {"Swedish", "", "-3 sv sv_SE 6"},
+      {"German_Austria.1252", "", "4 de de_AT 3"},
+      {"", "Greek_Greece", "12 el el_GR 13"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(std::string(c.wanted) + "/" + c.lang);

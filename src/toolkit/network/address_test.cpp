@@ -1,0 +1,140 @@
+#include "toolkit/network/address_record.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "toolkit/network/address_text.h"
+
+namespace {
+
+using Status = btkAddressStatus;
+
+TEST(HostPort, IsSplit) {
+  const struct {
+    const char* text;
+    const char* host;  // null: malformed
+    int port;
+    const char* rest;
+  } cases[] = {
+      {"server:81/index", "server", 81, "/index"},
+      {"server", "server", 0, ""},
+      {"server/a:b", "server", 0, "/a:b"},
+      {"10.1.2.3:8080", "10.1.2.3", 8080, ""},
+      {"[::1]:80/x", "::1", 80, "/x"},
+      {"::1", "::1", 0, ""},
+      {"10.1.2.3.example.org:5", "10.1.2.3.example.org", 5, ""},
+      {"server:x", nullptr, 0, ""},
+      {"server:", nullptr, 0, ""},
+      {"server:70000", nullptr, 0, ""},
+      {"server:99999999999", nullptr, 0, ""},
+      {"server:-1", nullptr, 0, ""},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.text);
+    char host[64] = "x";
+    size_t length = 0;
+    int port = -1;
+    const char* end = nullptr;
+    const Status status = btk_hostport_split(each.text, host, sizeof(host), &length, &port, &end);
+    EXPECT_EQ(status, each.host ? Status::Done : Status::Malformed);
+    EXPECT_STREQ(host, each.host ? each.host : "");
+    EXPECT_EQ(length, strlen(host));
+    EXPECT_EQ(port, each.port);
+    if (each.host) { EXPECT_STREQ(end, each.rest); }
+  }
+}
+
+TEST(HostPort, IsWritten) {
+  char text[64];
+  size_t length;
+  btk_addr_format_hostport("server", 0, false, text, sizeof(text), &length);
+  EXPECT_STREQ(text, "server");
+  btk_addr_format_hostport("server", 443, true, text, sizeof(text), &length);
+  EXPECT_STREQ(text, "[server]:443");
+  EXPECT_EQ(btk_hostport_resolved("::1", 80, text, sizeof(text), &length), Status::Done);
+  EXPECT_STREQ(text, "[::1]:80");
+  EXPECT_EQ(btk_addr_loopback_hostport(win::FAMILY_IPV4, 80, text, sizeof(text), &length),
+            Status::Done);
+  EXPECT_STREQ(text, "127.0.0.1:80");
+  EXPECT_EQ(btk_hostport_text("server", 65536, text, sizeof(text), &length), Status::BadArgument);
+}
+
+TEST(AddressText, KeepsToTheRoom) {
+  char room[10] = "x";
+  size_t length = 0;
+  EXPECT_EQ(btk_addr_loopback_text(win::FAMILY_IPV4, nullptr, 0, &length, nullptr), Status::Done);
+  EXPECT_EQ(length, 10u);
+  EXPECT_EQ(btk_addr_loopback_text(win::FAMILY_IPV4, room, 9, &length, nullptr), Status::NoRoom);
+  EXPECT_EQ(length, 10u);
+  EXPECT_STREQ(room, "");
+  EXPECT_EQ(btk_addr_loopback_text(win::FAMILY_IPV4, room, 10, &length, nullptr), Status::Done);
+  EXPECT_STREQ(room, "127.0.0.1");
+  EXPECT_EQ(btk_addr_loopback_text(win::FAMILY_IPV4, nullptr, 1, &length, nullptr),
+            Status::BadArgument);
+
+  char* copy = nullptr;
+  int family = 0;
+  EXPECT_EQ(btk_host_numeric_text_alloc("::1", &copy, &length, &family), Status::Done);
+  EXPECT_STREQ(copy, "::1");
+  EXPECT_EQ(length, 3u);
+  EXPECT_EQ(family, win::FAMILY_IPV6);
+  btk_free_text(&copy);
+  EXPECT_EQ(copy, nullptr);
+  EXPECT_EQ(btk_host_numeric_text_alloc("no.such.invalid", &copy, &length, &family),
+            Status::NotFound);
+  EXPECT_EQ(copy, nullptr);
+}
+
+TEST(LookUp, GivesARecordOfItsOwn) {
+  win::AddressRecord* record = nullptr;
+  ASSERT_EQ(btk_gethostbyname("127.0.0.2", nullptr, nullptr, &record), 0);
+  EXPECT_EQ(btkAddressToText(*record->address, nullptr), "127.0.0.2");
+  EXPECT_EQ(record->next, nullptr);
+  EXPECT_FALSE(btkIsLoopbackAddress(*record->address));
+  btk_free_hostent(record);
+  btk_free_hostent(nullptr);
+  EXPECT_NE(btk_gethostbyname("no.such.invalid", nullptr, nullptr, &record), 0);
+  EXPECT_EQ(record, nullptr);
+
+  uint8_t bytes[16];
+  EXPECT_EQ(btk_host_address_bytes("10.1.2.3", bytes, sizeof(bytes)), 4);
+  EXPECT_EQ(memcmp(bytes, "\x0A\x01\x02\x03\0\0", 6), 0);
+  EXPECT_EQ(btk_host_address_bytes("::1", bytes, 4), 16);  // doesn't fit
+  EXPECT_EQ(memcmp(bytes, "\0\0\0\0", 4), 0);
+  EXPECT_EQ(btk_host_address_bytes(nullptr, bytes, 4), -1);
+}
+
+TEST(AddressRecord, HoldsWhatWasLookedUp) {
+  btkAddrInfo record, copy;
+  ASSERT_EQ(btk_addrrec_resolve(&record, win::FAMILY_ANY, "::1", 80), Status::Done);
+  EXPECT_EQ(record.family, win::FAMILY_IPV6);
+  EXPECT_EQ(record.size, 28u);
+  EXPECT_EQ(btk_addrrec_is_loopback(record), 1);
+  EXPECT_EQ(btk_addrrec_is_local(record), 1);
+  ASSERT_EQ(btk_addrrec_copy(record, &copy), Status::Done);
+  EXPECT_EQ(copy.address, &copy.own);
+  EXPECT_EQ(btk_addrrec_set_port(&copy, 443), 80);
+  EXPECT_EQ(btk_addrrec_set_port(&copy, 65536), -1);
+  char text[32];
+  EXPECT_EQ(btk_addrrec_to_text(copy, text, sizeof(text), nullptr), Status::Done);
+  EXPECT_STREQ(text, "[::1]:443");
+
+  EXPECT_EQ(btk_addrrec_from_sockaddr(&copy, record.address, 29), Status::BadArgument);
+  EXPECT_EQ(btk_addrrec_from_sockaddr(&copy, copy.address, 28), Status::Done);
+  EXPECT_EQ(btk_addrrec_get_port(copy), 443);
+  EXPECT_EQ(btk_addrrec_resolve(&copy, win::FAMILY_ANY, "no.such.invalid", 80), Status::NotFound);
+  EXPECT_EQ(btk_addrrec_get_port(copy), -1);
+}
+
+TEST(AddressRecord, ListsEveryAddress) {
+  btkAddrInfo* list = nullptr;
+  ASSERT_EQ(btk_addrrec_resolve_all(&list, "127.0.0.2", win::FAMILY_IPV4), Status::Done);
+  EXPECT_EQ(btkAddressToText(list->own, nullptr), "127.0.0.2");
+  EXPECT_EQ(list->nextRecord(), nullptr);
+  btk_addrrec_free_list(list);
+  EXPECT_EQ(btk_addrrec_resolve_all(&list, "no.such.invalid", win::FAMILY_ANY), Status::NotFound);
+  EXPECT_EQ(list, nullptr);
+}
+
+}  // namespace

@@ -1,0 +1,139 @@
+// Open files, locked ranges of them, and the lock files by which programs agree on who may work in a folder.
+//
+//   btkLockFile lock("models.lck");
+//   if (lock.Open(folder) == BTK_E_OK && lock.lock.TryLock(BTK_LOCK_ALONE) == BTK_E_OK) ...   // until it goes
+//
+// Results are those of core/status.h. An object belongs to one thread at a time; locks hold between processes and
+// between two handles of one. A program that ends leaves the file behind, but no lock.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "platform/win/files.h"
+#include "platform/win/handle.h"
+#include "toolkit/core/status.h"
+#include "toolkit/strings/any_text.h"
+
+enum btkFileAccess : int32_t { BTK_FILE_READ = 1, BTK_FILE_WRITE = 2, BTK_FILE_BOTH = 3 };
+enum btkFileFlags : int32_t {
+  BTK_FILE_CREATE = 1,
+  BTK_FILE_TRUNCATE = 2,
+  BTK_FILE_EXCLUSIVE = 8,     // with the first: it must be new
+  BTK_FILE_INHERITABLE = 16,  // programs that are started get no files here
+  BTK_FILE_SEQUENTIAL = 32,   // no difference here
+  BTK_FILE_WRITE_THROUGH = 128,
+};
+
+constexpr uint32_t kBtkIoFailed = 0xFFFFFFFF;
+
+class btkFileHandle {
+ public:
+  btkFileHandle() = default;
+  ~btkFileHandle() { Close(); }
+  btkFileHandle(const btkFileHandle&) = delete;
+  btkFileHandle& operator=(const btkFileHandle&) = delete;
+
+  btkStatus Open(const char* name, int32_t access, int32_t flags);
+  btkStatus Attach(win::Handle handle, bool owned, bool duplicate);
+  void Attach(win::Handle handle, bool owned);  // nothing when the old one can't be closed
+  win::Handle Detach();                         // the caller's from now on
+  btkStatus Close();
+
+  win::Handle Handle() const { return handle_; }
+  win::Handle Duplicate() const { return win::DuplicateHandle(handle_); }
+
+  int64_t GetSize() const;                             // these answer -1 for a failure
+  int64_t Seek(int64_t offset, int32_t origin) const;  // win::FileOrigin
+  int64_t SeekTo(int64_t position) const { return Seek(position, win::FROM_START); }
+  int64_t Tell() const { return Seek(0, win::FROM_HERE); }
+  uint32_t Read(void* buffer, uint32_t count) const;  // or kBtkIoFailed
+  uint32_t Write(const void* buffer, uint32_t count) const;
+  btkStatus Flush() const;
+  btkStatus SetEnd() const;                  // at the position
+  btkStatus Truncate(int64_t length) const;  // the position stays
+  static btkStatus LastError() { return btk_map_win32_error(); }
+
+ private:
+  btkStatus closeOld();
+
+  win::Handle handle_ = win::NO_HANDLE;
+  bool owned_ = false;
+  bool writesThrough_ = false;
+};
+
+// Closes a file at the end of a block.
+class btkFileHandleCloser {
+ public:
+  explicit btkFileHandleCloser(btkFileHandle* file) : file_(file) {}
+  ~btkFileHandleCloser() {
+    if (file_) file_->Close();
+  }
+  btkFileHandleCloser(const btkFileHandleCloser&) = delete;
+  btkFileHandleCloser& operator=(const btkFileHandleCloser&) = delete;
+
+ private:
+  btkFileHandle* file_;
+};
+
+enum btkLockType : int32_t { BTK_LOCK_NONE = -1, BTK_LOCK_SHARED = 0, BTK_LOCK_ALONE = 1 };
+
+struct btkFileRange {
+  int64_t offset = 0;
+  int64_t length = 0;  // 0: to the end, however long the file grows
+};
+
+// One lock at a time.
+class btkFileRangeLock {
+ public:
+  btkFileRangeLock() = default;
+  btkFileRangeLock(win::Handle file, bool owned)
+      : handle_(file), owned_(owned && file != win::NO_HANDLE) {}
+  explicit btkFileRangeLock(const btkFileHandle& file) : handle_(file.Handle()) {}
+  explicit btkFileRangeLock(const btkFileHandle* file)
+      : handle_(file ? file->Handle() : win::NO_HANDLE) {}
+  ~btkFileRangeLock() { Close(); }
+  btkFileRangeLock(const btkFileRangeLock&) = delete;
+  btkFileRangeLock& operator=(const btkFileRangeLock&) = delete;
+
+  btkStatus Attach(win::Handle file, bool owned);
+  win::Handle Detach();
+  bool Close();
+
+  // BTK_E_LOCK_FAILED: somebody else has it, and Lock would wait.
+  btkStatus Lock(int32_t type, const btkFileRange* range = nullptr) { return lock(type, range, 0); }
+  btkStatus TryLock(int32_t type, const btkFileRange* range = nullptr) {
+    return lock(type, range, win::LOCK_AT_ONCE);
+  }
+  btkStatus LockRange(int32_t type, int64_t offset, int64_t length);
+  btkStatus TryLockRange(int32_t type, int64_t offset, int64_t length);
+  btkStatus Unlock();
+  static btkStatus LastError() { return BTK_E_ERROR; }
+
+  bool IsLocked() const { return type_ != BTK_LOCK_NONE; }
+
+ private:
+  btkStatus lock(int32_t type, const btkFileRange* range, uint32_t how);
+
+  win::Handle handle_ = win::NO_HANDLE;
+  btkFileRange range_;
+  int32_t type_ = BTK_LOCK_NONE;
+  bool owned_ = false;
+};
+
+class btkLockFile {
+ public:
+  btkLockFile() = default;
+  explicit btkLockFile(const char* name);  // 16 bytes of it; ".lock" for null
+  explicit btkLockFile(const char16_t* name);
+
+  btkStatus Open(const btkAnyText& folder);  // the current one without a name
+  btkStatus Close();
+
+ private:
+  std::string name_ = ".lock";
+  btkFileHandle file_;
+
+ public:
+  btkFileRangeLock lock;  // goes before its file
+};

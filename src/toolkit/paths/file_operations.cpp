@@ -1,0 +1,197 @@
+#include "toolkit/paths/file_operations.h"
+
+#include <dirent.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "platform/plat/file.h"
+#include "platform/plat/folder_entries.h"
+#include "platform/plat/path.h"
+#include "platform/win/error.h"
+#include "toolkit/paths/entry.h"
+#include "toolkit/runtime/table.h"
+
+btkFSStatus btk_fs_error() {
+  switch (win::GetLastError()) {
+    case win::ERROR_NO_FILE:
+    case win::ERROR_NO_FOLDER:
+    case win::ERROR_NOT_A_FOLDER:
+    case 1751:
+      return BTK_FS_NOT_FOUND;
+    case win::ERROR_ACCESS_DENIED:
+    case 12:
+    case 65:
+    case 994:
+    case 0x80030005:
+    case 0x80070005:
+      return BTK_FS_DENIED;
+    case win::ERROR_FILE_IN_USE:
+    case win::ERROR_NAME_TOO_LONG:
+      return BTK_FS_IN_USE;
+    case 39:
+    case win::ERROR_DISK_FULL:
+    case 0x80030070:
+      return BTK_FS_DISK_FULL;
+    case win::ERROR_FILE_EXISTS:
+    case win::ERROR_FOLDER_NOT_EMPTY:
+    case win::ERROR_ALREADY_EXISTS:
+      return BTK_FS_EXISTS;
+    case 162:
+      return BTK_FS_PENDING;
+    case win::ERROR_QUOTA:
+      return BTK_FS_QUOTA;
+    case 995:
+    case 996:
+    case 997:
+    case 1016:
+    case win::ERROR_BROKEN_DEVICE:
+    case 0x80028CA2:
+      return BTK_FS_BROKEN;
+    default:
+      return BTK_FS_FAILED;
+  }
+}
+
+// ---- Making, removing, moving
+
+bool btk_create_directory(const char* path) { return btk_CreateDirectoryA(path); }
+
+bool CreateDirectoryTree(const char* path) {
+  return CreateParentTree(path) && btk_create_directory(path);
+}
+
+bool CreateParentTree(const btkFSEntry& entry) {
+  const btkFSEntry parent = entry.GetParent();
+  if (parent.IsDrive() || parent.Exists()) return true;
+  if (parent == entry) return false;
+  return CreateDirectoryTree(parent.MB()) || parent.IsDirectory();  // somebody else has made it
+}
+
+btkFSStatus RemovePath(const char* path) {
+  const bool isFolder = btkFSEntry(path).IsDirectory();
+  const bool isGone = isFolder ? btk_RemoveDirectoryA(path) : btk_DeleteFileA(path);
+  return isGone ? BTK_FS_OK : btk_fs_error();
+}
+
+btkFSStatus RemoveTree(const char* path) {
+  if (plat::RemoveTree(path) == 0) return BTK_FS_OK;
+  win::FailByErrno();
+  return btk_fs_error();
+}
+
+bool MovePath(const char* from, const char* to, uint32_t flags) {
+  return btk_MoveFileExA(from, to, flags);
+}
+
+// ---- Copying. Below the first folder names are those of Linux: two may differ in case only
+
+namespace {
+
+// Each answers 0 or an errno value.
+int copyFolder(const std::string& from, const std::string& to);
+
+int reasonOf(int result) { return result == 0 ? 0 : errno; }
+
+int copyLink(const std::string& from, const std::string& to) {
+  std::error_code error;
+  const std::string target = std::filesystem::read_symlink(from, error);
+  if (error) return error.value();
+  if (symlink(target.c_str(), to.c_str()) == 0) return 0;
+  if (errno != EEXIST) return errno;
+  // What is there stays until the new one can take its place.
+  const std::string made = to.substr(0, to.rfind('/') + 1) + ".link-" + std::to_string(gettid());
+  if (symlink(target.c_str(), made.c_str()) != 0) return errno;
+  const int reason = reasonOf(rename(made.c_str(), to.c_str()));
+  if (reason != 0) unlink(made.c_str());
+  return reason;
+}
+
+// A folder. Nobody else looks into a new one before it is complete.
+int copyToNew(const std::string& from, const std::string& to) {
+  struct stat info, old;
+  if (stat(from.c_str(), &info) != 0) return errno;
+  const bool isNew = mkdir(to.c_str(), 0700) == 0;
+  if (!isNew && (errno != EEXIST || lstat(to.c_str(), &old) != 0)) return errno;
+  if (!isNew && !S_ISDIR(old.st_mode)) return EEXIST;  // a link would lead out of the target
+  const int reason = copyFolder(from, to);
+  if (isNew && chmod(to.c_str(), info.st_mode & 0777) != 0 && reason == 0) return errno;
+  return reason;
+}
+
+int copyAny(const std::string& from, const std::string& to) {
+  struct stat info;
+  if (lstat(from.c_str(), &info) != 0) return errno;
+  if (S_ISLNK(info.st_mode)) return copyLink(from, to);
+  if (S_ISDIR(info.st_mode)) return copyToNew(from, to);
+  return reasonOf(plat::CopyFile(from.c_str(), to.c_str()));
+}
+
+int copyFolder(const std::string& from, const std::string& to) {
+  std::vector<std::string> names;
+  int first = 0;
+  if (!plat::ForEachEntry(opendir(from.c_str()), [&](const dirent& entry) {
+        const std::string name = entry.d_name;
+        if (name != "." && name != "..") names.push_back(name);
+      })) {
+    first = errno;
+  }
+  for (const std::string& name : names) {
+    // No caller could name one with a backslash.
+    const int reason =
+        name.find('\\') != name.npos ? EINVAL : copyAny(from + "/" + name, to + "/" + name);
+    if (first == 0) first = reason;
+  }
+  return first;
+}
+
+btkFSStatus copyFile(const btkFSEntry& source, const btkFSEntry& target) {
+  btkFSString place = target.Path();
+  if (target.IsDirectory() && !place.AppendName(source.GetName())) return BTK_FS_IN_USE;
+  return btk_CopyFileA(source.MB(), place.MB(), false) ? BTK_FS_OK : btk_fs_error();
+}
+
+}  // namespace
+
+btkFSStatus CopyEntry(const btkFSEntry& source, const btkFSEntry& target) {
+  if (!source.Exists()) return BTK_FS_NOT_FOUND;
+  if (source.IsFileOnDisk()) return copyFile(source, target);
+  if (btk_path_lies_in(target.MB(), source.MB())) return BTK_FS_IN_USE;
+  const std::string from = plat::ExistingPath(source.MB());
+  if (plat::IsDirectory(target.MB())) {
+    errno = copyFolder(from, plat::ExistingPath(target.MB()));
+  } else {
+    if (!CreateParentTree(target)) return btk_fs_error();
+    errno = copyToNew(from, plat::NewPath(target.MB()));
+  }
+  if (errno == 0) return BTK_FS_OK;
+  win::FailByErrno();
+  return btk_fs_error();
+}
+
+// ---- Paths
+
+bool btk_path_lies_in(const char* path, const char* folder) {
+  namespace fs = std::filesystem;
+  std::error_code error;
+  const fs::path outer = plat::ExistingPath(folder);
+  const std::string inner = plat::ExistingPath(path);
+  fs::path at = fs::weakly_canonical(fs::absolute(inner.empty() ? "." : inner, error), error);
+  for (;; at = at.parent_path()) {
+    if (fs::equivalent(at, outer, error)) return true;
+    if (at == at.parent_path()) return false;
+  }
+}
+
+btkPathKind btk_path_kind(const char* path) {
+  if (path[0] == '\\') return path[1] == '\\' ? BTK_PATH_SERVER : BTK_PATH_ROOTED;
+  const char letter = static_cast<char>(path[0] | 0x20);
+  const bool isDrive = 'a' <= letter && letter <= 'z' && path[1] == ':' && path[2] == '\\';
+  return isDrive ? BTK_PATH_DRIVE : BTK_PATH_RELATIVE;
+}
+
+bool btk_path_is_absolute(const char* path) { return btk_path_kind(path) != BTK_PATH_RELATIVE; }

@@ -1,0 +1,221 @@
+#include "toolkit/paths/path_string.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "platform/plat/text.h"
+
+using View = std::u16string_view;
+
+namespace {
+
+constexpr size_t kLongest = 32767;     // units, as positions have 16 bits
+constexpr size_t kDeepest = 63;        // components
+constexpr size_t kLongFormFrom = 247;  // units
+
+constexpr View kLong = u"\\\\?\\";
+constexpr View kLongServer = u"\\\\?\\UNC";
+
+bool isSeparator(char16_t unit) { return unit == '\\' || unit == '/'; }
+bool isLetter(char16_t unit) {
+  return ('A' <= unit && unit <= 'Z') || ('a' <= unit && unit <= 'z');
+}
+bool endsInDot(View text) { return text.ends_with(u'.') || text.ends_with(u' '); }
+
+size_t countSeparators(View text) {
+  return std::find_if_not(text.begin(), text.end(), isSeparator) - text.begin();
+}
+
+bool beginsWithDrive(View text) { return text.size() > 1 && isLetter(text[0]) && text[1] == ':'; }
+
+// Takes the next component from the text, with the separators in front of it. "" at the end.
+View takeName(View* text) {
+  text->remove_prefix(countSeparators(*text));
+  const size_t length = std::find_if(text->begin(), text->end(), isSeparator) - text->begin();
+  const View name = text->substr(0, length);
+  text->remove_prefix(length);
+  return name;
+}
+
+}  // namespace
+
+class btkFSParser {
+ public:
+  // False when it isn't a path; `result` is then as it was.
+  static bool parse(View text, btkFSString* result) {
+    btkFSParser parser;
+    if (!parser.classify(text) || parser.out_.size() > kLongest) return false;
+    btkFSString path;
+    if (!parser.out_.empty()) {
+      parser.parts_.length = static_cast<int16_t>(parser.out_.size());
+      path.parts_ = parser.parts_;
+      path.flags_ = parser.flags_;
+      path.wide_ = std::move(parser.out_);
+    }
+    *result = std::move(path);
+    return true;
+  }
+
+ private:
+  struct Component {
+    size_t begin;  // with its separator
+    bool needsLongForm;
+    bool isAboveRoot;
+  };
+
+  bool classify(View text) {
+    if (text.empty()) return true;
+    const size_t separators = countSeparators(text);
+    if (separators == 1) return addRooted(text);
+    if (separators > 1) {
+      const bool isSpecial =
+          separators == 2 && text.size() > 2 && (text[2] == '?' || text[2] == '.');
+      return isSpecial ? addLong(text) : addServer(text) && addPrefix();
+    }
+    if (text.starts_with(u"file:")) return addAddress(text.substr(5));
+    if (text.size() > 1 && text[1] == ':') return addDrive(text) && addPrefix();
+    return addComponents(text);
+  }
+
+  // "\\?\C:\x" or "\\?\UNC\server\share\x".
+  bool addLong(View text) {
+    if (text[2] == '.' || text.size() < 4 || !isSeparator(text[3])) return false;
+    isLiteral_ = true;
+    text.remove_prefix(4);
+    if (text.size() > 3 && text.starts_with(u"UNC") && isSeparator(text[3])) {
+      out_ = kLongServer;
+      return addServer(text.substr(3));
+    }
+    out_ = kLong;
+    return beginsWithDrive(text) && addDrive(text);
+  }
+
+  bool addAddress(View text) {
+    const size_t separators = countSeparators(text);
+    const View rest = text.substr(separators);
+    if (beginsWithDrive(rest)) return addDrive(rest) && addPrefix();
+    if (separators == 2) return addServer(rest) && addPrefix();
+    return separators == 0 && addComponents(rest);
+  }
+
+  bool addServer(View text) {
+    const View server = takeName(&text);
+    const View share = takeName(&text);
+    if (server.empty()) return false;
+    out_ += isLiteral_ ? u"\\" : u"\\\\";
+    parts_.server = here();
+    out_ += server;
+    if (share.empty()) return out_.size() <= kLongest;
+    out_ += '\\';
+    parts_.drive = here();
+    out_ += share;
+    return addRooted(text);
+  }
+
+  bool addDrive(View text) {
+    parts_.drive = here();
+    out_ += text.substr(0, 2);
+    text.remove_prefix(2);
+    return !text.empty() && isSeparator(text[0]) ? addRooted(text) : addComponents(text);
+  }
+
+  bool addRooted(View text) {
+    parts_.root = here();
+    out_ += '\\';
+    return addComponents(text);
+  }
+
+  bool addComponents(View text) {
+    const size_t first = out_.size();
+    parts_.first = here();
+    std::vector<Component> components;
+    for (View name; !(name = takeName(&text)).empty();) {
+      const bool isUp = !isLiteral_ && name == u"..";
+      if (!isLiteral_ && name == u".") continue;
+      if (isUp && !components.empty() && !components.back().isAboveRoot) {
+        out_.resize(components.back().begin);
+        components.pop_back();
+        continue;
+      }
+      const bool isDots = name == u"." || name == u"..";
+      components.push_back({out_.size(), !isDots && endsInDot(name), isUp});
+      if (components.size() > kDeepest) return false;
+      if (out_.size() > first) out_ += '\\';
+      out_ += name;
+      if (out_.size() > kLongest) return false;
+    }
+    if (!components.empty()) {
+      const size_t begin = components.back().begin;
+      parts_.name = static_cast<int16_t>(begin > first ? begin + 1 : begin);
+    }
+    const auto any = [&](bool Component::*what) {
+      return std::any_of(components.begin(), components.end(),
+                         [=](const Component& each) { return each.*what; });
+    };
+    if (any(&Component::isAboveRoot)) flags_ |= FSF_ABOVE_ROOT;
+    if (any(&Component::needsLongForm) || endsInDot(out_)) flags_ |= FSF_TRAILING_DOT;
+    if (out_.find_first_of(u"*?", first) != out_.npos) flags_ |= FSF_WILDCARD;
+    return true;
+  }
+
+  // What ordinary calls couldn't open gets the long form.
+  bool addPrefix() {
+    if (out_.size() >= kLongFormFrom) flags_ |= FSF_LONG_BY_LENGTH;
+    if (!(flags_ & (FSF_LONG_BY_LENGTH | FSF_TRAILING_DOT))) return true;
+    const bool isServer = parts_.server >= 0;
+    if (isServer) out_.erase(0, 1);
+    out_.insert(0, isServer ? kLongServer : kLong);
+    if (out_.size() > kLongest) return false;
+    for (int16_t* part :
+         {&parts_.server, &parts_.drive, &parts_.root, &parts_.first, &parts_.name}) {
+      if (*part >= 0) *part = static_cast<int16_t>(*part + (isServer ? 6 : 4));
+    }
+    return true;
+  }
+
+  int16_t here() const { return static_cast<int16_t>(std::min(out_.size(), kLongest)); }
+
+  std::u16string out_;
+  btkFSParts parts_;
+  uint32_t flags_ = 0;
+  bool isLiteral_ = false;  // "." and ".." are names like others
+};
+
+bool btkFSString::assign(const btkAnyText& text) {
+  if (Set(text)) return true;
+  Clear();
+  return false;
+}
+
+bool btkFSString::Set(const btkAnyText& text) {
+  if (text.is<char>()) return btkFSParser::parse(plat::ToUtf16(text.as<char>()), this);
+  return btkFSParser::parse(text.as<char16_t>(), this);
+}
+
+const char* btkFSString::MB() const {
+  if (narrow_.empty()) narrow_ = plat::ToUtf8(wide_);
+  return narrow_.c_str();
+}
+
+bool btkFSString::AppendName(const char* name) { return join(plat::ToUtf16(name), true); }
+
+bool btkFSString::join(View other, bool separate) {
+  if (other.empty()) return true;
+  if (IsEmpty()) return btkFSParser::parse(other, this);
+  std::u16string text = wide_;
+  if (flags_ & FSF_TRAILING_DOT) {  // may be resolved now
+    if (text.starts_with(kLongServer)) {
+      text.replace(0, kLongServer.size(), u"\\");
+    } else if (text.starts_with(kLong)) {
+      text.erase(0, kLong.size());
+    }
+  }
+  if (separate && text != u"\\") text += '\\';
+  return btkFSParser::parse(text.append(other), this);
+}
+
+int32_t btkFSString::Compare(const btkFSString& other) const {
+  const int order = wide_.compare(other.wide_);
+  return order < 0 ? -1 : order > 0;
+}

@@ -1,0 +1,290 @@
+#include "toolkit/processes/commands.h"
+
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/plat/env.h"
+#include "platform/plat/path.h"
+#include "platform/plat/process.h"
+#include "platform/win/crt.h"
+#include "platform/win/error.h"
+#include "platform/win/handle.h"
+#include "toolkit/memory/alloc.h"
+#include "toolkit/memory/memmgr.h"
+#include "toolkit/processes/primitives.h"
+#include "toolkit/processes/start.h"
+#include "toolkit/report/formatted.h"
+#include "toolkit/report/messages.h"
+#include "toolkit/report/named_functions.h"
+#include "toolkit/report/run_mode.h"
+#include "toolkit/report/switches.h"
+
+namespace {
+
+constexpr size_t kCommandRoom = 2048;
+constexpr int32_t kTraceCommands = 98765;  // a run mode
+
+btkCommandHook startHook = nullptr;
+btkCommandHook endHook = nullptr;
+
+// Calls the hooks around a launch, also around one that fails.
+class Hooks {
+ public:
+  Hooks() { call(startHook); }
+  ~Hooks() { call(endHook); }
+  Hooks(const Hooks&) = delete;
+
+ private:
+  static void call(btkCommandHook hook) {
+    if (hook) hook();
+  }
+};
+
+// The exit code when waited for, and whether it was started.
+int32_t finish(bool started, win::Handle process, bool wait, int32_t* status) {
+  if (status) *status = started;
+  if (!started) return 0;
+  uint32_t code = 0;
+  if (wait && Process_Wait(process, &code, true, false) && status) {
+    *status = static_cast<int32_t>(code);
+  }
+  win::CloseHandle(process);
+  return 1;
+}
+
+int32_t run(const char* command, bool wait, bool byShell, bool inTemp, int32_t* status) {
+  const std::string folder = inTemp ? plat::TempFolder() : "";
+  win::Handle process = win::NO_HANDLE;
+  const bool started =
+      btkStartLine(command, byShell, {.folder = folder.c_str()}, &process, nullptr);
+  return finish(started, process, wait, status);
+}
+
+char* copyOf(const std::string& text) {
+  auto* copy = static_cast<char*>(getmem(static_cast<uint32_t>(text.size() + 1)));
+  return copy ? strcpy(copy, text.c_str()) : nullptr;
+}
+
+std::string quotedPath(const std::string& command) {
+  if (command.find(' ') == command.npos || command.find('"') != command.npos) return command;
+  for (size_t end = 0; end < command.size();) {
+    end = std::min(command.find(' ', end + 1), command.size());
+    const std::string path = command.substr(0, end);
+    if (btk_is_executable_file(path.c_str())) return "\"" + path + "\"" + command.substr(end);
+  }
+  return command;
+}
+
+// None, with a report, for a command that doesn't format or is too long.
+std::optional<std::string> commandOf(const char* routine, const char* format, va_list arguments) {
+  const std::optional<std::string> command = btkFormatted(format, arguments);
+  if (!command) {
+    msg_fatal(routine, "bad format %s", format);
+  } else if (command->size() >= kCommandRoom) {
+    msg_fatal(routine, "resulting command string too long");
+    return {};
+  }
+  return command;
+}
+
+}  // namespace
+
+// ---- Launchers
+
+int32_t btk_run_process(const char* command, bool wait, bool byShell, bool inTemp,
+                        int32_t* status) {
+  const Hooks hooks;
+  return run(quotedPath(command).c_str(), wait, byShell, inTemp, status);
+}
+
+int32_t btk_run_program(const char* program, const char* arguments, bool wait, bool byShell,
+                        bool inTemp, int32_t* status) {
+  const Hooks hooks;
+  if (program && byShell) {
+    if (status) *status = -2;
+    return 0;
+  }
+  const std::string command =
+      program ? "\"" + std::string(program) + "\" " + arguments : quotedPath(arguments);
+  const int32_t started = run(command.c_str(), wait, byShell, inTemp, status);
+  if (!started && status) *status = static_cast<int32_t>(win::GetLastError());
+  return started;
+}
+
+int32_t btk_run_command_shell(const char* command, bool wait, bool byShell) {
+  const Hooks hooks;
+  return run(command, wait, byShell, false, nullptr);
+}
+
+int32_t btk_run_detached(const char* command, bool byShell, bool inTemp) {
+  const std::string folder = inTemp ? plat::TempFolder() : "";
+  return btkStartLine(command, byShell, {.folder = folder.c_str(), .ownGroup = true}, nullptr,
+                      nullptr);
+}
+
+win::Handle btk_run_detached_handle(const char* command, bool byShell) {
+  win::Handle process = win::NO_HANDLE;
+  btkStartLine(command, byShell, {.ownGroup = true}, &process, nullptr);
+  return process;
+}
+
+btkCommandHook btk_set_command_start_hook(btkCommandHook hook) { return startHook = hook; }
+btkCommandHook btk_set_command_end_hook(btkCommandHook hook) { return endHook = hook; }
+
+// ---- Commands
+
+int32_t zem_run_command(const char* command, int32_t mode, int32_t* status) {
+  const Hooks hooks;
+  const std::string line = quotedPath(command);
+  int32_t result = 0;
+  if (mode == BTK_COMMAND_BACKGROUND) {
+    result = btk_run_detached(line.c_str(), true, false) ? 0 : -1;
+  } else if (mode != BTK_COMMAND_APPLICATION || !uit_system_call(line.c_str(), &result)) {
+    result = win::system(line.c_str());
+  }
+  if (result < 0) result = -1;
+  if (status) *status = result;
+  return result;
+}
+
+int32_t zem_exec_command(int32_t mode, const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  const auto command = commandOf(__func__, format, arguments);
+  va_end(arguments);
+  return command ? zem_run_command(command->c_str(), mode, nullptr) : -1;
+}
+
+int32_t zem_system_call(int32_t* status, int32_t mode, const char* format, ...) {
+  constexpr int32_t kFailed = 100;
+  va_list arguments;
+  va_start(arguments, format);
+  const auto command = commandOf(__func__, format, arguments);
+  va_end(arguments);
+  const int32_t result = command ? zem_run_command(command->c_str(), mode, nullptr) : -1;
+  if (status) *status = result;
+  return result == 0 ? 0 : kFailed;
+}
+
+int32_t Dcl_com(const char* command) {
+  if (get_run_mode() == kTraceCommands) printf("Dcl_com:  %s\n", command);
+  return zem_exec_command(BTK_COMMAND_WAIT, "%s", command);
+}
+
+int32_t uit_system_call(const char* command, int32_t* status) {
+  constexpr int32_t kNoApplication = 1;
+  if (get_input_mode() == kNoApplication || !zem_is_bound("uit_system_call")) return 0;
+  using SystemCall = int32_t(const char* command);
+  const int32_t result = reinterpret_cast<SystemCall*>(zem_call("uit_system_call"))(command);
+  if (status) *status = result;
+  return 1;
+}
+
+int32_t zem_exec_command_new(bool wait, const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  const auto command = commandOf(__func__, format, arguments);
+  va_end(arguments);
+  return command ? btk_run_command_shell(command->c_str(), wait, true) : -1;
+}
+
+int32_t zem_exec_command_new(bool wait, bool byShell, bool inTemp, int32_t* status,
+                             const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  const auto command = commandOf(__func__, format, arguments);
+  va_end(arguments);
+  return command ? btk_run_process(command->c_str(), wait, byShell && !wait, inTemp, status) : -1;
+}
+
+int32_t zem_exec_background_shell(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  const auto command = commandOf(__func__, format, arguments);
+  va_end(arguments);
+  return command && btk_run_detached(command->c_str(), true, false);
+}
+
+int32_t zem_start_background_process(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  const auto command = commandOf(__func__, format, arguments);
+  va_end(arguments);
+  return command && btk_run_detached(command->c_str(), false, true);
+}
+
+int32_t zem_spawn_for_version_check(const char* program, const char* const* arguments) {
+  std::vector<std::string> words = {program};
+  if (words[0].starts_with('"')) words[0].erase(0, 1);
+  if (words[0].ends_with('"')) words[0].pop_back();
+  for (; arguments && *arguments; arguments++) words.emplace_back(*arguments);
+
+  const Hooks hooks;
+  win::Handle process = win::NO_HANDLE;
+  if (!btkStartWords(words, {.ownGroup = true}, &process, nullptr)) {
+    fprintf(stderr, "zem_spawn_for_version_check() : SPAWN FAILED: %s\n",
+            win::ErrorText(win::GetLastError()).c_str());
+    return -1;
+  }
+  uint32_t code = 0;
+  Process_Wait(process, &code, true, true);
+  if (code != 0) {
+    fprintf(stderr, "zem_spawn_for_version_check() : SPAWNED PROCESS DID NOT EXIT NORMALLY\n");
+  }
+  return 0;
+}
+
+int32_t btk_spawn_command_line(const char* line) {
+  std::string text = line;
+  int32_t count = 0;
+  char** words = Process_SplitCommandLine(text.data(), &count);
+  const int32_t result = count > 0 ? zem_spawn_for_version_check(words[0], words + 1) : -1;
+  btk_free(words);
+  return result;
+}
+
+// ---- Texts of commands
+
+char* btk_quote_command_path(const char* command) { return copyOf(quotedPath(command)); }
+
+char* btk_quote_if_blank(const char* text) {
+  const bool needsQuotes = strchr(text, ' ') && !strchr(text, '"');
+  return copyOf(needsQuotes ? "\"" + std::string(text) + "\"" : text);
+}
+
+bool btk_is_executable_file(const char* path) {
+  const std::string name = plat::LinuxPath(path);
+  return name.find('/') != name.npos && !plat::FindProgram(name).empty();
+}
+
+void btk_expand_percent_variables(const char* text, btkString* result) {
+  std::string expanded;
+  while (const char* start = strchr(text, '%')) {
+    const char* end = strchr(start + 1, '%');
+    if (!end) break;
+    const std::string name(start + 1, end);
+    const char* value = win::getenv(name.c_str());
+    expanded.append(text, start).append(value ? value : "%" + name + "%");
+    text = end + 1;
+  }
+  *result = (expanded + text).c_str();
+}
+
+int32_t btk_split_command_line(const char* line, char* (&words)[BTK_COMMAND_WORDS],
+                               char (&buffer)[BTK_COMMAND_ROOM]) {
+  size_t count = 0;
+  words[0] = nullptr;
+  if (strlen(line) >= sizeof(buffer)) return -1;
+  strcpy(buffer, line);
+  char* rest = nullptr;
+  for (char* word = strtok_r(buffer, " ", &rest); word; word = strtok_r(nullptr, " ", &rest)) {
+    if (count + 1 == BTK_COMMAND_WORDS) return -1;
+    words[count++] = word;
+    words[count] = nullptr;
+  }
+  return 0;
+}

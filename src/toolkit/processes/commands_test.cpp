@@ -1,0 +1,166 @@
+#include "toolkit/processes/commands.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <string>
+
+#include "platform/plat/env.h"
+#include "platform/plat/test_folder.h"
+#include "platform/win/crt.h"
+#include "platform/win/error.h"
+#include "toolkit/memory/memmgr.h"
+#include "toolkit/processes/primitives.h"
+#include "toolkit/processes/system_names.h"
+#include "toolkit/report/named_functions.h"
+
+TEST(Commands, RunAndTellTheirCode) {
+  int32_t status = -5;
+  EXPECT_EQ(btk_run_process("sh -c \"exit 4\"", true, false, false, &status), 1);
+  EXPECT_EQ(status, 4);
+  const std::string inTemp = "test . -ef \"" + plat::TempFolder() + "\" && exit 3";
+  EXPECT_EQ(btk_run_process(inTemp.c_str(), true, true, true, &status), 1);
+  EXPECT_EQ(status, 3);
+  EXPECT_EQ(btk_run_process("/no/such/program", true, false, false, &status), 0);
+  EXPECT_EQ(btk_run_program("sh", "-c \"exit 5\"", true, false, false, &status), 1);
+  EXPECT_EQ(status, 5);
+  EXPECT_EQ(btk_run_program("sh", "", true, true, false, &status), 0);
+  EXPECT_EQ(status, -2);
+  EXPECT_EQ(btk_run_program("/no/such/program", "", true, false, false, &status), 0);
+  EXPECT_EQ(status, win::ERROR_NO_FILE);
+
+  EXPECT_EQ(zem_exec_command(BTK_COMMAND_WAIT, "exit %d", 6), 6);
+  EXPECT_EQ(zem_system_call(&status, BTK_COMMAND_WAIT, "exit %d", 7), 100);
+  EXPECT_EQ(status, 7);
+  EXPECT_EQ(zem_system_call(&status, BTK_COMMAND_WAIT, "%s", "true\ntrue \"a\" \"b\""), 0);
+  EXPECT_EQ(zem_system_call(&status, BTK_COMMAND_WAIT, "true %s", std::string(2050, 'x').c_str()),
+            100);
+  EXPECT_EQ(status, -1);
+
+  EXPECT_EQ(zem_exec_command_new(true, true, false, &status, "sh -c \"exit %d\"", 9), 1);
+  EXPECT_EQ(status, 9);
+
+  const win::Handle process = btk_run_detached_handle("exit 8", true);
+  uint32_t code = 0;
+  EXPECT_TRUE(Process_Wait(process, &code, true, true));
+  EXPECT_EQ(code, 8u);
+}
+
+TEST(Commands, HooksStandAroundThem) {
+  static std::string calls;
+  btk_set_command_start_hook([] { calls += "<"; });
+  btk_set_command_end_hook([] { calls += ">"; });
+  btk_run_command_shell("true", true, true);
+  btk_run_command_shell("/no/such/program", true, false);
+  btk_run_detached("true", true, false);
+  btk_set_command_start_hook(nullptr);
+  btk_set_command_end_hook(nullptr);
+  EXPECT_EQ(calls, "<><>");
+}
+
+TEST(Commands, TheApplicationMayRunThem) {
+  static std::string given;
+  using SystemCall = int32_t(const char*);
+  SystemCall* const mine = [](const char* command) -> int32_t {
+    given = command;
+    return 9;
+  };
+  int32_t status = 0;
+  EXPECT_EQ(uit_system_call("x", &status), 0);
+  zem_bind("uit_system_call", reinterpret_cast<btkFunction*>(mine));
+  EXPECT_EQ(zem_run_command("exit 1", BTK_COMMAND_APPLICATION, &status), 9);
+  EXPECT_EQ(given, "exit 1");
+  zem_rebind("uit_system_call", nullptr, nullptr);
+}
+
+TEST(Commands, VersionCheck) {
+  const char* const arguments[] = {"-c", "test \"$1\" = 'a  \"b'", "sh", "a  \"b", nullptr};
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(zem_spawn_for_version_check("\"/bin/sh\"", arguments), 0);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(btk_spawn_command_line("/bin/sh -c 'exit 1'"), 0);
+  EXPECT_EQ(btk_spawn_command_line("/no/such/program"), -1);
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("DID NOT EXIT NORMALLY"),
+            std::string::npos);
+  EXPECT_EQ(btk_spawn_command_line(""), -1);
+}
+
+TEST(Commands, QuotedPaths) {
+  const TestFolder folder;
+  const std::string program = folder.write("my program", "#!/bin/sh\n");
+  ASSERT_EQ(chmod(program.c_str(), 0755), 0);
+  const struct {
+    std::string command, result;
+  } cases[] = {
+      {program + " a b", "\"" + program + "\" a b"},
+      {program, "\"" + program + "\""},
+      {program + " \"a\"", program + " \"a\""},
+      {"/no/such program x", "/no/such program x"},
+      {"plain", "plain"},
+  };
+  for (const auto& c : cases) {
+    char* result = btk_quote_command_path(c.command.c_str());
+    EXPECT_EQ(result, c.result);
+    freemem(result);
+  }
+}
+
+TEST(Commands, PercentVariables) {
+  win::putenv("COMMANDS_TEST=value");
+  const struct {
+    const char *text, *result;
+  } cases[] = {
+      {"a%COMMANDS_TEST%b", "avalueb"},
+      {"a%NO_SUCH_ONE%b", "a%NO_SUCH_ONE%b"},
+      {"100%", "100%"},
+      {"%COMMANDS_TEST%%COMMANDS_TEST%%", "valuevalue%"},
+      {"", ""},
+  };
+  for (const auto& c : cases) {
+    btkString result;
+    btk_expand_percent_variables(c.text, &result);
+    EXPECT_STREQ(result.c_str(), c.result);
+  }
+}
+
+TEST(Commands, SplitWords) {
+  char* words[BTK_COMMAND_WORDS];
+  char buffer[BTK_COMMAND_ROOM];
+  EXPECT_EQ(btk_split_command_line(" a  bc ", words, buffer), 0);
+  EXPECT_STREQ(words[0], "a");
+  EXPECT_STREQ(words[1], "bc");
+  EXPECT_EQ(words[2], nullptr);
+  std::string many;
+  for (int i = 0; i < 31; i++) many += "x ";
+  EXPECT_EQ(btk_split_command_line(many.c_str(), words, buffer), 0);
+  EXPECT_EQ(btk_split_command_line((many + "x").c_str(), words, buffer), -1);
+  EXPECT_EQ(btk_split_command_line(std::string(2078, 'x').c_str(), words, buffer), -1);
+}
+
+TEST(SystemNames, UserAndSystem) {
+  const std::u16string before = btk_user_name();
+  EXPECT_FALSE(before.empty());
+  EXPECT_EQ(btk_set_user_name(u"m\u00fcller"), before);
+  EXPECT_EQ(std::u16string(btk_user_name_upper()), u"M\u00dcLLER");
+  btk_set_user_name(before.c_str());
+  EXPECT_STREQ(btk_platform_description()->name, "Windows 10");
+  EXPECT_STREQ(btk_platform_description()->version, "10.0");
+  EXPECT_STREQ(btk_windows_name({6, 1, 0, true}), "Windows Server 2008 R2");
+  EXPECT_STREQ(btk_windows_name({4, 0}), "Unknown");
+}
+
+TEST(SystemNames, HostsAreKept) {
+  const win::AddressRecord* first = zem_gethostbyname("LOCALHOST");
+  ASSERT_NE(first, nullptr);
+  EXPECT_EQ(zem_gethostbyname("localhost"), first);
+  for (int i = 1; i <= 30; i++) {  // numeric ones need no server
+    ASSERT_NE(zem_gethostbyname(("127.0.0." + std::to_string(i)).c_str()), nullptr);
+  }
+  btkAddressBytes address = {};
+  EXPECT_EQ(btk_host_address("127.0.0.7", address), 4);
+  EXPECT_EQ(memcmp(address, "\x7f\0\0\x07", 4), 0);
+  EXPECT_EQ(btk_host_address("::1", address), 16);
+  EXPECT_EQ(address[15], 1);
+  EXPECT_EQ(btk_host_address("no such host", address), 0);
+}

@@ -1,0 +1,253 @@
+#include "toolkit/processes/primitives.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "platform/plat/text.h"
+#include "platform/win/console.h"
+#include "platform/win/crt.h"
+#include "platform/win/error.h"
+#include "platform/win/files.h"
+#include "platform/win/handle.h"
+#include "platform/win/process.h"
+#include "platform/win/wait.h"
+#include "toolkit/core/abort.h"
+#include "toolkit/memory/alloc.h"
+#include "toolkit/processes/command_line.h"
+#include "toolkit/processes/start.h"
+#include "toolkit/services/signals.h"
+
+using win::Handle;
+
+namespace {
+
+constexpr uint32_t kKilledCode = 2;
+constexpr uint32_t kUnknownCode = 0xFFFFFFFF;
+
+bool isReady(Handle handle, uint32_t milliseconds) {
+  return win::WaitForSingleObject(handle, milliseconds) == win::WAIT_DONE;
+}
+
+// ---- Built-in functions
+
+bool killProcess(Handle process) { return win::TerminateProcess(process, kKilledCode); }
+
+bool openProcess(Handle* process, uint32_t id) {
+  *process = win::OpenProcess(id);
+  return *process != win::NO_HANDLE;
+}
+
+bool signalGroup(uint32_t group) {
+  return win::GenerateConsoleCtrlEvent(win::CONSOLE_BREAK, group);
+}
+
+bool waitForProcess(Handle process, uint32_t* code, bool wait, bool close) {
+  if (!isReady(process, wait ? win::FOREVER : 0)) return false;
+  if (code && !win::GetExitCodeProcess(process, code)) *code = kUnknownCode;
+  if (close) win::CloseHandle(process);
+  return true;
+}
+
+bool exists(Handle process) { return win::WaitForSingleObject(process, 0) == win::WAIT_TIMED_OUT; }
+
+}  // namespace
+
+const btkProcessFunctions btkDefaultProcessFunctions = {
+    .kill = killProcess,
+    .open = openProcess,
+    .close = win::CloseHandle,
+    .signal = signalGroup,
+    .canWait = [](Handle) { return true; },
+    .wait = waitForProcess,
+    .checkExist = exists,
+    .checkZombie = [](Handle) { return false; },
+    .getCurrent = [] { return win::THIS_PROCESS; },
+    .getCurrentId = win::GetCurrentProcessId,
+};
+
+namespace {
+constinit const btkProcessFunctions* functions = &btkDefaultProcessFunctions;
+}
+
+void btk_set_process_functions(const btkProcessFunctions* replacement) {
+  functions = replacement ? replacement : &btkDefaultProcessFunctions;
+}
+
+// ---- Processes
+
+bool Process_Kill(Handle process) { return functions->kill(process); }
+bool Process_Open(Handle* process, uint32_t id) { return functions->open(process, id); }
+bool Process_Close(Handle process) { return functions->close(process); }
+bool Process_Signal(uint32_t group) { return functions->signal(group); }
+bool Process_CanWait(Handle process) { return functions->canWait(process); }
+bool Process_Wait(Handle process, uint32_t* code, bool wait, bool close) {
+  return functions->wait(process, code, wait, close);
+}
+bool Process_CheckZombie(Handle process) { return functions->checkZombie(process); }
+uint32_t Process_GetCurrentId() { return functions->getCurrentId(); }
+uint32_t Process_GetParentId() { return static_cast<uint32_t>(getppid()); }
+
+bool Process_IsRunning(Handle process) {
+  return functions->checkExist(process) && !functions->checkZombie(process);
+}
+bool Process_HasExited(Handle process) {
+  return functions->canWait(process) ? functions->wait(process, nullptr, false, false)
+                                     : !Process_IsRunning(process);
+}
+int32_t Process_State(Handle process) {
+  if (!functions->checkExist(process)) return 0;
+  return functions->checkZombie(process) ? -1 : 1;
+}
+
+bool Process_Create(Handle* process, uint32_t* id, const char* command, const char* folder,
+                    Handle input, Handle output, Handle errors, uint32_t flags) {
+  if (!command) return false;
+  btkStart start = {.folder = folder, .ownGroup = (flags & BTK_PROCESS_GROUP) != 0};
+  if (!(flags & BTK_PROCESS_NO_HANDLES)) start.streams = {true, input, output, errors};
+  return btkStartLine(command, flags & BTK_PROCESS_SHELL, start, process, id);
+}
+
+// ---- Command lines
+
+char* Process_ComspecCommand(const char* command) {
+  const char* shell = win::getenv("COMSPEC");
+  if (!shell) return nullptr;
+  const std::string line =
+      std::string(shell) + " /e:8196 /c" + (command ? std::string(" ") + command : "");
+  auto* result = static_cast<char*>(btk_malloc(line.size() + 1));
+  return result ? strcpy(result, line.c_str()) : nullptr;
+}
+
+char** Process_SplitCommandLine(char* line, int32_t* count) {
+  constexpr char kBlanks[] = " \t\n\v\f\r";
+  if (!line) return nullptr;
+  std::vector<char*> words;
+  char* next = line;
+  char* end = line;  // of the words: each is shorter than what it was made of
+  while (*(next += strspn(next, kBlanks))) {
+    const char quote = *next == '"' || *next == '\'' ? *next++ : 0;
+    const char quotes[] = {quote, 0};
+    const size_t length = strcspn(next, quote ? quotes : kBlanks);
+    const bool isLast = !next[length];
+    words.push_back(end);
+    memmove(end, next, length);
+    next += length + (isLast ? 0 : 1);
+    end += length;
+    *end++ = 0;
+    if (isLast) break;
+  }
+  auto** result = static_cast<char**>(btk_malloc((words.size() + 1) * sizeof(char*)));
+  if (!result) return nullptr;
+  std::copy(words.begin(), words.end(), result);
+  if (count) *count = static_cast<int32_t>(words.size());
+  return result;
+}
+
+void Process_NormalizeCommandLine(char* line) {
+  std::u16string wide = plat::ToUtf16(line);
+  strcpy(line, plat::ToUtf8(btk_cmdline_normalize(wide.data())).c_str());
+}
+
+// ---- Of this process
+
+void Process_InstallStopHandler(void (*handler)(int32_t signal)) {
+  constexpr int32_t kInterrupt = 2, kTermination = 15;
+  sig_set_handler(kInterrupt, handler);
+  sig_set_handler(kTermination, handler);
+}
+
+bool Process_PutEnv(const char* name, const char* value) {
+  return win::putenv((std::string(name) + "=" + value).c_str()) == 0;
+}
+
+// ---- Pipes and streams
+
+bool Pipe_Create(Handle* writeEnd, Handle* readEnd, bool) {
+  return win::CreatePipe(readEnd, writeEnd);
+}
+
+bool Pipe_HasOutput(Handle readEnd) {
+  uint32_t waiting = 0;
+  if (!win::PeekNamedPipe(readEnd, &waiting)) return win::GetLastError() == win::ERROR_PIPE_ENDED;
+  return waiting > 0;
+}
+bool Pipe_WaitOutput(Handle readEnd, const btkTimeVal& timeOut) {
+  return isReady(readEnd, timeOut.ToWait()) && Pipe_HasOutput(readEnd);
+}
+
+bool Pipe_CheckOutput() {
+  btk_abort("PipeCheckOutput: NOT SUPPORTED", __func__, "zaderiv/baselib/baselibsrc/osapic",
+            __LINE__);
+  return true;
+}
+bool StdStream_CheckOutput() {
+  btk_abort("StdStream_CheckOutput: NOT SUPPORTED", __func__, "zaderiv/baselib/baselibsrc/osapic",
+            __LINE__);
+  return true;
+}
+
+bool StdStream_HasConsoleKey(Handle console) { return win::HasConsoleKey(console); }
+Handle StdStream_Input() { return win::GetStdHandle(win::STANDARD_INPUT); }
+Handle StdStream_Output() { return win::GetStdHandle(win::STANDARD_OUTPUT); }
+Handle StdStream_Error() { return win::GetStdHandle(win::STANDARD_ERROR); }
+
+int64_t Handle_Read(Handle handle, void* buffer, uint32_t count) {
+  uint32_t done = 0;
+  if (win::ReadFile(handle, buffer, count, &done)) return done;
+  return win::GetLastError() == win::ERROR_PIPE_ENDED ? 0 : -1;
+}
+int64_t Handle_Write(Handle handle, const void* buffer, uint32_t count) {
+  uint32_t done = 0;
+  return win::WriteFile(handle, buffer, count, &done) ? int64_t{done} : -1;
+}
+
+// A child gets the streams that it is given, whatever their handles are.
+bool Handle_MakeInheritable(Handle* duplicate, Handle handle) {
+  *duplicate = handle;
+  if (handle == win::INVALID_HANDLE || handle == win::THIS_THREAD) return false;
+  const Handle made = win::DuplicateHandle(handle);
+  if (made == win::NO_HANDLE) return false;
+  *duplicate = made;
+  return true;
+}
+bool Handle_Close(Handle handle) { return win::CloseHandle(handle); }
+
+// ---- Events
+
+Handle Event_Create(bool isSet) { return win::CreateEvent(true, isSet); }
+bool Event_Set(Handle event) { return win::SetEvent(event); }
+bool Event_Reset(Handle event) { return win::ResetEvent(event); }
+bool Event_Close(Handle event) { return win::CloseHandle(event); }
+bool Event_IsSet(Handle event) { return isReady(event, 0); }
+bool Event_Wait(Handle event, double seconds) {
+  return isReady(event, seconds < 0 ? win::FOREVER : btkTimeVal(seconds).ToWait());
+}
+
+// ---- Threads with an exit code
+
+Handle CreateStrictThread(win::ThreadFunction function, void* argument) {
+  Handle thread;
+  return win::CreateThread(function, argument, 0, &thread, nullptr) ? thread : win::INVALID_HANDLE;
+}
+
+void WaitStrictThread(Handle thread, uint32_t* code) { JoinStrictThread(thread, code, true); }
+bool CheckStrictThread(Handle thread, uint32_t* code) {
+  return JoinStrictThread(thread, code, false);
+}
+bool JoinStrictThread(Handle thread, uint32_t* code, bool wait) {
+  if (!isReady(thread, wait ? win::FOREVER : 0)) return false;
+  if (code) win::GetExitCodeThread(thread, code);
+  return true;
+}
+bool StrictThreadEnded(Handle thread) { return isReady(thread, 0); }
+
+void FreeStrictThread(Handle thread) {
+  if (!Process_Wait(thread, nullptr, false, true)) {
+    printf("FreeStrictThread: warning pid leak\n");
+  }
+}
