@@ -142,6 +142,7 @@ TEST(CopyFile, NothingStaysOfAnInterruptedCopy) {
 
 TEST(CopyFile, WhereTheUserMayNotReadOrWrite) {
   const OrdinaryUser user;
+  if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";
   const TestFolder folder;
   const std::string open = folder.write("open", "text");
   const std::string secret = folder.write("secret", "text");

@@ -66,6 +66,7 @@ TEST(RemoveTree, AnyDepthWithFewDescriptors) {
 // A folder that is in use as a mount would do, too; a name that nobody may remove needs no root.
 TEST(RemoveTree, WhatCanBeRemovedGoes) {
   const OrdinaryUser user;
+  if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";
   const TestFolder folder;
   folder.write("tree/a/file", "x");
   folder.write("tree/locked/file", "x");

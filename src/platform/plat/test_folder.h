@@ -2,6 +2,7 @@
 // who may not do everything.
 #pragma once
 
+#include <fcntl.h>
 #include <signal.h>
 #include <stdlib.h>
 #include <sys/resource.h>
@@ -55,7 +56,21 @@ struct OrdinaryUser {
     if (getuid() == 0 && seteuid(0) != 0) abort();
   }
   OrdinaryUser(const OrdinaryUser&) = delete;
+
+  // Not where only root gets at anything, as in some containers.
+  bool hasTemporaryFolder() const {
+    std::error_code error;
+    const std::string folder = std::filesystem::temp_directory_path(error);
+    return !error && faccessat(AT_FDCWD, folder.c_str(), W_OK | X_OK, AT_EACCESS) == 0;
+  }
 };
+
+// Some containers have no pseudo-terminals.
+inline bool hasTerminals() {
+  const int terminal = posix_openpt(O_RDWR | O_NOCTTY);
+  if (terminal >= 0) close(terminal);
+  return terminal >= 0;
+}
 
 // No file grows beyond so many bytes while it lives.
 struct FullDisk {

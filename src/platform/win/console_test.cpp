@@ -7,6 +7,7 @@
 
 #include <atomic>
 
+#include "platform/plat/test_folder.h"
 #include "platform/win/error.h"
 #include "platform/win/handle.h"
 #include "platform/win/process.h"
@@ -88,6 +89,7 @@ TEST(Console, HandlersComeBeforeTheHosts) {
 }
 
 TEST(Console, KeysAndTerminals) {
+  if (!hasTerminals()) GTEST_SKIP() << "no pseudo-terminals here";
   const int keyboard = posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC);
   ASSERT_GE(keyboard, 0);
   ASSERT_EQ(grantpt(keyboard) + unlockpt(keyboard), 0);

@@ -84,6 +84,7 @@ TEST(Entry, AnswersWhatThereIs) {
 
 TEST(Entry, WithoutRightsNothingIsWritten) {
   const OrdinaryUser user;
+  if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";
   const TestFolder folder;
   folder.write("closed/file", "x");
   chmod((folder.path + "closed").c_str(), 0555);

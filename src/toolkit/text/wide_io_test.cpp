@@ -126,6 +126,7 @@ TEST(WideIo, DISABLED_password) {
   printf("%d", WEXITSTATUS(status));
 }
 TEST(WideIo, ReadsALineThatNobodySees) {
+  if (!hasTerminals()) GTEST_SKIP() << "no pseudo-terminals here";
   EXPECT_EQ(runChild("WideIo.DISABLED_password").output, "7");
 }
 
