@@ -7,23 +7,11 @@
 #include <string>
 #include <vector>
 
+#include "toolkit/containers/test_arrays.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/text/copies.h"
 
 namespace {
-
-template <class T>
-T* arrayOf(const std::vector<T>& values) {
-  T* array = static_cast<T*>(xar_alloc(0, sizeof(T), 1));
-  xar_append(&array, values.size(), values.data());
-  return array;
-}
-
-template <class T>
-std::vector<T> valuesOf(T* array) {
-  const auto elements = xar_elements(array);
-  return {elements.begin(), elements.end()};
-}
 
 // An array that owns its texts; the leak checker sees what isn't released. "" stands for null.
 char** textsOf(const std::vector<std::string>& texts) {

@@ -8,24 +8,12 @@
 #include <string>
 #include <vector>
 
+#include "toolkit/containers/test_arrays.h"
 #include "toolkit/memory/array.h"
 
 namespace {
 
 using Ints = std::vector<int>;
-
-template <class T>
-T* arrayOf(const std::vector<T>& values) {
-  T* array = static_cast<T*>(xar_alloc(0, sizeof(T), 1));
-  xar_append(&array, values.size(), values.data());
-  return array;
-}
-
-template <class T>
-std::vector<T> valuesOf(T* array) {
-  const auto elements = xar_elements(array);
-  return {elements.begin(), elements.end()};
-}
 
 int compareInts(const void* a, const void* b, void*) {
   return *static_cast<const int*>(a) - *static_cast<const int*>(b);

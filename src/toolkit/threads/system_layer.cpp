@@ -6,7 +6,7 @@
 #include "toolkit/core/registry.h"
 #include "toolkit/core/start.h"
 #include "toolkit/core/status.h"
-#include "toolkit/threads/letter_case.h"
+#include "toolkit/unicode/letter_case.h"
 
 namespace {
 

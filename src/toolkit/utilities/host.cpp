@@ -17,9 +17,9 @@ std::string canonicalName(const char* host) {
   win::AddressRecord hints = {};
   hints.flags = win::LOOKUP_CANONICAL_NAME;
   win::AddressRecord* found = nullptr;
-  if (win::getaddrinfo(host, nullptr, &hints, &found) != 0) return "";
+  if (btk_getaddrinfo(host, nullptr, &hints, &found) != 0) return "";
   const std::string name = found && found->name ? found->name : "";
-  win::freeaddrinfo(found);
+  btk_freeaddrinfo(found);
   return name;
 }
 

@@ -1,4 +1,4 @@
-#include "toolkit/threads/letter_case.h"
+#include "toolkit/unicode/letter_case.h"
 
 #include <algorithm>
 #include <atomic>
