@@ -86,74 +86,97 @@ std::map<std::string, std::string> indexFiles(const std::set<std::string>& files
   return index;
 }
 
-// What the shapes of a product show, each read once.
-class Shapes {
- public:
-  explicit Shapes(fs::path folder) : folder_(std::move(folder)) {}
+// All files that the structure files of a product were written with, and these themselves.
+std::set<std::string> filesOf(const Product& product, const fs::path& folder) {
+  std::set<std::string> files(product.files.begin(), product.files.end());
+  for (const std::string& structure : product.files) {
+    for (const std::string& file : readFileList(folder / structure)) {
+      files.insert((fs::path(structure).parent_path() / file).lexically_normal());
+    }
+  }
+  return files;
+}
 
-  const ShapeFacts& read(const std::string& name, bool isNeeded) {
-    const auto [known, isNew] = facts_.try_emplace(name);
-    const fs::path file = folder_ / name;
-    if (isNew && (isNeeded || fs::exists(file))) {
+// The table of a product's parts and drawings, and what they come to.
+class Listing {
+ public:
+  explicit Listing(const fs::path& name)
+      : name_(name), folder_(name.parent_path()), product_(readProduct(name)) {
+    files_ = filesOf(product_, folder_);
+    fileIndex_ = indexFiles(files_);
+    for (const Component& component : product_.components) {
+      for (const std::string& drawing : component.drawings) addDrawing(component, drawing);
+      if (!component.shape.empty()) addPart(component);
+    }
+    std::sort(rows_.begin() + 1, rows_.end());
+  }
+
+  void print(const std::string& ending) const {
+    printf("%s\n", name_.c_str());
+    if (rows_.size() > 1) printTable(rows_);
+    uint64_t bytes = 0;
+    for (const std::string& file : files_) bytes += sizeOnDisk(folder_ / file);
+    printf("%s, %s in %s%s\n", totals().c_str(), kilobytes(bytes).c_str(),
+           counted(files_.size(), "file").c_str(), ending.c_str());
+  }
+
+ private:
+  void addDrawing(const Component& component, const std::string& drawing) {
+    namingFile(folder_ / drawing, [&] { return readFile(folder_ / drawing); });
+    files_.insert(drawing);
+    rows_.push_back({component.name, "", "", "", drawing});
+    drawings_++;
+  }
+
+  void addPart(const Component& component) {
+    const auto listed = fileIndex_.find(component.shape);
+    const std::string shape = listed == fileIndex_.end() ? component.shape : listed->second;
+    const ShapeFacts& facts = factsOf(shape);
+    files_.insert(shape);
+    places_ += component.places;
+    const bool isCounted = facts.triangles >= 0;  // some files don't tell
+    if (isCounted) {
+      triangles_ =
+          triangles_.value_or(0) + component.places * static_cast<uint64_t>(facts.triangles);
+    }
+    rows_.push_back({component.name, std::to_string(component.places),
+                     isCounted ? std::to_string(facts.triangles) : "",
+                     sizeOf(facts.box ? facts.box : component.box), shape});
+  }
+
+  // Each shape is read once. Scenes also refer to shapes of others, which needn't be there.
+  const ShapeFacts& factsOf(const std::string& shape) {
+    const auto [known, isNew] = facts_.try_emplace(shape);
+    const fs::path file = folder_ / shape;
+    if (isNew && (name_.extension() == ".kss" || fs::exists(file))) {
       known->second = namingFile(file, [&] { return readShape(file); });
     }
     return known->second;
   }
 
- private:
-  const fs::path folder_;
+  std::string totals() const {
+    const uint64_t parts = rows_.size() - 1 - drawings_;
+    std::string text = drawings_ > 0 ? counted(drawings_, "drawing") : "";
+    if (parts == 0) return text.empty() ? "Nothing to see" : text;
+    if (!text.empty()) text += ", ";
+    text += counted(parts, "part") + " in " + counted(places_, "place");
+    return triangles_ ? text + ", " + counted(*triangles_, "triangle") : text;
+  }
+
+  const fs::path name_, folder_;
+  const Product product_;
+  std::set<std::string> files_;
+  std::map<std::string, std::string> fileIndex_;
   std::map<std::string, ShapeFacts> facts_;
+  std::vector<Row> rows_ = {kHeads};
+  uint64_t places_ = 0, drawings_ = 0;
+  std::optional<uint64_t> triangles_;
 };
 
 // Lists one file. `ending` closes the line of totals. False when a file is missing or damaged.
 bool list(const fs::path& name, const std::string& ending) {
   try {
-    const Product product = readProduct(name);
-    const fs::path folder = name.parent_path();
-    std::set<std::string> files(product.files.begin(), product.files.end());
-    for (const std::string& structure : product.files) {
-      for (const std::string& file : readFileList(folder / structure)) {
-        files.insert((fs::path(structure).parent_path() / file).lexically_normal());
-      }
-    }
-    const std::map<std::string, std::string> fileIndex = indexFiles(files);
-    Shapes shapes(folder);
-    std::vector<Row> rows = {kHeads};
-    uint64_t places = 0, triangles = 0, drawings = 0;
-    bool isCounted = false;  // some files don't tell
-    for (const Component& component : product.components) {
-      for (const std::string& drawing : component.drawings) {
-        namingFile(folder / drawing, [&] { return readFile(folder / drawing); });
-        files.insert(drawing);
-        rows.push_back({component.name, "", "", "", drawing});
-        drawings++;
-      }
-      if (component.shape.empty()) continue;
-      const auto listed = fileIndex.find(component.shape);
-      const std::string shape = listed == fileIndex.end() ? component.shape : listed->second;
-      const bool isNeeded = name.extension() == ".kss";  // scenes also refer to shapes of others
-      const ShapeFacts& facts = shapes.read(shape, isNeeded);
-      files.insert(shape);
-      places += component.places;
-      if (facts.triangles > 0)
-        triangles += component.places * static_cast<uint64_t>(facts.triangles);
-      isCounted |= facts.triangles >= 0;
-      rows.push_back({component.name, std::to_string(component.places),
-                      facts.triangles < 0 ? "" : std::to_string(facts.triangles),
-                      sizeOf(facts.box ? facts.box : component.box), shape});
-    }
-    printf("%s\n", name.c_str());
-    std::sort(rows.begin() + 1, rows.end());
-    if (rows.size() > 1) printTable(rows);
-    const uint64_t parts = rows.size() - 1 - drawings;
-    std::string totals =
-        parts == 0 ? "Nothing to see" : counted(parts, "part") + " in " + counted(places, "place");
-    if (isCounted) totals += ", " + counted(triangles, "triangle");
-    if (drawings > 0) totals = counted(drawings, "drawing") + (parts > 0 ? ", " + totals : "");
-    uint64_t bytes = 0;
-    for (const std::string& file : files) bytes += sizeOnDisk(folder / file);
-    printf("%s, %s in %s%s\n", totals.c_str(), kilobytes(bytes).c_str(),
-           counted(files.size(), "file").c_str(), ending.c_str());
+    Listing(name).print(ending);
     return true;
   } catch (const std::runtime_error& error) {
     fprintf(stderr, "%s\n", error.what());
