@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <random>
 #include <string>
 
 #include "foundation/dpg/driver_hooks.h"
@@ -48,12 +49,19 @@ void rememberProcessDirectory() {
 }
 
 // Without TEMP the shared folder of the system is all there is. Names in it are easy to guess, so
-// this process works in a folder of its own there.
+// this process works in a folder of its own there. It is marked before it exists: the process can die in
+// between.
 const std::string& makePrivateTempDirectory() {
-  std::string name = plat::TempFolder() + "/adapter-";
-  if (plat::TemporaryFolder(&name) == 0) {
-    privateTempDirectory = name;
+  int failure = EEXIST;
+  for (std::random_device random; failure == EEXIST;) {
+    const std::string name = plat::TempFolder() + "/adapter-" + std::to_string(random());
     dpgTemporaryMark(name);
+    failure = mkdir(name.c_str(), 0700) == 0 ? 0 : errno;
+    if (failure == 0) {
+      privateTempDirectory = name;
+    } else {
+      dpgTemporaryUnmark(name);
+    }
   }
   return privateTempDirectory;
 }

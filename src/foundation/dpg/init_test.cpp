@@ -51,7 +51,7 @@ TEST(dpgInitDeathTest, Environment) {
        "sets 2 1, language 29,"},
       {"working folder", {"KSTEL_WORKING_DIR=" + home}, "folder " + home + ","},
       {"temporary folder", {"TEMP=" + folder.path}, "temporary " + home + "\n"},
-      {"private temporary folder", {"TMPDIR=" + home}, "temporary " + home + "/adapter-......\n"},
+      {"private temporary folder", {"TMPDIR=" + home}, "temporary " + home + "/adapter-[0-9]+\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -672,7 +672,7 @@ TEST_F(Exact, FaultsAreNamed) {
   } cases[] = {
       {"no form", R"("solids": [{"id": 1, "bax": 2}])", "solids[0].id belongs to a solid without"},
       {"two forms", R"("solids": [{"id": 1, "box": [1, 1, 1], "sphere": 2}])",
-       "solids[0].sphere is unknown"},
+       "solids[0].sphere belongs to a solid that has a form: box"},
       {"size", R"("solids": [{"id": 1, "cylinder": [5, 0]}])", "solids[0].cylinder has a size"},
       {"tube", R"("solids": [{"id": 1, "torus": [5, 5]}])", "solids[0].torus has a tube"},
       {"faces taken", R"("solids": [{"id": 1, "box": [1, 1, 1]}, {"id": 5, "sphere": 1}])",

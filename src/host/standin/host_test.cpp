@@ -115,7 +115,7 @@ TEST_F(Host, NamesTheFileAndTheKeyOfAFault) {
        "components[0].model names a file outside"},
       {"own component", "a.asm", R"({"components": [{"id": 7, "model": "A.asm"}]})",
        "is a component of itself"},
-      {"no JSON", "a.prt", "{\"units\": ", "a.prt: [json.exception.parse_error"},
+      {"no JSON", "a.prt", "{\"units\": ", "a.prt: parse error at line 1"},
       {"components of a part", "a.prt", R"({"components": []})", "a.prt: components belong in"},
       {"misspelt key", "a.prt", R"({"faces": [], "colr": 1})", "a.prt: colr is unknown"},
       {"deep misspelt key", "a.prt", R"({"features": [{"id": 1, "type": 2, "typ": 3}]})",

@@ -13,7 +13,11 @@ json readJson(const std::string& file) {
   const std::string text(std::istreambuf_iterator<char>(stream), {});
   try {
     return json::parse(text);
-  } catch (const json::exception& e) { throw std::runtime_error(file + ": " + e.what()); }
+  } catch (const json::exception& e) {
+    const std::string fault =
+        e.what();  // "[json.exception.parse_error.101] parse error at line 2 ..."
+    throw std::runtime_error(file + ": " + fault.substr(fault.find("] ") + 2));
+  }
 }
 
 JsonFile::JsonFile(const std::string& name, const json& changes)

@@ -5,6 +5,7 @@
 #include <stdlib.h>
 #include <sys/wait.h>
 
+#include <chrono>
 #include <string>
 
 #include "platform/plat/test_folder.h"
@@ -104,6 +105,21 @@ TEST_F(Contents, EverySettingShowsTheSameParts) {
     EXPECT_THAT(output_, AllOf(HasSubstr("4         12  40 x 30 x 10  "),
                                HasSubstr("1 part in 4 places, 48 triangles")));
   }
+}
+
+TEST_F(Contents, FilesThatNoStructureNamesAreListedToo) {
+  folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  folder_.write("frame.asm", R"({"components": [{"id": 41, "model": "block.prt"}]})");
+  std::filesystem::last_write_time(
+      folder_.write("out/older.txt", ""),
+      std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+  EXPECT_EQ(convert("frame.asm", "-Dradapter/outputAssembly 0"), 0) << errors_;
+  EXPECT_THAT(output_, testing::StartsWith(folder_.path + "out/frame.ol, "));
+  EXPECT_EQ(convert("frame.asm", "-Dradapter/outputSource 1"), 0) << errors_;
+  EXPECT_THAT(output_, testing::StartsWith("Also written: frame.kso, "));
+  EXPECT_EQ(convert("frame.asm", "-qavconnect"), 0) << errors_;
+  EXPECT_THAT(output_, HasSubstr("out/_ps, "));
+  EXPECT_THAT(output_, HasSubstr(" in 2 files, "));
 }
 
 TEST_F(Contents, AResultThatLacksSomethingIsntWhole) {

@@ -16,6 +16,7 @@
 #include <map>
 #include <set>
 #include <stdexcept>
+#include <thread>
 #include <utility>
 
 #include "tools/contents/product.h"
@@ -111,6 +112,13 @@ class Listing {
     std::sort(rows_.begin() + 1, rows_.end());
   }
 
+  std::set<fs::path> files() const {
+    std::set<fs::path> paths;
+    for (const std::string& file : files_) paths.insert((folder_ / file).lexically_normal());
+    return paths;
+  }
+
+  // `ending` closes the line of totals.
   void print(const std::string& ending) const {
     printf("%s\n", name_.c_str());
     if (rows_.size() > 1) printTable(rows_);
@@ -173,15 +181,25 @@ class Listing {
   std::optional<uint64_t> triangles_;
 };
 
-// Lists one file. `ending` closes the line of totals. False when a file is missing or damaged.
-bool list(const fs::path& name, const std::string& ending) {
+// Another job may be replacing the files that are read: a failure counts when it stays.
+std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   try {
-    Listing(name).print(ending);
-    return true;
+    return std::optional<Listing>(std::in_place, name);
   } catch (const std::runtime_error& error) {
-    fprintf(stderr, "%s\n", error.what());
-    return false;
+    if (tries == 1) {
+      fprintf(stderr, "%s\n", error.what());
+      return {};
+    }
   }
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  return readListing(name, tries - 1);
+}
+
+// Lists one file. False when a file is missing or damaged.
+bool list(const fs::path& name) {
+  const std::optional<Listing> listing = readListing(name);
+  if (listing) listing->print("");
+  return listing.has_value();
 }
 
 bool isWrittenSince(const fs::path& file, fs::file_time_type start) {
@@ -190,20 +208,66 @@ bool isWrittenSince(const fs::path& file, fs::file_time_type start) {
   return !error && time >= start;
 }
 
-// What the run has written of the same product for other viewers.
-void listOthers(const fs::path& output, fs::file_time_type start) {
-  const std::string stem = output.stem();
-  for (const std::string& name :
-       {stem + ".vdi", stem + ".ed", std::string("_ps"), std::string("../qavconnect/_ps")}) {
-    const fs::path file = (output.parent_path() / name).lexically_normal();
-    if (name == output.filename() || !isWrittenSince(file, start)) continue;
-    const std::vector<std::string> files = readFileList(file);
-    uint64_t bytes = sizeOnDisk(file);
-    for (const std::string& other : files) bytes += sizeOnDisk(file.parent_path() / other);
-    printf("%s, %s in %s\n", file.c_str(), kilobytes(bytes).c_str(),
-           counted(files.size() + 1, "file").c_str());
-  }
+std::string filesAndSize(const std::set<fs::path>& files) {
+  uint64_t bytes = 0;
+  for (const fs::path& file : files) bytes += sizeOnDisk(file);
+  return kilobytes(bytes) + (files.size() > 1 ? " in " + counted(files.size(), "file") : "");
 }
+
+std::set<fs::path> withItsFiles(const fs::path& structure) {
+  std::set<fs::path> files = {structure};
+  for (const std::string& file : readFileList(structure)) {
+    files.insert((structure.parent_path() / file).lexically_normal());
+  }
+  return files;
+}
+
+// What else the run has written: the same product for other viewers, and single files.
+class Others {
+ public:
+  Others(const fs::path& output, fs::file_time_type start, const std::set<fs::path>& listed)
+      : folder_(output.parent_path()), start_(start), listed_(listed) {
+    const std::string stem = output.stem();
+    for (const std::string& name :
+         {stem + ".vdi", stem + ".ed", std::string("_ps"), std::string("../qavconnect/_ps")}) {
+      listStructure((folder_ / name).lexically_normal());
+    }
+    listSingleFiles();
+  }
+
+ private:
+  void listStructure(const fs::path& file) {
+    if (listed_.count(file) > 0 || !isWrittenSince(file, start_)) return;
+    std::set<fs::path> files = withItsFiles(file);
+    printf("%s, %s\n", file.c_str(), filesAndSize(files).c_str());
+    listed_.merge(files);
+  }
+
+  void listSingleFiles() const {
+    std::set<fs::path> files;
+    std::error_code error;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder_, error)) {
+      const bool isHidden = entry.path().filename().string().starts_with('.');
+      if (isHidden || !entry.is_regular_file(error)) continue;
+      if (listed_.count(entry.path()) == 0 && isWrittenSince(entry.path(), start_)) {
+        files.insert(entry.path());
+      }
+    }
+    if (files.empty()) return;
+    constexpr size_t kShown = 5;
+    std::string names;
+    size_t shown = 0;
+    for (const fs::path& file : files) {
+      if (shown++ < kShown) names += file.filename().string() + ", ";
+    }
+    if (files.size() > kShown) names += "..., ";
+    printf("Also written: %s%s\n", names.c_str(), filesAndSize(files).c_str());
+  }
+
+  const fs::path folder_;
+  const fs::file_time_type start_;
+  std::set<fs::path> listed_;
+};
 
 bool listRun() {
   // Files are stamped with the last tick of the system's clock, which is up to 10 ms old.
@@ -226,15 +290,22 @@ bool listRun() {
                              (run.errors > 0 ? counted(run.errors, "error") + ", " : "") +
                              counted(run.warnings, "warning");
   const bool isWhole = run.errors == 0;
-  listOthers(run.output, begin);
-  for (const char* structure : {".kss", ".vdi", ".ed"}) {
-    if (run.output.ends_with(structure)) return list(run.output, ending) && isWhole;
+  if (run.output.empty()) {
+    printf("%s%s\n", isWhole ? "Done" : "Not all was done", ending.c_str());
+    return isWhole;
   }
-  std::error_code error;
-  const uintmax_t bytes = fs::file_size(run.output, error);
-  const std::string size = error ? "" : ", " + kilobytes(bytes);
-  printf("%s%s%s\n", run.output.empty() ? "The model was converted" : run.output.c_str(),
-         size.c_str(), ending.c_str());
+  const fs::path output = run.output;
+  for (const char* structure : {".kss", ".vdi", ".ed"}) {
+    if (output.extension() != structure) continue;
+    const std::optional<Listing> listing = readListing(output);
+    if (!listing) return false;
+    Others(output, begin, listing->files());
+    listing->print(ending);
+    return isWhole;
+  }
+  const std::set<fs::path> files = withItsFiles(output);
+  Others(output, begin, files);
+  printf("%s, %s%s\n", output.c_str(), filesAndSize(files).c_str(), ending.c_str());
   return isWhole;
 }
 
@@ -245,6 +316,6 @@ int main(int count, char** arguments) {
   bool sound = count > 1;
   if (count < 2)
     fprintf(stderr, "usage: contents FILE.kss ...\n       HOST 2>&1 | contents --run\n");
-  for (int i = 1; i < count; i++) sound = list(arguments[i], "") && sound;
+  for (int i = 1; i < count; i++) sound = list(arguments[i]) && sound;
   return sound ? 0 : 1;
 }

@@ -200,7 +200,15 @@ Faces readExtrusion(JsonObject json) {
   return extrude(outlines, readSize(json, "height"));
 }
 
+constexpr const char* kForms[] = {"box", "cylinder", "cone", "sphere", "torus", "extrusion"};
+
 Faces readForm(JsonObject& json) {
+  const char* form = nullptr;
+  for (const char* key : kForms) {
+    if (!json.has(key)) continue;
+    if (form) json.fail(key, std::string("belongs to a solid that has a form: ") + form);
+    form = key;
+  }
   if (json.has("box")) {
     const auto [x, y, z] = readSizes<3>(json, "box");
     const Row row = {lineBetween({}, {x, 0, 0}), lineBetween({x, 0, 0}, {x, y, 0}),
