@@ -19,10 +19,10 @@
 #include "platform/plat/test_folder.h"
 #include "readers/ol/reader.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
 #include "writers/ol/writer.h"
 #ifdef ASSIMP
 #include <assimp/postprocess.h>

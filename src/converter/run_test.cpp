@@ -488,6 +488,16 @@ TEST_F(Run, NamesThatDifferInCapitalsAreDifferentModels) {
   EXPECT_TRUE(files["both_2.ol"] == small);
 }
 
+TEST_F(Run, ModelsMayHaveCapitalsInTheirExtensions) {
+  model("pin.Prt", folder_.read("models/lid.prt"));
+  model("Sub.ASM", R"({"components": [{"id": 1, "model": "pin.Prt"},
+                                      {"id": 2, "model": "pin.Prt"}]})");
+  model("top.asm", R"({"components": [{"id": 1, "model": "Sub.ASM"}, {"id": 2, "model": "Sub.ASM"},
+                                      {"id": 3, "model": "sub.asm"}]})");
+  EXPECT_EQ(run("-p" + folder_.path + "out " + model("top.asm")), 0) << errors_;
+  EXPECT_EQ(written("out").size(), 2u);
+}
+
 TEST_F(Run, NothingRunsAfterAWrongOption) {
   EXPECT_EQ(run("-x " + model("lid.prt")), 1);
   EXPECT_THAT(errors_, HasSubstr("unrecognised parameter -x"));

@@ -88,7 +88,7 @@ std::unique_ptr<dpiImageFile> openToRead(const char* name) {
   return nullptr;
 }
 
-std::unique_ptr<dpiImageFile> openToLoad(const char* name, uint32_t accepted) {
+std::unique_ptr<dpiImageFile> dpiImageFileOpen(const char* name, uint32_t accepted) {
   std::unique_ptr<dpiImageFile> file = openToRead(name);
   if (!file) return nullptr;
   file->type = identify(file->stream);
@@ -147,7 +147,7 @@ int dpiImageFileCheck(const char* name) {
 int dpiImageFileLoad(const char* name, std::unique_ptr<dpiImageFile>* out, uint32_t accepted) {
   dpiInit();
   *out = nullptr;
-  std::unique_ptr<dpiImageFile> file = openToLoad(name, accepted);
+  std::unique_ptr<dpiImageFile> file = dpiImageFileOpen(name, accepted);
   if (!file || kFormats[file->type].load(file.get()) != 0) return -1;
   dfuFileClose(file->stream);
   file->stream = nullptr;

@@ -1,50 +1,72 @@
 // How the text is held: made from text, copied, changed. What is asked of a text: xstring_text.cpp.
 #include "objects/xstring.h"
 
-#include <mutex>
+#include <cstring>
 #include <ostream>
 #include <sstream>
 
 #include "objects/xrtti.h"
 #include "objects/xstring_text.h"
+#include "platform/plat/module.h"
+#include "platform/plat/text.h"
+#include "toolkit/core/cleanup.h"
 
 namespace {
 
 // What a string without text holds in place of one.
-xtext* const kUninit = reinterpret_cast<xtext*>(2);
+btkStrBuf* const kUninit = reinterpret_cast<btkStrBuf*>(2);
 
 bool isText(const void* pointer) { return reinterpret_cast<uintptr_t>(pointer) > 2; }
 
-xtext* markerOf(const void* pointer) {
+btkStrBuf* markerOf(const void* pointer) {
   return reinterpret_cast<uintptr_t>(pointer) == 2 ? kUninit : nullptr;
 }
 
-// The empty text is shared by all and outlives every string: one reference stays here.
-xtext* emptyText() {
-  alignas(xtext) static std::byte storage[sizeof(xtext)];
-  static xtext* const empty = new (storage) xtext(std::string());
-  empty->count.fetch_add(1, std::memory_order_relaxed);
-  return empty;
+// All empty strings share it, and one reference stays here as long as the library.
+btkStrBuf* emptyText() {
+  static btkStrBuf* const empty = [] {
+    btkStrBuf* text = btkStrBuf::AllocMB(1, nullptr);
+    const auto release = [](void* text) {
+      if (!plat::IsProcessExiting()) static_cast<btkStrBuf*>(text)->ReleaseRef();
+    };
+    btk_module_register_object(release, text);
+    return text;
+  }();
+  return empty->AddRef(nullptr, nullptr);
+}
+
+btkStrBuf* allocate(size_t size, char** text) { return btkStrBuf::AllocMB(size, text); }
+btkStrBuf* allocate(size_t size, char16_t** text) { return btkStrBuf::AllocWC(size, text); }
+
+btkStrBuf* beginModify(btkStrBuf* buffer, size_t size, char** text) {
+  return buffer->BeginModifyMB(size, text, true);
+}
+btkStrBuf* beginModify(btkStrBuf* buffer, size_t size, char16_t** text) {
+  return buffer->BeginModifyWC(size, text, true);
 }
 
 template <class Char>
-xtext* makeText(std::basic_string_view<Char> text) {
-  return text.empty() ? emptyText() : new xtext(std::basic_string<Char>(text));
+btkStrBuf* makeText(std::basic_string_view<Char> text) {
+  if (text.empty()) return emptyText();
+  Char* copy;
+  btkStrBuf* buffer = allocate((text.size() + 1) * sizeof(Char), &copy);
+  if (buffer) copy[text.copy(copy, text.size())] = 0;
+  return buffer;
 }
 
 template <class Char>
-xtext* makeText(const Char* text) {
+btkStrBuf* makeText(const Char* text) {
   return isText(text) ? makeText(std::basic_string_view<Char>(text)) : markerOf(text);
 }
 
 template <class Char>
-xtext* makePart(const Char* text, int start, int end) {
+btkStrBuf* makePart(const Char* text, int start, int end) {
   return isText(text) ? makeText(xtextPart(std::basic_string_view<Char>(text), start, end))
                       : markerOf(text);
 }
 
 template <class Char>
-xtext* joinTexts(const Char* a, const Char* b) {
+btkStrBuf* joinTexts(const Char* a, const Char* b) {
   if (!isText(a) && !isText(b)) return nullptr;
   std::basic_string<Char> text;
   if (isText(a)) text += a;
@@ -70,31 +92,21 @@ std::u16string toUtf16(const std::wstring& text) {
 
 // ---- The shared text
 
-const std::string& xtext::getNarrow() {
-  if (isWide) complete();
-  return narrow;
+template <>
+const char* xstring::as() const {
+  const char* text;
+  text_->GetData(&text, nullptr);
+  return text;
+}
+template <>
+const char16_t* xstring::as() const {
+  const char16_t* text;
+  text_->GetData(nullptr, &text);
+  return text;
 }
 
-const std::u16string& xtext::getWide() {
-  if (!isWide) complete();
-  return wide;
-}
-
-void xtext::complete() {
-  if (hasBoth.load(std::memory_order_acquire)) return;
-  static constinit std::mutex lock;
-  const std::lock_guard guard(lock);
-  if (hasBoth.load(std::memory_order_relaxed)) return;
-  if (isWide) {
-    narrow = plat::ToUtf8(wide);
-  } else {
-    wide = plat::ToUtf16(narrow);
-  }
-  hasBoth.store(true, std::memory_order_release);
-}
-
-void xstring::release(xtext* text) {
-  if (isText(text) && text->count.fetch_sub(1, std::memory_order_acq_rel) == 1) delete text;
+void xstring::release(btkStrBuf* text) {
+  if (isText(text)) text->ReleaseRef();
 }
 
 void xstring_c_release(__xstring_c* text) {
@@ -144,11 +156,11 @@ xstring xstring::inLocale(const char16_t* text, bool* isOutside) {
 
 xstring::xstring(const __xstring_c& text, bool attach)
     : text_(text.buffer ? text.buffer : markerOf(text.narrow)) {
-  if (attach && isText(text_)) text_->count.fetch_add(1, std::memory_order_relaxed);
+  if (attach && isText(text_)) text_->AddRef(nullptr, nullptr);
 }
 
 xstring::xstring(const xstring& other) : text_(other.text_) {
-  if (isText(text_)) text_->count.fetch_add(1, std::memory_order_relaxed);
+  if (isText(text_)) text_->AddRef(nullptr, nullptr);
 }
 
 // ---- Changing
@@ -156,17 +168,19 @@ xstring::xstring(const xstring& other) : text_(other.text_) {
 template <class Char>
 void xstring::append(std::basic_string_view<Char> addition) {
   if (!isText(text_)) {
-    *this = xstring(makeText(addition));
-  } else if (addition.empty()) {
+    text_ = makeText(addition);
     return;
-  } else if (text_->count.load(std::memory_order_acquire) == 1 && text_->is<Char>()) {
-    text_->form<Char>() += addition;
-    text_->dropOther();
-  } else {
-    std::basic_string<Char> text = text_->get<Char>();
-    text += addition;
-    *this = xstring(new xtext(std::move(text)));
   }
+  if (addition.empty()) return;
+  const std::basic_string_view<Char> before = as<Char>();
+  const bool isOwnPart = addition.data() >= before.data() && addition.data() < before.end();
+  const xstring held = isOwnPart ? *this : xstring();  // until it is copied
+  const size_t length = before.size();
+  Char* text;
+  btkStrBuf* changed = beginModify(text_, (length + addition.size() + 1) * sizeof(Char), &text);
+  if (!changed) return;
+  text_ = changed;
+  text[length + addition.copy(text + length, addition.size())] = 0;
 }
 
 xstring& xstring::operator+=(const char* text) {
@@ -192,11 +206,10 @@ xstring& xstring::operator+=(char16_t character) {
 xstring& xstring::operator+=(const xstring& other) {
   if (!isText(other.text_)) return *this;
   if (!isText(text_)) return *this = other;
-  const xstring held = other;  // it may be this string
-  if (text_->isWide) {
-    append(std::u16string_view(held.text_->getWide()));
+  if (text_->IsWide()) {
+    append(std::u16string_view(other.wide()));
   } else {
-    append(std::string_view(held.text_->getNarrow()));
+    append(std::string_view(other.c_str()));
   }
   return *this;
 }
@@ -204,30 +217,25 @@ xstring& xstring::operator+=(const xstring& other) {
 // ---- Reading
 
 xstring::operator const char*() const {
-  if (isText(text_)) return text_->getNarrow().c_str();
-  return reinterpret_cast<const char*>(text_ ? 2 : 1);
+  return isText(text_) ? as<char>() : reinterpret_cast<const char*>(text_ ? 2 : 1);
 }
-
 xstring::operator const char16_t*() const {
-  if (isText(text_)) return text_->getWide().c_str();
-  return reinterpret_cast<const char16_t*>(text_ ? 2 : 1);
+  return isText(text_) ? as<char16_t>() : reinterpret_cast<const char16_t*>(text_ ? 2 : 1);
 }
 
-const char* xstring::c_str() const { return isText(text_) ? text_->getNarrow().c_str() : ""; }
-const char16_t* xstring::wide() const { return isText(text_) ? text_->getWide().c_str() : u""; }
+const char* xstring::c_str() const { return isText(text_) ? as<char>() : ""; }
+const char16_t* xstring::wide() const { return isText(text_) ? as<char16_t>() : u""; }
 
 bool xstring::IsNull() const { return !isText(text_); }
 bool xstring::isUninit() const { return text_ == kUninit; }
 
 bool xstring::IsEmpty() const {
-  return !isText(text_) || (text_->isWide ? text_->wide.empty() : text_->narrow.empty());
+  return !isText(text_) || (text_->IsWide() ? *as<char16_t>() == 0 : *as<char>() == 0);
 }
 
-int xstring::GetLength() const {
-  return isText(text_) ? static_cast<int>(text_->getWide().size()) : 0;
-}
+int xstring::GetLength() const { return static_cast<int>(std::u16string_view(wide()).size()); }
 
-uint64_t xstring::GetMBSize() const { return isText(text_) ? text_->getNarrow().size() + 1 : 0; }
+uint64_t xstring::GetMBSize() const { return isText(text_) ? strlen(as<char>()) + 1 : 0; }
 
 __xstring_c xstring::getxstring_c_unattached() const {
   return {isText(text_) ? text_ : nullptr, static_cast<const char*>(*this),
@@ -235,21 +243,21 @@ __xstring_c xstring::getxstring_c_unattached() const {
 }
 
 __xstring_c xstring::getxstring_c() const {
-  if (isText(text_)) text_->count.fetch_add(1, std::memory_order_relaxed);
+  if (isText(text_)) text_->AddRef(nullptr, nullptr);
   return getxstring_c_unattached();
 }
 
 bool operator==(const xstring& a, const xstring& b) {
   if (a.text_ == b.text_) return true;
   if (a.IsNull() || b.IsNull()) return a.IsNull() && b.IsNull();
-  return a.text_->isWide ? a.text_->wide == b.text_->getWide()
-                         : a.text_->narrow == b.text_->getNarrow();
+  return a.text_->IsWide() ? std::u16string_view(a.wide()) == b.wide()
+                           : strcmp(a.c_str(), b.c_str()) == 0;
 }
 
 template <class Char>
 bool xstring::equals(const Char* text) const {
   if (!isText(text)) return text_ == markerOf(text);
-  return isText(text_) && text_->get<Char>() == text;
+  return isText(text_) && std::basic_string_view<Char>(as<Char>()) == text;
 }
 
 bool xstring::operator==(const char* text) const { return equals(text); }

@@ -19,11 +19,11 @@
 #include "objects/xbasic.h"
 
 class xrtti;
-struct xtext;
+class btkStrBuf;
 
 // The plain form. Who made it says whether it holds a reference of its own.
 struct __xstring_c {
-  xtext* buffer;
+  btkStrBuf* buffer;
   const char* narrow;
   const char16_t* wide;
 };
@@ -127,14 +127,16 @@ class __attribute__((visibility("protected"))) xstring {
   bool operator==(const char16_t* text) const;
 
  private:
-  explicit xstring(xtext* text) : text_(text) {}
-  static void release(xtext* text);
+  explicit xstring(btkStrBuf* text) : text_(text) {}
+  static void release(btkStrBuf* text);
   template <class Char>
   void append(std::basic_string_view<Char> addition);
   template <class Char>
   bool equals(const Char* text) const;
+  template <class Char>
+  const Char* as() const;
 
-  xtext* text_ = nullptr;
+  btkStrBuf* text_ = nullptr;
 };
 
 std::ostream& operator<<(std::ostream& stream, const xstring& text);  // "nil" without text

@@ -6,8 +6,8 @@
 
 #include "foundation/dpg/error.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/test_file.h"
 
 struct TestOutput {

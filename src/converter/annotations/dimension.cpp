@@ -9,10 +9,10 @@
 #include "converter/annotations/item.h"
 #include "converter/annotations/reference.h"
 #include "converter/annotations/setup.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/feature.h"
 #include "converter/models/feature_type.h"
@@ -23,8 +23,8 @@
 #include "foundation/dpg/value.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

@@ -12,15 +12,15 @@
 #include "converter/annotations/leader.h"
 #include "converter/annotations/setup.h"
 #include "converter/annotations/text_codes.h"
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/vector.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
 
 namespace {
 

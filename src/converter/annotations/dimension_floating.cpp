@@ -4,7 +4,7 @@
 
 #include "converter/annotations/dimension_arc.h"
 #include "converter/annotations/dimension_drawing.h"
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include "converter/annotations/dimension_names.h"
 #include "converter/annotations/setup.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"

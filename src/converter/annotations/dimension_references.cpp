@@ -7,8 +7,8 @@
 #include "converter/annotations/dimension_value.h"
 #include "converter/annotations/note_text.h"
 #include "converter/annotations/text_symbols.h"
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/parameters.h"
@@ -39,7 +39,7 @@ bool hasSymbol(dtarnAnnotationRecord* record, const std::string& name) {
   return dpgStricmp(record->symbol->c_str(), name.c_str()) == 0;
 }
 
-bool getDimension(dtarnFile* job, const std::string& name, std::string* text) {
+bool dtarnFileGetRefDimValue(dtarnFile* job, const std::string& name, std::string* text) {
   if (nameLength(name) != name.size()) {
     monitor("Not Referenced dimension: %s\n", name.c_str());
     return false;
@@ -61,7 +61,7 @@ struct ParameterReference {
   int modelId = -1, featureId = -1, decimals = -1;
 };
 
-ParameterReference parse(const std::string& reference) {
+ParameterReference dtarnDimensionParseParamRef(const std::string& reference) {
   std::string_view rest = reference;
   const auto skip = [&rest](std::string_view start) {
     const bool isThere = rest.starts_with(start);
@@ -139,8 +139,8 @@ std::string textOf(const ZemParamvalue& value, int decimals) {
   }
 }
 
-bool getParameter(const dtarnFile* job, const std::string& text, std::string* value) {
-  const ParameterReference reference = parse(text);
+bool dtarnFileGetRefParamValue(const dtarnFile* job, const std::string& text, std::string* value) {
+  const ParameterReference reference = dtarnDimensionParseParamRef(text);
   const char* name = reference.name.c_str();
   monitor("Referenced parameter: name %s modelId %d modelName %s featId %d decimals %d\n", name,
           reference.modelId, reference.suppressedModel.c_str(), reference.featureId,
@@ -169,5 +169,6 @@ bool getParameter(const dtarnFile* job, const std::string& text, std::string* va
 }  // namespace
 
 bool dtarnFileGetReferencedValue(dtarnFile* job, const std::string& reference, std::string* text) {
-  return getDimension(job, reference, text) || getParameter(job, reference, text);
+  return dtarnFileGetRefDimValue(job, reference, text) ||
+         dtarnFileGetRefParamValue(job, reference, text);
 }

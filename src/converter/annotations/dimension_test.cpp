@@ -347,6 +347,17 @@ TEST_F(Dimensions, StayWithoutTheirToleranceWhenTheHostCantTellIt) {
   EXPECT_EQ(textOf(convertSeventh(dimension)), "20");
 }
 
+TEST_F(Dimensions, KeepTheirOtherTextsWhenTheHostCantTellTheValue) {
+  for (const char* query : {"ZemDimensionToleranceGet", "ZemDimensionIsFractional"}) {
+    SCOPED_TRACE(query);
+    fail(query, ZEM_TK_GENERAL_ERROR);
+    EXPECT_EQ(textOf(convertSeventh(R"({"id": 7, "plane": "BASE", "value": 20,
+      "text": ["{0:4X }{1:@D}{2:DRILLED}"], "tolerance": {"type": "plus-minus", "upper": 0.1}})")),
+              "4X DRILLED");
+    repair();
+  }
+}
+
 // They are collected from the first one on and converted from the last one on.
 TEST_F(Dimensions, AreConvertedWhenTheHostFailsWithAnother) {
   const std::string geometry = R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],

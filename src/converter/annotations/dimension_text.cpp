@@ -17,9 +17,9 @@
 #include "converter/annotations/dimension_value.h"
 #include "converter/annotations/text_codes.h"
 #include "converter/annotations/text_symbols.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/options.h"
 #include "foundation/dpg/error.h"
@@ -51,7 +51,7 @@ std::string_view takeReference(std::string_view* text) {
 
 // Whether a value, or what stands in place of it, comes in the group that `text` begins in or in the
 // next one.
-bool valueFollows(std::string_view text) {
+bool dtarnDimensionLineValueInGroup(std::string_view text) {
   for (int group = 0; group < 2; group++) {
     if (takeReference(&text).empty()) {
       while (!text.empty() && (text.starts_with("}}") || text[0] != '}')) {
@@ -182,7 +182,8 @@ class LineWriter {
   bool writeEscape(char code) {
     switch (code) {
       case 'D':
-        return hasValue || writeValue();
+        if (!hasValue) writeValue();
+        return true;
       case 'S':
         return hasValue || writeSymbol();
       case 'O':
@@ -216,19 +217,18 @@ class LineWriter {
     script_ = Script::NONE;
   }
 
-  bool writeValue() {
+  // The other texts stay when the host doesn't tell the value.
+  void writeValue() {
     const std::string shown = dtarnDimensionValueText(dimension_, value_);
-    if (shown.empty()) return false;
     hasValue = true;
     if (isBasic_ && prefix_.empty() && opening_ != DONE) openBoxOfValue();
     text += shown;
-    if (!isBasic_) return true;
+    if (!isBasic_) return;
     if (hasSuffix_) {
       closing_ = BEFORE_GROUP;
     } else {
       closeBoxOfValue();
     }
-    return true;
   }
 
   bool writeSymbol() {
@@ -250,7 +250,7 @@ class LineWriter {
   void beginGroupOfBasic() {
     if (opening_ == NOT_YET) {
       const bool isOtherText = !prefix_.empty() && !rest_.starts_with(prefix_);
-      if (isOtherText || valueFollows(rest_)) opening_ = BEFORE_GROUP;
+      if (isOtherText || dtarnDimensionLineValueInGroup(rest_)) opening_ = BEFORE_GROUP;
     }
     if (!prefix_.empty()) {
       if (opening_ == BEFORE_GROUP) openBoxOfValue();

@@ -3,15 +3,15 @@
 #include <string>
 
 #include "converter/annotations/text_symbols.h"
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/parameters.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/value.h"
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
 
 namespace {
 

@@ -8,10 +8,10 @@
 #include "converter/annotations/reference.h"
 #include "converter/annotations/setup.h"
 #include "converter/annotations/symbol.h"
+#include "converter/client/host.h"
+#include "converter/client/host_data.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_data.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/feature.h"
@@ -21,8 +21,8 @@
 #include "foundation/dpg/value.h"
 #include "geometry/dmd/vec3.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

@@ -13,10 +13,10 @@
 #include "converter/annotations/reference.h"
 #include "converter/annotations/setup.h"
 #include "converter/annotations/text_codes.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/datum_label.h"
 #include "converter/models/feature.h"
@@ -28,8 +28,8 @@
 #include "geometry/dmd/vector.h"
 #include "mesh/dot/primitive.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 
@@ -53,7 +53,7 @@ class Converter {
 
   void convert() {
     dvconProgressUpdate();
-    if (!dtarnAnnotationIsWanted(job_, gtol_, "GTol")) return;
+    if (!dtarnAnnotationIsReferenced(job_, gtol_, "GTol")) return;
     const dtarnGtolAttachment attachment(gtol_);
     if (!isForLabel(attachment) && dtarnFileAnnotationDefer(job_, gtol_)) return;
     if (dtarnGtolAttributesGet(gtol_) & DTARN_GTOL_DRAWING_ONLY) {

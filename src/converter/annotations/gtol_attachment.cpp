@@ -5,13 +5,13 @@
 
 #include "converter/annotations/item.h"
 #include "converter/annotations/reference.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

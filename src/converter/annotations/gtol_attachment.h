@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_handle.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_handle.h"
 
 struct dtarnFile;
 

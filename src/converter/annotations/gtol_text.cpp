@@ -6,10 +6,10 @@
 #include "converter/annotations/note_text.h"
 #include "converter/annotations/text_codes.h"
 #include "converter/annotations/text_symbols.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_handle.h"
 #include "foundation/dpg/error.h"
 
 namespace {

@@ -9,9 +9,9 @@
 #include "converter/annotations/item.h"
 #include "converter/annotations/leader.h"
 #include "converter/annotations/setup.h"
+#include "converter/client/host.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/options.h"
 #include "driver/dvcon/settings.h"
@@ -20,10 +20,10 @@
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/vertex.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape.h"
 
 namespace {
 

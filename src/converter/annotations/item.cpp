@@ -4,15 +4,15 @@
 #include <iterator>
 
 #include "converter/annotations/gtol_attachment.h"
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/item_id.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
 
 namespace {
 
@@ -90,8 +90,8 @@ bool dtarnFileAnnotationDefer(dtarnFile* job, const ZemModelitem* annotation) {
   return !deferral.pending.data || ZemArrayObjectAdd(&deferral.pending.data, 1, annotation) == 0;
 }
 
-bool dtarnAnnotationIsWanted(const dtarnFile* job, const ZemModelitem* annotation,
-                             const char* kind) {
+bool dtarnAnnotationIsReferenced(const dtarnFile* job, const ZemModelitem* annotation,
+                                 const char* kind) {
   if (job->convAllStateAnnotsOnly == 0) return true;
   std::string id, owner;
   dtarnAnnotationGetIdString(annotation, &id, &owner);
@@ -103,7 +103,7 @@ bool dtarnAnnotationIsWanted(const dtarnFile* job, const ZemModelitem* annotatio
 
 bool dtarnAnnotationIsDue(dtarnFile* job, const ZemModelitem* annotation, const char* kind,
                           bool hasSecurityMarking) {
-  return (hasSecurityMarking || dtarnAnnotationIsWanted(job, annotation, kind)) &&
+  return (hasSecurityMarking || dtarnAnnotationIsReferenced(job, annotation, kind)) &&
          !dtarnFileAnnotationDefer(job, annotation);
 }
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string>
 
-#include "converter/entry/host_array.h"
+#include "converter/client/host_array.h"
 #include "host/interface/zem.h"
 
 struct dtarnFile;
@@ -31,8 +31,8 @@ bool dtarnFileAnnotationDefer(dtarnFile* job, const ZemModelitem* annotation);
 
 // False, with a message, when the job wants only annotations that its states refer to, and this is
 // none of them; `kind` is "Note".
-bool dtarnAnnotationIsWanted(const dtarnFile* job, const ZemModelitem* annotation,
-                             const char* kind);
+bool dtarnAnnotationIsReferenced(const dtarnFile* job, const ZemModelitem* annotation,
+                                 const char* kind);
 
 // Both tests. A security marking isn't left out.
 bool dtarnAnnotationIsDue(dtarnFile* job, const ZemModelitem* annotation, const char* kind,

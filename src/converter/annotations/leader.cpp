@@ -18,13 +18,13 @@
 #include "mesh/dot/lod.h"
 #include "mesh/dot/text/leader_arrow.h"
 #include "mesh/dot/vertex.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/coordinates.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/output_selection.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/output/output_selection.h"
+#include "structure/dvf/shapes/coordinates.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

@@ -7,16 +7,16 @@
 #include "converter/annotations/gtol.h"
 #include "converter/annotations/gtol_attachment.h"
 #include "converter/annotations/symbol.h"
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/inheritance.h"
 #include "converter/models/passes.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/shapes/body.h"
 
 namespace {
 

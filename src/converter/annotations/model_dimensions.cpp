@@ -3,16 +3,16 @@
 #include <vector>
 
 #include "converter/annotations/dimension.h"
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/inheritance.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "geometry/dmd/matrix.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/shapes/body.h"
 
 namespace {
 

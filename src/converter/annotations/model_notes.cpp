@@ -2,8 +2,8 @@
 #include "converter/annotations/adapter_mode.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/note.h"
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/attributes.h"
 #include "converter/models/feature.h"
@@ -11,8 +11,8 @@
 #include "driver/dvcon/command.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/shapes/body.h"
 
 namespace {
 

@@ -7,14 +7,14 @@
 #include "converter/annotations/text_codes.h"
 #include "converter/annotations/text_props.h"
 #include "converter/annotations/text_symbols.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "foundation/dpg/error.h"
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
 
 namespace {
 

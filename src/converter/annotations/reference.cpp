@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <iterator>
 
+#include "converter/client/host.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/inheritance.h"
 #include "converter/models/item_id.h"
@@ -15,8 +15,8 @@
 #include "foundation/dpg/text.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/output/output_selection.h"
 
 namespace {
 
@@ -118,7 +118,8 @@ bool isSectionEdge(const dtarnFile* job, ZemSelection selection) {
          item.owner == job->model->model && isAssembly(item.owner);
 }
 
-void addOldReference(const dtarnFile* job, dvfMarkup* markup, const ZemModelitem& item) {
+void dtarnAttrListAddReferenceId(const dtarnFile* job, dvfMarkup* markup,
+                                 const ZemModelitem& item) {
   const char* letter = letterOf(item.type, true);
   if (!letter) {
     dpgWarning(2, "Got unsupport Modelitem reference: %d %d\n", item.type, item.id);
@@ -135,7 +136,7 @@ void dtarnFileMarkupAddReference(dtarnFile* job, dvfMarkup* markup, ZemSelection
                                  bool isLeader, bool usesSection) {
   if (job->file->shapeFormat < DVF_SHAPE_OL_V9) {
     ZemModelitem item = {};
-    if (getItem(job, selection, &item)) addOldReference(job, markup, item);
+    if (getItem(job, selection, &item)) dtarnAttrListAddReferenceId(job, markup, item);
     return;
   }
   dtarnReferenceIds ids = dtarnSelectionGetReferenceIds(job, selection);

@@ -8,11 +8,11 @@
 #include "converter/annotations/reference.h"
 #include "converter/annotations/setup.h"
 #include "converter/annotations/symbol_drawing.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
@@ -20,8 +20,8 @@
 #include "geometry/dmd/vec3.h"
 #include "geometry/dmd/vector.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

@@ -10,11 +10,11 @@
 #include "converter/annotations/text_codes.h"
 #include "converter/annotations/text_props.h"
 #include "converter/annotations/text_symbols.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/curve.h"
 #include "converter/models/passes.h"
@@ -32,10 +32,10 @@
 #include "mesh/dot/lod.h"
 #include "mesh/dot/polygon.h"
 #include "mesh/dot/vertex.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape.h"
 
 namespace {
 

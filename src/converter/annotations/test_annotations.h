@@ -19,9 +19,9 @@
 #include "converter/models/test_convert.h"
 #include "foundation/dpg/value.h"
 #include "mesh/dot/primitive.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 constexpr double kRounding = 1e-7;  // metres: of single precision at the size of the models here
 

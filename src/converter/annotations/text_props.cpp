@@ -14,11 +14,11 @@
 #include "mesh/dot/lod.h"
 #include "mesh/dot/text/text_block.h"
 #include "mesh/dot/vertex.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/coordinates.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/coordinates.h"
+#include "structure/dvf/shapes/shape.h"
 
 namespace {
 

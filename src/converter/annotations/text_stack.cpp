@@ -12,9 +12,9 @@
 #include "mesh/dot/primitive.h"
 #include "mesh/dot/text/text_block.h"
 #include "mesh/dot/vertex.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/vertex.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

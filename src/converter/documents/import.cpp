@@ -1,10 +1,10 @@
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_handle.h"
 #include "converter/documents/documents.h"
 #include "converter/documents/server.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"

@@ -1,7 +1,7 @@
 #include "converter/documents/server.h"
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/workspace.h"

@@ -2,12 +2,12 @@
 
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/drawings/pdf.h"
 #include "converter/drawings/plot.h"
 #include "converter/drawings/sheet_file.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
@@ -17,10 +17,10 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/library.h"
+#include "structure/dvf/output/library.h"
 #include "structure/dvf/source.h"
 
 namespace {

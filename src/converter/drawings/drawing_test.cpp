@@ -6,7 +6,7 @@
 #include "converter/models/test_convert.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/memory.h"
-#include "structure/dvf/viewable.h"
+#include "structure/dvf/assembly/viewable.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

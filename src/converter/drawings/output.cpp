@@ -13,11 +13,11 @@
 #include "foundation/dpg/memory.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/viewable.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/viewable.h"
 
 // ---- The folder
 

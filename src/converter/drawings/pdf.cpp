@@ -4,10 +4,10 @@
 #include <string>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_handle.h"
 #include "converter/drawings/output.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/names.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"

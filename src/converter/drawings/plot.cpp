@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
+#include "converter/client/host.h"
 #include "converter/drawings/output.h"
 #include "converter/drawings/print.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <iterator>
 
-#include "converter/entry/host.h"
+#include "converter/client/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/session.h"
@@ -73,7 +73,7 @@ void dtarnPrintDefaultsSet(dtarnPrintOptions* options) {
   options->placement = {1, {0, 0}, 0, 0, {0, 0}, {1, 1}, 0, 0};
 }
 
-int dtarnDrawingPrint(ZemMdl drawing, const std::string& fileName) {
+int dtarnDplTiffPrint(ZemMdl drawing, const std::string& fileName) {
   char16_t name[ZEM_NAME_SIZE] = {};
   int window = 0, shown = 0;
   int status = ZemMdlMdlnameGet(drawing, name);

@@ -1,12 +1,12 @@
 // What viewers are told of a sheet.
 #include <iterator>
 
+#include "converter/client/host.h"
 #include "converter/drawings/output.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/names.h"
 #include "foundation/dpg/error.h"
-#include "structure/dvf/viewable.h"
+#include "structure/dvf/assembly/viewable.h"
 
 namespace {
 

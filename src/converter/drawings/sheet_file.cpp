@@ -2,9 +2,9 @@
 
 #include <string>
 
+#include "converter/client/host.h"
 #include "converter/drawings/output.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "driver/dvcon/progress.h"

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <string>
 
-#include "converter/entry/host.h"
+#include "converter/client/host.h"
 #include "converter/entry/names.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/output_selection.h"
 
 bool dtarnFileIsKStelOutput(const dvfFile* file) {
   return file->recipe && dvfFileIsKStelOutput(file->recipe->adapter);

@@ -11,10 +11,10 @@
 #include <set>
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "driver/dvcon/texture.h"

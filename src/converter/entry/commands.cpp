@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "converter/entry/client.h"
+#include "converter/client/client.h"
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/job.h"
 #include "converter/entry/load.h"
 #include "converter/entry/monitor.h"
@@ -69,7 +69,7 @@ Recipe openRecipe(const std::string& name) {
 
 // ---- Commands
 
-int chooseRecipe(int, void*) {
+int dtarnRecipeFileCommand(int, void*) {
   const std::string& current = chosen.recipeName;
   while (const auto name =
              ask("USER Enter recipe file name [%0s] : ", current.empty() ? "<default>" : current)) {
@@ -137,7 +137,7 @@ void chooseRepository(Repository repository) {
   chosen.outputSpec = location.get();
 }
 
-int chooseOutput(int, void*) {
+int dtarnOutputPathCommand(int, void*) {
   const Recipe recipe = openRecipe(chosen.recipeName);
   if (!recipe) {
     show("ERROR ERROR: %0s", dpgErrorGetLastText());
@@ -152,7 +152,7 @@ int chooseOutput(int, void*) {
   return 0;
 }
 
-int publish(int, void*) {
+int dtarnPublishCommand(int, void*) {
   ZemMdl model = nullptr;
   if (ZemMdlCurrentGet(&model) != 0 || !model) {
     show("ERROR ERROR: No current model to Publish");
@@ -185,7 +185,7 @@ int publish(int, void*) {
   return 0;
 }
 
-int runCommandLine(int, void*) {
+int dtarnCommandLineCommand(int, void*) {
   constexpr size_t kCapacity = 2048;
   show("USER Enter command line : ");
   std::optional<std::string> line = readLine(kCapacity);
@@ -260,17 +260,17 @@ void dtarnInteractiveCommandsAdd(const char* recipeName, const char* outputPath)
   chosen = {dpgEmptyIfNull(recipeName), dpgEmptyIfNull(outputPath)};
   const char* test = dpgGetenv("KSTEL_TARNPLUGIN_TEST");
   if (test && atoi(test) != 0) {
-    dtarnButtonCommandAdd("TARNOA", guarded<runCommandLine>, "Tarn OA", 56080, 56081);
+    dtarnButtonCommandAdd("TARNOA", guarded<dtarnCommandLineCommand>, "Tarn OA", 56080, 56081);
     // No jobs wait here, and the loop for them would end the plug-in.
-    dtarnButtonCommandAdd("TARN2KS", guarded<publish>, "tarn2ks", 56082, 56083);
+    dtarnButtonCommandAdd("TARN2KS", guarded<dtarnPublishCommand>, "tarn2ks", 56082, 56083);
   }
-  addRibbonCommand("tarn_kstel_recipe_file", guarded<chooseRecipe>, "Recipe File",
+  addRibbonCommand("tarn_kstel_recipe_file", guarded<dtarnRecipeFileCommand>, "Recipe File",
                    "Set the recipe file to use", "Set the recipe file to use", 56085,
                    "recipe menu action");
-  addRibbonCommand("tarn_kstel_output_path", guarded<chooseOutput>, "Output Path",
+  addRibbonCommand("tarn_kstel_output_path", guarded<dtarnOutputPathCommand>, "Output Path",
                    "Set the directory to write the output to", "Output Path", 56087,
                    "Output Path action");
-  addRibbonCommand("tarn_kstel_publish", guarded<publish>, "Publish",
+  addRibbonCommand("tarn_kstel_publish", guarded<dtarnPublishCommand>, "Publish",
                    "Publish the current Model/Drawing", "Publish the current Model/Drawing", 56089,
                    "Publish action");
   const int status = ZemRibbonDefinitionfileLoad(u"zem2ks_ribbonui.rbn");

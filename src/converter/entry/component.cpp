@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <string>
 
+#include "converter/client/host.h"
 #include "converter/drawings/drawing.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/load.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -21,7 +21,7 @@
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/message.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 
@@ -92,7 +92,7 @@ bool convertComponent(dtarnFile* job) {
     }
     const int32_t fileType = dtarnModelFileTypeGet(model->model);
     if (fileType != -1) model->fileType = fileType;
-    if (dvconLevelGet() == 1) dtarnShownAnnotationsCollect(job);
+    if (dvconLevelGet() == 1) dtarnOrphanAnnotationsCollect(job);
   }
 
   ProgressLine line(model->modelName + "." + dtarnFileTypeName(model->fileType));

@@ -2,11 +2,11 @@
 
 #include <string>
 
+#include "converter/client/host.h"
 #include "converter/documents/documents.h"
 #include "converter/entry/component.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/session.h"

@@ -7,9 +7,9 @@
 #include <cstring>
 #include <string>
 
+#include "converter/client/host.h"
 #include "converter/entry/component.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/job.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -24,10 +24,10 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/source.h"
 
 namespace {

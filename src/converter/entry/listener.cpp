@@ -1,4 +1,6 @@
-// For tests: an application that hears of each model that is loaded, and prints it.
+// For tests: an application that hears of each model that is loaded, and prints it. It
+// crashes when the name begins with "x".
+#include <csignal>
 #include <cstdio>
 
 #include "host/interface/zem.h"
@@ -9,5 +11,6 @@ extern "C" __attribute__((visibility("default"))) int modelLoaded(const ZemArgum
   for (const char16_t* c = arguments[0].value.wideText; *c; c++) putchar(*c);
   printf(" of type %d\n", arguments[1].value.integer);
   fflush(stdout);
+  if (arguments[0].value.wideText[0] == 'x') raise(SIGSEGV);
   return 0;
 }

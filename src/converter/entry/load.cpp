@@ -3,12 +3,12 @@
 #include <cstring>
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/documents/documents.h"
 #include "converter/entry/component.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/load_notice.h"
 #include "converter/entry/locale.h"
 #include "converter/entry/monitor.h"

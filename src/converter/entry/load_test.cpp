@@ -92,8 +92,25 @@ TEST_F(Loading, TellsAnotherApplication) {
       "-Dradapter/notifyFuncName modelLoaded -Dradapter/externalTKTextDir / ";
   EXPECT_EQ(convert("frame.asm", names + "-Dradapter/externalTKDLL " LISTENER), 0) << errors_;
   EXPECT_THAT(output_, HasSubstr("loaded frame of type 1\n"));
+  start("-EW CAD -CP " + names + "-Dradapter/externalTKDLL " LISTENER,
+        "$RUN$ frame asm master_rep - " + at("models ") + at("out\n"));
+  EXPECT_THAT(output_, HasSubstr("$DONE$ "));
+  EXPECT_THAT(output_, Not(HasSubstr("loaded frame"))) << "a worker's parent reads answers alone";
+  EXPECT_THAT(errors_, HasSubstr("loaded frame of type 1\n"));
   EXPECT_EQ(convert("frame.asm", names + "-Dradapter/externalTKDLL /none.so"), 0) << errors_;
   EXPECT_THAT(errors_, HasSubstr("Fauil to Invoke External TK DLL"));
+}
+
+TEST_F(Loading, ACrashLeavesATraceback) {
+  model("x.prt", "{}");
+  EXPECT_EQ(convert("x.prt",
+                    "-Dradapter/notifyLoad 1 -Dradapter/externalTKAppName shop "
+                    "-Dradapter/notifyFuncName modelLoaded -Dradapter/externalTKTextDir / "
+                    "-Dradapter/externalTKDLL " LISTENER),
+            255);
+  EXPECT_THAT(errors_, HasSubstr("Received signal 11, terminating"));
+  EXPECT_THAT(folder_.read("models/traceback.log"), HasSubstr("\tmodelLoaded ("));
+  EXPECT_THAT(files("out"), IsEmpty());
 }
 
 TEST_F(Loading, BringsTheModelsAlong) {

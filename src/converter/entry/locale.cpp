@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "driver/dvcon/protocol.h"
 #include "driver/dvcon/settings.h"

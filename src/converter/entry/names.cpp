@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "converter/entry/host.h"
+#include "converter/client/host.h"
 #include "converter/entry/monitor.h"
 #include "driver/dvcon/settings.h"
 #include "foundation/dpg/error.h"

@@ -2,9 +2,9 @@
 
 #include <cstdlib>
 
-#include "converter/entry/client.h"
+#include "converter/client/client.h"
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/session.h"

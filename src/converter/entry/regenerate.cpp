@@ -2,9 +2,9 @@
 
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"

@@ -7,11 +7,11 @@
 #include <thread>
 #include <utility>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/component.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/load.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"

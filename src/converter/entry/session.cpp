@@ -7,9 +7,9 @@
 #include <unordered_set>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/workspace.h"

@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "foundation/dpg/error.h"

@@ -5,11 +5,11 @@
 #include <cstring>
 #include <string>
 
-#include "converter/entry/client.h"
+#include "converter/client/client.h"
+#include "converter/client/host.h"
 #include "converter/entry/commands.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/job.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -31,7 +31,7 @@
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/system.h"
 #include "readers/load/load.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "writers/entries/entries.h"
 
 namespace {

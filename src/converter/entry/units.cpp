@@ -1,6 +1,6 @@
 #include "converter/entry/units.h"
 
-#include "converter/entry/host.h"
+#include "converter/client/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/model.h"

@@ -2,10 +2,10 @@
 
 #include <unistd.h>
 
+#include "converter/client/host.h"
+#include "converter/client/host_handle.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
@@ -341,7 +341,7 @@ dtarnWorkspaceResult open(dtarnFile* job, const std::string& text) {
   return openNamed(text);
 }
 
-void unregisterServer() {
+void dtarnServerUnregister() {
   const std::string& alias = state.registeredAlias;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION, "Unregistering server [%s]\n",
              alias.c_str());
@@ -362,7 +362,7 @@ dtarnWorkspaceResult dtarnWorkspaceOpen(dtarnFile* job) {
   if (dtarnSessionIsUsers() || text.empty() || text == state.last || text == state.aliased) {
     return dtarnWorkspaceResult::kReady;
   }
-  if (!state.registeredAlias.empty()) unregisterServer();
+  if (!state.registeredAlias.empty()) dtarnServerUnregister();
   dvconStageReport(DVF_STAGE_LONG, "Registering Server");
   const dtarnWorkspaceResult result = open(job, text);
   if (result != dtarnWorkspaceResult::kFailed) dvconProgressComplete();
@@ -409,7 +409,7 @@ std::string dtarnConflictDescription(ZemServerconflicts conflicts) {
 }
 
 void dtarnWorkspaceClose() {
-  if (!state.registeredAlias.empty()) unregisterServer();
+  if (!state.registeredAlias.empty()) dtarnServerUnregister();
   if (!state.replicaSitesChanged) return;
   state.replicaSitesChanged = false;
   const int status = dtarnConfigoptSet("replica_sites", state.replicaSites.c_str());

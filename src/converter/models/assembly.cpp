@@ -7,11 +7,11 @@
 #include <string>
 #include <unordered_map>
 
+#include "converter/client/host.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/component.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/connectors.h"
@@ -30,13 +30,13 @@
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/coordinates.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/library.h"
-#include "structure/dvf/output_selection.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/output/library.h"
+#include "structure/dvf/output/output_selection.h"
+#include "structure/dvf/shapes/coordinates.h"
+#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/source.h"
 
 namespace {

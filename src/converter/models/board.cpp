@@ -4,12 +4,12 @@
 #include <utility>
 #include <vector>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/names.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
-#include "structure/dvf/feature.h"
+#include "structure/dvf/shapes/feature.h"
 
 namespace {
 

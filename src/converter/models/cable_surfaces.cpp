@@ -3,15 +3,15 @@
 #include <array>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/models/face.h"
 #include "converter/models/face_texture.h"
 #include "converter/models/tessellation_input.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

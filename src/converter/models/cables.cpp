@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <string>
 
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/units.h"
@@ -21,10 +21,10 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/attribute_group.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/library.h"
+#include "structure/dvf/output/library.h"
+#include "structure/dvf/shapes/attribute_group.h"
+#include "structure/dvf/shapes/body.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <string>
 #include <unordered_map>
 
+#include "converter/client/host.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/session.h"
@@ -16,7 +16,7 @@
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/source.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/source.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/attributes.h"
@@ -13,9 +13,9 @@
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
-#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/shapes/attribute_group.h"
 
 namespace {
 

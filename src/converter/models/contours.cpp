@@ -4,10 +4,10 @@
 #include <utility>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_data.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_data.h"
 #include "converter/models/curve.h"
 #include "converter/models/item_id.h"
 #include "foundation/dpg/error.h"
@@ -18,7 +18,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/transform.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

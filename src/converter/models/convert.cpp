@@ -2,10 +2,10 @@
 
 #include <string>
 
+#include "converter/client/host.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/units.h"
@@ -19,13 +19,13 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
-#include "structure/dvf/coordinates.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/library.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/library.h"
+#include "structure/dvf/output/output_selection.h"
+#include "structure/dvf/shapes/coordinates.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/units.h"
 

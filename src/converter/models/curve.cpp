@@ -4,10 +4,10 @@
 #include <cmath>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_data.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_data.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/finite.h"
 #include "converter/models/item_id.h"
@@ -20,9 +20,9 @@
 #include "geometry/dgl/transform.h"
 #include "geometry/dmd/vector.h"
 #include "geometry/dnrb/curve.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

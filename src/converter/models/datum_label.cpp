@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/item_id.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

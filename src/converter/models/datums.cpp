@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_data.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_data.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/curve.h"
 #include "converter/models/datum_label.h"
@@ -19,12 +19,12 @@
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dgl/transform.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/datum.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/datum.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 
@@ -100,7 +100,7 @@ void reportMissing(const dtarnFile* job, const Kind& kind, const char* function,
              kind.name, id, job->model->fileName.c_str());
 }
 
-void convertPlane(dtarnFile* job, const ZemModelitem* item) {
+void dtarnFileConvertFeatureDatumPlane(dtarnFile* job, const ZemModelitem* item) {
   dtarnModel* model = job->model;
   ZemSurface surface = nullptr;
   if (ZemSurfaceInit(item->owner, item->id, &surface) != 0) {
@@ -117,7 +117,7 @@ void convertPlane(dtarnFile* job, const ZemModelitem* item) {
   model->datumLabel.clear();
 }
 
-void convertAxis(dtarnFile* job, const ZemModelitem* item) {
+void dtarnFileConvertFeatureDatumAxis(dtarnFile* job, const ZemModelitem* item) {
   const dtarnModel* model = job->model;
   ZemAxis axis = nullptr;
   dtarnHostData<ZemGeomitemdata> data;
@@ -154,7 +154,7 @@ void convertAxis(dtarnFile* job, const ZemModelitem* item) {
   dtarnFileAddDatumLabel(job, label, DVF_MARKUP_AXIS_LABEL, end1, "XL", item->id);
 }
 
-void convertCsys(dtarnFile* job, const ZemModelitem* item) {
+void dtarnFileConvertFeatureDatumCsys(dtarnFile* job, const ZemModelitem* item) {
   const dtarnModel* model = job->model;
   ZemCsys csys = nullptr;
   ZemCsysdata data = {};
@@ -184,7 +184,7 @@ void convertCsys(dtarnFile* job, const ZemModelitem* item) {
   dtarnFileAddDatumLabel(job, label, DVF_MARKUP_CSYS_LABEL, data.origin, "YL", item->id);
 }
 
-void convertPoint(dtarnFile* job, const ZemModelitem* item) {
+void dtarnFileConvertFeatureDatumPoint(dtarnFile* job, const ZemModelitem* item) {
   const dtarnModel* model = job->model;
   ZemPoint point = nullptr;
   double place[3] = {};
@@ -209,7 +209,7 @@ void convertPoint(dtarnFile* job, const ZemModelitem* item) {
   dtarnFileAddDatumLabel(job, label, DVF_MARKUP_POINT_LABEL, place, "OL", item->id);
 }
 
-void convertCurve(dtarnFile* job, const ZemModelitem* item) {
+void dtarnFileConvertFeatureDatumCurve(dtarnFile* job, const ZemModelitem* item) {
   const dtarnModel* model = job->model;
   if (model->datumCurves.count(item->id)) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_CURVE, "Already converted Datum Curve %d\n",
@@ -245,16 +245,16 @@ int dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featur
     int error;
     const char* name;
   } visits[] = {
-      {DVF_OUTPUT_DATUM_PLANE, ZEM_ITEM_SURFACE, dtarnDatumVisitAction<kPlane, convertPlane>, 56230,
-       "solid"},
-      {DVF_OUTPUT_DATUM_POINT, ZEM_ITEM_POINT, dtarnDatumVisitAction<kPoint, convertPoint>, 56231,
-       "point"},
-      {DVF_OUTPUT_DATUM_AXIS, ZEM_ITEM_AXIS, dtarnDatumVisitAction<kAxis, convertAxis>, 56231,
-       "axis"},
-      {DVF_OUTPUT_DATUM_CSYS, ZEM_ITEM_CSYS, dtarnDatumVisitAction<kCsys, convertCsys>, 56231,
-       "csys"},
-      {DVF_OUTPUT_DATUM_CURVE, ZEM_ITEM_CURVE, dtarnDatumVisitAction<kCurve, convertCurve>, 56232,
-       "curve"},
+      {DVF_OUTPUT_DATUM_PLANE, ZEM_ITEM_SURFACE,
+       dtarnDatumVisitAction<kPlane, dtarnFileConvertFeatureDatumPlane>, 56230, "solid"},
+      {DVF_OUTPUT_DATUM_POINT, ZEM_ITEM_POINT,
+       dtarnDatumVisitAction<kPoint, dtarnFileConvertFeatureDatumPoint>, 56231, "point"},
+      {DVF_OUTPUT_DATUM_AXIS, ZEM_ITEM_AXIS,
+       dtarnDatumVisitAction<kAxis, dtarnFileConvertFeatureDatumAxis>, 56231, "axis"},
+      {DVF_OUTPUT_DATUM_CSYS, ZEM_ITEM_CSYS,
+       dtarnDatumVisitAction<kCsys, dtarnFileConvertFeatureDatumCsys>, 56231, "csys"},
+      {DVF_OUTPUT_DATUM_CURVE, ZEM_ITEM_CURVE,
+       dtarnDatumVisitAction<kCurve, dtarnFileConvertFeatureDatumCurve>, 56232, "curve"},
   };
   for (const auto& visit : visits) {
     if (!(job->file->outputFlags & visit.output)) continue;

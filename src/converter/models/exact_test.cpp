@@ -15,7 +15,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/test_triangles.h"
-#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -1,9 +1,9 @@
 #include "converter/models/face.h"
 
+#include "converter/client/host.h"
+#include "converter/client/host_data.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_data.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/board.h"
 #include "converter/models/contours.h"
@@ -15,9 +15,9 @@
 #include "geometry/dgl/dump.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
+#include "structure/dvf/shapes/body.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include <utility>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/datum_label.h"
 #include "converter/models/face.h"
@@ -22,11 +22,11 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/transform.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/face_help.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/face_help.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 
@@ -74,9 +74,13 @@ void addPlaneLabel(dtarnFile* job, const dglFace* face, int32_t faceId) {
   dtarnFileAddDatumLabel(job, job->model->datumLabel, DVF_MARKUP_PLANE_LABEL, point, "AL", faceId);
 }
 
+void setId(const dtarnModel* model, dglFace* face, int32_t faceId) {
+  dpgAttrListSetId(&face->attributes, dtarnModelItemId(model, "A", faceId).c_str());
+}
+
 void addFace(dtarnFile* job, dglFace* face, int32_t faceId) {
   const dtarnModel* model = job->model;
-  dpgAttrListSetId(&face->attributes, dtarnModelItemId(model, "A", faceId).c_str());
+  setId(model, face, faceId);
   if (model->currentFeatureType == ZEM_FEAT_DATUM_PLANE) {
     face->kind = DVF_FACE_DATUM;
     if (face->surface) addPlaneLabel(job, face, faceId);
@@ -182,6 +186,8 @@ int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, 
     }
   } else {
     face = dvfAssemblyAddFaceWithLoops(job->file, model->node, nullptr, nullptr);
+    // There, assemblies find the faces that they colour by their ids.
+    if (job->file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) setId(model, face, faceId);
   }
   if (hasTriangles) addTriangles(job, faceId, face, &mesh, textured);
   return 0;

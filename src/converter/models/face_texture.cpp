@@ -4,10 +4,10 @@
 #include <memory>
 #include <unordered_map>
 
+#include "converter/client/host.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/recipe.h"

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "converter/entry/host_array.h"
+#include "converter/client/host_array.h"
 #include "converter/models/face.h"
 #include "host/interface/zem.h"
 

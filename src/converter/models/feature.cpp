@@ -5,9 +5,9 @@
 #include <set>
 #include <string>
 
+#include "converter/client/host.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/attributes.h"
@@ -16,9 +16,9 @@
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
+#include "structure/dvf/shapes/body.h"
 
 namespace {
 

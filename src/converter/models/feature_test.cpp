@@ -4,7 +4,7 @@
 #include "converter/models/test_convert.h"
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/string_table.h"
-#include "structure/dvf/body.h"
+#include "structure/dvf/shapes/body.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -3,17 +3,17 @@
 #include <string>
 #include <unordered_map>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/board.h"
 #include "converter/models/feature.h"
 #include "converter/models/item_id.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/feature.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/shapes/feature.h"
+#include "structure/dvf/shapes/shape.h"
 
 namespace {
 

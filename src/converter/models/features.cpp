@@ -1,8 +1,8 @@
 // The features of a model: their tree, their datums, cosmetic curves and the solids of welds.
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/curve.h"
 #include "converter/models/datums.h"
@@ -13,8 +13,8 @@
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/shapes/body.h"
 
 namespace {
 

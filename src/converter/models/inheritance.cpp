@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/datum_label.h"
 #include "converter/models/feature_tree.h"

@@ -7,9 +7,9 @@
 #include <utility>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/attributes.h"
@@ -50,7 +50,8 @@ bool holdsComponent(const dtarnLayer& layer, int32_t featureId) {
   return false;
 }
 
-void addGroup(const LayerContent& content, const ZemFeature& group, std::set<int32_t>* known) {
+void dtarnAddGroupedLayerItem(const LayerContent& content, const ZemFeature& group,
+                              std::set<int32_t>* known) {
   if (!known->insert(group.id).second) return;  // a group within itself
   dtarnHostArray<ZemFeature> members;
   if (ZemGroupFeaturesCollect(&group, &members.data) != 0 || !members.measure()) {
@@ -62,14 +63,14 @@ void addGroup(const LayerContent& content, const ZemFeature& group, std::set<int
     const ZemFeature& member = members.data[i];
     int type = 0;
     if (ZemFeatureTypeGet(&member, &type) == 0 && type == ZEM_FEAT_GROUP_HEAD) {
-      addGroup(content, member, known);
+      dtarnAddGroupedLayerItem(content, member, known);
     } else {
       content.add("[grouped]", member.type, member.id);
     }
   }
 }
 
-void addShrinkwrap(const LayerContent& content, const ZemFeature& feature) {
+void dtarnAddShrinkwrapedLayerItem(const LayerContent& content, const ZemFeature& feature) {
   dtarnHostArray<ZemModelitem> copies;
   if (ZemFeatureShrinkwrapGetRefCopyGeoms(&feature, &copies.data) != 0 || !copies.measure()) {
     dpgWarning(1,
@@ -106,9 +107,9 @@ void addFeatureMembers(const LayerContent& content, int32_t id) {
   }
   if (type == ZEM_FEAT_GROUP_HEAD) {
     std::set<int32_t> known;
-    addGroup(content, feature, &known);
+    dtarnAddGroupedLayerItem(content, feature, &known);
   } else if (ZemFeatureIsShrinkwrap(&feature, &isShrinkwrap) == 0 && isShrinkwrap == 1) {
-    addShrinkwrap(content, feature);
+    dtarnAddShrinkwrapedLayerItem(content, feature);
   }
 }
 

@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <string>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/coordinates.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/coordinates.h"
+#include "structure/dvf/shapes/shape.h"
 
 namespace {
 

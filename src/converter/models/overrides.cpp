@@ -1,18 +1,18 @@
 // Looks that an assembly gives to items below it. Today's formats keep them in the assembly's node.
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/output_selection.h"
-#include "structure/dvf/overrides.h"
+#include "structure/dvf/output/output_selection.h"
 
 namespace {
 

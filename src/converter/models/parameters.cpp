@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/attributes.h"
@@ -14,8 +14,8 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/shapes/attribute_group.h"
 
 namespace {
 

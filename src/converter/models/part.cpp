@@ -1,19 +1,19 @@
 // What a model carries itself, as opposed to its components, and what its passes need of the host.
 #include <cmath>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/face.h"
 #include "converter/models/face_texture.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/output.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/output.h"
+#include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/tolerance.h"
 
 int dtarnFileConvertPart(dtarnFile* job) {

@@ -3,8 +3,8 @@
 #include "converter/models/passes.h"
 #include "converter/models/test_convert.h"
 #include "geometry/dgl/curve.h"
-#include "structure/dvf/library.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/output/library.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

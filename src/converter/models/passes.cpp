@@ -1,8 +1,8 @@
 #include "converter/models/passes.h"
 
+#include "converter/client/host.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "foundation/dpg/error.h"
 
 namespace {

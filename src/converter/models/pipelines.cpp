@@ -1,9 +1,9 @@
 // Pipelines of assemblies: a mesh for each, and what it connects.
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
@@ -18,11 +18,11 @@
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/attribute_group.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/library.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/output/library.h"
+#include "structure/dvf/shapes/attribute_group.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <string>
 
+#include "converter/client/host.h"
 #include "converter/entry/appearance.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/attributes.h"
 #include "converter/models/face.h"
@@ -13,11 +13,11 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/library.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/output/library.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

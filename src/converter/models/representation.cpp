@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
 

@@ -6,10 +6,10 @@
 #include <utility>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_data.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_data.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/curve.h"
 #include "converter/models/finite.h"

@@ -4,7 +4,7 @@
 #include <functional>
 #include <numbers>
 
-#include "converter/entry/host_data.h"
+#include "converter/client/host_data.h"
 #include "converter/models/test_convert.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"

@@ -1,7 +1,7 @@
 // What the host is asked to keep to when it makes triangles.
 #pragma once
 
-#include "converter/entry/host.h"
+#include "converter/client/host.h"
 
 struct dtarnFile;
 

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "converter/models/test_convert.h"
-#include "structure/dvf/attribute_group.h"
-#include "structure/dvf/datum.h"
-#include "structure/dvf/feature.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/attribute_group.h"
+#include "structure/dvf/shapes/datum.h"
+#include "structure/dvf/shapes/feature.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 // 40 by 30 by 10 mm.
 inline constexpr char kBlock[] =

@@ -23,8 +23,8 @@
 #include <utility>
 #include <vector>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/job.h"
 #include "converter/entry/start.h"
 #include "driver/dvcon/settings.h"
@@ -38,14 +38,14 @@
 #include "mesh/dot/vertex.h"
 #include "platform/plat/test_folder.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
-#include "structure/dvf/coordinates.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/overrides.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/writers.h"
+#include "structure/dvf/output/writers.h"
+#include "structure/dvf/shapes/coordinates.h"
+#include "structure/dvf/shapes/shape.h"
 
 extern "C" std::remove_pointer_t<ZemInitialize> user_initialize_plus;
 

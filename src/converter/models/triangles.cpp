@@ -13,10 +13,10 @@
 #include "geometry/dmd/vector.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/vertex.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "converter/models/face.h"
 #include "converter/models/test_convert.h"
 #include "foundation/dpg/error.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 using testing::ElementsAre;
 

@@ -3,7 +3,7 @@
 #include <iterator>
 #include <string>
 
-#include "converter/entry/host.h"
+#include "converter/client/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/attributes.h"
@@ -12,8 +12,8 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/shapes/attribute_group.h"
 
 namespace {
 
@@ -107,7 +107,7 @@ void addData(const WeldData& data, const ZemFeature* weld) {
   for (size_t i = 0; i < std::size(kNames); i++) data.add(kNames[i], values[i]);
 }
 
-void addWeld(dtarnFile* job, const ZemFeature* weld) {
+void dtarnWeldAddParameters(dtarnFile* job, const ZemFeature* weld) {
   dvfAssembly* node = job->model->node;
   const bool isSplit =
       drcpFileGetInteger(job->file->recipe->adapter, "splitWeldAttrGroups", 0) == 1;
@@ -153,7 +153,7 @@ void convertFeature(dtarnFile* job, const ZemFeature* feature) {
   } else if (isWeld(type)) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_WELD, "Got Weld [%d] Type [%d]\n",
                feature->id, type);
-    addWeld(job, feature);
+    dtarnWeldAddParameters(job, feature);
   }
 }
 

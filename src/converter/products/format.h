@@ -37,9 +37,9 @@ bool dtarnOutputPlaceFind(const dtarnFormatJob& request, bool archive, dtarnOutp
 void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlace& place);
 
 // Packs what the folder holds when a file of the format is there. 0, or -1 (reported).
-int dtarnFormatPack(const dtarnFormatJob& request, const dtarnWorkFolder& folder);
+int dtarnAltFilesZip(const dtarnFormatJob& request, const dtarnWorkFolder& folder);
 
 // ---- The model's formats (model_formats.cpp): 0 or -1 (reported)
 
-int dtarnModelFormatExport(const dtarnFormatJob& request);
+int dtarnModelAltFormatExport(const dtarnFormatJob& request);
 int dtarnPdfExport(const dtarnFormatJob& request, bool isDrawing);

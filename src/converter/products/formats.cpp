@@ -2,9 +2,9 @@
 
 #include <set>
 
+#include "converter/client/host.h"
 #include "converter/drawings/sheet_file.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/load.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -48,7 +48,7 @@ int countSheets(const dtarnModel* drawing) {
 
 // ---- Drawings
 
-int writeSheet(const dtarnFormatJob& request, const std::string& name) {
+int dtarnDrawing2dExport(const dtarnFormatJob& request, const std::string& name) {
   constexpr size_t kLongestCgm = 215, kLongest = 259;
   const std::u16string wide = dtarnWide(name.c_str());
   const bool isCgm = request.format.drawing == ZEM_FILE_CGM;
@@ -75,7 +75,7 @@ int exportWholeDrawing(const dtarnFormatJob& request) {
   dtarnOutputPlace place;
   if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
   const dtarnDirectoryScope directory(place.directory);
-  if (!directory.isReady() || writeSheet(request, place.base) != 0) {
+  if (!directory.isReady() || dtarnDrawing2dExport(request, place.base) != 0) {
     dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
     return dpgError(kError, 1, "Failed to export drawing %s to %s\n", name, request.format.name);
   }
@@ -94,7 +94,7 @@ int exportSheets(const dtarnFormatJob& request, int count) {
       dpgError(56214, 1, "Failed to make sheet %d of %s current\n", sheet, model->fileName.c_str());
       continue;
     }
-    if (writeSheet(request, base + "_" + std::to_string(sheet)) != 0) {
+    if (dtarnDrawing2dExport(request, base + "_" + std::to_string(sheet)) != 0) {
       dvconServerTell("ERROR: Sheet: " + std::to_string(sheet - 1) + " - " + dpgErrorGetLastText());
       return dpgError(kError, 1, "Failed to export sheet %d of %s to %s\n", sheet - 1,
                       model->fileName.c_str(), request.format.name);
@@ -102,7 +102,7 @@ int exportSheets(const dtarnFormatJob& request, int count) {
     dpgPrint("Successfully exported sheet %d of %s to %s\n", sheet - 1, model->fileName.c_str(),
              request.format.name);
   }
-  return dtarnFormatPack(request, folder);
+  return dtarnAltFilesZip(request, folder);
 }
 
 int exportDrawing(const dtarnFormatJob& request) {
@@ -153,8 +153,8 @@ bool isShapes(const dvconOutputVariant& variant) {
 }
 
 // False for a format that nobody knows.
-bool exportVariant(dtarnFile* job, const dvconOutputVariant& variant,
-                   std::vector<std::string>* made) {
+bool dtarnAltFormatExport(dtarnFile* job, const dvconOutputVariant& variant,
+                          std::vector<std::string>* made) {
   const std::string name = dvconOutputVariantFormat(variant);
   for (const dtarnFormat& format : formats) {
     if (name != format.name) continue;
@@ -165,7 +165,7 @@ bool exportVariant(dtarnFile* job, const dvconOutputVariant& variant,
       dpgError(kError, 1, "Format not Supported for %s [%s] \n", drawing ? "Drawing" : "Models",
                format.name);
     } else {
-      status = drawing ? exportDrawing(request) : dtarnModelFormatExport(request);
+      status = drawing ? exportDrawing(request) : dtarnModelAltFormatExport(request);
     }
     if (status != 0) dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
     return true;
@@ -196,7 +196,7 @@ int exportAll(dtarnFile* job, const dvconOutputVariants& variants) {
     if (isShapes(variant)) {
       wantsShapes = true;
     } else {
-      wantsFormats |= exportVariant(job, variant, &made);
+      wantsFormats |= dtarnAltFormatExport(job, variant, &made);
     }
   }
   removeLogs(directory, before);
@@ -238,7 +238,7 @@ void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlac
   request.made->push_back(place.fileName);
 }
 
-int dtarnFormatPack(const dtarnFormatJob& request, const dtarnWorkFolder& folder) {
+int dtarnAltFilesZip(const dtarnFormatJob& request, const dtarnWorkFolder& folder) {
   const std::string ending = std::string(".") + request.format.extension;
   bool isThere = false;
   for (const std::string& name : listFiles(folder.path()))

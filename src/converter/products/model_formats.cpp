@@ -4,11 +4,11 @@
 #include <cstdlib>
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
+#include "converter/client/host_handle.h"
 #include "converter/drawings/pdf.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
-#include "converter/entry/host_handle.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
@@ -279,7 +279,7 @@ int export3D(const dtarnFormatJob& request, Options* options) {
     const dtarnWorkFolder folder;
     if (!folder.isReady()) return -1;
     const int status = writeModel(request, isPlain ? "parasolid" : base, options);
-    return status == 0 ? dtarnFormatPack(request, folder) : status;
+    return status == 0 ? dtarnAltFilesZip(request, folder) : status;
   }
   dtarnOutputPlace place;
   if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
@@ -289,7 +289,7 @@ int export3D(const dtarnFormatJob& request, Options* options) {
   return 0;
 }
 
-int exportStl(const dtarnFormatJob& request, const Options& options) {
+int dtarnModelStlExport(const dtarnFormatJob& request, const Options& options) {
   dtarnOutputPlace place;
   if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
   const dtarnDirectoryScope directory(place.directory);
@@ -305,7 +305,7 @@ int exportStl(const dtarnFormatJob& request, const Options& options) {
   return 0;
 }
 
-int exportIdx(const dtarnFormatJob& request) {
+int dtarnModelIdxExport(const dtarnFormatJob& request) {
   const ZemMdl model = request.job->model->model;
   dtarnOutputPlace place;
   if (!dtarnOutputPlaceFind(request, false, &place)) return -1;
@@ -322,16 +322,17 @@ int exportIdx(const dtarnFormatJob& request) {
 
 }  // namespace
 
-int dtarnModelFormatExport(const dtarnFormatJob& request) {
+int dtarnModelAltFormatExport(const dtarnFormatJob& request) {
   const std::string name = request.format.name;
   if (name == "PDF") return dtarnPdfExport(request, false);
   dvconStageReport(DVF_STAGE_LONG, ("Converting Model to Format " + name).c_str());
   int status = 0;
   if (name == "IDX") {
-    status = exportIdx(request);
+    status = dtarnModelIdxExport(request);
   } else {
     Options options = readOptions(request);
-    status = isStl(request.format) ? exportStl(request, options) : export3D(request, &options);
+    status =
+        isStl(request.format) ? dtarnModelStlExport(request, options) : export3D(request, &options);
     if (options.hasInvalid) dvconServerTell("Invalid options Ignored for " + name);
   }
   if (status != 0) return -1;

@@ -2,14 +2,15 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
+#include "converter/client/host.h"
 #include "converter/drawings/drawing.h"
 #include "converter/drawings/print.h"
 #include "converter/entry/component.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/job.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -34,12 +35,12 @@
 #include "foundation/drcp/source.h"
 #include "platform/plat/file.h"
 #include "platform/plat/path.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/library.h"
 #include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output.h"
+#include "structure/dvf/output/library.h"
+#include "structure/dvf/output/output.h"
 #include "structure/dvf/source.h"
 
 namespace {
@@ -211,6 +212,12 @@ class Outputs {
     return true;
   }
 
+  // A product that is written needs the models below it.
+  static bool isPartOfUpload(const ddplComponent* component) {
+    const ddplComponent* user = component->parent;
+    return user && ((user->actions & DDPL_ACTION_UPLOAD) || isPartOfUpload(user));
+  }
+
   // The host has written the file under the component's name. One that nobody wants goes again.
   bool collectModelFile(ddplComponent* component) {
     const bool isWanted = component->actions & DDPL_ACTION_UPLOAD;
@@ -233,7 +240,12 @@ class Outputs {
                dtarnDplComponentName(component));
     }
     if (!isWanted || !component->destination) {
-      if (isBackup) dpgRemove(found.get());
+      if (!isBackup) return false;
+      if (!isPartOfUpload(component)) {
+        dpgRemove(found.get());
+      } else if (component->parameters) {
+        changed_.insert(dpgFileNameSkipPath(found.get()));
+      }
       return false;
     }
     const std::string target = outputFolder() + dpgFileNameSkipPath(component->destination);
@@ -241,8 +253,8 @@ class Outputs {
                      : dpgFileCopy(target.c_str(), component->fullPath)) == 0;
   }
 
-  // Models without a description of their own come along with those that use them, but never in
-  // place of a model that was there before the job.
+  // Models without a name of their own come along with those that use them, but never in place of a
+  // model that was there before the job.
   void keepOtherModels() {
     char** names = nullptr;
     const int32_t count = dvfFileListDirectory(backups_->path().c_str(), &names);
@@ -255,7 +267,12 @@ class Outputs {
       const std::string target = outputFolder() + names[i];
       const bool isSource =
           writesToSources_ && !plat::ExistingVersion(dtarnNameWithoutVersion(target)).empty();
-      if (!isSource) dpgFileMove(target.c_str(), (backups_->path() + names[i]).c_str());
+      if (!isSource) {
+        dpgFileMove(target.c_str(), (backups_->path() + names[i]).c_str());
+      } else if (changed_.contains(names[i])) {
+        dpgWarning(1, "%s stays as it is: the changed model needs a name of its own (dst)\n",
+                   target.c_str());
+      }
     }
     dvfFileFreeStringArray(count, names);
   }
@@ -360,7 +377,7 @@ class Outputs {
   }
 
   int print(ZemMdl drawing, const std::string& name) {
-    return makeFile(name, name, [&] { return dtarnDrawingPrint(drawing, name); });
+    return makeFile(name, name, [&] { return dtarnDplTiffPrint(drawing, name); });
   }
 
   ddplFile* file_;
@@ -369,6 +386,7 @@ class Outputs {
   bool writesToSources_ = false;  // the host has loaded models from the output folder
   // Where the host writes the models: the output folder may hold others of the same names.
   std::optional<dpgTemporaryFolder> backups_;
+  std::set<std::string> changed_;  // files there of changed models without a name of their own
 };
 
 void allowRenames() {

@@ -60,6 +60,19 @@ TEST_F(Products, AreMadeAsTheirDescriptionSays) {
   EXPECT_THAT(folder_.read("models/wedge.prt"), HasSubstr("WEDGE_L")) << "the source stays";
 }
 
+TEST_F(Products, HaveTheirChangedModelsBesideThem) {
+  model("wedge.prt",
+        R"({"solids": [{"id": 10, "box": [40, 30, 10]}], "parameters": {"LENGTH": 40.0}})");
+  EXPECT_EQ(convert(R"(<model><reqaction name="UPLOAD"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>
+      <component><id>40</id><model><src><location name="wedge.prt"/></src>
+        <parameter name="LENGTH" type="double">55.5</parameter></model></component></model>)"),
+            0)
+      << errors_;
+  EXPECT_THAT(files("out"), IsSupersetOf({"lid.prt", "order12.asm", "wedge.prt"}));
+  EXPECT_THAT(folder_.read("out/wedge.prt"), HasSubstr(R"("LENGTH": 55.5)"));
+}
+
 // The output folder is that of the models.
 TEST_F(Products, NeverReplaceModelsThatTheyAreMadeFrom) {
   const std::string before = folder_.read("models/wedge.prt");
@@ -71,6 +84,7 @@ TEST_F(Products, NeverReplaceModelsThatTheyAreMadeFrom) {
       </model></request>)");
   start("-p" + at("models") + " " + at("models/order.xml"));
   EXPECT_THAT(errors_, HasSubstr("No dst name set for component [wedge.prt]"));
+  EXPECT_THAT(errors_, HasSubstr("wedge.prt stays as it is"));
   EXPECT_THAT(files("models"), Contains("order12.asm"));
   EXPECT_EQ(folder_.read("models/wedge.prt"), before);
 }

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/names.h"
 #include "converter/entry/session.h"
 #include "converter/entry/work_folder.h"
@@ -159,7 +159,7 @@ bool fillNote(const ZemModelitem& note, const char* scale, const char* unit) {
   return isChanged;
 }
 
-bool fillNotes(ZemMdl drawing, double scale, int unit) {
+bool dtarnDplDrawingNotesSet(ZemMdl drawing, double scale, int unit) {
   dtarnHostArray<ZemModelitem> notes;
   if (ZemDrawingDtlnotesCollect(drawing, &notes.data) != 0 || !notes.measure()) {
     dpgError(56177, 1, "Failed to get drawing note\n");
@@ -183,7 +183,7 @@ int deleteComponent(const ZemModelitem* feature, int, void*) {
 
 }  // namespace
 
-dtarnTemplateChoice dtarnTemplateChoose(double inches) {
+dtarnTemplateChoice dtarnDplDrawingTemplateChoose(double inches) {
   constexpr double kSmallest = 0.0999999999, kSmallTarget = 2.3, kLargeTarget = 9.4;
   constexpr int kSmallIndex = 3, kLargeIndex = 7;
   constexpr double limits[] = {0.28, 0.6, 1.2,  2.3,  3.3, 4.7, 6.6,  9.4,
@@ -214,7 +214,7 @@ bool dtarnTemplateDrawing::create(ZemMdl model, const std::string& name) {
     return fail(56181, "Failed to get drawing template for component [%s]\n");
   }
   const dtarnTemplateChoice choice =
-      dtarnTemplateChoose(unit == ZEM_LENGTH_MILLIMETRE ? size / 25.4 : size);
+      dtarnDplDrawingTemplateChoose(unit == ZEM_LENGTH_MILLIMETRE ? size / 25.4 : size);
   const std::string folder = templateFolder();
   if (folder.empty()) {
     dpgError(56182, 1, "Location of drawing templates not set\n");
@@ -234,7 +234,7 @@ bool dtarnTemplateDrawing::create(ZemMdl model, const std::string& name) {
     dpgError(56176, 1, "Failed to set drawing scale\n");
     return fail(56186, "Failed to set drawing scale for component [%s]\n");
   }
-  if (!fillNotes(drawing_, choice.scale, unit)) {
+  if (!dtarnDplDrawingNotesSet(drawing_, choice.scale, unit)) {
     return fail(56187, "Failed to set drawing note for component [%s]\n");
   }
   ZemFeature placed = {};

@@ -31,4 +31,4 @@ struct dtarnTemplateChoice {
   int index;
   double scale;
 };
-dtarnTemplateChoice dtarnTemplateChoose(double inches);
+dtarnTemplateChoice dtarnDplDrawingTemplateChoose(double inches);

@@ -32,10 +32,10 @@ struct dtarnVariant {
 // ---- Parameters (variant_parameters.cpp)
 
 // Finds out which ones have to be set. False when the model doesn't tell its own (reported).
-bool dtarnVariantCompareParameters(dtarnVariantUse* use);
+bool dtarnDplComponentParametersList(dtarnVariantUse* use);
 
 // False when one of them can't be set (reported): the product would be another one. The rest is set.
-bool dtarnVariantSetParameters(const dtarnVariantUse& use);
+bool dtarnDplComponentParametersSet(const dtarnVariantUse& use);
 
 // Removes "param_dummy", by which authors make a model that has no parameters of its own configurable.
-bool dtarnVariantRemoveDummy(const dtarnVariantUse& use);
+bool dtarnDplDummyParameterRemove(const dtarnVariantUse& use);

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "converter/entry/host.h"
+#include "converter/client/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/products/variant.h"
@@ -124,7 +124,7 @@ bool ownerOf(const dtarnVariantUse& use, int errorCode, ZemModelitem* item) {
 }
 
 // False when the parameter doesn't get its value (reported).
-bool replace(const dtarnVariantUse& use, const ddplParameter& wanted) {
+bool dtarnDplParameterValueSet(const dtarnVariantUse& use, const ddplParameter& wanted) {
   const char *name = wanted.name, *component = use.fileName.c_str();
   ZemModelitem item;
   ZemParameter parameter = {};
@@ -172,7 +172,7 @@ bool create(const dtarnVariantUse& use, const ddplParameter& wanted) {
 
 }  // namespace
 
-bool dtarnVariantCompareParameters(dtarnVariantUse* use) {
+bool dtarnDplComponentParametersList(dtarnVariantUse* use) {
   Parameters own;
   if (!listOwn(*use, &own)) return false;
   for (const ddplParameter* one = use->component->parameters; one; one = one->next) {
@@ -186,7 +186,7 @@ bool dtarnVariantCompareParameters(dtarnVariantUse* use) {
   return true;
 }
 
-bool dtarnVariantSetParameters(const dtarnVariantUse& use) {
+bool dtarnDplComponentParametersSet(const dtarnVariantUse& use) {
   if (use.parameters.empty()) return true;
   Parameters own;
   if (!listOwn(use, &own)) {
@@ -200,12 +200,12 @@ bool dtarnVariantSetParameters(const dtarnVariantUse& use) {
             "].\n");
     const auto isIt = [wanted](const Parameter& one) { return !strcmp(one->name, wanted->name); };
     const bool exists = std::any_of(own.begin(), own.end(), isIt);
-    areSet = (exists ? replace(use, *wanted) : create(use, *wanted)) && areSet;
+    areSet = (exists ? dtarnDplParameterValueSet(use, *wanted) : create(use, *wanted)) && areSet;
   }
   return areSet;
 }
 
-bool dtarnVariantRemoveDummy(const dtarnVariantUse& use) {
+bool dtarnDplDummyParameterRemove(const dtarnVariantUse& use) {
   ZemModelitem item;
   if (!ownerOf(use, 56021, &item)) return false;
   ZemParameter dummy = {};

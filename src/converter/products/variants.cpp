@@ -4,8 +4,8 @@
 #include <cctype>
 #include <cstdlib>
 
+#include "converter/client/host.h"
 #include "converter/entry/error.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
@@ -247,7 +247,7 @@ class Generator {
     }
     use->variant = found->get();
     use->variant->uses.push_back(use);
-    return dtarnVariantCompareParameters(use);
+    return dtarnDplComponentParametersList(use);
   }
 
   static bool haveEqualParameters(const dtarnVariantUse& a, const dtarnVariantUse& b) {
@@ -394,7 +394,7 @@ class Generator {
   bool setParameters() {
     return forEachHead([](const dtarnVariantUse& use) {
       monitorStart("Setting paramters for component \"" + use.fileName + "\"\n");
-      return dtarnVariantSetParameters(use) && dtarnVariantRemoveDummy(use);
+      return dtarnDplComponentParametersSet(use) && dtarnDplDummyParameterRemove(use);
     });
   }
 

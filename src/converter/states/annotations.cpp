@@ -12,17 +12,17 @@
 
 #include "converter/annotations/gtol_attachment.h"
 #include "converter/annotations/item.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/states/pmi_state.h"
 #include "structure/dvf/states/state.h"
@@ -210,7 +210,7 @@ void dtarnCombStateAnnotationsProcess(dtarnFile* job, dtarnStateRoad road,
 namespace {
 
 // Of the names of objects: "D12". 0 for things that can't be named.
-char letterOf(int32_t type) {
+char dtarnItemTypeLetter(int32_t type) {
   switch (type) {
     case ZEM_ITEM_FEATURE:
       return 'F';
@@ -284,7 +284,7 @@ class Items {
     int type = 0;
     if (ZemFeatureTypeGet(&item, &type) == 0 && type == ZEM_FEAT_GROUP_HEAD) {
       setGroup(place, item, isShown);
-    } else if (const char letter = letterOf(item.type)) {
+    } else if (const char letter = dtarnItemTypeLetter(item.type)) {
       addObject(place, letter + std::to_string(item.id), isShown);
     } else {
       monitor("Unknown feature type for", item.id);
@@ -313,7 +313,7 @@ class Items {
       monitor("Failed to get feature type for", member.id);
     } else if (type == ZEM_FEAT_COMPONENT) {
       dtarnStateShow(dvfStateFindChildById(place, member.id, true), isShown);
-    } else if (const char letter = letterOf(member.type);
+    } else if (const char letter = dtarnItemTypeLetter(member.type);
                letter && type != ZEM_FEAT_PROTRUSION && type != ZEM_FEAT_GROUP_HEAD) {
       addObject(place, letter + std::to_string(member.id), isShown);
     }

@@ -7,21 +7,21 @@
 #include <span>
 #include <vector>
 
+#include "converter/client/host.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/retrieve.h"
 #include "converter/entry/units.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
-#include "structure/dvf/assembly_details.h"
-#include "structure/dvf/coordinates.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/assembly/view_state.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/shapes/coordinates.h"
 #include "structure/dvf/states/layer.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_node.h"
-#include "structure/dvf/view_state.h"
 
 namespace {
 

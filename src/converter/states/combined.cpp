@@ -6,17 +6,18 @@
 #include <iterator>
 
 #include "converter/annotations/setup.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/names.h"
 #include "converter/states/annotations.h"
 #include "converter/states/deferral.h"
 #include "converter/states/views.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
+#include "structure/dvf/assembly/view_state.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/states/appearance_state.h"
 #include "structure/dvf/states/layer.h"
@@ -24,7 +25,6 @@
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_node.h"
 #include "structure/dvf/states/state_view.h"
-#include "structure/dvf/view_state.h"
 
 namespace {
 

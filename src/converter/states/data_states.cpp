@@ -1,6 +1,6 @@
 // Author states by the host's neutral data: it hands over all of them at once.
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/states/annotations.h"
 #include "converter/states/data.h"

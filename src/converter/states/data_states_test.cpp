@@ -10,6 +10,7 @@
 #include "neutral/schema/representations.h"
 #include "neutral/schema/states.h"
 #include "objects/xcontainers.h"
+#include "structure/dvf/assembly/view_state.h"
 #include "structure/dvf/states/appearance_state.h"
 #include "structure/dvf/states/layer.h"
 #include "structure/dvf/states/pmi_state.h"
@@ -18,7 +19,6 @@
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_object.h"
 #include "structure/dvf/states/state_view.h"
-#include "structure/dvf/view_state.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -17,9 +17,9 @@
 #include "converter/annotations/item.h"
 #include "converter/annotations/note.h"
 #include "converter/annotations/symbol.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
@@ -27,9 +27,9 @@
 #include "driver/dvcon/command.h"
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/body.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
@@ -52,7 +52,7 @@ void moveComponent(dtarnFile* job, const ZemModelitem* state, const std::string&
   }
 }
 
-int convertExplode(const ZemModelitem* state, int, void* data) {
+int dtarnExplStateVisitAction(const ZemModelitem* state, int, void* data) {
   const Explodes& explodes = *static_cast<const Explodes*>(data);
   dtarnFile* job = explodes.job;
   char16_t wide[ZEM_NAME_SIZE] = {};
@@ -92,7 +92,8 @@ void convertExplodes(dtarnFile* job) {
                "Skipping conversion of all Explode States, since expldFilterOpt is set to NONE.\n");
     return;
   }
-  const int status = ZemSolidExpldstateVisit(job->model->model, convertExplode, nullptr, &explodes);
+  const int status =
+      ZemSolidExpldstateVisit(job->model->model, dtarnExplStateVisitAction, nullptr, &explodes);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1,
                "Call to ZemSolidExpldstateVisit failed - cannot convert Explode States (err %d)\n",
@@ -160,7 +161,7 @@ void convertLayerState(dtarnFile* job, const ZemModelitem& state) {
   made.add(job, DVF_STATE_KIND_UNSET);
 }
 
-void convertLayerStates(dtarnFile* job) {
+void dtarnLayerStatesConvertHost(dtarnFile* job) {
   dtarnHostArray<ZemModelitem> states;
   int status = ZemLayerstatesGet(job->model->model, &states.data);
   if (status == 0 && !states.measure()) status = ZEM_TK_GENERAL_ERROR;
@@ -256,7 +257,7 @@ void convertCombined(dtarnFile* job, const dtarnStateFilter& filter, int index,
   combined.add(isDefault != 0);
 }
 
-void convertCombinedStates(dtarnFile* job) {
+void dtarnCombStatesConvertHost(dtarnFile* job) {
   dtarnHostArray<ZemModelitem> states;
   const int status = ZemMdlCombstatesGet(job->model->model, &states.data);
   if (status != 0 || !states.data || !states.measure()) {
@@ -283,8 +284,8 @@ int dtarnFileConvertHostStates(dtarnFile* job) {
   convertExplodes(job);
   dtarnSectionsConvert(job, kRoad);
   if (job->stateFlags & DTARN_STATE_ALL) {
-    convertLayerStates(job);
-    convertCombinedStates(job);
+    dtarnLayerStatesConvertHost(job);
+    dtarnCombStatesConvertHost(job);
   }
   return 1;
 }

@@ -5,16 +5,16 @@
 #include <string>
 #include <utility>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
-#include "structure/dvf/alt_rep.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/output.h"
+#include "structure/dvf/assembly/alt_rep.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/output/output.h"
 
 namespace {
 
@@ -26,9 +26,9 @@ struct UsedShapes {
   std::set<std::pair<ZemMdl, int32_t>> assemblies;  // followed already
 };
 
-int collectFrom(const ZemModelitem* simprep, int status, void* data);
+int dtarnSimprepCollect(const ZemModelitem* simprep, int status, void* data);
 
-int collectRule(const ZemSimprepdataItem* item, int, void* data) {
+int dtarnSimprepItemCollect(const ZemSimprepdataItem* item, int, void* data) {
   if (item->action.type != ZEM_SIMPREP_SUBSTITUTE) return 0;
   auto* used = static_cast<UsedShapes*>(data);
   const ZemSimprepSubstitution& substitution = item->action.substitution;
@@ -36,15 +36,15 @@ int collectRule(const ZemSimprepdataItem* item, int, void* data) {
   if (!key.first) return 0;
   if (substitution.type == ZEM_SUBSTITUTE_PART_SIMPREP) used->shapes.insert(key);
   if (substitution.type == ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP && used->assemblies.insert(key).second) {
-    collectFrom(&substitution.simprep, 0, data);
+    dtarnSimprepCollect(&substitution.simprep, 0, data);
   }
   return 0;
 }
 
-int collectFrom(const ZemModelitem* simprep, int, void* data) {
+int dtarnSimprepCollect(const ZemModelitem* simprep, int, void* data) {
   ZemSimprepdata* rules = nullptr;
   if (ZemSimprepdataGet(simprep, &rules) != 0) return 0;
-  ZemSimprepdataitemsVisit(rules, nullptr, collectRule, data);
+  ZemSimprepdataitemsVisit(rules, nullptr, dtarnSimprepItemCollect, data);
   ZemSimprepdataFree(&rules);
   return 0;
 }
@@ -55,7 +55,7 @@ bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
   if (path.count == 0) return true;
   UsedShapes& used = job->record<UsedShapes>();
   if (!std::exchange(used.isFilled, true)) {
-    ZemSolidSimprepVisit(path.owner, nullptr, collectFrom, &used);
+    ZemSolidSimprepVisit(path.owner, nullptr, dtarnSimprepCollect, &used);
   }
   return used.shapes.contains({simprep.owner, simprep.id});
 }
@@ -139,7 +139,7 @@ struct Visit {
   Window window;
 };
 
-int convertShape(const ZemModelitem* simprep, int, void* data) {
+int dtarnPartRepConvert(const ZemModelitem* simprep, int, void* data) {
   auto* visit = static_cast<Visit*>(data);
   dtarnFile* job = visit->job;
   dtarnModel* model = job->model;
@@ -197,7 +197,7 @@ int dtarnModelConvertPartReps(dtarnFile* job) {
     return 0;
   }
   Visit visit = {job, Window(job)};
-  const int status = ZemSolidSimprepVisit(model->model, nullptr, convertShape, &visit);
+  const int status = ZemSolidSimprepVisit(model->model, nullptr, dtarnPartRepConvert, &visit);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgError(56265, 1, "Failed to visit simp rep for model[%s]\n", model->fileName.c_str());
     dtarnVisitFailed(job->model, "ZemSolidSimprepVisit", status);

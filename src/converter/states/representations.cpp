@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "converter/client/host.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
@@ -21,11 +21,11 @@
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/tree.h"
-#include "structure/dvf/alt_rep.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/assembly/alt_rep.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
@@ -133,7 +133,7 @@ dvfStateNode* entryOf(const Visit& visit, const ZemSimprepdataItem& item) {
   return dvfStateNodeFindPath(visit.root, item.path, item.pathLength, true);
 }
 
-int visitItem(const ZemSimprepdataItem* item, int status, void* data);
+int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int status, void* data);
 
 int warnOfRule(const Visit& visit, int rule) {
   dpgWarning(1, "Unknown SimpRep item rule %d used in %s - cannot convert\n", rule,
@@ -262,7 +262,7 @@ bool includesByDefault(const Visit& parent, const ZemSimprep& simprep, const Dat
 }
 
 // A representation of the sub-assembly: its rules hold below the component.
-int followAssembly(Visit* visit, const ZemSimprepdataItem& item) {
+int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
   const ZemSimprep& simprep = item.action.substitution.simprep;
   const ZemAsmcomppath path = pathOf(*visit, item);
   ZemMdl component = nullptr;
@@ -329,12 +329,12 @@ int followAssembly(Visit* visit, const ZemSimprepdataItem& item) {
         name.c_str());
     return 0;
   }
-  const bool isPossible = data.visit(visitItem, &below);
+  const bool isPossible = data.visit(dtarnSimprepItemVisitAction, &below);
   visit->isSubstituted |= below.isSubstituted;
   return isPossible ? 0 : -1;
 }
 
-int substitute(Visit* visit, const ZemSimprepdataItem& item) {
+int dtarnSimprepSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
   const int32_t type = item.action.substitution.type;
   const uint32_t flags = visit->job->stateFlags;
   const bool isWanted =
@@ -353,7 +353,7 @@ int substitute(Visit* visit, const ZemSimprepdataItem& item) {
       substituteShape(visit, item);
       return 0;
     case ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP:
-      return followAssembly(visit, item);
+      return dtarnSimprepSubasmSubstitute(visit, item);
     default:
       dpgWarning(1, "Unknown SimpRep substitution type [%d] used in \"%s\" - cannot convert\n",
                  type, visit->name.c_str());
@@ -364,7 +364,7 @@ int substitute(Visit* visit, const ZemSimprepdataItem& item) {
 // ---- Rules
 
 // -1: the representation can't be converted.
-int visitItem(const ZemSimprepdataItem* item, int, void* data) {
+int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int, void* data) {
   auto* visit = static_cast<Visit*>(data);
   if (item->pathLength == -1) return 0;
   bool includes = true;
@@ -396,7 +396,7 @@ int visitItem(const ZemSimprepdataItem* item, int, void* data) {
   if (isDecided(*visit, path) || !dtarnStateCheckPath(path, "SimpRep", visit->name.c_str())) {
     return 0;
   }
-  if (item->action.type == ZEM_SIMPREP_SUBSTITUTE) return substitute(visit, *item);
+  if (item->action.type == ZEM_SIMPREP_SUBSTITUTE) return dtarnSimprepSubstitute(visit, *item);
   dtarnStateShow(entryOf(*visit, *item), includes);
   return 0;
 }
@@ -524,12 +524,12 @@ void convertOfAssembly(const All& all, const ZemSimprep& simprep) {
   dtarnStateShow(made.root, includes);
   Visit visit = {all.job,  made.root, dtarnStatePath(all.job, nullptr, 0), {simprep}, name,
                  includes, false};
-  if (!data.visit(visitItem, &visit)) return;
+  if (!data.visit(dtarnSimprepItemVisitAction, &visit)) return;
   made.root->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
   addState(all, &made, simprep, visit);
 }
 
-int convert(const ZemModelitem* simprep, int, void* data) {
+int dtarnSimprepVisitAction(const ZemModelitem* simprep, int, void* data) {
   const All& all = *static_cast<const All*>(data);
   if (dtarnModelIsPart(all.job->model)) {
     convertOfPart(all, *simprep);
@@ -550,7 +550,8 @@ int dtarnModelConvertSimpreps(dtarnFile* job) {
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Visiting Simprep in: %s\n",
              job->model->fileName.c_str());
-  if (const int status = ZemSolidSimprepVisit(job->model->model, nullptr, convert, &all)) {
+  if (const int status =
+          ZemSolidSimprepVisit(job->model->model, nullptr, dtarnSimprepVisitAction, &all)) {
     if (isOldFormat(job)) {
       while (dvfStateItem* item = dvfAssemblyDetailsGet(job->model->node).stateItems) {
         dvfStateItemDelete(item);

@@ -5,15 +5,15 @@
 #include <string>
 #include <vector>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
 #include "converter/states/filter.h"
 #include "foundation/dpg/error.h"
-#include "structure/dvf/coordinates.h"
+#include "structure/dvf/shapes/coordinates.h"
 #include "structure/dvf/states/section.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_node.h"
@@ -112,7 +112,7 @@ void readComponents(const ZemXsec* xsec, const std::string& name, dvfStateNode* 
   if (paths) ZemAsmpathArrayFree(&paths);
 }
 
-int convert(const ZemXsec* xsec, int, void* data) {
+int dtarnXsecVisitAction(const ZemXsec* xsec, int, void* data) {
   Visit* visit = static_cast<Visit*>(data);
   dtarnFile* job = visit->job;
   const std::string name = dtarnNarrow(xsec->name);
@@ -165,7 +165,7 @@ void dtarnSectionsConvert(dtarnFile* job, dtarnStateRoad road) {
                "NONE.\n");
     return;
   }
-  const int status = ZemSolidXsecVisit(job->model->model, convert, nullptr, &visit);
+  const int status = ZemSolidXsecVisit(job->model->model, dtarnXsecVisitAction, nullptr, &visit);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1, "Call to ZemSolidXsecVisit failed - cannot convert sections (err %d)\n", status);
     dtarnVisitFailed(job->model, "ZemSolidXsecVisit", status);

@@ -4,9 +4,9 @@
 #include <string>
 
 #include "converter/annotations/item.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/states/filter.h"
@@ -69,7 +69,7 @@ bool collect(dtarnFile* job) {
 
 }  // namespace
 
-void dtarnShownAnnotationsCollect(dtarnFile* job) {
+void dtarnOrphanAnnotationsCollect(dtarnFile* job) {
   const bool isWanted =
       drcpFileGetInteger(job->file->recipe->adapter, "convAllStateAnnotsOnly", 0) != 0 &&
       (job->annotationFlags & DTARN_PLANAR_ANY) &&

@@ -4,5 +4,6 @@
 
 struct dtarnFile;
 
-// Before the job's model is converted: fills `job->referencedAnnotations`.
-void dtarnShownAnnotationsCollect(dtarnFile* job);
+// Before the job's model is converted: `job->referencedAnnotations` gets those that are shown.
+// The rest are orphans, which are left out.
+void dtarnOrphanAnnotationsCollect(dtarnFile* job);

@@ -5,13 +5,13 @@
 
 #include "converter/models/test_convert.h"
 #include "converter/states/test_scenes.h"
-#include "structure/dvf/alt_rep.h"
+#include "structure/dvf/assembly/alt_rep.h"
+#include "structure/dvf/assembly/view_state.h"
 #include "structure/dvf/states/pmi_state.h"
 #include "structure/dvf/states/section.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_view.h"
-#include "structure/dvf/view_state.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -646,10 +646,12 @@ TEST_F(States, AProcessIsASequence) {
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
   EXPECT_EQ(list(), "");
   EXPECT_THAT(messages_, HasSubstr("Failed to get procstep number"));
-  repair();
-  fail("ZemProcstepVisit", ZEM_TK_GENERAL_ERROR);
-  EXPECT_EQ(convert("top.asm"), 1) << messages_;
-  EXPECT_THAT(messages_, HasSubstr("Failed to visit process steps (err = -1)"));
+  for (const char* visit : {"ZemProcstepVisit", "ZemSolidDispCompVisit"}) {
+    repair();
+    fail(visit, ZEM_TK_GENERAL_ERROR);
+    EXPECT_EQ(convert("top.asm"), 1) << messages_;
+    EXPECT_THAT(messages_, HasSubstr(std::string(visit) + " returned a general error"));
+  }
 }
 
 }  // namespace

@@ -14,10 +14,10 @@
 #include "converter/annotations/adapter_mode.h"
 #include "converter/annotations/item.h"
 #include "converter/annotations/note.h"
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/component.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/units.h"
@@ -29,11 +29,11 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/guard.h"
 #include "geometry/dmd/matrix.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/output.h"
+#include "structure/dvf/output/output.h"
+#include "structure/dvf/shapes/body.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/states/state_node.h"
@@ -214,7 +214,7 @@ void handle(Process* process, const ZemAsmcomppath& path) {
   component.isRepositioned |= process->type == ZEM_STEP_REPOSITION;
 }
 
-bool readComponents(Process* process, const ZemFeature& step, std::string* text) {
+bool dtarnProcessStepGetComponents(Process* process, const ZemFeature& step, std::string* text) {
   const bool isGeneral = process->type == ZEM_STEP_GENERAL;
   std::vector<ZemValuedata> values;
   if (!readValues(step, isGeneral ? ZEM_STEP_ITEMS : ZEM_STEP_COMPONENTS, &values)) return false;
@@ -259,7 +259,8 @@ void hideAfterStep(dvfStateNode* entry, bool withChildren) {
 }
 
 // Where the host displays the component now, in the assembly around it.
-void placeAsDisplayed(const Process& process, const ZemAsmcomppath& path, dvfStateNode* root) {
+void dtarnProcessStepSetPlacement(const Process& process, const ZemAsmcomppath& path,
+                                  dvfStateNode* root) {
   double toTop[16], fromTop[16], matrix[16];
   ZemAsmcomppath parent = path;
   parent.count--;
@@ -287,7 +288,8 @@ std::map<Path, Handled>::iterator findHandled(Process* process, const ZemAsmcomp
   return process->components.end();
 }
 
-int showComponent(const ZemAsmcomppath* path, ZemMdl model, int descending, void* data) {
+int dtarnProcessDispCompVisitAction(const ZemAsmcomppath* path, ZemMdl model, int descending,
+                                    void* data) {
   auto* process = static_cast<Process*>(data);
   if (!descending || path->count == 0) return 0;
   int modelType = 0;
@@ -321,17 +323,19 @@ int showComponent(const ZemAsmcomppath* path, ZemMdl model, int descending, void
   if (!process->explode && !(isHandled && handled->second.isRepositioned)) {
     setDefaultPlace(placesBefore ? before : after);
   } else {
-    placeAsDisplayed(*process, *path, placesBefore ? process->before : process->after);
+    dtarnProcessStepSetPlacement(*process, *path, placesBefore ? process->before : process->after);
   }
   return 0;
 }
 
-bool showComponents(Process* process) {
+bool dtarnProcessStepUpdateComponents(Process* process) {
   const ZemMdl model = process->job->model->model;
-  if (int status = ZemSolidDispCompVisit(model, showComponent, nullptr, process)) {
+  if (int status =
+          ZemSolidDispCompVisit(model, dtarnProcessDispCompVisitAction, nullptr, process)) {
     dpgError(56254, 1,
              "ZemSolidDispCompVisit failed in dtarnProcessStepUpdateComponents (err = %d).\n",
              status);
+    dtarnVisitFailed(process->job->model, "ZemSolidDispCompVisit", status);
     return false;
   }
   for (auto entry = process->components.begin(); entry != process->components.end();) {
@@ -445,7 +449,7 @@ bool activate(Process* process, const ZemFeature& step) {
   return true;
 }
 
-bool readType(Process* process, const ZemFeature& step, std::string* name) {
+bool dtarnProcessStepGetType(Process* process, const ZemFeature& step, std::string* name) {
   Number type;
   if (!readNumber(step, ZEM_STEP_TYPE, &type) || !type.isThere) {
     dpgError(56245, 1, "Cannot get step type.\n");
@@ -480,7 +484,7 @@ bool convertStep(Process* process, const ZemFeature& step) {
     dpgError(56258, 1, "Failed to get procstep number (err = %d).\n", status);
     return false;
   }
-  if (!readType(process, step, &typeName)) return false;
+  if (!dtarnProcessStepGetType(process, step, &typeName)) return false;
   if (number == 1) {  // nothing is there at first
     dvfState* setup = addState(process->sequence, DVF_STATE_TYPE_SET, "setup");
     dtarnStateShow(dvfStateFindByName(setup, nullptr, true), false);
@@ -510,13 +514,16 @@ bool convertStep(Process* process, const ZemFeature& step) {
       (time.isThere ? format("%.2f SECS", state->time) : "Not Assigned") +
       "\n\nCOST ESTIMATE\n    " + (cost.isThere ? format("%.4f", cost.value) : "Not Assigned") +
       (process->type == ZEM_STEP_GENERAL ? "\n\nITEM REFERENCED\n" : "\n\nCOMPONENTS\n");
-  if (!readComponents(process, step, &text) || !showComponents(process)) return false;
+  if (!dtarnProcessStepGetComponents(process, step, &text) ||
+      !dtarnProcessStepUpdateComponents(process)) {
+    return false;
+  }
   addNote(process, step, title);
   dtarnStateAddText(state, text);
   return true;
 }
 
-int visitStep(const ZemModelitem* step, int, void* data) {
+int dtarnProcstepVisitAction(const ZemModelitem* step, int, void* data) {
   auto* process = static_cast<Process*>(data);
   dvconProgressUpdate();
   process->hasFailed = !convertStep(process, *step);
@@ -579,7 +586,8 @@ int dtarnProcessConvert(dtarnFile* job) {
   dvfStateListAppend(item->group, sequence);
 
   Process process = {job, dtarnModelTimeFactorGet(job->model->model), sequence, {}};
-  const int status = ZemProcstepVisit(job->model->model, visitStep, nullptr, &process);
+  const int status =
+      ZemProcstepVisit(job->model->model, dtarnProcstepVisitAction, nullptr, &process);
   if (status == 0) {
     dvfStateAddItem(job->model->node, item);
     dvconProgressComplete();

@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/states/appearance_state.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_node.h"

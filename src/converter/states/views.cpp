@@ -3,16 +3,16 @@
 #include <cstring>
 #include <string>
 
+#include "converter/client/host.h"
+#include "converter/client/host_array.h"
 #include "converter/entry/file.h"
-#include "converter/entry/host.h"
-#include "converter/entry/host_array.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/states/build.h"
 #include "converter/states/states.h"
 #include "foundation/dpg/error.h"
+#include "structure/dvf/assembly/view_state.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/view_state.h"
 
 namespace {
 

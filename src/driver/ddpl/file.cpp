@@ -10,11 +10,11 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output.h"
+#include "structure/dvf/output/output.h"
 
 int32_t ddplModule;
 

@@ -7,8 +7,8 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/message.h"
 #include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/output/writers.h"
 #include "structure/dvf/test_job.h"
-#include "structure/dvf/writers.h"
 #include "writers/kss/writer.h"
 
 namespace {

@@ -29,8 +29,8 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_copy.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/output.h"
+#include "structure/dvf/output/output_selection.h"
 
 namespace {
 

@@ -14,11 +14,11 @@
 #include "foundation/dfu/zip.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/writers.h"
+#include "structure/dvf/output/writers.h"
 
 namespace {
 
@@ -168,7 +168,7 @@ TEST_F(Finish, ProgramsWorkOnTheOutput) {
       {"failed", "echo EXITSTATUS:7; exit 0", 1, "External process \"post\" failed, returned 7"},
       {"crashed", "kill -SEGV $$", 1, "External process \"post\" failed, returned 139"},
       {"hangs", "sleep 1000", 1, "was silent"},
-      {"no program", nullptr, 0, "Failed to launch external process"},
+      {"no program", nullptr, 1, "Failed to launch external process"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

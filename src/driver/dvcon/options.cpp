@@ -76,6 +76,12 @@ void setOutputName(const char* text) {
   dvconRunState.outputName = name;
 }
 
+// The job file may follow in the same argument, or among the files.
+void takeJobFiles(const char* joined) {
+  dvconRunState.jobFiles = true;
+  if (joined) dpgArgsAddFile(std::string(joined).data(), &fileList, &fileCount);
+}
+
 // What an option does with its values; null for one that isn't used any more.
 using Effect = void (*)(const char* first, const char* second, Channel* channel);
 
@@ -109,7 +115,7 @@ const Option builtInOptions[] = {
     {{"qavconnect", DPG_OPTION_FLAG, 22}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_COLLABORATION))},
     {{"mockup", DPG_OPTION_FLAG, 23}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_MOCKUP))},
     {{"jzip", DPG_OPTION_FLAG, 24}, EFFECT(dvconRunState.jobFiles = dvconRunState.jobArchives = true)},
-    {{"j", DPG_OPTION_FLAG, 25}, EFFECT(dvconRunState.jobFiles = true)},
+    {{"j", DPG_OPTION_JOINED_OPTIONAL, 25}, EFFECT(takeJobFiles(a))},
     {{"attrxml", DPG_OPTION_VALUE, 26}, EFFECT(dvconRunState.attributeFile = fileNameFrom(a))},
     {{"o", DPG_OPTION_VALUE, OPTION_OUTPUT_NAME}, EFFECT(setOutputName(a))},
     {{"p", DPG_OPTION_VALUE, OPTION_OUTPUT_PATH}, EFFECT(dvconRunState.outputPath = fileNameFrom(a))},
@@ -155,7 +161,7 @@ bool applyOption(int32_t code, const char* first, const char* second, Channel* c
 }
 
 // In place of files on the command line.
-void addInputFiles() {
+void dvconInputXmlFileListRead() {
   const char* path = dvconRunState.inputFile.c_str();
   if (fileCount > 0 || !*path) return;
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES,
@@ -226,7 +232,7 @@ int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*
 
   dvconCoreDumpSetup();
   if (connect) connectToParent(channel);
-  addInputFiles();
+  dvconInputXmlFileListRead();
   *files = fileList;
   return fileCount;
 }

@@ -33,6 +33,9 @@ int dvconLogFileSet(const char* file, int32_t mode);  // 0 or -1
 // crashes are left to the system. The handlers of before are back when the library is unloaded.
 void dvconCoreDumpSetup();
 
+// Told of a crash within its signal handler: the siginfo_t and the ucontext_t. Null: nobody is.
+extern void (*dvconCrashHook)(int signal, void* info, void* context);
+
 // Questions to the user, or to the parent of a child.
 enum dvconFlipAnswer : int { DVCON_FLIP_NO = 0, DVCON_FLIP_YES = 1, DVCON_FLIP_QUIT = 2 };
 int dvconFlipPrompt(int32_t keptTriangles, int32_t flippedTriangles);

@@ -56,6 +56,17 @@ TEST_F(Options, SetTheRun) {
   drcpFileClose(recipe);
 }
 
+TEST_F(Options, AJobFileMayJoinItsOption) {
+  for (const std::vector<std::string>& arguments :
+       {std::vector<std::string>{"-j/a/job.xml"}, {"-j", "/a/job.xml"}}) {
+    char** files = nullptr;
+    ASSERT_EQ(parse(arguments, &files), 1);
+    EXPECT_STREQ(files[0], "/a/job.xml");
+    EXPECT_TRUE(dvconRunState.jobFiles);
+    dvconReset();
+  }
+}
+
 TEST_F(Options, ADepthWithoutAnyModelIsRefused) {
   for (const char* option : {"-d0", "-dall"}) {
     char** files = nullptr;

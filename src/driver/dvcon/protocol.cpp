@@ -1,9 +1,11 @@
 #include "driver/dvcon/protocol.h"
 
+#include <fcntl.h>
 #include <poll.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdio>
 #include <cstring>
 #include <string_view>
 
@@ -41,6 +43,24 @@ bool isWhole(std::string_view line) {
   return poll(&ready, 1, buffer.parentEndsLines ? kUnendedLastLineMs : kUnendedLineMs) == 0;
 }
 
+int parentOutput = -1;  // what standard output was before libraries lost it
+
+// What a library prints goes to the messages for people: the parent would take it for an answer.
+void keepPrintedTextFromParent() {
+  fflush(stdout);
+  parentOutput = fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, STDERR_FILENO + 1);
+  if (parentOutput < 0) return;
+  dup2(STDERR_FILENO, STDOUT_FILENO);
+  dvconRunState.output = parentOutput;
+}
+void giveStandardOutputBack() {
+  if (parentOutput < 0) return;
+  fflush(stdout);
+  dup2(parentOutput, STDOUT_FILENO);
+  close(parentOutput);
+  parentOutput = -1;
+}
+
 std::string oneLine(std::string text) {
   while (text.ends_with('\n')) text.pop_back();
   for (char& byte : text) {
@@ -55,6 +75,7 @@ int32_t dvconCommsGet() { return dvconRunState.channel; }
 
 void dvconCommsClose() {
   if (dvconRunState.channel == DVCON_CHANNEL_SOCKET) close(dvconRunState.input);
+  giveStandardOutputBack();
   dvconRunState.channel = DVCON_CHANNEL_NONE;
   dvconRunState.input = STDIN_FILENO;
   dvconRunState.output = STDOUT_FILENO;
@@ -68,6 +89,7 @@ void dvconSocketClose() {
 void dvconCommsPipeSet() {
   dvconCommsClose();
   dvconRunState.channel = DVCON_CHANNEL_PIPES;
+  keepPrintedTextFromParent();
 }
 
 int dvconChildRead(char* bytes, int size) {

@@ -14,7 +14,10 @@ enum dvconChannel : int32_t {
   DVCON_CHANNEL_SOCKET = 2,
 };
 int32_t dvconCommsGet();
-void dvconCommsPipeSet();  // from now on standard input and output belong to the parent
+
+// From now on standard input and output belong to the parent. What libraries print goes to standard
+// error until the line is closed.
+void dvconCommsPipeSet();
 void dvconCommsClose();
 void dvconSocketClose();  // pipes stay
 

@@ -14,10 +14,10 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
 #include "platform/plat/time.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/merge.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/merge.h"
-#include "structure/dvf/output.h"
+#include "structure/dvf/output/output.h"
 
 namespace {
 

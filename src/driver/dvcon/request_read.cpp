@@ -203,6 +203,9 @@ int readFromServer(Request* request) {
       dvconMonitorLine(DVCON_MONITOR_REQUESTS, "dvconChildCommandRead read $EXIT$\n");
       return 0;
     }
+    if (line.empty()) continue;
+    dpgWarning(1, "[%s] is no request: it is ignored\n",
+               dvconMasked(line.c_str(), line.size()).c_str());
   }
 }
 

@@ -114,7 +114,10 @@ TEST_F(ParentLine, RunLinesBecomeRequests) {
 
 TEST_F(ParentLine, AServerLineMayCarryARequest) {
   send("nonsense\n$SERVER$ helper 900 $RUN$ a.prt prt\n$EXIT$\n");
+  dpgMessage.console = DPG_CONSOLE_ERROR;
+  testing::internal::CaptureStderr();
   EXPECT_EQ(readRequest(), "|a.prt|||||");
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("[nonsense] is no request"));
   EXPECT_EQ(dvconServerTypeGet(), DVF_SERVER_HELPER);
   EXPECT_EQ(dvconServerVersionGet(), 900);
   EXPECT_THAT(answers(), HasSubstr("$MSG$ LOGID: <NO LOG>\n"));
@@ -293,6 +296,8 @@ TEST_F(ParentLine, PasswordsStayOutOfTheLog) {
 int convertForTest(const char*, const char* file, const char*, const char*, const char*,
                    const char*, const char* outputDirectory, dvfFile**) {
   const std::string name = file;
+  printf("%s is read\n", file);  // as libraries do; a parent would take it for an answer
+  fflush(stdout);
   if (name == "silent.prt") return 0;
   if (name == "broken.prt") {
     dpgError(56125, 1, "Can't load %s\n", file);
@@ -367,7 +372,8 @@ TEST_F(Worker, ServesOneRequestAfterTheOtherUntilTheParentHangsUp) {
 TEST_F(Worker, ConvertsTheFilesOfAnArgumentFile) {
   testHome.write("job.txt", "-p/out -vl" + testHome.path + "job.log broken.prt one.prt\n");
   int status = 0;
-  EXPECT_EQ(run({"@" + testHome.path + "job.txt"}, "", &status), "");
+  EXPECT_EQ(run({"@" + testHome.path + "job.txt"}, "", &status),
+            "broken.prt is read\none.prt is read\n");
   EXPECT_EQ(status, 1);
   const std::string log = testHome.read("job.log");
   EXPECT_THAT(log, HasSubstr("Error:56125: Can't load broken.prt"));

@@ -15,7 +15,7 @@
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output.h"
+#include "structure/dvf/output/output.h"
 
 namespace {
 

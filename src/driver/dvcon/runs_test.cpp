@@ -10,11 +10,11 @@
 #include "driver/dvcon/test_home.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/shape_add.h"
-#include "structure/dvf/writers.h"
+#include "structure/dvf/output/writers.h"
+#include "structure/dvf/shapes/shape_add.h"
 
 namespace {
 

@@ -33,8 +33,9 @@ void interrupt(int number) {
   if (dvfOutputsAbandon(number, terminate)) terminate(number);
 }
 
-void crash(int number) {
+void crash(int number, siginfo_t* info, void* context) {
   dvfOutputsAbandon(number, terminate);
+  if (dvconCrashHook) dvconCrashHook(number, info, context);
   terminate(number);
 }
 
@@ -60,13 +61,20 @@ Handlers handlers;
 
 }  // namespace
 
+void (*dvconCrashHook)(int signal, void* info, void* context) = nullptr;
+
 void dvconCoreDumpSetup() {
   openingLength = static_cast<size_t>(
       snprintf(opening, sizeof opening, "\n%.60s Fatal: Received signal ", dpgProgramNameGet()));
   for (Handlers::Saved& entry : handlers.saved) {
     if (entry.crash && dpgGetenv("KSTEL_CORE_DUMP")) continue;
     struct sigaction action = {};
-    action.sa_handler = entry.crash ? crash : interrupt;
+    if (entry.crash) {
+      action.sa_sigaction = crash;
+      action.sa_flags = SA_SIGINFO;
+    } else {
+      action.sa_handler = interrupt;
+    }
     // Writing beyond a limit on file sizes then fails like any other write.
     if (entry.number == SIGXFSZ) action.sa_handler = SIG_IGN;
     sigemptyset(&action.sa_mask);

@@ -27,15 +27,15 @@
 #include "images/image.h"
 #include "platform/plat/folder_entries.h"
 #include "platform/plat/time.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/library.h"
+#include "structure/dvf/output/library.h"
 #include "structure/dvf/source.h"
 
 namespace {
 
 // At the end of the process.
-void terminateLibraries() {
+void dvconTerminate() {
   dvconFileSyncTerminate();
   dvconExternalWriterRelease();
 }
@@ -74,7 +74,7 @@ void fillHooks() {
   dvfDriver.dataManagementOpen = dvconHaldenAccess;
   dvfDriver.externalWriterLoad = dvconExternalWriterLoad;
   dvfDriver.externalExtensionGet = dvconExternalWriterExtensionGet;
-  dpgMessage.exitHook = terminateLibraries;
+  dpgMessage.exitHook = dvconTerminate;
 }
 
 std::string hostName() {

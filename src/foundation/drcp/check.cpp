@@ -103,7 +103,9 @@ bool drcpSettingCheck(const std::string& path, const char* value, const char* be
   };
   const drcpSetting* setting = drcpSettingFind(path.c_str());
   if (!setting) {
-    tell("There is no setting \"" + path + "\": it is ignored");
+    const bool hasBlank = path.ends_with(' ') || path.ends_with('\t');
+    tell("There is no setting \"" + path + "\"" + (hasBlank ? " with a blank at its end" : "") +
+         ": it is ignored");
     return true;
   }
   if (!value || !*value || strcmp(value, setting->byDefault) == 0) return true;

@@ -106,6 +106,8 @@ TEST_F(drcpTest, WhatARecipeAsksForInVainIsToldOnceInAJob) {
   } cases[] = {
       {"adapter/outputShapes=1", "There is no setting \"adapter/outputShapes\": it is ignored",
        "1"},
+      {"adapter/outputLink =1",
+       "There is no setting \"adapter/outputLink \" with a blank at its end: it is ignored", "1"},
       {"adapter/outputAnalytical=yes", "\"adapter/outputAnalytical=yes\" is no number: 0 is taken",
        "yes"},
       {"adapter/dglTolMax=0,5", "\"adapter/dglTolMax=0,5\" is no number: 0 is taken", "0,5"},

@@ -4,7 +4,7 @@
 // maximum (dglBoxClear). Everything here only widens the box it is given, and answers 0 when
 // something contributed, else -1.
 //
-// How much is measured is the mode's affair, the same word as in structure/dvf/shape_box.h.
+// How much is measured is the mode's affair, the same word as in structure/dvf/shapes/shape_box.h.
 #pragma once
 
 #include <cstdint>

@@ -670,13 +670,14 @@ TEST_F(Exact, FaultsAreNamed) {
     const char* text;
     const char* message;
   } cases[] = {
-      {"no form", R"("solids": [{"id": 1, "bax": 2}])", "solids[0].id belongs to a solid without"},
+      {"no form", R"("solids": [{"id": 1, "bax": 2}])",
+       "solids[0].id belongs to a solid without a form, which is one of box, "},
       {"two forms", R"("solids": [{"id": 1, "box": [1, 1, 1], "sphere": 2}])",
        "solids[0].sphere belongs to a solid that has a form: box"},
       {"size", R"("solids": [{"id": 1, "cylinder": [5, 0]}])", "solids[0].cylinder has a size"},
       {"tube", R"("solids": [{"id": 1, "torus": [5, 5]}])", "solids[0].torus has a tube"},
       {"faces taken", R"("solids": [{"id": 1, "box": [1, 1, 1]}, {"id": 5, "sphere": 1}])",
-       "solids[1].id is used twice"},
+       "solids[1].id is used twice: the faces of a solid"},
       {"faces run into others",
        R"("solids": [{"id": 5, "sphere": 1}, {"id": 1, "box": [1, 1, 1]}])",
        "solids[1].id leads to face 5"},

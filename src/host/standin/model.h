@@ -78,7 +78,7 @@ struct Model {
   int fileType;              // tells foreign ones apart
   int users = 0;             // components of the session that show it, and instances of its family
   Model* generic = nullptr;  // of an instance: the head of its family, whose file it has
-  std::string key;           // in the session
+  std::string key;           // in the session: "plate.Prt", as the file is spelt
 
   std::vector<Feature> features;  // of an assembly also its components
   std::vector<Face> faces;

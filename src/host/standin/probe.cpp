@@ -7,8 +7,8 @@
 #include <cstring>
 #include <string>
 
-#include "converter/entry/client.h"
-#include "converter/entry/host.h"
+#include "converter/client/client.h"
+#include "converter/client/host.h"
 
 namespace {
 

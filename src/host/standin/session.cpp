@@ -152,7 +152,7 @@ std::unique_ptr<Model> readWith(const std::string& directory, const std::string&
   const std::string file = findFile(directory, fileName);
   if (file.empty()) throw std::runtime_error(directory + fileName + ": no such file");
   std::unique_ptr<Model> model = readModel(file, changes);
-  model->key = model->fileName();
+  model->key = model->file.substr(model->directory.size(), model->fileName().size());
   return model;
 }
 

@@ -63,6 +63,10 @@ void host::readSolidsOf(JsonObject& json, int body, Model* model) {
   auto& appearances = model->record<Appearances>().faces;
   json.forEach("solids", [&](JsonObject& item) {
     std::vector<ExactFace> faces = readBody(item);
+    if (model->findItem(ZEM_ITEM_SURFACE, item.get<int>("id"))) {
+      item.fail("id",
+                "is used twice: the faces of a solid have ids, too, which count up from its own");
+    }
     int id = addItem(item, ZEM_ITEM_SURFACE, model->faces.size(), model);
     const std::optional<Appearance> appearance = readAppearance(item);
     auto& items = model->items[ZEM_ITEM_SURFACE];

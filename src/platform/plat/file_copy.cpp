@@ -2,7 +2,7 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <vector>
+#include <memory>
 
 #include "platform/plat/file.h"
 #include "platform/plat/path.h"
@@ -71,15 +71,16 @@ bool WriteAll(int descriptor, const char* bytes, ssize_t count) {
 }
 
 bool CopyContents(int from, int to, CopyStep* step) {
-  std::vector<char> block(256 * 1024);
+  constexpr size_t kRoom = 64 * 1024;
+  const auto block = std::make_unique_for_overwrite<char[]>(kRoom);  // most files are small
   for (;;) {
     *step = CopyStep::Read;
-    const ssize_t count = read(from, block.data(), block.size());
+    const ssize_t count = read(from, block.get(), kRoom);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) return false;
     *step = CopyStep::Write;
     if (count == 0) return true;
-    if (!WriteAll(to, block.data(), count)) return false;
+    if (!WriteAll(to, block.get(), count)) return false;
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include <signal.h>
 
+#include <cerrno>
 #include <ctime>
 
 namespace plat {
@@ -19,9 +20,11 @@ class PipeSignalHeld {
     pthread_sigmask(SIG_BLOCK, &pipeSignal_, &saved_);
   }
   ~PipeSignalHeld() {
+    const int error = errno;  // of the write
     const timespec noWait = {0, 0};
     if (!wasPending_) sigtimedwait(&pipeSignal_, nullptr, &noWait);
     pthread_sigmask(SIG_SETMASK, &saved_, nullptr);
+    errno = error;
   }
   PipeSignalHeld(const PipeSignalHeld&) = delete;
   PipeSignalHeld& operator=(const PipeSignalHeld&) = delete;

@@ -10,6 +10,7 @@
 
 #include "platform/plat/env.h"
 #include "platform/plat/file.h"
+#include "platform/plat/path.h"
 #include "platform/win/crt.h"
 #include "platform/win/error.h"
 #include "platform/win/files.h"
@@ -223,8 +224,15 @@ int close(int descriptor) { return ::close(descriptor); }
 // ---- Streams
 
 FILE* fopen(const char* name, const char* mode) {
-  const std::string path = fileOf(name);
-  FILE* stream = path.empty() ? nullptr : ::fopen(path.c_str(), closedInChildren(mode).c_str());
+  const std::string way = closedInChildren(mode);
+  FILE* stream = nullptr;
+  if (mode[0] == 'r') {  // most are there as they are spelt, and need no search
+    stream = ::fopen(plat::LinuxPath(narrowOf(name)).c_str(), way.c_str());
+  }
+  if (!stream) {
+    const std::string path = fileOf(name);
+    stream = path.empty() ? nullptr : ::fopen(path.c_str(), way.c_str());
+  }
   if (!stream || !isFolder(fileno(stream))) return stream;
   ::fclose(stream);
   errno = EISDIR;

@@ -1,6 +1,7 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
 #include <string>
 
@@ -21,6 +22,9 @@ namespace {
 // What callers expect to be set, and Linux doesn't set.
 constexpr const char* kExpected[] = {"TEMP", "TMP", "COMSPEC", "HOMEDRIVE", "HOMEPATH"};
 
+// Lists of folders that programs of Linux read. Callers here have ';' between them.
+constexpr const char* kFolderLists[] = {"PATH", "LD_LIBRARY_PATH", "PYTHONPATH", "CLASSPATH"};
+
 std::optional<std::string> expectedValue(const std::string& name) {
   if (name == "COMSPEC") return "/bin/sh";
   if ((name == "TEMP" || name == "TMP") && !plat::GetEnv("TEMP") && !plat::GetEnv("TMP")) {
@@ -40,6 +44,13 @@ bool isEqual(const std::string& a, const std::string& b) {
   return strcasecmp(a.c_str(), b.c_str()) == 0;
 }
 
+// With the name as Linux knows it; null for another variable.
+const char* findFolderList(const std::string& name) {
+  const auto* found = std::find_if(std::begin(kFolderLists), std::end(kFolderLists),
+                                   [&](const char* known) { return isEqual(known, name); });
+  return found == std::end(kFolderLists) ? nullptr : *found;
+}
+
 // The variable's own spelling; `name` when there is none.
 std::string spellingOf(const std::string& name) {
   if (plat::FindEnv(name.c_str())) return name;
@@ -57,7 +68,7 @@ std::optional<std::string> valueOf(const std::string& givenName) {
   const auto expected = found && *found ? std::nullopt : expectedValue(name);
   if (expected || !found) return expected;
   std::string value = found;
-  if (name == "PATH") std::replace(value.begin(), value.end(), ':', ';');
+  if (findFolderList(name)) std::replace(value.begin(), value.end(), ':', ';');
   return value;
 }
 
@@ -106,13 +117,14 @@ uint32_t expand(const Character* text, Character* result, uint32_t room) {
 }  // namespace
 
 std::string linuxVariable(const std::string& assignment) {
-  if (!isEqual(nameIn(assignment), "PATH")) return assignment;
+  const char* name = findFolderList(nameIn(assignment));
+  if (!name || assignment.find('=') == assignment.npos) return assignment;
   std::string folders;
-  for (const std::string& folder : plat::Split(assignment.substr(5), ';')) {
+  for (const std::string& folder : plat::Split(assignment.substr(strlen(name) + 1), ';')) {
     const std::string path = plat::LinuxPath(folder);  // "" on another drive
     if (!path.empty()) folders += (folders.empty() ? "" : ":") + path;
   }
-  return "PATH=" + folders;
+  return std::string(name) + "=" + folders;
 }
 
 const char* GetEnvironmentVariable(const char* name) {
@@ -124,7 +136,7 @@ const char* GetEnvironmentVariable(const char* name) {
 std::vector<std::string> GetEnvironmentStrings() {
   std::vector<std::string> all = plat::Environment();
   for (std::string& entry : all) {
-    if (entry.starts_with("PATH=")) std::replace(entry.begin(), entry.end(), ':', ';');
+    if (findFolderList(nameIn(entry))) std::replace(entry.begin(), entry.end(), ':', ';');
   }
   for (const std::string name : kExpected) {
     if (plat::GetEnv(name.c_str())) continue;

@@ -156,21 +156,10 @@ Registers registersOf(const void* context) {
 #endif
 }
 
-Failure failureOf(int number, const siginfo_t* info, const void* context) {
-  const Registers registers = registersOf(context);
-  // An address so near to the stack pointer belongs to the stack, which has its memory until it overflows.
-  constexpr uintptr_t kLargestFrame = 65536;
-  const uintptr_t distance =
-      reinterpret_cast<uintptr_t>(info->si_addr) - registers.stack + kLargestFrame;
-  const bool isOverflow = number == SIGSEGV && info->si_code > 0 && distance < 2 * kLargestFrame;
-  return {isOverflow ? FAILURE_STACK_OVERFLOW : FAILURE_SIGNAL + static_cast<uint32_t>(number),
-          reinterpret_cast<const void*>(registers.instruction), context};
-}
-
 void crash(int number, siginfo_t* info, void* context) {
   if (GuardedThread* thread = thisThread()) {
     thread->isCrashing = true;
-    if (Guard* guard = takerOf(failureOf(number, info, context))) siglongjmp(guard->place, 1);
+    if (Guard* guard = takerOf(FailureOf(number, info, context))) siglongjmp(guard->place, 1);
     thread->isCrashing = false;
   }
   for (CaughtSignal& signal : shared()->crashes) {
@@ -209,6 +198,18 @@ void raiseFrom(const void* address, uint32_t code) {
 }
 
 }  // namespace
+
+Failure FailureOf(int number, const void* information, const void* context) {
+  const auto* info = static_cast<const siginfo_t*>(information);
+  const Registers registers = registersOf(context);
+  // An address so near to the stack pointer belongs to the stack, which has its memory until it overflows.
+  constexpr uintptr_t kLargestFrame = 65536;
+  const uintptr_t distance =
+      reinterpret_cast<uintptr_t>(info->si_addr) - registers.stack + kLargestFrame;
+  const bool isOverflow = number == SIGSEGV && info->si_code > 0 && distance < 2 * kLargestFrame;
+  return {isOverflow ? FAILURE_STACK_OVERFLOW : FAILURE_SIGNAL + static_cast<uint32_t>(number),
+          reinterpret_cast<const void*>(registers.instruction), context};
+}
 
 bool runGuarded(const FailureFilter& filter, const std::function<void()>& work) {
   std::optional<GuardedThread> first;

@@ -12,11 +12,11 @@
 #include "readers/biz/blocks.h"
 #include "readers/biz/materials.h"
 #include "readers/content.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_add.h"
 #include "writers/viz2/blocks.h"
 
 namespace biz {

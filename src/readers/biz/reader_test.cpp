@@ -13,8 +13,8 @@
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/test_file.h"
 #include "writers/viz2/writer.h"
 

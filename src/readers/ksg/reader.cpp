@@ -16,10 +16,10 @@
 #include "readers/ksg/input.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
 #include "writers/ol/records/packed_normal.h"
 
 namespace ksg {

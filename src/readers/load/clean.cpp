@@ -5,11 +5,11 @@
 
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/error.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/markup.h"
-#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 namespace {
 

@@ -19,7 +19,7 @@ enum dvfLoadOption : uint32_t {
   DVF_LOAD_VISIBLE = 0x20,       // without what lies on a hidden layer
   DVF_LOAD_ALL_HIDDEN = 0x40,    // ... on hidden layers only
   DVF_LOAD_NOT_INSTANCE = 0x400  // with DVF_LOAD_WRITE: not for dvfAssemblyIsInstanceType
-  // and DVF_REPLACE_BY_... (structure/dvf/simplify.h)
+  // and DVF_REPLACE_BY_... (structure/dvf/assembly/simplify.h)
 };
 
 // The file that the node names, into the node, which must have no shape. 1 when done. 0 without a

@@ -3,9 +3,9 @@
 
 #include "mesh/dot/walk.h"
 #include "readers/load/load.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/output/writers.h"
+#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/test_file.h"
-#include "structure/dvf/writers.h"
 #include "writers/entries/entries.h"
 
 namespace {

@@ -25,7 +25,8 @@
 // warning and is left out.
 //
 // Records refer to each other by number, and either may come first. So a reader stores what it made
-// in `elements` and who names what in `uses`; resolve() joins them when the whole file is read.
+// in `elements` and who names what in `uses`; resolveElements() joins them when the whole file is
+// read.
 #pragma once
 
 #include <array>
@@ -87,8 +88,8 @@ struct Elements {
   ~Elements();
 };
 
-// The users must live until resolve(): for a face that may still become something else, note its
-// uses once it is sure to stay.
+// The users must live until resolveElements(): for a face that may still become something else, note
+// its uses once it is sure to stay.
 struct Uses {
   struct Surface {
     dglFace* face;
@@ -149,11 +150,11 @@ const char* shareText(const Reader* reader, const Text& text);
 
 void readAttributeUse(Reader* reader, dpgAttrList* attributes);
 void readProperty(Reader* reader, dpgValueNode** properties);
-dglEdgeLineStyle* readLineStyleUse(Reader* reader);  // null for a number that no style has
+dglEdgeLineStyle* readLineStyleRef(Reader* reader);  // null for a number that no style has
 
 // The meshes of a polyform, in the shape's tree of vertices and in the order of the file. Null when
 // the recipe wants none. `texture`: coordinates for its vertices, or null.
-dotLodSet* readMeshes(Reader* reader, dvfTextureMesh* texture = nullptr);
+dotLodSet* readPolyform(Reader* reader, dvfTextureMesh* texture = nullptr);
 
 // What somebody has for the next mesh of a face or body, which gets to know its version; or null.
 dvfTextureMesh* findFaceTexture(const Reader* reader, dpgAttrList* attributes);
@@ -171,15 +172,15 @@ dappAppearance* appearanceAt(const Reader* reader, int32_t number, const char* u
 
 // ---- Sections. The input stands before the first record in them.
 
-void readTables(Reader* reader);      // section 0
-void readTopology(Reader* reader);    // section 1
-void readWireframes(Reader* reader);  // section 2
-void readGeometry(Reader* reader);    // sections 3 and 4
+void readTables(Reader* reader);            // section 0
+void readTopologySection(Reader* reader);   // section 1
+void readWireframeSection(Reader* reader);  // section 2
+void readGeometrySection(Reader* reader);   // sections 3 and 4
 
 // ---- The end
 
 // Joins the elements with those who use them. Bodies, regions and shells get the order of the file.
-void resolve(Reader* reader);
+void resolveElements(Reader* reader);
 
 // Gives exact faces what files leave out: loops around whole surfaces, and curves in the parameters
 // of a surface that has a NURB form beside it.
@@ -191,9 +192,9 @@ struct TrimMap {
   bool reversed;
 };
 
-// For resolve(). What the forms name by number comes as `members` or `curves`. New ones without a
-// holder; null, after a report, for what can't be made. `map` becomes the identity unless the
-// surface needs another one.
+// For resolveElements(). What the forms name by number comes as `members` or `curves`. New ones
+// without a holder; null, after a report, for what can't be made. `map` becomes the identity unless
+// the surface needs another one.
 dglCurve* makeCurve(const CurveForm& form, bool flat, std::span<dglCurve* const> members);
 dglSurface* makeSurface(const SurfaceForm& form, std::span<dglCurve* const, 2> curves,
                         TrimMap* map);

@@ -7,7 +7,7 @@
 #include "foundation/dpg/error.h"
 #include "geometry/dnrb/curve.h"
 #include "readers/ol/context.h"
-#include "structure/dvf/finite.h"
+#include "structure/dvf/shapes/finite.h"
 
 namespace ol {
 namespace {

@@ -1,12 +1,12 @@
-#include "structure/dvf/datum.h"
+#include "structure/dvf/shapes/datum.h"
 
 #include <algorithm>
 
 #include "foundation/dpg/error.h"
 #include "readers/ol/shell.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/finite.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/finite.h"
 #include "writers/ol/records/datums.h"
 
 namespace ol {
@@ -29,7 +29,7 @@ dglEdgeLineStyle* readWithin(Reader* reader, Datum* datum) {
     if (input.tag() == Tag::attributeUse) {
       readAttributeUse(reader, &datum->attributes);
     } else if (input.tag() == Tag::edgelinestyle) {
-      style = readLineStyleUse(reader);
+      style = readLineStyleRef(reader);
     } else {
       input.skipUnexpected();
     }

@@ -10,8 +10,8 @@
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dmd/vector.h"
 #include "readers/ol/context.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 namespace ol {
 namespace {

@@ -48,7 +48,7 @@ void readCurve(Reader* reader, std::vector<CurveForm>* curves) {
 
 }  // namespace
 
-void readGeometry(Reader* reader) {
+void readGeometrySection(Reader* reader) {
   Input& input = reader->input;
   while (input.next() != Tag::end) {
     switch (input.tag()) {

@@ -1,5 +1,5 @@
 // Annotations. A floating one is a record of its own, the others stand in the file as faces.
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -12,8 +12,8 @@
 #include "mesh/dot/lod.h"
 #include "readers/ol/markup_text.h"
 #include "readers/ol/shell.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/finite.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/finite.h"
 
 namespace ol {
 namespace {
@@ -119,7 +119,7 @@ void setText(const Reader* reader, dvfMarkup* annotation, const Text& text) {
   if (reader->version >= kFirstWithCodes) {
     dvfAnnotationSetName(annotation, shared);
   } else {
-    dvfAnnotationSetName(annotation, textFromOldCodes(shared).c_str());
+    dvfAnnotationSetName(annotation, markupTextConvert(shared).c_str());
   }
 }
 

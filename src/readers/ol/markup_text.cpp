@@ -4,7 +4,7 @@ namespace ol {
 
 // Old texts know four codes: \\S1^2; for a superscript and a subscript, %%v for a vertical bar,
 // %%SA for the symbol A, and %%Z for nothing, where two characters would make a code by chance.
-std::string textFromOldCodes(std::string_view text) {
+std::string markupTextConvert(std::string_view text) {
   enum { PLAIN, SUPERSCRIPT, SUBSCRIPT } script = PLAIN;
   std::string result;
   const auto take = [&](std::string_view start) {

@@ -5,6 +5,6 @@
 
 namespace ol {
 
-std::string textFromOldCodes(std::string_view text);
+std::string markupTextConvert(std::string_view text);
 
 }  // namespace ol

@@ -21,7 +21,7 @@ TEST(OlMarkupText, FromOldCodes) {
       {"no code", R"(c:\\%%Ztemp\\)", R"(c:\\temp\\)"},
       {"percent", "10% or 20%%", "10%% or 20%%"},
   };
-  for (const auto& c : cases) EXPECT_EQ(ol::textFromOldCodes(c.old), c.text) << c.name;
+  for (const auto& c : cases) EXPECT_EQ(ol::markupTextConvert(c.old), c.text) << c.name;
 }
 
 }  // namespace

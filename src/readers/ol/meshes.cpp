@@ -11,10 +11,10 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
 #include "readers/ol/context.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/attribute_group.h"
-#include "structure/dvf/finite.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/shapes/attribute_group.h"
+#include "structure/dvf/shapes/finite.h"
+#include "structure/dvf/shapes/shape.h"
 #include "writers/ol/records/mesh.h"
 
 namespace ol {
@@ -275,7 +275,7 @@ void apply(Reader* reader, const Vertices& vertices, const Results& results) {
   keepAttributes(reader->node, name, results.attributes);
 }
 
-void readResults(Reader* reader, Results* results) {
+void readVertexAttribute(Reader* reader, Results* results) {
   Input& input = reader->input;
   if (!input.read(&results->record)) return;
   if (results->record.dataType != 0) {
@@ -294,7 +294,7 @@ void readResults(Reader* reader, Results* results) {
 
 }  // namespace
 
-dotLodSet* readMeshes(Reader* reader, dvfTextureMesh* texture) {
+dotLodSet* readPolyform(Reader* reader, dvfTextureMesh* texture) {
   Input& input = reader->input;
   if (!wants(reader, DVF_OUTPUT_TESSELLATION)) {
     input.skip();
@@ -312,7 +312,7 @@ dotLodSet* readMeshes(Reader* reader, dvfTextureMesh* texture) {
     if (input.tag() == Tag::lod) {
       readLod(reader, &vertices, set);
     } else if (input.tag() == Tag::vertexAttribute) {
-      readResults(reader, results.emplace_back(std::make_unique<Results>()).get());
+      readVertexAttribute(reader, results.emplace_back(std::make_unique<Results>()).get());
     } else {
       input.skipUnexpected();
     }

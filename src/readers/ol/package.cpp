@@ -11,7 +11,7 @@
 #include "readers/content.h"
 #include "readers/ol/context.h"
 #include "readers/ol/reader.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 
 namespace ol {
 namespace {

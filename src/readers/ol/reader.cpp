@@ -17,9 +17,9 @@
 #include "geometry/dgl/ms_curve.h"
 #include "readers/content.h"
 #include "readers/ol/context.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/shape.h"
 #include "writers/ol/records/tables.h"
 
 namespace ol {
@@ -105,8 +105,9 @@ bool isWanted(const Reader* reader, const std::vector<Section>& sections, int32_
                                       [](const Section& section) { return section.number == 4; }));
 }
 
-constexpr void (*kSectionReaders[])(Reader*) = {readTables, readTopology, readWireframes,
-                                                readGeometry, readGeometry};
+constexpr void (*kSectionReaders[])(Reader*) = {readTables, readTopologySection,
+                                                readWireframeSection, readGeometrySection,
+                                                readGeometrySection};
 
 void readSection(Reader* reader, const Section& section) {
   Input& input = reader->input;
@@ -181,7 +182,7 @@ bool fillShape(dvfFile* file, dvfAssembly* node, const Source& source,
       input.good() && (source.text ? readTextSections(&reader, sections)
                                    : readBinarySections(&reader, source.stream, sections));
   if (!good) return false;
-  resolve(&reader);
+  resolveElements(&reader);
   completeFaces(&reader);
   if (edges) takeEdges(&reader, edges);
   return true;

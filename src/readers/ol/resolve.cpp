@@ -13,10 +13,10 @@
 #include "geometry/dgl/transform.h"
 #include "mesh/dot/group.h"
 #include "readers/ol/context.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/curve_array.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/curve_array.h"
+#include "structure/dvf/shapes/shape.h"
 
 namespace ol {
 namespace {
@@ -329,7 +329,7 @@ void Resolver::joinRegions() {
 
 }  // namespace
 
-void resolve(Reader* reader) { Resolver(reader).run(); }
+void resolveElements(Reader* reader) { Resolver(reader).run(); }
 
 Elements::~Elements() {
   for (dglLoop* loop : loops) {

@@ -8,7 +8,7 @@
 #include "geometry/dmd/vector.h"
 #include "geometry/dnrb/surface.h"
 #include "readers/ol/context.h"
-#include "structure/dvf/finite.h"
+#include "structure/dvf/shapes/finite.h"
 
 namespace ol {
 namespace {

@@ -11,12 +11,12 @@
 #include "readers/ol/context.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/feature.h"
-#include "structure/dvf/output.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/output/output.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/feature.h"
+#include "structure/dvf/shapes/shape.h"
 #include "writers/ol/records/markup.h"
 #include "writers/ol/records/tables.h"
 
@@ -119,7 +119,7 @@ void readLineStyle(Reader* reader) {
 
 // ---- Attributes
 
-void readAttribute(Reader* reader) {
+void readAttributeDef(Reader* reader) {
   AttributeRecord record;
   if (!reader->input.read(&record)) return;
   const char* name = shareText(reader, record.name);
@@ -226,7 +226,7 @@ void readFeature(Reader* reader, dvfFeature* parent, int depth) {
   }
 }
 
-void readMassProperties(Reader* reader) {
+void readMassProperty(Reader* reader) {
   MassPropertyRecord record;
   record.tag = reader->input.tag();
   if (!reader->input.read(&record)) return;
@@ -252,7 +252,7 @@ void readMassProperties(Reader* reader) {
   }
 }
 
-void readTolerances(Reader* reader) {
+void readShapeTolerances(Reader* reader) {
   TolerancesRecord record;
   if (!reader->input.read(&record) || !record.flags) return;
   dvfAssemblyDetails* details = dvfAssemblyDetailsMake(reader->node);
@@ -276,7 +276,7 @@ void readBody(Reader* reader) {
       readAttributeUse(reader, &body->attributes);
     } else if (input.tag() == Tag::polyform) {
       dvfTextureMesh* texture = findBodyTexture(reader, &body->attributes);
-      if (dotLodSet* meshes = readMeshes(reader, texture)) dvfBodySetLodSet(body, meshes);
+      if (dotLodSet* meshes = readPolyform(reader, texture)) dvfBodySetLodSet(body, meshes);
     } else {
       input.skipUnexpected();
     }
@@ -295,7 +295,7 @@ void readTables(Reader* reader) {
   while (input.next() != Tag::end) {
     switch (input.tag()) {
       case Tag::attribute:
-        readAttribute(reader);
+        readAttributeDef(reader);
         break;
       case Tag::attributeVisibility:
         readAttributeVisibility(reader);
@@ -326,10 +326,10 @@ void readTables(Reader* reader) {
         break;
       case Tag::massProperty:
       case Tag::massPropertyDouble:
-        readMassProperties(reader);
+        readMassProperty(reader);
         break;
       case Tag::shapeTolerances:
-        readTolerances(reader);
+        readShapeTolerances(reader);
         break;
       case Tag::body:
         readBody(reader);
@@ -416,7 +416,7 @@ void readProperty(Reader* reader, dpgValueNode** properties) {
   dpgValueListSet(properties, name, value);
 }
 
-dglEdgeLineStyle* readLineStyleUse(Reader* reader) {
+dglEdgeLineStyle* readLineStyleRef(Reader* reader) {
   LineStyleUseRecord record;
   const bool good = reader->input.read(&record) && has(reader->lineStyles, record.style);
   return good ? reader->lineStyles[record.style] : nullptr;

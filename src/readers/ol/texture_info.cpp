@@ -1,5 +1,5 @@
-// Texture coordinates that somebody has for the meshes of a file (structure/dvf/texture_info.h).
-#include "structure/dvf/texture_info.h"
+// Texture coordinates that somebody has for the meshes of a file (structure/dvf/shapes/texture_info.h).
+#include "structure/dvf/shapes/texture_info.h"
 
 #include <algorithm>
 #include <cmath>

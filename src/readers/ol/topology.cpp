@@ -10,8 +10,8 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/ms_curve.h"
 #include "readers/ol/shell.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/curve_array.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/curve_array.h"
 
 namespace ol {
 namespace {
@@ -38,7 +38,8 @@ void readFace(Reader* reader, dvfContainer* shell) {
     if (input.tag() == Tag::attributeUse) {
       readAttributeUse(reader, &face->attributes);
     } else if (input.tag() == Tag::polyform) {
-      dglFaceSetTessellation(face, readMeshes(reader, findFaceTexture(reader, &face->attributes)));
+      dglFaceSetTessellation(face,
+                             readPolyform(reader, findFaceTexture(reader, &face->attributes)));
     } else if (!readMarkupPart(reader, &parts)) {
       input.skipUnexpected();
     }
@@ -69,7 +70,7 @@ void readCurveArray(Reader* reader, dvfContainer* shell) {
     if (input.tag() == Tag::attributeUse) {
       readAttributeUse(reader, &array->attributes);
     } else if (input.tag() == Tag::edgelinestyle) {
-      if (dglEdgeLineStyle* style = readLineStyleUse(reader)) dvfCurveArraySetStyle(array, style);
+      if (dglEdgeLineStyle* style = readLineStyleRef(reader)) dvfCurveArraySetStyle(array, style);
     } else if (input.tag() == Tag::polyform) {
       input.skip();  // the edges have their own
     } else {
@@ -175,14 +176,14 @@ void readEdge(Reader* reader) {
     if (input.tag() == Tag::attributeUse) {
       readAttributeUse(reader, &edge->attributes);
     } else if (input.tag() == Tag::polyform) {
-      dvfMSCurveSetTessellation(edge, readMeshes(reader));
+      dvfMSCurveSetTessellation(edge, readPolyform(reader));
     } else {
       input.skipUnexpected();
     }
   }
 }
 
-void readTopology(Reader* reader) {
+void readTopologySection(Reader* reader) {
   Input& input = reader->input;
   constexpr uint32_t kWithEdges = DVF_OUTPUT_ANALYTICAL | DVF_OUTPUT_WIREFRAME | DVF_OUTPUT_CURVE;
   while (input.next() != Tag::end) {
@@ -198,7 +199,7 @@ void readTopology(Reader* reader) {
   }
 }
 
-void readWireframes(Reader* reader) {
+void readWireframeSection(Reader* reader) {
   Input& input = reader->input;
   while (input.next() != Tag::end) {
     if (input.tag() == Tag::wireframe) {

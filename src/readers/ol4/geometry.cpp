@@ -11,7 +11,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/surface.h"
-#include "structure/dvf/finite.h"
+#include "structure/dvf/shapes/finite.h"
 
 namespace ol4 {
 namespace {

@@ -25,12 +25,12 @@
 #include "readers/ol4/directory.h"
 #include "readers/ol4/geometry.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/curve_array.h"
-#include "structure/dvf/datum.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/curve_array.h"
+#include "structure/dvf/shapes/datum.h"
+#include "structure/dvf/shapes/shape.h"
 
 namespace ol4 {
 namespace {

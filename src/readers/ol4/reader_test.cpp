@@ -7,8 +7,8 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/surface.h"
 #include "mesh/dot/lod.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/test_file.h"
 #include "writers/ol4/tokens.h"
 

@@ -2,8 +2,8 @@
 
 #include "foundation/dpg/message.h"
 #include "geometry/dgl/dump.h"
-#include "structure/dvf/datum.h"
-#include "structure/dvf/feature.h"
+#include "structure/dvf/shapes/datum.h"
+#include "structure/dvf/shapes/feature.h"
 
 namespace {
 

@@ -8,11 +8,11 @@
 #include "foundation/drcp/recipe.h"
 #include "geometry/dgl/edge_style.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/overrides.h"
+#include "structure/dvf/assembly/view_state.h"
 #include "structure/dvf/names/name_cache.h"
-#include "structure/dvf/overrides.h"
 #include "structure/dvf/source.h"
-#include "structure/dvf/view_state.h"
 
 void dvfFileDelete(dvfFile* file) {
   if (!file) return;

@@ -14,8 +14,8 @@
 
 #include "foundation/dpg/attributes.h"
 #include "structure/dvf/file_attributes.h"
-#include "structure/dvf/geometry_context.h"
 #include "structure/dvf/settings.h"
+#include "structure/dvf/shapes/geometry_context.h"
 
 struct dappFile;
 struct dglEdgeLineStyleList;

@@ -4,10 +4,10 @@
 #include "geometry/dgl/edge_style.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
+#include "structure/dvf/assembly/merge.h"
+#include "structure/dvf/assembly/view_state.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/merge.h"
 #include "structure/dvf/source.h"
-#include "structure/dvf/view_state.h"
 
 dvfFile* dvfFileCopy(dvfFile* file) {
   const bool isBorrowed = file->optionFlags & DVF_OPTION_BORROWED_RECIPE;

@@ -8,15 +8,15 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/pool.h"
 #include "geometry/dgl/settings.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/coordinates.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/names/naming.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/output_selection.h"
+#include "structure/dvf/output/writers.h"
+#include "structure/dvf/shapes/coordinates.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/test_job.h"
 #include "structure/dvf/tolerance.h"
-#include "structure/dvf/writers.h"
 
 namespace {
 

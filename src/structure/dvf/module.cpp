@@ -12,11 +12,11 @@
 #include "mesh/dot/text/text_stroke.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/output/writers.h"
+#include "structure/dvf/shapes/body.h"
 #include "structure/dvf/states/state_item.h"
-#include "structure/dvf/writers.h"
 
 int32_t dvfModule;
 dvfWriterTable dvfWriters;

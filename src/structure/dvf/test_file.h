@@ -6,8 +6,8 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/shapes/shape_add.h"
 #include "structure/dvf/test_job.h"
 
 class dvfTestFile : public dvfTestJob {

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "toolkit/files/stream.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/console.h"
 
@@ -155,6 +156,12 @@ TEST(Tree, IsPrintedLyingDown) {
   testing::internal::CaptureStdout();
   btree_print(tree, [](void* item) { msg_printf("%d", *static_cast<int*>(item)); });
   fflush(stdout);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "       [R] 4\n    [B] 3\n [B] 2\n    [B] 1\n\n\n");
+  testing::internal::CaptureStdout();
+  btree_fprint(pfa_stdout(), tree,
+               [](pfa* stream, void* item) { pfa_printf(stream, "%d", *static_cast<int*>(item)); });
+  pfa_flush(pfa_stdout());
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "       [R] 4\n    [B] 3\n [B] 2\n    [B] 1\n\n\n");
   btree_free(&tree);

@@ -1,8 +1,10 @@
 #include "toolkit/containers/claim_graph.h"
 
 #include <cstddef>
+#include <memory>
 
 #include "toolkit/containers/partial_order.h"
+#include "toolkit/files/stream.h"
 #include "toolkit/report/console.h"
 
 namespace {
@@ -30,15 +32,29 @@ void printLoop(const std::vector<int32_t>& path, int32_t start) {
 
 }  // namespace
 
-void sortpartl_print_nodes_stdout(const std::vector<btkClaimNode>& nodes) {
+void sortpartl_print_nodes(pfa* stream, const std::vector<btkClaimNode>& nodes) {
   int index = 0;
   for (const btkClaimNode& node : nodes) {
-    msg_printf("Node %-7d: depth %d, n_u_p %d\n", index++, node.depth, node.parents);
-    msg_printf("     %-7s  ", " ");
+    pfa_printf(stream, "Node %-7d: depth %d, n_u_p %d\n", index++, node.depth, node.parents);
+    pfa_printf(stream, "     %-7s  ", " ");
     for (const btkClaimEdge& edge : node.edges) {
-      msg_printf("%s%d ", letter(edge.strength), edge.to);
+      pfa_printf(stream, "%s%d ", letter(edge.strength), edge.to);
     }
-    msg_printf("\n");
+    pfa_printf(stream, "\n");
+  }
+}
+
+void sortpartl_print_nodes_stdout(const std::vector<btkClaimNode>& nodes) {
+  sortpartl_print_nodes(pfa_stdout(), nodes);
+  pfa_flush(pfa_stdout());
+}
+
+void sortpartl_dump_nodes(const std::vector<btkClaimNode>& nodes) {
+  const std::unique_ptr<pfa, pfaDisposer> file(pfa_fopen_name("nodelist.dat", "w", 0));
+  if (file) {
+    sortpartl_print_nodes(file.get(), nodes);
+  } else {
+    stdout_printf("Can't open file, exiting\n");
   }
 }
 

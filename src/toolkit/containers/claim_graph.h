@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "toolkit/files/pfa.h"
+
 // One item has to come before the item `to`.
 struct btkClaimEdge {
   int32_t to;        // -1 when the claim was dropped
@@ -19,7 +21,8 @@ struct btkClaimNode {
   State state = UNSEARCHED;
 };
 
-// On standard output.
+void sortpartl_print_nodes(pfa* stream, const std::vector<btkClaimNode>& nodes);
 void sortpartl_print_nodes_stdout(const std::vector<btkClaimNode>& nodes);
+void sortpartl_dump_nodes(const std::vector<btkClaimNode>& nodes);  // into "nodelist.dat"
 // Loops through `start`, though not all: each item is passed once.
 void sortpartl_print_loops(const std::vector<btkClaimNode>& nodes, int32_t start);

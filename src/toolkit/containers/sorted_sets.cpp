@@ -519,6 +519,28 @@ int32_t int_har_set_insert(btkHar set, int32_t value) {
 }
 int32_t int_har_set_remove(btkHar set, int32_t value) { return removeFromTable(set, value); }
 
+int32_t int_har_set_find_at(btkHar set, int32_t value, int32_t* index, btkHarPlace* place) {
+  int32_t at = 0, outer = 0, inner = 0;
+  const int32_t isThere =
+      har_binary_search(compareValues<int32_t>, &value, set, &at, &outer, &inner);
+  if (index) *index = isThere ? at : -1;
+  if (place) *place = {-1, -1, -1, -1};
+  if (place && isThere) {
+    const auto arrays = valuesOf<int32_t*>(set);
+    *place = {static_cast<int32_t>(arrays.size()), xar_count(&arrays[outer]), outer, inner};
+  }
+  return isThere;
+}
+int32_t int_har_set_insert_at(btkHar set, int32_t value, int32_t* index, btkHarPlace* place) {
+  const int32_t wasThere = int_har_set_insert(set, value);
+  int_har_set_find_at(set, value, index, place);
+  return wasThere;
+}
+int32_t int_har_set_remove_at(btkHar set, int32_t value, int32_t* index, btkHarPlace* place) {
+  int_har_set_find_at(set, value, index, place);
+  return int_har_set_remove(set, value);
+}
+
 void int_har_set_subtract(btkHar set, btkHar other) {
   Ints left;
   for (const int32_t* array : valuesOf<const int32_t*>(set)) {

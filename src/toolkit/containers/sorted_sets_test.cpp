@@ -75,6 +75,25 @@ TEST(NumberSets, LieInSeveralArrays) {
   har_free(&table);
 }
 
+TEST(NumberSets, TellTheirPlaces) {
+  const int full = xar_max_count(sizeof(int));
+  int** table = static_cast<int**>(har_alloc(sizeof(int), 100));
+  Ints values(full + 3);
+  for (size_t i = 0; i < values.size(); i++) values[i] = 2 * i;
+  har_append(&table, values.size(), values.data());
+  const auto place = [&](auto* operation, int value) {
+    int32_t index;
+    btkHarPlace found;
+    const int isThere = operation(&table, value, &index, &found);
+    return Ints{isThere, index, found.arrays, found.count, found.outer, found.inner};
+  };
+  EXPECT_EQ(place(int_har_set_find_at, 2 * full + 2), Ints({1, full + 1, 2, 3, 1, 1}));
+  EXPECT_EQ(place(int_har_set_insert_at, 2 * full + 3), Ints({0, full + 2, 2, 4, 1, 2}));
+  EXPECT_EQ(place(int_har_set_remove_at, 2 * full + 3), Ints({1, full + 2, 2, 4, 1, 2}));
+  EXPECT_EQ(place(int_har_set_remove_at, 2 * full + 3), Ints({0, -1, -1, -1, -1, -1}));
+  har_free(&table);
+}
+
 // Against the algorithms of the standard library.
 TEST(NumberSets, HaveThingsInCommon) {
   std::mt19937 random(2);

@@ -4,15 +4,20 @@
 #include <cerrno>
 #include <cstdlib>
 #include <ctime>
+#include <mutex>
 
 #include "platform/win/except.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/report/exit_sequence.h"
+#include "toolkit/report/fork_lock.h"
 
 namespace {
 
 // By the C library: what fails then can't be survived.
 constinit std::atomic<bool> isExiting{false};
+
+// One thread ends the process and the others wait: two that call `exit` together free the C library's list twice.
+constinit btkForkLock ending;
 
 bool succeeds(const std::function<void()>& step) {
   return win::runGuarded([](const win::Failure&) { return !isExiting; }, step);
@@ -21,6 +26,7 @@ bool succeeds(const std::function<void()>& step) {
 }  // namespace
 
 void btk_exit(int32_t status) {
+  const std::lock_guard guard(ending);
   if (succeeds([&] { btk_exit_low(status); })) return;
   if (succeeds([] { exit_notify_and_cleanup(BTK_EXIT_ABNORMAL); })) return;
   succeeds(notify_abnormal_exit);

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <thread>
 
 #include "platform/win/except.h"
+#include "platform/win/time.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/test_child.h"
 
@@ -36,6 +38,21 @@ TEST(Exit, ComparesItsStatusWithTheExpectedOne) {
     EXPECT_EQ(child.output, c.output);
     EXPECT_EQ(child.status, c.result);
   }
+}
+
+TEST(Exit, DISABLED_byTwoThreads) {
+  btk_set_exit_hook([](int32_t) {
+    printf("hook\n");
+    win::Sleep(50);  // the other one gets here, unless it waits
+  });
+  std::thread other([] { btk_exit(3); });
+  btk_exit(3);
+}
+
+TEST(Exit, HappensOnce) {
+  const ChildResult child = runChild("Exit.DISABLED_byTwoThreads");
+  EXPECT_EQ(child.output, "hook");
+  EXPECT_EQ(child.status, 3);
 }
 
 TEST(Exit, ComesBackAfterAFailure) {

@@ -20,6 +20,13 @@ char at(std::string_view line, size_t position) {
   return position < line.size() ? line[position] : '\0';
 }
 
+// "+007" and "7" are the same. As a floating-point number a long one would lose its last digits.
+std::string plainInteger(const std::string& text) {
+  const size_t first = text.find_first_of("123456789");
+  if (first == text.npos) return "0";
+  return (text[0] == '-' ? "-" : "") + text.substr(first);
+}
+
 bool isPattern(std::string_view text) { return text.find_first_of("*?") != text.npos; }
 
 bool textsDiffer(const std::string& a, const std::string& b) {
@@ -33,8 +40,10 @@ bool textsDiffer(const std::string& a, const std::string& b) {
 double compareToken::value() const {
   const char* const end = text.data() + text.size();
   double number = 0;
-  std::from_chars(text.data() + text.starts_with('+'), end, number);
-  return number;
+  const auto result = std::from_chars(text.data() + text.starts_with('+'), end, number);
+  const bool isTooLarge =
+      result.ec == std::errc::result_out_of_range && text.find("e-") == text.npos;
+  return isTooLarge ? std::copysign(HUGE_VAL, text[0] == '-' ? -1 : 1) : number;
 }
 
 tokenClass token_class(std::string_view text) {
@@ -90,7 +99,9 @@ bool numbers_differ(const compareToken& a, const compareToken& b, const compareR
   const double larger = std::max(std::abs(a.value()), std::abs(b.value()));
   const double difference = std::abs(a.value() - b.value());
   if (a.kind == TOKEN_INTEGER && b.kind == TOKEN_INTEGER) {
-    if (!rules.hasMixedNumbers || rules.absolute <= 1) return difference != 0;
+    if (!rules.hasMixedNumbers || rules.absolute <= 1) {
+      return plainInteger(a.text) != plainInteger(b.text);
+    }
     return difference > rules.absolute || difference > rules.relative * larger;
   }
   if (!(difference < rules.absolute)) return difference != 0;

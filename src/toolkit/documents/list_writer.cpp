@@ -1,6 +1,8 @@
 // A list stands on one line unless it has a list or a comment inside: then each of these begins a line, indented, and
 // so does the ')'. Between lists at the top is an empty line.
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "toolkit/documents/list_text.h"
@@ -14,8 +16,10 @@ constexpr size_t kIndent = 4;
 
 class Writer {
  public:
-  // False for more than an array can hold.
-  bool write(const sexp_atom* root) {
+  explicit Writer(std::string* text) : text_(text) {}  // null: only its size is wanted
+
+  // The size.
+  size_t write(const sexp_atom* root) {
     struct Open {
       const sexp_atom* atom;
       int32_t next;  // child
@@ -24,7 +28,6 @@ class Writer {
     std::vector<Open> open = {{root, 0, false}};
     start(root);
     while (!open.empty()) {
-      if (text_.size() >= INT32_MAX) return false;
       Open& last = open.back();
       if (last.next < last.atom->childCount) {
         const sexp_atom* child = last.atom->children[last.next++];
@@ -36,22 +39,30 @@ class Writer {
       open.pop_back();
       if (!open.empty()) open.back().hasBreak |= hasBreak;
     }
-    return true;
+    return size_;
   }
-  const std::string& text() const { return text_; }
 
  private:
+  void put(std::string_view piece) {
+    size_ += piece.size();
+    if (text_) *text_ += piece;
+  }
+  void indent() {
+    size_ += kIndent * depth_;
+    if (text_) text_->append(kIndent * depth_, ' ');
+  }
+
   void breakLine() {
-    text_ += '\n';
+    put("\n");
     isAtLineStart_ = true;
     hasSeparator_ = false;
   }
 
   void separate() {
     if (hasSeparator_) {
-      text_ += ' ';
+      put(" ");
     } else if (isAtLineStart_) {
-      text_.append(kIndent * depth_, ' ');
+      indent();
     }
     isAtLineStart_ = false;
     hasSeparator_ = true;
@@ -67,22 +78,22 @@ class Writer {
       case SEXP_NONE:
         break;
       case SEXP_COMMENT:
-        text_ += '!';
-        text_ += atom->text;
+        put("!");
+        put(atom->text);
         breakLine();
         return true;
       case SEXP_DIRECTIVE:
-        if (hasSeparator_) text_ += ' ';
-        text_ += '#';
-        text_ += atom->text;
+        if (hasSeparator_) put(" ");
+        put("#");
+        put(atom->text);
         isAtLineStart_ = false;
         hasSeparator_ = true;
         directives_++;
         break;
       case SEXP_LIST:
         separate();
-        text_ += '(';
-        text_ += atom->text;
+        put("(");
+        put(atom->text);
         depth_++;
         break;
       default:
@@ -101,9 +112,9 @@ class Writer {
     depth_--;
     if (hasBreak && directives_ == 0) {
       if (hasSeparator_) breakLine();
-      text_.append(kIndent * depth_, ' ');
+      indent();
     }
-    text_ += ')';
+    put(")");
     if (directives_ == 0) {
       breakLine();
       hasSeparator_ = atom->parent && !atom->parent->parent;
@@ -114,12 +125,12 @@ class Writer {
   void writeValue(const sexp_atom* atom) {
     char digits[512];  // the largest number has 309 and 6 more
     if (atom->type == SEXP_INTEGER) {
-      text_ += std::to_string(atom->integer);
+      put(std::to_string(atom->integer));
     } else if (atom->type == SEXP_REAL) {
       btk_sprintf(digits, "%lf", atom->real);
-      text_ += digits;
+      put(digits);
     } else if (atom->type == SEXP_WORD) {
-      text_ += atom->text;
+      put(atom->text);
     } else {
       writeString(atom->text);
     }
@@ -127,39 +138,49 @@ class Writer {
 
   // A backslash that stands alone before a quote, or the end, gets a second one.
   void writeString(const char* text) {
-    text_ += '"';
+    put("\"");
     bool isAlone = false;
     for (; *text; text++) {
-      if (*text == '"') text_ += isAlone ? "\\\\" : "\\";
-      text_ += *text;
+      if (*text == '"') put(isAlone ? "\\\\" : "\\");
+      put({text, 1});
       isAlone = *text == '\\' && !isAlone;
     }
-    text_ += isAlone ? "\\\"" : "\"";
+    put(isAlone ? "\\\"" : "\"");
   }
 
-  std::string text_;
+  std::string* text_;
+  size_t size_ = 0;
   size_t depth_ = 0;
   bool isAtLineStart_ = true;
   bool hasSeparator_ = false;  // before what comes next
   int32_t directives_ = 0;     // open ones
 };
 
+// None for more than an array can hold. Indented, a short text of deep lists would take all memory.
+std::optional<std::string> written(const sexp_atom* atom) {
+  const size_t size = Writer(nullptr).write(atom);
+  if (size >= INT32_MAX) return std::nullopt;
+  std::string text;
+  text.reserve(size);
+  Writer(&text).write(atom);
+  return text;
+}
+
 }  // namespace
 
 char* sexp_write(const sexp_atom* atom) {
-  Writer writer;
-  if (!atom || !writer.write(atom)) return nullptr;
-  const std::string& text = writer.text();
+  const auto text = atom ? written(atom) : std::nullopt;
+  if (!text) return nullptr;
   char* array = nullptr;
-  xar_alloc_or_append(&array, static_cast<int32_t>(text.size() + 1), 1, 1, text.c_str());
+  xar_alloc_or_append(&array, static_cast<int32_t>(text->size() + 1), 1, 1, text->c_str());
   return array;
 }
 
 void sexp_write_free(char** text) { xar_free(text); }
 
 char16_t* sexp_write_wide(const sexp_atom* atom) {
-  Writer writer;
-  return atom && writer.write(atom) ? str_to_wstr_dup(writer.text().c_str()) : nullptr;
+  const auto text = atom ? written(atom) : std::nullopt;
+  return text ? str_to_wstr_dup(text->c_str()) : nullptr;
 }
 
 void sexp_write_wide_free(char16_t** text) { freemem_and_null(text); }

@@ -1,14 +1,14 @@
 #include "toolkit/documents/model_file.h"
 
+#include <algorithm>
 #include <cstdio>
-#include <memory>
+#include <string>
 
-#include "toolkit/files/status.h"
+#include "toolkit/files/names.h"
+#include "toolkit/files/operations.h"
 #include "toolkit/files/stream.h"
 
 namespace {
-
-using File = std::unique_ptr<pfa, pfaDisposer>;
 
 constexpr std::string_view kHeaderTag = "#ZEM", kBanner = "#Tarn";
 constexpr int32_t kHeaderRoom = 80, kLineRoom = 161, kProbeRoom = 1023, kChunk = 32768;
@@ -21,84 +21,106 @@ int32_t readLine(pfa* file, int32_t room, std::string* line) {
   return status;
 }
 
-std::string releaseOf(const std::string& header) {
-  char release[5] = "";
-  sscanf(header.c_str(), "%*s %*s %*d %*d %*d %*d %*d %*d %4s", release);
-  return release;
-}
-
 // A carriage return waits for the byte behind it, which may be in the next chunk.
 class Corrector {
  public:
-  void add(std::string_view bytes) {
+  std::string correct(std::string_view bytes) {
+    std::string text;
     for (const char byte : bytes) {
-      if (hasReturn_ && byte != '\n') text_ += '\r';
+      if (hasReturn_ && byte != '\n') text += '\r';
       hasReturn_ = byte == '\r';
-      if (!hasReturn_) text_ += byte;
+      if (!hasReturn_) text += byte;
     }
+    return text;
   }
-  const std::string& finish() {
-    if (hasReturn_) text_ += '\r';
-    hasReturn_ = false;
-    return text_;
-  }
+  std::string_view rest() const { return hasReturn_ ? "\r" : ""; }
 
  private:
-  std::string text_;
   bool hasReturn_ = false;
 };
 
-int32_t readCorrected(const char* name, Corrector* corrector) {
-  const File file(pfa_fopen_name(name, "rb", 0));
-  if (!file) return PFA_E_ERROR;
-  std::string chunk(kChunk, '\0');
-  int32_t got = 0, status;
-  while ((status = pfa_read_file(file.get(), kChunk, &got, chunk.data())) == PFA_E_NO_ERROR)
-    corrector->add({chunk.data(), static_cast<size_t>(got)});
-  return status == PFA_E_QUIT ? PFA_E_NO_ERROR : status;
+int32_t write(pfa* file, std::string_view text) {
+  if (text.empty()) return PFA_E_NO_ERROR;
+  return pfa_write_file(file, static_cast<int32_t>(text.size()), text.data());
 }
 
-// What was written may still fail when the file is closed.
-int32_t writeFile(const char* name, const std::string& text) {
-  pfa* file = pfa_fopen_name(name, "wb", PFA_NEXT);
-  if (!file) return PFA_E_CANT_WRITE;
-  const int32_t written = pfa_write_file(file, static_cast<int32_t>(text.size()), text.data());
-  const int32_t closed = pfa_dispose(&file);
-  if (file) pfa_dispose(&file);
-  return written != PFA_E_NO_ERROR ? written : closed;
+int32_t copyCorrected(pfa* source, pfa* target) {
+  Corrector corrector;
+  std::string chunk(kChunk, '\0');
+  int32_t status = PFA_E_NO_ERROR;
+  while (status == PFA_E_NO_ERROR) {
+    int32_t got = 0;
+    status = pfa_read_file(source, kChunk, &got, chunk.data());
+    if (status == PFA_E_NO_ERROR) {
+      status = write(target, corrector.correct({chunk.data(), static_cast<size_t>(got)}));
+    }
+  }
+  return status == PFA_E_QUIT ? write(target, corrector.rest()) : status;
+}
+
+// What was written may still fail when the file is closed. Half a version would be taken for the newest.
+int32_t writeNextVersion(pfa* source, pfa* target) {
+  const int32_t opened = pfa_fopen_a(target, PFA_NEXT, "wb");
+  if (opened != 0) return opened;
+  int32_t status = copyCorrected(source, target);
+  const int32_t closed = pfa_close(target);
+  if (status == 0) status = closed;
+  if (status != 0) static_cast<void>(pfa_delete_file(target, PFA_DELETE_NAMED));
+  return status;
 }
 
 }  // namespace
 
 bool is_model_banner_line(std::string_view line) { return line.starts_with(kBanner); }
 
-modelHeader model_header_check(const char* name) {
-  const File file(pfa_fopen_name(name, "rb", 0));
-  if (!file) return {PFA_E_ERROR, "", false};
-  std::string line;
-  const int32_t status = readLine(file.get(), kHeaderRoom, &line);
-  if (status != PFA_E_NO_ERROR || !line.starts_with(kHeaderTag)) return {status, "", false};
-  const std::string release = releaseOf(line);
-  if (line.ends_with("\r\n")) return {status, release, true};
+// The banner tells when the end of the header line doesn't.
+static bool hasReturns(pfa* file, std::string line) {
+  if (line.ends_with("\r\n")) return true;
   do {
-    if (readLine(file.get(), kLineRoom, &line) != PFA_E_NO_ERROR) return {status, release, false};
+    if (readLine(file, kLineRoom, &line) != PFA_E_NO_ERROR) return false;
   } while (!is_model_banner_line(line));
-  return {status, release, line.ends_with("\r\n")};
+  return line.ends_with("\r\n");
 }
 
-bool convert_model_line_ends(const char* source, const char* target, int32_t* status) {
-  const modelHeader header = model_header_check(source);
-  *status = header.status;
-  if (!header.needsCorrecting) return false;
-  Corrector corrector;
-  *status = readCorrected(source, &corrector);
-  const std::string& text = corrector.finish();
-  if (text.size() > INT32_MAX) *status = PFA_E_NO_SPACE;
-  if (*status == PFA_E_NO_ERROR) *status = writeFile(target, text);
-  return *status == PFA_E_NO_ERROR;
+bool model_header_check(pfa* file, int32_t* status, btkModelRelease& release) {
+  release[0] = 0;
+  std::string header;
+  const int32_t read = readLine(file, kHeaderRoom, &header);
+  if (status) *status = read;
+  if (read != PFA_E_NO_ERROR) return false;
+  const bool isModel = header.starts_with(kHeaderTag);
+  if (isModel) sscanf(header.c_str(), "%*s %*s %*d %*d %*d %*d %*d %*d %4s", release);
+  const bool needsCorrecting = isModel && hasReturns(file, header);
+  pfa_rewind(file);
+  return needsCorrecting;
 }
 
-bool pfa_file_is_compressed(pfa* file, int32_t* offset) {
+bool convert_model_line_ends(pfa* source, pfa* target, int32_t* status, btkModelRelease* release) {
+  btkModelRelease found = "";
+  int32_t result = pfa_fopen_a(source, PFA_AS_NAMED, "rb");
+  bool isDone = false;
+  if (result == 0) {
+    if (model_header_check(source, &result, found)) {
+      result = writeNextVersion(source, target);
+      isDone = result == 0;
+    }
+    static_cast<void>(pfa_close(source));  // it was only read
+  }
+  if (release) std::copy_n(found, sizeof(found), *release);
+  if (status) *status = result;
+  return isDone;
+}
+
+bool convert_model_line_ends_by_name(const char* source, const char* target, int32_t* status,
+                                     btkModelRelease* release) {
+  const pfaOwner from(pfa_alloc_parsed(source)), to(pfa_alloc_parsed(target));
+  if (from && to) return convert_model_line_ends(from.get(), to.get(), status, release);
+  if (status) *status = PFA_E_INVALID_INPUT;
+  return false;
+}
+
+int32_t pfa_file_is_compressed(pfa* file, int32_t* offset) {
+  if (!file || !offset) return PFA_E_NOT_VALID;
   *offset = 0;
   const auto hasMagic = [file](int32_t* got) {
     uint8_t magic[2] = {};
@@ -106,10 +128,10 @@ bool pfa_file_is_compressed(pfa* file, int32_t* offset) {
            magic[1] == 0x9D;
   };
   int32_t position = 0, got = 0;
-  if (hasMagic(&position)) return true;
+  if (hasMagic(&position)) return 1;
   std::string line;
   do {
-    if (readLine(file, kProbeRoom, &line) != PFA_E_NO_ERROR) return false;
+    if (readLine(file, kProbeRoom, &line) != PFA_E_NO_ERROR) return 0;
     position += static_cast<int32_t>(line.size());
   } while (!is_model_banner_line(line));
   *offset = position;

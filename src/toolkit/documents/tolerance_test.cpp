@@ -47,6 +47,11 @@ TEST_F(Tolerance, ComparesLineByLine) {
       {"exponents", "1.5D+03 2d-3", "1500.0 0.002", plain, COMPARE_SAME},
       {"numbers without a blank", "1.5-2.5", "1.5 -2.50", plain, COMPARE_SAME},
       {"integers", "12", "13", plain, COMPARE_DIFFERENT},
+      {"signs and zeros of integers", "+012 -0", "12 0", plain, COMPARE_SAME},
+      {"integers with many digits", "12345678901234567", "12345678901234568", plain,
+       COMPARE_DIFFERENT},
+      {"a number beyond all limits", "1.0e+400", "0.0", plain, COMPARE_DIFFERENT},
+      {"one next to nothing", "1.0e-400", "0.0", plain, COMPARE_SAME},
       {"an integer and a real number", "1", "1.0", plain, COMPARE_DIFFERENT},
       {"the same when they may mix", "1", "1.0", mixed, COMPARE_SAME},
       {"a number is no text", "0", "abc", mixed, COMPARE_DIFFERENT},
@@ -71,8 +76,9 @@ TEST_F(Tolerance, ComparesLineByLine) {
 TEST_F(Tolerance, LogsWhatDiffers) {
   compared(compare_files_tol, "a\nb 1.5\nc", "a\nb 1.7", {false, false, 0.1, 0.1});
   EXPECT_EQ(log(),
-            "\n\n\n      ***** Tolerance Compare File *****\n\n  File_1: 1     File_2: 2\n"
-            "\nLine: 2    Differ: 1.5   1.7\n\n\n      **********************************\n"
+            "\xEF\xBB\xBF\n\n\n      ***** Tolerance Compare File *****\n\n"
+            "  File_1: 1     File_2: 2\n\nLine: 2    Differ: 1.5   1.7\n\n\n      "
+            "**********************************\n"
             "     !!! Line Counts Are Different !!!\n     File_1 : 3    File_2 = 2\n"
             "     Total num of diff lines: 1\n");
 }

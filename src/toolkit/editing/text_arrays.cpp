@@ -7,7 +7,9 @@
 #include "platform/plat/text.h"
 #include "toolkit/editing/bounded.h"
 #include "toolkit/editing/trim.h"
+#include "toolkit/files/stream.h"
 #include "toolkit/memory/array.h"
+#include "toolkit/report/console.h"
 #include "toolkit/text/convert.h"
 #include "toolkit/text/copies.h"
 #include "toolkit/text/wide.h"
@@ -231,11 +233,11 @@ void str_xar_print(const char* const* texts) {
   if (isDamaged(&texts)) return;
   for (int32_t i = 0; i < xar_count(&texts); i++) msg_printf("%d::%s\n", i, texts[i]);
 }
-void wstr_xar_print(const char16_t* const* texts, btkPortableStream* stream) {
+void wstr_xar_print(const char16_t* const* texts, pfa* stream) {
   if (isDamaged(&texts)) return;
   for (int32_t i = 0; i < xar_count(&texts); i++) {
     if (stream) {
-      msg_pfa_printf(stream, "%d::%ls\n", i, texts[i]);
+      pfa_printf(stream, "%d::%ls\n", i, texts[i]);
     } else {
       msg_printf("%d::%ls\n", i, texts[i]);
     }

@@ -10,7 +10,7 @@
 #include <cstdint>
 
 #include "toolkit/files/handle_stream.h"
-#include "toolkit/report/console.h"
+#include "toolkit/files/pfa.h"
 
 void str_xar_free(char*** texts);  // with the texts
 void wstr_xar_free(char16_t*** texts);
@@ -48,7 +48,7 @@ bool int_xar_to_text_w(char16_t* output, const int32_t* numbers);
 // ---- "0::bolt", a line for each. Without a stream, for messages
 
 void str_xar_print(const char* const* texts);
-void wstr_xar_print(const char16_t* const* texts, btkPortableStream* stream);
+void wstr_xar_print(const char16_t* const* texts, pfa* stream);
 void wstr_xar_print_msg(const char16_t* const* texts);
 
 // ---- The lines of a file

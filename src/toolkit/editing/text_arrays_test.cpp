@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/plat/test_folder.h"
+#include "toolkit/files/stream.h"
 #include "toolkit/memory/array.h"
 
 namespace {
@@ -72,12 +73,16 @@ TEST(TextArrays, SplitAndJoin) {
 
 TEST(TextArrays, PrintTheirLines) {
   char** words = str_xar_from_words("a b");
-  char16_t** wide = wstr_xar_from_words("\u00E9");
+  const std::string longText(2000, 'x');
+  char16_t** wide = wstr_xar_from_words((longText + " \u00E9").c_str());
   testing::internal::CaptureStdout();
   str_xar_print(words);
-  wstr_xar_print(wide, stdout);
+  fflush(stdout);
+  wstr_xar_print(wide, pfa_stdout());
+  pfa_flush(pfa_stdout());
   wstr_xar_print_msg(nullptr);
-  EXPECT_EQ(testing::internal::GetCapturedStdout(), "0::a\n1::b\n0::\u00E9\nBad xarray.\n\n");
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "0::a\n1::b\n0::" + longText + "\n1::\u00E9\nBad xarray.\n\n");
   str_xar_free(&words);
   wstr_xar_free(&wide);
 }
@@ -93,7 +98,7 @@ TEST(TextArrays, AreLinesOfFiles) {
   EXPECT_EQ(wstr_xar_write_lines(stream, wide), PFU_SUCCESS);
   EXPECT_EQ(pfu_fputs(stream, "last"), PFU_SUCCESS);
   pfu_fclose(&stream);
-  EXPECT_EQ(folder.read("lines"), "a\n\u00E9\nc\nlast");
+  EXPECT_EQ(folder.read("lines"), "a\r\n\u00E9\r\nc\r\nlast");
   str_xar_free(&words);
   wstr_xar_free(&wide);
 

@@ -29,16 +29,22 @@ int fullYear(int year) {
   return year < 70 ? year + 2000 : year + 1900;
 }
 
+// What follows the digits doesn't matter. False without any.
+bool readNumber(const btkString& word, int* number) {
+  *number = atoi(word);
+  return word.view().find_first_of("0123456789") == 0;
+}
+
 // Words of a date, as "06", "Nov", "1994" and "08:49:37".
 bool makeFromWords(const btkString& day, const btkString& monthName, const btkString& year,
                    const btkString& clock, const btkString& zone, btkTime* target) {
-  int month, hour, minute, second;
-  if (!btk_time_month_from_name(monthName, &month) ||
-      !btk_time_parse_clock(clock, &hour, &minute, &second)) {
+  int yearNumber, month, dayNumber, hour, minute, second;
+  if (!readNumber(year, &yearNumber) || !btk_time_month_from_name(monthName, &month) ||
+      !readNumber(day, &dayNumber) || !btk_time_parse_clock(clock, &hour, &minute, &second)) {
     return false;
   }
   const bool isUtc = zone == "GMT" || zone == "UTC";
-  return btk_time_make(target, atoi(year), month, atoi(day), hour, minute, second,
+  return btk_time_make(target, yearNumber, month, dayNumber, hour, minute, second,
                        isUtc ? BTK_TIME_UTC : BTK_TIME_LOCAL);
 }
 
@@ -117,9 +123,13 @@ bool btk_time_month_from_name(const btkString& name, int* month) {
 bool btk_time_parse_clock(const btkString& text, int* hour, int* minute, int* second) {
   const int count = text.WordCount(":");
   if (count != 2 && count != 3) return false;
-  *hour = atoi(text.GetWord(0, ":"));
-  *minute = atoi(text.GetWord(1, ":"));
-  *second = count == 3 ? atoi(text.GetWord(2, ":")) : 0;
+  int fields[3] = {};
+  for (int i = 0; i < count; i++) {
+    if (!readNumber(text.GetWord(i, ":"), &fields[i])) return false;
+  }
+  *hour = fields[0];
+  *minute = fields[1];
+  *second = fields[2];
   const btkString last = text.GetWord(count - 1, ":");
   if (last.view().ends_with("AM")) {
     *hour %= 12;

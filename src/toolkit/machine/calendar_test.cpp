@@ -27,6 +27,8 @@ TEST(Calendar, ReadsDatesOfHeaders) {
       {btk_time_parse_rfc1123, "Mon, 01 Jan 0100 00:00:00 GMT", -1},
       {btk_time_parse_rfc1123, "Sun, 06 nov 1994 08:49:37 GMT", -2},
       {btk_time_parse_rfc1123, "Sun, 06 Nov 1994 08 GMT", -2},
+      {btk_time_parse_rfc1123, "Sun, xx Nov 1994 08:49:37 GMT", -2},
+      {btk_time_parse_rfc1123, "Sun, 06 Nov xx 08:49:37 GMT", -2},
       {btk_time_parse_rfc1123, "Sun Nov  6 08:49:37 1994", -2},
       {btk_time_parse_rfc850, "Sun Nov  6 08:49:37 1994", -2},
       {btk_time_parse_asctime, "Sun Nov  6 08:49:37 1994", -2},
@@ -49,6 +51,7 @@ TEST(Calendar, ReadsClocks) {
       {"12:05AM", 0, 5, 0}, {"12:05PM", 12, 5, 0},      {"1:05PM", 13, 5, 0},
       {"7:30", 7, 30, 0},   {"11:59:30PM", 23, 59, 30}, {"1:05pm", 1, 5, 0},
       {"7", -1, -1, -1},    {"1:2:3:4", -1, -1, -1},    {"", -1, -1, -1},
+      {"7:xx", -1, -1, -1},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.text);

@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kBlock = 0x100000, kMostMemory = 256 * kBlock;
 
 void writeToNull() {
-  int* volatile nowhere = nullptr;
+  volatile int* volatile nowhere = nullptr;
   *nowhere = 1;
 }
 

@@ -79,6 +79,7 @@ btkString RefreshTracePath() {
 void InstallTraceHook() {
   btk_ensure_initialized();
   btk_set_traceback_hook_ex(TraceThread, false);
+  TracePath();  // while there is memory to find it
 }
 
 void TraceThread(void* exception) {

@@ -17,7 +17,7 @@ void SetTraceName(const char* name, int32_t hasTime);  // null keeps the name, 0
 btkString TracePath();                                 // found once
 btkString RefreshTracePath();                          // found again
 
-void InstallTraceHook();  // a hook that is there stays
+void InstallTraceHook();  // a hook that is there stays. Finds the path
 void TraceThread(void* exception);
 
 // ---- Its header. What is null isn't there, or has the default that was set

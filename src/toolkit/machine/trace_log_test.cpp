@@ -69,6 +69,7 @@ TEST(TraceLog, IsNamed) {
 TEST(TraceLog, DISABLED_isWritten) {
   ASSERT_EQ(chdir(getenv("FOLDER")), 0);
   InstallTraceHook();
+  ASSERT_EQ(chdir("/"), 0);
   btk_call_traceback_hook(nullptr);
 }
 

@@ -3,10 +3,10 @@
 #include <atomic>
 #include <string_view>
 
+#include "toolkit/files/services/session.h"
 #include "toolkit/names/rules.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/text_slots.h"
-#include "toolkit/utilities/session.h"
 
 namespace {
 

@@ -1,14 +1,19 @@
 #include "toolkit/network/address_record.h"
 
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <random>
 
 #include "toolkit/network/address_text.h"
 
 namespace {
 
 using Status = btkAddressStatus;
+
+// No name server is asked for so long a name.
+const char kNobody[] = "aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa";
 
 TEST(HostPort, IsSplit) {
   const struct {
@@ -81,8 +86,7 @@ TEST(AddressText, KeepsToTheRoom) {
   EXPECT_EQ(family, win::FAMILY_IPV6);
   btk_free_text(&copy);
   EXPECT_EQ(copy, nullptr);
-  EXPECT_EQ(btk_host_numeric_text_alloc("no.such.invalid", &copy, &length, &family),
-            Status::NotFound);
+  EXPECT_EQ(btk_host_numeric_text_alloc(kNobody, &copy, &length, &family), Status::NotFound);
   EXPECT_EQ(copy, nullptr);
 }
 
@@ -94,7 +98,7 @@ TEST(LookUp, GivesARecordOfItsOwn) {
   EXPECT_FALSE(btkIsLoopbackAddress(*record->address));
   btk_free_hostent(record);
   btk_free_hostent(nullptr);
-  EXPECT_NE(btk_gethostbyname("no.such.invalid", nullptr, nullptr, &record), 0);
+  EXPECT_NE(btk_gethostbyname(kNobody, nullptr, nullptr, &record), 0);
   EXPECT_EQ(record, nullptr);
 
   uint8_t bytes[16];
@@ -123,7 +127,7 @@ TEST(AddressRecord, HoldsWhatWasLookedUp) {
   EXPECT_EQ(btk_addrrec_from_sockaddr(&copy, record.address, 29), Status::BadArgument);
   EXPECT_EQ(btk_addrrec_from_sockaddr(&copy, copy.address, 28), Status::Done);
   EXPECT_EQ(btk_addrrec_get_port(copy), 443);
-  EXPECT_EQ(btk_addrrec_resolve(&copy, win::FAMILY_ANY, "no.such.invalid", 80), Status::NotFound);
+  EXPECT_EQ(btk_addrrec_resolve(&copy, win::FAMILY_ANY, kNobody, 80), Status::NotFound);
   EXPECT_EQ(btk_addrrec_get_port(copy), -1);
 }
 
@@ -133,8 +137,71 @@ TEST(AddressRecord, ListsEveryAddress) {
   EXPECT_EQ(btkAddressToText(list->own, nullptr), "127.0.0.2");
   EXPECT_EQ(list->nextRecord(), nullptr);
   btk_addrrec_free_list(list);
-  EXPECT_EQ(btk_addrrec_resolve_all(&list, "no.such.invalid", win::FAMILY_ANY), Status::NotFound);
+  EXPECT_EQ(btk_addrrec_resolve_all(&list, kNobody, win::FAMILY_ANY), Status::NotFound);
   EXPECT_EQ(list, nullptr);
+}
+
+TEST(Address, NumericTextsMeanWhatTheSystemMeans) {
+  std::mt19937 random(1);
+  int good = 0;
+  for (int round = 0; round < 200000; round++) {
+    std::string text;
+    const char* parts[] = {":", "::", "1", "ffff", "b", "10.0.0.1", ".", "255", "a", "12345"};
+    for (int i = 1 + random() % 12; i > 0; i--) text += parts[random() % (round % 2 ? 10 : 4)];
+    uint8_t expected[16] = {};
+    const bool isIPv4 = inet_pton(AF_INET, text.c_str(), expected) == 1;
+    const bool isIPv6 = !isIPv4 && inet_pton(AF_INET6, text.c_str(), expected) == 1;
+    btkParsedAddress parsed;
+    const bool isParsed =
+        btk_addr_parse(text, btkAddressForm::Any, false, &parsed) == btkAddressStatus::Done &&
+        parsed.length == text.size();
+    ASSERT_EQ(isParsed, isIPv4 || isIPv6) << text;
+    if (!isParsed) continue;
+    good++;
+    ASSERT_EQ(memcmp(parsed.address.rest + (isIPv6 ? 4 : 0), expected, isIPv6 ? 16 : 4), 0) << text;
+  }
+  EXPECT_GT(good, 1000);
+  btkParsedAddress zeros;
+  EXPECT_EQ(btk_addr_parse("010.0.0.1", btkAddressForm::Any, false, &zeros),
+            btkAddressStatus::Done);
+  EXPECT_EQ(btk_addr_text(zeros.address), "10.0.0.1");
+}
+
+TEST(Address, AnyTextCanBeRead) {
+  std::mt19937 random(1);
+  int good = 0;
+  for (int round = 0; round < 300000; round++) {
+    const char* texts[] = {"[fe80::1%eth0]:80", "10.1.2.3/8", "::ffff:10.1.2.3", "10.1.2.3:8080"};
+    std::string text = texts[round % 4];
+    for (int i = random() % 3; i > 0; i--) {
+      text[random() % text.size()] =
+          round % 3 ? ":.[]%/19"[random() % 8] : static_cast<char>(random());
+    }
+    btkParsedAddress parsed;
+    for (const bool takesPrefix : {false, true}) {
+      if (btk_addr_parse(text, btkAddressForm::Any, takesPrefix, &parsed) != Status::Done) continue;
+      ASSERT_LE(parsed.length, text.size()) << text;
+      good++;
+    }
+    if (btk_addrrec_parse(text, &parsed) == Status::Done) { ASSERT_LE(parsed.length, text.size()); }
+  }
+  EXPECT_GT(good, 1000);
+}
+
+TEST(Address, HostAndPort) {
+  const struct {
+    const char* text;
+    const char* host;
+    int port;
+  } cases[] = {
+      {"www:8080", "www", 8080}, {"www", "www", 0}, {"::1", "::1", 0}, {"[::1]:80", "::1", 80}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    const btkNetAddress address(c.text);
+    EXPECT_STREQ(address.GetHost().c_str(), c.host);
+    EXPECT_EQ(address.port, c.port);
+  }
+  EXPECT_EQ(btk_hostport("::1", 443), "[::1]:443");
 }
 
 }  // namespace

@@ -128,6 +128,7 @@ bool btkFSEntry::IsReadOnly() const {
 bool btkFSEntry::Access(uint32_t mode) const {
   const uint32_t found = attributes();
   if (found == win::NO_ATTRIBUTES) return false;
+  if (mode & BTK_FS_READ && !userMay(MB(), R_OK)) return false;
   if (mode & BTK_FS_WRITE) {
     const bool isFolder = found & win::ATTRIBUTE_FOLDER;
     if (!isFolder && (found & win::ATTRIBUTE_READ_ONLY || !userMay(MB(), W_OK))) return false;

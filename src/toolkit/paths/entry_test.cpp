@@ -82,11 +82,16 @@ TEST(Entry, AnswersWhatThereIs) {
   EXPECT_FALSE(info.Refresh(missing) || info.IsValid());
 }
 
-TEST(Entry, WithoutRightsNothingIsWritten) {
+TEST(Entry, WithoutRightsNothingIsReadOrWritten) {
   const OrdinaryUser user;
   if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";
   const TestFolder folder;
   folder.write("closed/file", "x");
+  folder.write("secret", "x");
+  EXPECT_TRUE(at(folder.path + "secret").CanRead());
+  chmod((folder.path + "secret").c_str(), 0200);
+  EXPECT_TRUE(at(folder.path + "secret").Exists());
+  EXPECT_FALSE(at(folder.path + "secret").CanRead());
   chmod((folder.path + "closed").c_str(), 0555);
   EXPECT_FALSE(at(folder.path + "closed").Access(BTK_FS_WRITE));
   btkFSEntry inside = at(folder.path + "closed/new");
@@ -189,6 +194,33 @@ TEST(Trees, WhatCantBeCopiedIsReportedAndTheRestCopied) {
   fs::remove(folder.path + "tree/pipe");
   folder.write("tree/back\\slash", "x");  // no caller could open it
   EXPECT_FALSE(tree.CopyTo(at(folder.path + "third")));
+}
+
+TEST(Trees, AreMovedToAnotherDisk) {
+  const TestFolder folder;
+  struct stat here, there;
+  stat(folder.path.c_str(), &here);
+  if (stat("/dev/shm", &there) != 0 || here.st_dev == there.st_dev) GTEST_SKIP() << "no other disk";
+  folder.write("tree/sub/f", std::string(5000, 'f'));
+  fs::create_symlink("nowhere", folder.path + "tree/link");
+  fs::permissions(folder.path + "tree", fs::perms{0750});
+  const std::string other = "/dev/shm/entrytest" + std::to_string(getpid());
+  btkFSEntry tree = at(folder.path + "tree"), target = at(other), back = at(folder.path + "back");
+  {
+    const FullDisk disk(1000);
+    EXPECT_FALSE(tree.Rename(target, 0));
+  }
+  EXPECT_FALSE(target.Exists());
+  EXPECT_TRUE(tree.Rename(target, 0)) << target.GetStatus();
+  EXPECT_FALSE(tree.Exists());
+  folder.write("back/old", "old");
+  EXPECT_FALSE(target.Rename(back, 0));
+  EXPECT_EQ(back.GetStatus(), BTK_FS_EXISTS);
+  EXPECT_TRUE(back.RemoveTree() && target.Rename(back, 0));
+  EXPECT_FALSE(target.Exists());
+  EXPECT_EQ(folder.read("back/sub/f").size(), 5000u);
+  EXPECT_EQ(fs::read_symlink(folder.path + "back/link"), "nowhere");
+  EXPECT_EQ(fs::status(folder.path + "back").permissions(), fs::perms{0750});
 }
 
 TEST(Entry, FilesAreCopiedAndLinked) {

@@ -9,10 +9,12 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
 
 #include "platform/win/files.h"
 #include "platform/win/handle.h"
 #include "toolkit/core/status.h"
+#include "toolkit/memory/alloc.h"
 #include "toolkit/strings/any_text.h"
 
 enum btkFileAccess : int32_t { BTK_FILE_READ = 1, BTK_FILE_WRITE = 2, BTK_FILE_BOTH = 3 };
@@ -74,6 +76,20 @@ class btkFileHandleCloser {
 
  private:
   btkFileHandle* file_;
+};
+
+// Gives a block of btk_alloc back.
+class btkHeapBlock {
+ public:
+  explicit btkHeapBlock(void* block) : block_(block) {}
+  ~btkHeapBlock() { Free(); }
+  btkHeapBlock(const btkHeapBlock&) = delete;
+  btkHeapBlock& operator=(const btkHeapBlock&) = delete;
+
+  void Free() { btk_dealloc(std::exchange(block_, nullptr)); }
+
+ private:
+  void* block_;
 };
 
 enum btkLockType : int32_t { BTK_LOCK_NONE = -1, BTK_LOCK_SHARED = 0, BTK_LOCK_ALONE = 1 };

@@ -57,7 +57,7 @@ btkFSStatus btk_fs_error() {
   }
 }
 
-// ---- Making, removing, moving
+// ---- Making and removing
 
 bool btk_create_directory(const char* path) { return btk_CreateDirectoryA(path); }
 
@@ -84,11 +84,7 @@ btkFSStatus RemoveTree(const char* path) {
   return btk_fs_error();
 }
 
-bool MovePath(const char* from, const char* to, uint32_t flags) {
-  return btk_MoveFileExA(from, to, flags);
-}
-
-// ---- Copying. Below the first folder names are those of Linux: two may differ in case only
+// ---- Copying and moving. Below the first folder names are those of Linux: two may differ in case only
 
 namespace {
 
@@ -155,7 +151,29 @@ btkFSStatus copyFile(const btkFSEntry& source, const btkFSEntry& target) {
   return btk_CopyFileA(source.MB(), place.MB(), false) ? BTK_FS_OK : btk_fs_error();
 }
 
+// What can't be copied whole isn't moved at all.
+int moveToOtherDisk(const std::string& from, const std::string& to) {
+  struct stat info;
+  if (stat(from.c_str(), &info) != 0 || mkdir(to.c_str(), 0700) != 0) return errno;
+  int reason = copyFolder(from, to);
+  if (reason == 0) reason = reasonOf(chmod(to.c_str(), info.st_mode & 0777));
+  if (reason == 0) return reasonOf(plat::RemoveTree(from.c_str()));
+  plat::RemoveTree(to.c_str());
+  return reason;
+}
+
 }  // namespace
+
+// The system moves files alone to another disk, and a drive has several.
+bool MovePath(const char* from, const char* to, uint32_t flags) {
+  if (btk_MoveFileExA(from, to, flags)) return true;
+  const std::string source = plat::ExistingPath(from);
+  if (win::GetLastError() != win::ERROR_OTHER_DISK || !plat::IsDirectory(source.c_str())) {
+    return false;
+  }
+  errno = moveToOtherDisk(source, plat::NewPath(to));
+  return errno == 0 || win::FailByErrno();
+}
 
 btkFSStatus CopyEntry(const btkFSEntry& source, const btkFSEntry& target) {
   if (!source.Exists()) return BTK_FS_NOT_FOUND;

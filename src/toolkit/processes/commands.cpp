@@ -120,6 +120,11 @@ int32_t btk_run_command_shell(const char* command, bool wait, bool byShell) {
   return run(command, wait, byShell, false, nullptr);
 }
 
+// No file is needed: the shell takes a command of any length, and has this environment.
+int32_t btk_run_via_temp_batch(const char* command, int32_t* code) {
+  return run(quotedPath(command).c_str(), true, true, false, code);
+}
+
 int32_t btk_run_detached(const char* command, bool byShell, bool inTemp) {
   const std::string folder = inTemp ? plat::TempFolder() : "";
   return btkStartLine(command, byShell, {.folder = folder.c_str(), .ownGroup = true}, nullptr,

@@ -22,11 +22,13 @@ int32_t btk_run_program(const char* program, const char* arguments, bool wait, b
 
 int32_t btk_run_command_shell(const char* command, bool wait, bool byShell);
 
+int32_t btk_run_via_temp_batch(const char* command, int32_t* code);  // by the shell, to its end
+
 // In the background: an interrupt from the keyboard doesn't reach it.
 int32_t btk_run_detached(const char* command, bool byShell, bool inTemp);
 win::Handle btk_run_detached_handle(const char* command, bool byShell);  // or NO_HANDLE
 
-// Around each launch, but for those in the background. Null takes one away; they answer the hook.
+// Around each launch, but for the last three. Null takes one away; they answer the hook.
 using btkCommandHook = void (*)();
 btkCommandHook btk_set_command_start_hook(btkCommandHook hook);
 btkCommandHook btk_set_command_end_hook(btkCommandHook hook);

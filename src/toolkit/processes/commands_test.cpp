@@ -21,6 +21,8 @@ TEST(Commands, RunAndTellTheirCode) {
   const std::string inTemp = "test . -ef \"" + plat::TempFolder() + "\" && exit 3";
   EXPECT_EQ(btk_run_process(inTemp.c_str(), true, true, true, &status), 1);
   EXPECT_EQ(status, 3);
+  EXPECT_EQ(btk_run_via_temp_batch("exit 2", &status), 1);
+  EXPECT_EQ(status, 2);
   EXPECT_EQ(btk_run_process("/no/such/program", true, false, false, &status), 0);
   EXPECT_EQ(btk_run_program("sh", "-c \"exit 5\"", true, false, false, &status), 1);
   EXPECT_EQ(status, 5);

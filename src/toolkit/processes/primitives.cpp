@@ -1,5 +1,6 @@
 #include "toolkit/processes/primitives.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -20,6 +21,7 @@
 #include "toolkit/memory/alloc.h"
 #include "toolkit/processes/command_line.h"
 #include "toolkit/processes/start.h"
+#include "toolkit/sandbox/controller.h"
 #include "toolkit/services/signals.h"
 
 using win::Handle;
@@ -171,13 +173,47 @@ bool Pipe_Create(Handle* writeEnd, Handle* readEnd, bool) {
   return win::CreatePipe(readEnd, writeEnd);
 }
 
-bool Pipe_HasOutput(Handle readEnd) {
+namespace {
+
+bool hasOutput(Handle readEnd) {
   uint32_t waiting = 0;
   if (!win::PeekNamedPipe(readEnd, &waiting)) return win::GetLastError() == win::ERROR_PIPE_ENDED;
   return waiting > 0;
 }
+
+// A replay has nobody at the other end of a pipe, so it is told what came through. Its own output is written all the
+// same, and its files are copies that it can use.
+bool isRecorded(Handle handle) {
+  const int descriptor = btkSbFlags() ? win::DescriptorOf(handle) : -1;
+  struct stat info;
+  return descriptor >= 0 && descriptor != STDOUT_FILENO && descriptor != STDERR_FILENO &&
+         fstat(descriptor, &info) == 0 && !S_ISREG(info.st_mode);
+}
+
+template <class Operation, class Fields>
+void transfer(const char* name, Handle handle, const Operation& operation, const Fields& fields) {
+  if (isRecorded(handle)) {
+    btkSbCall(name, operation, fields);
+  } else {
+    operation();
+  }
+}
+
+}  // namespace
+
+bool Pipe_HasOutput(Handle readEnd) {
+  bool result = false;
+  btkSbCall(
+      "Pipe_HasOutput", [&] { result = hasOutput(readEnd); },
+      [&](btkSbRecord& record) { record.tag(result); });
+  return result;
+}
 bool Pipe_WaitOutput(Handle readEnd, const btkTimeVal& timeOut) {
-  return isReady(readEnd, timeOut.ToWait()) && Pipe_HasOutput(readEnd);
+  bool result = false;
+  btkSbCall(
+      "Pipe_WaitOutput", [&] { result = isReady(readEnd, timeOut.ToWait()) && hasOutput(readEnd); },
+      [&](btkSbRecord& record) { record.tag(result); });
+  return result;
 }
 
 bool Pipe_CheckOutput() {
@@ -197,13 +233,31 @@ Handle StdStream_Output() { return win::GetStdHandle(win::STANDARD_OUTPUT); }
 Handle StdStream_Error() { return win::GetStdHandle(win::STANDARD_ERROR); }
 
 int64_t Handle_Read(Handle handle, void* buffer, uint32_t count) {
-  uint32_t done = 0;
-  if (win::ReadFile(handle, buffer, count, &done)) return done;
-  return win::GetLastError() == win::ERROR_PIPE_ENDED ? 0 : -1;
+  int64_t result = -1;
+  const auto read = [&] {
+    uint32_t done = 0;
+    const bool isRead = win::ReadFile(handle, buffer, count, &done);
+    if (isRead || win::GetLastError() == win::ERROR_PIPE_ENDED) result = done;
+  };
+  transfer("Handle_Read", handle, read, [&](btkSbRecord& record) {
+    size_t size = std::max<int64_t>(result, 0);
+    record.number(result);
+    record.optionalBytes(buffer, &size, count);
+    record.errors();
+  });
+  return result;
 }
 int64_t Handle_Write(Handle handle, const void* buffer, uint32_t count) {
-  uint32_t done = 0;
-  return win::WriteFile(handle, buffer, count, &done) ? int64_t{done} : -1;
+  int64_t result = -1;
+  const auto write = [&] {
+    uint32_t done = 0;
+    if (win::WriteFile(handle, buffer, count, &done)) result = done;
+  };
+  transfer("Handle_Write", handle, write, [&](btkSbRecord& record) {
+    record.number(result);
+    record.errors();
+  });
+  return result;
 }
 
 // A child gets the streams that it is given, whatever their handles are.
@@ -232,7 +286,7 @@ bool Event_Wait(Handle event, double seconds) {
 
 Handle CreateStrictThread(win::ThreadFunction function, void* argument) {
   Handle thread;
-  return win::CreateThread(function, argument, 0, &thread, nullptr) ? thread : win::INVALID_HANDLE;
+  return btkSbCreateThread(function, argument, &thread) ? thread : win::INVALID_HANDLE;
 }
 
 void WaitStrictThread(Handle thread, uint32_t* code) { JoinStrictThread(thread, code, true); }
@@ -240,6 +294,7 @@ bool CheckStrictThread(Handle thread, uint32_t* code) {
   return JoinStrictThread(thread, code, false);
 }
 bool JoinStrictThread(Handle thread, uint32_t* code, bool wait) {
+  if (wait) btkSbThreadSync("thread_wait");
   if (!isReady(thread, wait ? win::FOREVER : 0)) return false;
   if (code) win::GetExitCodeThread(thread, code);
   return true;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/win/crt.h"
+#include "platform/win/owner.h"
 #include "platform/win/texts.h"
 #include "toolkit/processes/start.h"
 
@@ -86,6 +87,14 @@ btkStatus spawnProgram(const Child& child, const Unit* program, const Unit* cons
 }
 
 }  // namespace
+
+bool btk_file_access_check(const char16_t* path, uint32_t rights) {
+  uint32_t wanted = 0;
+  if (rights & (BTK_MAY_READ | BTK_MAY_ALL)) wanted |= win::TO_READ;
+  if (rights & (BTK_MAY_WRITE | BTK_MAY_ALL)) wanted |= win::TO_WRITE;
+  if (rights & (BTK_MAY_RUN | BTK_MAY_ALL)) wanted |= win::TO_RUN;
+  return win::AccessCheck(path, wanted);
+}
 
 btkStatus btk_process_spawn(Handle* process, uint32_t* id, const char* command, const char* folder,
                             btkEnvBlock environment, Handle input, Handle output, Handle errors,

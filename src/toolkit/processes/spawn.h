@@ -10,6 +10,15 @@
 #include "toolkit/core/status.h"
 #include "toolkit/processes/env_block.h"
 
+// Whether this user may open a file so. False when it is missing.
+enum btkFileRight : uint32_t {
+  BTK_MAY_READ = 0x80000000,
+  BTK_MAY_WRITE = 0x40000000,
+  BTK_MAY_RUN = 0x20000000,
+  BTK_MAY_ALL = 0x10000000,
+};
+bool btk_file_access_check(const char16_t* path, uint32_t rights);
+
 enum btkSpawnFlag : uint32_t {
   BTK_SPAWN_CONSOLE = 1,        // look at BTK_SPAWN_CONSOLE_MODE. There is one kind of console here
   BTK_SPAWN_SHELL = 2,          // which runs the line, or the program with its arguments

@@ -47,17 +47,28 @@ TEST(Spawn, LinesFolderAndEnvironment) {
   btk_envblk_set_w(u"PATH", u"C:\\usr\\bin;C:\\bin", &block);
   btk_envblk_set_w(u"B", u"two  words", &block);
   btk_envblk_set_w(u"A", u"1", &block);
+  btk_envblk_set_w(u"LD_LIBRARY_PATH", u"/a", &block);
+  btk_envblk_list_append_w(u"LD_LIBRARY_PATH", u"/opt/x", &block);
   uint32_t code = 0;
   EXPECT_EQ(outputOf(
                 [&](Handle* process, Handle output) {
-                  return btk_process_spawn_w(process, nullptr, u"echo \"$PATH|$B|$A\"; pwd; exit 7",
+                  return btk_process_spawn_w(process, nullptr,
+                                             u"echo \"$PATH|$B|$A|$LD_LIBRARY_PATH\"; pwd; exit 7",
                                              u"C:\\usr", block, {}, output, {},
                                              BTK_SPAWN_SHELL | BTK_SPAWN_OUTPUT) == BTK_E_OK;
                 },
                 &code),
-            "/usr/bin:/bin|two  words|1\n/usr\n");
+            "/usr/bin:/bin|two  words|1|/a:/opt/x\n/usr\n");
   EXPECT_EQ(code, 7u);
   btk_envblk_free(block);
+}
+
+TEST(Spawn, AsksWhoMayOpenAFile) {
+  EXPECT_TRUE(btk_file_access_check(u"C:\\bin\\sh", BTK_MAY_READ | BTK_MAY_RUN));
+  EXPECT_TRUE(btk_file_access_check(u"C:\\etc\\passwd", BTK_MAY_READ));
+  EXPECT_FALSE(btk_file_access_check(u"C:\\etc\\passwd", BTK_MAY_RUN));
+  EXPECT_FALSE(btk_file_access_check(u"C:\\etc\\passwd", BTK_MAY_ALL));
+  EXPECT_FALSE(btk_file_access_check(u"C:\\no\\such\\file", BTK_MAY_READ));
 }
 
 TEST(Spawn, Refusals) {

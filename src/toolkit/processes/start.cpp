@@ -2,6 +2,8 @@
 
 #include "platform/win/crt.h"
 #include "platform/win/handle.h"
+#include "toolkit/sandbox/controller.h"
+#include "toolkit/sandbox/handles.h"
 
 namespace {
 
@@ -11,7 +13,20 @@ const char* folderOf(const btkStart& start) {
 
 uint32_t flagsOf(const btkStart& start) { return start.ownGroup ? win::NEW_PROCESS_GROUP : 0; }
 
-bool handOver(const win::ProcessInformation& child, win::Handle* process, uint32_t* id) {
+// A replay starts no program: it has the number of the recorded one.
+template <class Operation>
+bool hasStarted(const Operation& start, win::Handle* process, uint32_t* id) {
+  win::ProcessInformation child = {};
+  bool result = false;
+  btkSbCall(
+      "CreateProcess", [&] { result = start(&child); },
+      [&](btkSbRecord& record) {
+        record.number(result);
+        record.number(child.id);
+        record.errors();
+        if (record.isReading() && result) child.process = win::Handle{kSbSubstitute};
+      });
+  if (!result) return false;
   if (id) *id = child.id;
   if (process) {
     *process = child.process;
@@ -30,17 +45,19 @@ bool btkStartLine(const char* command, bool byShell, const btkStart& start, win:
   if (start.environment) {
     for (const std::string& variable : *start.environment) variables += variable + '\0';
   }
-  win::ProcessInformation child;
-  return win::CreateProcessA(nullptr, line.c_str(), flagsOf(start),
-                             start.environment ? variables.c_str() : nullptr, folderOf(start),
-                             &start.streams, &child) &&
-         handOver(child, process, id);
+  const auto create = [&](win::ProcessInformation* child) {
+    return win::CreateProcessA(nullptr, line.c_str(), flagsOf(start),
+                               start.environment ? variables.c_str() : nullptr, folderOf(start),
+                               &start.streams, child);
+  };
+  return hasStarted(create, process, id);
 }
 
 bool btkStartWords(const std::vector<std::string>& words, const btkStart& start,
                    win::Handle* process, uint32_t* id) {
-  win::ProcessInformation child;
-  return win::CreateProcessOf(words, flagsOf(start), start.environment, folderOf(start),
-                              &start.streams, &child) &&
-         handOver(child, process, id);
+  const auto create = [&](win::ProcessInformation* child) {
+    return win::CreateProcessOf(words, flagsOf(start), start.environment, folderOf(start),
+                                &start.streams, child);
+  };
+  return hasStarted(create, process, id);
 }

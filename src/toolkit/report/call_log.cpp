@@ -20,6 +20,7 @@ struct CallLog {
   int32_t depth = 0;
   int32_t maxDepth = 100;
   std::vector<std::string> names;
+  int32_t unnamed = 0;  // calls that are going on above a full `names`
 
   bool isWritten() const { return file && depth <= maxDepth; }
 };
@@ -66,11 +67,16 @@ bool llog_is_open() { return callLog().file; }
 const char* llog_file_name() { return callLog().path.c_str(); }
 
 int32_t llog_enter(const char* name) {
-  if (callLog().isWritten()) {
-    llog_push_name(name);
+  CallLog& log = callLog();
+  if (log.isWritten()) {
+    if (log.names.size() < kMostNames) {
+      llog_push_name(name);
+    } else {
+      log.unnamed++;
+    }
     writeLine(name);
   }
-  callLog().depth++;
+  log.depth++;
   return 1;
 }
 
@@ -97,10 +103,14 @@ int32_t llog_vreturn(const char* name, const char* format, va_list arguments) {
   CallLog& log = callLog();
   log.depth--;
   if (!log.isWritten()) return 1;
-  if (log.names.empty() || log.names.back() != name) {
-    dbg_err_crash("llog_return", "function name does not match stack");
+  if (log.unnamed > 0) {
+    log.unnamed--;
+  } else {
+    if (log.names.empty() || log.names.back() != name) {
+      dbg_err_crash("llog_return", "function name does not match stack");
+    }
+    llog_pop_name(nullptr, 0);
   }
-  llog_pop_name(nullptr, 0);
   writeLine(std::string(name) + ' ' + btkFormatted(format, arguments).value_or(""));
   return 1;
 }
@@ -127,4 +137,7 @@ bool llog_pop_name(char* buffer, int32_t room) {
   return true;
 }
 
-void llog_reset_names() { callLog().names.clear(); }
+void llog_reset_names() {
+  callLog().names.clear();
+  callLog().unnamed = 0;
+}

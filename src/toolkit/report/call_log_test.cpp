@@ -42,8 +42,8 @@ TEST(CallLog, IsIndentedByDepth) {
   EXPECT_TRUE(output.starts_with("10")) << output;
   EXPECT_TRUE(output.ends_with("0 0")) << output;
   EXPECT_NE(output.find("llog_return:  function name does not match stack"), output.npos);
-  EXPECT_EQ(folder.read("trace.txt"),
-            "llog:|f\n"
+  EXPECT_EQ(folder.read("trace.txt.1"),
+            "\xEF\xBB\xBFllog:|f\n"
             "llog:|...|g\n"
             "llog:|...|...|x1\n"
             "llog:|...|...|h\n"
@@ -51,6 +51,24 @@ TEST(CallLog, IsIndentedByDepth) {
             "llog:|...|g r\n"
             "llog:|f s\n"
             "llog:|f unbalanced\n");
+}
+
+TEST(CallLog, DISABLED_deep) {
+  set_run_mode(2);
+  dbg_err_set_enabled(1);
+  llog_open(getenv("TEST_LOG"));
+  llog_set_max_depth(200);
+  const auto nameOf = [](int depth) { return "f" + std::to_string(depth); };
+  for (int i = 0; i < 150; i++) llog_enter(nameOf(i).c_str());
+  for (int i = 150; i-- > 0;) llog_return(nameOf(i).c_str(), "");
+  llog_close();
+}
+
+TEST(CallLog, KnowsCallsWithoutRoomForTheirName) {
+  const TestFolder folder;
+  EXPECT_EQ(
+      runChild("CallLog.DISABLED_deep", {"ZEM_LLOG=1", "TEST_LOG=" + folder.path + "log"}).output,
+      "");
 }
 
 TEST(CallLog, WantsItsVariable) {

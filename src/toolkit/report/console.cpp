@@ -6,6 +6,7 @@
 
 #include "platform/plat/module.h"
 #include "toolkit/core/system_calls.h"
+#include "toolkit/report/fork_lock.h"
 #include "toolkit/report/formatted.h"
 #include "toolkit/runtime/format_spec.h"
 #include "toolkit/runtime/print.h"
@@ -19,7 +20,7 @@ namespace {
 struct Redirected {
   char name[260];
   FILE* stream = nullptr;
-  std::mutex lock = {};
+  btkForkLock lock = {};
 
   void rename(const char* next) {
     if (next) snprintf(name, sizeof(name), "%s", next);

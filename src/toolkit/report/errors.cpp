@@ -8,6 +8,7 @@
 #include "platform/plat/env.h"
 #include "platform/plat/text.h"
 #include "toolkit/report/console.h"
+#include "toolkit/report/fork_lock.h"
 #include "toolkit/report/formatted.h"
 #include "toolkit/report/run_mode.h"
 #include "toolkit/report/serious_error.h"
@@ -40,7 +41,7 @@ Text textOf(const char* format, va_list arguments) {
 
 // The last text of its kind, as far as it is kept: a longer one always counts as new.
 struct LastText {
-  std::recursive_mutex lock = {};  // printing may report, too
+  btkForkLock lock = {};  // printing may report, too
   char text[kKeptBytes + 1] = "Z";
 
   bool replace(const std::string& next) {
@@ -101,7 +102,7 @@ void announceContinuing() {
 }
 
 constinit thread_local bool isReporting = false;
-constinit std::mutex deciding;
+constinit btkForkLock deciding;
 
 // True when the process has to end, which is for the caller: nothing may be held then.
 bool report(const char* routine, const Text& text) {

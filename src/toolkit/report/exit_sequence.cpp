@@ -13,6 +13,7 @@
 #include "toolkit/core/list.h"
 #include "toolkit/memory/memmgr.h"
 #include "toolkit/report/console.h"
+#include "toolkit/report/fork_lock.h"
 #include "toolkit/report/messages.h"
 #include "toolkit/report/remove_at_exit.h"
 #include "toolkit/report/run_mode.h"
@@ -26,9 +27,9 @@ struct Callback {
   pid_t process;
 };
 
-constinit std::mutex callbackLock;
+constinit btkForkLock callbackLock;
 constinit btkList<Callback> callbacks{};  // the latest last
-// Of the latest callback. A forked child that has none doesn't touch the lock: its parent may have held it.
+// Of the latest callback. A forked child that has none leaves the list alone: its parent may have been changing it.
 constinit std::atomic<pid_t> callbackProcess{0};
 
 __attribute__((destructor)) void unload() {

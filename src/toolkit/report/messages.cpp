@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "toolkit/report/console.h"
+#include "toolkit/report/fork_lock.h"
 #include "toolkit/report/formatted.h"
 #include "toolkit/report/serious_error.h"
 #include "toolkit/runtime/streams.h"
@@ -16,7 +17,7 @@ constinit std::atomic<int32_t> isOn{0};
 constinit std::atomic<int32_t> stopsOnFatal{0};
 constinit std::atomic<btkStopFilter*> stopFilter{nullptr};
 
-constinit std::mutex writing;
+constinit btkForkLock writing;
 constinit thread_local bool isWriting = false;
 constinit char fileName[260] = "";
 constinit bool isFirst = true;  // in the file
@@ -27,7 +28,7 @@ class Writing {
   ~Writing() { isWriting = false; }
 
  private:
-  const std::lock_guard<std::mutex> guard_{writing};
+  const std::lock_guard<btkForkLock> guard_{writing};
 };
 
 bool stopsAt(const char* routine) {

@@ -6,6 +6,7 @@
 #include "platform/plat/module.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/report/fork_lock.h"
 #include "toolkit/report/run_mode.h"
 #include "toolkit/runtime/text_slots.h"
 
@@ -13,7 +14,7 @@ namespace {
 
 constexpr int32_t kNameBytes = sizeof(func_def_entry::name) - 1;
 
-constinit std::mutex tableLock;
+constinit btkForkLock tableLock;
 constinit func_table* current = nullptr;
 
 __attribute__((destructor)) void unload() {

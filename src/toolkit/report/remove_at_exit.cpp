@@ -12,6 +12,7 @@
 #include "platform/win/error.h"
 #include "toolkit/core/list.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/report/fork_lock.h"
 #include "toolkit/runtime/table.h"
 
 namespace {
@@ -22,10 +23,10 @@ struct Registered {
   pid_t process;
 };
 
-constinit std::mutex registeredLock;
+constinit btkForkLock registeredLock;
 constinit btkList<Registered*> files{};
 constinit btkList<Registered*> folders{};
-// Of the latest path. A forked child that has none doesn't touch the lock: its parent may have held it.
+// Of the latest path. A forked child that has none leaves the lists alone: its parent may have been changing them.
 constinit std::atomic<pid_t> latestProcess{0};
 
 void forget(btkList<Registered*>* list) {

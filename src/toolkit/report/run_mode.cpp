@@ -11,6 +11,7 @@
 #include "toolkit/core/list.h"
 #include "toolkit/memory/report.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/report/fork_lock.h"
 #include "toolkit/report/messages.h"
 #include "toolkit/report/serious_error.h"
 
@@ -18,7 +19,7 @@ namespace {
 
 constinit std::atomic<int32_t> current{BTK_RUN_NORMAL};
 
-constinit std::mutex addedLock;
+constinit btkForkLock addedLock;
 constinit btkList<int32_t> added{};
 constinit std::atomic<bool> hasAdded{
     false};  // file access asks all the time, and there are none as a rule

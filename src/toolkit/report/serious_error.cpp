@@ -11,6 +11,7 @@
 #include "toolkit/core/exit.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/exit_sequence.h"
+#include "toolkit/report/fork_lock.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ namespace {
 
 constexpr int32_t kUnset = 0, kForbidden = 2, kAllowed = 3;
 
-constinit std::mutex allowLock;
+constinit btkForkLock allowLock;
 constinit int32_t allowMode = kUnset;
 constinit int32_t allowIsLocked = 0;
 constinit bool isRead = false;  // the environment

@@ -9,6 +9,7 @@
 #include "platform/plat/env.h"
 #include "platform/plat/text.h"
 #include "toolkit/core/context.h"
+#include "toolkit/files/handles/notifications.h"
 #include "toolkit/report/named_functions.h"
 #include "toolkit/report/run_mode.h"
 
@@ -75,18 +76,64 @@ int64_t smgr_api_is_stored_in_dex(intptr_t a, intptr_t b) {
   return callService(function, a, b);
 }
 
-// ---- Others
+// ---- Input mode
 
 namespace {
 
 constinit std::atomic<int32_t> inputMode{0};
-constinit std::atomic<int32_t> events{0};
-constinit std::atomic<int32_t> flag{0};
+constexpr int32_t kModeChanges = 0;  // an event
+
+btkFunction* untyped(btkInputModeListener* listener) {
+  return reinterpret_cast<btkFunction*>(listener);
+}
 
 }  // namespace
 
 int32_t get_input_mode() { return inputMode; }
-void set_input_mode(int32_t mode) { inputMode = mode; }
+
+void set_input_mode(int32_t mode) {
+  if (inputMode.exchange(mode) == mode) return;
+  const int32_t key = input_mode_key();
+  Zem_notify_pos position;
+  zem_notifications_init_loop(key, kModeChanges, &position);
+  btkFunction* listener;
+  int32_t id;
+  void* data;
+  while (zem_notifications_get_next(key, kModeChanges, &position, &listener, &id, &data)) {
+    reinterpret_cast<btkInputModeListener*>(listener)(id, nullptr, mode, data);
+  }
+}
+
+int32_t input_mode_listen(btkInputModeListener* listener, void* data) {
+  return zem_notification_add(input_mode_key(), kModeChanges, untyped(listener), data, nullptr);
+}
+
+int32_t input_mode_unlisten(btkInputModeListener* listener) {
+  const int32_t key = input_mode_key();
+  while (zem_notification_is_registered(key, kModeChanges, untyped(listener))) {
+    zem_notification_remove_func(key, kModeChanges, untyped(listener));
+  }
+  return 0;
+}
+
+int32_t input_mode_unlisten_id(int32_t id) {
+  zem_notification_remove_id(input_mode_key(), kModeChanges, id);
+  return 0;
+}
+
+int32_t input_mode_key() {
+  static const int32_t key = zem_notification_add_application("inputmode");
+  return key;
+}
+
+// ---- Others
+
+namespace {
+
+constinit std::atomic<int32_t> events{0};
+constinit std::atomic<int32_t> flag{0};
+
+}  // namespace
 
 int32_t event_throttle(int32_t event) {
   if (event == BTK_THROTTLE_RESET) events = 0;

@@ -19,7 +19,14 @@ int64_t smgr_api_is_stored_in_dex(intptr_t a, intptr_t b);
 // ---- Input mode: 0 when somebody can answer questions
 
 int32_t get_input_mode();
-void set_input_mode(int32_t mode);
+void set_input_mode(int32_t mode);  // tells the listeners, when that is a change
+
+// Any function with these arguments, the data being what it was registered with. The id, or -1.
+using btkInputModeListener = int32_t(int32_t id, void* null, int32_t mode, void* data);
+int32_t input_mode_listen(btkInputModeListener* listener, void* data);
+int32_t input_mode_unlisten(btkInputModeListener* listener);  // each time that it listens. 0
+int32_t input_mode_unlisten_id(int32_t id);                   // 0
+int32_t input_mode_key();  // of these events (files/handles/notifications.h)
 
 // ---- Others
 

@@ -1,5 +1,7 @@
 #include "toolkit/services/alarm.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <atomic>
 #include <memory>
@@ -9,6 +11,7 @@
 #include "platform/win/thread.h"
 #include "platform/win/wait.h"
 #include "toolkit/report/console.h"
+#include "toolkit/report/fork_lock.h"
 
 namespace {
 
@@ -52,6 +55,7 @@ class Alarm {
 
   bool cancel() {
     const std::lock_guard guard(lock_);
+    forgetParents();
     if (pending_ == win::NO_HANDLE) return false;
     win::SetEvent(pending_);
     pending_ = win::NO_HANDLE;
@@ -61,6 +65,13 @@ class Alarm {
  private:
   static uint32_t run(void* argument);
 
+  // A forked child has what its parent noted, but no thread of an alarm.
+  void forgetParents() {
+    const pid_t process = getpid();
+    if (process_ != process) pending_ = thread_ = win::NO_HANDLE;
+    process_ = process;
+  }
+
   bool take(win::Handle event) {
     const std::lock_guard guard(lock_);
     if (pending_ != event) return false;
@@ -68,7 +79,8 @@ class Alarm {
     return true;
   }
 
-  std::mutex lock_;
+  btkForkLock lock_;
+  pid_t process_ = 0;
   win::Handle pending_ = win::NO_HANDLE;
   win::Handle thread_ = win::NO_HANDLE;  // the latest
 };

@@ -1,9 +1,12 @@
 #include "toolkit/services/file_types.h"
 
+#include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <mutex>
 #include <string>
 
+#include "toolkit/report/fork_lock.h"
 #include "toolkit/report/formatted.h"
 #include "toolkit/services/open_key.h"
 #include "toolkit/services/settings.h"
@@ -15,10 +18,12 @@ const char kRegistered[] = "lumoFileVers";
 constexpr size_t kRoom = 260;
 constexpr int32_t kHighestExtension = 999;
 
-constinit std::mutex lock;
+constinit btkForkLock lock;
 char verbText[kRoom] = "Open with Lumo";
 char applicationId[kRoom] = "Lumo_Vestar";
 int32_t highest = -1;  // of the extensions that are there; -1: not read yet
+// The highest version that this process has dealt with. File access asks for each file.
+constinit std::atomic<int32_t> seen{0};
 
 int32_t store(char (&place)[kRoom], const char* text) {
   std::string kept = text;
@@ -51,7 +56,6 @@ void registerClass(const char* command, const char* icon) {
 bool isForeign(int32_t version) { return version == 123 || version == 323 || version == 386; }
 
 bool registerExtension(int32_t version) {
-  if (version > kHighestExtension) return false;
   const std::string key = "." + std::to_string(version);
   return isKey(key) || writeClass(key, "", kClass);
 }
@@ -59,7 +63,10 @@ bool registerExtension(int32_t version) {
 }  // namespace
 
 int32_t register_versioned_file_types(int32_t version) {
+  version = std::min(version, kHighestExtension);
+  if (version <= seen) return 0;
   const std::lock_guard guard(lock);
+  seen = std::max<int32_t>(seen, version);
   if (highest == -1) {
     uint32_t stored = 0;
     reg_read_dword(win::CURRENT_USER, kSettingsKey, kRegistered, &stored);

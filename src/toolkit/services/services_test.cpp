@@ -270,6 +270,23 @@ TEST(Small, DISABLED_picks) {
 }
 TEST(Small, PicksStayShown) { EXPECT_EQ(runChild("Small.DISABLED_picks").output, ""); }
 
+TEST(Small, AnswersAreObscured) {
+  btkScrambled given, answer;
+  const auto ask = [&](const char* text) {
+    btk_scramble(&given, text, 5);
+    obscured_answer(&given, &answer);
+    return std::string(btk_unscramble_ring(&answer));
+  };
+  EXPECT_EQ(ask("bolt"), "");
+  btkObscuredAnswers answers;
+  btk_scramble(&answers.reference, "bolt", 1);
+  btk_scramble(&answers.whenSame, "yes", 2);
+  btk_scramble(&answers.whenOther, "no", 3);
+  set_obscured_answers(answers);
+  EXPECT_EQ(ask("bolt"), "yes");
+  EXPECT_EQ(ask("nut"), "no");
+}
+
 // ---- The error log
 
 TEST(ErrorLog, DISABLED_log) {
@@ -279,7 +296,7 @@ TEST(ErrorLog, DISABLED_log) {
   EXPECT_EQ(msg_append_error(u"bolt \u00E9\n"), 1);
   close_error_log();
   EXPECT_EQ(msg_append_error(u"nut\n"), 1);
-  EXPECT_EQ(folder.read("msgerror.txt"), "bolt \u00E9\nnut\n");
+  EXPECT_EQ(folder.read("msgerror.txt"), "\uFEFFbolt \u00E9\nnut\n");
   EXPECT_EQ(errors_were_logged(), 1);
   clear_error_logged();
   EXPECT_EQ(errors_were_logged(), 0);

@@ -1,6 +1,8 @@
 #include "toolkit/services/signals.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <csignal>
@@ -150,6 +152,17 @@ TEST(Alarm, CallsItsHandlerUnlessItIsCancelled) {
   for (int i = 0; i < 1000 && alarmArgument < 20; i++) win::Sleep(10);
   EXPECT_EQ(alarmArgument, 20);
   btk_signal(BTK_ALARM_SIGNAL, nullptr);
+}
+
+TEST(Alarm, IsNoAlarmOfAForkedChild) {
+  btk_signal(BTK_ALARM_SIGNAL, otherHandler);
+  alarm_start(1000);
+  const pid_t child = fork();
+  if (child == 0) _exit(alarm_cancel() == 1);
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(alarm_cancel(), 1);
 }
 
 // Its thread waits until the module goes: the process ends all the same.

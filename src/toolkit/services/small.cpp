@@ -1,6 +1,7 @@
 #include "toolkit/services/small.h"
 
 #include <atomic>
+#include <optional>
 
 #include "toolkit/memory/array.h"
 #include "toolkit/report/run_mode.h"
@@ -9,6 +10,8 @@
 namespace {
 
 constexpr int32_t kShowPicks = 1112;  // a run mode
+
+constinit std::optional<btkObscuredAnswers> answers;
 
 constinit std::atomic<uint32_t> auxiliary{0}, counter{0}, kept{0};
 
@@ -40,6 +43,17 @@ void print_int_xarray(btkPortableStream* stream, const char* label, const int32_
     return;
   }
   print_int_list(stream, "", array, count);
+}
+
+void set_obscured_answers(const btkObscuredAnswers& texts) { answers = texts; }
+
+void obscured_answer(const btkScrambled* given, btkScrambled* answer) {
+  if (!answers) {
+    btk_scramble_clock(answer, "");
+    return;
+  }
+  const bool isSame = btk_scramble_same_text(given, &answers->reference);
+  btk_scramble_renew(answer, isSame ? &answers->whenSame : &answers->whenOther);
 }
 
 uint32_t set_aux_value(uint32_t value) { return auxiliary.exchange(value); }

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "platform/win/process.h"
+#include "toolkit/crypto/scramble.h"
 #include "toolkit/report/console.h"
 
 // ---- Words of flags
@@ -38,6 +39,14 @@ int32_t show_picks_mode();
 
 // "ids[1, 2, 3]", a line; "ids<NULL>" and "ids<INVALID>" for what is no array of 32-bit numbers.
 void print_int_xarray(btkPortableStream* stream, const char* label, const int32_t* array);
+
+// ---- An answer for whoever can read it (crypto/scramble.h). It looks different every time
+
+struct btkObscuredAnswers {
+  btkScrambled reference, whenSame, whenOther;
+};
+void set_obscured_answers(const btkObscuredAnswers& answers);  // at start-up; without them it is ""
+void obscured_answer(const btkScrambled* given, btkScrambled* answer);
 
 // ---- Values that nothing else reads
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/win/files.h"
-#include "platform/win/handle.h"
+#include "toolkit/runtime/table.h"
 
 namespace {
 
@@ -42,8 +42,8 @@ bool btkFileBuf::Open(const char* name, uint32_t mode) {
   Close();
   const Opening how = openingOf(mode);
   if (!name || how.access == 0) return false;
-  return opened(win::CreateFileA(name, how.access, win::FILE_SHARE_READ | win::FILE_SHARE_WRITE,
-                                 how.creation, win::ATTRIBUTE_NORMAL),
+  return opened(btk_CreateFileA(name, how.access, win::FILE_SHARE_READ | win::FILE_SHARE_WRITE,
+                                how.creation, win::ATTRIBUTE_NORMAL),
                 mode);
 }
 
@@ -54,8 +54,8 @@ bool btkFileBuf::OpenTemporary(bool appends, btkFSEntry* entry) {
   if (!file->SetToTempFile("fb")) return false;
   const uint32_t flags = win::ATTRIBUTE_NORMAL | (entry ? 0 : uint32_t{win::FILE_DELETE_ON_CLOSE});
   return opened(
-      win::CreateFileA(file->MB(), win::FILE_READ | win::FILE_WRITE, win::FILE_ALONE,
-                       win::FILE_OPEN_EXISTING, flags),
+      btk_CreateFileA(file->MB(), win::FILE_READ | win::FILE_WRITE, win::FILE_ALONE,
+                      win::FILE_OPEN_EXISTING, flags),
       BTK_FILE_READ | BTK_FILE_WRITE | BTK_FILE_BINARY | (appends ? uint32_t{BTK_FILE_APPEND} : 0));
 }
 
@@ -73,7 +73,7 @@ bool btkFileBuf::Close() {
   if (file_ == win::INVALID_HANDLE) return true;
   const bool isWritten = settle();
   dropAreas();
-  const bool isClosed = win::CloseHandle(file_);
+  const bool isClosed = btk_CloseHandle(file_);
   file_ = win::INVALID_HANDLE;
   mode_ = 0;
   return isWritten && isClosed;
@@ -223,7 +223,7 @@ bool btkFileStream::Open(const char* name, uint32_t mode, btkIOSerializer* seria
   auto buffer = std::make_unique<btkFileBuf>();
   if (!buffer->Open(name, mode)) return false;
   attach(std::move(buffer), name, mode, serializer);
-  return true;
+  return Opened();
 }
 
 bool btkFileStream::OpenTemporary(btkIOSerializer* serializer, bool appends, btkFSEntry* entry) {

@@ -100,8 +100,8 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   const btkString& Name() const { return name_; }   // "$dummy$": a temporary file without an entry
   win::Handle Handle(uint32_t direction) const override;  // INVALID_HANDLE: not open for that
 
-  btkFileStream& Seek(int64_t offset, std::ios_base::seekdir from);
-  btkFileStream& SeekPos(int64_t position);
+  virtual btkFileStream& Seek(int64_t offset, std::ios_base::seekdir from);
+  virtual btkFileStream& SeekPos(int64_t position);
   int64_t Tell();
   bool Truncate(int64_t size);
 
@@ -111,8 +111,10 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   void Unlock();
 
  protected:
+  virtual bool Opened() { return true; }  // the last step of Open: what it answers
   bool DoClose() override;
   void BeforeOutput() override { ClearEnd(); }
+  uint32_t Mode() const { return mode_; }
 
  private:
   void attach(std::unique_ptr<btkFileBuf> buffer, const char* name, uint32_t mode,

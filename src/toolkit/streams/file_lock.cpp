@@ -4,8 +4,9 @@
 
 #include "platform/win/error.h"
 #include "platform/win/files.h"
-#include "platform/win/handle.h"
 #include "platform/win/time.h"
+#include "toolkit/runtime/table.h"
+#include "toolkit/sandbox/controller.h"
 
 namespace {
 
@@ -15,18 +16,31 @@ uint64_t rangeOf(int64_t size) {
   return (low & 0xFFFF) | uint64_t{low >> 16} << 32;
 }
 
+// A replay needs no locks: its threads do all in the recorded order.
+template <class Operation>
+bool hasWorked(const char* name, const Operation& operation) {
+  bool result = false;
+  btkSbCall(
+      name, [&] { result = operation(); },
+      [&](btkSbRecord& record) {
+        record.tag(result);
+        record.errors();
+      });
+  return result;
+}
+
 }  // namespace
 
 void btkFileLock::close() {
-  if (file_ != win::INVALID_HANDLE) win::CloseHandle(file_);
+  if (file_ != win::INVALID_HANDLE) btk_CloseHandle(file_);
   file_ = win::INVALID_HANDLE;
 }
 
 bool btkFileLock::open(bool waits) {
   close();
   for (;;) {
-    file_ = win::CreateFileA(path_.c_str(), win::FILE_WRITE, win::FILE_SHARE_WRITE,
-                             win::FILE_OPEN_ALWAYS, win::ATTRIBUTE_NORMAL);
+    file_ = btk_CreateFileA(path_.c_str(), win::FILE_WRITE, win::FILE_SHARE_WRITE,
+                            win::FILE_OPEN_ALWAYS, win::ATTRIBUTE_NORMAL);
     if (file_ != win::INVALID_HANDLE) break;
     if (!waits || win::GetLastError() != win::ERROR_FILE_IN_USE) return false;
     win::Sleep(1000);
@@ -44,7 +58,8 @@ bool btkFileLock::open(bool waits) {
 
 btkIOStatus btkFileLock::lock(bool waits) {
   const uint32_t how = win::LOCK_ALONE | (waits ? 0 : uint32_t{win::LOCK_AT_ONCE});
-  if (open(waits) && win::LockFileEx(file_, how, 0, length_)) return btkIOStatus::Success;
+  const auto lock = [&] { return win::LockFileEx(file_, how, 0, length_); };
+  if (open(waits) && hasWorked("lock_FileLock", lock)) return btkIOStatus::Success;
   const btkIOStatus status = btk_io_status_from_last_error();
   close();
   return status;
@@ -54,7 +69,8 @@ btkIOStatus btkFileLock::Lock() { return lock(true); }
 btkIOStatus btkFileLock::TryLock() { return lock(false); }
 
 btkIOStatus btkFileLock::Unlock() {
-  if (file_ == win::INVALID_HANDLE || !win::UnlockFileEx(file_, 0, length_)) {
+  const auto unlock = [&] { return win::UnlockFileEx(file_, 0, length_); };
+  if (file_ == win::INVALID_HANDLE || !hasWorked("unlock_FileLock", unlock)) {
     return btk_io_status_from_last_error();
   }
   close();

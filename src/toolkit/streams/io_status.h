@@ -12,6 +12,7 @@ enum class btkIOStatus : int32_t {
   NoThread = 38,
   TooLarge = 50,
   NoSocket = 52,
+  NoBuffers = 65,
 };
 
 const char* btk_io_status_text(btkIOStatus status);

@@ -8,46 +8,52 @@
 
 bool btkMemoryArray::Init(int64_t pageSize, uint32_t pageCount) {
   Clear();
-  if (pageSize <= 0 || !Resize(pageCount)) return false;
+  if (pageSize <= 0) return false;
+  Resize(pageCount);
   pageSize_ = pageSize;
   return true;
 }
 
-bool btkMemoryArray::Resize(uint32_t count) {
-  try {
-    pages_.resize(count);
-    return true;
-  } catch (const std::bad_alloc&) { return false; }
+void btkMemoryArray::Resize(uint32_t count) {
+  FreePages(count, UINT32_MAX);
+  count_ = count;
 }
 
 char* btkMemoryArray::GetPage(uint32_t index) {
   if (pageSize_ == 0 || index > INT32_MAX - 1) return nullptr;
-  if (index >= pages_.size() && !Resize(2 * index + 2)) return nullptr;
-  if (!pages_[index]) pages_[index].reset(new (std::nothrow) char[pageSize_]());
-  return pages_[index].get();
+  if (char* page = PageData(index)) return page;
+  std::unique_ptr<char[]> page(new (std::nothrow) char[pageSize_]());
+  if (!page) return nullptr;
+  if (index >= count_) count_ = 2 * index + 2;
+  return (pages_[index] = std::move(page)).get();
 }
 
 char* btkMemoryArray::PageData(uint32_t index) const {
-  return index < pages_.size() ? pages_[index].get() : nullptr;
+  const auto found = pages_.find(index);
+  return found == pages_.end() ? nullptr : found->second.get();
 }
 
 void btkMemoryArray::FreePages(uint32_t first, uint32_t count) {
-  const uint64_t end = std::min<uint64_t>(uint64_t{first} + count, pages_.size());
-  for (uint64_t i = first; i < end; i++) pages_[i].reset();
+  std::erase_if(
+      pages_, [&](const auto& page) { return page.first >= first && page.first - first < count; });
 }
 
 void btkMemoryArray::Clear() {
-  pages_.clear();
+  Resize(0);
   pageSize_ = 0;
 }
 
 void btkMemoryArray::Rotate(int64_t* offset) {
   if (pageSize_ == 0) return;
-  const int64_t page = *offset / pageSize_;
+  const int64_t first = *offset / pageSize_;
   *offset %= pageSize_;
-  if (page > 0 && page < PageCount()) {
-    std::rotate(pages_.begin(), pages_.begin() + page, pages_.end());
+  if (first == 0 || first >= count_) return;
+  const auto shift = static_cast<uint32_t>(count_ - first);
+  decltype(pages_) rotated;
+  for (auto& [index, page] : pages_) {
+    rotated[static_cast<uint32_t>((uint64_t{index} + shift) % count_)] = std::move(page);
   }
+  pages_ = std::move(rotated);
 }
 
 // ---- Windows

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <memory>
 #include <streambuf>
-#include <vector>
+#include <unordered_map>
 
 #include "toolkit/streams/stream.h"
 #include "toolkit/strings/string.h"
@@ -16,9 +16,9 @@ class btkMemoryArray {
   bool Init(int64_t pageSize, uint32_t pageCount);  // false: no such size, or no memory
   bool IsInitialised() const { return pageSize_ != 0; }
   int64_t PageSize() const { return pageSize_; }
-  uint32_t PageCount() const { return static_cast<uint32_t>(pages_.size()); }  // with missing ones
+  uint32_t PageCount() const { return count_; }  // with missing ones, which take no memory
 
-  bool Resize(uint32_t count);
+  void Resize(uint32_t count);           // what lies behind is freed
   char* GetPage(uint32_t index);         // made of zeros when it is missing; null: no memory
   char* PageData(uint32_t index) const;  // null when it is missing
   void FreePages(uint32_t first, uint32_t count);
@@ -30,7 +30,8 @@ class btkMemoryArray {
 
  private:
   int64_t pageSize_ = 0;
-  std::vector<std::unique_ptr<char[]>> pages_;
+  uint32_t count_ = 0;
+  std::unordered_map<uint32_t, std::unique_ptr<char[]>> pages_;
 };
 
 // Reads and writes at two positions of their own, in windows that a store hands out. What was written since

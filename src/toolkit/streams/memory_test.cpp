@@ -88,6 +88,17 @@ TEST(MemStream, ASeekForgetsTheEndButNoFailure) {
   EXPECT_EQ(stream.State(), BTK_STREAM_BAD);
 }
 
+TEST(MemStream, AGapTakesNoMemory) {
+  btkMemStream stream;
+  ASSERT_TRUE(stream.Open());
+  stream.SeekPos(int64_t{200} << 30, kOut);
+  stream << 'x';
+  stream.SeekPos(int64_t{200} << 30, kIn);
+  char c = 0;
+  stream >> c;
+  EXPECT_EQ(c, 'x');
+}
+
 TEST(MemStream, RefusesPagesWithoutSize) {
   btkMemStream stream;
   EXPECT_FALSE(stream.Open(0, nullptr));

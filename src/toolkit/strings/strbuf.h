@@ -33,6 +33,8 @@ class btkStrBuf {
   virtual btkStrBuf* AddRef(const char** narrow, const char16_t** wide);
   virtual void ReleaseRef();
 
+  bool IsWide() const { return isWide_; }  // the form that it was made in
+
   virtual const char* Version() const;
   // This buffer when it has the version `tag`, else null. Adds no reference.
   virtual btkStrBuf* QueryInterface(const char* tag, const char** narrow, const char16_t** wide);

@@ -20,6 +20,8 @@ bool isLead(int32_t page, char byte) {
     return (byte >= '\x81' && byte <= '\x9F') || (byte >= '\xE0' && byte <= '\xFC');
   return page >= 936 && page <= 950 && byte >= '\x81' && byte <= '\xFE';
 }
+// Blanks, line ends and quotes are none: they stay when the byte before them is wrong.
+bool isTrail(char byte) { return static_cast<uint8_t>(byte) >= 0x40 && byte != '\x7F'; }
 
 btkPageCharacter sjisOfEuc(const char* bytes, int32_t count) {
   if (count == 1 && static_cast<uint8_t>(*bytes) < 0x80) return {{*bytes}, 1};
@@ -41,6 +43,18 @@ btkPageCharacter eucOfSjis(btkPageCharacter character) {
   return {{static_cast<char>(*bytes | 0x80), static_cast<char>(bytes[1] | 0x80)}, 2};
 }
 
+// Page 932 has some characters of names twice, and writes them where EUC has no row. The others are in these.
+btkPageCharacter findInLastRows(const btkCodePage& euc, char16_t unit) {
+  for (int row = 0xF9; row <= 0xFC; row++) {
+    for (int cell = 0xA1; cell <= 0xFE; cell++) {
+      const btkPageCharacter pair = {{static_cast<char>(row), static_cast<char>(cell)}, 2};
+      char16_t found;
+      if (euc.read(&found, pair.bytes, 2) && found == unit) return pair;
+    }
+  }
+  return {};
+}
+
 }  // namespace
 
 btkCodePage::btkCodePage(int32_t number, bool isEuc) : number_(number), isEuc_(isEuc) {
@@ -60,7 +74,7 @@ btkCodePage btkCodePage::ofSession() {
 
 int32_t btkCodePage::length(const char* at) const {
   if (number_ == 0) return utf8_char_bytes(at);
-  if (!isEuc_) return isLead(number_, *at) && at[1] != 0 ? 2 : 1;
+  if (!isEuc_) return isLead(number_, *at) && isTrail(at[1]) ? 2 : 1;
   int32_t length = 1;
   while (length < euc_char_len(*at) && isEucByte(at[length])) length++;
   return length;
@@ -92,5 +106,7 @@ btkPageCharacter btkCodePage::write(char16_t unit) const {
     character.count = ucnv_fromUChars(converter_.get(), character.bytes, 4, &unit, 1, &error);
   }
   if (U_FAILURE(error)) return {};
-  return isEuc_ ? eucOfSjis(character) : character;
+  if (!isEuc_ || character.count == 0) return character;
+  const btkPageCharacter euc = eucOfSjis(character);
+  return euc.count > 0 ? euc : findInLastRows(*this, unit);
 }

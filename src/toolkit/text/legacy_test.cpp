@@ -41,7 +41,7 @@ TEST(Legacy, EachLanguageHasItsEncoding) {
        "Gr\xF6\xDF"
        "e \x80"},
       {BTK_FRENCH, u"Œuvre 😀", "Œuvre 😀"},
-      {BTK_JAPANESE, u"日本語ｱ", "\xC6\xFC\xCB\xDC\xB8\xEC\x8E\xB1"},
+      {BTK_JAPANESE, u"日本語ｱ髙", "\xC6\xFC\xCB\xDC\xB8\xEC\x8E\xB1\xFC\xE2"},
       {BTK_KOREAN, u"한똠", "\xC7\xD1\x8C\x63"},
       {BTK_CHINESE_TW, u"中文功", "\xA4\xA4\xA4\xE5\xA5\x5C"},
       {BTK_CHINESE_CN, u"中文€", "\xD6\xD0\xCE\xC4\x80"},
@@ -79,6 +79,10 @@ TEST(Legacy, WhatIsMissingLeavesABlankAndTheRest) {
                  "b\x8F\xB0\xA1"
                  "c\xB0"),
             u"a b c ");
+  {
+    const Speaking korean(BTK_KOREAN);
+    EXPECT_EQ(read("\x81\n\xC7\"b"), u" \n \"b");
+  }
   const Speaking english(BTK_ENGLISH);
   EXPECT_EQ(write(u"Łódź"),
             "?\xF3"

@@ -38,7 +38,7 @@ TEST(WideIo, LinesOfAFileInAnyRoom) {
     }
     EXPECT_EQ(all, text);
   }
-  const pfaOwner file = openFile(folder.write("other", "é😀\xC3\n\xFF"), "r");
+  const pfaOwner file = openFile(folder.write("other", "é😀\xC3\n\xFF"), "rb");
   char16_t line[9];
   EXPECT_EQ(pfa_fgetws(line, 1, file.get()), line);
   EXPECT_EQ(std::u16string(line), u"");
@@ -60,7 +60,7 @@ TEST(WideIo, LinesOfAFileThatIsNoText) {
   for (int round = 0; round < 200; round++) {
     std::string bytes(random() % 30, 0);
     for (char& byte : bytes) byte = "a\n\xC3\xA9\xF0\x9F\x98\x80"[random() % 8];
-    const pfaOwner file = openFile(folder.write("text", bytes), "r");
+    const pfaOwner file = openFile(folder.write("text", bytes), "rb");
     const int32_t room = 5 + static_cast<int32_t>(random() % 9);
     std::u16string all, line(room, u'#');
     while (pfa_fgetws(line.data(), room, file.get())) all += line.c_str();
@@ -78,10 +78,12 @@ TEST(WideIo, SingleCharacters) {
     }
   }
   using namespace std::string_literals;
-  EXPECT_EQ(folder.read("text"), "aaéé €€\0\0"s);
+  EXPECT_EQ(folder.read("text"),
+            "\xEF\xBB\xBF"
+            "aaéé €€\0\0"s);
 
   folder.write("text", "aé€😀\x80\xC3");
-  const pfaOwner file = openFile(folder.path + "text", "r");
+  const pfaOwner file = openFile(folder.path + "text", "rb");
   for (const int32_t unit : {0x61, 0xE9, 0x20AC, 0xFFFD, 0xFFFD, 0xFFFD, -1}) {
     EXPECT_EQ(pfa_getwc(file.get()), unit);
   }

@@ -34,10 +34,13 @@ bool thrCondition::waitForSignal(const btkDeadline& deadline) {
   win::CriticalSection* const section = inner_ ? inner_->NativeHandle() : nullptr;
   if (!section) return true;
   Waiter waiter(*this);
-  while (!waiter.isSignalled && !deadline.HasPassed()) {
-    win::SleepConditionVariableCS(&waiter.signal, section, btkWaitLimit(deadline).milliseconds);
-  }
-  return waiter.hasSeenSignal = waiter.isSignalled;
+  const auto sleep = [&] {
+    while (!waiter.isSignalled && !deadline.HasPassed()) {
+      win::SleepConditionVariableCS(&waiter.signal, section, btkWaitLimit(deadline).milliseconds);
+    }
+    return waiter.isSignalled;
+  };
+  return waiter.hasSeenSignal = order_.Wait(*inner_, sleep);
 }
 
 void thrCondition::signalFirst() {
@@ -62,12 +65,14 @@ bool thrCondition::TimedWait(const btkTimeVal& limit) {
 
 void thrCondition::Signal() {
   if (!isOn() || !inner_) return;
-  const btkLocker lock(*inner_);
+  order_.Lock(*inner_);
   signalFirst();
+  inner_->Unlock();
 }
 
 void thrCondition::Broadcast() {
   if (!isOn() || !inner_) return;
-  const btkLocker lock(*inner_);
+  order_.Lock(*inner_);
   while (first_) signalFirst();
+  inner_->Unlock();
 }

@@ -63,7 +63,7 @@ bool thrMutex::tryLock() {
     }
     return isRecursive_;
   }
-  if (!inner_ || !inner_->TryLock()) return false;
+  if (!inner_ || !order_.TryLock(*inner_)) return false;
   takeLevels(1);
   return true;
 }
@@ -96,7 +96,7 @@ uint32_t thrMutex::unlockAll() {
 
 void thrMutex::lockTimes(uint32_t levels) {
   if (levels == 0) return;
-  if (inner_) inner_->Lock();
+  if (inner_) order_.Lock(*inner_);
   takeLevels(levels);
 }
 

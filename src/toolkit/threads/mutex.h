@@ -8,6 +8,7 @@
 #pragma once
 
 #include "toolkit/core/lock.h"
+#include "toolkit/sandbox/mutex.h"
 #include "toolkit/threads/library.h"
 
 class thrMutex : public thrBaseObject {
@@ -34,6 +35,8 @@ class thrMutex : public thrBaseObject {
   // All levels of the calling thread: how many there were.
   uint32_t unlockAll();
   void lockTimes(uint32_t levels);
+
+  btkSbThrMutexImpl order_;  // in which threads get the inner lock
 
   // For the owner: the same, with the inner lock as it is.
   uint32_t dropLevels();

@@ -7,16 +7,11 @@
 thrSemaphore::thrSemaphore() : handle_(win::CreateSemaphore(0, 65535)) {}
 thrSemaphore::~thrSemaphore() { win::CloseHandle(handle_); }
 
-// In a replay the recording says when threads go on.
+// In a replay the recording says when threads go on. It has this before the thread that goes on.
 void thrSemaphore::Increment() {
   if (!thrThreadingEnabled()) return;
-  btkSbController* const controller = btkSbController::Instance();
-  if (controller && btkSbFlags() & BTK_SB_REPLAY) {
-    controller->EnterReplay("SemIncrement");
-  } else {
-    win::ReleaseSemaphore(handle_, 1);
-  }
-  if (controller && btkSbFlags() & BTK_SB_RECORD) controller->EndCall("SemIncrement", {});
+  btkSbSoftSync("SemIncrement");
+  if (!btkSbController::Instance() || !btkSbIsReplay()) win::ReleaseSemaphore(handle_, 1);
 }
 
 bool thrSemaphore::TimedDecrement(const btkTimeVal& limit) {
@@ -27,20 +22,13 @@ bool thrSemaphore::TimedDecrement(const btkTimeVal& limit) {
     std::atomic<uint32_t>& count;
   };
   const Waiter waiter(waiters_);
-  btkSbController* const controller = btkSbController::Instance();
-  const btkSbNested nested;
   uint32_t result = win::WAIT_DONE;
-  if (controller && btkSbFlags() & BTK_SB_REPLAY) {
-    btkSbRecord record = controller->EnterReplay("SemDecrement");
-    result = static_cast<uint32_t>(record.getNumber());
-  } else {
-    result = win::WaitForSingleObject(handle_, limit.ToWait());
-  }
-  if (controller && btkSbFlags() & BTK_SB_RECORD) {
-    btkSbRecord record;
-    record.putNumber(result);
-    controller->EndCall("SemDecrement", record);
-  }
+  btkSbCall(
+      "SemDecrement", [&] { result = win::WaitForSingleObject(handle_, limit.ToWait()); },
+      [&](btkSbRecord& record) {
+        record.number(result);
+        record.errors();
+      });
   return result != win::WAIT_TIMED_OUT;
 }
 

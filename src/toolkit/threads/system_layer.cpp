@@ -33,25 +33,36 @@ void stopFollowing(int32_t* hook) {
 
 }  // namespace
 
+int32_t btk_oslayer_start_unconditional() {
+  btk_ensure_initialized();
+  const btkLibraryLock lock;
+  const int32_t result = btk_initialize();
+  btk_casemap_install(nullptr);
+  arrival = btk_register_module_hook("i18n", useLayer, nullptr, nullptr, nullptr);
+  departure = btk_register_module_removal_hook("i18n", useOwn, nullptr, nullptr, nullptr);
+  return result;
+}
+
+void btk_oslayer_stop_unconditional() {
+  const btkLibraryLock lock;
+  stopFollowing(&departure);
+  stopFollowing(&arrival);
+  btk_casemap_install(nullptr);
+  btk_terminate();
+}
+
 int32_t btk_oslayer_start() {
   btk_ensure_initialized();
   const btkLibraryLock lock;
   if (starts++ > 0) return status;
   status = BTK_E_IN_PROGRESS;
-  const int32_t result = btk_initialize();
-  btk_casemap_install(nullptr);
-  arrival = btk_register_module_hook("i18n", useLayer, nullptr, nullptr, nullptr);
-  departure = btk_register_module_removal_hook("i18n", useOwn, nullptr, nullptr, nullptr);
-  return status = result;
+  return status = btk_oslayer_start_unconditional();
 }
 
 void btk_oslayer_stop() {
   const btkLibraryLock lock;
   if (starts == 0 || --starts > 0) return;
-  stopFollowing(&departure);
-  stopFollowing(&arrival);
-  btk_casemap_install(nullptr);
-  btk_terminate();
+  btk_oslayer_stop_unconditional();
   status = BTK_E_NOT_INITIALIZED;
 }
 

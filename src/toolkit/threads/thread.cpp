@@ -14,6 +14,7 @@
 #include "platform/win/wait.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/core/thread_context.h"
+#include "toolkit/sandbox/controller.h"
 #include "toolkit/threads/local.h"
 #include "toolkit/threads/mutex.h"
 
@@ -54,6 +55,7 @@ void nameThread(thrStartupInfo* system) {
   const uint32_t number = self ? ++self->children : ++threads.anonymous;
   const std::string name = std::string(self ? self->name : "0") + '_' + std::to_string(number);
   system->name[name.copy(system->name, sizeof(system->name) - 1)] = 0;
+  system->children = 0;  // of this run
 }
 
 void closeThread(thrStartupInfo* system) {
@@ -165,6 +167,9 @@ struct SystemThread {
     if (btkThreadContext* context = btk_thread_context_create(nullptr)) context->name = self->name;
   }
   ~SystemThread() {
+    if (self->owner) {  // killed while this thread still waited for its run
+      const thrRun neverBegun(self->owner);
+    }
     btk_thread_context_delete(btk_thread_context());
     const std::lock_guard lock(threads.lock);
     self->hasEnded = true;
@@ -223,6 +228,7 @@ bool thrThread::StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority 
     thrAbortMsg("Threading must be enabled before using threads");
     return false;
   }
+  btkSbThreadSync("thread_start");  // without the lock: other threads may come first
   const std::lock_guard lock(threads.lock);
   if (threads.areEnding) return false;
   closeEndedThreads();
@@ -257,7 +263,9 @@ bool thrThread::StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority 
 }
 
 void thrThread::Wait() {
-  if (thrThreadingEnabled() && thrGetCurrentThread() != this) ended_.Wait();
+  if (!thrThreadingEnabled() || thrGetCurrentThread() == this) return;
+  btkSbThreadSync("thread_wait");
+  ended_.Wait();
 }
 
 // False for a run that somebody has killed.

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "toolkit/processes/commands.h"
 #include "toolkit/threads/local.h"
 #include "toolkit/threads/mutex.h"
 #include "toolkit/threads/test_thread.h"
@@ -24,5 +25,6 @@ extern "C" __attribute__((visibility("default"))) int runThreads() {
         stack));
   }
   threads.clear();
+  btk_run_detached("sleep 0.1", false, false);  // the module sees to its end
   return runs;
 }

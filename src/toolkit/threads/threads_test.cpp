@@ -120,6 +120,7 @@ TEST_F(Threads, CanBeEndedWhereverTheyWait) {
     std::function<void()> work;
   } cases[] = {
       {"by another thread", [&] { never.Decrement(); }},
+      {"asleep", [] { thrThreadSleep(60000); }},
       {"by itself", [&] { thrGetCurrentThread()->Kill(); }},
   };
   for (const auto& each : cases) {
@@ -137,8 +138,25 @@ TEST_F(Threads, CanBeEndedWhereverTheyWait) {
     EXPECT_TRUE(mutex.TryLock());
     mutex.Unlock();
   }
-  EXPECT_EQ(cleanups, 2);
+  EXPECT_EQ(cleanups, std::ssize(cases));
   EXPECT_EQ(never.Waiters(), 0u);
+  EXPECT_EQ(thrThreadCount(), 0);
+}
+
+// Its thread may still wait for work, be on its way, or have done it already.
+TEST_F(Threads, CanBeEndedBeforeTheyBegin) {
+  int ends = 0;
+  for (int i = 0; i < 30; i++) {
+    thrThread thread;
+    ASSERT_TRUE(thread.Start(thrThread::JOINABLE));
+    thread.Wait();
+    btkTimeVal(0, 1000).Sleep();
+    thread.AddOnExitFunc([](void* count) { ++*static_cast<int*>(count); }, &ends);
+    ASSERT_TRUE(thread.Start(thrThread::JOINABLE));
+    thread.Kill();
+    thread.Wait();
+    EXPECT_EQ(ends, i + 1);
+  }
   EXPECT_EQ(thrThreadCount(), 0);
 }
 
@@ -239,7 +257,7 @@ TEST(ThreadsAlone, ModulesAgreeOnTheMainThread) {
   EXPECT_EQ(runChild("ThreadsAlone.DISABLED_mainThread").status, 0);
 }
 
-// Its threads wait for work, and one has just ended.
+// Its threads wait for work, for a program in the background, and one has just ended.
 TEST(ThreadsAlone, AModuleUnloadsAfterItsThreads) {
   for (int i = 0; i < 20; i++) {
     void* module = dlopen(THREADS_GUEST, RTLD_NOW);
@@ -262,6 +280,11 @@ TEST(StaticsInUse, AreCounted) {
   EXPECT_FALSE(set.RemoveFromMTSafeSet("a"));
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "thrMTSafeStaticsSet::RemoveFromMTSafeSet: WARNING: a is not in Lock Set!\n");
+  testing::internal::CaptureStdout();
+  thrMTSafeStaticsSet().AddToMTSafeSet("b");  // and its end
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "thrMTSafeStaticsSet::~thrMTSafeStaticsSet: WARNING:\n"
+            "\tstatic variable b is still in the lock set, count=1\n");
 }
 
 }  // namespace

@@ -85,6 +85,10 @@ TEST(Trace, TextsGoOutInOnePiece) {
   stream.Flush();
   stream.Flush();
   EXPECT_EQ(log, "[x-120.51ff][]");
+  btk_trace_set_channel(2, nullptr);
+  stream << "more";
+  stream.Flush();
+  EXPECT_EQ(log, "[x-120.51ff][][more]");
   btk_trace_shutdown();
 }
 
@@ -92,7 +96,7 @@ TEST(SystemLayer, EndsWithItsLastStop) {
   EXPECT_EQ(btk_oslayer_start(), 0);
   EXPECT_EQ(btk_oslayer_start(), 0);
   btk_oslayer_stop();
-  EXPECT_EQ(btk_oslayer_start(), 0);
+  EXPECT_EQ(btk_oslayer_start_passthrough(&log), &log);
   btk_oslayer_stop();
   btk_oslayer_stop();
 }

@@ -28,7 +28,8 @@ void btk_trace_set_channel(uint32_t index, btkTraceSink sink) {
   if (index >= kTraceChannels) return;
   btkTraceChannel*& channel = channels[index];
   if (!channel && sink) channel = makeChannel();
-  if (channel) channel->sink = sink;
+  if (channel) channel->isOn = sink;
+  if (sink) channel->sink = sink;
   const uint32_t bit = 1u << index;
   switchedOff = sink ? switchedOff & ~bit : switchedOff | bit;
 }
@@ -46,7 +47,7 @@ uint32_t btk_trace_set_level(uint32_t level, btkTraceSink sink) {
 }
 
 bool btk_trace_get_channel(btkTraceChannel** channel, uint32_t index) {
-  if (index >= kTraceChannels || !channels[index] || !channels[index]->sink) return false;
+  if (index >= kTraceChannels || !channels[index] || !channels[index]->isOn) return false;
   *channel = channels[index];
   return true;
 }
@@ -66,5 +67,5 @@ void btkTraceChannel::Flush() {
   const thrLocker lock = btkTraceLock();
   const std::string collected = text.str();
   text.str("");
-  if (sink) sink(collected.c_str());
+  sink(collected.c_str());
 }

@@ -23,13 +23,14 @@ struct btkTraceChannel {
   }
   void Flush();
 
-  btkTraceSink sink = nullptr;  // null: off
+  bool isOn = false;
+  btkTraceSink sink = nullptr;  // stays while it is off, for streams that were made before
   std::ostringstream text;
 };
 
 constexpr uint32_t kTraceChannels = 32;
 
-// A null sink switches off; a text that wasn't flushed is kept.
+// A null sink switches off: new streams write nothing, and those that are there go on as before.
 void btk_trace_set_channel(uint32_t index, btkTraceSink sink);
 
 // Several, by their bits, or all up to a level. The channels that had been switched off before.

@@ -37,23 +37,10 @@ btkUtfResult change(Target* target, const Unit** from, const Unit* end, Case whi
 
 template <class Unit, Case which>
 btkStatus toBuffer(Unit* to, size_t room, size_t* length, const Unit* from, int64_t count) {
-  size_t unused;
-  if (!length) length = &unused;
-  *length = 0;
-  const Unit* const end = from ? utf::endOf(from, count) : nullptr;
-  if (!to) {
-    *length = end - from;
-    return BTK_E_OK;
-  }
-  if (room == 0) return from == end ? BTK_E_OK : BTK_E_INVALID_ARG;
-  const Unit* const begin = from;
-  room = std::min<size_t>(room, end - from + 1);  // callers may say "no limit"
-  utf::Buffer<Unit> buffer{to, to + room, 1};
-  const btkUtfResult result = change(&buffer, &from, end, which);
-  if (result == BTK_UTF_FULL) utf::cutRun(&buffer, begin, &from, end, false, false);
-  *buffer.at = 0;
-  *length = buffer.at - to;
-  return utf::statusOf(result);
+  return utf::toBuffer(to, room, length, from, count, 0, false,
+                       [](auto* target, const Unit** at, const Unit* end) {
+                         return change(target, at, end, which);
+                       });
 }
 
 template <class Unit, Case which>

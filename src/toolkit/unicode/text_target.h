@@ -8,6 +8,7 @@
 #include "toolkit/core/status.h"
 #include "toolkit/unicode/escape_run.h"
 #include "toolkit/unicode/utf_inline.h"
+#include "toolkit/unicode/utf_text.h"
 
 namespace utf {
 
@@ -167,6 +168,38 @@ void cutRun(Buffer<To>* buffer, const From* begin, const From** from, const From
     *at = BTK_RUN_END;
     buffer->at = at + 1;
   }
+}
+
+// Into a buffer, or without `to` only its length; the flags are those of utf_text.h. `convert` as for toNewText.
+template <class To, class From, class Convert>
+btkStatus toBuffer(To* to, size_t room, size_t* length, const From* from, int64_t count,
+                   uint32_t flags, bool byteRuns, const Convert& convert) {
+  size_t unused;
+  if (!length) length = &unused;
+  *length = 0;
+  const bool hasZero = !(flags & BTK_TEXT_NO_TERMINATOR);
+  const From* const end = from ? endOf(from, count) : nullptr;
+  if (to && room == 0) return from == end ? BTK_E_OK : BTK_E_INVALID_ARG;
+  btkUtfResult result = BTK_UTF_DONE;
+  if (to) {
+    constexpr size_t kMost = 12;  // of an escape, which is what a character becomes at worst
+    const From* const begin = from;
+    room = std::min<size_t>(room, kMost * (end - from) + 1);  // callers may say "no limit"
+    Buffer<To> buffer{to, to + room, hasZero};
+    result = convert(&buffer, &from, end);
+    if (result == BTK_UTF_FULL) {
+      cutRun(&buffer, begin, &from, end, byteRuns, flags & BTK_TEXT_WHOLE_LENGTH);
+    }
+    if (hasZero) *buffer.at = 0;
+    *length = buffer.at - to;
+  }
+  if (!to || (result == BTK_UTF_FULL && flags & BTK_TEXT_WHOLE_LENGTH)) {
+    Measure<To> rest;
+    const btkUtfResult measured = convert(&rest, &from, end);
+    *length += rest.length;
+    if (measured != BTK_UTF_DONE) result = measured;
+  }
+  return statusOf(result);
 }
 
 }  // namespace utf

@@ -1,5 +1,6 @@
 #include "toolkit/utilities/release.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -30,6 +31,11 @@ bool hasMarker(win::Module module, int build) {
   return false;
 }
 
+int limited(int64_t number) {
+  return static_cast<int>(std::clamp<int64_t>(number, INT32_MIN, INT32_MAX));
+}
+int64_t numberOf(const char* text) { return limited(strtoll(text, nullptr, 10)); }
+
 // The newest marker above the host's build, or 0. Markers end in 0, one for each week; before week
 // 0 of a year comes week 52 of the year before.
 int newestMarker(win::Module module) {
@@ -55,7 +61,7 @@ void writeSkew(int dateCode, char16_t* message) {
 
 int parse_host_release(const char* release, const char* build) {
   const bool isOld = strstr(release, "G-03") || strstr(release, "17.");
-  hostBuild = (isOld ? 17 : atoi(release)) * kRelease + atoi(build);
+  hostBuild = limited((isOld ? 17 : numberOf(release)) * kRelease + numberOf(build));
   return 0;
 }
 

@@ -18,6 +18,7 @@ TEST(Release, TheHostMustHaveTheBuildsThatALibraryNeeds) {
   } cases[] = {
       {"same build", "36", "2019010", "no such library", 0, u"", u""},
       {"newer host", "37", "2017010", "no such library", 0, u"", u""},
+      {"a host newer than any", "2147", "4836480", MARKER, 0, u"", u""},
       {"older release", "35", "2019010", MARKER, -98, u"36|Unreleased", u"0"},
       {"old text", "G-03 17.0", "2019010", MARKER, -98, u"36|Unreleased", u"0"},
       {"marker across the new year", "36", "2018510", MARKER, -96, u"36|6.0.0.0", u"2018520"},

@@ -122,6 +122,18 @@ TEST_F(Contents, FilesThatNoStructureNamesAreListedToo) {
   EXPECT_THAT(output_, HasSubstr(" in 2 files, "));
 }
 
+TEST_F(Contents, FilesOfAnotherRunArentListed) {
+  folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  folder_.write("frame.asm", R"({"components": [{"id": 41, "model": "block.prt"}]})");
+  folder_.write("other", "-p" + folder_.path + "out " + folder_.path + "block.prt");
+  folder_.write("jobs", "-p" + folder_.path + "out " + folder_.path + "frame.asm");
+  const std::string run = " KSTEL_HOME=" INSTALLATION " " HOST " " PLUGIN;
+  EXPECT_EQ(follow("KSTELTARNBATCHFILE=other" + run + " >log 2>&1; KSTELTARNBATCHFILE=jobs" + run),
+            0);
+  EXPECT_TRUE(folder_.has("out/block.kss"));
+  EXPECT_THAT(output_, testing::StartsWith(folder_.path + "out/frame.kss\n")) << errors_;
+}
+
 TEST_F(Contents, AResultThatLacksSomethingIsntWhole) {
   folder_.write("a.drw", "");
   EXPECT_EQ(follow("echo 'Output file: a.drw'; echo 'tarn2ks Error:56001: no face'"), 1);

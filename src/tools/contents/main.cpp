@@ -124,6 +124,8 @@ class Listing {
     if (rows_.size() > 1) printTable(rows_);
     uint64_t bytes = 0;
     for (const std::string& file : files_) bytes += sizeOnDisk(folder_ / file);
+    constexpr size_t kScreen = 40;  // lines, from which on the name has scrolled away
+    if (rows_.size() > kScreen) printf("%s: ", name_.c_str());
     printf("%s, %s in %s%s\n", totals().c_str(), kilobytes(bytes).c_str(),
            counted(files_.size(), "file").c_str(), ending.c_str());
   }
@@ -222,6 +224,24 @@ std::set<fs::path> withItsFiles(const fs::path& structure) {
   return files;
 }
 
+// The product's structure files, shapes and drawings. Empty for one that can't be read.
+std::set<fs::path> filesOfProduct(const fs::path& structure) {
+  std::set<fs::path> paths;
+  try {
+    const fs::path folder = structure.parent_path();
+    const Product product = readProduct(structure);
+    const auto add = [&](const std::string& file) {
+      paths.insert((folder / file).lexically_normal());
+    };
+    for (const std::string& file : filesOf(product, folder)) add(file);
+    for (const Component& component : product.components) {
+      if (!component.shape.empty()) add(component.shape);
+      for (const std::string& drawing : component.drawings) add(drawing);
+    }
+  } catch (const std::runtime_error&) { paths.clear(); }
+  return paths;
+}
+
 // What else the run has written: the same product for other viewers, and single files.
 class Others {
  public:
@@ -232,10 +252,21 @@ class Others {
          {stem + ".vdi", stem + ".ed", std::string("_ps"), std::string("../qavconnect/_ps")}) {
       listStructure((folder_ / name).lexically_normal());
     }
+    skipOtherProducts();
     listSingleFiles();
   }
 
  private:
+  // Another run in this folder may have ended meanwhile.
+  void skipOtherProducts() {
+    std::error_code error;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder_, error)) {
+      const fs::path& file = entry.path();
+      const bool isOther = file.extension() == ".kss" && listed_.count(file) == 0;
+      if (isOther && isWrittenSince(file, start_)) listed_.merge(filesOfProduct(file));
+    }
+  }
+
   void listStructure(const fs::path& file) {
     if (listed_.count(file) > 0 || !isWrittenSince(file, start_)) return;
     std::set<fs::path> files = withItsFiles(file);

@@ -7,10 +7,10 @@
 #include "mesh/dot/walk.h"
 #include "readers/load/load.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/shape.h"
 
 ShapeFacts readShape(const std::filesystem::path& shape) {
   ShapeFacts facts = readRecordedShape(readFile(shape));

@@ -5,11 +5,11 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dreg/registry.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/viewable.h"
+#include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/test_bare_file.h"
-#include "structure/dvf/viewable.h"
 
 namespace {
 

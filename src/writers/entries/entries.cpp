@@ -2,7 +2,7 @@
 
 #include "foundation/dpg/monitor.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/writers.h"
+#include "structure/dvf/output/writers.h"
 #include "writers/ed/writer.h"
 #include "writers/gbf/writer.h"
 #include "writers/hpgl/writer.h"

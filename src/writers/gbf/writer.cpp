@@ -23,10 +23,10 @@
 #include "foundation/dpg/text.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/shape.h"
 #include "writers/shared/meshes.h"
 #include "writers/shared/output_file.h"
 

@@ -8,11 +8,11 @@
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/assembly/viewable.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/test_file.h"
-#include "structure/dvf/viewable.h"
 #include "writers/hpgl/pens.h"
 
 using testing::EndsWith;

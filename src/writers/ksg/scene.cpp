@@ -13,7 +13,7 @@
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/shapes/shape_walk.h"
 #include "writers/shared/meshes.h"
 
 namespace ksg {

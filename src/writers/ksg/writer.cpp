@@ -3,7 +3,7 @@
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "writers/ksg/scene.h"

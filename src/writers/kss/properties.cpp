@@ -6,9 +6,9 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/monitor.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "writers/kss/context.h"
 

@@ -8,8 +8,8 @@
 #include "foundation/dpg/text.h"
 #include "geometry/dm/quaternion.h"
 #include "geometry/dmd/matrix.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/states/appearance_state.h"
 #include "structure/dvf/states/layer.h"
 #include "structure/dvf/states/pmi_state.h"
@@ -370,7 +370,7 @@ const dvfStateItem* findRepresentation(const dvfAssembly* component, const char*
 }
 
 // The entry shows what the representation shows, with the entries of that in place of its own.
-bool writeRepresented(StateWriter* writer, const dvfStateNode* node) {
+bool writeResolvedNode(StateWriter* writer, const dvfStateNode* node) {
   const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(node);
   const dvfAssembly* component = componentOf(*writer, node);
   const dvfStateItem* item =
@@ -393,10 +393,10 @@ bool writeRepresented(StateWriter* writer, const dvfStateNode* node) {
       !writeObjects(writer, details.objects)) {
     return false;
   }
-  if (!item) return writeEntries(writer, node->children.first);
+  if (!item) return writeNodes(writer, node->children.first);
   within.push_back(item);
   const dvfAssembly* around = std::exchange(writer->component, component);
-  const bool good = writeEntries(writer, shown->children.first);
+  const bool good = writeNodes(writer, shown->children.first);
   writer->component = around;
   within.pop_back();
   return good;
@@ -414,19 +414,19 @@ bool writeContent(StateWriter* writer, const dvfStateNode* node,
   }
   if (!writePlacement(output, node)) return false;
   if (details.substituteType == DVF_SUBSTITUTE_NONE && details.representationId) {
-    return writeRepresented(writer, node);
+    return writeResolvedNode(writer, node);
   }
   return (!hasSubstitute(details) || writeSubstitute(output, details)) &&
          writeVisibility(writer, node->flags) && writeLook(writer, node) &&
          writeViews(writer, details.views) && writeLayers(writer, details.layers) &&
          writeAppearanceStates(writer, details) && writeSections(writer, details.sections) &&
          writePmis(writer, details.annotations) && writeObjects(writer, details.objects) &&
-         writeEntries(writer, node->children.first);
+         writeNodes(writer, node->children.first);
 }
 
 }  // namespace
 
-bool writeEntries(StateWriter* writer, const dvfStateNode* first) {
+bool writeNodes(StateWriter* writer, const dvfStateNode* first) {
   const Tag tag = {0, writer->vocabulary == STATES_OLD ? "prop" : "component"};
   for (const dvfStateNode* node = first; node; node = node->next) {
     const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(node);

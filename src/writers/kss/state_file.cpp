@@ -10,7 +10,7 @@
 #include "platform/plat/error.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/states/appearance_state.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
@@ -112,9 +112,8 @@ bool writeStates(StateWriter* writer, const dvfState* state) {
     const bool isEmpty = !state->scripts && !state->nodes.first && !state->firstChild;
     if (!element.write(!isEmpty)) return false;
     if (isEmpty) continue;
-    if (!writeScripts(&writer->output, state->scripts) ||
-        !writeEntries(writer, state->nodes.first) || !writeStates(writer, state->firstChild) ||
-        !end(&writer->output, tag)) {
+    if (!writeScripts(&writer->output, state->scripts) || !writeNodes(writer, state->nodes.first) ||
+        !writeStates(writer, state->firstChild) || !end(&writer->output, tag)) {
       return false;
     }
   }

@@ -8,7 +8,7 @@
 #include "platform/plat/test_folder.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/states/appearance_state.h"
 #include "structure/dvf/states/layer.h"

@@ -33,6 +33,6 @@ void addTruth(Element* element, const char* name, bool value);
 void addNumber(Element* element, const char* name, double value, const char* format = "%f");
 
 // What a state says of its components (state_entries.cpp).
-bool writeEntries(StateWriter* writer, const dvfStateNode* first);
+bool writeNodes(StateWriter* writer, const dvfStateNode* first);
 
 }  // namespace kss

@@ -5,10 +5,10 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/assembly/viewable.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/viewable.h"
 #include "writers/kss/context.h"
 
 namespace kss {

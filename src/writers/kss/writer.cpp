@@ -17,11 +17,11 @@
 #include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/error.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/output_files.h"
+#include "structure/dvf/shapes/attribute_group.h"
 #include "writers/kss/context.h"
 
 namespace kss {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/shapes/attribute_group.h"
 #include "writers/test_product.h"
 
 namespace {

@@ -1,13 +1,13 @@
 // Points, axes and coordinate systems of a shell.
-#include "structure/dvf/datum.h"
+#include "structure/dvf/shapes/datum.h"
 
 #include <algorithm>
 
 #include "foundation/dpg/monitor.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/dump.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/shapes/body.h"
 #include "writers/ol/context.h"
 #include "writers/ol/records/datums.h"
 #include "writers/ol/records/tables.h"

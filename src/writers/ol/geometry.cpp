@@ -11,8 +11,8 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/surface.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/shapes/body.h"
 #include "writers/ol/context.h"
 #include "writers/ol/records/topology.h"
 

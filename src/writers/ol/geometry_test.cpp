@@ -9,10 +9,10 @@
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/test_surfaces.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/body.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/test_bare_file.h"
 #include "writers/ol/writer.h"
 

@@ -1,5 +1,5 @@
 // Markups of a shell. A floating one is a record of its own, the others stand in the file as faces.
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
 
 #include <algorithm>
 #include <bit>
@@ -12,8 +12,8 @@
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/body.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/shapes/body.h"
 #include "writers/ol/context.h"
 #include "writers/ol/markup_text.h"
 #include "writers/ol/records/markup.h"

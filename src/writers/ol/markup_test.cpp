@@ -1,5 +1,5 @@
 // Annotations in shape files: how the model's levels of detail become the file's, and old texts.
-#include "structure/dvf/markup.h"
+#include "structure/dvf/markup/markup.h"
 
 #include <gmock/gmock.h>
 
@@ -13,11 +13,11 @@
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/attribute_group.h"
-#include "structure/dvf/body.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/attribute_group.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/test_bare_file.h"
 #include "writers/ol/markup_text.h"
 #include "writers/ol/writer.h"

@@ -14,10 +14,10 @@
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/curve_array.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/curve_array.h"
+#include "structure/dvf/shapes/shape.h"
 #include "writers/ol/context.h"
 #include "writers/ol/records/tables.h"
 

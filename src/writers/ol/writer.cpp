@@ -13,11 +13,11 @@
 #include "foundation/dpg/pipeline.h"
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/error.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/shape.h"
 #include "writers/ol/context.h"
 #include "writers/ol/records/tables.h"
 

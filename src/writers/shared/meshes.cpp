@@ -11,9 +11,9 @@
 #include "geometry/dm/matrix.h"
 #include "mesh/dot/primitive.h"
 #include "mesh/dot/vertex.h"
-#include "structure/dvf/body.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 namespace writers {
 

@@ -11,7 +11,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 

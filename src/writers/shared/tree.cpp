@@ -2,7 +2,7 @@
 
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 
 namespace writers {
 

@@ -21,7 +21,7 @@
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
 #include "structure/dapp/file.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/output_files.h"

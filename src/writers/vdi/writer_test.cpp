@@ -5,10 +5,10 @@
 
 #include "foundation/dpg/error.h"
 #include "structure/dapp/appearance.h"
-#include "structure/dvf/assembly_details.h"
-#include "structure/dvf/attribute_group.h"
-#include "structure/dvf/key_frames.h"
-#include "structure/dvf/overrides.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/assembly/key_frames.h"
+#include "structure/dvf/assembly/overrides.h"
+#include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "writers/test_product.h"
 

@@ -24,11 +24,11 @@
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
-#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/shape.h"
+#include "structure/dvf/shapes/attribute_group.h"
+#include "structure/dvf/shapes/shape.h"
 
 namespace {
 
@@ -52,6 +52,8 @@ class AttributeReader {
 
   // Ids of components that aren't there.
   const std::vector<std::string>& missing() const { return missing_; }
+  // Lines of entries that name or hold nothing that can be used.
+  const std::vector<int32_t>& unusable() const { return unusable_; }
 
   void read() {
     while (xml_->next() > 0) {
@@ -66,6 +68,7 @@ class AttributeReader {
       } else if (xml_->isStart(DVCON_WORD_PROPERTY)) {
         addProperty();
       } else if (xml_->type() == DFU_XML_START) {
+        skip();
         dpgWarning(2, "Got unknown token in dvconXmlParseCompAttrs [%d , %s] for comp [%s]\n",
                    xml_->get()->token.id, "", place());
       }
@@ -73,6 +76,7 @@ class AttributeReader {
   }
 
  private:
+  void skip() { unusable_.push_back(xml_->get()->token.line); }
   dvfAssembly* component() const { return path_.empty() ? nullptr : path_.back(); }
   const char* place() const {
     const dvfAssembly* node = component();
@@ -93,6 +97,7 @@ class AttributeReader {
         if (component()) missing_.push_back(xml_->text());
       }
     } else {
+      skip();
       dpgWarning(2, "Got Child component token without ID\n");
     }
     path_.push_back(child);
@@ -103,6 +108,7 @@ class AttributeReader {
     endGroup();
     if (!component()) return;
     if (!xml_->nextIsAttribute(DVCON_WORD_NAME)) {
+      skip();
       dpgWarning(2, "Got PropertyGroup token without Name for comp [%s]\n", place());
       return;
     }
@@ -131,17 +137,20 @@ class AttributeReader {
   void addProperty() {
     if (!group_) {
       if (component()) {
+        skip();
         dpgWarning(2, "Got Property token without PropertyGroup for comp [%s]\n", place());
       }
       return;
     }
     if (!xml_->nextIsAttribute(DVCON_WORD_NAME)) {
+      skip();
       dpgWarning(2, "Got Property token without Name in PropertyGroup [%s] for comp [%s]\n",
                  group_->name, place());
       return;
     }
     const std::string name = xml_->text();
     if (dpgStrcmp(group_->name, kFileGroup) == 0 && isReserved(name.c_str())) {
+      skip();
       dpgWarning(2,
                  "Got Property Name [%s] exclusive to Adapters in PropertyGroup [%s] for comp "
                  "[%s]\n",
@@ -150,6 +159,7 @@ class AttributeReader {
     }
     xml_->next();
     if (!xml_->isAttribute(DVCON_WORD_VALUE)) {
+      skip();
       dpgWarning(2, "Got Property token [%s] without Value in PropertyGroup [%s] for comp [%s]\n",
                  name.c_str(), group_->name, place());
       return;
@@ -169,6 +179,7 @@ class AttributeReader {
   dvconXmlFile* xml_;
   std::vector<dvfAssembly*> path_;  // null below a component that isn't there
   std::vector<std::string> missing_;
+  std::vector<int32_t> unusable_;
   dvfAttributeGroup* group_ = nullptr;
   dvfAssembly* owner_ = nullptr;
   // By name, of the components that were given any.
@@ -256,6 +267,10 @@ int dvconXmlAddAttributes(dvfFile* file, const char* path) {
     const std::string others = count > 1 ? " and " + std::to_string(count - 1) + " more" : "";
     dpgWarning(1, "There is no component \"%s\"%s: attributes in [%s] are ignored\n",
                reader.missing().front().c_str(), others.c_str(), path);
+  }
+  if (const size_t count = reader.unusable().size()) {
+    dpgWarning(1, "%zu %s in [%s] can't be used, the first in line %d: -vw2 tells why\n", count,
+               count == 1 ? "entry" : "entries", path, reader.unusable().front());
   }
   return xml.endsWith(DVCON_WORD_PROPERTIES) ? 0 : -1;
 }

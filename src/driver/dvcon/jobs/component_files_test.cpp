@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/dpg/error.h"
-#include "structure/dvf/attribute_group.h"
+#include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/test_file.h"
 
 namespace {
@@ -64,9 +64,12 @@ TEST_F(ComponentFiles, AddAttributesWhereTheComponentIs) {
     </comp></kss_properties>)")
                                                    .c_str()),
             0);
-  EXPECT_THAT(testing::internal::GetCapturedStderr(),
-              testing::HasSubstr("There is no component \"99\": attributes in [" + file_.folder +
-                                 "/parts.xml] are ignored\n"));
+  EXPECT_THAT(
+      testing::internal::GetCapturedStderr(),
+      testing::AllOf(testing::HasSubstr("There is no component \"99\": attributes in [" +
+                                        file_.folder + "/parts.xml] are ignored\n"),
+                     testing::HasSubstr("3 entries in [" + file_.folder +
+                                        "/parts.xml] can't be used, the first in line 4: ")));
   EXPECT_EQ(attributes(file_->rootDefinition), "KSS File Properties: Owner=me, ");
   EXPECT_EQ(attributes(pump_), "Order: Number=7 & 8, Date=May, ");
   EXPECT_EQ(attributes(bolt_), "Order: Adapter_name=any, ");

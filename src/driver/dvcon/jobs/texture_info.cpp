@@ -29,7 +29,7 @@
 #include "mesh/dot/vertex.h"
 #include "platform/plat/path.h"
 #include "platform/plat/text.h"
-#include "structure/dvf/texture_info.h"
+#include "structure/dvf/shapes/texture_info.h"
 
 namespace {
 

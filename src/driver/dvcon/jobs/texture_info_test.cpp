@@ -14,8 +14,8 @@
 #include "foundation/dpg/option.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/texture_info.h"
-#include "structure/dvf/writers.h"
+#include "structure/dvf/output/writers.h"
+#include "structure/dvf/shapes/texture_info.h"
 
 namespace {
 

@@ -188,7 +188,7 @@ void chooseMethod(drcpFile* recipe) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Halden access via adapter (%d)\n",
                method);
   } else if (method == METHOD_LIBRARY) {
-    dvconSyncLibraryLoad(recipe, extraArgument, &library);
+    dvconFileSyncLoad(recipe, extraArgument, &library);
   }
 }
 

@@ -91,7 +91,7 @@ bool initialize(drcpFile* recipe, void* extra, dvconSyncLibrary* sync) {
 
 }  // namespace
 
-bool dvconSyncLibraryLoad(drcpFile* recipe, void* extra, dvconSyncLibrary* sync) {
+bool dvconFileSyncLoad(drcpFile* recipe, void* extra, dvconSyncLibrary* sync) {
   const char* name = drcpFileGetString(recipe->adapter, "TQRBDllName", "");
   const std::string path = findLibrary(name);
   if (path.empty()) return false;

@@ -30,7 +30,7 @@ struct dvconSyncLibrary {
 };
 
 // Loads the library that the recipe names. False on failure (reported).
-bool dvconSyncLibraryLoad(drcpFile* recipe, void* extra, dvconSyncLibrary* sync);
+bool dvconFileSyncLoad(drcpFile* recipe, void* extra, dvconSyncLibrary* sync);
 void dvconSyncLibraryClose(dvconSyncLibrary* sync);
 
 // Passes on what the library says about a failure, and asks for a new process when it wants one.

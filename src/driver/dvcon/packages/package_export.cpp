@@ -43,8 +43,8 @@ std::string manifestOf(const std::vector<std::string>& models, const dvconUpdate
   return text + "</SynchedContents>\n";
 }
 
-bool writeManifest(const std::string& path, const std::vector<std::string>& models,
-                   const dvconUpdatedFiles& updated) {
+bool dvconManifestWrite(const std::string& path, const std::vector<std::string>& models,
+                        const dvconUpdatedFiles& updated) {
   monitor("Creating Manifest file :\n");
   const std::string text = manifestOf(models, updated);
   FILE* file = dpgFopen(path.c_str(), "w");
@@ -55,8 +55,8 @@ bool writeManifest(const std::string& path, const std::vector<std::string>& mode
   return false;
 }
 
-std::vector<std::string> filesToZip(const std::vector<std::string>& models,
-                                    const dvconUpdatedFiles& updated) {
+std::vector<std::string> dvconZipListCreate(const std::vector<std::string>& models,
+                                            const dvconUpdatedFiles& updated) {
   monitor("Creating list of files to zip :\n");
   std::vector<std::string> files;
   for (const auto& group : updated) {
@@ -72,12 +72,12 @@ std::vector<std::string> filesToZip(const std::vector<std::string>& models,
 bool packExport(const std::string& folder, const std::string& archive,
                 const std::vector<std::string>& models) {
   dvconRun& run = dvconRunState;
-  if (!writeManifest(folder + kManifest, models, run.updatedFiles)) return false;
+  if (!dvconManifestWrite(folder + kManifest, models, run.updatedFiles)) return false;
   if (!run.updatedFilesKnown) {
     dpgError(13036, 1, "Failed to create list of files to zip for halden Package export.\n");
     return false;
   }
-  const std::vector<std::string> files = filesToZip(models, run.updatedFiles);
+  const std::vector<std::string> files = dvconZipListCreate(models, run.updatedFiles);
   std::vector<const char*> names;
   for (const std::string& file : files) names.push_back(file.c_str());
   return dfuZipCreateFiltered(folder.c_str(), archive.c_str(), names.data(),

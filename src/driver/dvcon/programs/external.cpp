@@ -23,6 +23,8 @@
 
 namespace {
 
+constexpr int kProcessFailed = 13024;
+
 bool isPackage(const dvfFile* file) { return file->optionFlags & DVF_OPTION_PACKAGE; }
 
 std::string baseName(const char* path) {
@@ -33,7 +35,8 @@ std::string baseName(const char* path) {
 }
 
 void failProcess(const std::string& name, const std::string& result) {
-  dpgError(13024, 1, "External process \"%s\" failed, returned %s\n", name.c_str(), result.c_str());
+  dpgError(kProcessFailed, 1, "External process \"%s\" failed, returned %s\n", name.c_str(),
+           result.c_str());
 }
 
 // Lines of a program that talks to people, but for the one that says how it ended.
@@ -176,8 +179,8 @@ int dvconExternalProcessRun(const dvfFile* file, const char* command) {
   const std::string name = baseName(command);
   dvconChildProgram* program = dvconProgramStart(name, {command, dvconOutputStructure(file)}, -1);
   if (!program) {
-    dpgWarning(1, "Failed to launch external process \"%s\"\n", command);
-    return 1;
+    dpgError(kProcessFailed, 1, "Failed to launch external process \"%s\"\n", command);
+    return 0;
   }
   dvconStageReport(DVF_STAGE_LONG, ("Running external process " + name).c_str());
   ProcessOutput output(name);

@@ -595,6 +595,16 @@ TEST(dglFaceGetTessellation, MakesOutlines) {
   }
 }
 
+double longestSide(const dotGroup* group) {
+  double longest = 0;
+  for (const dotTriangle* t = group->triangles; t; t = t->next) {
+    for (int i = 0; i < 3; i++) {
+      longest = std::max(longest, length(at(t->corners[i]) - at(t->corners[(i + 1) % 3])));
+    }
+  }
+  return longest;
+}
+
 TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLength) {
   const KeepLimits keep;
   const struct {
@@ -615,13 +625,33 @@ TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLength) {
     face.addCircle({1, 0.5, 0.25});
     const dotGroup* group = face.tessellate();
     ASSERT_NE(group, nullptr);
-    double longest = 0;
-    for (const dotTriangle* t = group->triangles; t; t = t->next) {
-      for (int i = 0; i < 3; i++) {
-        longest = std::max(longest, length(at(t->corners[i]) - at(t->corners[(i + 1) % 3])));
-      }
-    }
-    EXPECT_LE(longest, c.limit * 1.0001);
+    EXPECT_LE(longestSide(group), c.limit * 1.0001);
+  }
+}
+
+// There, triangles may lie flat on three corners in a line.
+TEST(dglFaceGetTessellation, KeepsSidesBelowTheGreatestLengthInPolygons) {
+  const KeepLimits keep;
+  constexpr double kProfile[7][3] = {{0, 0, 0},  {12, 0, 0}, {12, 3, 0}, {3, 3, 0},
+                                     {3, 12, 0}, {0, 12, 0}, {0, 0, 0}};
+  constexpr double kHexagon[7][3] = {{10, 0, 0},     {5, 8.66, 0},  {-5, 8.66, 0}, {-10, 0, 0},
+                                     {-5, -8.66, 0}, {5, -8.66, 0}, {10, 0, 0}};
+  const struct {
+    const char* name;
+    const double (*corners)[3];
+    double limit, area;
+  } cases[] = {{"an angle", kProfile, 1.25, 63}, {"a hexagon", kHexagon, 0.9, 259.8}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    setLimits(0.03, 1.309, c.limit);
+    Face face(dglSurfaceCreatePlane(kOrigin, kX, kY, kZ));
+    face.addLoop(dglCurveCreatePolyline(7, c.corners));
+    const dotGroup* group = face.tessellate();
+    ASSERT_NE(group, nullptr);
+    EXPECT_LE(longestSide(group), c.limit * 1.0001);
+    const Measures measures = measure(group, [](const dmdVector& p) { return p.z; });
+    EXPECT_NEAR(measures.area, c.area, 1e-4);
+    EXPECT_EQ(measures.eulerNumber, 1);
   }
 }
 

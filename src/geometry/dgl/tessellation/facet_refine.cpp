@@ -225,7 +225,8 @@ void dglFacetMesh::refine(size_t first) {
 }
 
 // A side is halved when it is the longest one of both its triangles. All new sides are shorter then,
-// by an eighth at least on a plane (M.-C. Rivara, New longest-edge algorithms, 1997).
+// by an eighth at least on a plane (M.-C. Rivara, New longest-edge algorithms, 1997). In an
+// almost flat triangle another vertex is where the middle would be: a turn of the side leads there.
 void dglFacetMesh::shortenSides() {
   if (!(dglLimits.maxEdgeLength > 0)) return;
   const double limit = dglLimits.maxEdgeLength * dglLimits.maxEdgeLength;
@@ -239,6 +240,18 @@ void dglFacetMesh::shortenSides() {
       if (size > limit && size < most) {
         sides.emplace(size, triangle.corners[i], triangle.corners[(i + 1) % 3]);
       }
+    }
+  };
+  const auto turnToShorter = [&](const int32_t numbers[2], int side, double most) {
+    const auto& corners = triangles_[numbers[0]].corners;
+    const int32_t from = corners[side], to = corners[(side + 1) % 3];
+    const auto apex = [&](int32_t number) {
+      const auto& [a, b, c] = triangles_[number].corners;
+      return dmdVector(position(a + b + c - from - to));
+    };
+    const double* up = normal(from);
+    if (up && squaredLength(apex(numbers[1]) - apex(numbers[0])) < most) {
+      turnSide(numbers[0], side, up);
     }
   };
   for (const dglFacet& triangle : triangles_) {
@@ -256,8 +269,10 @@ void dglFacetMesh::shortenSides() {
     if (!isLongest) continue;
     const auto& corners = triangles_[numbers[0]].corners;
     const size_t first = triangles_.size();
-    insertVertex(numbers[0], static_cast<int>(std::find(corners.begin(), corners.end(), from) -
-                                              corners.begin()));
+    const auto side =
+        static_cast<int>(std::find(corners.begin(), corners.end(), from) - corners.begin());
+    insertVertex(numbers[0], side);
+    if (triangles_.size() == first) turnToShorter(numbers, side, size);
     for (size_t i = first; i < triangles_.size(); i++) addSides(triangles_[i], size);
   }
 }

@@ -31,8 +31,8 @@ struct Lines {
 
 // Over a range of a curve's parameter. With a chord height of 0 the job's limit holds. False after
 // a report.
-bool curveLines(const dglCurve* curve, const double range[2], Lines* lines, double chordHeight = 0,
-                std::vector<dmdVector>* points = nullptr) {
+bool dglGridCurveParameters(const dglCurve* curve, const double range[2], Lines* lines,
+                            double chordHeight = 0, std::vector<dmdVector>* points = nullptr) {
   dglCurve part = *curve;  // shares the geometry; others may use the curve as it is
   dglCurveCalculateInfo(&part, range);
   dglCTessContext tessellation = {};
@@ -60,7 +60,7 @@ bool arcLines(const double axisX[3], const double axisY[3], double factor, const
               Lines* lines) {
   constexpr double kOrigin[3] = {0, 0, 0};
   dglCurve* arc = dglCurveCreateCircle(kOrigin, axisX, axisY, nullptr, factor);
-  const bool found = arc && curveLines(arc, range, lines);
+  const bool found = arc && dglGridCurveParameters(arc, range, lines);
   dglCurveRelease(arc);
   return found;
 }
@@ -146,7 +146,7 @@ bool createExtrusion(dglTrimContext* context) {
   const dglSurface* surface = context->surface;
   const auto* extrusion = static_cast<const dglSurfaceExtrusion*>(surface->data);
   Lines u;
-  if (!curveLines(extrusion->curve, surface->rangeU, &u)) return false;
+  if (!dglGridCurveParameters(extrusion->curve, surface->rangeU, &u)) return false;
   return dglGridCreateLattice(context, u.values, ends(surface->rangeV)) == 0;
 }
 
@@ -222,8 +222,8 @@ bool createRevolve(dglTrimContext* context) {
   const auto* revolve = static_cast<const dglSurfaceRevolve*>(surface->data);
   Lines profile;
   std::vector<dmdVector> points;
-  if (!curveLines(revolve->curve, surface->rangeV, &profile, 0.5 * dglLimits.maxChordHeight,
-                  &points)) {
+  if (!dglGridCurveParameters(revolve->curve, surface->rangeV, &profile,
+                              0.5 * dglLimits.maxChordHeight, &points)) {
     return false;
   }
   const double radius = largestRadius(revolve, points);
@@ -254,7 +254,7 @@ bool addRail(const dglCurve* rail, const double rangeU[2], Values* u) {
   const double start = rail->range[0], span = rail->range[1] - start;
   const double range[2] = {start + rangeU[0] * span, start + rangeU[1] * span};
   Lines lines;
-  if (!curveLines(rail, range, &lines)) return false;
+  if (!dglGridCurveParameters(rail, range, &lines)) return false;
   for (double t : lines.values) u->push_back(span != 0 ? (t - start) / span : 0);
   return true;
 }

@@ -232,7 +232,9 @@ Faces readForm(JsonObject& json) {
     return makeTorus(radius, tubeRadius);
   }
   if (json.has("extrusion")) return readExtrusion(json.object("extrusion"));
-  json.fail("id", "belongs to a solid without a form");
+  std::string forms;
+  for (const char* key : kForms) forms += (forms.empty() ? "" : ", ") + std::string(key);
+  json.fail("id", "belongs to a solid without a form, which is one of " + forms);
 }
 
 }  // namespace

@@ -143,23 +143,22 @@ float dotCoordAngleSum(float distance, const dotCoord* coord) {
   return static_cast<float>(sum);
 }
 
+namespace {
+
 // Two normals at the angles a and b from an axis are at most a + b apart. So with the outermost
 // ones first, the search ends after few pairs, also where thousands of triangles meet.
-float dotCoordCreaseAngle(float distance, const dotCoord* coord) {
+double greatestAngle(const std::vector<dmdVector>& directions) {
   struct Normal {
     dmdVector direction;
     double angle;
   };
-  std::vector<Normal> normals;
   dmdVector sum = {0, 0, 0};
-  for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
-    const float* n = dotTriangleNormal(triangle);
-    if (n[0] == 0 && n[1] == 0 && n[2] == 0) continue;
-    normals.push_back({{n[0], n[1], n[2]}, 0});
-    sum = sum + normals.back().direction;
-  }
+  for (const dmdVector& direction : directions) sum = sum + direction;
   const dmdVector axis = unit(sum);
-  for (Normal& normal : normals) normal.angle = angleBetween(normal.direction, axis);
+  std::vector<Normal> normals;
+  for (const dmdVector& direction : directions) {
+    normals.push_back({direction, angleBetween(direction, axis)});
+  }
   std::sort(normals.begin(), normals.end(),
             [](const Normal& a, const Normal& b) { return a.angle > b.angle; });
 
@@ -172,7 +171,22 @@ float dotCoordCreaseAngle(float distance, const dotCoord* coord) {
       greatest = std::max(greatest, angleBetween(normals[i].direction, normals[j].direction));
     }
   }
-  return static_cast<float>(greatest);
+  return greatest;
+}
+
+void addNormal(const float normal[3], std::vector<dmdVector>* normals) {
+  const bool hasArea = normal[0] != 0 || normal[1] != 0 || normal[2] != 0;
+  if (hasArea) normals->push_back({normal[0], normal[1], normal[2]});
+}
+
+}  // namespace
+
+float dotCoordCreaseAngle(float distance, const dotCoord* coord) {
+  std::vector<dmdVector> normals;
+  for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+    addNormal(dotTriangleNormal(triangle), &normals);
+  }
+  return static_cast<float>(greatestAngle(normals));
 }
 
 void dotCoordDeleteEdgeTriangles(float distance, dotCoord* coord, const dotCoord* other) {
@@ -203,24 +217,45 @@ int compareAtLines(float distance, const dotCoord* a, const dotCoord* b) {
   return dotCoordCountLines(distance, a) - dotCoordCountLines(distance, b);
 }
 
+// Where a triangle with the position `goes` faces after the join.
+void normalAfterJoin(const dotTriangle* triangle, const dotCoord* goes, const dotCoord* stays,
+                     float normal[3]) {
+  const float* corners[3];
+  for (int i = 0; i < 3; i++) {
+    const dotCoord* corner = triangle->corners[i]->coord;
+    corners[i] = corner == goes ? stays->pos : corner->pos;
+  }
+  dotCalcNormal(normal, corners[0], corners[1], corners[2]);
+}
+
 // Whether a join leaves all triangles facing as they do. One without area would forget where it
 // faced and could turn over with the next join.
 bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
   for (const dotTriangle* triangle : dotTrianglesAt(goes, distance)) {
     if (dotTriangleHasCoord(triangle, stays)) continue;
-    const float* corners[3];
-    for (int i = 0; i < 3; i++) {
-      const dotCoord* corner = triangle->corners[i]->coord;
-      corners[i] = corner == goes ? stays->pos : corner->pos;
-    }
     const float* old = dotTriangleNormal(triangle);
     float normal[3];
-    dotCalcNormal(normal, corners[0], corners[1], corners[2]);
+    normalAfterJoin(triangle, goes, stays, normal);
     const bool hadArea = old[0] != 0 || old[1] != 0 || old[2] != 0;
     const float cosine = normal[0] * old[0] + normal[1] * old[1] + normal[2] * old[2];
     if (hadArea && !(cosine > 0)) return false;
   }
   return true;
+}
+
+// Whether a join leaves the opposite sides of a thin solid apart. Where they met at many positions,
+// each with triangles of its own between these, one side would lie partly behind the other. An edge
+// that is sharp already stays one.
+bool keepsThickness(float distance, const dotCoord* goes, const dotCoord* stays) {
+  constexpr double kOpposite = 2.8;  // about 160 degrees
+  std::vector<dmdVector> normals;
+  for (const dotCoord* coord : {goes, stays}) {
+    for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
+      addNormal(dotTriangleNormal(triangle), &normals);
+    }
+  }
+  return greatestAngle(normals) < kOpposite || dotCoordCreaseAngle(distance, goes) >= kOpposite ||
+         dotCoordCreaseAngle(distance, stays) >= kOpposite;
 }
 
 struct Kind {
@@ -251,7 +286,8 @@ int step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, u
   const int prominence = kind.compare(distance, coord, other);
   if (prominence < 0) std::swap(stays, goes);
   const auto canJoin = [&] {
-    return keepsSides(distance, goes, stays) && run->solids.allowJoin(distance, goes, stays);
+    return keepsSides(distance, goes, stays) && keepsThickness(distance, goes, stays) &&
+           run->solids.allowJoin(distance, goes, stays);
   };
   bool isJoined = canJoin();
   if (!isJoined && prominence == 0) {

@@ -181,7 +181,7 @@ TEST(dotEdgeReduce, ThinSolidsKeepTheirInside) {
         const double volume = volumeOf(mesh.octree);
         dotGroupSetEdgeReduceTolerance(tolerance);
         dotGroupEdgeReduceTriangles(mesh.octree, 0);
-        EXPECT_GT(volumeOf(mesh.octree), 0.2 * volume);
+        EXPECT_GT(volumeOf(mesh.octree), 0.5 * volume);
         EXPECT_EQ(countOpenEdges(mesh.octree), 0);
         EXPECT_EQ(meshFault(mesh.octree), "");
       }

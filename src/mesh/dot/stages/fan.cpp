@@ -182,8 +182,9 @@ void placeCorners(const Mesh& mesh, dotFan* fan) {
 
 // Splits the last fan at its creases and measures it, unless it is too dear anyway. False when the
 // position must stay.
-bool assess(const Mesh& mesh, bool isSmooth, uint32_t flags,
-            const dotDecimateParameters& parameters, float limit, dotFanList* fans, float* cost) {
+bool dotFanEvaluate(const Mesh& mesh, bool isSmooth, uint32_t flags,
+                    const dotDecimateParameters& parameters, float limit, dotFanList* fans,
+                    float* cost) {
   dotFan* fan = fans->end() - 1;
   const bool isTriangle = !fan->closed && fan->polygon.size() == 2;
   if (fan->polygon.size() < 3 && !isTriangle) return false;
@@ -241,7 +242,7 @@ bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flag
         return false;
       }
       placeCorners(mesh, fan);
-      if (!assess(mesh, place.isSmooth, flags, parameters, limit, fans, cost)) return false;
+      if (!dotFanEvaluate(mesh, place.isSmooth, flags, parameters, limit, fans, cost)) return false;
     }
   }
   return fans->begin() != fans->end();

@@ -18,14 +18,14 @@
 #include "mesh/dot/stages/strip.h"
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/walk.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/levels/lod_location.h"
 #include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/limits.h"
 #include "structure/dvf/module.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/shape_box.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_box.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/stages/duplicate.h"
 #include "structure/dvf/levels/lod_settings.h"
-#include "structure/dvf/shape_walk.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 namespace {
 

@@ -12,8 +12,8 @@
 #include "structure/dvf/levels/lod_generate.h"
 #include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/limits.h"
-#include "structure/dvf/shape.h"
-#include "structure/dvf/shape_add.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_add.h"
 #include "structure/dvf/test_file.h"
 #include "structure/dvf/tolerance.h"
 

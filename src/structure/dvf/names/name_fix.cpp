@@ -1,4 +1,4 @@
-#include "structure/dvf/output.h"
+#include "structure/dvf/output/output.h"
 
 #include <algorithm>
 #include <cstdio>

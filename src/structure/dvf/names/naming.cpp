@@ -23,7 +23,7 @@
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output.h"
+#include "structure/dvf/output/output.h"
 #include "structure/dvf/source.h"
 
 namespace {

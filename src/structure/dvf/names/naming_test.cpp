@@ -8,7 +8,7 @@
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/output_files.h"
 #include "structure/dvf/source.h"

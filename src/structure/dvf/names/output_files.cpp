@@ -38,15 +38,15 @@
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "platform/plat/path.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/taken_names.h"
-#include "structure/dvf/output.h"
-#include "structure/dvf/output_selection.h"
+#include "structure/dvf/output/output.h"
+#include "structure/dvf/output/output_selection.h"
+#include "structure/dvf/output/writers.h"
 #include "structure/dvf/source.h"
-#include "structure/dvf/writers.h"
 
 namespace {
 

@@ -9,14 +9,14 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
-#include "structure/dvf/assembly.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_files.h"
-#include "structure/dvf/output.h"
+#include "structure/dvf/output/output.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/chain.h"
 #include "structure/dvf/states/state.h"
 

@@ -7,8 +7,8 @@
 
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/text.h"
-#include "structure/dvf/assembly.h"
-#include "structure/dvf/assembly_details.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/states/appearance_state.h"
 #include "structure/dvf/states/layer.h"
 #include "structure/dvf/states/pmi_state.h"

@@ -1,0 +1,58 @@
+#include "structure/dvf/assembly/annotation_ids.h"
+
+#include "foundation/dpg/string_table.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/lookup.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_add.h"
+
+namespace {
+
+// Ids are shared texts.
+size_t keyOf(const dvfMarkup* annotation) {
+  return reinterpret_cast<size_t>(dpgAttrListGetId(&annotation->attributes));
+}
+
+dvfShape* shapeOf(const dvfMarkup* annotation) {
+  const dvfBodyLod* lod = annotation->owner ? annotation->owner->owner : nullptr;
+  return lod && lod->owner ? lod->owner->owner : nullptr;
+}
+
+}  // namespace
+
+void dvfAnnotationIdEnter(dvfMarkup* annotation) {
+  dvfShape* shape = shapeOf(annotation);
+  if (shape) dvfLookupEnter(shape->annotationsById, keyOf(annotation), annotation);
+}
+
+void dvfAnnotationIdForget(const dvfMarkup* annotation) {
+  dvfShape* shape = shapeOf(annotation);
+  if (shape) dvfLookupForget(&shape->annotationsById, keyOf(annotation), annotation);
+}
+
+void dvfAnnotationIdsDrop(const dvfBody* body) {
+  if (body && body->owner) dvfLookupDrop(&body->owner->annotationsById);
+}
+
+dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id) {
+  const char* shared = dpgStringShare(id, false);
+  if (!node->shape || (id && !shared)) return nullptr;
+  const auto walk = [=](auto visit) {
+    for (const dvfBody* body = node->shape->bodies; body; body = body->next) {
+      for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
+        for (const dvfContainer* at = lod->containers; at; at = at->next) {
+          for (dvfMarkup* markup = at->annotations; markup; markup = markup->next) {
+            if (visit(markup)) return;
+          }
+        }
+      }
+    }
+  };
+  const auto matches = [=](const dvfMarkup* markup) {
+    return dpgAttrListGetId(&markup->attributes) == shared;
+  };
+  return dvfLookupFind(&node->shape->annotationsById, reinterpret_cast<size_t>(shared), walk, keyOf,
+                       matches);
+}

@@ -1,0 +1,206 @@
+// Operations of nodes on their shapes.
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
+#include "geometry/dmd/matrix.h"
+#include "mesh/dot/octree.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/assembly/component_colours.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/output/output.h"
+#include "structure/dvf/readers.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_box.h"
+#include "structure/dvf/shapes/shape_join.h"
+#include "structure/dvf/tolerance.h"
+
+dvfReaderTable dvfReaders = {};
+
+void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node) {
+  double size = 0;
+  if (node->shape && node->shape->octree->bbox[0] != DVF_BOX_LIMIT) {
+    size = dvfBoxDiagonal(node->shape->octree->bbox);
+  } else if (node->shape) {
+    double box[6];
+    if (dvfShapeGetBox(node->shape, DVF_BOX_CONICS, box) == 0) size = dvfBoxDiagonal(box);
+  }
+  if (!(size > 0)) {
+    dpgWarning(1, "Failed to get assembly size\n");
+    return;
+  }
+  const uint32_t stateFlags = file->stateFlags;
+  dvfFileSetSourceSize(file, size / file->scale);
+  file->stateFlags = stateFlags;
+}
+
+namespace {
+
+// A shape that becomes part of another one.
+struct Piece {
+  dvfAssembly* owner;
+  std::array<double, 16> placement;  // in the node that takes it in
+  dvfComponentLook look;
+  bool isShared;  // of a definition: others may show it
+};
+
+bool wasWritten(const dvfAssembly* node) { return !node->shape && node->shapeFileName; }
+
+// Why a component has to stay one, or null.
+const char* findObstacle(const dvfAssembly* node) {
+  const dvfAssembly* definition = node->instanceOf;
+  if ((node->flags | (definition ? definition->flags : 0)) & DVF_ASSEMBLY_LIBRARY) {
+    return "is in a structure file of its own";
+  }
+  return dvfComponentIsHidden(node) ? "is hidden" : nullptr;
+}
+
+// Gathers what becomes part of the shape of `target`.
+class Gatherer {
+ public:
+  explicit Gatherer(const dvfAssembly* target) : target_(target) { openAbove(target); }
+
+  // All below `source`, whose place and look these are. False, after a warning, when a component
+  // can't come with it.
+  bool addBelow(const dvfAssembly* source, const Piece& place) {
+    const bool paints = colours_.open(source);
+    for (dvfAssembly* child = source->firstChild; child; child = child->nextSibling) {
+      if (child->secondFlags & DVF_ASSEMBLY_EXCLUDED) continue;
+      if (const char* obstacle = findObstacle(child)) {
+        dpgWarning(1, "[%s] doesn't become a single shape: its component [%s] %s\n",
+                   dpgShown(target_->name), dpgShown(nameOf(child)), obstacle);
+        return false;
+      }
+      const bool showsOwn = child->shape || !child->instanceOf;
+      Piece piece = {showsOwn ? child : child->instanceOf, {}, {}, !showsOwn};
+      piece.isShared |= place.isShared;
+      const size_t length = colours_.enter(child);
+      piece.look = colours_.find();
+      if (!piece.look.whole) {
+        piece.look.whole = child->appearance ? child->appearance : place.look.whole;
+      }
+      dmdMatrixMultiply(piece.placement.data(), child->transform, place.placement.data());
+      if (piece.owner->shape || wasWritten(piece.owner)) pieces.push_back(piece);
+
+      const dvfAssembly* below = child->firstChild ? child : child->instanceOf;
+      if (below && !(below->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED)) {
+        piece.isShared |= below != child;
+        if (!addBelow(below, piece)) return false;
+      }
+      colours_.leave(length);
+    }
+    if (paints) colours_.close();
+    return true;
+  }
+
+  std::vector<Piece> pieces;
+
+ private:
+  // What the assemblies around the target say of components in it would find none any more.
+  void openAbove(const dvfAssembly* node) {
+    if (!node->parent) return;
+    openAbove(node->parent);
+    colours_.open(node->parent);
+    colours_.enter(node);
+  }
+
+  static const char* nameOf(const dvfAssembly* node) {
+    return node->name || !node->instanceOf ? node->name : node->instanceOf->name;
+  }
+
+  const dvfAssembly* target_;
+  dvfComponentColours colours_;
+};
+
+void forget(const std::vector<dvfAssembly*>& written) {
+  std::for_each(written.begin(), written.end(), dvfAssemblyDeleteShape);
+}
+
+// Brings shapes back that were written, with all that is in their files and the layers that are
+// hidden there. False, and none is back, when one fails, which has been reported.
+bool recall(dvfFile* file, const std::vector<dvfAssembly*>& written, uint32_t options) {
+  if (written.empty()) return true;
+  if (!dvfReaders.loadShape) return dvfNotBuilt("Merges of shapes that were written before");
+  const uint32_t optionFlags = file->optionFlags, stateFlags = file->stateFlags;
+  file->optionFlags |= DVF_OPTION_NODE_LAYERS;
+  file->stateFlags |= DVF_STATE_KEEP_DATUMS;
+  const bool good = std::all_of(written.begin(), written.end(), [=](dvfAssembly* node) {
+    return node->shape || dvfReaders.loadShape(file, node, options) == 1;
+  });
+  file->optionFlags = optionFlags;
+  file->stateFlags = stateFlags;
+  if (!good) forget(written);
+  return good;
+}
+
+// The shape is as fine as its coarsest part. Where the host chose for one, there is no number: such
+// limits are unset, which is the largest.
+void coarsenLimits(dvfAssembly* node, const dvfAssembly* merged) {
+  dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
+  const dvfAssemblyDetails& other = dvfAssemblyDetailsGet(merged);
+  details->maxEdgeLength = std::max(details->maxEdgeLength, other.maxEdgeLength);
+  details->maxEdgeAngle = std::max(details->maxEdgeAngle, other.maxEdgeAngle);
+  details->maxChordHeight = std::max(details->maxChordHeight, other.maxChordHeight);
+}
+
+}  // namespace
+
+bool dvfAssemblyWaitsForMerge(const dvfAssembly* node) {
+  if (node->flags & DVF_ASSEMBLY_MERGE_SOURCE) return true;
+  for (const dvfAssembly* above = node->parent; above; above = above->parent) {
+    if (above->flags & DVF_ASSEMBLY_MERGE_SOURCE) return true;
+    const bool isMerged = above->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED;
+    if (dvfAssemblyGetMergeFlag(above) && !isMerged) return true;
+  }
+  return false;
+}
+
+void dvfAssemblyKeepForMerge(const dvfAssembly* node) {
+  if (dvfAssemblyWaitsForMerge(node)) node->instanceOf->flags |= DVF_ASSEMBLY_MERGE_SOURCE;
+}
+
+void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode) {
+  if (!file || !node) return;
+  const dvfAssembly* source = node->firstChild ? node : node->instanceOf;
+  if (!source || !source->firstChild || !dvfAssemblyGetMergeFlag(node)) return;
+  if (!dvfFileFinishShapes(file)) return;
+
+  Gatherer gatherer(node);
+  const Piece whole = {node, std::to_array(dmdIdentity), {}, source != node};
+  if (!gatherer.addBelow(source, whole)) return;
+  const std::vector<Piece>& pieces = gatherer.pieces;
+  std::vector<dvfAssembly*> written;
+  if (wasWritten(node)) written.push_back(node);
+  for (const Piece& piece : pieces) {
+    if (wasWritten(piece.owner)) written.push_back(piece.owner);
+  }
+  if (pieces.empty() || !recall(file, written, mode)) return;
+
+  if (!node->shape) {
+    dvfAssemblyCreateShape(node);
+    dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
+    details->maxEdgeLength = details->maxEdgeAngle = details->maxChordHeight = 0;
+  }
+  std::erase(written, node);
+  std::vector<dvfAssembly*> owners = {node};
+  for (const Piece& piece : pieces) owners.push_back(piece.owner);
+  const dvfShapeJoin join(file, owners);
+  join.renameLayers(node, node->shape);
+  for (const Piece& piece : pieces) {
+    join.add(node->shape, piece.owner, piece.placement.data(), piece.look, false);
+    coarsenLimits(node, piece.owner);
+  }
+  dvfAssemblyDetailsMake(node)->hiddenLayers = join.hiddenLayers();
+  for (const Piece& piece : pieces) {
+    if (!piece.isShared) dvfAssemblyDeleteShape(piece.owner);
+  }
+  forget(written);
+  node->shape->massProperties.valid &= DVF_MASS_DENSITY;  // there is more of it now
+  dotBoxClear(node->boundingBox);                         // likewise
+  node->secondFlags |= DVF_ASSEMBLY_CHILDREN_MERGED;
+  node->flags &= ~DVF_ASSEMBLY_SHAPE_WRITTEN;
+}

@@ -1,0 +1,237 @@
+// All shapes of a product as one.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/text.h"
+#include "geometry/dgl/edge_style.h"
+#include "geometry/dmd/matrix.h"
+#include "structure/dvf/assembly/appearance_merge.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/assembly/component_colours.h"
+#include "structure/dvf/assembly/viewable.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/file_copy.h"
+#include "structure/dvf/output/library_order.h"
+#include "structure/dvf/shapes/datum.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_join.h"
+#include "structure/dvf/shapes/shape_walk.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+// What stands in one place of the product: a shape, or the name of one that was written before.
+struct Piece {
+  dvfAssembly* owner;
+  std::array<double, 16> placement;
+  dvfComponentLook look;
+};
+
+// Gathers what the product shows.
+class Gatherer {
+ public:
+  // `matrix` leads from the node's own coordinates to those of the product. `appearance` is what
+  // older versions give to components themselves.
+  void add(dvfAssembly* node, const std::array<double, 16>& matrix, dappAppearance* appearance) {
+    const dvfAssembly* definition = node->instanceOf;
+    if (definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && !definition->firstChild) {
+      elsewhere = node;
+      return;
+    }
+    if (known_.insert(node).second) nodes.push_back(node);
+    if (node->appearance) appearance = node->appearance;
+    const bool paints = colours_.open(node);
+    if (node->shape || node->shapeFileName) {
+      pieces.push_back({node, matrix, colours_.find()});
+      dappAppearance*& whole = pieces.back().look.whole;
+      if (!whole) whole = appearance;
+    }
+    if (node->instanceOf) add(node->instanceOf, matrix, appearance);
+    for (dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
+      if (dvfComponentIsHidden(child)) continue;
+      const size_t length = colours_.enter(child);
+      std::array<double, 16> placement;
+      dmdMatrixMultiply(placement.data(), child->transform, matrix.data());
+      add(child, placement, appearance);
+      colours_.leave(length);
+    }
+    if (paints) colours_.close();
+  }
+
+  std::vector<Piece> pieces;
+  std::vector<dvfAssembly*> nodes;         // each once
+  const dvfAssembly* elsewhere = nullptr;  // one that was converted in another file, or is to be
+
+ private:
+  dvfComponentColours colours_;
+  std::unordered_set<const dvfAssembly*> known_;
+};
+
+bool hasMass(const dvfShape* shape) {
+  if (dvfShapeHasMassProperties(shape)) return true;
+  const dvfBody* body = shape->bodies;
+  while (body && body->kind != DVF_BODY_SOLID) body = body->next;
+  return body;
+}
+
+// The mass of all pieces, and the material and density that they share. What one of them doesn't tell
+// isn't known of the whole. Whatever follows from the triangles is measured later.
+void sumUpMass(const std::vector<Piece>& pieces, dvfMassProperties* whole) {
+  constexpr double kSame = 1e-6;  // hosts divide the mass by the volume
+  const dvfMassProperties* first = nullptr;
+  bool isOneMaterial = true;
+  for (const Piece& piece : pieces) {
+    const dvfShape* shape = piece.owner->shape;
+    if (!shape || !hasMass(shape)) continue;
+    const dvfMassProperties& mass = shape->massProperties;
+    if (!first) {
+      first = &mass;
+      whole->valid = DVF_MASS_MASS | DVF_MASS_DENSITY;
+    }
+    whole->valid &= mass.valid;
+    whole->mass += mass.mass;
+    if (std::fabs(mass.density - first->density) > kSame * first->density) {
+      whole->valid &= ~DVF_MASS_DENSITY;
+    }
+    isOneMaterial &=
+        std::string_view(dpgEmptyIfNull(mass.materialName)) == dpgEmptyIfNull(first->materialName);
+  }
+  if (!first) return;
+  whole->density = first->density;
+  if (isOneMaterial && first->materialName) whole->materialName = dpgStrdup(first->materialName);
+}
+
+// With `consume` shapes go as soon as the last copy is made.
+void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<Piece>& pieces,
+                bool consume) {
+  std::vector<dvfAssembly*> owners;
+  std::unordered_map<const dvfAssembly*, int> uses;
+  for (const Piece& piece : pieces) {
+    if (piece.owner->shape && uses[piece.owner]++ == 0) owners.push_back(piece.owner);
+  }
+  const dvfShapeJoin join(file, owners);
+  copy->hiddenNames = join.hiddenLayers();
+  dvfAssembly* root = copy->rootDefinition;
+  for (const auto& [owner, placement, look] : pieces) {
+    if (uses.count(owner)) {
+      if (!root->shape) sumUpMass(pieces, &dvfAssemblyCreateShape(root)->massProperties);
+      join.add(root->shape, owner, placement.data(), look, true);
+      if (--uses[owner] == 0 && consume) dvfAssemblyDeleteShape(owner);
+      continue;
+    }
+    dvfAssembly* child = dvfAssemblyCreate();  // its shape was written before
+    dvfAssemblySetName(child, owner->name);
+    dvfAssemblySetShapeFileName(child, owner->shapeFileName);
+    child->appearance = look.whole;
+    std::copy(placement.begin(), placement.end(), child->transform);
+    dvfAssemblyAddChild(root, child);
+  }
+}
+
+void copyViewables(dvfFile* copy, const dvfAssembly* node, bool consume) {
+  for (dvfViewable* viewable = dvfAssemblyDetailsGet(node).viewables; viewable;) {
+    dvfViewable* next = viewable->next;
+    if (consume) {
+      dvfViewableDetach(viewable);
+    } else {
+      const dvfViewable* original = viewable;
+      viewable = dvfViewableCreate(original->kind);
+      dvfViewableSetFileName(viewable, original->fileName);
+      dvfViewableSetName(viewable, original->name);
+      viewable->type = original->type;
+    }
+    dvfAssemblyAddViewable(copy->rootDefinition, viewable);
+    viewable = next;
+  }
+}
+
+// The root, empty still: a library with one definition, which the top node shows.
+void createRoot(dvfFile* copy, const dvfFile* file) {
+  const dvfAssembly* root = file->rootDefinition;
+  dvfAssembly* definition = copy->rootDefinition = dvfAssemblyCreate();
+  dvfAssemblySetName(definition, root->name);
+  definition->lengthUnit = root->lengthUnit;
+  definition->displayLengthUnit = root->displayLengthUnit;
+  definition->massUnit = root->massUnit;
+  definition->displayMassUnit = root->displayMassUnit;
+  if (!file->rootLibrary) {
+    copy->top = definition;
+    definition->owner = copy;
+    dvfAssemblySetSource(definition, copy->rootSource);
+    return;
+  }
+  copy->rootLibrary = dvfAssemblyCreate();
+  dvfAssemblySetName(copy->rootLibrary, file->rootLibrary->name);
+  dvfFileLibraryPush(copy, copy->rootLibrary);
+  dvfAssemblySetSource(copy->rootLibrary, copy->rootSource);
+  dvfAssemblySetSource(definition, copy->rootSource);
+  dvfAssemblyAddChild(copy->rootLibrary, definition);
+  copy->top = dvfAssemblyCreate();
+  copy->top->owner = copy;
+  dvfAssemblySetName(copy->top, file->top->name);
+  dvfAssemblySetAssemblyInstance(copy->top, definition);
+}
+
+// Line styles belong to a file.
+void copyStyles(dvfFile* copy, const dvfFile* file) {
+  std::unordered_map<const dglEdgeLineStyle*, dglEdgeLineStyle*> copies;
+  for (const dglEdgeLineStyle* style = file->edgeStyles ? file->edgeStyles->head : nullptr; style;
+       style = style->next) {
+    dglEdgeLineStyle* twin =
+        dglEdgeLineStyleCreate(style->type, style->pattern, style->patternLength);
+    twin->flags = style->flags;
+    twin->thickness = style->thickness;
+    twin->startOffset = style->startOffset;
+    twin->endOffset = style->endOffset;
+    twin->startStyle = style->startStyle;
+    twin->endStyle = style->endStyle;
+    twin->opacity = style->opacity;
+    dglEdgeLineStyleListAppend(copy->edgeStyles, twin);
+    copies[style] = twin;
+  }
+  const auto repoint = [&](auto* record) {
+    for (; record; record = record->next) {
+      const auto found = copies.find(record->lineStyle);
+      if (found != copies.end()) record->lineStyle = found->second;
+    }
+  };
+  if (!copy->rootDefinition->shape) return;
+  dvfForEachContainer(copy->rootDefinition->shape, [&](dvfContainer* container) {
+    repoint(container->curveArrays);
+    repoint(container->datumAxes);
+  });
+}
+
+}  // namespace
+
+dvfFile* dvfFileCopyCollapsed(dvfFile* file, bool consume) {
+  enum ErrorCode : int32_t { IN_ANOTHER_FILE = 11105 };
+  if (!file->rootDefinition) return nullptr;
+  dvfFileOrderLibraries(file);  // no component contains itself afterwards
+  Gatherer gatherer;
+  gatherer.add(file->rootDefinition, std::to_array(dmdIdentity), nullptr);
+  if (const dvfAssembly* node = gatherer.elsewhere) {
+    dpgError(IN_ANOTHER_FILE, 1,
+             "Component [%s] is in a file of its own, not in the single shape\n",
+             dpgShown(node->name));
+    return nullptr;
+  }
+  dvfFile* copy = dvfFileCopy(file);
+  if (!copy) return nullptr;
+  createRoot(copy, file);
+  copyShapes(copy, file, gatherer.pieces, consume);
+  for (const dvfAssembly* node : gatherer.nodes) copyViewables(copy, node, consume);
+  dvfFileRepointAppearances(copy, file);
+  copyStyles(copy, file);
+  if (consume) dvfFileDelete(file);
+  return copy;
+}

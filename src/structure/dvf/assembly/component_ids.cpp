@@ -1,0 +1,184 @@
+#include "structure/dvf/output/output.h"
+
+#include <algorithm>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "foundation/dpg/string_table.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/assembly/overrides.h"
+#include "structure/dvf/shapes/attribute_group.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
+
+namespace {
+
+const char* firstValue(const dpgAttrList* list, const char* name) {
+  const dpgAttrEntry* entry = dpgAttrListGetValue(list, name);
+  return entry && entry->count > 0 ? entry->values[0] : nullptr;
+}
+
+const char* ownValue(const dvfAssembly* node, const char* name) {
+  const char* value = firstValue(&node->attributes, name);
+  for (const dvfAttributeGroup* group = node->attributeGroups; group && !value;
+       group = group->next) {
+    value = firstValue(&group->attributes, name);
+  }
+  return value;
+}
+
+const char* valueOf(const dvfAssembly* node, const char* name) {
+  const char* value = ownValue(node, name);
+  return value || !node->instanceOf ? value : ownValue(node->instanceOf, name);
+}
+
+void setIds(dvfAssembly* firstSibling, const char* name) {
+  struct Wish {
+    dvfAssembly* node;
+    const char* value;
+  };
+  std::vector<Wish> wishes;
+  std::unordered_set<std::string> taken;   // ids that no duplicate may get
+  std::unordered_set<std::string> values;  // wished, and still to be given for the first time
+  for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
+    if (const char* value = valueOf(node, name)) {
+      wishes.push_back({node, value});
+      values.insert(value);
+    } else if (node->id) {
+      taken.insert(node->id);
+    }
+  }
+  for (const std::string& id : taken) values.erase(id);
+  taken.insert(values.begin(), values.end());
+
+  std::unordered_map<std::string, int> counters;
+  for (const Wish& wish : wishes) {
+    std::string id = wish.value;
+    if (!values.erase(id)) {
+      int& counter = counters[id];
+      do { id = wish.value + ("_" + std::to_string(counter++)); } while (!taken.insert(id).second);
+    }
+    dvfAssemblySetId(wish.node, id.c_str());
+  }
+}
+
+// What names components by their ids and has to follow them: the paths of overrides, "5:7:12", and if
+// wanted the entries of author states.
+class Names {
+ public:
+  explicit Names(bool inStates) : inStates_(inStates) {}
+
+  void collect(dvfAssembly* owner) {
+    if (!owner || !owners_.insert(owner).second) return;
+    dvfComponentOverride* o = dvfAssemblyDetailsGet(owner).componentOverrides;
+    for (; o; o = o->next) {
+      Nodes nodes;
+      if (o->path && follow(owner, o->path, &nodes)) overrides_.push_back({owner, o, nodes});
+    }
+    const dvfStateItem* item = inStates_ ? dvfAssemblyDetailsGet(owner).stateItems : nullptr;
+    for (; item; item = item->next) {
+      dvfState* state = item->group ? item->group->states : nullptr;
+      for (; state; state = dvfStateNext(state)) {
+        for (dvfStateNode* root = state->nodes.first; root; root = root->next) {
+          collectEntry(root, owner, owner);
+        }
+      }
+    }
+  }
+
+  void rewrite() const {
+    for (const Override& override : overrides_) {
+      override.record->path = dpgStringShare(pathOf(override.nodes).c_str());
+      dvfComponentOverridesRelinked(override.owner);
+    }
+    for (const auto& [entry, node] : entries_) dvfStateNodeSetName(entry, node->id);
+    for (const auto& [entry, nodes] : substitutes_) {
+      dvfStateNodeSetSubstitutePath(entry, pathOf(nodes).c_str());
+    }
+  }
+
+ private:
+  using Nodes = std::vector<const dvfAssembly*>;
+  using Siblings = std::unordered_map<std::string, const dvfAssembly*>;
+  struct Override {
+    dvfAssembly* owner;
+    dvfComponentOverride* record;
+    Nodes nodes;
+  };
+
+  // An entry of `node`, and those below it.
+  void collectEntry(dvfStateNode* entry, const dvfAssembly* node, const dvfAssembly* owner) {
+    Nodes nodes;
+    const char* substitute = dvfStateNodeDetailsGet(entry).substitutePath;
+    if (substitute && follow(owner, substitute, &nodes)) substitutes_.push_back({entry, nodes});
+    const Siblings& components = siblings(dvfAssemblyFirstComponent(node));
+    for (dvfStateNode* child = entry->children.first; child; child = child->next) {
+      char buffer[DVF_STATE_ID_SIZE];
+      const char* name = dvfStateNodeGetName(child, buffer);
+      const auto found = components.find(name ? name : "");
+      if (found == components.end()) continue;
+      entries_.push_back({child, found->second});
+      collectEntry(child, found->second, owner);
+    }
+  }
+
+  static std::string pathOf(const Nodes& nodes) {
+    std::string text;
+    for (const dvfAssembly* node : nodes) text += (text.empty() ? "" : ":") + idOf(node);
+    return text;
+  }
+
+  static std::string idOf(const dvfAssembly* node) { return node->id ? node->id : ""; }
+
+  const Siblings& siblings(const dvfAssembly* first) {
+    Siblings& known = siblings_[first];
+    if (!known.empty()) return known;
+    for (const dvfAssembly* node = first; node; node = node->nextSibling) {
+      known.emplace(idOf(node), node);
+    }
+    return known;
+  }
+
+  // False when the path leads nowhere.
+  bool follow(const dvfAssembly* owner, const std::string& path, Nodes* nodes) {
+    const dvfAssembly* node = owner;
+    for (size_t begin = 0, end; begin <= path.size(); begin = end + 1) {
+      end = std::min(path.find(':', begin), path.size());
+      const Siblings& children = siblings(dvfAssemblyFirstComponent(node));
+      const auto found = children.find(path.substr(begin, end - begin));
+      if (found == children.end()) return false;
+      nodes->push_back(node = found->second);
+    }
+    return true;
+  }
+
+  std::unordered_set<const dvfAssembly*> owners_;
+  std::unordered_map<const dvfAssembly*, Siblings> siblings_;  // by the first of them
+  const bool inStates_;
+  std::vector<Override> overrides_;
+  std::vector<std::pair<dvfStateNode*, const dvfAssembly*>> entries_;
+  std::vector<std::pair<dvfStateNode*, Nodes>> substitutes_;
+};
+
+}  // namespace
+
+void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName, bool inStates) {
+  // Definitions are met once for each instance.
+  std::unordered_set<const dvfAssembly*> seen;
+  std::vector<dvfAssembly*> chains = {firstSibling};
+  Names names(inStates);
+  for (size_t i = 0; i < chains.size(); i++) {
+    for (dvfAssembly* node = chains[i]; node; node = node->nextSibling) {
+      names.collect(node);
+      names.collect(node->instanceOf);
+      dvfAssembly* children = dvfAssemblyFirstComponent(node);
+      if (children && seen.insert(children).second) chains.push_back(children);
+    }
+  }
+  for (dvfAssembly* first : chains) setIds(first, attributeName);
+  names.rewrite();
+}

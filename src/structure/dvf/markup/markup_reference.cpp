@@ -1,0 +1,135 @@
+// What of the model an annotation speaks of. One of a large model can name tens of thousands of
+// faces.
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/pool.h"
+#include "foundation/dpg/string_table.h"
+#include "structure/dvf/list.h"
+#include "structure/dvf/lookup.h"
+#include "structure/dvf/markup/markup.h"
+
+// Paths and ids are shared texts.
+struct dvfReferenceIndex {
+  using Id = std::pair<const dvfMarkupReference*, const char*>;
+  struct IdHash {
+    size_t operator()(const Id& id) const noexcept {
+      return reinterpret_cast<size_t>(id.first) * 31 + reinterpret_cast<size_t>(id.second);
+    }
+  };
+  std::unordered_map<const char*, dvfMarkupReference*> byPath;  // those that list ids
+  std::unordered_set<Id, IdHash> ids;
+};
+
+namespace {
+
+void enterPath(dvfReferenceIndex* index, dvfMarkupReference* reference) {
+  if (reference->path && (reference->flags & DVF_REFERENCE_IDS)) {
+    index->byPath.emplace(reference->path, reference);
+  }
+}
+
+void makeIndex(dvfMarkup* markup) {
+  auto* index = markup->referenceIndex = new dvfReferenceIndex;
+  for (dvfMarkupReference* reference = markup->references; reference; reference = reference->next) {
+    enterPath(index, reference);
+    for (int32_t i = 0; i < reference->idCount; i++) {
+      index->ids.emplace(reference, reference->ids[i]);
+    }
+  }
+}
+
+// The reference that lists ids of the component, or null.
+dvfMarkupReference* findByPath(dvfMarkup* markup, const char* path) {
+  if (!markup->referenceIndex) {
+    int seen = 0;
+    dvfMarkupReference* reference = markup->references;
+    for (; reference && seen < kWalkedRecords; reference = reference->next, seen++) {
+      if (reference->path == path && (reference->flags & DVF_REFERENCE_IDS)) return reference;
+    }
+    if (!reference) return nullptr;
+    makeIndex(markup);
+  }
+  const auto found = markup->referenceIndex->byPath.find(path);
+  return found == markup->referenceIndex->byPath.end() ? nullptr : found->second;
+}
+
+bool isListed(const dvfMarkup* markup, const dvfMarkupReference* reference, const char* id) {
+  if (markup->referenceIndex) return markup->referenceIndex->ids.count({reference, id});
+  const char** end = reference->ids + reference->idCount;
+  return std::find(reference->ids, end, id) != end;
+}
+
+void addId(dvfMarkup* markup, dvfMarkupReference* reference, const char* id) {
+  if (isListed(markup, reference, id)) return;
+  const int32_t count = reference->idCount;
+  if ((count & (count - 1)) == 0) {  // full at 0, 1, 2, 4, 8 ...
+    const size_t room = count ? 2 * count : 1;
+    reference->ids =
+        static_cast<const char**>(dpgRealloc(reference->ids, room * sizeof *reference->ids));
+  }
+  reference->ids[reference->idCount++] = id;
+  if (markup->referenceIndex) {
+    markup->referenceIndex->ids.emplace(reference, id);
+  } else if (reference->idCount == kWalkedRecords) {
+    makeIndex(markup);
+  }
+}
+
+dvfMarkupReference* pushReference(dvfMarkup* markup, const char* path, uint8_t flags) {
+  dvfMarkupReference* reference = dpgPoolNew<dvfMarkupReference>();
+  reference->path = path;
+  reference->flags = flags;
+  dvfListPush(&markup->references, reference);
+  if (markup->referenceIndex) enterPath(markup->referenceIndex, reference);
+  return reference;
+}
+
+}  // namespace
+
+void dvfAnnotationAddReference(dvfMarkup* markup, const char* path, const char* ids, bool mark) {
+  if (!path && !ids) return;
+  path = dpgStringShare(path);
+  dvfMarkupReference* reference = path && ids ? findByPath(markup, path) : nullptr;
+  if (!reference) {
+    reference = pushReference(markup, path,
+                              (path ? DVF_REFERENCE_PATH : 0) | (ids ? DVF_REFERENCE_IDS : 0));
+  }
+  if (mark) reference->flags |= DVF_REFERENCE_MARKED;
+  while (ids) {
+    const char* comma = strchr(ids, ',');
+    addId(markup, reference, dpgStringShare(comma ? std::string(ids, comma).c_str() : ids));
+    ids = comma ? comma + 1 : nullptr;
+  }
+}
+
+std::string dvfMarkupReferenceGetIds(const dvfMarkupReference* reference) {
+  std::string ids;
+  for (int32_t i = 0; i < reference->idCount; i++) {
+    if (i) ids += ',';
+    ids += reference->ids[i];
+  }
+  return ids;
+}
+
+void dvfMarkupCopyReferences(dvfMarkup* copy, const dvfMarkup* markup) {
+  for (const dvfMarkupReference* reference = markup->references; reference;
+       reference = reference->next) {
+    dvfMarkupReference* added = pushReference(copy, reference->path, reference->flags);
+    for (int32_t i = 0; i < reference->idCount; i++) addId(copy, added, reference->ids[i]);
+  }
+}
+
+void dvfMarkupFreeReferences(dvfMarkup* markup) {
+  while (dvfMarkupReference* reference = markup->references) {
+    markup->references = reference->next;
+    free(reference->ids);
+    dpgPoolDelete(reference);
+  }
+  delete markup->referenceIndex;
+  markup->referenceIndex = nullptr;
+}

@@ -1,0 +1,389 @@
+#include "structure/dvf/output/output.h"
+
+#include <algorithm>
+#include <memory>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/pipeline.h"
+#include "foundation/drcp/recipe.h"
+#include "geometry/dgl/settings.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "mesh/dot/stages/orient.h"
+#include "mesh/dot/stages/strip.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/levels/lod_generate.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/names/naming.h"
+#include "structure/dvf/output/library_order.h"
+#include "structure/dvf/output/writers.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_optimise.h"
+
+namespace {
+
+enum ErrorCode : int32_t { NO_COPYRIGHT_FILE = 11162, TOO_MANY_FORMATS = 11991 };
+
+constexpr uint8_t kViewablesIcon = 29;  // of a model that has nothing but drawings and documents
+
+// ---- Shapes
+
+// A drawing of the shape goes into files of its own names.
+bool needsShapeFileName(const dvfFile* file) {
+  return file->shapeWriterCount > 1 ||
+         (file->shapeWriterCount == 1 && file->shapeWriters[0] != dvfWriters.hpglShape);
+}
+
+void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
+  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Got %s copyright file [%s]\n", kind, fileName);
+  dpgOwned<char> text(*fileName ? dpgFileReadContents(fileName, 0) : nullptr);
+  if (!text) {
+    dpgError(NO_COPYRIGHT_FILE, 1, "Failed to load copyright file [%s]\n", fileName);
+  } else if (*text) {
+    dvfCopyright* notice = dvfCopyrightCreate();
+    dvfCopyrightSetText(notice, text.get());
+    dvfShapeAddCopyright(shape, notice);
+  }
+}
+
+// While it lives, the layers are hidden that were so when the shape was complete.
+class HiddenLayers {
+ public:
+  HiddenLayers(dvfFile* file, std::vector<const char*> names)
+      : file_(file), names_(std::move(names)) {
+    file->hiddenNames.swap(names_);
+  }
+  ~HiddenLayers() { file_->hiddenNames.swap(names_); }
+  HiddenLayers(const HiddenLayers&) = delete;
+
+ private:
+  dvfFile* file_;
+  std::vector<const char*> names_;
+};
+
+// While it lives, the limits hold with which the shape was made: writers measure exact geometry, and
+// the next model has its own.
+class Limits {
+ public:
+  explicit Limits(const dglSettings& limits) : before_(std::exchange(dglLimits, limits)) {}
+  ~Limits() { dglLimits = before_; }
+  Limits(const Limits&) = delete;
+
+ private:
+  const dglSettings before_;
+};
+
+// A shape that waited for others knows its own.
+std::vector<const char*> hiddenLayersOf(const dvfFile* file, dvfAssembly* node) {
+  if (!dvfAssemblyDetailsGet(node).hiddenLayers) return file->hiddenNames;
+  std::vector<const char*> names = std::move(*node->details->hiddenLayers);
+  node->details->hiddenLayers.reset();
+  return names;
+}
+
+// Runs all writers. 1 when one of them still needs the shape, -1 when one failed.
+int runShapeWriters(dvfFile* file, dvfAssembly* node) {
+  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing Shape for Assembly [%s] to file [%s]\n",
+             node->name ? node->name : "", node->shapeFileName ? node->shapeFileName : "");
+  if (file->copyrightFile) addCopyright(node->shape, file->copyrightFile, "file");
+  const char* global = drcpFileGetString(file->recipe->adapter, "copyrightFile", nullptr);
+  if (global && *global) addCopyright(node->shape, global, "global");
+
+  bool failed = false;
+  bool keep = false;
+  for (int32_t i = 0; i < file->shapeWriterCount; i++) {
+    const int status = file->shapeWriters[i](file, node);
+    failed |= status < 0;
+    keep |= status > 0;
+  }
+  return failed ? -1 : keep;
+}
+
+// What comes after the levels of detail.
+int writeShape(dvfFile* file, dvfAssembly* node) {
+  int status = 0;
+  if (node->shape) {
+    status = runShapeWriters(file, node);
+  } else {
+    dvfAssemblySetShapeFileName(node, nullptr);
+  }
+  if (status != 1) dvfAssemblyDeleteShape(node);
+  if (status >= 0) return 0;
+  file->shapeFailed = dpgErrors.jobFailed = true;
+  return -1;
+}
+
+// A shape that other threads give its levels of detail. Its node has none meanwhile, just as after
+// the writing.
+class Leveled {
+ public:
+  Leveled(dvfFile* file, dvfAssembly* node)
+      : file_(file),
+        node_(node),
+        shape_(std::exchange(node->shape, nullptr)),
+        hiddenLayers_(file->hiddenNames),
+        job_(file, shape_) {}
+  ~Leveled() {
+    if (shape_) dvfShapeDelete(shape_);
+  }
+  Leveled(const Leveled&) = delete;
+
+  void run() { job_.run(); }
+  void write() {
+    if (file_->shapeFailed) return;  // the job ends soon
+    const HiddenLayers hidden(file_, std::move(hiddenLayers_));
+    const Limits limits(limits_);
+    node_->shape = std::exchange(shape_, nullptr);
+    job_.report(file_, node_);
+    dvfShapeTidy(file_, node_);
+    writeShape(file_, node_);
+  }
+
+ private:
+  dvfFile* file_;
+  dvfAssembly* node_;
+  dvfShape* shape_;
+  std::vector<const char*> hiddenLayers_;
+  const dglSettings limits_ = dglLimits;
+  dvfLodJob job_;
+};
+
+}  // namespace
+
+int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
+  if (!node->shape ||
+      (node->flags & (DVF_ASSEMBLY_SHAPE_WRITTEN | DVF_ASSEMBLY_SHAPE_SUPPRESSED))) {
+    return 0;
+  }
+  // Once, whatever comes of it: a second try would find the shape half prepared.
+  node->flags |= DVF_ASSEMBLY_SHAPE_WRITTEN;
+  const HiddenLayers hidden(file, hiddenLayersOf(file, node));
+  if (file->shapeWriterCount == 0) {
+    dvfAssemblyDeleteShape(node);
+    return 0;
+  }
+  if (!node->shapeFileName && needsShapeFileName(file)) {
+    node->shapeFileName = dvfFileNameShapeFile(file, node, "???");
+  }
+  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Optimising shape for Assembly [%s]\n",
+             node->name ? node->name : "");
+  if (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) {
+    // Raw geometry stays as it is, but writers still need strips, fans and polylines.
+    dotGroupOptimise(node->shape->octree, kLodEvery);
+  } else if (file->leveling) {
+    dvfShapeTessellate(file, node);
+    const size_t size = node->shape->octree->coordCount;
+    const auto shape = std::make_shared<Leveled>(file, node);
+    file->leveling->add(
+        size, [=] { shape->run(); }, [=] { shape->write(); });
+    return 0;
+  } else {
+    dvfShapeOptimise(file, node);
+  }
+  return writeShape(file, node);
+}
+
+namespace {
+
+// 0 when all went well, also for the nodes below.
+int writeAll(dvfFile* file, dvfAssembly* firstSibling, int (*write)(dvfFile*, dvfAssembly*)) {
+  int status = 0;
+  for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
+    if (write(file, node)) status = -1;
+    if (writeAll(file, node->firstChild, write)) status = -1;
+  }
+  return status;
+}
+
+// Shapes go through other threads from now on, until dvfFileFinishShapes.
+void startThreads(dvfFile* file) {
+  constexpr size_t kLeveled = 100000;    // positions: of ten parts with 20,000 triangles, or of one
+  constexpr size_t kWritten = 16 << 20;  // bytes before compression
+  const bool hasLevels = file->lodSettings.lodEnabled || file->lodSettings.prepEnabled;
+  if (hasLevels && !file->leveling && !(file->optionFlags & DVF_OPTION_BORROWED_RECIPE) &&
+      !dotFlipIsAsked()) {
+    file->leveling = std::make_shared<dpgPipeline>(dpgCoreCount(), kLeveled);
+  }
+  if (!file->writing) file->writing = std::make_shared<dpgPipeline>(1, kWritten);
+}
+
+// While the model is converted. What becomes part of another shape is written at the end, when the
+// names of its hidden layers are gone.
+int writeEarly(dvfFile* file, dvfAssembly* node) {
+  startThreads(file);
+  const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
+  if (!node->shape || !(isSingle || dvfAssemblyWaitsForMerge(node))) {
+    return dvfFileWriteNodeShape(file, node);
+  }
+  if (!isSingle) dvfShapeSettleLimits(file, node);  // the next model has its own
+  auto& layers = dvfAssemblyDetailsMake(node)->hiddenLayers;
+  if (!layers) layers = file->hiddenNames;
+  return 0;
+}
+
+// What the host calls embedded becomes one shape with all that is below it, the deepest first. True
+// when there is such a node.
+bool mergeEmbedded(dvfFile* file, dvfAssembly* firstSibling) {
+  bool any = false;
+  for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
+    any |= mergeEmbedded(file, node->firstChild);
+    if (!(node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED)) {
+      dvfAssemblyMergeChildShapes(file, node, 0);
+    }
+    any |= (node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED) != 0;
+  }
+  return any;
+}
+
+// The node, what it shows and what is below them, down to merged ones or even through these.
+void addUses(dvfAssembly* node, bool throughMerged, std::unordered_set<dvfAssembly*>* uses) {
+  if (!uses->insert(node).second) return;
+  if (node->instanceOf) addUses(node->instanceOf, throughMerged, uses);
+  if (!throughMerged && (node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED)) return;
+  for (dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
+    addUses(child, throughMerged, uses);
+  }
+}
+
+// Components and definitions that are nowhere but in merged shapes.
+void dropAbsorbed(dvfFile* file) {
+  if (!file->top) return;
+  std::unordered_set<dvfAssembly*> before, left;
+  addUses(file->top, true, &before);
+  addUses(file->top, false, &left);
+  for (dvfAssembly* node : before) {
+    if (left.contains(node)) continue;
+    dvfAssemblyDeleteShape(node);
+    node->secondFlags |= DVF_ASSEMBLY_ABSORBED;
+  }
+}
+
+}  // namespace
+
+int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling) {
+  return writeAll(file, firstSibling, dvfFileWriteNodeShape);
+}
+
+int dvfFileWriteAllShapes(dvfFile* file) {
+  const bool inLibraries = mergeEmbedded(file, file->libraries);
+  if (mergeEmbedded(file, file->top) || inLibraries) dropAbsorbed(file);
+  startThreads(file);
+  const int libraries = dvfFileWriteShapes(file, file->libraries);
+  const int top = dvfFileWriteShapes(file, file->top);
+  return dvfFileFinishShapes(file) && !libraries && !top ? 0 : -1;
+}
+
+bool dvfFileFinishShapes(dvfFile* file) {
+  for (std::shared_ptr<dpgPipeline>* line : {&file->leveling, &file->writing}) {
+    if (*line) (*line)->finish();
+    line->reset();
+  }
+  return !file->shapeFailed;
+}
+
+int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) { return writeEarly(file, node); }
+
+int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node) {
+  const int own = writeEarly(file, node);
+  const int below = writeAll(file, node->firstChild, writeEarly);
+  return own || below ? -1 : 0;
+}
+
+// ---- Registration
+
+namespace {
+
+template <class Function, size_t kSize>
+bool addFunction(Function (&slots)[kSize], int32_t* count, Function function) {
+  if (!function || std::find(slots, slots + *count, function) != slots + *count) { return true; }
+  if (*count == kSize) {
+    dpgError(TOO_MANY_FORMATS, 1, "More than %zu output formats of a kind have been selected\n",
+             kSize);
+    return false;
+  }
+  slots[(*count)++] = function;
+  return true;
+}
+
+}  // namespace
+
+bool dvfFileAddShapeWriter(dvfFile* file, dvfShapeWriter writer) {
+  return addFunction(file->shapeWriters, &file->shapeWriterCount, writer);
+}
+
+bool dvfFileAddFinishStep(dvfFile* file, dvfFinishStep step) {
+  return addFunction(file->finishSteps, &file->finishStepCount, step);
+}
+
+void dvfFileClearShapeWriters(dvfFile* file) { file->shapeWriterCount = 0; }
+
+void dvfFileClearFinishSteps(dvfFile* file) { file->finishStepCount = 0; }
+
+// ---- The whole file
+
+namespace {
+
+void finishStructure(dvfFile* file) {
+  dvfFileOrderLibraries(file);
+  const drcpFile* recipe = file->recipe;
+  const bool hasStates =
+      dvfGetSwitch(recipe, "simplifiedReps", 1) || dvfGetSwitch(recipe, "convAllStates", 1);
+  if (hasStates && dvfGetSwitch(recipe, "substituteRepModifyKsa") &&
+      dvfGetSwitch(recipe, "convSubstituteRep", 1) &&
+      dvfDriver.singleLevelModeGet() != DVF_LEVELS_VIEW_SINGLE) {
+    dvfFileMarkSubstituteStates(file);
+  }
+  const char* idAttribute = drcpFileGetString(recipe->adapter, "compIdParam", nullptr);
+  if (!idAttribute || !*idAttribute) return;
+  dvfFileUniquifyIds(file->rootDefinition, idAttribute,
+                     dvfGetSwitch(recipe, "updateAuthorStateIds") != 0);
+}
+
+void setIcon(dvfFile* file) {
+  const dvfAssembly* root = file->rootDefinition;
+  if (file->top && file->top->iconCode == 0 && root && root->iconCode == 0 &&
+      !root->shapeFileName && !root->firstChild && dvfAssemblyDetailsGet(root).viewables) {
+    file->top->iconCode = kViewablesIcon;
+  }
+}
+
+int writeStructure(dvfFile* file) {
+  setIcon(file);
+  int status = 1;
+  for (int32_t i = 0; i < file->finishStepCount; i++) {
+    const int result = file->finishSteps[i](file);
+    if (result == -1) return -1;
+    if (result == 0) status = 0;
+  }
+  dvfFileCopyExtraFiles(file);
+  if (file->repositoryOutput && !dvfFileWriteTicket(file)) return -1;
+  return status;
+}
+
+int generateOutput(dvfFile* file) {
+  dvfFileFinishShapes(file);  // while their nodes are as they were
+  finishStructure(file);
+  if (!(file->optionFlags & DVF_OPTION_NO_SHAPES)) dvfFileWriteAllShapes(file);
+  // A structure file that names shapes which aren't there would look like a good one.
+  if (!dvfFileFinishShapes(file)) return -1;
+  return dvfDriver.flagsGet() & DVF_DRIVER_STRUCTURE ? writeStructure(file) : 1;
+}
+
+}  // namespace
+
+int dvfFileGenerateOutput(dvfFile* file) {
+  const bool report = dvfDriver.flagsGet() & DVF_DRIVER_REPORT_STAGES;
+  if (report) dvfDriver.stageReport(DVF_STAGE_LONG, "Generating Output");
+  const int status = generateOutput(file);
+  if (report) dvfDriver.progressComplete();
+  dvfFilePrintLodTotals(file);
+  return status;
+}

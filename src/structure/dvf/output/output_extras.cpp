@@ -1,0 +1,120 @@
+// Layout of a ticket, each line ending in CR LF:
+//
+//   keytype=edr
+//   key=frame
+//   subkey=0.0
+//   description=
+//   file=frame.ed
+//   folder=frame
+//   disperse=true
+#include "structure/dvf/output/output.h"
+
+#include <cerrno>
+#include <cstring>
+#include <memory>
+#include <string>
+
+#include "foundation/dfu/file.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/hash.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/dpg/string_table.h"
+#include "foundation/drcp/recipe.h"
+#include "platform/plat/error.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/source.h"
+
+namespace {
+
+enum ErrorCode : int32_t { NO_TICKET = 11992 };
+
+constexpr uint32_t kBuckets = 97;
+
+// Names come from models: only files right beside the model may travel.
+bool isPlainName(const char* name) {
+  return *name && !strpbrk(name, "/\\:") && strcmp(name, ".") != 0 && strcmp(name, "..") != 0;
+}
+
+void copyBesideOutput(dvfFile* file, const char* sourceDirectory, const char* name) {
+  if (!isPlainName(name)) {
+    dpgWarning(1, "Ignored file \"%s\": it isn't beside the model.\n", name);
+    return;
+  }
+  dpgOwned<char> source(dpgFileNameBuild(sourceDirectory, name, nullptr));
+  dpgOwned<char> target(dpgFileNameCreateInSubDir(file->outputDirectory, nullptr,
+                                                  file->outputSubDirectory, name, nullptr));
+  if (!dpgFileExists(source.get())) {
+    dpgWarning(1, "File not exists at location \"%s\".\n", source.get());
+  } else if (!dpgFileExists(target.get())) {
+    dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Copying file [%s] to [%s]\n", source.get(),
+               target.get());
+    const std::string copy = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, target.get());
+    if (copy.empty() || dpgFileCopy(copy.c_str(), source.get())) {
+      dpgWarning(1, "Failed to copy file from \"%s\" to \"%s\" .\n", source.get(), target.get());
+    }
+  }
+}
+
+// A line break in a value would start another entry.
+std::string oneLine(const char* text) {
+  std::string line = text ? text : "";
+  for (char& c : line) {
+    if (c == '\r' || c == '\n') c = ' ';
+  }
+  return line;
+}
+
+}  // namespace
+
+int dvfFileAddCopyFile(dvfFile* file, const char* name) {
+  if (!name) return 0;
+  if (!file->copyFiles) file->copyFiles = dpgHashCreate(kBuckets, dpgHashInt, dpgHashCompareInt);
+  const char* shared = dpgStringShare(name);
+  if (!dpgHashFindEntry(file->copyFiles, shared)) {
+    dpgHashAdd(file->copyFiles, shared, const_cast<char*>(shared));
+  }
+  return 1;
+}
+
+int dvfFileCopyExtraFiles(dvfFile* file) {
+  if (!file->copyFiles || !file->rootSource || !file->rootSource->path) return 0;
+  char* directory = nullptr;
+  dpgFileNameSplit(file->rootSource->path, &directory, nullptr, nullptr);
+  dpgOwned<char> owned(directory);
+
+  dpgHashIter iter;
+  const void* name = nullptr;
+  for (void* value = dpgHashIterFirst(&iter, file->copyFiles, &name); value;
+       value = dpgHashIterNext(&iter, &name)) {
+    copyBesideOutput(file, directory, static_cast<const char*>(name));
+  }
+  return 1;
+}
+
+bool dvfFileWriteTicket(dvfFile* file) {
+  dpgOwned<char> name(dpgFileNameCreateInSubDir(file->outputDirectory, nullptr,
+                                                file->outputSubDirectory, file->outputName, "ini"));
+  dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing ticket file [%s]\n", name.get());
+
+  const std::string key = oneLine(file->outputName);
+  const std::string version = oneLine(file->repositoryVersion);
+  std::string text = "keytype=edr\r\nkey=" + key + "\r\nsubkey=";
+  text += version.empty() ? "0.0" : version;
+  text += "\r\ndescription=" + oneLine(file->repositoryDescription);
+  text += "\r\nfile=" + key + ".ed\r\nfolder=" + key + "\r\n";
+  if (dvfGetSwitch(file->recipe, "repositoryDisperse", 1)) { text += "disperse=true\r\n"; }
+
+  const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_TICKET, name.get());
+  if (started.empty()) return false;
+  dfuFile* stream = dfuFileOpenWrite(started.c_str(), 0);
+  if (stream && dfuFileFinish(stream, dfuFileWriteString(stream, text.c_str()) == 0)) return true;
+  dpgError(NO_TICKET, 1, "Failed to write ticket file [%s]: %s\n", name.get(),
+           plat::ErrorText(errno).c_str());
+  return false;
+}

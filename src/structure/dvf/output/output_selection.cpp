@@ -1,0 +1,270 @@
+#include "structure/dvf/output/output_selection.h"
+
+#include <cstdlib>
+#include <limits>
+#include <string>
+
+#include "foundation/dpg/directory.h"
+#include "foundation/dpg/error.h"
+#include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
+#include "foundation/dpg/monitor.h"
+#include "foundation/drcp/recipe.h"
+#include "structure/dvf/driver_hooks.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/module.h"
+#include "structure/dvf/names/output_files.h"
+#include "structure/dvf/output/output.h"
+#include "structure/dvf/output/writers.h"
+
+namespace {
+
+enum ErrorCode : int32_t { NO_OUTPUT_FORMAT = 11232 };
+
+constexpr int kNewest = std::numeric_limits<int32_t>::max();  // of "outputKStel"
+
+const struct {
+  drcpKey key;
+  uint32_t flag;
+  int byDefault;
+} kSwitches[] = {
+    {"outputSource", DVF_OUTPUT_SOURCE, 0},
+    {"outputAuthorState", DVF_OUTPUT_AUTHOR_STATE, 0},
+    {"outputLink", DVF_OUTPUT_LINK, 0},
+    {"outputSingleShape", DVF_OUTPUT_SINGLE_SHAPE, 0},
+    {"outputAnalytical", DVF_OUTPUT_ANALYTICAL, 0},
+    {"outputTessellation", DVF_OUTPUT_TESSELLATION, 1},
+    {"outputTextAsLines", DVF_OUTPUT_TEXT_AS_LINES, 1},
+    {"outputKSDatumLayer", DVF_OUTPUT_KS_DATUM_LAYER, 1},
+    {"outputDatumPlaneFace", DVF_OUTPUT_DATUM_PLANE_FACE, 1},
+    {"outputAsciiED", DVF_OUTPUT_ASCII_ED, 0},
+    {"outputAsciiOL", DVF_OUTPUT_ASCII_OL, 0},
+    {"outputGzipCGM", DVF_OUTPUT_GZIP_CGM, 0},
+    {"outputGzipDWG", DVF_OUTPUT_GZIP_DWG, 0},
+    {"outputGzipHPGL", DVF_OUTPUT_GZIP_HPGL, 0},
+    {"outputSubComponent", DVF_OUTPUT_SUB_COMPONENT, 0},
+    {"outputMassProps", DVF_OUTPUT_MASS_PROPS, 0},
+    {"outputSolid", DVF_OUTPUT_SOLID, 1},
+    {"outputWireframe", DVF_OUTPUT_WIREFRAME, 0},
+    {"outputCurve", DVF_OUTPUT_CURVE, 0},
+    {"outputCosmeticGeom", DVF_OUTPUT_COSMETIC_GEOM, 0},
+    {"outputDatumQuilt", DVF_OUTPUT_DATUM_QUILT, 0},
+    {"outputDatumPlane", DVF_OUTPUT_DATUM_PLANE, 0},
+    {"outputDatumCurve", DVF_OUTPUT_DATUM_CURVE, 0},
+    {"outputDatumPoint", DVF_OUTPUT_DATUM_POINT, 0},
+    {"outputDatumAxis", DVF_OUTPUT_DATUM_AXIS, 0},
+    {"outputDatumCsys", DVF_OUTPUT_DATUM_CSYS, 0},
+    {"outputAnnotPlanar", DVF_OUTPUT_ANNOT_PLANAR, 0},
+    {"outputAnnotFloat", DVF_OUTPUT_ANNOT_FLOAT, 0},
+    {"outputAnnotScreen", DVF_OUTPUT_ANNOT_SCREEN, 0},
+};
+
+// The formats that the recipe names; 0 without one.
+struct Formats {
+  int viewer;  // by version: 1500 and above is the current one
+  int mockup;
+  int collaboration;
+  const char* externalName;
+  dvfExternalWriter external;
+};
+
+// A writer for every version of the viewer from `version` on, up to the next entry.
+template <class Writer>
+struct Entry {
+  int version;
+  const char* name;
+  Writer writer;
+  int32_t format;
+};
+
+// A folder for files named like the output, whose name may bring folders of its own.
+bool makeFolder(const dvfFile* file, const char* subDirectory, bool further) {
+  dpgOwned<char> path(dpgFileNameCreateInSubDir(file->outputDirectory, subDirectory,
+                                                further ? file->outputSubDirectory.get() : nullptr,
+                                                file->outputName, nullptr));
+  std::string folder = path.get();
+  folder.resize(folder.rfind('/') + 1);
+  return folder.empty() || dpgPathCreate(folder.c_str(), false) >= 0;
+}
+
+bool makeFolders(dvfFile* file, const Formats& formats) {
+  file->outputDirectoryMade = file->outputDirectory && !dpgFileExists(file->outputDirectory);
+  if (!file->useSubDirectories) return makeFolder(file, nullptr, true);
+  if (formats.viewer > 0 && !makeFolder(file, "olfiles", true)) return false;
+  if (formats.mockup > 0) {
+    if (!makeFolder(file, "vdifiles", false)) return false;
+    for (const char* name : {"geometry", "material", "texture"}) {
+      if (!makeFolder(file, name, true)) return false;
+    }
+  }
+  return formats.collaboration <= 0 || makeFolder(file, "qavconnect", true);
+}
+
+bool select(dvfFile* file, const char* name, dvfFinishStep step) {
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating %s assembly files\n", name);
+  if (!step) return dvfNotBuilt((std::string(name) + " assembly files").c_str());
+  return dvfFileAddFinishStep(file, step);
+}
+
+bool select(dvfFile* file, const char* name, dvfShapeWriter writer) {
+  dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating %s files\n", name);
+  if (!writer) return dvfNotBuilt((std::string(name) + " files").c_str());
+  return dvfFileAddShapeWriter(file, writer);
+}
+
+// The viewer's format decides what is converted: further formats beside it don't change its files.
+bool selectStructure(dvfFile* file, const Formats& formats) {
+  const dvfWriterTable& w = dvfWriters;
+  const Entry<dvfFinishStep> viewers[] = {
+      {1500, "ed v3d", w.edV3d, DVF_LEVEL_ED_V3D}, {1400, "ed v3c", w.edV3c, DVF_LEVEL_ED_V3C},
+      {1300, "ed v3b", w.edV3b, DVF_LEVEL_ED_V3B}, {1100, "ed v3a", w.edV3a, DVF_LEVEL_ED_V3A},
+      {1010, "ed v3", w.edV3, DVF_LEVEL_ED_V3},    {910, "ed v2a", w.edV2a, DVF_LEVEL_ED_V2A},
+      {900, "ed v2", w.edV2, DVF_LEVEL_ED_V2},     {700, "ed v1a", w.edV1a, DVF_LEVEL_ED_V1},
+      {1, "ed v1", w.edV1, DVF_LEVEL_ED_V1},
+  };
+  for (const auto& entry : viewers) {
+    if (formats.viewer < entry.version) continue;
+    if (!select(file, entry.name, entry.writer)) return false;
+    const bool binary =
+        entry.format != DVF_LEVEL_ED_V1 && !(file->outputFlags & DVF_OUTPUT_ASCII_ED);
+    file->outputLevel = entry.format + (binary ? 1 : 0);
+    break;
+  }
+  if (formats.mockup > 0) {
+    const bool v4 = formats.mockup >= 700;
+    if (!select(file, v4 ? "vdi v4" : "vdi v3", v4 ? w.vdiV4 : w.vdiV3)) return false;
+    if (formats.viewer <= 0) file->outputLevel = DVF_LEVEL_VDI;
+  }
+  if (formats.collaboration > 0) {
+    if (!select(file, "_ps", w.ps)) return false;
+    if (formats.viewer <= 0) file->outputLevel = DVF_LEVEL_PS;
+  }
+  if (formats.external.structure) {
+    dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating output to external format %s files\n",
+               formats.externalName);
+    if (!dvfFileAddFinishStep(file, formats.external.structure)) return false;
+    file->outputLevel = DVF_LEVEL_EXTERNAL;
+  }
+  return true;
+}
+
+bool selectShapes(dvfFile* file, const Formats& formats) {
+  const dvfWriterTable& w = dvfWriters;
+  const uint32_t annotations =
+      DVF_OUTPUT_ANNOT_PLANAR | DVF_OUTPUT_ANNOT_FLOAT | DVF_OUTPUT_ANNOT_SCREEN;
+  if (formats.viewer == 2000) {
+    if (!select(file, "ksg v1 shape", w.ksg)) return false;
+    file->shapeFormat = DVF_SHAPE_KSG;
+    file->shapeExtension = ".ksg";
+  } else if (formats.viewer >= 1200 && (file->outputFlags & annotations)) {
+    if (!select(file, "ol v9 shape", w.olV9)) return false;
+    file->shapeFormat = DVF_SHAPE_OL_V9;
+  } else {
+    const Entry<dvfShapeWriter> viewers[] = {
+        {1000, "ol v8 shape", w.olV8, DVF_SHAPE_OL_V8},
+        {800, "ol v7b shape", w.olV7b, DVF_SHAPE_OL_V7},
+        {700, "ol v7a shape", w.olV7a, DVF_SHAPE_OL_V7},
+        {621, "ol v7 shape", w.olV7, DVF_SHAPE_OL_V7},
+        {600, "ol v6 shape", w.olV6, DVF_SHAPE_OL_V6},
+        {1, "ol v4 shape", w.olV4, DVF_SHAPE_OL_V4},
+    };
+    for (const auto& entry : viewers) {
+      if (formats.viewer < entry.version) continue;
+      if (!select(file, entry.name, entry.writer)) return false;
+      file->shapeFormat = entry.format;
+      break;
+    }
+  }
+  if (formats.external.shape) {
+    if (!dvfFileAddShapeWriter(file, formats.external.shape)) return false;
+    file->shapeFormat = DVF_SHAPE_EXTERNAL;
+  }
+  if (formats.mockup > 0) {
+    if (!select(file, "bgf shape", w.bgf)) return false;
+    if (formats.viewer <= 0) file->shapeFormat = DVF_SHAPE_BGF;
+  }
+  if (formats.collaboration > 0) {
+    if (!select(file, "gbf shape", w.gbf)) return false;
+    if (formats.viewer <= 0) file->shapeFormat = DVF_SHAPE_GBF;
+  }
+  return true;
+}
+
+}  // namespace
+
+int dvfFileSelectOutputs(dvfFile* file) {
+  file->outputFlags = 0;
+  Formats formats = {dvfGetSwitch(file->recipe, "outputKStel", kNewest),
+                     dvfGetSwitch(file->recipe, "outputMockup"),
+                     dvfGetSwitch(file->recipe, "outputQAVConnect"),
+                     drcpFileGetString(file->recipe->adapter, "outputExternFormat", ""),
+                     {}};
+  if (*formats.externalName &&
+      !dvfDriver.externalWriterLoad(file, formats.externalName, &formats.external)) {
+    dpgWarning(1, "Failed to load & initialize external writer (%s) skipping conversion type\n",
+               formats.externalName);
+  }
+  if (formats.viewer <= 0 && formats.mockup <= 0 && formats.collaboration <= 0 &&
+      !formats.external.structure) {
+    dpgError(NO_OUTPUT_FORMAT, 1, "No output format has been selected.\n");
+  }
+  if (!makeFolders(file, formats)) return -1;
+  dvfFileRecoverOutputs(file);
+
+  for (const auto& s : kSwitches) {
+    if (dvfGetSwitch(file->recipe, s.key, s.byDefault)) file->outputFlags |= s.flag;
+  }
+
+  const uint32_t allowed = dvfDriver.flagsGet();
+  dvfFileClearFinishSteps(file);
+  if ((allowed & DVF_DRIVER_STRUCTURE) && dvfGetSwitch(file->recipe, "outputAssembly")) {
+    if (!selectStructure(file, formats)) return -1;
+  }
+
+  file->shapeExtension = ".ol";
+  dvfFileClearShapeWriters(file);
+  if (dvfGetSwitch(file->recipe, "outputShape")) {
+    if ((allowed & DVF_DRIVER_SHAPES) && !selectShapes(file, formats)) return -1;
+    if ((allowed & DVF_DRIVER_THUMBNAILS) && !select(file, "kst thumbnail", dvfWriters.thumbnail)) {
+      return -1;
+    }
+  }
+
+  if ((allowed & DVF_DRIVER_DRAWINGS) && dvfGetSwitch(file->recipe, "outputDrawing") &&
+      formats.viewer > 0) {
+    if (!dvfGetSwitch(file->recipe, "generateDrawingFromShape")) {
+      dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating drawing files\n");
+    } else if (!select(file, "hpgl shapeDrawing", dvfWriters.hpglShape)) {
+      return -1;
+    }
+    file->outputFlags |= DVF_OUTPUT_DRAWING;
+  }
+
+  const int sided = dvfGetSwitch(file->recipe, "outputSided");
+  if (sided == 1) file->outputFlags |= DVF_OUTPUT_SIDED_1;
+  if (sided == 2) file->outputFlags |= DVF_OUTPUT_SIDED_2;
+  return 0;
+}
+
+bool dvfFileHasOutputs(const dvfFile* file) {
+  if (file->finishStepCount > 0 || file->shapeWriterCount > 0) return true;
+  if (file->outputFlags & DVF_OUTPUT_SOURCE) return true;
+  dpgError(NO_OUTPUT_FORMAT, 1,
+           "The recipe selects no output: \"outputAssembly\" and \"outputShape\" are 0, or "
+           "\"outputKStel\" is\n");
+  return false;
+}
+
+const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer) {
+  const dvfWriterTable& w = dvfWriters;
+  if (writer == w.thumbnail) return ".kst";
+  if (writer == w.bgf) return file->outputFlags & DVF_OUTPUT_ASCII_OL ? ".vgf" : ".bgf";
+  if (writer == w.gbf) return ".gbf";
+  return writer == w.hpglShape ? ".plt" : file->shapeExtension;
+}
+
+bool dvfFileIsKStelOutput(const dregNode* adapter) {
+  return drcpFileGetInteger(adapter, "outputKStel", kNewest) >= 1500 &&
+         drcpFileGetInteger(adapter, "outputKSA", 3) >= 3;
+}

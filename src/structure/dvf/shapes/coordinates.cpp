@@ -1,0 +1,160 @@
+#include "structure/dvf/shapes/coordinates.h"
+
+#include <cassert>
+
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/transform.h"
+#include "structure/dvf/file.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/datum.h"
+
+namespace {
+
+bool isScaled(const dvfFile* file) {
+  const bool scaled = file->unitFlags & DVF_UNIT_SCALED;
+  assert(scaled == (file->scale != 1));
+  return scaled;
+}
+bool turnsAxes(const dvfFile* file) { return file->axisMode == DVF_AXIS_Y_UP; }
+
+// (x, y, z) becomes (x, z, -y).
+template <class T>
+void turn(T* vector) {
+  const T y = vector[1];
+  vector[1] = vector[2];
+  vector[2] = -y;
+}
+
+void updateScale(dvfFile* file) {
+  file->scale = file->recipeScale * file->modelUnit * file->extraScale;
+  file->unitFlags &= ~DVF_UNIT_SCALED;
+  if (file->scale != 1) file->unitFlags |= DVF_UNIT_SCALED;
+}
+
+// Scales a record, or turns it too, as the file wants.
+template <class Scale, class Transform>
+void convert(const dvfFile* file, Scale scale, Transform transform) {
+  const double s = isScaled(file) ? file->scale : 1;
+  if (turnsAxes(file)) {
+    const double matrix[16] = {s, 0, 0, 0, 0, 0, -s, 0, 0, s, 0, 0, 0, 0, 0, 1};
+    transform(matrix);
+  } else if (isScaled(file)) {
+    scale(s);
+  }
+}
+
+}  // namespace
+
+void dvfFileSetUnitScale(dvfFile* file, double metresPerUnit) {
+  if (!(file->unitFlags & DVF_UNIT_FOLLOWS_MODEL)) return;
+  file->modelUnit = metresPerUnit;
+  updateScale(file);
+}
+
+void dvfFileSetExtraScale(dvfFile* file, double factor) {
+  if (file->extraScale == factor) return;
+  file->extraScale = factor;
+  updateScale(file);
+}
+
+void dvfFileScalePoint(const dvfFile* file, double point[3]) {
+  if (isScaled(file)) {
+    for (int i = 0; i < 3; i++) point[i] *= file->scale;
+  }
+  if (turnsAxes(file)) turn(point);
+}
+
+void dvfFileScaleVector(const dvfFile* file, float vector[3]) {
+  if (isScaled(file)) {
+    for (int i = 0; i < 3; i++) vector[i] *= static_cast<float>(file->scale);
+  }
+  if (turnsAxes(file)) turn(vector);
+}
+
+void dvfFileScalePair(const dvfFile* file, double pair[2]) {
+  if (!isScaled(file)) return;
+  pair[0] *= file->scale;
+  pair[1] *= file->scale;
+}
+
+// With C for the turn of the axes, a point p is stored as pC. A placement M leads from stored
+// points to stored points, so it becomes C'MC; a view V leads from stored points to the screen:
+// C'V.
+void dvfFileScaleMatrix(const dvfFile* file, double matrix[16]) {
+  dvfFileScaleViewMatrix(file, matrix);
+  if (!turnsAxes(file)) return;
+  for (int row = 0; row < 16; row += 4) turn(matrix + row);
+}
+
+void dvfFileScaleViewMatrix(const dvfFile* file, double matrix[16]) {
+  if (isScaled(file)) {
+    for (int i = 12; i < 15; i++) matrix[i] *= file->scale;
+  }
+  if (!turnsAxes(file)) return;
+  for (int column = 0; column < 4; column++) {
+    const double y = matrix[4 + column];
+    matrix[4 + column] = matrix[8 + column];
+    matrix[8 + column] = -y;
+  }
+}
+
+void dvfFileConvertDirection(const dvfFile* file, double direction[3]) {
+  if (turnsAxes(file)) turn(direction);
+}
+
+void dvfFileConvertDirectionF(const dvfFile* file, float direction[3]) {
+  if (turnsAxes(file)) turn(direction);
+}
+
+void dvfFileConvertPoint(const dvfFile* file, dvfPoint* point) {
+  convert(
+      file, [&](double s) { dglPointScale(point->point, &point->flags, s, DGL_PASS_UNITS); },
+      [&](const double* m) { dglPointTransform(point->point, &point->flags, m, DGL_PASS_UNITS); });
+}
+
+void dvfFileConvertDatumAxis(const dvfFile* file, dvfDatumAxis* axis) {
+  convert(
+      file,
+      [&](double s) {
+        dglDatumAxisScale(axis->point, axis->axis, &axis->flags, s, DGL_PASS_UNITS);
+      },
+      [&](const double* m) {
+        dglDatumAxisTransform(axis->point, axis->axis, &axis->flags, m, DGL_PASS_UNITS);
+      });
+}
+
+void dvfFileConvertDatumCsys(const dvfFile* file, dvfDatumCsys* csys) {
+  convert(
+      file,
+      [&](double s) {
+        dglDatumCsysScale(csys->point, csys->axisX, csys->axisZ, &csys->flags, s, DGL_PASS_UNITS);
+      },
+      [&](const double* m) {
+        dglDatumCsysTransform(csys->point, csys->axisX, csys->axisZ, &csys->flags, m,
+                              DGL_PASS_UNITS);
+      });
+}
+
+void dvfFileConvertCurve(const dvfFile* file, dglCurve* curve) {
+  convert(
+      file, [&](double s) { dglCurveScale(curve, s, DGL_PASS_UNITS); },
+      [&](const double* m) { dglCurveTransform(curve, m, DGL_PASS_UNITS); });
+}
+
+void dvfFileConvertFace(const dvfFile* file, dglFace* face) {
+  convert(
+      file, [&](double s) { dglFaceScale(face, s, DGL_PASS_UNITS); },
+      [&](const double* m) { dglFaceTransform(face, m, DGL_PASS_UNITS); });
+}
+
+void dvfFileConvertSurface(const dvfFile* file, dglSurface* surface) {
+  convert(
+      file, [&](double s) { dglSurfaceScale(surface, s, DGL_PASS_UNITS); },
+      [&](const double* m) { dglSurfaceTransform(surface, m, DGL_PASS_UNITS); });
+}
+
+void dvfFileConvertMarkup(const dvfFile* file, dvfMarkup* markup) {
+  convert(
+      file, [&](double s) { dglMarkupScale(markup, s, DGL_PASS_UNITS); },
+      [&](const double* m) { dglMarkupTransform(markup, m, DGL_PASS_UNITS); });
+}

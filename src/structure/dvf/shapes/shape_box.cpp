@@ -1,0 +1,156 @@
+#include "structure/dvf/shapes/shape_box.h"
+
+#include <algorithm>
+
+#include "geometry/dgl/box.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/ms_curve.h"
+#include "geometry/dm/matrix.h"
+#include "mesh/dot/lod.h"
+#include "mesh/dot/octree.h"
+#include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/markup/markup.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/curve_array.h"
+#include "structure/dvf/shapes/datum.h"
+#include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_walk.h"
+
+namespace {
+
+template <class Record>
+bool addPoints(const Record* record, double box[6]) {
+  if (!record) return false;
+  for (; record; record = record->next) {
+    for (int axis = 0; axis < 3; axis++) {
+      box[axis] = std::min(box[axis], record->point[axis]);
+      box[axis + 3] = std::max(box[axis + 3], record->point[axis]);
+    }
+  }
+  return true;
+}
+
+// One container at work. Once something has contributed, the ends of further curves count less.
+struct ContainerBox {
+  uint32_t mode;
+  double* box;
+  int status = -1;
+
+  void contribute() {
+    if (status == 0) return;
+    status = 0;
+    if (mode & DVF_BOX_ENDS) {
+      mode &= ~DVF_BOX_ENDS;
+    } else if (mode & DVF_BOX_CONICS) {
+      mode ^= DVF_BOX_CONICS | DVF_BOX_ENDS;
+    }
+  }
+
+  template <class List>
+  void addCurves(const List* list) {
+    for (; list; list = list->next) {
+      for (int32_t i = list->count - 1; i >= 0; i--) {
+        if (dglMSCurveAddBox(list->curves[i], mode, box) == 0) contribute();
+      }
+    }
+  }
+};
+
+template <class Record>
+int addAll(const Record* record, uint32_t mode, double box[6],
+           int (*add)(const Record*, uint32_t, double*)) {
+  int status = -1;
+  for (; record; record = record->next) {
+    if (add(record, mode, box) == 0) status = 0;
+  }
+  return status;
+}
+
+}  // namespace
+
+int dvfContainerAddBox(const dvfContainer* container, uint32_t mode, double box[6]) {
+  ContainerBox work = {mode, box};
+  for (const dglFace* face = container->faces; face; face = face->next) {
+    if (dglFaceAddBox(face, work.mode, box) == 0) work.contribute();
+  }
+  if (work.status) work.addCurves(container->edgeLists);  // else they bound the faces
+  if (!(mode & DVF_BOX_NO_CURVES)) work.addCurves(container->curveArrays);
+  if (!(mode & DVF_BOX_NO_DATUMS)) {
+    if (addPoints(container->points, box)) work.contribute();
+    if (addPoints(container->datumAxes, box)) work.contribute();
+    if (addPoints(container->datumCsyses, box)) work.contribute();
+  }
+  if (mode & DVF_BOX_ANNOTATIONS) {
+    for (const dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
+      if (dglMarkupAddToBox(markup, box) == 0) work.contribute();
+    }
+  }
+  return work.status;
+}
+
+int dvfBodyLodAddBox(const dvfBodyLod* lod, uint32_t mode, double box[6]) {
+  return addAll(lod->containers, mode, box, dvfContainerAddBox);
+}
+
+int dvfBodyAddBox(const dvfBody* body, uint32_t mode, double box[6]) {
+  return addAll(body->lods, mode, box, dvfBodyLodAddBox);
+}
+
+int dvfShapeAddBox(const dvfShape* shape, uint32_t mode, double box[6]) {
+  return addAll(shape->bodies, mode, box, dvfBodyAddBox);
+}
+
+int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]) {
+  std::fill_n(box, 3, double{DVF_BOX_LIMIT});
+  std::fill_n(box + 3, 3, -double{DVF_BOX_LIMIT});
+  return dvfShapeAddBox(shape, mode, box);
+}
+
+namespace {
+
+// The body's own part of the vertex tree.
+void getMeshBox(const dvfBody* body, float box[6]) {
+  dotBoxClear(box);
+  const auto add = [=](const dotLodSet* set) { dotLodSetAddBox(set, box); };
+  if (body->lodSet) add(body->lodSet);
+  dvfForEachElementMesh(body, add);
+  dvfForEachContainer(body, [=](const dvfContainer* container) {
+    for (const dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
+      if (dvfMarkupDrawType(markup) != DVF_MARKUP_FLOATING && markup->lodSet) add(markup->lodSet);
+    }
+  });
+}
+
+bool isMovedAlike(const dvfShape* shape) {
+  for (const dvfBody* body = shape->bodies; body; body = body->next) {
+    if (!std::equal(body->transform, body->transform + 16, shape->bodies->transform)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+// All eight corners count: two alone don't hold a box that is turned.
+void dvfShapeGetMeshBox(const dvfShape* shape, float box[6]) {
+  dotBoxClear(box);
+  const bool isOne = isMovedAlike(shape);
+  for (const dvfBody* body = shape->bodies; body; body = body->next) {
+    float own[6];
+    if (isOne) {
+      std::copy_n(shape->octree->bbox, 6, own);
+    } else {
+      getMeshBox(body, own);
+    }
+    if (own[0] > own[3]) continue;
+    for (int corner = 0; corner < 8; corner++) {
+      float point[3];
+      for (int axis = 0; axis < 3; axis++) {
+        point[axis] = own[corner >> axis & 1 ? axis + 3 : axis];
+      }
+      dmMatrixTransformPoint(point, point, body->transform);
+      dotBoxExtend(box, point);
+    }
+    if (isOne) return;
+  }
+}

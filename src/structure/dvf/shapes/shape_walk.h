@@ -1,0 +1,45 @@
+// Walks over the content of a shape.
+#pragma once
+
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/face.h"
+#include "geometry/dgl/ms_curve.h"
+#include "structure/dvf/shapes/body.h"
+#include "structure/dvf/shapes/curve_array.h"
+#include "structure/dvf/shapes/shape.h"
+
+// `visit` takes a container. It may delete records in it, but not the container itself.
+template <class Visit>
+void dvfForEachContainer(const dvfBody* body, Visit visit) {
+  for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
+    for (dvfContainer* container = lod->containers; container; container = container->next) {
+      visit(container);
+    }
+  }
+}
+
+template <class Visit>
+void dvfForEachContainer(const dvfShape* shape, Visit visit) {
+  for (const dvfBody* body = shape->bodies; body; body = body->next) {
+    dvfForEachContainer(body, visit);
+  }
+}
+
+// The meshes of a body's faces and curves, but not those that the body itself has.
+template <class Visit>
+void dvfForEachElementMesh(const dvfBody* body, Visit visit) {
+  const auto visitCurves = [&](const auto* list) {
+    for (; list; list = list->next) {
+      for (int32_t i = 0; i < list->count; i++) {
+        if (list->curves[i]->tessellation) visit(list->curves[i]->tessellation);
+      }
+    }
+  };
+  dvfForEachContainer(body, [&](const dvfContainer* container) {
+    visitCurves(container->curveArrays);
+    visitCurves(container->edgeLists);
+    for (const dglFace* face = container->faces; face; face = face->next) {
+      if (face->tessellation) visit(face->tessellation);
+    }
+  });
+}

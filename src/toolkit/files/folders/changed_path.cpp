@@ -1,0 +1,7 @@
+// Alone in its file, so that tests of other modules can put their own in its place.
+#include "platform/plat/text.h"
+#include "toolkit/files/dir_cache.h"
+
+void dir_cache_invalidate_path(const char* path) {
+  if (path) dir_cache_invalidate_path_w(plat::ToUtf16(path).c_str());
+}

@@ -1,0 +1,59 @@
+// Inside the library: the folders and files of the local disk.
+//
+// Names are taken as the disk has them; without such a one, the first that differs only in case. A record
+// that came from a listing means its own file alone.
+#pragma once
+
+#include <string>
+
+#include "toolkit/files/pfa.h"
+
+// Registers them as methods of PFA_STD_FILESYSTEM, within its set-up.
+void pfafs_register_folders();
+void pfafs_register_listing();  // parts of them
+void pfafs_register_access();
+
+// The name for the system, without a '/' at its end. "" when it has none.
+std::string pfafs_path(pfa* file);
+
+// The same for what shall be made: its last name is taken as it stands.
+std::string pfafs_new_path(pfa* file);
+
+// The same for what shall be removed, moved or replaced. Only models are found in another case then: who deletes "up.txt"
+// twice doesn't mean "Up.txt". PFA_E_NOT_FOUND without such a one.
+[[nodiscard]] int32_t pfafs_find_own(pfa* file, std::string* path);
+
+// Whether something has the very name that the record would be made with, be it a link that leads nowhere.
+bool pfafs_is_taken(pfa* file);
+
+// Whether `link` is one that leads to `target`: moved there, it would replace the only contents by a link to itself.
+bool pfafs_leads_to(const std::string& link, const std::string& target);
+
+// Whether a file of this name is made in lower case. One that is spelt like the record is replaced instead.
+bool pfafs_folds_new_name(pfa* file);
+
+int32_t pfafs_status_of_errno();
+
+// Two folders change places in one step. PFA_E_NOT_ALLOWED: the disk or disks can't do that.
+[[nodiscard]] int32_t pfafs_exchange(pfa* a, pfa* b);
+
+// ---- Who may enter a folder: all permissions, not only whether it is read-only
+
+// A new folder as open as `model`, never more. Its user may write into it.
+[[nodiscard]] int32_t pfafs_make_folder_like(pfa* model, pfa* dir);
+[[nodiscard]] int32_t pfafs_copy_permissions(pfa* model, pfa* dir);
+
+// ---- Searches
+
+// What lies below `dir` and matches, as an open folder of its own. Links aren't followed.
+int32_t pfafs_wildcard_search(pfa* dir, const char16_t* pattern, pfa** result);
+
+// Where a match lies, seen from the folder in which the search began.
+bool pfafs_search_entry_name(pfa* search, pfa* match, pfaText& name);
+
+struct pfaEntryDetails {
+  uint32_t size;  // the lower 32 bits
+  int64_t modified;
+};
+// An entry of the open folder `dir`, as it is now.
+bool pfafs_entry_details(pfa* dir, pfa* entry, pfaEntryDetails* details, int64_t* size);

@@ -1,0 +1,319 @@
+// What the local disk does with files and folders by name.
+#include <fcntl.h>
+#include <stdio.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <fstream>
+#include <string>
+
+#include "platform/plat/file.h"
+#include "platform/plat/path.h"
+#include "platform/plat/text.h"
+#include "toolkit/files/dir_cache.h"
+#include "toolkit/files/folders/local_disk.h"
+#include "toolkit/files/location_call.h"
+#include "toolkit/files/names.h"
+#include "toolkit/files/stream.h"
+#include "toolkit/machine/time_records.h"
+
+namespace {
+
+constexpr mode_t kWriteBits = 0222;
+
+int32_t statusOf(int result) {
+  return result == 0 ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
+}
+
+// ---- Changes
+
+int32_t changed(pfa* file, int result) {
+  const int32_t status = statusOf(result);
+  dir_cache_invalidate_pfa(file, true);
+  return status;
+}
+
+int32_t deleteFile(pfa* file) {
+  std::string path;
+  if (const int32_t status = pfafs_find_own(file, &path)) return status;
+  return changed(file, unlink(path.c_str()));
+}
+
+// An existing file of the new name is replaced.
+int32_t renameFile(pfa* file, const char16_t* from, const char16_t* to) {
+  std::string path;
+  if (const int32_t status = pfafs_find_own(file, &path)) return status;
+  const std::string target = plat::NewPath(plat::ToUtf8(to));
+  if (pfafs_leads_to(path, target)) return PFA_E_NOT_ALLOWED;
+  const int32_t status = statusOf(rename(path.c_str(), target.c_str()));
+  dir_cache_invalidate_path_w(from);
+  dir_cache_invalidate_path_w(to);
+  return status;
+}
+
+int32_t makeFolder(pfa* dir) {
+  const std::string path = pfafs_new_path(dir);
+  if (path.empty()) return PFA_E_INVALID_NAME;
+  return changed(dir, mkdir(path.c_str(), 0777));
+}
+
+// Of a link to a folder, the link.
+int32_t removeFolder(pfa* dir) {
+  std::string path;
+  if (const int32_t status = pfafs_find_own(dir, &path)) return status;
+  return changed(dir, plat::IsLink(path.c_str()) ? unlink(path.c_str()) : rmdir(path.c_str()));
+}
+
+// PFA_E_NOT_ALLOWED: the new place is on another disk, so it has to be copied.
+int32_t moveFolder(pfa* from, pfa* to) {
+  std::string path;
+  if (const int32_t status = pfafs_find_own(from, &path)) return status;
+  const std::string target = pfafs_new_path(to);
+  if (target.empty()) return PFA_E_INVALID_NAME;
+  int result = renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE);
+  if (result != 0 && errno == EINVAL && !plat::ExistsAsSpelt(target.c_str())) {  // network disks
+    result = rename(path.c_str(), target.c_str());
+  }
+  const int32_t status =
+      result != 0 && errno == EXDEV ? int32_t{PFA_E_NOT_ALLOWED} : statusOf(result);
+  dir_cache_invalidate_pfa(from, true);
+  dir_cache_invalidate_pfa(to, true);
+  return status;
+}
+
+// An open file, whose position is its start afterwards.
+int32_t truncateFile(pfa* file, pfa_stream* stream, int64_t* length) {
+  if (!stream->handle) return PFA_E_INVALID_INPUT;
+  const int32_t flushed = pfaloc_call_FL(file, PfaFlushFile);
+  if (flushed != 0) return flushed;
+  const int32_t status = statusOf(truncate(pfafs_path(file).c_str(), *length));
+  int64_t start = 0;
+  const int32_t moved = pfaloc_call_FLP(file, PfaSetFilePosition, &start);
+  return status != 0 ? status : moved;
+}
+
+// ---- Attributes
+
+int32_t getTimes(pfa* file, ptime* accessed, ptime* modified, ptime* changed) {
+  struct stat info;
+  if (stat(pfafs_path(file).c_str(), &info) != 0) return PFA_E_ERROR;
+  if (accessed) ptime_from_time_utc(accessed, info.st_atim.tv_sec);
+  if (modified) ptime_from_time_utc(modified, info.st_mtim.tv_sec);
+  if (changed) ptime_from_time_utc(changed, info.st_ctim.tv_sec);
+  return PFA_E_NO_ERROR;
+}
+
+int32_t setTime(pfa* file, const ptime* time) {
+  const int64_t seconds = ptime_to_seconds(time);
+  const timespec now = {0, UTIME_NOW};
+  const timespec given = {static_cast<time_t>(seconds), 0};
+  const timespec both[] = {seconds == -1 ? now : given, seconds == -1 ? now : given};
+  return statusOf(utimensat(AT_FDCWD, pfafs_path(file).c_str(), both, 0));
+}
+
+int32_t getMode(pfa* file, int32_t* mode) {
+  constexpr int32_t kFolder = 0x4000;
+  constexpr int32_t kFile = 0x8000;
+  struct stat info;
+  if (stat(pfafs_path(file).c_str(), &info) != 0) return PFA_E_NO_ACCESS;
+  const bool isFolder = S_ISDIR(info.st_mode);
+  *mode = 0444 | (isFolder ? kFolder : kFile);
+  if (info.st_mode & kWriteBits) *mode |= kWriteBits;
+  if (!isFolder && (info.st_mode & 0111)) *mode |= 0111;
+  return PFA_E_NO_ERROR;
+}
+
+// What new files don't get. Asking umask() would change it for a moment, also for other threads.
+mode_t maskOfNewFiles() {
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word;) {
+    if (word == "Umask:" && status >> word) return static_cast<mode_t>(stoul(word, nullptr, 8));
+  }
+  return S_IWGRP | S_IWOTH;
+}
+
+// Like "chmod +w" for those who may read it: a file that a group shares stays so.
+mode_t writable(mode_t mode) {
+  if (mode & S_IWUSR) return mode;
+  const mode_t readers = (mode & 0444) >> 1;
+  return mode | S_IWUSR | (readers & ~maskOfNewFiles());
+}
+
+// A file is read-only or it isn't: the other bits stay as they are.
+int32_t setMode(pfa* file, int32_t mode) {
+  const std::string path = pfafs_path(file);
+  struct stat info;
+  if (stat(path.c_str(), &info) != 0) return pfafs_status_of_errno();
+  const mode_t wanted = mode & kWriteBits ? writable(info.st_mode) : info.st_mode & ~kWriteBits;
+  return wanted == info.st_mode ? PFA_E_NO_ERROR : statusOf(chmod(path.c_str(), wanted & 07777));
+}
+
+int32_t getSize(pfa* file, int64_t* size) {
+  struct stat info;
+  if (stat(pfafs_path(file).c_str(), &info) != 0) return PFA_E_NO_ACCESS;
+  *size = info.st_size;
+  return PFA_E_NO_ERROR;
+}
+
+// Of the disk that holds the file. Its blocks are told as larger ones where their number has more than 32 bits.
+int32_t getFreeBlocks(pfa* file, uint32_t* free, uint32_t* size) {
+  pfaScratch folder;
+  struct statvfs disk;
+  const int32_t status =
+      pfa_is_dir(file) ? pfa_copy_record(file, &folder) : pfa_get_parent(file, &folder);
+  if (status != 0) return status;
+  if (statvfs(pfafs_path(&folder).c_str(), &disk) != 0) return PFA_E_ERROR;
+  uint64_t blocks = disk.f_bavail;
+  uint64_t bytes = disk.f_frsize;
+  for (; blocks > UINT32_MAX; blocks /= 2) bytes *= 2;
+  *free = static_cast<uint32_t>(blocks);
+  *size = static_cast<uint32_t>(bytes);
+  return PFA_E_NO_ERROR;
+}
+
+int32_t isFolder(pfa* file) {
+  return plat::IsDirectory(pfafs_path(file).c_str()) ? PFA_E_EXIST : PFA_E_NO_ERROR;
+}
+
+int32_t isMountedFromAfar(pfa* /*file*/) { return 0; }  // there is one drive, a fixed one
+int32_t tellsCase(pfa* /*file*/) { return 0; }          // names are found in any case
+
+// ---- Names
+
+std::string nameOf(pfa* file, bool folds) {
+  pfaText name;
+  const int32_t status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, folds);
+  return status == 0 ? plat::ToUtf8(name) : "";
+}
+
+std::string withoutEnd(std::string path) {
+  while (path.size() > 1 && path.ends_with('/')) path.pop_back();
+  return path;
+}
+
+}  // namespace
+
+std::string pfafs_path(pfa* file) {
+  const std::string name = nameOf(file, false);
+  if (pfa_has_flag(file, PFA_LISTED)) return withoutEnd(plat::NewPath(name));
+  return withoutEnd(plat::ExistingPath(name));
+}
+
+std::string pfafs_new_path(pfa* file) {
+  return withoutEnd(plat::NewPath(nameOf(file, pfafs_folds_new_name(file))));
+}
+
+int32_t pfafs_find_own(pfa* file, std::string* path) {
+  *path = pfafs_path(file);
+  if (path->empty()) return PFA_E_INVALID_NAME;
+  if (pfa_has_flag(file, PFA_LISTED) || pfa_names_fold_case(file)) return PFA_E_NO_ERROR;
+  const bool isSpeltSo = *path == withoutEnd(plat::NewPath(nameOf(file, false)));
+  return isSpeltSo ? PFA_E_NO_ERROR : PFA_E_NOT_FOUND;
+}
+
+bool pfafs_is_taken(pfa* file) {
+  struct stat info;
+  return lstat(pfafs_new_path(file).c_str(), &info) == 0;
+}
+
+bool pfafs_leads_to(const std::string& link, const std::string& target) {
+  struct stat name;
+  struct stat from;
+  struct stat to;
+  return lstat(link.c_str(), &name) == 0 && S_ISLNK(name.st_mode) &&
+         stat(link.c_str(), &from) == 0 && lstat(target.c_str(), &to) == 0 &&
+         from.st_dev == to.st_dev && from.st_ino == to.st_ino;
+}
+
+int32_t pfafs_exchange(pfa* a, pfa* b) {
+  const int result =
+      renameat2(AT_FDCWD, pfafs_path(a).c_str(), AT_FDCWD, pfafs_path(b).c_str(), RENAME_EXCHANGE);
+  const bool isUnable = result != 0 && (errno == EXDEV || errno == EINVAL || errno == ENOSYS);
+  const int32_t status = isUnable ? int32_t{PFA_E_NOT_ALLOWED} : statusOf(result);
+  dir_cache_invalidate_pfa(a, true);
+  dir_cache_invalidate_pfa(b, true);
+  return status;
+}
+
+// ---- Permissions of folders
+
+static int32_t copyPermissions(pfa* model, const std::string& path, mode_t more) {
+  struct stat from;
+  struct stat to;
+  if (stat(pfafs_path(model).c_str(), &from) != 0 || stat(path.c_str(), &to) != 0) {
+    return pfafs_status_of_errno();
+  }
+  mode_t mode = (from.st_mode & 07777) | more;
+  if (from.st_gid != to.st_gid) {  // another group gets what all others get
+    mode = (mode & ~(S_ISGID | S_IRWXG)) | ((mode & S_IRWXO) << 3);
+  }
+  const bool isDone = chmod(path.c_str(), mode) == 0 || errno == EPERM || errno == ENOTSUP;
+  return isDone ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();  // not every disk has them
+}
+
+int32_t pfafs_copy_permissions(pfa* model, pfa* dir) {
+  return copyPermissions(model, pfafs_path(dir), 0);
+}
+
+int32_t pfafs_make_folder_like(pfa* model, pfa* dir) {
+  struct stat info;
+  const std::string path = pfafs_new_path(dir);
+  if (path.empty()) return PFA_E_INVALID_NAME;
+  if (stat(pfafs_path(model).c_str(), &info) != 0) return pfafs_status_of_errno();
+  const int32_t status = changed(dir, mkdir(path.c_str(), S_IRWXU));
+  if (status != 0) return status;
+  [[maybe_unused]] const int isOfGroup = chown(path.c_str(), static_cast<uid_t>(-1), info.st_gid);
+  return copyPermissions(model, path, S_IRWXU);
+}
+
+// ---- Names of new files
+
+bool pfafs_folds_new_name(pfa* file) {
+  if (!pfa_names_fold_case(file)) return false;
+  return file->location != PFA_STD_FILESYSTEM || !plat::ExistsAsSpelt(nameOf(file, false).c_str());
+}
+
+int32_t pfafs_status_of_errno() {
+  switch (errno) {
+    case ENOENT:
+      return PFA_E_NOT_FOUND;
+    case EEXIST:
+    case ENOTEMPTY:
+      return PFA_E_EXIST;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+      return PFA_E_NO_ACCESS;
+    case ENOSPC:
+    case EDQUOT:
+      return PFA_E_NO_SPACE;
+    case EMFILE:
+    case ENFILE:
+      return PFA_E_TOO_MANY_OPEN;
+    default:
+      return PFA_E_ERROR;
+  }
+}
+
+void pfafs_register_folders() {
+  constexpr int32_t kType = PFA_STD_FILESYSTEM;
+  pfafs_register_listing();
+  pfafs_register_access();
+  pfaRegister<PfaDeleteFile, deleteFile>(kType);
+  pfaRegister<PfaRenameFile, renameFile>(kType);
+  pfaRegister<PfaMakeDir, makeFolder>(kType);
+  pfaRegister<PfaRemoveDir, removeFolder>(kType);
+  pfaRegister<PfaMoveDir, moveFolder>(kType);
+  pfaRegister<PfaTruncateFile, truncateFile>(kType);
+  pfaRegister<PfaGetFileTime, getTimes>(kType);
+  pfaRegister<PfaSetFileMTime, setTime>(kType);
+  pfaRegister<PfaGetMode, getMode>(kType);
+  pfaRegister<PfaChmod, setMode>(kType);
+  pfaRegister<PfaGetFileSize, getSize>(kType);
+  pfaRegister<PfaGetAvailBlocks, getFreeBlocks>(kType);
+  pfaRegister<PfaIsFolder, isFolder>(kType);
+  pfaRegister<PfaIsRemoteMounted, isMountedFromAfar>(kType);
+  pfaRegister<PfaCaseSensitiveLoc, tellsCase>(kType);
+}

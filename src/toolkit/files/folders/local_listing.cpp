@@ -1,0 +1,256 @@
+// How the local disk lists a folder. It is read to its end when it is opened; entries are handed out from memory.
+#include <sys/stat.h>
+
+#include <cstring>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "platform/plat/folder_entries.h"
+#include "platform/plat/text.h"
+#include "toolkit/files/folders/entries.h"
+#include "toolkit/files/folders/listing_trust.h"
+#include "toolkit/files/folders/local_disk.h"
+#include "toolkit/files/listing.h"
+#include "toolkit/files/location.h"
+#include "toolkit/files/names.h"
+#include "toolkit/files/names/parse.h"
+#include "toolkit/files/stream.h"
+#include "toolkit/names/patterns.h"
+#include "toolkit/report/errors.h"
+
+namespace {
+
+struct Entry {
+  std::u16string name;
+  bool isFolder;
+  bool isLink;
+};
+
+// What an open folder has as its stream's handle. A search has no entries, but what it found.
+struct Listing {
+  std::string path;
+  pfaFolderStamp stamp;
+  std::vector<Entry> entries;
+  std::u16string prefix;  // only names that begin so are handed out
+  size_t next = 0;
+  bool leftOut = false;  // a name that no record can hold
+
+  pfaOwner searched;
+  std::vector<pfaOwner> matches;
+};
+
+Listing* listingOf(pfa_stream* stream) { return static_cast<Listing*>(stream->handle); }
+
+// "pfafs:drives"
+bool isListOfDrives(const pfa* dir) { return pfaPartView(dir, PFA_PART_LOC2) == u"/"; }
+
+// ---- Opening
+
+Entry entryOf(const std::string& folder, const dirent& found) {
+  Entry entry = {plat::ToUtf16(found.d_name), found.d_type == DT_DIR, found.d_type == DT_LNK};
+  if (found.d_type != DT_UNKNOWN) return entry;
+  struct stat info = {};
+  lstat((folder + "/" + found.d_name).c_str(), &info);
+  entry.isFolder = S_ISDIR(info.st_mode);
+  entry.isLink = S_ISLNK(info.st_mode);
+  return entry;
+}
+
+// A folder that isn't there is an empty one.
+int32_t readFolder(Listing* listing) {
+  listing->stamp = nt_folder_stamp(listing->path);
+  DIR* const folder = opendir(listing->path.c_str());
+  if (!folder && errno == ENOENT) return PFA_E_NO_ERROR;
+  const bool isWhole = plat::ForEachEntry(folder, [&](const dirent& found) {
+    if (strcmp(found.d_name, ".") == 0 || strcmp(found.d_name, "..") == 0) return;
+    listing->entries.push_back(entryOf(listing->path, found));
+  });
+  return isWhole ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
+}
+
+int32_t openFolder(pfa* dir, pfa_stream* stream, const char16_t* /*name*/, const char16_t* pattern,
+                   void* /*details*/, int32_t /*flags*/) {
+  if (Listing* const kept = listingOf(stream)) {
+    kept->next = 0;
+    kept->leftOut = false;
+    kept->prefix = pattern ? pattern : u"";
+    return PFA_E_NO_ERROR;
+  }
+  auto listing = std::make_unique<Listing>();
+  if (isListOfDrives(dir)) {
+    listing->entries.push_back({u"C:\\", true, false});
+  } else {
+    listing->path = pfafs_path(dir);
+    if (listing->path.empty()) return PFA_E_INVALID_NAME;
+    if (const int32_t status = readFolder(listing.get())) return status;
+  }
+  if (pattern) listing->prefix = pattern;
+  const bool isVouched = listing->stamp.isVouched;
+  stream->handle = listing.release();
+  return isVouched ? PFA_E_NO_ERROR : PFA_E_NOT_CACHABLE;
+}
+
+int32_t closeFolder(pfa* /*dir*/, pfa_stream* stream) {
+  if (!stream->handle) return PFA_E_INVALID_INPUT;
+  delete static_cast<Listing*>(std::exchange(stream->handle, nullptr));
+  return PFA_E_NO_ERROR;
+}
+
+// ---- Reading
+
+// Links are asked each time: where they lead may change while the folder doesn't.
+bool isFolder(const Listing& listing, const Entry& entry) {
+  struct stat info;
+  return entry.isFolder ||
+         (entry.isLink &&
+          stat((listing.path + "/" + plat::ToUtf8(entry.name)).c_str(), &info) == 0 &&
+          S_ISDIR(info.st_mode));
+}
+
+// The record names this very entry, or there is a failure.
+int32_t parseEntry(pfa* dir, pfa* entry, const Entry& found, bool isInFolder, int32_t flags) {
+  entry->location = dir->location;
+  if (isListOfDrives(dir)) {
+    return pfa_w_parse_in_location(entry, dir->location, found.name.c_str(), PFA_PARSE_DIR, false);
+  }
+  if (found.name.find(u'\\') != std::u16string::npos) return PFA_E_INVALID_NAME;
+  const int32_t status = pfa_w_parse_in_location(entry, PFA_NO_LOCATION, found.name.c_str(),
+                                                 isInFolder ? PFA_PARSE_DIR : PFA_PARSE_TEXT,
+                                                 !(flags & PFA_LIST_IGNORES_CASE));
+  if (status != 0) return status;
+  entry->flags |= PFA_LISTED;
+  pfaText written;
+  const bool isSame =
+      pfa_get_file_wname_masked(entry, PFA_WHOLE_FILE, written) == 0 && written == found.name;
+  return isSame ? PFA_E_NO_ERROR : PFA_E_INVALID_NAME;
+}
+
+int32_t readListing(pfa* dir, Listing* listing, pfa* entry, pfaDirFilter* filter, void* context,
+                    int32_t flags) {
+  while (listing->next < listing->entries.size()) {
+    const Entry& found = listing->entries[listing->next++];
+    if (!pfaBeginsInAnyCase(found.name, listing->prefix)) continue;
+    const bool isTold = (flags & PFA_LIST_TELLS_DIRS) && isFolder(*listing, found);
+    if (filter && filter(dir, found.name.c_str(), isTold, context, nullptr) != 0) continue;
+    if (parseEntry(dir, entry, found, isTold || isFolder(*listing, found), flags) != 0) {
+      listing->leftOut = true;
+      continue;
+    }
+    entry->flags &= ~(PFA_HIDDEN | PFA_LINK);
+    if (found.name[0] == u'.') entry->flags |= PFA_HIDDEN;
+    if (found.isLink) entry->flags |= PFA_LINK;
+    return PFA_E_NO_ERROR;
+  }
+  return listing->leftOut ? PFA_E_INVALID_NAME : PFA_E_QUIT;
+}
+
+int32_t readSearch(pfa* dir, Listing* listing, pfa* entry, pfaDirFilter* filter, void* context,
+                   int32_t flags) {
+  while (listing->next < listing->matches.size()) {
+    pfa* const match = listing->matches[listing->next++].get();
+    pfaText name;
+    if (const int32_t status = pfa_get_file_wname_masked(match, PFA_NAME_EXT, name)) return status;
+    const bool isTold = pfa_is_dir(match) && (flags & PFA_LIST_TELLS_DIRS);
+    if (filter && filter(dir, name, isTold, context, nullptr) != 0) continue;
+    const int32_t status = pfa_copy_record(match, entry);
+    entry->flags &= ~PFA_HIDDEN;
+    return status;
+  }
+  return PFA_E_QUIT;
+}
+
+int32_t readFolderEntry(pfa* dir, pfa_stream* stream, pfa* entry, pfaDirFilter* filter,
+                        void* context, int32_t flags) {
+  Listing* const listing = listingOf(stream);
+  if (!listing) return PFA_E_INVALID_INPUT;
+  const auto read = listing->searched ? readSearch : readListing;
+  return read(dir, listing, entry, filter, context, flags);
+}
+
+// ---- What the folder cache asks
+
+int32_t isEligible(pfa* dir, const char16_t* name) {
+  return name && name[0] && !isListOfDrives(dir) && get_nt_directory_caching() != 0;
+}
+
+int32_t isStale(pfa* /*dir*/, pfa_stream* stream, const char16_t* /*name*/) {
+  const Listing* const listing = listingOf(stream);
+  if (!listing) return PFA_E_INVALID_INPUT;
+  return !nt_directory_cache_check(listing->path, listing->stamp);
+}
+
+int32_t listsSubset(pfa* /*dir*/) { return 0; }  // a pattern may be given
+
+// ---- Searches
+
+// `pattern` is in lower case. A folder may match and be searched as well.
+int32_t searchBelow(pfa* dir, const std::u16string& pattern, std::vector<pfaOwner>* matches) {
+  std::vector<pfaOwner> entries;
+  int32_t status = pfaReadEntries(dir, &entries);
+  if (status == PFA_E_INVALID_NAME || status == PFA_E_NO_SPACE) status = PFA_E_NO_ERROR;
+  for (size_t i = 0; status == 0 && i < entries.size(); i++) {
+    pfaOwner& entry = entries[i];
+    const bool isBranch = pfa_is_dir(entry.get()) && !pfa_has_flag(entry.get(), PFA_LINK);
+    if (isBranch) status = searchBelow(entry.get(), pattern, matches);
+    const std::u16string name = pfaFolded(pfaEntryName(entry.get()));
+    if (zem_glob_match_w(pattern.c_str(), name.c_str(), false))
+      matches->push_back(std::move(entry));
+  }
+  return status;
+}
+
+}  // namespace
+
+int32_t pfafs_wildcard_search(pfa* dir, const char16_t* pattern, pfa** result) {
+  if (!pfa_is_dir(dir) || !pattern || !result) return PFA_E_INVALID_INPUT;
+  auto found = std::make_unique<Listing>();
+  found->searched.reset(pfa_duplicate(dir));
+  const int32_t status = searchBelow(dir, pfaFolded(pattern), &found->matches);
+  if (status != 0) return status;
+  if (pfa_make_wildcard_dir(dir, pattern, found.get(), result) != 0) {
+    dbg_err_crash("pfafs_wildcard_search", "couldn't make dir");
+    return PFA_E_ERROR;
+  }
+  found.release();
+  return PFA_E_NO_ERROR;
+}
+
+bool pfafs_search_entry_name(pfa* search, pfa* match, pfaText& name) {
+  name[0] = 0;
+  const Listing* const listing = pfa_is_open(search) ? listingOf(search->stream) : nullptr;
+  if (!listing || !listing->searched) return false;
+  pfaScratch folder;
+  pfaText from;
+  pfaText to;
+  if (pfa_get_parent(match, &folder) != 0 ||
+      pfa_get_neutral_location(listing->searched.get(), from) != 0 ||
+      pfa_get_neutral_location(&folder, to) != 0) {
+    return false;
+  }
+  const std::u16string_view start = from;
+  if (!std::u16string_view(to).starts_with(start)) return false;
+  std::u16string_view(to).substr(start.size()).copy(name, kPfaRoom);
+  name[std::u16string_view(to).size() - start.size()] = 0;
+  return true;
+}
+
+bool pfafs_entry_details(pfa* dir, pfa* entry, pfaEntryDetails* details, int64_t* size) {
+  const Listing* const listing = pfa_is_open(dir) ? listingOf(dir->stream) : nullptr;
+  struct stat info;
+  if (!listing || listing->searched || stat(pfafs_path(entry).c_str(), &info) != 0) return false;
+  *details = {static_cast<uint32_t>(info.st_size), info.st_mtim.tv_sec};
+  *size = info.st_size;
+  return true;
+}
+
+void pfafs_register_listing() {
+  constexpr int32_t kType = PFA_STD_FILESYSTEM;
+  pfaRegister<PfaDirOpen, openFolder>(kType);
+  pfaRegister<PfaDirClose, closeFolder>(kType);
+  pfaRegister<PfaDirReadNext, readFolderEntry>(kType);
+  pfaRegister<PfaDirCacheEligible, isEligible>(kType);
+  pfaRegister<PfaDirCacheInvalid, isStale>(kType);
+  pfaRegister<PfaDirCanOpenSubset, listsSubset>(kType);
+  pfaRegister<PfaWildcardSearch, pfafs_wildcard_search>(kType);
+}

@@ -1,0 +1,426 @@
+// Whole folders: copied, moved, emptied, removed. Links in them are things of their own.
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/plat/file.h"
+#include "toolkit/files/dir_cache.h"
+#include "toolkit/files/folders/entries.h"
+#include "toolkit/files/folders/local_disk.h"
+#include "toolkit/files/location_call.h"
+#include "toolkit/files/named_files.h"
+#include "toolkit/files/names.h"
+#include "toolkit/files/names/parse.h"
+#include "toolkit/files/names/remote.h"
+#include "toolkit/files/operations.h"
+#include "toolkit/files/streams/container.h"
+#include "toolkit/report/errors.h"
+
+namespace {
+
+using Entries = std::vector<pfaOwner>;
+
+constexpr int32_t kAllMayWrite = 0777;
+
+bool isLocal(const pfa* file) { return file->location == PFA_STD_FILESYSTEM; }
+bool isLink(const pfa* file) { return pfa_has_flag(file, PFA_LINK); }  // of an entry
+bool isLinkOnDisk(pfa* dir) { return isLocal(dir) && plat::IsLink(pfafs_path(dir).c_str()); }
+
+// ---- Whether a tree may go
+
+// What is made writable for a while. It gets its modes back, unless the tree goes.
+class Unlocked {
+ public:
+  Unlocked() = default;
+  Unlocked(const Unlocked&) = delete;
+  ~Unlocked() {
+    while (!changed_.empty()) {
+      pfa_chmod(changed_.back().first.get(), changed_.back().second);
+      changed_.pop_back();
+    }
+  }
+
+  bool unlock(pfa* file) {
+    int32_t mode = 0;
+    if (pfa_get_mode(file, &mode) != 0 || pfa_chmod(file, kAllMayWrite) != 0) return false;
+    changed_.emplace_back(pfa_duplicate(file), mode);
+    return true;
+  }
+  void keepOpen() { changed_.clear(); }
+
+ private:
+  std::vector<std::pair<pfaOwner, int32_t>> changed_;
+};
+
+int32_t checkEntries(pfa* dir, bool force, Unlocked* unlocked) {
+  Entries entries;
+  if (const int32_t status = pfaReadEntries(dir, &entries)) return status;
+  for (const pfaOwner& entry : entries) {
+    if (isLink(entry.get())) continue;
+    const bool isWritable = pfa_access(entry.get(), 2) || (force && unlocked->unlock(entry.get()));
+    if (!isWritable) return PFA_E_NO_ACCESS;
+    if (!pfa_is_dir(entry.get())) continue;
+    if (const int32_t status = checkEntries(entry.get(), force, unlocked)) return status;
+  }
+  return PFA_E_NO_ERROR;
+}
+
+// Names that no record holds have a status of their own.
+int32_t checkTree(pfa* dir, bool force, Unlocked* unlocked) {
+  const int32_t status = checkEntries(dir, force, unlocked);
+  const bool isTold = status == 0 || status == PFA_E_NO_SPACE || status == PFA_E_INVALID_NAME;
+  return isTold ? status : int32_t{PFA_E_NO_ACCESS};
+}
+
+// ---- Removing
+
+int32_t removeEntry(pfa* entry);
+
+// All that can go; the first failure.
+int32_t removeContents(pfa* dir) {
+  Entries entries;
+  int32_t worst = pfaReadEntries(dir, &entries);
+  for (const pfaOwner& entry : entries) {
+    const int32_t status = removeEntry(entry.get());
+    if (worst == 0 && status != PFA_E_NOT_FOUND) worst = status;  // others remove things, too
+  }
+  return worst;
+}
+
+// The system removes a tree without being led out of it, whatever others put into it meanwhile.
+int32_t removeEntry(pfa* entry) {
+  if (!pfa_is_dir(entry)) return pfaloc_call_F(entry, PfaDeleteFile);
+  if (isLink(entry)) return pfaloc_call_F(entry, PfaRemoveDir);
+  if (isLocal(entry)) {
+    const bool isGone = plat::RemoveTree(pfafs_path(entry).c_str()) == 0;
+    const int32_t status = isGone ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
+    dir_cache_invalidate_pfa(entry, true);
+    return status;
+  }
+  const int32_t status = removeContents(entry);
+  return status != 0 ? status : pfaloc_call_F(entry, PfaRemoveDir);
+}
+
+bool isRoot(pfa* dir) { return isLocal(dir) && plat::SameFile(pfafs_path(dir).c_str(), "/"); }
+
+int32_t deleteDir(pfa* dir, bool recursive, bool alsoItself, bool force) {
+  if (!pfa_is_dir(dir)) return PFA_E_NOT_VALID;
+  if (pfa_is_open(dir)) return PFA_E_NOT_ALLOWED;
+  const char* refusal = nullptr;
+  if (pfa_same_dir(dir, pfa_get_cur_dir())) refusal = "refusing to delete the working directory";
+  if (isRoot(dir)) refusal = "refusing to delete root dir";
+  if (refusal) {
+    dbg_err_crash("pfa_delete_dir_low", "%s", refusal);
+    return PFA_E_NOT_ALLOWED;
+  }
+  std::string path;
+  if (isLocal(dir) && pfafs_find_own(dir, &path) != 0) return PFA_E_NOT_FOUND;
+  if (alsoItself && isLinkOnDisk(dir)) return pfaloc_call_F(dir, PfaRemoveDir);
+
+  Unlocked itself;
+  const bool isWritable = pfa_access(dir, 2) || (force && itself.unlock(dir));
+  if (!isWritable) return PFA_E_NO_ACCESS;
+  if (recursive) {
+    Unlocked unlocked;
+    if (const int32_t status = checkTree(dir, force, &unlocked)) return status;
+    unlocked.keepOpen();
+    if (const int32_t status = removeContents(dir)) return status;
+  }
+  if (!alsoItself) return PFA_E_NO_ERROR;
+  const int32_t status = pfaloc_call_F(dir, PfaRemoveDir);
+  if (status == 0) itself.keepOpen();
+  return status;
+}
+
+// ---- Copying
+
+int32_t copyLink(pfa* from, pfa* to) {
+  if (!isLocal(from) || !isLocal(to)) return PFA_E_NOT_ALLOWED;
+  char target[PATH_MAX];
+  const ssize_t length = readlink(pfafs_path(from).c_str(), target, sizeof target - 1);
+  if (length < 0) return pfafs_status_of_errno();
+  target[length] = 0;
+  const int made = symlink(target, pfafs_new_path(to).c_str());
+  return made == 0 ? int32_t{PFA_E_NO_ERROR} : pfafs_status_of_errno();
+}
+
+bool isTaken(pfa* file) { return isLocal(file) ? pfafs_is_taken(file) : pfa_access(file, 0) != 0; }
+
+int32_t copyTree(pfa* from, pfa* to);
+
+int32_t copyEntry(pfa* entry, pfa* target) {
+  if (isLink(entry)) return copyLink(entry, target);
+  if (pfa_is_dir(entry)) return copyTree(entry, target);
+  return pfa_copy_file(false, entry, PFA_AS_NAMED, target, PFA_AS_NAMED);
+}
+
+// On the disk nobody gets into it who may not enter `from`, not even for a moment.
+int32_t makeFolderLike(pfa* from, pfa* to) {
+  return isLocal(from) && isLocal(to) ? pfafs_make_folder_like(from, to) : pfa_make_dir(to);
+}
+
+int32_t copyMode(pfa* from, pfa* to) {
+  if (isLocal(from) && isLocal(to)) return pfafs_copy_permissions(from, to);
+  int32_t mode = 0;
+  return pfa_get_mode(from, &mode) == 0 ? pfa_chmod(to, mode) : int32_t{PFA_E_NO_ERROR};
+}
+
+// Calls `work` with each entry of `dir` and its place in `copy`, until the first failure.
+template <class Work>
+int32_t forEachPair(pfa* dir, pfa* copy, Work work) {
+  Entries entries;
+  int32_t status = pfaReadEntries(dir, &entries);
+  for (size_t i = 0; status == 0 && i < entries.size(); i++) {
+    pfaScratch target;
+    status = pfaSameEntryIn(copy, entries[i].get(), &target);
+    if (status == 0) status = work(entries[i].get(), &target);
+  }
+  return status;
+}
+
+int32_t copyContents(pfa* from, pfa* to) {
+  const int32_t status = forEachPair(from, to, copyEntry);
+  return status != 0 ? status : copyMode(from, to);
+}
+
+int32_t copyTree(pfa* from, pfa* to) {
+  const int32_t status = makeFolderLike(from, to);
+  return status != 0 ? status : copyContents(from, to);
+}
+
+// The copy would be copied as well, for ever. On the disk the way up counts, since a link may have led into the tree.
+bool liesIn(pfa* dir, pfa* tree) {
+  pfaScratch folder;
+  int32_t status = pfa_copy_record(dir, &folder);
+  while (status == 0 && !pfa_access(&folder, 0)) status = pfa_get_parent(&folder, &folder);
+  if (isLocal(&folder) && isLocal(tree)) {
+    const std::string top = pfafs_path(tree);
+    std::string place = pfafs_path(&folder);
+    for (; plat::IsDirectory(place.c_str()) && !plat::SameFile(place.c_str(), "/");
+         place += "/..") {
+      if (plat::SameFile(place.c_str(), top.c_str())) return true;
+    }
+    return false;
+  }
+  for (; status == 0; status = pfa_get_parent(&folder, &folder)) {
+    if (pfa_same_dir(&folder, tree)) return true;
+  }
+  return false;
+}
+
+int32_t findTarget(pfa* from, pfa* to, pfa* target, pfa* parent) {
+  if (pfa_access(to, 0)) {
+    const int32_t status = pfa_copy_record(to, parent);
+    return status != 0 ? status : pfaSameEntryIn(to, from, target);
+  }
+  const int32_t status = pfa_copy_record(to, target);
+  return status != 0 ? status : pfa_get_parent(target, parent);
+}
+
+// What a failure leaves of the new `target` is removed.
+int32_t copyAll(pfa* from, pfa* target) {
+  pfaScratch parent;
+  int32_t status = pfa_get_parent(target, &parent);
+  if (status == 0 && !pfa_access(&parent, 0)) status = pfa_make_dir(&parent);
+  if (status != 0 && status != PFA_E_EXIST) return status;
+  if ((status = makeFolderLike(from, target)) != 0) return status;
+  status = copyContents(from, target);
+  if (status != 0) static_cast<void>(deleteDir(target, true, true, true));
+  return status;
+}
+
+// ---- Moving to another disk: a copy, and then what was copied goes
+
+int32_t copyForMove(pfa* from, pfa* target) {
+  if (isLinkOnDisk(from)) return copyLink(from, target);
+  pfaScratch parent;
+  if (const int32_t status = pfa_get_parent(from, &parent)) return status;
+  if (!pfa_access(&parent, 2)) return PFA_E_NO_ACCESS;
+  {
+    Unlocked unlocked;
+    if (const int32_t status = checkTree(from, true, &unlocked)) return status;
+  }
+  return copyAll(from, target);
+}
+
+// Copies keep the times, as far as the disk can tell them: some count in steps of two seconds.
+bool isSameTime(const timespec& time, const timespec& copied) {
+  constexpr int64_t kSecond = 1'000'000'000;
+  const bool isCoarse = copied.tv_nsec % 10'000'000 == 0;
+  const int64_t apart = (time.tv_sec - copied.tv_sec) * kSecond + (time.tv_nsec - copied.tv_nsec);
+  return std::abs(apart) < (isCoarse ? 2 * kSecond : 1000);
+}
+
+bool isSameFile(pfa* entry, pfa* copy) {
+  if (!isLocal(entry) || !isLocal(copy)) return true;
+  struct stat from;
+  struct stat to;
+  return stat(pfafs_path(entry).c_str(), &from) == 0 && stat(pfafs_path(copy).c_str(), &to) == 0 &&
+         from.st_size == to.st_size && isSameTime(from.st_mtim, to.st_mtim);
+}
+
+// What others have added or changed since the copy was made.
+int32_t copyChanges(pfa* dir, pfa* copy) {
+  return forEachPair(dir, copy, [](pfa* entry, pfa* target) {
+    if (!isTaken(target)) return copyEntry(entry, target);
+    if (isLink(entry)) return int32_t{PFA_E_NO_ERROR};
+    if (pfa_is_dir(entry)) return copyChanges(entry, target);
+    if (isSameFile(entry, target)) return int32_t{PFA_E_NO_ERROR};
+    return pfa_copy_file(true, entry, PFA_AS_NAMED, target, PFA_AS_NAMED);
+  });
+}
+
+// Nothing but what `copy` has as well.
+int32_t removeCopied(pfa* dir, pfa* copy) {
+  const int32_t status = forEachPair(dir, copy, [](pfa* entry, pfa* target) {
+    if (!isTaken(target)) return int32_t{PFA_E_EXIST};
+    if (pfa_is_dir(entry) && !isLink(entry)) return removeCopied(entry, target);
+    const int32_t removed = pfaloc_call_F(entry, pfa_is_dir(entry) ? PfaRemoveDir : PfaDeleteFile);
+    return removed == PFA_E_NOT_FOUND ? int32_t{PFA_E_NO_ERROR} : removed;
+  });
+  return status != 0 ? status : pfaloc_call_F(dir, PfaRemoveDir);
+}
+
+int32_t removeLocked(pfa* dir, pfa* copy) {
+  Unlocked unlocked;
+  if (!pfa_access(dir, 2) && !unlocked.unlock(dir)) return PFA_E_NO_ACCESS;
+  int32_t status = checkTree(dir, true, &unlocked);
+  if (status == 0) status = removeCopied(dir, copy);
+  if (status == 0) unlocked.keepOpen();
+  return status;
+}
+
+// Whether a folder has to be copied, since its location can't give it that name.
+bool isUnable(int32_t status) { return status == PFA_E_NOT_ALLOWED || status == PFA_NO_METHOD; }
+
+// Gives `dir` a name that nobody knows, beside `place`.
+int32_t setAside(pfa* place, pfa* dir, pfa* aside) {
+  int32_t status = pfa_copy_record(place, aside);
+  if (status == 0) status = pfa_set_temp_name(aside, OBJ_TYPE_DIR);
+  if (status != 0) return status;
+  if (dir->location != aside->location) return PFA_E_NOT_ALLOWED;
+  return pfaloc_call_FF(dir, PfaMoveDir, aside);
+}
+
+// Where folders can be renamed, the tree first gets a name that nobody knows: who still works in it fails instead of
+// losing files. After a failure the rest has its name again.
+int32_t removeMoved(pfa* from, pfa* copy) {
+  if (isLinkOnDisk(from)) return pfaloc_call_F(from, PfaRemoveDir);
+  pfaScratch aside;
+  const int32_t named = setAside(from, from, &aside);
+  if (named != 0 && !isUnable(named)) return named;
+  pfa* const rest = named == 0 ? &aside : from;
+  int32_t status = copyChanges(rest, copy);
+  if (status == 0) status = removeLocked(rest, copy);
+  if (status != 0 && named == 0) static_cast<void>(pfaloc_call_FF(&aside, PfaMoveDir, from));
+  return status;
+}
+
+int32_t moveAll(pfa* from, pfa* target) {
+  if (from->location == target->location) {
+    const int32_t status = pfaloc_call_FF(from, PfaMoveDir, target);
+    if (!isUnable(status)) return status;
+  }
+  const int32_t status = copyForMove(from, target);
+  return status != 0 ? status : removeMoved(from, target);
+}
+
+int32_t moveOrCopy(pfa* from, pfa* to, bool copies) {
+  const bool isTarget = pfa_is_dir(to) || (pfa_is_valid(to) && to->objectType == OBJ_TYPE_PLAIN);
+  if (!pfa_is_dir(from) || !isTarget) return PFA_E_NOT_VALID;
+  if (!pfa_access(from, 0)) return PFA_E_NOT_FOUND;
+  if (pfa_has_flag(from, PFA_SUBSTITUTE)) {
+    dbg_err_crash("pfa_move_or_copy_dir", "substitute stream");
+    return PFA_E_NOT_ALLOWED;
+  }
+  if (pfa_is_open(to)) return PFA_E_NOT_ALLOWED;
+  if (!pfa_is_dir(to)) {
+    if (const int32_t status = pfa_put_obj_type(to, OBJ_TYPE_DIR)) return status;
+  }
+  pfaScratch target;
+  pfaScratch parent;
+  if (const int32_t status = findTarget(from, to, &target, &parent)) return status;
+  if (pfa_access(&target, 0)) return PFA_E_EXIST;
+  if (liesIn(&parent, from)) return PFA_E_NOT_ALLOWED;
+  if (pfa_is_local_host(from) == 0 || pfa_is_local_host(&target) == 0) return PFA_E_NO_ACCESS;
+  if (pfa_access(&parent, 0) && !pfa_access(&parent, 2)) return PFA_E_NO_ACCESS;
+
+  pfaScratch source;  // closed, whatever `from` is
+  if (const int32_t status = pfa_copy_record(from, &source)) return status;
+  const int32_t status = copies ? copyAll(&source, &target) : moveAll(&source, &target);
+  if (status != 0 || copies) return status;
+  pfac_renamed(from, &target);
+  dir_cache_invalidate_pfa(from, true);
+  dir_cache_invalidate_pfa(&target, true);
+  constexpr uint32_t kOpening = PFA_OPEN | PFA_BORROWS | PFA_COUNTED;
+  to->stream = std::exchange(from->stream, nullptr);
+  to->flags |= from->flags & kOpening;
+  from->flags &= ~kOpening;
+  return pfaTakeName(&target, to);
+}
+
+// ---- Replacing
+
+// `old` receives where the old folder is. There is a folder called `to` all the time, if the disk can do that.
+int32_t swapIn(pfa* fresh, pfa* to, pfa* old) {
+  int32_t status = pfa_copy_record(fresh, old);
+  if (status == 0) status = pfafs_exchange(fresh, to);
+  if (status != PFA_E_NOT_ALLOWED) return status;
+  status = pfa_copy_record(to, old);
+  if (status == 0) status = pfa_set_temp_name(old, OBJ_TYPE_DIR);
+  if (status == 0) status = moveAll(to, old);
+  if (status != 0) return status;
+  status = moveAll(fresh, to);
+  if (status != 0) static_cast<void>(moveAll(old, to));
+  return status;
+}
+
+bool mayGo(pfa* dir) {
+  Unlocked none;
+  return isLinkOnDisk(dir) || (pfa_access(dir, 2) && checkTree(dir, false, &none) == 0);
+}
+
+}  // namespace
+
+int32_t pfa_replace_dir(pfa* from, pfa* to) {
+  std::string path;
+  if (!pfa_is_dir(from) || !pfa_is_dir(to)) return PFA_E_NOT_VALID;
+  if (!isLocal(from) || !isLocal(to)) return PFA_E_NOT_ALLOWED;
+  if (const int32_t status = pfafs_find_own(from, &path)) return status;
+  if (pfafs_find_own(to, &path) != 0) return PFA_E_EXIST;  // one that differs in case
+  if (pfa_same_dir(to, pfa_get_cur_dir()) || liesIn(from, to) || liesIn(to, from)) {
+    return PFA_E_NOT_ALLOWED;
+  }
+  if (!mayGo(to)) return PFA_E_NO_ACCESS;
+
+  pfaScratch fresh;
+  int32_t status = setAside(to, from, &fresh);
+  const bool isRenamed = status == 0;
+  if (isUnable(status)) status = copyForMove(from, &fresh);
+  if (status != 0) return status;
+  pfaScratch old;
+  if ((status = swapIn(&fresh, to, &old)) != 0) {
+    static_cast<void>(isRenamed ? pfaloc_call_FF(&fresh, PfaMoveDir, from)
+                                : deleteDir(&fresh, true, true, true));
+    return status;
+  }
+  pfac_renamed(&fresh, to);  // copies are listed as well
+  pfac_renamed(from, to);
+  if (!isRenamed) status = removeMoved(from, to);
+  const int32_t removed = deleteDir(&old, true, true, false);
+  return status != 0 ? status : removed;
+}
+
+int32_t pfa_copy_dir(pfa* from, pfa* to) { return moveOrCopy(from, to, true); }
+int32_t pfa_move_dir(pfa* from, pfa* to) { return moveOrCopy(from, to, false); }
+
+int32_t pfa_delete_dir(pfa* dir, bool recursive, bool force) {
+  return deleteDir(dir, recursive, true, force);
+}
+int32_t pfa_empty_dir(pfa* dir, bool force) { return deleteDir(dir, true, false, force); }

@@ -1,0 +1,25 @@
+// Inside the library: objects that a record of portable file access owns, as attached data (pfa_attached_slot).
+#pragma once
+
+#include "toolkit/containers/attached_data.h"
+#include "toolkit/files/pfa.h"
+
+template <class Data>
+void pfaDelete(void* data) {
+  delete static_cast<Data*>(data);
+}
+
+// One type of attached data for each pair of functions. Without `copy`, copies of the record don't have it.
+template <btkAttachedRelease* release, btkAttachedCopy* copy>
+int32_t pfaAttachedType() {
+  static int32_t type = -1;
+  static const int32_t isRegistered = cbdata_register_type_locked(release, copy, nullptr, &type);
+  return isRegistered ? type : -1;
+}
+
+// What is there; null when there is nothing.
+template <class Data>
+Data* pfaAttached(pfa* file, int32_t type) {
+  void** const slot = pfa_attached_slot(file, type, false);
+  return slot ? static_cast<Data*>(*slot) : nullptr;
+}

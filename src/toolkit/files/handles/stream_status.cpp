@@ -1,0 +1,84 @@
+#include <cerrno>
+#include <iterator>
+
+#include "toolkit/files/handles/stream_record.h"
+#include "toolkit/report/messages.h"
+
+namespace {
+
+constexpr const char* kTexts[] = {
+    "Internal Error (0)",
+    "Success",
+    "No Change",
+    "End of File",
+    "Internal Error (Trap)",
+    "Entry Does Not Exist",
+    "IO Error",
+    "Entry Already Exists",
+    "Access Denied",
+    "Quota Exhausted",
+    "Symbolic Link Loop",
+    "Path/Name Too Long",
+    "Disk Full",
+    "Read-Only File System",
+    "Entry Is Not a Directory",
+    "Fork Failed",
+    "Internal Error (Invalid Arg)",
+    "Internal Error (Invalid Ptr)",
+    "Too Many Processes or Open Files",
+    "Too Many Open Files",
+    "Out of Memory",
+    "Internal Error (Bad Descriptor)",
+    "Signal Issued",
+    "Record Locked",
+    "Dead Lock",
+    "NFS File System",
+    "No Lock",
+    "Too Big File",
+    "Is a Pipe",
+    "Root Directory Has No Parent",
+    "Not Owner",
+    "Text is Busy",
+    "File is Busy",
+    "Different File Systems",
+    "Table Integrity is Broken",
+    "Trans-Bomb Exploded",
+};
+static_assert(std::size(kTexts) == PFU_STATUSES);
+
+constexpr struct {
+  int system;
+  pfuStatus status;
+} kErrors[] = {
+    {EPERM, PFU_NOT_OWNER},    {ENOENT, PFU_NOT_FOUND},      {EINTR, PFU_INTERRUPTED},
+    {EIO, PFU_IO_ERROR},       {EBADF, PFU_BAD_DESCRIPTOR},  {EAGAIN, PFU_LOCKED},
+    {ENOMEM, PFU_NO_MEMORY},   {EACCES, PFU_ACCESS_DENIED},  {EFAULT, PFU_BAD_POINTER},
+    {EBUSY, PFU_BUSY},         {EEXIST, PFU_EXISTS},         {EXDEV, PFU_OTHER_DISK},
+    {ENOTDIR, PFU_NOT_FOUND},  {EISDIR, PFU_IS_FOLDER},      {EINVAL, PFU_BAD_ARGUMENT},
+    {ENFILE, PFU_SYSTEM_FULL}, {EMFILE, PFU_TOO_MANY_OPEN},  {EFBIG, PFU_TOO_LARGE},
+    {ENOSPC, PFU_DISK_FULL},   {ESPIPE, PFU_IS_PIPE},        {EROFS, PFU_READ_ONLY_DISK},
+    {EDEADLK, PFU_DEADLOCK},   {ENAMETOOLONG, PFU_TOO_LONG}, {ENOLCK, PFU_NO_LOCK},
+    {ELOOP, PFU_LINK_LOOP},    {ETXTBSY, PFU_TEXT_BUSY},
+};
+
+}  // namespace
+
+const char* pfu_status_to_msg(int32_t status) {
+  if (status >= 0 && status < PFU_STATUSES) return kTexts[status];
+  msg_fatal("pfu_status_to_msg", "%s", "");
+  return "UNDEFINED STATUS";
+}
+
+int32_t pfu_status_from_errno() {
+  for (const auto& row : kErrors) {
+    if (row.system == errno) return row.status;
+  }
+  return PFU_MISUSE;
+}
+
+int32_t pfuMisuse(const char* routine, const char* text) {
+  msg_fatal(routine, "%s", text);
+  return PFU_MISUSE;
+}
+
+int32_t pfu_report_null_file(const char* routine) { return pfuMisuse(routine, "NULL PF_File_Ptr"); }

@@ -1,0 +1,145 @@
+// Folders with what is in them, and whole files.
+#include <string>
+
+#include "platform/plat/file.h"
+#include "toolkit/editing/text_arrays.h"
+#include "toolkit/files/handles/files.h"
+#include "toolkit/files/handles/stream_record.h"
+#include "toolkit/memory/array.h"
+
+namespace {
+
+constexpr int32_t kToChange = 3, kToMake = 5;  // bits of the folder's permissions
+
+// The folder has to be there when its permissions matter. They are never changed, so nothing is to be undone.
+int32_t reachParent(const char* path, int32_t bits, int32_t force) {
+  if (!force) return PFU_SUCCESS;
+  pfuPath parent;
+  int32_t permissions, isChanged;
+  return pfu_grant_parent_access(path, bits, parent, &permissions, &isChanged);
+}
+
+int32_t unless(int32_t status, pfuStatus isFine) { return status == isFine ? PFU_SUCCESS : status; }
+
+bool isThere(const char* name) { return plat::Exists(name) || plat::IsLink(name); }
+
+// What is gone already counts as removed. The system says the same of a file that isn't a folder.
+int32_t removed(int32_t status, const char* path) {
+  pfuPath name;
+  const bool isGone = status == PFU_NOT_FOUND && pfuSystemPath(path, name) && !isThere(name);
+  return isGone ? PFU_SUCCESS : status;
+}
+
+// Out of the way while something else takes its place.
+class SetAside {
+ public:
+  explicit SetAside(const char* name) : name_(name), folder_(std::string(name) + ".old-") {}
+  bool move() {
+    if (plat::TemporaryFolder(&folder_) != 0) return false;
+    if (plat::Rename(name_.c_str(), place().c_str()) == 0) return true;
+    removeFolder();
+    return false;
+  }
+  void moveBack() {
+    const int reason = errno;
+    if (plat::Rename(place().c_str(), name_.c_str()) == 0) removeFolder();
+    errno = reason;
+  }
+  bool remove() const { return plat::RemoveTree(folder_.c_str()) == 0; }
+
+ private:
+  std::string place() const { return folder_ + "/old"; }
+  void removeFolder() const {
+    const int reason = errno;
+    plat::Rmdir(folder_.c_str());
+    errno = reason;
+  }
+
+  const std::string name_;
+  std::string folder_;
+};
+
+}  // namespace
+
+int32_t pfu_make_dir(const char* path, int32_t withParents, int32_t force) {
+  pfu_file_info info;
+  if (pfu_stat(path, &info) == PFU_SUCCESS) return info.isFolder ? PFU_SUCCESS : PFU_NO_FOLDER;
+  int32_t status = PFU_SUCCESS;
+  if (withParents) {
+    pfuPath parent;
+    status = pfu_get_parent_dir(path, &parent, nullptr);
+    if (status == PFU_SUCCESS) status = pfu_make_dir(parent, withParents, force);
+  }
+  if (status == PFU_SUCCESS) status = reachParent(path, kToMake, force);
+  return status == PFU_SUCCESS ? unless(pfu_mkdir(path), PFU_EXISTS) : status;
+}
+
+int32_t pfu_remove_file(const char* path, int32_t force) {
+  const int32_t status = reachParent(path, kToChange, force);
+  return status == PFU_SUCCESS ? removed(pfu_unlink(path), path) : status;
+}
+
+int32_t pfu_remove_dir(const char* path, int32_t withContents, int32_t force) {
+  const int32_t status = reachParent(path, kToChange, force);
+  if (status != PFU_SUCCESS) return status;
+  if (!withContents || pfu_is_link(path)) return removed(pfu_rmdir(path), path);
+  pfuPath name;
+  if (!pfuSystemPath(path, name)) return PFU_TOO_LONG;
+  if (!pfu_is_dir(path)) return PFU_NOT_FOUND;
+  return pfuResult(plat::RemoveTree(name) == 0);
+}
+
+int32_t pfu_walk_tree(const char* path, pfuVisitor* visit, void* context) {
+  pfu_file_info info;
+  int32_t status = unless(pfu_stat(path, &info), PFU_TOO_LARGE);
+  if (status != PFU_SUCCESS) return status;
+  int32_t permissions = info.permissions;
+  visit(context, path, &info, &permissions);
+  if (!info.isFolder || info.isLink) return PFU_SUCCESS;
+
+  char** names = nullptr;
+  status = pfu_list_dir(path, nullptr, &names);
+  for (const char* name : xar_elements(names)) {
+    pfuPath child;
+    const int32_t step = pfu_cat_path(path, name, child) ? pfu_walk_tree(child, visit, context)
+                                                         : int32_t{PFU_TOO_LONG};
+    // What is gone by now, and a link that leads nowhere, are no failures.
+    if (status == PFU_SUCCESS) status = unless(step, PFU_NOT_FOUND);
+  }
+  str_xar_free(&names);
+  return status;
+}
+
+int32_t pfu_move(const char* from, const char* to, int32_t unused, int32_t force) {
+  int32_t status = reachParent(from, kToChange, force);
+  if (status == PFU_SUCCESS) status = reachParent(to, kToMake, force);
+  if (status != PFU_SUCCESS) return status;
+  pfuPath source, target;
+  if (!pfuSystemPath(from, source) || !pfuSystemPath(to, target)) return PFU_TOO_LONG;
+  if (!isThere(source)) return PFU_NOT_FOUND;
+  if (plat::SameFile(source, target)) return PFU_BAD_ARGUMENT;
+
+  // The system replaces a file by a file in one step, and nothing else.
+  const bool hasFolder = plat::IsDirectory(source) || plat::IsDirectory(target);
+  if (!plat::Exists(target) || !hasFolder) return pfu_rename(from, to, unused);
+  SetAside old(target);
+  if (!old.move()) return pfu_status_from_errno();
+  status = pfu_rename(from, to, unused);
+  if (status == PFU_SUCCESS) return pfuResult(old.remove());
+  old.moveBack();
+  return status;
+}
+
+int32_t pfu_copy_file_data(const char* from, const char* to) {
+  pfuPath source, target;
+  if (!pfuSystemPath(from, source) || !pfuSystemPath(to, target)) return PFU_TOO_LONG;
+  // The copy takes the old file's place, which its own permissions wouldn't prevent.
+  if (plat::Exists(target) && !plat::IsWritable(target)) return PFU_ACCESS_DENIED;
+  return pfuResult(plat::CopyFile(source, target, plat::COPY_CONTENTS_ONLY) == 0);
+}
+
+int32_t pfu_copy_file(const char* from, const char* to, int32_t force) {
+  if (force && (pfu_is_dir(from) || pfu_is_dir(to))) return PFU_BAD_ARGUMENT;
+  const int32_t status = reachParent(to, kToMake, force);
+  return status == PFU_SUCCESS ? pfu_copy_file_data(from, to) : status;
+}

@@ -1,0 +1,153 @@
+#include <algorithm>
+
+#include "toolkit/files/location_call.h"
+#include "toolkit/files/names/parse.h"
+#include "toolkit/files/names/type_queries.h"
+#include "toolkit/names/rules.h"
+#include "toolkit/runtime/classes.h"
+
+namespace {
+
+using View = std::u16string_view;
+
+// The name of a record, to be put back when a change fails half-way.
+class NameKeeper {
+ public:
+  explicit NameKeeper(pfa* file) : file_(file), before_(*file) {}
+  int32_t restore(int32_t status) {
+    std::copy(std::begin(before_.text), std::end(before_.text), file_->text);
+    std::copy(std::begin(before_.parts), std::end(before_.parts), file_->parts);
+    file_->objectType = before_.objectType;
+    file_->version = before_.version;
+    file_->location = before_.location;
+    return status;
+  }
+
+ private:
+  pfa* file_;
+  const pfa before_;  // what it attaches stays the file's
+};
+
+int32_t typeOfExt(const pfa* file) {
+  pfaText ext;
+  const int32_t status = pfa_get_part(file, PFA_PART_EXT, ext, kPfaRoom);
+  const int32_t type = status == 0 && *ext ? obj_type_from_ext(ext) : int32_t{OBJ_TYPE_PLAIN};
+  const bool isOther = type == OBJ_TYPE_NO_SUCH_EXT || type == OBJ_TYPE_ALL || type == OBJ_TYPE_DIR;
+  return isOther ? int32_t{OBJ_TYPE_PLAIN} : type;
+}
+
+bool hasRestrictedName(const pfa* file) {
+  pfaText name;
+  return pfa_get_part(file, PFA_PART_NAME, name, kPfaRoom) != 0 || *name == u'.' ||
+         name_has_invalid_char_cur(name);
+}
+
+// C:\parts\bolt\ becomes the file C:\parts\bolt. A model's name is shorter than others.
+int32_t dirToFileName(pfa* file, int32_t type) {
+  constexpr size_t kLongestModelName = 31;
+  int32_t part = -1, start = 0, end = 0;
+  pfaloc_get_part_indices(file, nullptr, nullptr, &part);
+  if (!pfa_part_last_component(file, part, u'/', &start, &end)) return PFA_E_INVALID_NAME;
+  const View last(file->text + start, end - start);
+  const bool takesAnyLength = type == OBJ_TYPE_PLAIN || type == OBJ_TYPE_UNKNOWN;
+  if (last.size() > kLongestModelName && !takesAnyLength) return PFA_E_INVALID_NAME;
+  pfaText name;
+  name[last.copy(name, kPfaRoom)] = 0;
+  const int32_t kept = start - file->parts[part].start;
+  const int32_t status = pfaPutPart(file, part, pfaPartView(file, part).substr(0, kept));
+  return status != 0 ? status : pfaPutPart(file, PFA_PART_NAME, name);
+}
+
+// C:\parts\bolt becomes C:\parts\bolt\, spelt the same way.
+int32_t fileToDir(pfa* file) {
+  pfaText name;
+  int32_t status = pfa_get_full_name_low(file, name, false, PFA_WHOLE_FILE);
+  if (status != 0) return status;
+  NameKeeper keeper(file);
+  for (const int32_t part : {PFA_PART_ITER, PFA_PART_EXT, PFA_PART_NAME}) {
+    pfaPutPart(file, part, u"");
+  }
+  file->version = 0;
+  file->objectType = OBJ_TYPE_DIR;
+  if (*name) status = pfa_resolve_rel_text(file, file, name);
+  if (status == 0) status = pfaPutPart(file, PFA_PART_EXT, obj_type_wext(OBJ_TYPE_DIR));
+  return status == 0 ? status : keeper.restore(status);
+}
+
+}  // namespace
+
+void pfa_type_from_ext(pfa* file, int32_t length, bool isRestricted) {
+  int32_t type = typeOfExt(file);
+  if (!pfa_has_flag(file, PFA_INSTANCE)) {
+    const bool isRefused = isRestricted && !obj_type_free_names(type);
+    if (isRefused || !obj_type_takes_length(type, length)) type = OBJ_TYPE_PLAIN;
+  }
+  file->objectType = type;
+}
+
+int32_t pfa_classify_after_parse(pfa* file, int32_t mode, int32_t earlierType) {
+  if (file->objectType != OBJ_TYPE_UNKNOWN) return PFA_E_NO_ERROR;
+  if (earlierType != OBJ_TYPE_UNKNOWN) {
+    file->objectType = earlierType;
+  } else {
+    pfa_type_from_ext(file, pfa_part_len(file, PFA_PART_NAME), hasRestrictedName(file));
+  }
+  if (mode == PFA_PARSE_TEXT) return PFA_E_NO_ERROR;
+  const bool isDir = mode == PFA_PARSE_DIR || pfaloc_call_F(file, PfaIsFolder) == PFA_E_EXIST;
+  return isDir ? pfa_put_obj_type(file, OBJ_TYPE_DIR) : int32_t{PFA_E_NO_ERROR};
+}
+
+int32_t pfa_classify(pfa* file) {
+  return pfa_classify_after_parse(file, PFA_PARSE_ASK_DISK, OBJ_TYPE_UNKNOWN);
+}
+
+int32_t pfa_reclassify(pfa* file) {
+  if (!pfa_is_valid(file)) return PFA_E_INVALID_INPUT;
+  const int32_t before = file->objectType;
+  file->objectType = OBJ_TYPE_UNKNOWN;
+  return pfa_classify_after_parse(file, PFA_PARSE_ASK_DISK, before);
+}
+
+bool pfa_mark_instance_name(pfa* file) {
+  if (!pfa_is_valid(file)) return false;
+  const int32_t type = typeOfExt(file);
+  View instance, generic;
+  if (type == OBJ_TYPE_PLAIN || !obj_type_allows_instance_names(type) ||
+      !pfaSplitFamily(pfaPartView(file, PFA_PART_NAME), &instance, &generic) || instance.empty()) {
+    return false;
+  }
+  pfa_fold_name_ext(file);
+  file->flags |= PFA_INSTANCE;
+  pfa_type_from_ext(file, 0, false);
+  return true;
+}
+
+int32_t pfa_put_obj_type(pfa* file, int32_t type) { return pfa_put_obj_type_low(file, type, true); }
+
+int32_t pfa_put_obj_type_low(pfa* file, int32_t type, bool lowerCase) {
+  if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
+  if (file->objectType == type) return PFA_E_NO_ERROR;
+  file->flags &= ~PFA_FLAG_100000;
+  if (type == OBJ_TYPE_DIR) return fileToDir(file);
+
+  const bool isDir = pfa_is_dir(file);
+  pfaText ext = u"";
+  if (type == OBJ_TYPE_PLAIN || type == OBJ_TYPE_UNKNOWN) {
+    if (!isDir) {
+      if (type == OBJ_TYPE_UNKNOWN && file->objectType != OBJ_TYPE_PLAIN)
+        return PFA_E_INVALID_INPUT;
+      file->objectType = type;
+      return PFA_E_NO_ERROR;
+    }
+  } else {
+    obj_type_get_ext(type, ext);
+    if (!*ext) return PFA_E_INVALID_INPUT;
+    if (lowerCase) btk_wcslwr(ext, ext);
+  }
+  NameKeeper keeper(file);
+  int32_t status = isDir ? dirToFileName(file, type) : int32_t{PFA_E_NO_ERROR};
+  if (status == 0) status = pfaPutPart(file, PFA_PART_EXT, ext);
+  if (status != 0) return keeper.restore(status);
+  file->objectType = type;
+  return PFA_E_NO_ERROR;
+}

@@ -1,0 +1,256 @@
+#include "toolkit/files/services/versions_by_name.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+#include "platform/plat/text.h"
+#include "toolkit/files/dir_cache.h"
+#include "toolkit/files/location_call.h"
+#include "toolkit/files/names.h"
+#include "toolkit/files/names/path_text.h"
+#include "toolkit/files/names/path_text_files.h"
+#include "toolkit/files/names/registry_calls.h"
+#include "toolkit/files/names/versioned_name_models.h"
+#include "toolkit/files/operations.h"
+#include "toolkit/files/services/as_written.h"
+#include "toolkit/files/stream.h"
+#include "toolkit/files/versions.h"
+#include "toolkit/memory/array.h"
+#include "toolkit/report/console.h"
+#include "toolkit/report/errors.h"
+#include "toolkit/runtime/classes.h"
+#include "toolkit/runtime/table.h"
+
+namespace {
+
+using View = std::u16string_view;
+
+constexpr int32_t kHighest = INT16_MAX;  // a larger number is a part of the name
+
+void trace(const char* routine, const char16_t* name) {
+  if (pfaIsTraced()) msg_printf("%s(%ws)\n", routine, name);
+}
+
+std::string numbered(const std::string& name, int32_t version) {
+  return name + "." + std::to_string(version);
+}
+
+bool isThere(const std::string& name) { return btk_access(name.c_str(), 0) == 0; }
+
+// PFA_E_NOT_FOUND: there is none. Others: nobody knows.
+int32_t newestVersion(const char16_t* name, int32_t* version) {
+  const pfaOwner file = pfaAsWritten(name);
+  return file ? pfa_get_file_version(file.get(), PFA_NEWEST, version) : int32_t{PFA_E_INVALID_NAME};
+}
+
+int32_t asNumber(int32_t version) { return version == 0 && unversioned_as_one() ? 1 : version; }
+
+// "" when it is too long.
+std::string nameToWrite(const char16_t* name) {
+  pfaText lower;
+  if (View(name).size() >= kPfaRoom || !lower_last_component_w(name, lower)) return "";
+  return plat::ToUtf8(lower);
+}
+
+FILE* openToWrite(const std::string& name, const char* mode) {
+  FILE* const file = name.empty() ? nullptr : btk_fopen(name.c_str(), mode);
+  if (file) dir_cache_invalidate_path(name.c_str());
+  return file;
+}
+
+// Never one that exists: another process may have made it since the folder was read.
+FILE* openNext(const char16_t* name, const std::string& mode) {
+  const std::string path = nameToWrite(name);
+  for (int32_t version = 1; !path.empty(); version++) {
+    int32_t newest = 0;
+    const int32_t status = newestVersion(name, &newest);
+    if (status != 0 && status != PFA_E_NOT_FOUND) return nullptr;
+    if (status == 0) version = std::max(version, asNumber(newest) + 1);
+    if (version > kHighest) return nullptr;
+    const std::string next = numbered(path, version);
+    FILE* const file = openToWrite(next, (mode + "x").c_str());
+    if (file || !isThere(next)) return file;
+  }
+  return nullptr;
+}
+
+FILE* openToAppend(const char16_t* name, const char* mode) {
+  int32_t newest = 0;
+  const int32_t status = newestVersion(name, &newest);
+  if (status != 0 && status != PFA_E_NOT_FOUND) return nullptr;
+  const std::string path = nameToWrite(name);
+  const bool isUnversioned = status == 0 && newest == 0;
+  if (path.empty() || isUnversioned) return openToWrite(path, mode);
+  return openToWrite(numbered(path, std::max(newest, 1)), mode);
+}
+
+// The file without a number stands for version 1.
+FILE* openToRead(const std::string& name, const char* mode) {
+  if (FILE* const file = btk_fopen(name.c_str(), mode)) return file;
+  std::string unnumbered(name.size() + 1, '\0');
+  const bool isFirst = split_version_number(name.c_str(), unnumbered.data()) == 1;
+  return isFirst ? btk_fopen(unnumbered.c_str(), mode) : nullptr;
+}
+
+}  // namespace
+
+// ---- Which versions there are
+
+bool name_has_version(const char16_t* name) {
+  pfaText version;
+  return parse_filename_xbuffer(name, nullptr, nullptr, nullptr, version) == 0 && version[0];
+}
+
+int32_t zem_get_all_versions(const char16_t* name, uint16_t** versions, int32_t, int32_t) {
+  trace("zem_get_all_versions", name);
+  *versions = nullptr;
+  const pfaOwner file = pfaAsWritten(name);
+  int32_t* found = nullptr;
+  const int32_t count = pfa_get_versions(file.get(), &found);
+  std::ranges::sort(xar_elements(found));
+  for (const int32_t version : xar_elements(found)) {
+    xar_append(versions, static_cast<uint16_t>(std::max(version, 1)));
+  }
+  xar_free(&found);
+  return count;
+}
+
+int32_t zem_get_highest_version_low(const char16_t* name, pfa* dir, int32_t,
+                                    bool takesUnversioned) {
+  trace("zem_get_highest_version_low", name);
+  const pfaOwner file = dir ? nullptr : pfaAsWritten(name);
+  int32_t version = 0;
+  const int32_t status = dir ? pfa_get_file_vers_in_dir(dir, name, PFA_NEWEST, &version)
+                             : pfa_get_file_version(file.get(), PFA_NEWEST, &version);
+  if (status != 0 || !pfa_loc_numeric_versions(dir ? dir : file.get())) return 0;
+  return takesUnversioned ? asNumber(version) : version;
+}
+
+int32_t zem_get_highest_version(const char16_t* name) {
+  return zem_get_highest_version_low(name, nullptr, OBJ_TYPE_NO_SUCH_EXT, true);
+}
+int32_t zem_highest_version_a(const char* name) {
+  return zem_get_highest_version(plat::ToUtf16(name).c_str());
+}
+
+// ---- Opening
+
+FILE* zem_spg_fopen(const char16_t* name, int32_t version, const char* mode) {
+  constexpr size_t kLongest = 263, kLongestFile = 119;
+  if (!name || !mode || version > kHighest) return nullptr;
+  if (version >= 0 && name_has_version(name)) {
+    dbg_err_info(__func__, "wrong in_version, file not open\n");
+    return nullptr;
+  }
+  const View text = name;
+  const size_t fileStart = text.find_last_of(u"\\/") + 1;
+  if (text.size() > kLongest || text.size() - fileStart > kLongestFile) return nullptr;
+
+  const bool reads = *mode == 'r';
+  if (version == BTK_VERSION_BY_MODE && !reads) {
+    return *mode == 'w' ? openNext(name, mode) : openToAppend(name, mode);
+  }
+  if (!reads) {
+    const std::string path = nameToWrite(name);
+    return openToWrite(version < 0 || path.empty() ? path : numbered(path, version), mode);
+  }
+  const std::string path = plat::ToUtf8(text);
+  if (version < 0) return openToRead(path, mode);
+  if (version == BTK_VERSION_BY_MODE) version = zem_get_highest_version(name);
+  return version < 1 ? nullptr : openToRead(numbered(path, version), mode);
+}
+
+FILE* zem_spg_fopen_a(const char* name, int32_t version, const char* mode) {
+  return zem_spg_fopen(name ? plat::ToUtf16(name).c_str() : nullptr, version, mode);
+}
+
+FILE* zem_spg_try_rol_fopen(const char16_t* name, char16_t* opened, int32_t* version) {
+  if (name_has_version(name)) {
+    dbg_err_info(__func__, "file has version, file not open\n");
+    return nullptr;
+  }
+  const int32_t newest = zem_get_highest_version(name);
+  if (newest < 1) return nullptr;
+  if (version) *version = newest;
+  const std::u16string unnumbered = name;
+  const std::u16string path = plat::ToUtf16(numbered(plat::ToUtf8(name), newest));
+  if (path.size() >= kPfaRoom) return nullptr;
+  FILE* const file = try_open_for_read(path.c_str(), opened);
+  return file || newest != 1 ? file : try_open_for_read(unnumbered.c_str(), opened);
+}
+
+FILE* versioned_fopen_w(const char16_t* name, const char* mode) {
+  if (!name || !mode) return nullptr;
+  if (std::string_view(mode) != "r") return openToWrite(nameToWrite(name), mode);
+  pfaText found;
+  return find_existing_file_name(name, found) ? btk_fopen(plat::ToUtf8(found).c_str(), mode)
+                                              : nullptr;
+}
+
+pfa* pfa_fopen_versioned_name(const char16_t* name, const char* mode) {
+  if (!name || !mode) return nullptr;
+  pfaText found;
+  const bool reads = std::string_view(mode).find('r') != std::string_view::npos;
+  if (reads && !find_existing_file_name(name, found)) return nullptr;
+  const std::string path = reads ? plat::ToUtf8(found) : nameToWrite(name);
+  return path.empty() ? nullptr : pfa_fopen_name(path.c_str(), mode, PFA_AS_NAMED);
+}
+
+int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permission) {
+  if (!name) return -1;
+  const int32_t binary = flags | win::OPEN_BINARY;
+  if (flags == win::OPEN_READ) {
+    pfaText found;
+    if (!find_existing_file_name(name, found)) return -1;
+    return btk_open(plat::ToUtf8(found).c_str(), binary, permission);
+  }
+  const std::string path = nameToWrite(name);
+  const int32_t file = path.empty() ? -1 : btk_open(path.c_str(), binary, permission);
+  if (file >= 0) dir_cache_invalidate_path(path.c_str());
+  return file;
+}
+
+// ---- Spelling
+
+bool find_file_case_variant(pfa* file) {
+  if (pfa_exists_or_unversioned(file)) return true;
+  pfaText name, ext;
+  if (!pfa_is_valid(file) || !pfa_loc_case_sensitive(file) ||
+      pfa_get_part(file, PFA_PART_NAME, name, kPfaRoom) != 0 ||
+      pfa_get_part(file, PFA_PART_EXT, ext, kPfaRoom) != 0) {
+    return false;
+  }
+  const uint32_t flags = file->flags;
+  const auto rename = [file](const pfaText& newName, const pfaText& newExt) {
+    return pfa_put_part(file, PFA_PART_NAME, newName) == 0 &&
+           pfa_put_part(file, PFA_PART_EXT, newExt) == 0;
+  };
+  pfaText lowerName, lowerExt, upperName, upperExt;
+  btk_wcslwr(name, lowerName);
+  btk_wcslwr(ext, lowerExt);
+  btk_wcsupr(name, upperName);
+  btk_wcsupr(ext, upperExt);
+  const pfaText* const variants[][2] = {{&name, &ext},
+                                        {&lowerName, &lowerExt},
+                                        {&upperName, &upperExt},
+                                        {&lowerName, &upperExt},
+                                        {&upperName, &lowerExt}};
+  for (const auto& [newName, newExt] : variants) {
+    if (!rename(*newName, *newExt)) continue;
+    file->flags |= PFA_LISTED;  // or a model's name is asked for in lower case
+    if (pfa_exists_or_unversioned(file)) return true;
+  }
+  if (rename(name, ext)) file->flags = flags;
+  return false;
+}
+
+bool find_existing_file_name(const char16_t* name, char16_t* found) {
+  const pfaOwner file = pfaExistingFile(name);
+  if (!file || !found) return false;
+  const bool isThere = find_file_case_variant(file.get());
+  pfaText whole;
+  if (pfa_get_full_wname_fold(file.get(), whole, false) != 0) return false;
+  std::char_traits<char16_t>::copy(found, whole, View(whole).size() + 1);
+  return isThere;
+}

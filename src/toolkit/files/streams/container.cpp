@@ -1,0 +1,219 @@
+#include "toolkit/files/streams/container.h"
+
+#include <algorithm>
+#include <cstring>
+#include <mutex>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "toolkit/containers/attached_data.h"
+#include "toolkit/files/host.h"
+#include "toolkit/files/names.h"
+#include "toolkit/files/operations.h"
+#include "toolkit/files/stream.h"
+#include "toolkit/files/streams/file_system.h"
+#include "toolkit/files/streams/replacement.h"
+#include "toolkit/memory/array.h"
+#include "toolkit/report/errors.h"
+
+namespace {
+
+constexpr char kMagic[] = {'\x1D', '\x9F', '\xA5', '\xA6'};
+constexpr int32_t kKeyRoom = 32;
+
+pfacChoice* choose = nullptr;  // null: nothing is enciphered
+uint8_t key[kKeyRoom];
+int32_t keyLength = 0;
+
+// Enciphered files, by their full names.
+class FileList {
+ public:
+  bool has(const std::string& name) const {
+    const std::lock_guard lock(mutex_);
+    return names_.contains(name);
+  }
+  bool add(const std::string& name) {
+    const std::lock_guard lock(mutex_);
+    return names_.insert(name).second;
+  }
+  // A file, or all that is in a folder, has another name now. What was called so before is gone.
+  void move(const std::string& from, const std::string& to) {
+    const std::lock_guard lock(mutex_);
+    std::vector<std::string> moved;
+    std::erase_if(names_, [&](const std::string& name) {
+      const bool isMoved = isIn(name, from);
+      if (isMoved) moved.push_back(to + name.substr(from.size()));
+      return isMoved || isIn(name, to);
+    });
+    names_.insert(moved.begin(), moved.end());
+  }
+  template <class Visit>
+  void visit(Visit visit) const {
+    const std::lock_guard lock(mutex_);
+    std::for_each(names_.begin(), names_.end(), visit);
+  }
+
+ private:
+  static bool isIn(const std::string& name, const std::string& place) {
+    return name.starts_with(place) && (name.size() == place.size() || name[place.size()] == '\\');
+  }
+
+  mutable std::mutex mutex_;
+  std::set<std::string> names_;
+};
+
+FileList& files() {
+  static auto* const list = new FileList;  // also while the process ends
+  return *list;
+}
+
+std::string nameOf(pfa* file) {
+  pfaScratch rooted;
+  pfaLongNarrow name;
+  const bool isNamed = pfa_copy_record(file, &rooted) == 0 && pfa_make_rooted(&rooted) == 0 &&
+                       pfa_get_full_name_long(&rooted, name) == 0;
+  return isNamed ? name : "";
+}
+
+// ---- The file and its plain bytes
+
+int32_t targetType() {
+  static const int32_t type = [] {
+    int32_t number = -1;
+    cbdata_register_type_locked(
+        [](void* data) {
+          auto* target = static_cast<pfa*>(data);
+          pfa_dispose(&target);
+        },
+        nullptr, nullptr, &number);
+    return number;
+  }();
+  return type;
+}
+
+// What isn't a container isn't read as one, since it would be written back as nothing.
+int32_t decipher(pfa* container, pfa* scratch) {
+  int32_t status = pfa_fopen_a(container, PFA_AS_NAMED, "rb");
+  if (status != 0) return status;
+  char magic[sizeof kMagic];
+  int32_t got = 0;
+  status = pfa_read_file(container, sizeof magic, &got, magic);
+  if (status == 0 && got == sizeof magic && pfac_has_magic(magic)) {
+    status = pfa_and_copy(container, scratch, key, keyLength, true);
+  } else if (status == 0) {
+    dbg_err_info("pfac_preread", "%s: unrecognized file format", nameOf(container).c_str());
+    status = PFA_E_CANT_OPEN;
+  }
+  const int32_t closed = pfa_close(container);
+  return status != 0 && status != PFA_E_QUIT ? status : closed;
+}
+
+int32_t opening(int32_t, void*, pfa* file, const char* mode, pfa** substitute) {
+  if (*substitute || pfa_has_flag(file, PFA_RAW)) return PFA_E_NO_ERROR;
+  const std::string letters = mode;
+  const auto has = [&letters](char letter) { return letters.find(letter) != letters.npos; };
+  const bool isAnew = has('w');
+  const bool writes = isAnew || has('a') || has('+');
+
+  pfaOwner container(pfa_duplicate(file));
+  if (!container) return PFA_E_CANT_OPEN;
+  if (!isAnew && !pfa_access(container.get(), 0)) pfa_use_unversioned(container.get());
+  const bool isThere = pfa_access(container.get(), 0);
+  const std::string name = nameOf(container.get());
+  if (!files().has(name)) {
+    // What is there stays plain until it is written anew.
+    const bool isNew = isAnew || (has('a') && !isThere);
+    if (!isNew || choose(file, name.c_str()) == 0) return PFA_E_NO_ERROR;
+  } else if (!isThere && !isAnew && !has('a')) {
+    return PFA_E_NO_ERROR;  // opening it fails
+  }
+
+  pfaOwner scratch(pfafs_alloc_scratch_pfa());
+  if (!scratch) return PFA_E_CANT_OPEN;
+  container->flags |= PFA_RAW;
+  container->encoding = ENC_T_RAW;
+  if (isThere && !isAnew) {
+    if (const int32_t status = decipher(container.get(), scratch.get())) return status;
+    if (!has('a')) static_cast<void>(pfa_rewind(scratch.get()));
+  }
+  if (writes) *pfa_attached_slot(scratch.get(), targetType(), true) = container.release();
+  *substitute = scratch.release();
+  return PFA_E_NO_ERROR;
+}
+
+int32_t moved(int32_t, void*, pfa* from, pfa* to) {
+  pfac_renamed(from, to);
+  return 0;
+}
+int32_t copied(int32_t, void*, pfa* from, pfa* to) {
+  if (files().has(nameOf(from))) files().add(nameOf(to));
+  return 0;
+}
+
+}  // namespace
+
+void pfac_renamed(pfa* from, pfa* to) {
+  if (!choose) return;
+  const auto withoutEnd = [](std::string name) {
+    if (name.ends_with('\\')) name.pop_back();
+    return name;
+  };
+  const std::string before = withoutEnd(nameOf(from));
+  const std::string now = withoutEnd(nameOf(to));
+  if (!before.empty() && !now.empty()) files().move(before, now);
+}
+
+bool pfac_has_magic(const char bytes[4]) { return memcmp(bytes, kMagic, sizeof kMagic) == 0; }
+
+int32_t pfac_store(pfa* substitute) {
+  void** const slot = pfa_attached_slot(substitute, targetType(), false);
+  if (!slot || !*slot) return PFA_E_NO_ERROR;
+  auto* const container = static_cast<pfa*>(*slot);
+  pfaReplacement fresh(container);
+  int32_t status = fresh.open(u"wb");
+  if (status == 0) status = pfa_write_file(fresh.file(), sizeof kMagic, kMagic);
+  if (status == 0) status = pfa_rewind(substitute);
+  if (status == 0) status = pfa_and_copy(substitute, fresh.file(), key, keyLength, false);
+  if (status == 0) status = fresh.finish();
+  if (status == 0) files().add(nameOf(container));
+  return status;
+}
+
+void pfac_init(pfacChoice* choice, const uint8_t* bytes, int32_t length) {
+  if (choose) {
+    dbg_err_crash(__func__, "callback already set!");
+    return;
+  }
+  if (length > kKeyRoom) {
+    dbg_err_info(__func__, "only using first 32 bytes of provided %d", length);
+    length = kKeyRoom;
+  }
+  if (!choice || !bytes || length < 1) return;
+  choose = choice;
+  keyLength = length;
+  std::copy_n(bytes, length, key);
+  const auto listen = [](pfaEvent event, auto* function) {
+    zem_notification_add(pfa_notification_key(), event, reinterpret_cast<btkFunction*>(function),
+                         nullptr, nullptr);
+  };
+  listen(PFA_OPENS_FILE, opening);
+  listen(PFA_MOVED_FILE, moved);
+  listen(PFA_COPIED_FILE, copied);
+}
+
+void pfac_filelist_set(char** names) {
+  for (char* name : xar_elements(names)) {
+    if (!files().add(name)) dbg_err_info(__func__, "duplicate name? %s", name);
+    freemem(name);
+  }
+  xar_free(&names);
+}
+
+void pfac_filelist_get(const char*** names) {
+  *names = nullptr;
+  files().visit([names](const std::string& name) {
+    const char* const text = name.c_str();
+    xar_alloc_or_append(names, 1, sizeof text, 16, &text);
+  });
+}

@@ -1,0 +1,315 @@
+// Open files of this machine. The object of each is its C stream.
+
+#include <cerrno>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "toolkit/files/dir_cache.h"
+#include "toolkit/files/listing.h"
+#include "toolkit/files/location.h"
+#include "toolkit/files/names.h"
+#include "toolkit/files/streams/file_system.h"
+#include "toolkit/report/console.h"
+#include "toolkit/report/errors.h"
+#include "toolkit/runtime/streams.h"
+#include "toolkit/runtime/table.h"
+
+namespace {
+
+FILE* openFileOf(const pfa_stream* slot) {
+  return slot ? static_cast<FILE*>(slot->handle) : nullptr;
+}
+
+// The method that does `function` to the stream's open file.
+template <auto function>
+struct OnFile;
+
+template <class... Rest, int32_t (*function)(FILE*, Rest...)>
+struct OnFile<function> {
+  static int32_t run(pfa*, pfa_stream* slot, Rest... rest) {
+    FILE* const file = openFileOf(slot);
+    return file ? function(file, rest...) : PFA_E_INVALID_INPUT;
+  }
+};
+
+int32_t statusOf(bool done) { return done ? PFA_E_NO_ERROR : PFA_E_ERROR; }
+
+// ---- Opening
+
+bool readsOnly(const char16_t* mode) { return mode[0] == u'r' || mode[0] == u'R'; }
+
+// What is there has any spelling, a new file is written as its type wants it.
+int32_t nameOnDisk(pfa* file, pfaText& name) {
+  int32_t status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, false);
+  const bool mayFold = pfa_names_fold_case(file) && !pfa_has_flag(file, PFA_LISTED);
+  if (status == 0 && mayFold && btk_waccess(name, 0) != 0) {
+    status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, true);
+  }
+  return status == 0 && name[0] ? PFA_E_NO_ERROR : PFA_E_INVALID_NAME;
+}
+
+int32_t keep(FILE* stream, const char* routine, pfa_stream* slot) {
+  if (stream) {
+    slot->handle = stream;
+    return PFA_E_NO_ERROR;
+  }
+  if (errno == EEXIST) return PFA_E_EXIST;
+  if (errno != EMFILE) return PFA_E_ERROR;
+  dbg_err_crash(routine, "try 'unlimit descriptors'; too many fds in use");
+  return PFA_E_TOO_MANY_OPEN;
+}
+
+int32_t openStream(pfa* file, pfa_stream* slot, char16_t*, const char16_t* mode, int32_t,
+                   const char16_t*, int32_t, int32_t) {
+  if (!slot) return PFA_E_INVALID_INPUT;
+  pfaText name;
+  if (nameOnDisk(file, name) != 0) return PFA_E_INVALID_NAME;
+  const int32_t status = keep(btk_wfopen(name, mode), "pfafs_fopen_low", slot);
+  if (!readsOnly(mode)) dir_cache_invalidate_path_w(name);
+  return status;
+}
+
+// `name` receives what was opened.
+int32_t openDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flags,
+                       int32_t permission, int32_t) {
+  if (!slot) return PFA_E_INVALID_INPUT;
+  const bool creates = flags & win::OPEN_CREATE;
+  pfaText opened;
+  if (nameOnDisk(file, opened) != 0) return PFA_E_INVALID_NAME;
+  if (name) std::char_traits<char16_t>::copy(name, opened, kPfaRoom);
+  const int descriptor = btk_wopen(opened, flags, permission);
+  if (creates) dir_cache_invalidate_path_w(opened);
+  const char* const mode = flags & win::OPEN_APPEND  ? "a"
+                           : flags & win::OPEN_BOTH  ? "r+"
+                           : flags & win::OPEN_WRITE ? "w"
+                                                     : "r";
+  FILE* const stream = descriptor < 0 ? nullptr : btk_fdopen(descriptor, mode);
+  if (descriptor >= 0 && !stream) btk_close(descriptor);
+  return keep(stream, "pfafs_open_low", slot);
+}
+
+// A failed write shows here even when nobody looked: closing doesn't try it again.
+int32_t closeStream(pfa*, pfa_stream* slot) {
+  FILE* const stream = openFileOf(slot);
+  if (!stream) return PFA_E_INVALID_INPUT;
+  slot->handle = nullptr;
+  const bool isWhole = !ferror(stream);
+  return statusOf(btk_fclose(btk_rtl_stream_reset(stream)) == 0 && isWhole);
+}
+
+// ---- Reading
+
+int32_t nextByte(pfa* file, pfa_stream* slot) {
+  FILE* const stream = openFileOf(slot);
+  return stream && !pfa_is_dir(file) ? getc(stream) : EOF;
+}
+int32_t putBack(pfa* file, pfa_stream* slot, int32_t byte) {
+  FILE* const stream = openFileOf(slot);
+  return stream && !pfa_is_dir(file) ? ungetc(byte, stream) : EOF;
+}
+
+int32_t readStatus(FILE* file, int32_t got) {
+  if (ferror(file)) return PFA_E_ERROR;
+  return got > 0 ? PFA_E_NO_ERROR : PFA_E_QUIT;
+}
+
+int32_t readBytes(FILE* file, void* bytes, int32_t* got, int32_t count) {
+  *got = static_cast<int32_t>(fread(bytes, 1, count, file));
+  return readStatus(file, *got);
+}
+
+// Up to and with a line feed. Zeros are bytes like others.
+int32_t readLine(FILE* file, char* line, int32_t* got, int32_t count) {
+  int32_t length = 0;
+  flockfile(file);
+  while (length < count) {
+    const int byte = getc_unlocked(file);
+    if (byte == EOF) break;
+    line[length++] = static_cast<char>(byte);
+    if (byte == '\n') break;
+  }
+  funlockfile(file);
+  *got = length;
+  return readStatus(file, length);
+}
+
+int32_t readAt(FILE* file, void* bytes, int32_t, int64_t position, int32_t count) {
+  if (fseeko(file, position, SEEK_SET) != 0) return PFA_E_ERROR;
+  return statusOf(fread(bytes, 1, count, file) == static_cast<size_t>(count));
+}
+
+// ---- Writing
+
+int32_t writeBytes(FILE* file, const void* bytes, int32_t count, int32_t) {
+  return statusOf(fwrite(bytes, 1, count, file) == static_cast<size_t>(count));
+}
+int32_t writeText(FILE* file, const char* text) {
+  return fputs(text, file) == EOF ? PFA_E_CANT_WRITE : PFA_E_NO_ERROR;
+}
+int32_t flushStream(FILE* file) { return statusOf(fflush(file) == 0); }
+
+int32_t setBuffer(FILE* file, char* buffer) {
+  setbuf(file, buffer);
+  return PFA_E_NO_ERROR;
+}
+
+// Up to the marker's two bytes, which aren't copied.
+int32_t copyToMarker(pfa*, pfa_stream* fromSlot, pfa*, pfa_stream* toSlot, const uint8_t* marker,
+                     int32_t* isAtEnd) {
+  if (isAtEnd) *isAtEnd = 0;
+  FILE* const from = openFileOf(fromSlot);
+  FILE* const to = openFileOf(toSlot);
+  if (!from || !to) return PFA_E_INVALID_INPUT;
+  int pending = getc(from);
+  for (int next; pending != EOF; pending = next) {
+    next = getc(from);
+    if (pending == marker[0] && next == marker[1]) return PFA_E_NO_ERROR;
+    if (putc(pending, to) == EOF) return PFA_E_ERROR;
+  }
+  if (ferror(from)) return PFA_E_ERROR;
+  if (isAtEnd) *isAtEnd = 1;
+  return PFA_E_NOT_FOUND;
+}
+
+// ---- Positions
+
+int32_t getPosition(FILE* file, int64_t* position) {
+  *position = ftello(file);
+  return statusOf(*position >= 0);
+}
+int32_t setPosition(FILE* file, const int64_t* position) {
+  return statusOf(fseeko(file, *position, SEEK_SET) == 0);
+}
+int32_t toStart(FILE* file) { return statusOf(fseeko(file, 0, SEEK_SET) == 0); }
+int32_t toEnd(FILE* file) { return statusOf(fseeko(file, 0, SEEK_END) == 0); }
+
+int32_t show(pfa*, pfa_stream* slot) {
+  FILE* const stream = openFileOf(slot);
+  msg_printf("       fid:  %d\n", stream ? fileno(stream) : -1);
+  msg_printf("    stream:  %p\n", static_cast<void*>(stream));
+  return PFA_E_NO_ERROR;
+}
+
+// ---- The standard streams: "in", "out" and "err". They stay open
+
+FILE* standardStream(const pfa* file) {
+  pfaText name;
+  if (pfa_get_part(file, PFA_PART_NAME, name, kPfaRoom) != 0) return nullptr;
+  const std::u16string_view word = name;
+  return word == u"in"    ? btk_stdin()
+         : word == u"out" ? btk_stdout()
+         : word == u"err" ? btk_stderr()
+                          : nullptr;
+}
+
+int32_t openStandard(const pfa* file, pfa_stream* slot, bool reads) {
+  FILE* const stream = standardStream(file);
+  if (!stream) return PFA_E_NOT_VALID;
+  if (reads != (stream == btk_stdin())) return PFA_E_CANT_OPEN;
+  slot->handle = stream;
+  return PFA_E_NO_ERROR;
+}
+int32_t openStandardStream(pfa* file, pfa_stream* slot, char16_t* name, const char16_t* mode,
+                           int32_t, const char16_t*, int32_t, int32_t) {
+  if (name) *name = 0;
+  return openStandard(file, slot, readsOnly(mode));
+}
+int32_t openStandardDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flags, int32_t,
+                               int32_t) {
+  if (name) *name = 0;
+  return openStandard(file, slot, !(flags & (win::OPEN_WRITE | win::OPEN_BOTH)));
+}
+int32_t leaveStandard(pfa*, pfa_stream* slot) {
+  FILE* const stream = openFileOf(slot);
+  if (!stream) return PFA_E_INVALID_INPUT;
+  slot->handle = nullptr;
+  return stream == btk_stdin() ? PFA_E_NO_ERROR : flushStream(stream);
+}
+
+int32_t standardAccess(pfa* file, int32_t mode, int32_t) {
+  const FILE* const stream = standardStream(file);
+  return stream && mode == (stream == btk_stdin() ? 4 : 2);
+}
+
+// A folder of them holds what was asked for, once.
+int32_t openStandardFolder(pfa*, pfa_stream* slot, const char16_t*, const char16_t* pattern, void*,
+                           int32_t) {
+  slot->handle = pattern ? new std::u16string(pattern) : nullptr;
+  return PFA_E_NO_ERROR;
+}
+int32_t closeStandardFolder(pfa*, pfa_stream* slot) {
+  delete static_cast<std::u16string*>(std::exchange(slot->handle, nullptr));
+  return PFA_E_NO_ERROR;
+}
+int32_t readStandardFolder(pfa* dir, pfa_stream* slot, pfa* entry, pfaDirFilter* filter,
+                           void* context, int32_t) {
+  const auto* const pattern = static_cast<const std::u16string*>(slot->handle);
+  if (!pattern || pattern->empty()) return PFA_E_QUIT;
+  const std::u16string name = *pattern;
+  static_cast<std::u16string*>(slot->handle)->clear();
+  if (filter && filter(dir, name.c_str(), 0, context, nullptr) != 0) return PFA_E_QUIT;
+  if (const int32_t status = pfa_copy_record(dir, entry)) return status;
+  return pfa_put_part(entry, PFA_PART_NAME, name.c_str());
+}
+
+int32_t no(pfa*) { return 0; }
+
+// What both types do in the same way.
+void registerTransfer(int32_t type) {
+  pfaRegister<PfaFgetc, nextByte>(type);
+  pfaRegister<PfaReadFile, OnFile<readBytes>::run>(type);
+  pfaRegister<PfaFgets, OnFile<readLine>::run>(type);
+  pfaRegister<PfaWriteFile, OnFile<writeBytes>::run>(type);
+  pfaRegister<PfaFputs, OnFile<writeText>::run>(type);
+  pfaRegister<PfaCopyThruCookie, copyToMarker>(type);
+  pfaRegister<PfaFlushFile, OnFile<flushStream>::run>(type);
+}
+
+}  // namespace
+
+int32_t pfafs_attach_fp(pfa*, FILE* stream, pfa_stream* slot) {
+  if (!slot) return PFA_E_INVALID_INPUT;
+  slot->handle = stream;
+  return PFA_E_NO_ERROR;
+}
+
+pfa* pfafs_alloc_scratch_pfa() {
+  FILE* const stream = btk_tmpfile();
+  pfa* const file = stream ? pfa_alloc_attach_stream(stream) : nullptr;
+  if (stream && !file) btk_fclose(stream);
+  if (!file) return nullptr;
+  static_cast<void>(pfa_put_part(file, PFA_PART_NAME, u"dummy"));
+  static_cast<void>(pfa_put_part(file, PFA_PART_EXT, u"tmp"));
+  return file;
+}
+
+void pfafs_register_streams() {
+  constexpr int32_t kType = PFA_STD_FILESYSTEM;
+  pfaRegister<PfaFopen, openStream>(kType);
+  pfaRegister<PfaOpen, openDescriptor>(kType);
+  pfaRegister<PfaCloseFile, closeStream>(kType);
+  pfaRegister<PfaUngetc, putBack>(kType);
+  pfaRegister<PfaDbgShowStream, show>(kType);
+  pfaRegister<PfaSetbuf, OnFile<setBuffer>::run>(kType);
+  pfaRegister<PfaGetFilePosition, OnFile<getPosition>::run>(kType);
+  pfaRegister<PfaSetFilePosition, OnFile<setPosition>::run>(kType);
+  pfaRegister<PfaRewindFile, OnFile<toStart>::run>(kType);
+  pfaRegister<PfaUnwindFile, OnFile<toEnd>::run>(kType);
+  pfaRegister<PfaFseek, OnFile<readAt>::run>(kType);
+  registerTransfer(kType);
+}
+
+void pfafs_register_standard_streams() {
+  pfaRegister<PfaFopen, openStandardStream>(PFA_STDIO);
+  pfaRegister<PfaOpen, openStandardDescriptor>(PFA_STDIO);
+  pfaRegister<PfaCloseFile, leaveStandard>(PFA_STDIO);
+  pfaRegister<PfaAccess, standardAccess>(PFA_STDIO);
+  pfaRegister<PfaDirOpen, openStandardFolder>(PFA_STDIO);
+  pfaRegister<PfaDirClose, closeStandardFolder>(PFA_STDIO);
+  pfaRegister<PfaDirReadNext, readStandardFolder>(PFA_STDIO);
+  pfaRegister<PfaDirCanOpenSubset, no>(PFA_STDIO);
+  pfaRegister<PfaIsRemoteMounted, no>(PFA_STDIO);
+  pfaRegister<PfaLocGetVersioning, no>(PFA_STDIO);
+  registerTransfer(PFA_STDIO);
+}

@@ -1,0 +1,27 @@
+#include "toolkit/files/streams/file_system.h"
+
+#include "toolkit/files/folders/local_disk.h"
+#include "toolkit/files/location.h"
+
+void pfafs_register() {
+  pfa_loc_register_setup(PFA_STD_FILESYSTEM);
+  pfafs_register_names(PFA_STD_FILESYSTEM);
+  pfafs_register_streams();
+  pfafs_register_folders();
+  pfa_loc_register_setup(0);
+
+  pfa_loc_register_setup(PFA_STDIO);
+  pfafs_register_names(PFA_STDIO);
+  pfafs_register_standard_streams();
+  pfa_loc_register_setup(0);
+}
+
+static int32_t yes(pfa* /*file*/) { return 1; }
+
+// A share has a name and nothing else, so it is never taken for a local file.
+void pfafs_register_unc() {
+  pfa_loc_register_setup(PFA_UNC);
+  pfafs_register_names(PFA_UNC);
+  pfaRegister<PfaIsRemoteMounted, yes>(PFA_UNC);
+  pfa_loc_register_setup(0);
+}

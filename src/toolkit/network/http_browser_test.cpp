@@ -1,0 +1,80 @@
+#include "toolkit/network/http_browser.h"
+
+#include <gtest/gtest.h>
+
+#include "toolkit/network/http_test_server.h"
+
+namespace {
+
+// Answers with what it was asked, or as long as somebody listens.
+class Engine : public btkHTTPBrowserEngine {
+ public:
+  bool Perform(const btkHTTPBrowserRequest& request, ListeningStream& listener) override {
+    if (request.url.ends_with("/silent")) return false;
+    listener.PutHeader("HTTP/1.1 200 OK\r\nX-Note: 1");
+    if (request.url.ends_with("/endless")) {
+      const std::string much(100000, 'x');
+      while (listener.PutBody(much.data(), much.size())) sent += much.size();
+      return true;
+    }
+    std::string text = request.method + " " + request.url;
+    for (const auto& header : request.headers) text += " " + header.name + "=" + header.value;
+    if (!request.bodyFile.empty()) {
+      btkFileStream body;
+      EXPECT_TRUE(body.OpenRead(request.bodyFile.c_str(), btkBinarySerializer::Instance()));
+      text += " " + readAll(body);
+    }
+    listener.PutBody(text.data(), text.size());
+    return !request.url.ends_with("/broken");
+  }
+  size_t sent = 0;
+};
+
+TEST(HttpBrowser, AnEngineDoesTheWork) {
+  Engine engine;
+  btkHTTPBrowserStream stream(&engine);
+  EXPECT_TRUE(stream.Get("https://me:secret@host/a"));
+  EXPECT_EQ(readAll(stream), "GET https://host/a");
+  EXPECT_EQ(stream.State(), BTK_STREAM_END);
+  EXPECT_EQ(stream.response.otherHeaders.size(), 1u);
+  stream.Close();
+
+  stream.request.SetContentType("text/plain");
+  ASSERT_TRUE(stream.Post(4));
+  stream.Write("a\n\0b", 4);
+  EXPECT_TRUE(stream.EndRequest());
+  EXPECT_EQ(readAll(stream), std::string("POST https://host/a Content-Type=text/plain a\n\0b", 48));
+  stream.Close();
+
+  EXPECT_FALSE(stream.Delete());
+  EXPECT_FALSE(stream.Get("https://host/silent"));
+  EXPECT_EQ(stream.GetStatus(), btkHTTPBrowserStream::NO_ANSWER);
+  EXPECT_TRUE(stream.Get("https://host/broken"));
+  readAll(stream);
+  EXPECT_EQ(stream.State(), BTK_STREAM_BAD);
+}
+
+TEST(HttpBrowser, AnEngineWaitsForItsReaderAndStopsWithHim) {
+  Engine engine;
+  {
+    btkHTTPBrowserStream stream(&engine);
+    EXPECT_TRUE(stream.Get("http://host/endless"));
+    char piece[1000];
+    EXPECT_EQ(stream.Read(piece, sizeof(piece)), 1000);
+  }
+  EXPECT_LE(engine.sent, size_t{2 << 20});
+}
+
+TEST(HttpBrowser, ABodyThatHasNoRoomIsRefused) {
+  Engine engine;
+  btkHTTPBrowserStream stream(&engine);
+  ASSERT_TRUE(stream.Open("http://host/"));
+  ASSERT_TRUE(stream.Post(4));
+  stream.SetState(BTK_STREAM_BAD);  // as a full disk does
+  EXPECT_FALSE(stream.EndRequest());
+  EXPECT_EQ(stream.GetStatus(), btkHTTPBrowserStream::BODY_REFUSED);
+  EXPECT_EQ(stream.response.status, 413);
+  EXPECT_EQ(readAll(stream), "");
+}
+
+}  // namespace

@@ -1,0 +1,86 @@
+#include "toolkit/network/http_server.h"
+
+#include <algorithm>
+
+#include "platform/plat/file.h"
+#include "toolkit/network/http_text.h"
+#include "toolkit/network/url.h"
+#include "toolkit/report/console.h"
+
+namespace {
+
+// Neither out of the folder nor to another drive.
+bool isSafe(std::string_view name) {
+  const bool isDrive = name.size() > 1 && name[1] == ':';
+  return name != ".." && !isDrive && std::none_of(name.begin(), name.end(), [](unsigned char c) {
+           return c < ' ' || c == '\\';
+         });
+}
+
+// For messages: without the password that an address may hold.
+std::string withoutUser(std::string_view uri) {
+  const size_t start = uri.find("//");
+  if (start == uri.npos) return std::string(uri);
+  const std::string_view authority =
+      uri.substr(start + 2, uri.find_first_of("/?#", start + 2) - start - 2);
+  const size_t at = authority.rfind('@');
+  if (at == authority.npos) return std::string(uri);
+  return std::string(uri.substr(0, start + 2)).append(uri.substr(start + 2 + at + 1));
+}
+
+}  // namespace
+
+btkHTTPStream::btkHTTPStream(std::unique_ptr<btkStreamSocket> socket, const btkFSEntry& root)
+    : btkSocketStream(std::move(socket), btkAsciiSerializer::Instance()), root_(root) {}
+
+bool btkHTTPStream::ReadRequest(const btkTimeVal& timeOut) {
+  request.Clear();
+  response.Clear();
+  if (httpWaitForHead(*this, timeOut) && request.Read(*this)) return true;
+  Resume();
+  SendBadRequest();
+  return false;
+}
+
+void btkHTTPStream::ProcessRequest() { request.method == "GET" ? ProcessGet() : SendBadRequest(); }
+
+void btkHTTPStream::SendBadRequest() {
+  response.InitBadRequest();
+  sendResponse();
+}
+
+void btkHTTPStream::sendResponse() {
+  response.Write(*this);
+  Flush();
+}
+
+void btkHTTPStream::ProcessGet() {
+  stdout_printf("GET request with mRequest.URI = %s\n", withoutUser(request.uri).c_str());
+  // A path with a colon in it looks like an address without a scheme.
+  if (btkURL url; !request.uri.starts_with('/') && btk_url_parse(request.uri, &url)) {
+    request.uri = url.path;
+  }
+  stdout_printf("mRequest.URI = %s\n", withoutUser(request.uri).c_str());
+
+  std::string location;
+  if (!find(request.uri)) {
+    response.InitNotFound();
+  } else if (GetRedirect(request.uri, &location)) {
+    response.InitMovedTemporarily(location);
+  } else if (!plat::IsRegular(file_.MB())) {  // reading a pipe would hold us
+    response.InitNotFound();
+  } else {
+    response.InitOK(file_.GetSize(), file_.GetTime());
+  }
+  sendResponse();
+}
+
+bool btkHTTPStream::find(const std::string& path) {
+  btkFSString place = root_.Path();
+  for (std::string_view rest = path; !rest.empty();) {
+    const std::string name(httpTakeUntil(&rest, '/'));
+    if (!isSafe(name) || !place.AppendName(name.c_str())) return false;
+  }
+  file_ = btkFSEntryInfo(btkFSEntry(place));
+  return file_.CanRead() && file_.Refresh();
+}

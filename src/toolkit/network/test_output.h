@@ -1,0 +1,32 @@
+// Inside tests: all that a program or a stream has to say.
+#pragma once
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <string>
+#include <vector>
+
+#include "platform/plat/process.h"
+#include "toolkit/streams/stream.h"
+
+// Standard output of a program that has to succeed.
+inline std::string outputOf(const std::vector<std::string>& command) {
+  plat::Child child;
+  EXPECT_TRUE(plat::Start(command, plat::CHILD_OUTPUT, &child));
+  std::string all;
+  char piece[4096];
+  for (ssize_t count; (count = read(child.output, piece, sizeof(piece))) > 0;) {
+    all.append(piece, count);
+  }
+  plat::ClosePipes(&child);
+  EXPECT_EQ(plat::Wait(child, -1), 0);
+  return all;
+}
+
+inline std::string readAll(btkIStream& stream) {
+  std::string all;
+  char piece[100];
+  while (const int64_t count = stream.Read(piece, sizeof(piece))) all.append(piece, count);
+  return all;
+}

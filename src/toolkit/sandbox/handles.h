@@ -1,0 +1,54 @@
+// Inside the library: sockets have numbers in a recording, in the order in which they were made. A replay gives out
+// substitutes for them.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <set>
+
+#include "platform/win/types.h"
+
+// Stands for handles, keys and searches in a replay.
+inline constexpr int64_t kSbSubstitute = 0x12345678;
+
+class btkSbHandles {
+ public:
+  // -1 for -1.
+  int32_t NumberHandle(int64_t handle) {
+    const std::lock_guard lock(lock_);
+    return handle == -1 ? -1 : numbers_[handle] = next_++;
+  }
+  int64_t FakeHandle(int32_t number) {
+    if (number == -1) return -1;
+    const std::lock_guard lock(lock_);
+    const int64_t handle = kSbSubstitute + int64_t{4} * number;
+    numbers_[handle] = number;
+    return handle;
+  }
+  int32_t HandleNumber(int64_t handle) {  // -1: unknown
+    const std::lock_guard lock(lock_);
+    const auto found = numbers_.find(handle);
+    return found == numbers_.end() ? -1 : found->second;
+  }
+  void ForgetHandle(int64_t handle) {
+    const std::lock_guard lock(lock_);
+    numbers_.erase(handle);
+  }
+
+  // Of files that a recorded call has opened: only their closing is recorded.
+  void AddOpenHandle(win::Handle file) {
+    const std::lock_guard lock(lock_);
+    if (file != win::INVALID_HANDLE) files_.insert(file);
+  }
+  bool TakeOpenHandle(win::Handle file) {
+    const std::lock_guard lock(lock_);
+    return files_.erase(file) > 0;
+  }
+
+ private:
+  std::mutex lock_;
+  std::map<int64_t, int32_t> numbers_;
+  int32_t next_ = 0;
+  std::set<win::Handle> files_;
+};

@@ -1,0 +1,110 @@
+#include "toolkit/sandbox/processes.h"
+
+#include "platform/win/handle.h"
+#include "toolkit/sandbox/recording.h"
+
+using win::Handle;
+
+namespace {
+
+constexpr Handle kSubstitute{kSbSubstitute};
+
+// Of this call: those within others reach the system.
+bool isReplay() { return btkSbController::Instance() && btkSbIsReplay(); }
+
+// `name` with a yes or no for an answer.
+template <class Operation>
+bool recorded(const char* name, const Operation& operation) {
+  btkSbController* const controller = btkSbController::Instance();
+  if (!controller) return operation();
+  bool result = false;
+  const std::string log = std::string(name) + "()";
+  controller->Call(
+      name, &log, [&] { result = operation(); },
+      [&](btkSbRecord& record) {
+        record.tag(result);
+        record.errors();
+      });
+  return result;
+}
+
+bool kill(Handle process) {
+  return recorded("Process_Kill", [=] { return btkDefaultProcessFunctions.kill(process); });
+}
+
+bool open(Handle* process, uint32_t id) {
+  const bool result =
+      recorded("Process_Open", [=] { return btkDefaultProcessFunctions.open(process, id); });
+  if (isReplay()) *process = result ? kSubstitute : win::NO_HANDLE;
+  return result;
+}
+
+bool close(Handle process) {
+  return (isReplay() && process == kSubstitute) || btkDefaultProcessFunctions.close(process);
+}
+
+bool signal(uint32_t group) {
+  return recorded("Process_Signal", [=] { return btkDefaultProcessFunctions.signal(group); });
+}
+
+bool canWait(Handle process) {
+  return recorded("Process_CanWait", [=] { return btkDefaultProcessFunctions.canWait(process); });
+}
+
+bool wait(Handle process, uint32_t* code, bool waits, bool closes) {
+  const auto wait = [&] { return btkDefaultProcessFunctions.wait(process, code, waits, closes); };
+  btkSbController* const controller = btkSbController::Instance();
+  if (!controller) return wait();
+  bool result = false;
+  const std::string log = "Process_Wait()";
+  controller->Call(
+      "Process_Wait", &log, [&] { result = wait(); },
+      [&](btkSbRecord& record) {
+        record.optionalBlock(code, sizeof(*code));
+        record.tag(result);
+        record.errors();
+        if (record.isReading() && result && closes) close(process);  // a thread is there
+      });
+  return result;
+}
+
+bool checkExist(Handle process) {
+  return recorded("Process_CheckExist",
+                  [=] { return btkDefaultProcessFunctions.checkExist(process); });
+}
+
+bool checkZombie(Handle process) {
+  return recorded("Process_CheckZombie",
+                  [=] { return btkDefaultProcessFunctions.checkZombie(process); });
+}
+
+Handle getCurrent() { return isReplay() ? kSubstitute : btkDefaultProcessFunctions.getCurrent(); }
+
+uint32_t getCurrentId() {
+  btkSbController* const controller = btkSbController::Instance();
+  if (!controller) return btkDefaultProcessFunctions.getCurrentId();
+  uint32_t id = 0;
+  const std::string log = "Process_GetCurrentId()";
+  controller->Call(
+      "Process_GetCurrentId", &log, [&] { id = btkDefaultProcessFunctions.getCurrentId(); },
+      [&](btkSbRecord& record) {
+        record.number(id);
+        record.errors();
+      });
+  return id;
+}
+
+}  // namespace
+
+const btkProcessFunctions btkSbProcessFunctions = {
+    .kill = kill,
+    .open = open,
+    .close = close,
+    .signal = signal,
+    .canWait = canWait,
+    .wait = wait,
+    .checkExist = checkExist,
+    .checkZombie = checkZombie,
+    .getCurrent = getCurrent,
+    .getCurrentId = getCurrentId,
+};

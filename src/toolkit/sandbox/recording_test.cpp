@@ -1,0 +1,547 @@
+// Whole programs: what they leave when they are replayed, and where a replay stops.
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "toolkit/processes/primitives.h"
+#include "toolkit/runtime/table.h"
+#include "toolkit/sandbox/replay_test.h"
+#include "toolkit/streams/piped_process.h"
+#include "toolkit/test_child.h"
+#include "toolkit/threads/queue.h"
+#include "toolkit/threads/semaphore.h"
+#include "toolkit/threads/thread.h"
+
+namespace {
+
+std::string contentsOf(const std::string& name) {
+  FILE* file = btk_fopen(name.c_str(), "r");
+  if (!file) return "nothing";
+  char text[100] = "";
+  const size_t count = fread(text, 1, sizeof(text), file);
+  btk_fclose(file);
+  return {text, count};
+}
+
+void add(const std::string& name, const std::string& text) {
+  const win::Handle file =
+      btk_CreateFileA(name.c_str(), win::FILE_WRITE, 3, win::FILE_OPEN_ALWAYS, 0);
+  uint32_t count = 0;
+  win::SetFilePointerEx(file, 0, nullptr, win::FROM_END);
+  win::WriteFile(file, text.data(), static_cast<uint32_t>(text.size()), &count);
+  btk_CloseHandle(file);
+}
+
+// Three threads read files and the clock, and race for who is next in the list. The one behind them gets what they
+// have found.
+struct Program {
+  std::string folder;
+  thrMutex lock;
+  std::string list;
+  thrQueue<int> found;
+  thrSemaphore turns;
+
+  void search(int thread) {
+    for (int i = 0; i < 15; i++) {
+      const std::string text = contentsOf(folder + "input" + std::to_string(i % 3));
+      const int64_t now = btk_time(nullptr);
+      const thrLocker locker(&lock);
+      list += std::to_string(thread) + text + std::to_string(now) + "\n";
+      found.Put(thread);
+    }
+    turns.Increment();
+  }
+
+  void run() {
+    thrThread threads[3];
+    for (int i = 0; i < 3; i++) {
+      threads[i].SetUserData(new std::pair(this, i));
+      threads[i].SetRunFunction([](thrThread* thread) {
+        auto* const work = static_cast<std::pair<Program*, int>*>(thread->GetUserData());
+        work->first->search(work->second);
+        delete work;
+      });
+      threads[i].Start(thrThread::JOINABLE);
+    }
+    std::string order;
+    for (int i = 0; i < 45; i++) order += std::to_string(found.Get());
+    for (int i = 0; i < 3; i++) turns.Decrement();
+    for (thrThread& thread : threads) thread.Wait();
+
+    btk_mkdir((folder + "results").c_str());
+    add(folder + "results/new", list + order);
+    btk_CopyFileA((folder + "input0").c_str(), (folder + "results/copy").c_str(), false);
+    btk_rename((folder + "results/new").c_str(), (folder + "results/list").c_str());
+    add(folder + "log", "done\n");
+    add(folder + "gone", "");
+    btk_unlink((folder + "gone").c_str());
+  }
+};
+
+std::string treeOf(const std::string& folder) {
+  std::vector<std::string> files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+    std::ifstream file(entry.path());
+    std::ostringstream contents;
+    if (entry.is_regular_file()) contents << file.rdbuf();
+    files.push_back(entry.path().string().substr(folder.size()) + ": " + contents.str());
+  }
+  std::sort(files.begin(), files.end());
+  std::string all;
+  for (const std::string& file : files) all += file + "\n";
+  return all;
+}
+
+}  // namespace
+
+TEST(Recording, DISABLED_program) {
+  const std::string folder = getenv("FOLDER");
+  btkSbSettings settings = {BTK_SB_RECORD, folder + "recording/"};
+  if (getenv("COPIES")) settings = {BTK_SB_REPLAY, "", folder + "recording/", getenv("COPIES")};
+  btkSbStart(settings);
+  thrEnableThreading();
+  Program program;
+  program.folder = folder + "work/";
+  program.run();
+}
+
+TEST(Recording, AReplayLeavesTheSameFiles) {
+  const TestFolder folder;
+  for (const char* input : {"input0", "input1", "input2"}) {
+    folder.write(std::string("work/") + input, input);
+  }
+  folder.write("work/log", "first\n");
+  const ChildResult recorded =
+      runChild("Recording.DISABLED_program", {"FOLDER=" + folder.path, "COPIES="});
+  ASSERT_EQ(recorded.status, 0) << recorded.output;
+  const std::string left = treeOf(folder.path + "work/");
+  EXPECT_NE(left.find("log: first\ndone\n"), left.npos) << left;
+
+  std::filesystem::remove_all(folder.path + "work");
+  folder.write("work/input0", "another world");
+  for (const std::string copies : {"a/", "b/", "c/"}) {
+    const ChildResult replayed = runChild(
+        "Recording.DISABLED_program", {"FOLDER=" + folder.path, "COPIES=" + folder.path + copies});
+    ASSERT_EQ(replayed.status, 0) << replayed.output;
+    EXPECT_EQ(treeOf(folder.path + copies + folder.path.substr(1) + "work/"), left);
+  }
+  EXPECT_EQ(treeOf(folder.path + "work/"), "input0: another world\n");
+}
+
+TEST(Recording, AReplayHearsOfAChildThatItDoesntStart) {
+  const TestFolder folder;
+  const std::string script =
+      folder.write("script", "while read line; do echo got $line; done; exit 3");
+  const auto run = [&] {
+    btkPipedProcess child;
+    const uint32_t flags = btkProcess::PIPE_INPUT | btkProcess::PIPE_OUTPUT;
+    std::string all = std::to_string(child.CreatePiped(("sh " + script).c_str(), nullptr, flags));
+    child.Input().Write("one\ntwo\n", 8);
+    child.Input().Close();
+    char text[50] = "";
+    for (int64_t count = 0; (count = child.Output().Read(text, sizeof(text))) > 0;) {
+      all.append(text, count);
+    }
+    uint32_t code = 7;
+    all += std::to_string(child.GetExitCode(&code));
+    return all + std::to_string(code);
+  };
+  expectSameReplay({{"child", run}}, [&] { std::filesystem::remove(script); });
+}
+
+// The layout of both files.
+TEST(Recording, HoldsACallAsBytes) {
+  const Quiet quiet;
+  const TestFolder folder;
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  errno = 5;
+  win::SetLastError(6);
+  const int64_t now = btk_time(nullptr);
+  btkSbStop();
+  const char kEvent[] =
+      "\0\0\0\0"
+      "\0\0\0\0"
+      "\1\0\0\0"
+      "\4\0\0\0time"
+      "\0\0\0\0"
+      "\x11\0\0";
+  EXPECT_EQ(folder.read("0.main.events"), std::string(kEvent, sizeof(kEvent)));
+  const std::string seconds(reinterpret_cast<const char*>(&now), sizeof(now));
+  EXPECT_EQ(folder.read("0.main.args"), "f" + seconds + std::string("\5\0\0\0\6\0\0\0", 8));
+}
+
+namespace {
+void callOnThread(int32_t times) {
+  const win::Handle thread = CreateStrictThread(
+      [](void* count) {
+        for (int32_t i = 0; i < *static_cast<int32_t*>(count); i++) btk_time(nullptr);
+        return uint32_t{0};
+      },
+      &times);
+  WaitStrictThread(thread, nullptr);
+  win::CloseHandle(thread);
+}
+}  // namespace
+
+TEST(Recording, AReplayStopsWhereTheProgramAsksForSomethingElse) {
+  const TestFolder folder;
+  const std::string file = folder.write("file", "text"), recording = folder.path + "recording/";
+  {
+    const Quiet quiet;
+    btkSbStart({BTK_SB_RECORD, recording});
+    btk_access(file.c_str(), 0);
+    contentsOf(file);
+    callOnThread(2);
+    btkSbStop();
+  }
+
+  const struct {
+    const char* name;
+    std::function<void()> ask;
+    const char* complaint;
+  } cases[] = {
+      {"another file", [] { btk_access("b", 0); }, "access: name \"b\" in place of \"/.*file\""},
+      {"another mode", [&] { btk_access(file.c_str(), 4); }, "access: number 4 in place of 0"},
+      {"another call", [] { btk_time(nullptr); }, "time in place of access"},
+      {"too many calls",
+       [&] {
+         btk_access(file.c_str(), 0), contentsOf(file), callOnThread(2);
+         btk_access(file.c_str(), 0);
+       },
+       "access after the end of the recording"},
+      {"a thread with too few calls",
+       [&] { btk_access(file.c_str(), 0), contentsOf(file), callOnThread(1); },
+       "thread 0-1 ends in place of time"},
+      {"too few calls", [&] { btk_access(file.c_str(), 0), btkSbStop(); },
+       "thread 0 ends in place of fopen"},
+      {"no thread", [&] { btk_access(file.c_str(), 0), contentsOf(file), btk_time(nullptr); },
+       "time in place of thread_start"},
+      {"another thread", [] { std::thread([] { btk_time(nullptr); }).join(); },
+       "can't open .*other0.main.events"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_DEATH(
+        {
+          btkSbStart({BTK_SB_REPLAY, "", recording, folder.path + "copies/"});
+          c.ask();
+        },
+        std::string("Replay: ") + c.complaint);
+  }
+}
+
+TEST(Recording, AReplayMissesAThreadThatNobodyWaitsFor) {
+  const TestFolder folder;
+  {
+    const Quiet quiet;
+    btkSbStart({BTK_SB_RECORD, folder.path});
+    std::thread([] { btk_time(nullptr); }).join();
+    btkSbStop();
+  }
+  EXPECT_DEATH((btkSbStart({BTK_SB_REPLAY, "", folder.path}), btkSbStop()),
+               "Replay: it ends before all threads have made their calls");
+}
+
+TEST(Recording, AReplayRefusesADamagedOne) {
+  const auto replace = [](std::string text, const std::string& old, const std::string& by) {
+    const size_t at = text.rfind(old);
+    return at == text.npos ? "" : text.replace(at, old.size(), by);
+  };
+  using Text = std::string;
+  const struct {
+    const char* name;
+    const char* file;
+    std::function<Text(const Text&)> damage;
+    const char* complaint;
+  } cases[] = {
+      {"a step that never comes", "0.main.events",
+       [&](const Text& old) {
+         return replace(old, Text("fclose\1\0\0\0", 10), Text("fclose\1\1\0\0", 10));
+       },
+       "step 1 is missing"},
+      {"steps in another order", "0.main.events",
+       [&](const Text& old) {
+         return replace(old, Text("fclose\1\0\0\0", 10), Text("fclose\0\0\0\0", 10));
+       },
+       "0.main.events is damaged"},
+      {"files are missing", "content.map",
+       [](const Text& old) { return old.substr(0, old.find('\n', old.find('\n') + 1) + 1); },
+       "content.map is missing or damaged"},
+      {"a name is cut", "content.map",
+       [](const Text& old) { return old.substr(0, old.size() - 1); },
+       "content.map is missing or damaged"},
+      {"a file elsewhere", "0.main.args",
+       [&](const Text& old) { return replace(old, "/inner/", "/../../"); },
+       "\"/.*/../../file\" isn't the name of a file"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TestFolder folder;
+    const std::string file = folder.write("inner/file", "text"), recording = folder.path + "first/";
+    {
+      const Quiet quiet;
+      btkSbStart({BTK_SB_RECORD, recording});
+      contentsOf(file);
+      btkSbStop();
+    }
+    const std::string old = folder.read(std::string("first/") + c.file), damaged = c.damage(old);
+    ASSERT_NE(damaged, old);
+    ASSERT_NE(damaged, "");
+    folder.write(std::string("first/") + c.file, damaged);
+    EXPECT_DEATH(
+        {
+          btkSbStart({BTK_SB_REPLAY, "", recording, folder.path + "copies/"});
+          contentsOf(file);
+        },
+        std::string("Replay: .*") + c.complaint);
+  }
+}
+
+TEST(Recording, IsForItsOwnerAlone) {
+  const TestFolder folder;
+  const std::string secret = folder.write("secret", "word"), recording = folder.path + "recording/";
+  btkSbStart({BTK_SB_RECORD, recording});
+  contentsOf(secret);
+  contentsOf("/dev/null");
+  btkSbStop();
+  struct stat info;
+  ASSERT_EQ(stat(recording.c_str(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0700u);
+  EXPECT_EQ(folder.read("recording/000001/000000/000"), "word");
+  EXPECT_EQ(folder.read("recording/0.main.faccess"), "000000=000\n");  // nothing of a device
+
+  chmod(recording.c_str(), 0755);
+  EXPECT_DEATH(btkSbStart({BTK_SB_RECORD, recording}), "isn't for its owner alone");
+  EXPECT_DEATH(btkSbStart({BTK_SB_REPLAY, "", recording}), "isn't for its owner alone");
+}
+
+TEST(Recording, AReplayLeavesWhatEachProgramHasLeft) {
+  const OrdinaryUser user;  // root reads everything
+  if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root has a temporary folder";
+  const auto write = [](const std::string& name, const char* mode, const std::string& text) {
+    FILE* const file = btk_fopen(name.c_str(), mode);
+    if (!file) return;
+    fputs(text.c_str(), file);
+    btk_fclose(file);
+  };
+  const struct {
+    const char* name;
+    std::function<void(const std::string& folder)> run;
+    const char* left;
+  } cases[] = {
+      {"a line end in a name",
+       [&](const std::string& folder) {
+         write(folder + "a\nb", "w", "1");
+         write(folder + "a\nb", "a", "2");
+         write(folder + "other", "w", contentsOf(folder + "a\nb"));
+       },
+       "a\nb: 12\nother: 12\n"},
+      {"changed within a tick of the disk's clock",
+       [&](const std::string& folder) {
+         const std::string file = folder + "file";
+         write(file, "w", std::string(5000, 'a'));
+         std::error_code none;  // in a replay, which has copies
+         const auto time = std::filesystem::last_write_time(file, none);
+         std::string seen = contentsOf(file).substr(0, 1);
+         write(file, "r+", "b");
+         std::filesystem::last_write_time(file, time, none);
+         seen += contentsOf(file)[0];
+         btk_unlink(file.c_str());
+         write(folder + "seen", "w", seen);
+       },
+       "seen: ab\n"},
+      {"a log that it may not read",
+       [&](const std::string& folder) {
+         const std::string log = folder + "log";
+         write(log, "w", "1");
+         chmod(log.c_str(), 0200);
+         write(log, "a", "2");
+         write(log, "a", "3");
+         chmod(log.c_str(), 0600);
+       },
+       "log: 123\n"},
+      {"a move that fails",
+       [&](const std::string& folder) {
+         write(folder + "file", "w", "1");
+         btk_rename((folder + "file").c_str(), (folder + "none/file").c_str());
+         btk_unlink((folder + "file").c_str());
+         btk_rename((folder + "file").c_str(), (folder + "file2").c_str());
+       },
+       ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Quiet quiet;
+    const TestFolder folder;
+    const std::string recording = folder.path + "recording/", copies = folder.path + "copies/";
+    const std::string work = folder.path + "work/";
+    std::filesystem::create_directory(work);
+    btkSbStart({BTK_SB_RECORD, recording});
+    c.run(work);
+    btkSbStop();
+    EXPECT_EQ(treeOf(work), c.left);
+    btkSbStart({BTK_SB_REPLAY, "", recording, copies});
+    c.run(work);
+    btkSbStop();
+    EXPECT_EQ(treeOf(copies + work.substr(1)), c.left);
+  }
+}
+
+TEST(Recording, ProgramsGetTheVariablesThatWereSet) {
+  const Quiet quiet;
+  const TestFolder folder;
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  btk_putenv("SET_WHILE_RECORDING=1");
+  EXPECT_EQ(btk_system("test \"$SET_WHILE_RECORDING\" = 1"), 0);
+  btk_putenv("SET_WHILE_RECORDING=");
+  btkSbStop();
+}
+
+TEST(Recording, KeepsEachVersionThatWasRead) {
+  const Quiet quiet;
+  const TestFolder folder;
+  const std::string small = folder.write("small", "1"),
+                    large = folder.write("large", std::string(5000, 'a'));
+  const auto work = [&] {
+    std::string all;
+    for (int i = 0; i < 2; i++) all += contentsOf(small), contentsOf(large);
+    fputs("2", btk_fopen(small.c_str(), "w")), fflush(nullptr);
+    return all + contentsOf(small);
+  };
+  btkSbStart({BTK_SB_RECORD, folder.path + "recording/"});
+  const std::string all = work();
+  btkSbStop();
+  EXPECT_EQ(all, "112");
+  EXPECT_EQ(folder.read("recording/0.main.faccess"),
+            "000000=000,001\n000002=000,000\n000003=000\n");
+  EXPECT_NE(folder.read("recording/content.map").find("f,1,000000,000003=" + small),
+            std::string::npos);
+
+  folder.write("small", "another");
+  btkSbStart({BTK_SB_REPLAY, "", folder.path + "recording/", folder.path + "copies/"});
+  EXPECT_EQ(work(), all);
+  btkSbStop();
+}
+
+// ---- Order
+
+namespace {
+std::string heard;
+void hear() {
+  if (!btkSbStartAsyncCallback("hear")) return;
+  heard += contentsOf("/none") + std::to_string(btk_time(nullptr));
+  btkSbEndAsyncCallback();
+}
+}  // namespace
+
+TEST(Recording, CallbacksComeWhereTheyCameBefore) {
+  const Quiet quiet;
+  const TestFolder folder;
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  btk_time(nullptr);
+  hear();
+  heard += ".";
+  btk_time(nullptr);
+  btkSbStop();
+  const std::string before = std::exchange(heard, "");
+
+  btkSbStart({BTK_SB_REPLAY, "", folder.path});
+  btkSbRegisterAsyncCallback("hear", hear);
+  hear();  // not yet
+  EXPECT_EQ(heard, "");
+  btk_time(nullptr);
+  btk_time(nullptr);  // the callback was before this one
+  EXPECT_EQ(heard + ".", before);
+  btkSbStop();
+}
+
+TEST(Recording, StrictThreadsHaveTheirOwnRecords) {
+  const Quiet quiet;
+  const TestFolder folder;
+  const auto work = [&] {
+    win::FileTime times[4] = {};
+    win::Handle threads[4];
+    for (int i = 0; i < 4; i++) {
+      threads[i] = CreateStrictThread(
+          [](void* time) {
+            btk_GetSystemTimeAsFileTime(static_cast<win::FileTime*>(time));
+            btk_access("/", 0);
+            return uint32_t{0};
+          },
+          &times[i]);
+    }
+    std::string all;
+    for (int i = 0; i < 4; i++) {
+      WaitStrictThread(threads[i], nullptr);
+      FreeStrictThread(threads[i]);
+      all += std::to_string(times[i].low) + " ";
+    }
+    return all;
+  };
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  const std::string all = work();
+  btkSbStop();
+  EXPECT_TRUE(folder.has("0-4.main.events"));
+  btkSbStart({BTK_SB_REPLAY, "", folder.path});
+  EXPECT_EQ(work(), all);
+  btkSbStop();
+}
+
+TEST(Recording, DoesntSeeNestedCalls) {
+  const Quiet quiet;
+  const TestFolder folder;
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  btk_thread_context_nest(true);
+  btk_thread_context_nest(true);
+  btk_thread_context_nest(false);
+  btk_time(nullptr);
+  EXPECT_FALSE(btkSbController::Instance());
+  btk_thread_context_nest(false);
+  EXPECT_TRUE(btkSbController::Instance());
+  btkSbStop();
+  EXPECT_EQ(folder.read("0.main.events"), "");
+  EXPECT_FALSE(btkSbController::Instance());
+}
+
+// Else a replay could take them the other way round, and leave the folder.
+TEST(Recording, AThreadsCallWaitsUntilAnothersChangeHasItsStep) {
+  const Quiet quiet;
+  const TestFolder folder;
+  static std::string name;
+  static std::thread other;
+  static std::atomic<bool> isThrough;
+  name = folder.path + "folder";
+  isThrough = false;
+  btk_mkdir.setDefault([](const char* path) {
+    const int result = win::mkdir(path);
+    other = std::thread([] { btk_rmdir(name.c_str()), isThrough = true; });
+    for (int i = 0; i < 100 && !isThrough; i++) btkTimeVal(0.001).Sleep();
+    return result;
+  });
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  btk_mkdir(name.c_str());
+  other.join();
+  btkSbStop();
+  btk_mkdir.setDefault(win::mkdir);
+  EXPECT_FALSE(folder.has("folder"));
+  EXPECT_EQ(folder.read("0.main.events").substr(21, 4), std::string(4, 0));  // its step
+}
+
+TEST(Recording, ALockKeepsOtherThreadsFromTheirSteps) {
+  const Quiet quiet;
+  const TestFolder folder;
+  for (const bool isReplay : {false, true}) {
+    btkSbStart(isReplay ? btkSbSettings{BTK_SB_REPLAY, "", folder.path}
+                        : btkSbSettings{BTK_SB_RECORD, folder.path});
+    btkSbLock("a name that is longer than a recording keeps");
+    std::atomic<bool> isThrough{false};
+    std::thread other([&] { btk_time(nullptr), isThrough = true; });
+    for (int i = 0; i < 100; i++) btk_time(nullptr);
+    EXPECT_FALSE(isThrough);
+    btkSbUnlock();
+    other.join();
+    btkSbStop();
+  }
+}

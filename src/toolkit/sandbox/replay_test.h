@@ -1,0 +1,63 @@
+// Makes calls, records them, and has them answered again when the world is another one.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/plat/test_folder.h"
+#include "platform/win/error.h"
+#include "toolkit/sandbox/start.h"
+
+// Keeps the log lines of a test to itself.
+struct Quiet {
+  Quiet() { testing::internal::CaptureStderr(); }
+  ~Quiet() { testing::internal::GetCapturedStderr(); }
+};
+
+struct ReplayedCall {
+  const char* name;
+  std::function<std::string()> call;  // says what came of it
+};
+
+inline std::string makeAll(const std::vector<ReplayedCall>& calls) {
+  std::string all;
+  for (const ReplayedCall& c : calls) {
+    errno = 0;
+    win::SetLastError(0);
+    const std::string result = c.call();
+    all += std::string(c.name) + ": " + result + " " + std::to_string(errno) + " " +
+           std::to_string(win::GetLastError()) + "\n";
+  }
+  return all;
+}
+
+// A replay answers as the system has, errno and the last error included, logs the same lines, and makes the same
+// recording once more.
+inline void expectSameReplay(const std::vector<ReplayedCall>& calls,
+                             const std::function<void()>& changeWorld) {
+  const TestFolder folder;
+  const std::string first = folder.path + "first/", second = folder.path + "second/";
+
+  testing::internal::CaptureStderr();
+  btkSbStart({BTK_SB_RECORD, first});
+  const std::string results = makeAll(calls);
+  btkSbStop();
+  const std::string log = testing::internal::GetCapturedStderr();
+
+  changeWorld();
+  testing::internal::CaptureStderr();
+  btkSbStart({BTK_SB_REPLAY, second, first});
+  const std::string replayed = makeAll(calls);
+  btkSbStop();
+  EXPECT_EQ(replayed, results);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), log);
+  for (const char* name : {"0.main.events", "0.main.args", "content.map", "main.variables"}) {
+    EXPECT_EQ(folder.read(std::string("second/") + name), folder.read(std::string("first/") + name))
+        << name;
+  }
+  if (testing::Test::HasFailure()) printf("%s%s", results.c_str(), log.c_str());
+}

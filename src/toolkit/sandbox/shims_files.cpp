@@ -1,0 +1,170 @@
+// What the C run time opens and closes, and the names that it answers.
+#include <sys/stat.h>
+
+#include "platform/win/crt.h"
+#include "platform/win/texts.h"
+#include "toolkit/sandbox/opens.h"
+#include "toolkit/sandbox/shims.h"
+
+namespace sb {
+namespace {
+
+// ---- Opening
+
+// How a call opens a file, but for "only a new one": a replay's copy is there already.
+struct Descriptor {
+  static constexpr int kNone = -1;
+  static Contents contentsFor(int flags) {
+    if (!(flags & (win::OPEN_WRITE | win::OPEN_BOTH))) return Contents::KEPT;
+    return flags & win::OPEN_TRUNCATE ? Contents::NEW : Contents::KEPT_IF_THERE;
+  }
+  static int how(auto& call) { return at<1>(call) & ~win::OPEN_ONLY_NEW; }
+  static int open(auto&, const char* copy, int flags) { return btk_open.byDefault(copy, flags, 0); }
+};
+struct NewDescriptor : Descriptor {
+  static int how(auto&) { return win::OPEN_BOTH | win::OPEN_CREATE | win::OPEN_TRUNCATE; }
+};
+struct Stream {
+  static constexpr FILE* kNone = nullptr;
+  static Contents contentsFor(const std::string& mode) {
+    if (mode.find('r') != mode.npos) return Contents::KEPT;
+    return mode.find('a') != mode.npos ? Contents::KEPT_IF_THERE : Contents::NEW;
+  }
+  static std::string how(auto& call) {
+    std::string mode = narrow(at<1>(call));
+    std::erase(mode, 'x');
+    return mode;
+  }
+  static FILE* open(auto&, const char* copy, const std::string& mode) {
+    return btk_fopen.byDefault(copy, mode.c_str());
+  }
+};
+struct SameStream : Stream {
+  static FILE* open(auto& call, const char* copy, const std::string& mode) {
+    return btk_freopen.byDefault(copy, mode.c_str(), at<2>(call));
+  }
+};
+
+struct Mode : Field {
+  void exchange(auto& call, btkSbRecord& record) { record.same("mode", narrow(at<1>(call))); }
+};
+template <int N>
+struct Permission : Field {  // counts for new files only
+  void exchange(auto& call, btkSbRecord& record) {
+    record.same("permission", at<1>(call) & win::OPEN_CREATE ? at<N>(call) : 0);
+  }
+};
+
+struct OpensDescriptor : Field {  // a stream on top of it
+  void exchange(auto& call, btkSbRecord& record) {
+    record.same("mode", narrow(at<1>(call)));
+    bool isOpen = call.result;
+    record.tag(isOpen);
+    if (!record.isReading() || !isOpen) return;
+    call.result = btk_fdopen.byDefault(at<0>(call), narrow(at<1>(call)).c_str());
+    if (!call.result) record.fail("the descriptor isn't open");
+  }
+};
+
+// ---- Closing. A replay has its copies open
+
+struct ClosesLost : Field {  // the stream that couldn't be opened again
+  void exchange(auto& call, btkSbRecord& record) {
+    if (record.isReading() && !call.result) btk_fclose.byDefault(at<2>(call));
+  }
+};
+struct ClosesStream : Field {
+  // Its last bytes get into the file now. A pipe may have to wait for its reader.
+  static bool keepsOrder(auto& call) {
+    struct stat info;
+    return at<0>(call) && fstat(fileno(at<0>(call)), &info) == 0 && S_ISREG(info.st_mode);
+  }
+  void exchange(auto& call, btkSbRecord& record) {
+    if (record.isReading()) btk_fclose.byDefault(at<0>(call));
+  }
+};
+// Comes behind Result: a number that wasn't open may be another file's here.
+struct ClosesDescriptor : Field {
+  void exchange(auto& call, btkSbRecord& record) {
+    if (record.isReading() && call.result == 0) btk_close.byDefault(at<0>(call));
+  }
+};
+
+// ---- Names
+
+// A text that a call answers: in the caller's buffer, or without one in new memory for free().
+template <class Character>
+void exchangeAnswer(btkSbRecord& record, Character*& result, Character* buffer, size_t room) {
+  std::string name = record.isReading() ? "" : narrow(result);
+  bool isThere = result;
+  record.text(name);
+  record.tag(isThere);
+  if (!record.isReading() || !isThere) return;
+  if (!buffer) {
+    room = std::max(room, name.size() + 1);
+    buffer = static_cast<Character*>(calloc(room, sizeof(Character)));
+  }
+  const bool fits = buffer && win::answerText(name, static_cast<uint32_t>(room), buffer) < room;
+  if (!fits) record.fail("no room for the name");
+  result = buffer;
+}
+
+template <int N>
+struct Folder : Field {  // with its buffer's size in the next argument
+  void exchange(auto& call, btkSbRecord& record) {
+    record.sameTag("buffer", at<N>(call));
+    record.same("size", at<N + 1>(call));
+    exchangeAnswer(record, call.result, at<N>(call), std::max(at<N + 1>(call), 0));
+  }
+};
+
+// The names of tempnam, tmpnam and mktemp.
+struct NewName : Field {
+  void exchange(auto& call, btkSbRecord& record) { exchangeAnswer(record, call.result, {}, 0); }
+};
+
+struct NameInBuffer : Field {
+  void exchange(auto& call, btkSbRecord& record) {
+    using Character = std::remove_pointer_t<decltype(call.result)>;
+    thread_local Character own[win::NAME_ROOM];
+    record.sameTag("buffer", at<0>(call));
+    exchangeAnswer(record, call.result, at<0>(call) ? at<0>(call) : own, win::NAME_ROOM);
+  }
+};
+
+struct FilledPattern : Field {
+  std::string pattern;
+  void before(auto& call) { pattern = narrow(at<0>(call)); }
+  void exchange(auto& call, btkSbRecord& record) {
+    record.same("pattern", pattern);
+    exchangeAnswer(record, call.result, at<0>(call), pattern.size() + 1);
+  }
+};
+
+}  // namespace
+
+void fillFiles() {
+#define WIDE(mark, name, log, ...) \
+  put<btk_##name, __VA_ARGS__>(mark #name, log), put<btk_w##name, __VA_ARGS__>("_w" #name, log)
+  // clang-format off
+  WIDE("",  open,    "(%0, %1)",     Opens<Descriptor, Number<1>, Permission<2>>, Errors);
+  WIDE("_", sopen,   "(%0, %1, %2)", Opens<Descriptor, Number<1>, Number<2>, Permission<3>>, Errors);
+  WIDE("",  creat,   "(%0, %1)",     Opens<NewDescriptor, Number<1>>, Errors);
+  put<btk_close, Result, ClosesDescriptor, Errors>("close", "(%0)");
+  WIDE("",  fopen,   nullptr,        Opens<Stream, Mode>, Errors);
+  WIDE("_", fsopen,  nullptr,        Opens<Stream, Mode, Number<2>>, Errors);
+  WIDE("",  freopen, nullptr,        Opens<SameStream, Mode>, ClosesLost, Errors);
+  WIDE("",  fdopen,  nullptr,        OpensDescriptor, Errors);
+  put<btk_fclose, Result, ClosesStream, Errors>("fclose", nullptr);
+
+  WIDE("",  getcwd,  "(%1)",         Folder<0>, Errors);
+  WIDE("_", getdcwd, "(%0, %2)",     Number<0>, Folder<1>, Errors);
+  WIDE("",  tmpnam,  "()",           NameInBuffer, Errors);
+  WIDE("",  mktemp,  nullptr,        FilledPattern, Errors);
+  // clang-format on
+#undef WIDE
+  put<btk_tempnam_rtl, MaybeText<0>, MaybeText<1>, NewName, Errors>("tempnam", "(%0, %1)");
+  put<btk_wtempnam_rtl, MaybeText<0>, MaybeText<1>, NewName, Errors>("_wtempnam", "(%0, %1)");
+}
+
+}  // namespace sb

@@ -1,0 +1,132 @@
+#include "toolkit/sandbox/start.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <utility>
+
+#include "platform/plat/env.h"
+#include "platform/plat/file.h"
+#include "platform/plat/module.h"
+#include "platform/win/system.h"
+#include "toolkit/core/cleanup.h"
+#include "toolkit/processes/primitives.h"
+#include "toolkit/sandbox/processes.h"
+#include "toolkit/sandbox/recording.h"
+#include "toolkit/sandbox/shims.h"
+
+namespace {
+
+void checkPrivate(const std::string& folder) {
+  struct stat info;
+  if (stat(folder.c_str(), &info) != 0) {
+    btkSbController::Abort("can't open " + folder + ": " + strerror(errno));
+  }
+  if (info.st_uid != geteuid() || info.st_mode & 077) {
+    btkSbController::Abort(folder + " isn't for its owner alone");
+  }
+}
+
+void makePrivateFolder(const std::string& folder) {
+  if (mkdir(folder.c_str(), 0700) != 0 && errno != EEXIST) {
+    btkSbController::Abort("can't make " + folder + ": " + strerror(errno));
+  }
+  checkPrivate(folder);
+}
+
+std::string newWorkingFolder() {
+  std::string folder = plat::TempFolder() + "/replay-";
+  if (plat::TemporaryFolder(&folder) == 0) return folder + "/";
+  btkSbController::Abort("can't make " + folder + ": " + strerror(errno));
+}
+
+std::string environmentFile(const btkSbSettings& settings) {
+  return settings.processName + ".variables";
+}
+
+// With threads at work at the exit of the process, their records stay as they are: each call is complete in them.
+void atEnd(void*) {
+  if (!btkSbNow) return;
+  plat::IsProcessExiting() ? btkSbWriteExitFiles() : btkSbStop();
+}
+
+}  // namespace
+
+void btkSbWriteFile(const std::string& name, const std::string& contents) {
+  const std::string& folder = btkSbNow->settings.recordFolder;
+  if (folder.empty()) return;
+  FILE* file = btkSbOpenFile(folder + name, "wb");
+  fwrite(contents.data(), 1, contents.size(), file);
+  const bool isWritten = !ferror(file);
+  if (fclose(file) != 0 || !isWritten) btkSbController::Abort("can't write " + folder + name);
+}
+
+void btkSbStart(const btkSbSettings& settings) {
+  btkSbStop();
+  if (settings.flags == 0) return;
+  btkSbNow = new btkSbRecording(settings);
+  btkSbSettings& own = btkSbNow->settings;
+  if (own.flags & BTK_SB_REPLAY) checkPrivate(own.replayFolder);
+  if (!own.recordFolder.empty()) {
+    if (own.recordFolder == own.replayFolder) btkSbController::Abort("it would replace itself");
+    makePrivateFolder(own.recordFolder);
+    // Threads of an earlier recording would have steps in this one.
+    for (const std::string& name : btkSbEventFiles(own.recordFolder)) unlink(name.c_str());
+  }
+  if (own.flags & BTK_SB_REPLAY) {
+    // Only calls that are recorded take steps. Without a place, the new recording goes nowhere.
+    own.flags |= BTK_SB_RECORD;
+    btkSbNow->ownsWorkingFolder = own.workingFolder.empty();
+    if (btkSbNow->ownsWorkingFolder) own.workingFolder = newWorkingFolder();
+    btkSbNow->content.Load();
+    btkSbEnvRead(btkSbNow->environment, btkSbReadFile(own.replayFolder + environmentFile(own)));
+  } else {
+    for (const std::string& entry : win::GetEnvironmentStrings()) {
+      btkSbEnvPut(btkSbNow->environment, entry.c_str());
+    }
+  }
+  btkSbWriteFile(environmentFile(own), btkSbEnvWrite(btkSbNow->environment));
+  btkSbController::resetSteps();
+  static const bool isRegistered = btk_module_register_object(atEnd, nullptr);
+  if (!isRegistered) btkSbController::Abort("no memory");
+  btkSbFillOverrideTable();
+  btk_set_process_functions(&btkSbProcessFunctions);
+  btkSbFlagWord = own.flags;
+}
+
+namespace {
+void endReplay() {
+  for (const auto& [thread, controller] : btkSbNow->controllers) {
+    if (controller) controller->endReplay();
+  }
+  if (!btkSbController::areAllStepsTaken()) {
+    btkSbController::Abort("it ends before all threads have made their calls");
+  }
+}
+}  // namespace
+
+void btkSbStop() {
+  if (!btkSbNow) return;
+  if (btkSbIsReplay()) endReplay();
+  btkSbWriteExitFiles();
+  btkSbFlagWord = 0;
+  btk_set_process_functions(nullptr);
+  delete std::exchange(btkSbNow, nullptr);
+}
+
+void btkSbWriteExitFiles() {
+  const btkSbNested nested;
+  const std::string& process = btkSbNow->settings.processName;
+  btkSbNow->content.Write();
+  btkSbWriteFile(process + ".pid", "0");
+  btkSbWriteFile(process + ".env_on_exit", "");
+  if (btkSbNow->ownsWorkingFolder) plat::RemoveTree(btkSbNow->settings.workingFolder.c_str());
+}
+
+void btkSbRegisterAsyncCallback(const char* name, void (*function)()) {
+  if (!btkSbIsReplay()) return;
+  const std::lock_guard lock(btkSbNow->lock);
+  btkSbNow->callbacks[std::string(name).substr(0, btkSbController::kNameLength)] = function;
+}

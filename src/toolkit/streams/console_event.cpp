@@ -1,0 +1,61 @@
+#include "toolkit/streams/console_event.h"
+
+#include <mutex>
+
+#include "platform/win/console.h"
+#include "toolkit/processes/primitives.h"
+
+namespace {
+
+struct Signal {
+  int32_t users = 0;
+  std::atomic<win::Handle> event = win::INVALID_HANDLE;  // without users: none
+};
+
+// The handler runs on a thread of its own, whether or not the toolkit's threads are switched on. It takes no lock,
+// since removing it waits for its end; a closed event does nothing.
+constinit std::mutex lock;
+constinit Signal signals[2];
+constinit bool isHandled = false;
+
+Signal& recordOf(btkConsoleSignal signal) { return signals[static_cast<int32_t>(signal)]; }
+
+bool handle(uint32_t type) {
+  const bool isLogoff = type == win::CONSOLE_LOGOFF;
+  if (!isLogoff && type != win::CONSOLE_INTERRUPT && type != win::CONSOLE_BREAK) return false;
+  return Event_Set(
+      recordOf(isLogoff ? btkConsoleSignal::Logoff : btkConsoleSignal::Interrupt).event);
+}
+
+// With the lock held.
+void followUsers() {
+  const bool isUsed = signals[0].users > 0 || signals[1].users > 0;
+  if (isUsed && !isHandled) isHandled = win::AddConsoleHandler(handle);
+  if (!isUsed && isHandled) isHandled = !win::RemoveConsoleHandler(handle);
+}
+
+}  // namespace
+
+btkConsoleEvent::btkConsoleEvent(btkConsoleSignal signal) : signal_(signal) {
+  const std::lock_guard guard(lock);
+  Signal& record = recordOf(signal);
+  if (record.users == 0) {
+    const win::Handle made = Event_Create(false);
+    if (made == win::NO_HANDLE) return;
+    record.event = made;
+  }
+  record.users++;
+  followUsers();
+  SetOSEvent(std::make_unique<btkEVENTEvent>(record.event));
+}
+
+btkConsoleEvent::~btkConsoleEvent() {
+  if (!OSEvent()) return;
+  const std::lock_guard guard(lock);
+  Signal& record = recordOf(signal_);
+  record.users--;
+  followUsers();
+  if (record.users == 0) Event_Close(record.event.exchange(win::INVALID_HANDLE));
+}
+
+void btkConsoleEvent::Reset() { Event_Reset(recordOf(signal_).event); }

@@ -1,0 +1,78 @@
+#include "toolkit/streams/multipart.h"
+
+namespace {
+
+constexpr size_t kPiece = 4096;
+
+}  // namespace
+
+void btkIMPStreamBuf::Attach(std::streambuf* device, std::string_view boundary) {
+  device_ = device;
+  boundary_.assign("--").append(boundary);
+  place_ = device ? Place::InPart : Place::AtEnd;
+  isLineStart_ = true;
+  held_.clear();
+  setg(nullptr, nullptr, nullptr);
+}
+
+bool btkIMPStreamBuf::NextPart() {
+  while (place_ == Place::InPart) takeLine();
+  setg(nullptr, nullptr, nullptr);
+  if (place_ == Place::AtEnd) return false;
+  place_ = Place::InPart;
+  return true;
+}
+
+std::streambuf::int_type btkIMPStreamBuf::underflow() {
+  if (gptr() < egptr()) return traits_type::to_int_type(*gptr());
+  do {
+    area_.clear();
+    if (place_ != Place::InPart) return traits_type::eof();
+    takeLine();
+  } while (area_.empty());
+  setg(area_.data(), area_.data(), area_.data() + area_.size());
+  return traits_type::to_int_type(*gptr());
+}
+
+// Up to a line end, or as much as fits. False at the end of the data.
+bool btkIMPStreamBuf::readPiece() {
+  piece_.clear();
+  while (piece_.size() < kPiece && !piece_.ends_with('\n')) {
+    const int_type c = device_->sbumpc();
+    if (traits_type::eq_int_type(c, traits_type::eof())) break;
+    piece_ += traits_type::to_char_type(c);
+  }
+  return !piece_.empty();
+}
+
+// Moves what is sure to belong to the part into the area.
+void btkIMPStreamBuf::takeLine() {
+  area_ = held_;
+  held_.clear();
+  if (!readPiece()) {
+    place_ = Place::AtEnd;
+    return;
+  }
+  if (isLineStart_ && isBoundary()) {
+    area_.clear();
+    return;
+  }
+  area_ += piece_;
+  isLineStart_ = piece_.ends_with('\n');
+  // A piece may also end between the two characters of a line end.
+  const size_t end = area_.size() - isLineStart_;
+  const size_t begin = end > 0 && area_[end - 1] == '\r' ? end - 1 : end;
+  held_ = area_.substr(begin);
+  area_.resize(begin);
+}
+
+// A line that goes on with other characters has the boundary of a part within this one.
+bool btkIMPStreamBuf::isBoundary() {
+  if (!piece_.starts_with(boundary_)) return false;
+  const std::string_view rest = std::string_view(piece_).substr(boundary_.size());
+  const bool isLast = rest.starts_with("--");
+  if (!isLast && rest.find_first_not_of(" \t\r\n") != rest.npos) return false;
+  place_ = isLast || !rest.ends_with('\n') ? Place::AtEnd : Place::AtBoundary;
+  isLineStart_ = true;
+  return true;
+}
