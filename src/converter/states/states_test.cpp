@@ -517,6 +517,11 @@ TEST_F(States, AnAssemblyColoursWhatLiesBelowIt) {
   EXPECT_THAT(overrides, testing::UnorderedElementsAre("41 blue", "40 red", "41:7 green"));
   EXPECT_THAT(overriddenFaces, ElementsAre("40 A11"));
   EXPECT_THAT(triangles, testing::Each(HasSubstr(" none ")));
+
+  recipe("adapter/outputSingleShape=1\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(triangles, testing::UnorderedElementsAre(HasSubstr(" red "), HasSubstr(" green "),
+                                                       HasSubstr(" blue ")));
 }
 
 // A reduced shape is converted once, when some representation shows it, and stays in the combined

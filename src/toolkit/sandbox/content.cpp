@@ -17,9 +17,8 @@ namespace {
 // Smaller files are kept each time: they may change twice within what the clock of a disk tells apart.
 constexpr int64_t kSmall = 4096;
 
-// In place of a version.
-constexpr int32_t kUnreadable =
-    -1;  // the program may only write: a replay leaves its copy as it is
+// In place of a version. What the program may only write to, a replay leaves as it has it.
+constexpr int32_t kUnreadable = -1;
 constexpr int32_t kGone = -2;
 
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/')); }

@@ -42,7 +42,8 @@ inline constinit btkSbRecording* btkSbNow = nullptr;
 
 // Whoever needs the file can't go on without it: these stop the process.
 FILE* btkSbOpenFile(const std::string& name, const char* mode);
-std::vector<std::string> btkSbEventFiles(
-    const std::string& folder);  // of all threads of this process
 std::string btkSbReadFile(const std::string& name);
 void btkSbWriteFile(const std::string& name, const std::string& contents);  // in the new recording
+
+// Those of all threads of this process.
+std::vector<std::string> btkSbEventFiles(const std::string& folder);

@@ -439,6 +439,7 @@ void hear() {
 TEST(Recording, CallbacksComeWhereTheyCameBefore) {
   const Quiet quiet;
   const TestFolder folder;
+  heard.clear();
   btkSbStart({BTK_SB_RECORD, folder.path});
   btk_time(nullptr);
   hear();

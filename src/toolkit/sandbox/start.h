@@ -7,8 +7,8 @@
 //   work();  // on copies of the files that were there the first time
 //   btkSbStop();
 //
-// Not recorded are the order in which threads get light locks and events (toolkit/core), which std::thread is which when
-// several start at once, and what a program reads from a device through a FILE.
+// Not recorded are the order in which threads get light locks and events (toolkit/core) or write to a file that others
+// read meanwhile, which std::thread is which when several start at once, and what a FILE reads from a device.
 //
 // A recording holds the environment, the files and the received bytes of its program in clear: its folder is for its
 // owner alone, and one that others can read is refused.

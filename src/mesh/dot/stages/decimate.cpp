@@ -53,7 +53,8 @@ Outcome removeCoord(dotLevelMesh* mesh, int32_t coord, uint32_t flags, float lim
     return Outcome::STAYS;
   }
   if (*cost > limit) return Outcome::DEAR;
-  if (!dotFanListTriangulate(mesh, coord, fans, flags, run->parameters)) return Outcome::STAYS;
+  if (!dotFanListTriangulate(mesh, coord, fans, flags, run->parameters, &run->solids))
+    return Outcome::STAYS;
   for (const dotFan& fan : *fans) {
     const int64_t old = fan.polygon.size() - !fan.closed;
     run->count += static_cast<int64_t>(fan.cutEnd - fan.cutBegin) - old;
@@ -187,6 +188,8 @@ class CostQueue {
 void decimateTriangles(dotOctree* octree, float distance, dotDecimateRun* run) {
   const Target target(*run);
   const uint32_t flags = flagsOf(*run);
+  dotOctreeClearCoordMarks(octree->root);
+  run->solids.measure(octree, distance);
   dotLevelMesh mesh(octree, distance);
   CostQueue queue(mesh.coords.size());
   dotStageProgress progress;
@@ -214,6 +217,7 @@ void decimateTriangles(dotOctree* octree, float distance, dotDecimateRun* run) {
     }
   }
   mesh.apply();
+  dotOctreeClearCoordMarks(octree->root);
 }
 
 void decimateLines(dotOctree* octree, float distance, dotDecimateRun* run) {

@@ -10,6 +10,7 @@
 
 #include <cstdint>
 
+#include "mesh/dot/stages/solid_volumes.h"
 #include "mesh/dot/stages/stage.h"
 
 struct dotCoord;
@@ -44,7 +45,8 @@ struct dotDecimateRun {
 
   dotDecimateParameters parameters;
   dotQueue queue;
-  int64_t count = 0;  // of the primitives that are left
+  int64_t count = 0;       // of the primitives that are left
+  dotSolidVolumes solids;  // measured for a whole mesh
 };
 
 // For the runs to come. For triangles a tolerance of 0 allows no error at all and a negative one

@@ -199,11 +199,12 @@ void dotCoordDeleteEdgeTriangles(float distance, dotCoord* coord, const dotCoord
 
 namespace {
 
+// To look at a hub from each of its neighbours would take too long, and so would moving it.
+bool isHub(const dotCoord* coord) { return coord->corners > 1000; }
+
 // Above 0 when the first position is more prominent, below 0 when the second one is.
 int compareAtTriangles(float distance, const dotCoord* a, const dotCoord* b) {
-  // To look at a hub from each of its neighbours would take too long, and so would moving it.
-  constexpr uint32_t kHub = 1000;
-  if (a->corners > kHub || b->corners > kHub) return a->corners > b->corners ? 1 : -1;
+  if (isHub(a) || isHub(b)) return a->corners > b->corners ? 1 : -1;
 
   constexpr float kFiveDegrees = 0.087266f;
   const float angles = dotCoordAngleSum(distance, b) - dotCoordAngleSum(distance, a);
@@ -243,11 +244,12 @@ bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
   return true;
 }
 
-// Whether a join leaves the opposite sides of a thin solid apart. Where they met at many positions,
-// each with triangles of its own between these, one side would lie partly behind the other. An edge
-// that is sharp already stays one.
+// Whether a join leaves the opposite sides of a thin solid apart. They have different triangles: once
+// they meet at some positions, each side lies partly behind the other one. What is a sharp edge
+// already stays one.
 bool keepsThickness(float distance, const dotCoord* goes, const dotCoord* stays) {
   constexpr double kOpposite = 2.8;  // about 160 degrees
+  if (isHub(goes) || isHub(stays)) return true;
   std::vector<dmdVector> normals;
   for (const dotCoord* coord : {goes, stays}) {
     for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "mesh/dot/stages/decimate.h"
 #include "mesh/dot/test_surface.h"
 #include "mesh/dot/walk.h"
 
@@ -170,7 +171,7 @@ void addRing(TestMesh* mesh, double radius, double tube) {
   addSurface(mesh, ring, 48, 12, false);
 }
 
-// Their opposite sides are closer than the tolerance.
+// Their opposite sides are closer than the tolerance, here and below.
 TEST(dotEdgeReduce, ThinSolidsKeepTheirInside) {
   for (const float size : {0.3f, 2.0f}) {
     for (const float tolerance : {0.5f, 2.0f, 4.5f, 20.0f}) {
@@ -185,6 +186,22 @@ TEST(dotEdgeReduce, ThinSolidsKeepTheirInside) {
         EXPECT_EQ(countOpenEdges(mesh.octree), 0);
         EXPECT_EQ(meshFault(mesh.octree), "");
       }
+    }
+  }
+}
+
+TEST(dotDecimate, ThinSolidsKeepTheirInside) {
+  for (const float tolerance : {0.5f, 2.0f, 5.0f, 10.0f}) {
+    for (const int corners : {24, 96, 118}) {
+      SCOPED_TRACE(testing::Message() << tolerance << " " << corners);
+      TestMesh mesh;
+      addDisc(&mesh, 30, 0.3f, corners);
+      const double volume = volumeOf(mesh.octree);
+      dotGroupSetDecimateParameters(0, 0, tolerance, tolerance, 0.9962f);
+      dotGroupDecimateTriangles(mesh.octree, 0);
+      EXPECT_GT(volumeOf(mesh.octree), 0.49 * volume);
+      EXPECT_LT(dotOctreeCountTriangles(mesh.octree, 0), 4u * corners);
+      EXPECT_EQ(countOpenEdges(mesh.octree), 0);
     }
   }
 }

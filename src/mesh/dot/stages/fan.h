@@ -16,6 +16,7 @@
 #include "mesh/dot/polygon_ears.h"
 #include "mesh/dot/stages/level_mesh.h"
 
+class dotSolidVolumes;
 struct dotDecimateParameters;
 struct dotTriangle;
 
@@ -65,8 +66,9 @@ bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flag
                           float* cost);
 
 // Removes the position and fills the holes. False, with the mesh as it was, when that can't be done
-// without a fold, within the tolerance, and without a third triangle on any edge.
+// without a fold, within the tolerance, without a third triangle on any edge, and without taking a
+// solid its inside.
 bool dotFanListTriangulate(dotLevelMesh* mesh, int32_t coord, dotFanList* fans, uint32_t flags,
-                           const dotDecimateParameters& parameters);
+                           const dotDecimateParameters& parameters, dotSolidVolumes* solids);
 
 double dotTriangleArea(const dotTriangle* triangle);

@@ -22,8 +22,13 @@ using Places = std::array<int32_t, 3>;  // of a triangle, in the polygon of a fa
 class Filler {
  public:
   Filler(Mesh* mesh, int32_t coord, dotFanList* fans, uint32_t flags,
-         const dotDecimateParameters& parameters)
-      : mesh_(*mesh), coord_(coord), fans_(*fans), flags_(flags), parameters_(parameters) {}
+         const dotDecimateParameters& parameters, dotSolidVolumes* solids)
+      : mesh_(*mesh),
+        coord_(coord),
+        fans_(*fans),
+        flags_(flags),
+        parameters_(parameters),
+        solids_(*solids) {}
 
   bool run();
 
@@ -53,6 +58,7 @@ class Filler {
   static std::vector<Spoke> spokesOf(const dotFan& fan, std::span<const Places> triangles);
   static bool findEdges(const dotFan& fan, std::span<const Places> triangles,
                         uint32_t edges[kMostBits]);
+  double addedVolume() const;
   void link(const dotFan& fan, std::span<const Places> triangles);
 
   Mesh& mesh_;
@@ -60,6 +66,7 @@ class Filler {
   dotFanList& fans_;
   uint32_t flags_;
   const dotDecimateParameters& parameters_;
+  dotSolidVolumes& solids_;
   int closingEdges_ = 0;  // new ones between the ends of open fans
 };
 
@@ -275,6 +282,18 @@ void Filler::link(const dotFan& fan, std::span<const Places> triangles) {
   }
 }
 
+// Six times what lies between the position and the new triangles; below 0 when the solid loses it.
+double Filler::addedVolume() const {
+  double volume = 0;
+  for (const dotFan& fan : fans_) {
+    for (size_t i = fan.cutBegin; i < fan.cutEnd; i++) {
+      const auto& [a, b, c] = fans_.cut[i];
+      volume += dot(fan.corners[a], cross(fan.corners[b], fan.corners[c]));
+    }
+  }
+  return volume;
+}
+
 bool Filler::run() {
   std::vector<Places>& cuts = fans_.cut;
   cuts.clear();
@@ -285,6 +304,7 @@ bool Filler::run() {
     if (!fill(fan)) return false;
     fan.cutEnd = cuts.size();
   }
+  if (!solids_.allowChange(mesh_.recordOf(coord_), addedVolume())) return false;
   for (const dotFan& fan : fans_) {
     link(fan, {cuts.begin() + fan.cutBegin, cuts.begin() + fan.cutEnd});
   }
@@ -295,6 +315,6 @@ bool Filler::run() {
 }  // namespace
 
 bool dotFanListTriangulate(dotLevelMesh* mesh, int32_t coord, dotFanList* fans, uint32_t flags,
-                           const dotDecimateParameters& parameters) {
-  return Filler(mesh, coord, fans, flags, parameters).run();
+                           const dotDecimateParameters& parameters, dotSolidVolumes* solids) {
+  return Filler(mesh, coord, fans, flags, parameters, solids).run();
 }

@@ -24,6 +24,10 @@ bool dotLevelMesh::isKnown(const dotVertex* record) const {
   return known < vertexRecords_.size() && vertexRecords_[known] == record;
 }
 
+const dotCoord* dotLevelMesh::recordOf(int32_t coord) const {
+  return vertexRecords_[coords[coord].begin]->coord;
+}
+
 int32_t dotLevelMesh::numberOf(const dotVertex* record) {
   if (isKnown(record)) return record->degree;
   const dotCoord* coord = record->coord;

@@ -73,6 +73,7 @@ class dotLevelMesh {
   dotLevelMesh(const dotLevelMesh&) = delete;
 
   const Fan& fan(int32_t number) const { return fans_[number]; }
+  const dotCoord* recordOf(int32_t coord) const;
 
   // In a fan of the group `removed` stands between `before` and `after`, which are kNone at the end
   // of an open one. Puts `others` there instead. False, with nothing changed, when there is no such

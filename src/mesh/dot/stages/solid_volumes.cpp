@@ -45,16 +45,14 @@ void dotSolidVolumes::measure(const dotOctree* octree, float distance) {
     }
   });
   constexpr double kClosed = 1e-5;  // far above what single precision leaves
-  constexpr double kLeast = 0.25;
+  constexpr double kLeast = 0.5;
   for (Part& part : parts_) {
     if (length(part.areas) <= kClosed * part.area) part.least = kLeast * part.volume;
   }
 }
 
 bool dotSolidVolumes::allowJoin(float distance, const dotCoord* goes, const dotCoord* stays) {
-  if (goes->mark >> 1 == 0) return true;
-  Part& part = parts_[find(static_cast<int32_t>((goes->mark >> 1) - 1))];
-  if (part.least == 0) return true;
+  if (parts_.empty()) return true;
   // What lies between the triangles and the place where they go.
   const dmdVector origin = dotCoordPosition(stays);
   double lost = 0;
@@ -65,7 +63,14 @@ bool dotSolidVolumes::allowJoin(float distance, const dotCoord* goes, const dotC
     }
     lost += dot(corners[0], cross(corners[1], corners[2]));
   }
-  const double left = part.volume - lost;
+  return allowChange(goes, -lost);
+}
+
+bool dotSolidVolumes::allowChange(const dotCoord* coord, double volume) {
+  if (parts_.empty() || coord->mark >> 1 == 0) return true;
+  Part& part = parts_[find(static_cast<int32_t>((coord->mark >> 1) - 1))];
+  if (part.least == 0) return true;
+  const double left = part.volume + volume;
   if (part.least > 0 ? left < part.least : left > part.least) return false;
   part.volume = left;
   return true;

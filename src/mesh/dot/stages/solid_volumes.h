@@ -1,5 +1,5 @@
-// Inside the library: keeps solids from being laid flat or turned inside out by joins of positions,
-// one of which looks as harmless as the next.
+// Inside the library: keeps solids from being laid flat or turned inside out where positions go one
+// by one, each as harmless as the next.
 #pragma once
 
 #include <cstdint>
@@ -16,9 +16,12 @@ class dotSolidVolumes {
   // which must be clear.
   void measure(const dotOctree* octree, float distance);
 
-  // Whether a solid keeps a quarter of its volume when `goes` joins `stays`, which counts as done then.
+  // Whether a solid keeps half of its volume when `goes` joins `stays`, which counts as done then.
   // Always for what isn't closed, and before measure().
   bool allowJoin(float distance, const dotCoord* goes, const dotCoord* stays);
+
+  // The same for a change of the triangles round a position that adds a sixth of `volume`.
+  bool allowChange(const dotCoord* coord, double volume);
 
  private:
   struct Part {

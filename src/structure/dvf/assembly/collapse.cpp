@@ -84,30 +84,33 @@ bool hasMass(const dvfShape* shape) {
 }
 
 // The mass of all pieces, and the material and density that they share. What one of them doesn't tell
-// isn't known of the whole. Whatever follows from the triangles is measured later.
+// isn't known of the whole. The rest is measured later, unless there is a single piece in its own
+// place.
 void sumUpMass(const std::vector<Piece>& pieces, dvfMassProperties* whole) {
   constexpr double kSame = 1e-6;  // hosts divide the mass by the volume
-  const dvfMassProperties* first = nullptr;
-  bool isOneMaterial = true;
+  std::vector<const Piece*> heavy;
   for (const Piece& piece : pieces) {
-    const dvfShape* shape = piece.owner->shape;
-    if (!shape || !hasMass(shape)) continue;
-    const dvfMassProperties& mass = shape->massProperties;
-    if (!first) {
-      first = &mass;
-      whole->valid = DVF_MASS_MASS | DVF_MASS_DENSITY;
-    }
+    if (piece.owner->shape && hasMass(piece.owner->shape)) heavy.push_back(&piece);
+  }
+  if (heavy.empty()) return;
+  const dvfMassProperties& first = heavy[0]->owner->shape->massProperties;
+  const std::string_view material = dpgEmptyIfNull(first.materialName);
+  *whole = first;
+  whole->materialName = nullptr;
+  if (heavy.size() > 1 || heavy[0]->placement != std::to_array(dmdIdentity)) {
+    whole->valid &= DVF_MASS_MASS | DVF_MASS_DENSITY;
+  }
+  bool isOneMaterial = !material.empty();
+  for (size_t i = 1; i < heavy.size(); i++) {
+    const dvfMassProperties& mass = heavy[i]->owner->shape->massProperties;
     whole->valid &= mass.valid;
     whole->mass += mass.mass;
-    if (std::fabs(mass.density - first->density) > kSame * first->density) {
+    if (std::fabs(mass.density - first.density) > kSame * first.density) {
       whole->valid &= ~DVF_MASS_DENSITY;
     }
-    isOneMaterial &=
-        std::string_view(dpgEmptyIfNull(mass.materialName)) == dpgEmptyIfNull(first->materialName);
+    isOneMaterial &= material == dpgEmptyIfNull(mass.materialName);
   }
-  if (!first) return;
-  whole->density = first->density;
-  if (isOneMaterial && first->materialName) whole->materialName = dpgStrdup(first->materialName);
+  if (isOneMaterial) whole->materialName = dpgStrdup(first.materialName);
 }
 
 // With `consume` shapes go as soon as the last copy is made.
@@ -135,6 +138,17 @@ void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<Piece>& pi
     std::copy(placement.begin(), placement.end(), child->transform);
     dvfAssemblyAddChild(root, child);
   }
+}
+
+// Triangles alone keep no ids: these only led to the colours that assemblies give to single faces.
+void dropMeshIds(const dvfAssembly* root) {
+  if (!root->shape) return;
+  dvfForEachContainer(root->shape, [](const dvfContainer* container) {
+    for (dglFace* face = container->faces; face; face = face->next) {
+      const dpgAttrEntry* id = dpgAttrListGetValue(&face->attributes, "!ksId");
+      if (id && !face->surface) dpgAttrListRemove(&face->attributes, id->key);
+    }
+  });
 }
 
 void copyViewables(dvfFile* copy, const dvfAssembly* node, bool consume) {
@@ -229,6 +243,7 @@ dvfFile* dvfFileCopyCollapsed(dvfFile* file, bool consume) {
   if (!copy) return nullptr;
   createRoot(copy, file);
   copyShapes(copy, file, gatherer.pieces, consume);
+  dropMeshIds(copy->rootDefinition);
   for (const dvfAssembly* node : gatherer.nodes) copyViewables(copy, node, consume);
   dvfFileRepointAppearances(copy, file);
   copyStyles(copy, file);

@@ -153,8 +153,8 @@ TEST_F(Collapse, IsAsHeavyAsItsPieces) {
     const dvfMassProperties& whole = copy->rootDefinition->shape->massProperties;
     EXPECT_EQ(whole.valid, valid);
     EXPECT_STREQ(whole.materialName, material);
-    if (valid & DVF_MASS_MASS) EXPECT_DOUBLE_EQ(whole.mass, mass);
-    if (valid & DVF_MASS_DENSITY) EXPECT_EQ(whole.density, 7800);
+    EXPECT_DOUBLE_EQ(valid & DVF_MASS_MASS ? whole.mass : mass, mass);
+    EXPECT_EQ(valid & DVF_MASS_DENSITY ? whole.density : 7800, 7800);
     dvfFileDelete(copy);
   };
   setMass(bolt_, 2, 7800, "STEEL");
