@@ -15,10 +15,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cassert>
 #include <cerrno>
 #include <charconv>
 #include <cstring>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -251,34 +253,52 @@ uint32_t readKeys(Lifetime lifetime, Keys* keys) {
   return error;
 }
 
-// `work` answers an Error; after 0 the file gets what it has made of the keys. One process at a time.
+// One process at a time.
+struct Change {
+  explicit Change(const std::string& name) : file(name), lock(name + ".lock") {}
+  uint32_t write() const { return writeFile(file, writeKeys(keys)); }
+
+  std::string file;
+  FileLock lock;
+  Keys keys;
+};
+
+// Of this thread's RegistryChanges. The calls between have no argument for it.
+thread_local bool isGathering = false;
+thread_local std::unique_ptr<Change> gathered;  // from the first change on
+
+// `work` answers an Error; after 0 the file gets what it has made of the keys.
 uint32_t changeKeys(Lifetime lifetime, const std::function<uint32_t(Keys&)>& work) {
+  if (lifetime == LASTING && gathered) return work(gathered->keys);
   const std::string file = fileOf(lifetime);
   if (file.empty()) return ERROR_ACCESS_DENIED;
-  const FileLock lock(file + ".lock");
-  if (!lock.isHeld()) return ERROR_ACCESS_DENIED;
-  Keys keys;
-  uint32_t error = readKeys(lifetime, &keys);
-  if (error == ERROR_NONE) error = work(keys);
-  return error == ERROR_NONE ? writeFile(file, writeKeys(keys)) : error;
+  auto change = std::make_unique<Change>(file);
+  if (!change->lock.isHeld()) return ERROR_ACCESS_DENIED;
+  uint32_t error = readKeys(lifetime, &change->keys);
+  if (error == ERROR_NONE) error = work(change->keys);
+  if (error != ERROR_NONE) return error;
+  if (lifetime == PASSING || !isGathering) return change->write();
+  gathered = std::move(change);
+  return ERROR_NONE;
 }
 
 struct Registry {
   Registry() {
-    readKeys(LASTING, &keys[LASTING]);
-    readKeys(PASSING, &keys[PASSING]);
+    if (!gathered) readKeys(LASTING, &lasting);
+    readKeys(PASSING, &passing);
   }
+  Registry(const Registry&) = delete;
   Key* find(const std::string& path, Lifetime* lifetime = nullptr) {
     for (const Lifetime candidate : {LASTING, PASSING}) {
       if (lifetime) *lifetime = candidate;
-      if (Key* key = findKey(keys[candidate], path)) return key;
+      if (Key* key = findKey(*keys[candidate], path)) return key;
     }
     return nullptr;
   }
   std::vector<std::string> keysWithin(const std::string& parent) const {
     std::vector<std::string> paths;
-    for (const Keys& some : keys) {
-      for (const Key& key : some) {
+    for (const Keys* some : keys) {
+      for (const Key& key : *some) {
         if (isWithin(key.path, parent)) paths.push_back(key.path);
       }
     }
@@ -292,7 +312,10 @@ struct Registry {
     }
     return names;
   }
-  Keys keys[2];
+
+ private:
+  Keys lasting, passing;
+  Keys* const keys[2] = {gathered ? &gathered->keys : &lasting, &passing};
 };
 
 // ---- Keys in use
@@ -599,6 +622,19 @@ uint32_t RegQueryInfoKeyA(RegistryKey key, RegistryCounts* counts) {
 }
 uint32_t RegQueryInfoKeyW(RegistryKey key, RegistryCounts* counts) {
   return queryInfo<char16_t>(key, counts);
+}
+
+RegistryChanges::RegistryChanges() {
+  assert(!isGathering);
+  isGathering = true;
+}
+RegistryChanges::~RegistryChanges() {
+  isGathering = false;
+  gathered.reset();
+}
+uint32_t RegistryChanges::write() {
+  const std::unique_ptr<Change> change = std::move(gathered);
+  return change ? change->write() : ERROR_NONE;
 }
 
 uint32_t RegConnectRegistryA(const char*, RegistryKey, RegistryKey*) { return ERROR_NO_SERVER; }

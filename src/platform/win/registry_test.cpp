@@ -5,6 +5,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "platform/plat/env.h"
 #include "platform/plat/test_folder.h"
 #include "platform/plat/text.h"
@@ -40,6 +43,35 @@ std::string bytesOf(std::u16string_view text) {
 }
 
 }  // namespace
+
+TEST_F(Registry, ManyChangesAreOneStep) {
+  const auto textOfFile = [&] {
+    std::ostringstream text;
+    text << std::ifstream(folder.path + "registry").rdbuf();
+    return text.str();
+  };
+  RegCloseKey(make("before"));
+  const std::string before = textOfFile();
+  for (const bool isWritten : {false, true}) {
+    SCOPED_TRACE(isWritten);
+    {
+      RegistryChanges changes;
+      const RegistryKey key = make("a\\b");
+      EXPECT_EQ(RegSetValueExA(key, "name", REGISTRY_TEXT, "text", 5), ERROR_NONE);
+      EXPECT_EQ(query(key, "name"), std::string("text", 5));
+      RegCloseKey(key);
+      EXPECT_EQ(textOfFile(), before);
+      if (isWritten) { EXPECT_EQ(changes.write(), ERROR_NONE); }
+    }
+    RegistryKey key = NO_KEY;
+    EXPECT_EQ(RegOpenKeyA(CURRENT_USER, "a\\b", &key), isWritten ? ERROR_NONE : ERROR_NO_FILE);
+    if (!isWritten) continue;
+    EXPECT_EQ(query(key, "name"), std::string("text", 5));
+    RegCloseKey(key);
+  }
+  RegCloseKey(make("after"));  // nobody holds the file any more
+  EXPECT_NE(textOfFile().find("after"), std::string::npos);
+}
 
 TEST_F(Registry, EachTypeComesBackInBothWidths) {
   const struct {

@@ -178,6 +178,7 @@ TEST(Records, TheFirstThatEnds) {
   }
   uint32_t code = 0;
   EXPECT_EQ(zem_wait_for_subproc(70, procs.data(), &code), 66);
+  EXPECT_EQ(code, 3u);
   EXPECT_EQ(zem_wait_for_subproc(0, procs.data(), &code), -1);
   EXPECT_EQ(zem_wait_for_subproc(1001, procs.data(), &code), -1);
   EXPECT_TRUE(zem_proc_running(procs[0]));

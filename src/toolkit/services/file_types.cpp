@@ -77,14 +77,13 @@ int32_t register_versioned_file_types(int32_t version) {
   char command[kRoom], icon[kRoom];
   if (!reg_read_string(win::CURRENT_USER, kSettingsKey, "lumomsg", kRoom, command)) return 0;
   if (!reg_read_string(win::CURRENT_USER, kSettingsKey, "zokicon", kRoom, icon)) return 0;
+  win::RegistryChanges changes;  // hundreds of keys may be new
   registerClass(command, icon);
-
   int32_t last = highest;
   while (last < version && (isForeign(last + 1) || registerExtension(last + 1))) last++;
-  if (last > highest) {
-    reg_write_dword(win::CURRENT_USER, kSettingsKey, kRegistered, last);
-    highest = last;
-  }
+  if (last > highest) reg_write_dword(win::CURRENT_USER, kSettingsKey, kRegistered, last);
+  if (changes.write() != 0) return 0;
+  highest = last;
   return last;
 }
 

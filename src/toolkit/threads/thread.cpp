@@ -17,6 +17,7 @@
 #include "toolkit/sandbox/controller.h"
 #include "toolkit/threads/local.h"
 #include "toolkit/threads/mutex.h"
+#include "toolkit/threads/trap.h"
 
 // A thread of the system.
 struct thrStartupInfo : btkHeapObject {
@@ -145,6 +146,7 @@ class thrRun {
 
 thrRun::~thrRun() {
   thread_->runOnExitFunctions();  // there are some after a failure
+  thrForgetTraps();
   thrReleaseThreadLocals();
   thrReleaseMyMutexes();
   if (btkThreadContext* context = btk_thread_context()) btk_thread_context_teardown(context);

@@ -18,6 +18,7 @@
 #include "toolkit/threads/mutex.h"
 #include "toolkit/threads/semaphore.h"
 #include "toolkit/threads/test_thread.h"
+#include "toolkit/threads/trap.h"
 
 namespace {
 
@@ -105,10 +106,17 @@ TEST_F(Threads, WhatIsHeldAtTheEndIsGivenBack) {
   TestThread([&] {
     for (int i = 0; i < 3; i++) mutex.Lock();
     local.SetValue(&mutex);
+    jmp_buf place = {};
+    thrTrapPush(&place, 1);
+    thrTrapDisable();
   }).Wait();
   EXPECT_TRUE(mutex.TryLock());
   mutex.Unlock();
-  TestThread([&] { EXPECT_EQ(local.GetValue(), nullptr); }).Wait();
+  TestThread([&] {
+    EXPECT_EQ(local.GetValue(), nullptr);
+    EXPECT_EQ(thrTrapIsEnabled(), 1);
+    EXPECT_EQ(thrTrapPop(), 0);
+  }).Wait();
 }
 
 TEST_F(Threads, CanBeEndedWhereverTheyWait) {

@@ -50,6 +50,22 @@ TEST(Traps, TheNewestThatTakesTheCodeGetsIt) {
   thrTrapRaise(4);  // nobody
 }
 
+TEST(Traps, ACallMayPushMore) {
+  jmp_buf place;
+  if (setjmp(place) == 0) {
+    thrTrapPush(&place, 4);
+    const auto push = [] {
+      jmp_buf own = {};
+      for (int i = 0; i < 100; i++) thrTrapPush(&own, 1);
+    };
+    thrTrapAddCall(push, 0);
+    thrTrapRaise(4);
+    ADD_FAILURE();
+  }
+  EXPECT_EQ(thrTrapPop(), 1);
+  EXPECT_EQ(thrTrapPop(), 0) << "they were above it";
+}
+
 TEST(Traps, AreRaisedLaterWhileTheyAreOff) {
   thrTrapDisable();
   EXPECT_EQ(raise(4), " back");

@@ -5,8 +5,10 @@
 #include <cstring>
 #include <utility>
 
+#include "toolkit/core/abort.h"
 #include "toolkit/core/list.h"
 #include "toolkit/runtime/print.h"
+#include "toolkit/threads/data_collection.h"
 #include "toolkit/threads/mutex.h"
 
 namespace {
@@ -26,23 +28,22 @@ struct Trap {
 
 // It has no destructor: without traps it holds no memory.
 struct Traps {
-  btkList<Trap> traps;
+  dsXArray<Trap>* traps;
   btkList<Call> calls;
   bool isDisabled;
   bool isRaising;
   bool isHeld;
   int32_t heldCode;
 
-  void removeFrom(int32_t trap) {
-    if (trap == 0) {
-      traps.clear();
-      calls.clear();
-    } else {
-      calls.count = traps.data[trap].firstCall;
-      traps.count = trap;
-    }
+  Trap& newest() const { return traps->At(traps->Count() - 1); }
+  void removeNewest() {
+    calls.count = newest().firstCall;
+    traps->Resize(traps->Count() - 1);
+    if (!traps->IsEmpty()) return;
+    delete std::exchange(traps, nullptr);
+    calls.clear();
   }
-  bool canChange() const { return traps.count > 0 && !isRaising; }
+  bool canChange() const { return traps && !traps->IsEmpty() && !isRaising; }
 };
 thread_local constinit Traps mine = {};
 
@@ -60,13 +61,14 @@ void run(const Call& call) {
 int32_t thrTrapPush(const jmp_buf* place, int32_t mask) {
   Trap trap = {mask, mine.calls.count, {}};
   memcpy(&trap.place, place, sizeof(jmp_buf));
-  mine.traps.add(trap);
+  if (!mine.traps) mine.traps = new dsXArray<Trap>;
+  if (!mine.traps->Append(trap)) btk_abort("No memory for a trap", __func__, "trap.cpp", __LINE__);
   return 0;
 }
 
 int32_t thrTrapPop() {
   if (!mine.canChange()) return 0;
-  mine.removeFrom(mine.traps.count - 1);
+  mine.removeNewest();
   return 1;
 }
 
@@ -82,7 +84,7 @@ int32_t thrTrapAddCall(thrTrapFunction function, int32_t count, ...) {
 }
 
 int32_t thrTrapDropCall() {
-  if (!mine.canChange() || mine.calls.count == mine.traps.end()[-1].firstCall) return 0;
+  if (!mine.canChange() || mine.calls.count == mine.newest().firstCall) return 0;
   mine.calls.count--;
   return 1;
 }
@@ -96,12 +98,13 @@ void thrTrapRaise(int32_t code) {
     return;
   }
   mine.isRaising = true;
-  for (int32_t i = mine.traps.count - 1; i >= 0; i--) {
-    while (mine.calls.count > mine.traps.data[i].firstCall) run(mine.calls.takeLast());
-    if (!(mine.traps.data[i].mask & code)) continue;
+  for (uint32_t i = mine.traps->Count(); i > 0; i--) {
+    // Looked up each time: a call may push traps of its own.
+    while (mine.calls.count > mine.traps->At(i - 1).firstCall) run(mine.calls.takeLast());
+    if (!(mine.traps->At(i - 1).mask & code)) continue;
     mine.isRaising = false;
-    mine.traps.count = i + 1;  // the places of the others are gone after the jump
-    longjmp(mine.traps.data[i].place, 1);
+    mine.traps->Resize(i);  // the places of the others are gone after the jump
+    longjmp(mine.traps->At(i - 1).place, 1);
   }
   btk_printf(" ALL TRAPS EXAUSTED\n");
   mine.isRaising = false;
@@ -115,3 +118,9 @@ void thrTrapEnable() {
 }
 
 int32_t thrTrapIsEnabled() { return !mine.isDisabled; }
+
+void thrForgetTraps() {
+  delete mine.traps;
+  mine.calls.clear();
+  mine = {};
+}

@@ -30,3 +30,5 @@ void thrTrapRaise(int32_t code);
 void thrTrapDisable();
 void thrTrapEnable();
 int32_t thrTrapIsEnabled();
+
+void thrForgetTraps();  // inside the library: at the end of a thread's run, whose places are gone

@@ -6,6 +6,7 @@
 #include "toolkit/files/host.h"
 #include "toolkit/files/location_call.h"
 #include "toolkit/files/names.h"
+#include "toolkit/files/names/parse.h"
 #include "toolkit/files/names/parse_location.h"
 #include "toolkit/files/names/remote.h"
 #include "toolkit/files/stream.h"
@@ -92,26 +93,13 @@ int32_t pfa_close_dir(pfa* dir) {
 
 // ---- Reading
 
-// An entry has a bare name. A location may also answer a record that says where it lies.
-static int32_t completeEntry(pfa* dir, pfa* entry, bool isDir) {
-  if (!pfa_has_part(entry, PFA_PART_LOC1) && !pfa_has_part(entry, PFA_PART_LOC2) &&
-      !pfa_has_part(entry, PFA_PART_LOC3)) {
-    if (pfa_copy_loc_parts(dir, entry) != 0) return PFA_E_NO_SPACE;
-    const int32_t typeOfName = entry->objectType;
-    entry->objectType = OBJ_TYPE_UNKNOWN;
-    const int32_t mode = isDir ? PFA_PARSE_DIR : PFA_PARSE_TEXT;
-    if (pfa_classify_after_parse(entry, mode, typeOfName) != 0) return PFA_E_NO_SPACE;
-  }
-  entry->flags |= PFA_LISTED;
-  return PFA_E_NO_ERROR;
-}
-
 int32_t pfaReadEntry(pfa* dir, pfa* entry, pfaFilterContext* context, bool* fits) {
   *fits = true;
   const int32_t status = pfaloc_call_FLPPPI(dir, PfaDirReadNext, entry, pfa_dir_filter_callback,
                                             context, context->flags | PFA_LIST_TELLS_DIRS);
   if (status != 0) return status;
-  const int32_t completed = completeEntry(dir, entry, context->isDir);
+  const bool tellsInstances = !context->isDir && (context->flags & PFA_LIST_INSTANCES);
+  const int32_t completed = pfa_complete_dir_entry(dir, entry, context->isDir, tellsInstances);
   *fits = completed == 0;
   return completed;
 }

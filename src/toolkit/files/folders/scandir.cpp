@@ -102,6 +102,7 @@ int32_t pfa_scandir(pfa* dir, int32_t flags, const pfaDirPatterns* filter, int32
   *count = 0;
   *entries = nullptr;
   if (pfaloc_call_F(dir, PfaCaseSensitiveLoc) == 0) flags |= PFA_LIST_IGNORES_CASE;
+  if (pfaloc_call_F(dir, PfaLocUsesInstIndex) != 0) flags &= ~PFA_LIST_INSTANCES;
   if (filter && filter->newestOnly) flags |= PFA_LIST_NEWEST_ONLY;
   if (pfa_open_dir_subset(dir, nullptr, nullptr, flags) != 0) return PFA_E_CANT_OPEN;
 

@@ -39,7 +39,7 @@ int32_t findVersions(pfa* openDir, std::u16string_view name, Found found) {
     if (!pfaBeginsInAnyCase(entry, name)) return;
     const std::u16string_view rest = entry.substr(name.size());
     const int32_t number = rest.starts_with(u'.') ? pfaVersionOfText(rest.substr(1)) : 0;
-    if (rest.empty() || number != 0) found(number, entry.starts_with(name), isDir);
+    if (rest.empty() || number != 0) found(number, entry.starts_with(name), isDir, entry);
   });
 }
 
@@ -57,14 +57,20 @@ struct Highest {
 };
 struct Newest {
   Highest exact;
-  Highest anyCase;  // of a name in lower case
+  Highest anyCase;          // of a name in lower case
+  std::u16string spelling;  // of the file without a version, in whatever case
+
+  void addAnyCase(std::u16string_view name, int32_t version, bool isDir) {
+    anyCase.add(version, isDir);
+    if (version == 0 && !isDir) spelling = name;
+  }
 };
 using NewestOfAll = std::unordered_map<std::u16string, Newest>;
 using SharedNewest = std::shared_ptr<const NewestOfAll>;
 
 void note(NewestOfAll* all, std::u16string_view name, int32_t version, bool isDir) {
   (*all)[std::u16string(name)].exact.add(version, isDir);
-  (*all)[pfaFolded(name)].anyCase.add(version, isDir);
+  (*all)[pfaFolded(name)].addAnyCase(name, version, isDir);
 }
 
 int32_t readAll(pfa* openDir, NewestOfAll* all) {
@@ -80,7 +86,8 @@ Newest find(const NewestOfAll& all, std::u16string_view name) {
   const auto exact = all.find(std::u16string(name));
   const auto anyCase = all.find(pfaFolded(name));
   return {exact == all.end() ? Highest() : exact->second.exact,
-          anyCase == all.end() ? Highest() : anyCase->second.anyCase};
+          anyCase == all.end() ? Highest() : anyCase->second.anyCase,
+          anyCase == all.end() ? std::u16string() : anyCase->second.spelling};
 }
 
 // By the numbers of kept listings, which rise.
@@ -111,8 +118,8 @@ Known& known() {
 int32_t searchFolder(pfa* openDir, std::u16string_view name, Newest* newest) {
   const uint64_t listing = pfa_kept_listing(openDir);
   if (listing == 0) {
-    return findVersions(openDir, name, [&](int32_t found, bool isExact, bool isDir) {
-      newest->anyCase.add(found, isDir);
+    return findVersions(openDir, name, [&](int32_t found, bool isExact, bool isDir, auto entry) {
+      newest->addAnyCase(entry, found, isDir);
       if (isExact) newest->exact.add(found, isDir);
     });
   }
@@ -128,14 +135,16 @@ int32_t searchFolder(pfa* openDir, std::u16string_view name, Newest* newest) {
 
 int32_t pfaFindVersions(pfa* dir, std::u16string_view name, const pfaVersionFound& found) {
   if (const int32_t status = pfa_open_dir(dir)) return status;
-  const int32_t status = findVersions(dir, name, [&](int32_t version, bool isExact, bool isDir) {
-    if (!isDir) found(version, isExact);
-  });
+  const int32_t status =
+      findVersions(dir, name, [&](int32_t version, bool isExact, bool isDir, auto) {
+        if (!isDir) found(version, isExact);
+      });
   const int32_t closed = pfa_close(dir);
   return status != 0 ? status : closed;
 }
 
-int32_t pfaNewestVersion(pfa* dir, std::u16string_view name, bool alsoFolders, int32_t* version) {
+int32_t pfaNewestVersion(pfa* dir, std::u16string_view name, bool alsoFolders, int32_t* version,
+                         std::u16string* spelling) {
   Newest newest;
   if (const SharedNewest all = known().get(pfa_kept_listing(dir))) {
     newest = find(*all, name);
@@ -148,5 +157,6 @@ int32_t pfaNewestVersion(pfa* dir, std::u16string_view name, bool alsoFolders, i
   const bool tellsCase = pfaloc_call_F(dir, PfaCaseSensitiveLoc) != 0;
   const Highest& highest = tellsCase ? newest.exact : newest.anyCase;
   *version = alsoFolders ? highest.any : highest.file;
+  *spelling = tellsCase || newest.exact.any >= 0 ? u"" : newest.spelling;
   return PFA_E_NO_ERROR;
 }

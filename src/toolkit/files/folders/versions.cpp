@@ -1,7 +1,6 @@
 #include "toolkit/files/versions.h"
 
 #include <algorithm>
-#include <atomic>
 #include <compare>
 #include <string>
 #include <tuple>
@@ -13,6 +12,7 @@
 #include "toolkit/files/location_call.h"
 #include "toolkit/files/names.h"
 #include "toolkit/files/names/parse.h"
+#include "toolkit/files/names/type_queries.h"
 #include "toolkit/files/operations.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/errors.h"
@@ -126,11 +126,25 @@ int32_t pfa_get_versions(pfa* file, int32_t** versions) {
   return static_cast<int32_t>(exact.size());
 }
 
-static int32_t chooseVersion(pfa* dir, const char16_t* name, int32_t choice, int32_t* version) {
+// Models of other systems are written as their system wrote them.
+static void takeSpelling(pfa* file, const std::u16string& spelling) {
+  if (!file || spelling.empty() || !is_foreign_model_type(file->objectType)) return;
+  const pfaTail found = parse_name_ext_vers(spelling, false);
+  pfaPutPart(file, PFA_PART_NAME, found.name);  // both are as long as before
+  pfaPutPart(file, PFA_PART_EXT, found.ext);
+}
+
+// `target`, which may be null, takes the spelling on the disk.
+static int32_t chooseVersion(pfa* dir, const char16_t* name, int32_t choice, int32_t* version,
+                             pfa* target) {
   constexpr int32_t kHighest = INT16_MAX;
   if (!pfa_is_dir(dir) || !name || !version) return PFA_E_NO_ACCESS;
   int32_t newest;
-  if (pfaNewestVersion(dir, name, choice != PFA_NEWEST, &newest) != 0) return PFA_E_NO_ACCESS;
+  std::u16string spelling;
+  if (pfaNewestVersion(dir, name, choice != PFA_NEWEST, &newest, &spelling) != 0) {
+    return PFA_E_NO_ACCESS;
+  }
+  takeSpelling(target, spelling);
   if (choice == PFA_NEXT_IF_VERSIONED && unversioned_as_one()) choice = PFA_NEXT;
 
   *version = std::max(newest, 0);
@@ -146,22 +160,20 @@ static int32_t chooseVersion(pfa* dir, const char16_t* name, int32_t choice, int
   return PFA_E_NO_ERROR;
 }
 
-// So that a double click opens files with such a number. Only a higher one than before is worth a look.
-static void tellDesktop(int32_t version) {
-  static std::atomic<int32_t> highest = 0;
-  int32_t before = highest;
-  while (version > before && !highest.compare_exchange_weak(before, version)) continue;
-  if (version > before) register_versioned_file_types(version);
-}
-
-int32_t pfa_get_file_vers_in_dir(pfa* dir, const char16_t* name, int32_t choice, int32_t* version) {
-  const int32_t status = chooseVersion(dir, name, choice, version);
-  if (status == 0) tellDesktop(*version);
+static int32_t pfa_get_file_vers_low(pfa* dir, const char16_t* name, int32_t choice,
+                                     int32_t* version, pfa* target) {
+  const int32_t status = chooseVersion(dir, name, choice, version, target);
+  if (status == 0) register_versioned_file_types(*version);  // a double click opens such files
   return status;
 }
 
+int32_t pfa_get_file_vers_in_dir(pfa* dir, const char16_t* name, int32_t choice, int32_t* version) {
+  return pfa_get_file_vers_low(dir, name, choice, version, nullptr);
+}
+
 // By the location itself, or else by the names in the folder.
-static int32_t findVersion(pfa* file, int32_t choice, int32_t* version, pfaText& text) {
+static int32_t findVersion(pfa* file, int32_t choice, int32_t* version, pfaText& text,
+                           pfa* target) {
   *version = 0;
   text[0] = 0;
   const int32_t asked = choice == PFA_NEXT_IF_VERSIONED ? int32_t{PFA_NEXT} : choice;
@@ -173,7 +185,7 @@ static int32_t findVersion(pfa* file, int32_t choice, int32_t* version, pfaText&
   if (const int32_t status = pfa_get_parent(file, &dir)) return status;
   if (const int32_t status = pfa_get_file_wname_masked(file, PFA_NAME_EXT, name)) return status;
   text[0] = 0;
-  return pfa_get_file_vers_in_dir(&dir, name, choice, version);
+  return pfa_get_file_vers_low(&dir, name, choice, version, target);
 }
 
 int32_t pfa_get_file_version(pfa* file, int32_t choice, int32_t* version) {
@@ -191,14 +203,14 @@ int32_t pfa_get_file_version(pfa* file, int32_t choice, int32_t* version) {
     return pfa_access(file, 0) ? PFA_E_NO_ERROR : PFA_E_NOT_FOUND;
   }
   pfaText text;
-  return findVersion(file, choice, version, text);
+  return findVersion(file, choice, version, text, nullptr);
 }
 
 int32_t pfa_get_file_vers(pfa* file, int32_t choice, int32_t* version) {
   if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
   int32_t number;
   pfaText text;
-  if (const int32_t status = findVersion(file, choice, &number, text)) return status;
+  if (const int32_t status = findVersion(file, choice, &number, text, file)) return status;
   if (text[0]) {
     const auto length = static_cast<int32_t>(std::u16string_view(text).size());
     const int32_t status = pfa_put_part_len(file, PFA_PART_ITER, text, length, false);

@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 
 #include "platform/plat/test_folder.h"
+#include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/test_records.h"
 #include "toolkit/files/operations.h"
 #include "toolkit/memory/array.h"
@@ -61,6 +62,30 @@ TEST(pfaVersions, AFolderOnlyHasTheirName) {
   EXPECT_EQ(pfa_delete_file(file.get(), PFA_DELETE_ALL), 0);
   EXPECT_EQ(treeAt(folder.path),
             (std::map<std::string, std::string>{{"a.prt.7/", ""}, {"a.prt.7/x", ""}}));
+}
+
+TEST(pfaVersions, ModelsOfOtherSystemsAreSpeltAsOnTheDisk) {
+  const struct {
+    const char* name;
+    std::vector<const char*> files;
+    const char *asked, *wanted;
+  } cases[] = {
+      {"other case", {"Bolt.CATPart"}, "bolt.catpart", "Bolt.CATPart"},
+      {"both are there", {"Bolt.CATPart", "bolt.catpart"}, "bolt.catpart", "bolt.catpart"},
+      {"a plain file", {"Notes.Text"}, "notes.text", "notes.text"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TestFolder folder;
+    for (const char* file : c.files) folder.write(file, "");
+    const pfaOwner file = fileAt(folder.path + c.asked);
+    int32_t version = -1;
+    EXPECT_EQ(pfa_get_file_version(file.get(), PFA_NEWEST, &version), 0);
+    EXPECT_EQ(plat::ToUtf8(pfaEntryName(file.get())), c.asked);
+    EXPECT_EQ(pfa_get_latest_version(file.get(), &version), 0);
+    EXPECT_EQ(plat::ToUtf8(pfaEntryName(file.get())), c.wanted);
+    EXPECT_EQ(version, 0);
+  }
 }
 
 TEST(pfaVersions, AreListedInAnyOrder) {

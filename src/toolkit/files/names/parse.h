@@ -53,6 +53,9 @@ int32_t pfa_classify(pfa* file);    // if nobody has looked yet
 int32_t pfa_reclassify(pfa* file);  // once more; a type that was known stays, unless it is a folder
 bool pfa_mark_instance_name(pfa* file);  // whether it is INSTANCE<GENERIC>
 
+// An entry of `dir` has a bare name at first. A location may also answer a record that says where it lies.
+[[nodiscard]] int32_t pfa_complete_dir_entry(pfa* dir, pfa* entry, bool isDir, bool tellsInstances);
+
 // pfa_w_parse_in_location for narrow text.
 int32_t parse_to_pfa(pfa* file, int32_t location, const char* name);
 

@@ -36,6 +36,20 @@ int32_t typeOfExt(const pfa* file) {
   return isOther ? int32_t{OBJ_TYPE_PLAIN} : type;
 }
 
+// Of INSTANCE<GENERIC>; OBJ_TYPE_PLAIN for any other name.
+int32_t typeOfInstance(const pfa* file) {
+  const int32_t type = typeOfExt(file);
+  View instance, generic;
+  const bool isInstance = type != OBJ_TYPE_PLAIN && obj_type_allows_instance_names(type) &&
+                          pfaSplitFamily(pfaPartView(file, PFA_PART_NAME), &instance, &generic) &&
+                          !instance.empty();
+  return isInstance ? type : int32_t{OBJ_TYPE_PLAIN};
+}
+
+bool isSameInAnyCase(View a, View b) {
+  return std::ranges::equal(a, b, {}, btk_towlower, btk_towlower);
+}
+
 bool hasRestrictedName(const pfa* file) {
   pfaText name;
   return pfa_get_part(file, PFA_PART_NAME, name, kPfaRoom) != 0 || *name == u'.' ||
@@ -109,17 +123,47 @@ int32_t pfa_reclassify(pfa* file) {
 }
 
 bool pfa_mark_instance_name(pfa* file) {
-  if (!pfa_is_valid(file)) return false;
-  const int32_t type = typeOfExt(file);
-  View instance, generic;
-  if (type == OBJ_TYPE_PLAIN || !obj_type_allows_instance_names(type) ||
-      !pfaSplitFamily(pfaPartView(file, PFA_PART_NAME), &instance, &generic) || instance.empty()) {
-    return false;
-  }
+  if (!pfa_is_valid(file) || typeOfInstance(file) == OBJ_TYPE_PLAIN) return false;
   pfa_fold_name_ext(file);
   file->flags |= PFA_INSTANCE;
   pfa_type_from_ext(file, 0, false);
   return true;
+}
+
+int32_t pfa_complete_dir_entry(pfa* dir, pfa* entry, bool isDir, bool tellsInstances) {
+  const int32_t instanceType = tellsInstances ? typeOfInstance(entry) : int32_t{OBJ_TYPE_PLAIN};
+  if (instanceType != OBJ_TYPE_PLAIN) {
+    entry->flags |= PFA_INSTANCE;
+    entry->objectType = instanceType;
+  }
+  if (!pfa_has_part(entry, PFA_PART_LOC1) && !pfa_has_part(entry, PFA_PART_LOC2) &&
+      !pfa_has_part(entry, PFA_PART_LOC3)) {
+    if (pfa_copy_loc_parts(dir, entry) != 0) return PFA_E_NO_SPACE;
+    const int32_t typeOfName = entry->objectType;
+    entry->objectType = OBJ_TYPE_UNKNOWN;
+    const int32_t mode = isDir ? PFA_PARSE_DIR : PFA_PARSE_TEXT;
+    if (pfa_classify_after_parse(entry, mode, typeOfName) != 0) return PFA_E_NO_SPACE;
+  }
+  entry->flags = (entry->flags & ~PFA_KEEPS_CASE) | (dir->flags & PFA_KEEPS_CASE) | PFA_LISTED;
+  return PFA_E_NO_ERROR;
+}
+
+int32_t pfa_put_name_ext(pfa* file, const char16_t* tail) {
+  if (!pfa_is_valid(file) || !tail) return PFA_E_NOT_VALID;
+  const pfaTail parsed = parse_name_ext_vers(tail, false);
+  const std::u16string name(parsed.name), ext(parsed.ext),
+      extBefore(pfaPartView(file, PFA_PART_EXT));
+  const int32_t typeBefore = file->objectType;
+  NameKeeper keeper(file);
+  int32_t status = name.empty() ? PFA_E_NO_ERROR : pfa_put_name(file, name.c_str());
+  if (status == 0 && !ext.empty() && !isSameInAnyCase(ext, extBefore)) {
+    status = pfa_put_ext(file, ext.c_str());
+    const bool wasOwnPart = typeBefore == OBJ_TYPE_PLAIN || typeBefore == OBJ_TYPE_PART;
+    if (wasOwnPart && isSameInAnyCase(extBefore, u"LUMO") && isSameInAnyCase(ext, u"PRT")) {
+      file->objectType = OBJ_TYPE_FOREIGN_PART;
+    }
+  }
+  return status == 0 ? status : keeper.restore(status);
 }
 
 int32_t pfa_put_obj_type(pfa* file, int32_t type) { return pfa_put_obj_type_low(file, type, true); }

@@ -65,6 +65,44 @@ TEST(TypeOfFile, FollowsTheName) {
   EXPECT_EQ(pfa_name_len(file.get()), 32);
 }
 
+TEST(TypeOfFile, FollowsNameAndExtensionPutTogether) {
+  const std::u16string longName = std::u16string(300, 'a') + u".asm";
+  const struct {
+    const char16_t *before, *tail;
+    int32_t status;
+    const char* name;
+    int32_t type;
+  } cases[] = {
+      {u"bolt.prt.3", u"nut.asm", 0, "nut.asm.3", OBJ_TYPE_ASSEMBLY},
+      {u"bolt.prt.3", u"nut", 0, "nut.prt.3", OBJ_TYPE_PART},
+      {u"bolt.prt", u"nut.PRT", 0, "nut.prt", OBJ_TYPE_PART},
+      {u"bolt.lumo", u"nut.prt", 0, "nut.prt", OBJ_TYPE_FOREIGN_PART},
+      {u"bolt.prt", longName.c_str(), PFA_E_INVALID_INPUT, "bolt.prt", OBJ_TYPE_PART},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(plat::ToUtf8(c.before) + " " + plat::ToUtf8(c.tail));
+    const pfaOwner file = fileOf(c.before);
+    EXPECT_EQ(pfa_put_name_ext(file.get(), c.tail), c.status);
+    pfaText name;
+    EXPECT_EQ(pfa_get_file_wname_masked(file.get(), PFA_WHOLE_FILE, name), 0);
+    EXPECT_EQ(plat::ToUtf8(name), c.name);
+    EXPECT_EQ(file->objectType, c.type);
+  }
+}
+
+TEST(TypeOfFile, EntriesMayTellTheirFamily) {
+  const pfaOwner dir(pfa_alloc_dir("C:/parts"));
+  for (const bool tellsInstances : {false, true}) {
+    pfaScratch entry;  // of a location that doesn't parse its names
+    EXPECT_EQ(pfa_put_part(&entry, PFA_PART_NAME, u"M8<BOLT>"), 0);
+    EXPECT_EQ(pfa_put_part(&entry, PFA_PART_EXT, u"prt"), 0);
+    EXPECT_EQ(pfa_complete_dir_entry(dir.get(), &entry, false, tellsInstances), 0);
+    EXPECT_EQ(pfa_is_instance_name(&entry), tellsInstances);
+    EXPECT_EQ(entry.objectType == OBJ_TYPE_PART, tellsInstances);
+    EXPECT_TRUE(pfa_same_dir(dir.get(), &entry));
+  }
+}
+
 TEST(TypeOfFile, SubclassGoesWithCopiesAndTheInstance) {
   const pfaOwner file = fileOf(u"C:\\a\\bolt.prt");
   int32_t subclass = -1;

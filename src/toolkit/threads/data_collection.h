@@ -1,0 +1,166 @@
+// Growing arrays of plain records, which are moved as bytes: dsXArray, and what it looks like to those who only read
+// one. The block comes from btk_malloc, so an array doesn't outlive the toolkit.
+#pragma once
+
+#include <cassert>
+#include <cstdint>
+#include <cstring>
+#include <memory>
+#include <type_traits>
+
+#include "toolkit/core/abort.h"
+#include "toolkit/memory/alloc.h"
+
+template <class T>
+class dsDataCollection {
+  static_assert(std::is_trivially_copyable_v<T>);
+
+ public:
+  dsDataCollection() = default;
+  dsDataCollection(const dsDataCollection&) = delete;
+  dsDataCollection& operator=(const dsDataCollection&) = delete;
+  virtual ~dsDataCollection() = default;
+
+  virtual uint32_t Count() const = 0;
+  bool IsEmpty() const { return Count() == 0; }
+};
+
+// Nothing here has keys: each operation says so through btk_abort and answers false.
+template <class T, class K>
+class dsDataMap : public dsDataCollection<T> {
+ public:
+  bool Add(const K&, const T&) {
+    return refuse("dsDataMap::Add ()", "dsDataMap<struct trap,unsigned int>::Add", 299);
+  }
+  bool Remove(const K&) {
+    return refuse("dsDataMap::Remove ()", "dsDataMap<struct trap,unsigned int>::Remove", 303);
+  }
+  bool Find(const K&, T*) const {
+    return refuse("dsDataMap::Find ()", "dsDataMap<struct trap,unsigned int>::Find", 307);
+  }
+
+ private:
+  static bool refuse(const char* message, const char* function, int line) {
+    btk_abort(message, function, "zaderiv/baselib/inc/dsdatcol", line);
+    return false;
+  }
+};
+
+template <class T>
+class dsBaseIter {
+ public:
+  virtual ~dsBaseIter() = default;
+  virtual std::unique_ptr<dsBaseIter> Clone() const = 0;
+  virtual void Reset() = 0;
+  virtual bool AtEnd() const = 0;
+  virtual void Next() = 0;
+  virtual T& Current() const = 0;  // not at the end
+};
+
+template <class T>
+class dsArray : public dsDataMap<T, uint32_t> {
+ public:
+  virtual T& At(uint32_t index) const = 0;
+  bool IsValidIndex(uint32_t index) const { return index < this->Count(); }
+  std::unique_ptr<dsBaseIter<T>> CreateIter() const;  // at the first element
+};
+
+// Stays valid while the array grows.
+template <class T>
+class dsArrayIter : public dsBaseIter<T> {
+ public:
+  explicit dsArrayIter(const dsArray<T>& array) : array_(&array) {}
+  std::unique_ptr<dsBaseIter<T>> Clone() const override {
+    return std::make_unique<dsArrayIter>(*this);
+  }
+  void Reset() override { index_ = 0; }
+  bool AtEnd() const override { return !array_->IsValidIndex(index_); }
+  void Next() override { index_++; }
+  T& Current() const override { return array_->At(index_); }
+
+ private:
+  uint32_t index_ = 0;
+  const dsArray<T>* array_;
+};
+
+template <class T>
+std::unique_ptr<dsBaseIter<T>> dsArray<T>::CreateIter() const {
+  return std::make_unique<dsArrayIter<T>>(*this);
+}
+
+template <class T>
+class dsStraightArray : public dsArray<T> {
+ public:
+  virtual T* Data() const = 0;  // all elements, one after the other
+  T& At(uint32_t index) const override {
+    assert(this->IsValidIndex(index));
+    return Data()[index];
+  }
+};
+
+// What changes its size answers false without memory, and then changes nothing.
+template <class T>
+class dsXArray final : public dsStraightArray<T> {
+ public:
+  // Room is made for a multiple of `step` elements, and given back before the end only if it `shrinks`.
+  explicit dsXArray(uint32_t step = 1, bool shrinks = false)
+      : shrinks_(shrinks), step_(step == 0 ? 1 : step) {}
+  ~dsXArray() override { btk_free(data_); }
+
+  uint32_t Count() const override { return count_; }
+  T* Data() const override { return data_; }
+
+  bool Resize(uint32_t count) {  // new elements hold anything
+    if ((shrinks_ || count > room_) && !makeRoom((uint64_t{count} + step_ - 1) / step_ * step_)) {
+      return false;
+    }
+    count_ = count;
+    return true;
+  }
+
+  bool Append(T element) { return Insert(count_, 1, &element); }
+
+  // The elements may not be the array's own.
+  bool Insert(uint32_t index, uint32_t count, const T* elements) {
+    assert(index <= count_);
+    const uint32_t behind = count_ - index;
+    if (count == 0) return true;
+    if (count > UINT32_MAX - count_ || !Resize(count_ + count)) return false;
+    move(data_ + index + count, data_ + index, behind);
+    move(data_ + index, elements, count);
+    return true;
+  }
+
+  // `removed` gets them, unless it is null.
+  bool Remove(uint32_t index, uint32_t count, T* removed = nullptr) {
+    assert(index <= count_ && count <= count_ - index);
+    if (count == 0) return true;
+    if (removed) move(removed, data_ + index, count);
+    move(data_ + index, data_ + index + count, count_ - index - count);
+    return Resize(count_ - count);
+  }
+
+ private:
+  static void move(T* to, const T* from, uint32_t count) { memmove(to, from, count * sizeof(T)); }
+
+  bool makeRoom(uint64_t room) {
+    if (room == room_) return true;
+    if (room > UINT32_MAX) return false;
+    void* data = nullptr;
+    if (room == 0) {
+      btk_free(data_);
+    } else {
+      data = data_ ? btk_realloc(data_, room * sizeof(T)) : btk_malloc(room * sizeof(T));
+      if (!data) return false;
+    }
+    data_ = static_cast<T*>(data);
+    room_ = static_cast<uint32_t>(room);
+    return true;
+  }
+
+  T* data_ = nullptr;
+  uint32_t count_ = 0;
+  uint32_t room_ = 0;
+  bool shrinks_;
+  uint32_t step_;
+};
