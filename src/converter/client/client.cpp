@@ -210,7 +210,6 @@ int runAdapter(int argument1, void* argument2, char16_t* message) {
 // A crash leaves "traceback.log" in the folder where the host was started.
 void leaveTraceback() {
   InstallTraceHook();
-  TracePath();  // while there is memory to find it
   dvconCrashHook = [](int signal, void* info, void* context) {
     win::Failure failure = win::FailureOf(signal, info, context);
     btk_call_traceback_hook(&failure);

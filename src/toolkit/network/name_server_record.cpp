@@ -70,7 +70,7 @@ btkOStream& operator<<(btkOStream& to, const btkNMSRecord& record) {
 
 btkIStream& operator>>(btkIStream& from, btkNMSRecord& record) {
   record.Clear();
-  int32_t count = 0, length;
+  int32_t count = 0, length = 0;
   from >> record.process >> count;
   if (count < 0) from.SetState(BTK_STREAM_FAILED);
   for (btkString key, text; from && count > 0; count--) {

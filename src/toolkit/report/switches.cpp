@@ -93,15 +93,11 @@ int32_t get_input_mode() { return inputMode; }
 
 void set_input_mode(int32_t mode) {
   if (inputMode.exchange(mode) == mode) return;
-  const int32_t key = input_mode_key();
-  Zem_notify_pos position;
-  zem_notifications_init_loop(key, kModeChanges, &position);
-  btkFunction* listener;
-  int32_t id;
-  void* data;
-  while (zem_notifications_get_next(key, kModeChanges, &position, &listener, &id, &data)) {
-    reinterpret_cast<btkInputModeListener*>(listener)(id, nullptr, mode, data);
-  }
+  zemForEachListener(input_mode_key(), kModeChanges,
+                     [mode](btkFunction* listener, int32_t id, void* data) {
+                       reinterpret_cast<btkInputModeListener*>(listener)(id, nullptr, mode, data);
+                       return true;
+                     });
 }
 
 int32_t input_mode_listen(btkInputModeListener* listener, void* data) {
